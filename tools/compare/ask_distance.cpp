@@ -13,6 +13,9 @@
 #include <pelmora/factories/DistanceFactories.h>
 #include <pelmora/factories/ProjectionFactories.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "Questions.h"
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
@@ -22,6 +25,11 @@
 #include "VekMathDirection.h"
 #include "VekRawColl.h"
 #include "VekSurface.h"
+
+// Endless shapes have their greatest distances at the end of the model, where rounding is coarse.
+static bool AreEndless(const std::vector<double>& distances) {
+  return std::any_of(distances.begin(), distances.end(), [](double distance) { return distance > 1e5_mm; });
+}
 
 // The distances of all solutions, in no order.
 template <class Operator>
@@ -59,7 +67,13 @@ static void AskPointCurve(const Round& round) {
     if (nearest->IsSolution()) answer << nearest->GetDistance();
   });
 
+  const auto getDistance = [&](double ratio) {
+    return curve->EvalPoint(GetParamAt(*curve, ratio)).DistanceTo(round.place);
+  };
+  const bool isOnAxis =
+      std::fabs(getDistance(0.3) - getDistance(0)) + std::fabs(getDistance(0.7) - getDistance(0)) < 0.001_mm;
   round.Put("DistanceMinMaxPtCrv", 5, [&](const Question& question, Answer& answer) {
+    if (isOnAxis && IsOtherKind(*curve) && answer.IsLeftOut()) return;  // rounding decides which places are extremes
     VekDistanceMinMaxPtCrv extremes(question.factory, question.rules, round.place, curve,
                                     question.isUsed ? part : whole, question.option);
     VekRawColldouble distances;
@@ -71,8 +85,9 @@ static void AskPointCurve(const Round& round) {
 
   round.Put("InclusionPtCrv", 3, [&](const Question& question, Answer& answer) {
     if (question.option == 2 && StartsElsewhere(*curve) && answer.IsLeftOut()) return;
-    // The oldest rules count the start of a closed curve twice, unless they know its shape.
-    if (question.option == 2 && !question.rules && IsOtherKind(*curve) && answer.IsLeftOut()) return;
+    // The oldest rules count the start of a closed curve twice, unless they know its shape or the place lies behind it.
+    if (question.option == 2 && !question.rules && (IsOtherKind(*curve) || RunsBack(*curve)) && answer.IsLeftOut())
+      return;
     const double kTolerance = 0.5_mm;
     const VekCrvParam foot = question.option == 2 ? GetEnd(*curve, 0) : GetParamAt(*curve, 0.3);
     const VekMathPoint beside = curve->EvalPoint(foot) + Describe(VekMathVector(0.3, 0, 0));
@@ -136,6 +151,9 @@ static void AskCurveCurve(const Round& round) {
       extremes->GetExtremum(onFirst, onSecond, distance), distances.push_back(distance);
     answer << extremes->IsMaxDistanceReached() << extremes->IsStoppedAboveMaxDistance();
     if (question.option == 2) return;  // it stops at any of those that exceed the distance
+    // The copy of a curve that touches crosses a few times instead.
+    const bool touches = !distances.empty() && std::ranges::min(distances) < question.factory->GetResolution();
+    if (touches && (IsOtherKind(*first) || IsOtherKind(*second)) && answer.IsLeftOut()) return;
     answer.AddFeet(distances) << extremes->GetNumberOfExtremumAreas();
   });
 }
@@ -164,7 +182,9 @@ static void AskCurveSurface(const Round& round) {
       distances->SetMaxDistance(0.9 * least);
     }
     answer << distances->Run();
-    answer.AddSorted(ListDistances(*distances));
+    const std::vector<double> all = ListDistances(*distances);
+    if (AreEndless(all) && answer.IsLeftOut()) return;
+    answer.AddSorted(all);
   };
   round.Put("DistanceCrvSur", 7, ask);
 }
@@ -213,6 +233,8 @@ static void AskPointSurface(const Round& round) {
   });
 
   round.Put("InclusionPtSur", 3, [&](const Question& question, Answer& answer) {
+    // So do the places on the seam of a closed surface.
+    if (question.option == 2 && !question.rules && IsOtherKind(*surface) && answer.IsLeftOut()) return;
     const double kTolerance = 0.1_mm;
     const VekSurParam foot = question.option == 2 ? GetBorder(*surface, 0, 0.6) : GetParamAt(*surface, 0.4, 0.6);
     VekMathVector normal;
@@ -243,7 +265,9 @@ static void AskSurfaceSurface(const Round& round) {
     if (question.option == 4) distances->SetLimits(first, firstPart), distances->SetLimits(second, secondPart);
     if (question.option == 5) distances->Run(), distances->SetMaxDistance(0.9 * distances->GetAbsoluteMinDistance());
     answer << distances->Run();
-    answer.AddSorted(ListDistances(*distances));
+    const std::vector<double> all = ListDistances(*distances);
+    if (AreEndless(all) && answer.IsLeftOut()) return;
+    answer.AddSorted(all);
   });
 }
 

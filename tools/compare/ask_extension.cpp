@@ -221,6 +221,8 @@ static void AskLongerSurfaces(const Round& round) {
     const VekMathVector2D lengths = DescribeLengths(*surface, question.option == 1 ? 0 : 10_mm, 15_mm);
     VekMathVector alongU, alongV;
     EvalFirstDeriv(*surface, corner, alongU, alongV);
+    constexpr double kStill = 1e-3;  // a pole: there rounding decides how much of the parameters a length is
+    if (std::min(alongU.Norm(), alongV.Norm()) < kStill && answer.IsLeftOut()) return;
     const std::unique_ptr<VekExtrapolNurbsSurface> longer(
         question.option == 2 ? CreateExtrapolation(question.factory, surface, alongU * 5_mm, corner)
                              : VekCreateExtrapolSurfaces(question.factory, question.rules, surface, lengths, corner));

@@ -107,7 +107,8 @@ static void AskOtherParameters(const Round& round) {
   });
 
   round.Put("StabilizedOrientation", 2, [&](const Question& question, Answer& answer) {
-    if (!Description::Get().KeepsDirections() && answer.IsLeftOut()) return;  // it is seen along a fixed one
+    // It is seen along a fixed direction, from where it begins.
+    if ((!Description::Get().KeepsDirections() || StartsElsewhere(*curve)) && answer.IsLeftOut()) return;
     int orientation = 0;
     answer << GetStabilizedOrientation(question.rules, curve,
                                        question.option ? round.curveParts[0] : GetPart(*curve, 0, 1), orientation,

@@ -231,6 +231,8 @@ static void AskCurveCurve(const Round& round) {
     projection.GetResult(found);
     const std::unique_ptr<VekMathSetOfPointsND> pairs(found);
     if (!pairs || pairs->GetNumberOfPoints() < 2) return;
+    const double kEndless = 1e4_mm;  // there the foot of a line is as good as its neighbours
+    if (std::fabs((*pairs)[0][0]) > kEndless && answer.IsLeftOut()) return;
     for (const int row : {0, pairs->GetNumberOfPoints() - 1})
       answer << GetDrawnParam(*curve, curve->CreateParam((*pairs)[row][0]))
              << GetDrawnParam(*target, target->CreateParam((*pairs)[row][1]));
@@ -331,7 +333,7 @@ static void AskEquations(const Round& round) {
         std::unique_ptr<VekProjCrvSurSystem>(VekCreateProjCrvSurSystem(question.rules, surface, curve)),
         std::unique_ptr<VekProjCrvSurSystem>(VekCreateDirProjCrvSurSystem(question.rules, direction, surface, curve))};
     const VekSurParam onSurface = Foothold(round, *surface).at;
-    for (const double ratio : {0.1, 0.5, 0.9}) {
+    for (const double ratio : {0.1, 0.53, 0.9}) {  // no corner of ordinary curves
       const VekCrvParam param = GetParamAt(*curve, ratio);
       const double at = param.GetParam();
       const std::unique_ptr<VekMathFunctionX> foot(VekCreateEquationProjectionPtCrv(

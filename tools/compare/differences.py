@@ -54,6 +54,13 @@ def is_same_word(a, b):
         return False
 
 
+def size(word):
+    try:
+        return abs(float(word))
+    except ValueError:
+        return float('inf')
+
+
 def drop_brackets(words):
     """What stands in them depends on where closed shapes begin."""
     return re.sub(r'\[.*?\]', '', ' '.join(words)).split()

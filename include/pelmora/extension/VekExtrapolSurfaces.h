@@ -15,8 +15,7 @@ class VekSurface;
 //
 // If one surface is a plane, the other one is widened to reach it, and the plane to cover that whole surface.
 // Otherwise, the second surface is widened. Its borders of constant v move first, then those of constant u from the
-// places where they end now. Created by VekCreateExtrapolSurfaces
-// (pelmora/factories/ExtensionFactories.h).
+// places where they end now. Created by VekCreateExtrapolSurfaces (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolSurfaces : public VekOzmOperator {
  public:
   VekExtrapolSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* s1,

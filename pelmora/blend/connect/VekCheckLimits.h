@@ -4,7 +4,8 @@
 #include "VekSurLimits.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
-// Refuse limits that are reversed or not numbers. A run with these would find no blend, and not say why.
+// Refuse limits of curves that are reversed, and limits that are not numbers. A run with these would find no blend, and
+// not say why.
 
 inline const VekCrvLimits& VekCheckLimits(const VekCrvLimits& limits, const char* setter,
                                           const char* owner = "VekConnect") {

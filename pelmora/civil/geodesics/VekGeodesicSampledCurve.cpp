@@ -99,9 +99,20 @@ void VekGeodesicSampledCurve::Run() {
     VekMathPoint point;
     VekMathVector velocity;  // of the point
   };
+  double low[2], high[2];
+  chart.GetDomain(low, high);
+  // Where an offset surface turns back, a curve has any speed in the parameters. So it has beside a pole, but goes on.
+  const auto isOnTurn = [&](const double* xy) {
+    constexpr double kStill = 1e-3, kBesidePole = 0.01;  // of the surface's speeds; of the domain
+    VekGeodesicChart::Jet jet;
+    return !chart.Eval(xy, jet) ||
+           (jet.determinant < std::pow(kStill * std::fmax(jet.E, jet.G), 2) &&
+            !chart.IsBesidePole(xy, kBesidePole * std::hypot(high[0] - low[0], high[1] - low[1])));
+  };
   // Through a pole the curve leaps in the parameters: it ends there, and another one starts.
   const auto tryPlace = [&](double at, double* xy, VekMathVector* velocity = nullptr) {
-    return function.TryEval(at, xy, nullptr, velocity) && !chart.IsBesidePole(xy, tolerance.Resolution());
+    return function.TryEval(at, xy, nullptr, velocity) && !chart.IsBesidePole(xy, tolerance.Resolution()) &&
+           !isOnTurn(xy);
   };
   const auto look = [&](double at) {
     Sample sample{at, false, {0, 0}, {}, {}};
@@ -111,8 +122,6 @@ void VekGeodesicSampledCurve::Run() {
   };
   // On closed surfaces neighbours may end on both sides of the seam, as those do that pass a pole on different sides.
   // Those that pass a peak on different sides end where their velocities do not lead.
-  double low[2], high[2];
-  chart.GetDomain(low, high);
   const auto isFar = [&](const Sample& a, const Sample& b) {
     constexpr double kPart = 0.25, kBend = 2e-3;  // of the domain; of the way, which is no straight one
     if (!a.isThere || !b.isThere) return false;
@@ -127,6 +136,8 @@ void VekGeodesicSampledCurve::Run() {
     return look(VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); }).inside);
   };
   constexpr int kSamples = 64, kHalvings = 40;
+  constexpr int kMostLooks = 400;  // between two samples: behind a turn of the surface geodesics may leap everywhere
+  int looks = 0;
   std::vector<Sample> samples{look(0)};
   const std::function<void(const Sample&, int)> add = [&](const Sample& next, int halvings) {
     const Sample last = samples.back();
@@ -138,7 +149,8 @@ void VekGeodesicSampledCurve::Run() {
       return;
     } else if (isFar(last, next)) {
       const double middle = 0.5 * (last.at + next.at);
-      if (halvings > 0) {
+      if (halvings > 0 && looks < kMostLooks) {
+        ++looks;
         add(look(middle), halvings - 1);
         return add(next, halvings - 1);
       }
@@ -150,6 +162,7 @@ void VekGeodesicSampledCurve::Run() {
   auto next = breaks.begin();
   for (int i = 1; i <= kSamples; ++i) {
     const double at = static_cast<double>(i) / kSamples;
+    looks = 0;
     constexpr double kBeside = 1e-9;
     for (; next != breaks.end() && *next < at + kBeside; ++next) {
       const Sample before = look(*next - kBeside), after = look(*next + kBeside);
@@ -162,7 +175,7 @@ void VekGeodesicSampledCurve::Run() {
     if (at > samples.back().at) add(look(at), kHalvings);
   }
 
-  // The stretches on which there are places.
+  // The stretches on which there are places. Where geodesics part at a crease, slivers are left between the leaps.
   double start = 0;
   const size_t count = samples.size();
   for (size_t i = 0; i <= count; ++i) {
@@ -170,6 +183,7 @@ void VekGeodesicSampledCurve::Run() {
     if (isThere && !wasThere) start = samples[i].at;
     if (!isThere && wasThere) {
       const double end = samples[i - 1].at;
+      if ((end - start) * samples[i - 1].velocity.Norm() <= tolerance.Resolution()) continue;
       const int parts = std::max(2, static_cast<int>(std::ceil((end - start) * kSamples / 4)));
       VekMathSetOfPointsND places(1);
       for (int k = 0; k <= parts; ++k) {

@@ -87,13 +87,14 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
         break;
       }
       VekMathInterruption::Check();
-      if (PartsBodies(candidate.point[1] - candidate.point[0], tolerance.Epsg())) AddNew(candidate, found);
+      const VekMathVector2D move = candidate.point[1] - candidate.point[0];
+      if (PartsBodies(move, tolerance.Epsg()) && LeavesNothing(move)) AddNew(candidate, found);
     }
   }
   // Any other way out counts only when it is shorter. When there is none yet, it may be as long as one past the whole
   // outline.
   const double longest = isExceeded      ? maxDepth
-                         : found.empty() ? std::min(maxDepth, GetWayPastOutline())
+                         : found.empty() ? std::min(maxDepth, GetWayPastOutline() + 2 * tolerance.Resolution())
                                          : found.front().depth;
   if (found.empty() && !isExceeded && deepest_) found.push_back(*deepest_);
   if (found.empty() && !isExceeded) return found;
@@ -357,7 +358,7 @@ void VekClash2DPenetrationSearch::CollectPlaces() {
   for (int k = 0; k < 2; ++k) {
     std::vector<VekMathPoint2D>& places = places_[k];
     for (const Piece& piece : pieces_[k]) {
-      const int n = piece.edge->GetType() == VekClashEdge::Line ? 1 : 8;
+      const int n = piece.edge->GetType() == VekClashEdge::Line ? 2 : 8;
       for (int i = 0; i <= n; ++i)
         places.push_back(piece.edge->EvalPoint2D(std::lerp(piece.low, piece.high, static_cast<double>(i) / n)));
     }

@@ -105,7 +105,7 @@ bool VekCreasedDescent::GoOn(Area& area, Place& place, double& value) {
     if (variables_[k].partner < 0) continue;
     const size_t partner = size_t(variables_[k].partner);
     const std::vector<double>& along = variables_[partner].stretches;
-    for (const double share : {0.0, 0.25, 0.5, 0.75})
+    for (const double share : {0.0, 0.25, 0.5, 0.75, 1.0})
       if (tryAt(partner, along.front() + share * (along.back() - along.front()))) return true;
   }
   return false;

@@ -56,7 +56,9 @@ std::optional<Turn> FindTurn(const VekMathAxis& axis, const VekTurningShape& sha
   const double angle = 4 * std::atan2((first ^ quarter) * up, first * quarter);
   turn.angle = std::min(std::fabs(angle), Vek2PI), turn.isBackward = angle < 0;
   turn.isFull = (Vek2PI - turn.angle) * radius <= resolution;
-  turn.start = std::atan2(first * axis.GetSecondDirection(), first * axis.GetFirstDirection()) + std::min(angle, 0.);
+  // Around `up` as the angle is, also where the axis is left-handed.
+  const VekMathVector x = axis.GetFirstDirection();
+  turn.start = std::atan2((x ^ first) * up, first * x) + std::min(angle, 0.);
   return turn.angle > kStrip ? std::optional(turn) : std::nullopt;
 }
 

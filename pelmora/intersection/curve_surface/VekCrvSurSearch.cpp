@@ -130,21 +130,30 @@ void VekCrvSurSearch::JoinContacts() {
 bool VekCrvSurSearch::FollowFromEnd(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area,
                                     double tolerance, bool fromHigh, const double uv[2], VekCrvSurStretch& stretch) {
   follower_.Set(curve, limits, *surface_, area, tolerance);
+  tolerance_ = tolerance;
   VekCrvSurNode start;
   follower_.PlaceAt(start, fromHigh ? limits.GetHighParam() : limits.GetLowParam());
   start.uv[0] = uv[0], start.uv[1] = uv[1];
   bool isRegular = follower_.Evaluate(start);
   for (int k = 0; k < 2; ++k)
     isRegular = isRegular && start.size[k] * (follower_.high[k] - follower_.low[k]) > tolerance;
-  if (!isRegular) {  // a pole does not show which way the curve leaves it: its middle does
-    const double middle = 0.5 * (limits.GetLowParam() + limits.GetHighParam());
-    VekSurParam foot;
-    if (surface_->InvertPoint(curve.EvalPoint(curve.CreateParam(middle)), area, foot) == 0) return false;
-    follower_.PlaceAt(start, middle);
-    foot.GetParams(start.uv[0], start.uv[1]);
-    if (!follower_.Evaluate(start)) return false;
-  }
-  if (start.distance > tolerance) return false;
+  if (isRegular && start.distance > tolerance) return false;
+  if (isRegular && FollowToEnds(start, limits, tolerance, stretch)) return true;
+  // A pole does not show which way the curve leaves it, and a place where patches meet may show the wrong one. The
+  // middle does.
+  const double middle = 0.5 * (limits.GetLowParam() + limits.GetHighParam());
+  VekCrvSurNode inside;
+  VekSurParam foot;
+  if (surface_->InvertPoint(curve.EvalPoint(curve.CreateParam(middle)), area, foot) == 0) return false;
+  follower_.PlaceAt(inside, middle);
+  foot.GetParams(inside.uv[0], inside.uv[1]);
+  return follower_.Evaluate(inside) && inside.distance <= tolerance &&
+         FollowToEnds(inside, limits, tolerance, stretch) &&
+         (!isRegular || IsSamePlace(fromHigh ? stretch.nodes.back() : stretch.nodes.front(), start, false));
+}
+
+bool VekCrvSurSearch::FollowToEnds(const VekCrvSurNode& start, const VekCrvLimits& limits, double tolerance,
+                                   VekCrvSurStretch& stretch) {
   VekCrvSurFollower::Walk walk;
   follower_.Follow(start, walk);
   for (const bool end : {false, true}) {
@@ -153,6 +162,7 @@ bool VekCrvSurSearch::FollowFromEnd(const VekCurve& curve, const VekCrvLimits& l
     if (walk.exits[end] != VekCrvSurExit::kEnd && !(walk.exits[end] == VekCrvSurExit::kTip && left <= tolerance))
       return false;
   }
+  stretch.nodes.clear();
   for (const VekCrvSurNode& node : walk.nodes) {
     if (node.distance > tolerance) return false;
     if (stretch.nodes.empty() || node.w > stretch.nodes.back().w) stretch.nodes.push_back(node);

@@ -50,6 +50,10 @@ class VekCrvSurSearch {
   struct Extent {
     double middle, reach;
   };
+  // The curve from end to end, from a place on it. False when it leaves the surface.
+  bool FollowToEnds(const VekCrvSurNode& start, const VekCrvLimits& limits, double tolerance,
+                    VekCrvSurStretch& stretch);
+
   using Hull = VekCurvePieces::Hull;
   const Hull& GetHullOfCurve(int index) const;
   const Hull& GetHullOfSurface(int index);

@@ -32,7 +32,7 @@ std::optional<VekFlatCell> VekFlatCell::Find(const VekSurface& surface, const Ve
   if (std::fabs(flat.twist_ * flat.normal_) > kTyped * resolution) return std::nullopt;
   for (int i = 0; i < 4; ++i) {  // convex, and no side is a point
     const VekMathVector side = corners[(i + 1) % 4] - corners[i], next = corners[(i + 2) % 4] - corners[(i + 1) % 4];
-    if (side.Norm() <= resolution || !((side ^ next) * flat.normal_ > 0)) return std::nullopt;
+    if (!((side ^ next) * flat.normal_ > 0)) return std::nullopt;
   }
   constexpr double kFlat = 0.5, kRounding = 1e-3;  // in resolutions; poles inside may be typed, too
   constexpr double kPlaces[][2] = {{0.2913, 0.3719}, {0.5, 0}, {0, 0.5}, {0.7719, 0.5127}, {0.1283, 0.9137}};
@@ -64,13 +64,12 @@ void VekFlatCell::EvalDerivatives(const double* uv, VekMathVector& u, VekMathVec
 
 void VekFlatCell::Invert(const VekMathPoint& place, double* uv) const {
   double x[2] = {0.5, 0.5};
-  constexpr int kSteps = 20;
+  constexpr int kSteps = 8;  // by which slim trapezia, too, are solved but for rounding
   for (int n = 0; n < kSteps; ++n) {
     const VekMathVector u = across_[0] + x[1] * twist_, v = across_[1] + x[0] * twist_,
                         left = place - (origin_ + x[0] * across_[0] + x[1] * across_[1] + x[0] * x[1] * twist_);
     const double area = (u ^ v) * normal_, du = (left ^ v) * normal_ / area, dv = (u ^ left) * normal_ / area;
     x[0] += du, x[1] += dv;
-    if (std::fabs(du) + std::fabs(dv) < 1e-14) break;
   }
   for (int d = 0; d < 2; ++d) uv[d] = std::lerp(low_[d], high_[d], x[d]);
 }
@@ -245,18 +244,12 @@ void Meeting::AddSides(VekFlatMeeting& found) const {
 }
 
 bool Meeting::MeetAlong(VekFlatMeeting& found) const {
-  double low = HUGE_VAL, high = -HUGE_VAL;
-  for (int i = 0; i < 4; ++i) {
-    const double height = cells_[0]->GetHeight(cells_[1]->GetCorner(i));
-    low = std::min(low, height), high = std::max(high, height);
-  }
-  if (low > resolution_ || high < -resolution_) return true;
   found.area = FindOverlap();
   if (found.area.empty()) {
     AddSides(found);
     return true;
   }
-  low = HUGE_VAL, high = -HUGE_VAL;
+  double low = HUGE_VAL, high = -HUGE_VAL;
   const auto add = [&](const Place& x) {
     const double height = GetHeight(x);
     low = std::min(low, height), high = std::max(high, height);

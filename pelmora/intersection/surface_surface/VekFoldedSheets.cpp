@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -122,8 +121,7 @@ class Joint {
 
   void Add(const Cells& cells, const VekFlatMeeting& meeting);
   VekFoldedSheets Join();
-  // The borders of areas but for those with an open piece, across which they may go on.
-  std::vector<VekFoldedSheets::Border> JoinAreas(const std::function<bool(const Piece&)>& isOpen) const;
+  std::vector<VekFoldedSheets::Border> JoinAreas() const;
 
  private:
   struct Area {  // a common one of two cells, which is convex
@@ -377,16 +375,12 @@ Curve Joint::MakeCurve(const Piece& first, const Piece& last, bool isStraight) c
   const double length = way.Norm();
   way /= length;
   if (isStraight) {
-    VekFoldedSheets::Node start{0, first.start, {}, {}}, end{length, last.end, {}, {}};
+    VekCurveNode start(0, first.start.data()), end(length, last.end.data());
     for (size_t k = 0; k < 4; ++k) start.first[k] = end.first[k] = (end.x[k] - start.x[k]) / length;
     return {start, end};
   }
-  constexpr int kSteps = 16;  // sides of trapezia are hyperbolas to each other
-  Curve curve;
-  for (int step = 0; step <= kSteps; ++step) {
-    const double param = length * step / kSteps;
-    const Place x = step == 0 ? first.start : step == kSteps ? first.end : first.cells.Invert(from + param * way);
-    VekFoldedSheets::Node node{param, x, {}, {}};
+  const auto make = [&](double param, const Place& x) {
+    VekCurveNode node(param, x.data());
     for (const size_t side : {0, 1}) {
       const VekFlatCell& cell = *first.cells.of[side];
       VekMathVector u, v, mixed;
@@ -395,11 +389,18 @@ Curve Joint::MakeCurve(const Piece& first, const Piece& last, bool isStraight) c
       const auto solve = [&](const VekMathVector& goal, double* steps) {
         steps[0] = (goal ^ v) * cell.GetNormal() / area, steps[1] = (u ^ goal) * cell.GetNormal() / area;
       };
-      double* const slope = node.first.data() + 2 * side;
-      solve(way, slope), solve(mixed * (-2 * slope[0] * slope[1]), node.second.data() + 2 * side);
+      double* const slope = node.first + 2 * side;
+      solve(way, slope), solve(mixed * (-2 * slope[0] * slope[1]), node.second + 2 * side);
     }
-    curve.push_back(node);
-  }
+    return node;
+  };
+  const auto find = [&](const VekCurveNode& guess, VekCurveNode& node) {
+    node = make(guess.param, first.cells.Invert(from + guess.param * way));
+    return true;
+  };
+  Curve curve = {make(0, first.start), {}, make(length, first.end)};  // sides of trapezia are hyperbolas to each other
+  find({0.5 * length, curve[0].x}, curve[1]);
+  VekRefine(pair_, pair_.resolution, curve, find);
   return curve;
 }
 
@@ -407,14 +408,14 @@ Curve Joint::MakeCurve(const Piece& first, const Piece& last, bool isStraight) c
 Curve Joint::JoinCurves(const std::vector<Curve>& curves) const {
   constexpr double kCorner = 0.1;  // in resolutions
   const double beside = kCorner * pair_.resolution;
-  const auto move = [](VekFoldedSheets::Node& node, double way) {
+  const auto move = [](VekCurveNode& node, double way) {
     node.param += way;
     for (size_t k = 0; k < 4; ++k) node.x[k] += way * node.first[k];
   };
   Curve all;
   for (const Curve& curve : curves) {
     const double passed = all.empty() ? 0 : all.back().param + beside;
-    for (VekFoldedSheets::Node node : curve) {
+    for (VekCurveNode node : curve) {
       node.param += passed;
       all.push_back(node);
     }
@@ -424,10 +425,9 @@ Curve Joint::JoinCurves(const std::vector<Curve>& curves) const {
   return all;
 }
 
-std::vector<VekFoldedSheets::Border> Joint::JoinAreas(const std::function<bool(const Piece&)>& isOpen) const {
+std::vector<VekFoldedSheets::Border> Joint::JoinAreas() const {
   std::vector<VekFoldedSheets::Border> borders;
   for (Pieces& chain : Chain(FindBorders())) {
-    if (std::ranges::any_of(chain, isOpen)) continue;
     VekFoldedSheets::Border border{{}, {}};
     for (const Piece& piece : chain)
       for (const size_t side : {0, 1})
@@ -453,7 +453,7 @@ VekFoldedSheets Joint::Join() {
   }
   areaBoxes_ = std::make_unique<VekBoxTree>(boxes);
   VekFoldedSheets sheets;
-  sheets.borders = JoinAreas([](const Piece&) { return false; });
+  sheets.borders = JoinAreas();
   const Pieces lines = FindLines();
   for (const Pieces& row : JoinLines(lines)) sheets.lines.push_back(JoinCurves(MakeCurves(row)));
   std::vector<VekMathPoint> known;
@@ -489,19 +489,15 @@ bool IsFlatInMiddle(const VekSurface& surface, const VekSurLimits& limits) {
   return VekFlatCell::Find(surface, cell, surface.GetToleranceObject().Resolution()).has_value();
 }
 
-struct Sheet {
+// Nothing when some cell is not flat.
+std::vector<VekFlatCell> FindCells(const VekSurSurPair& pair, int side) {
   std::vector<VekFlatCell> cells;
-  std::vector<VekSmoothCell> others;  // which are not flat
-};
-
-Sheet FindCells(const VekSurSurPair& pair, int side) {
-  Sheet sheet;
-  for (const VekSmoothCell& cell : VekFindSmoothCells(*pair.surface[side], pair.limits[side]))
-    if (const auto flat = VekFlatCell::Find(*pair.surface[side], cell, pair.resolution))
-      sheet.cells.push_back(*flat);
-    else
-      sheet.others.push_back(cell);
-  return sheet;
+  for (const VekSmoothCell& cell : VekFindSmoothCells(*pair.surface[side], pair.limits[side])) {
+    const auto flat = VekFlatCell::Find(*pair.surface[side], cell, pair.resolution);
+    if (!flat) return {};
+    cells.push_back(*flat);
+  }
+  return cells;
 }
 
 // Whether all cells end at clear folds that are a little bent. Those of a smooth surface only look flat when it is
@@ -522,14 +518,14 @@ bool HasClearFolds(const std::vector<VekFlatCell>& cells) {
 }
 
 // False when some cells part too slowly.
-bool Meet(const VekSurSurPair& pair, const Sheet sheets[2], Joint& joint) {
+bool Meet(const VekSurSurPair& pair, const std::vector<VekFlatCell> sheets[2], Joint& joint) {
   std::vector<VekMathBox> boxes[2];
   for (const int side : {0, 1})
-    for (const VekFlatCell& cell : sheets[side].cells) boxes[side].push_back(cell.GetBox());
+    for (const VekFlatCell& cell : sheets[side]) boxes[side].push_back(cell.GetBox());
   bool isClear = true;
   for (const auto& [i, j] : VekBoxTree::FindNear(VekBoxTree(boxes[0]), VekBoxTree(boxes[1]), pair.resolution)) {
     VekMathInterruption::Check();
-    const Cells near{{&sheets[0].cells[static_cast<size_t>(i)], &sheets[1].cells[static_cast<size_t>(j)]}};
+    const Cells near{{&sheets[0][static_cast<size_t>(i)], &sheets[1][static_cast<size_t>(j)]}};
     const std::optional<VekFlatMeeting> meeting = VekFlatMeeting::Find(*near.of[0], *near.of[1], pair.resolution);
     if (meeting) joint.Add(near, *meeting);
     isClear = isClear && meeting;
@@ -543,35 +539,12 @@ std::optional<VekFoldedSheets> VekFoldedSheets::Find(const VekSurSurPair& pair) 
   if (pair.surface[0] == pair.surface[1] || !IsFlatInMiddle(*pair.surface[0], pair.limits[0]) ||
       !IsFlatInMiddle(*pair.surface[1], pair.limits[1]))
     return std::nullopt;
-  Sheet sheets[2];
+  std::vector<VekFlatCell> sheets[2];
   for (const int side : {0, 1}) {
     sheets[side] = FindCells(pair, side);
-    if (!sheets[side].others.empty() || !HasClearFolds(sheets[side].cells)) return std::nullopt;
+    if (sheets[side].empty() || !HasClearFolds(sheets[side])) return std::nullopt;
   }
   Joint joint(pair);
   if (!Meet(pair, sheets, joint)) return std::nullopt;
   return joint.Join();
-}
-
-std::vector<VekFoldedSheets::Border> VekFoldedSheets::FindFlatAreas(const VekSurSurPair& pair) {
-  Sheet sheets[2];
-  for (const int side : {0, 1}) {
-    sheets[side] = FindCells(pair, side);
-    if (sheets[side].cells.empty() || !HasClearFolds(sheets[side].cells)) return {};
-  }
-  Joint joint(pair);
-  if (!Meet(pair, sheets, joint)) return {};
-  return joint.JoinAreas([&](const Piece& piece) {
-    const Place x = EvalMiddle(piece);
-    const auto goesOn = [&](size_t side) {
-      return std::ranges::any_of(sheets[side].others, [&](const VekSmoothCell& cell) {
-        for (size_t d = 0; d < 2; ++d) {
-          const double near = pair.resolution / piece.cells.GetSpeed(2 * side + d);
-          if (x[2 * side + d] < cell.low[d] - near || x[2 * side + d] > cell.high[d] + near) return false;
-        }
-        return true;
-      });
-    };
-    return goesOn(0) && goesOn(1);
-  });
 }

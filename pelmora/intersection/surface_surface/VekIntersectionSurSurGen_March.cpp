@@ -759,7 +759,8 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
     attributes.SetIncomplete();
     tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
   }
-  for (auto& track : tracks) GoStraightToContacts(pair, part, *track);
+  if (!oneWay && start->_InitType != InitDefault)
+    for (auto& track : tracks) GoStraightToContacts(pair, part, *track);
   if (isLost || mayStray) tracks = VekTrackTrimmer(*state_, part, kBesideContact).Trim(tracks);
   for (auto& track : tracks) {
     start->SetStatus(VekSurSurResultPoint::Done);

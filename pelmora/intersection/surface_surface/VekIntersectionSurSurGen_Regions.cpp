@@ -68,63 +68,31 @@ bool LeavesBox(const VekSurSurPair& pair, const VekSurSurPair& searched, const d
   return false;
 }
 
-// Whether a curve runs along a border of constant unknown k.
-bool IsOnBorder(const VekSurSurPair& pair, const VekFoldedSheets::Curve& nodes, size_t k) {
-  const VekMathInterval range = pair.domain.GetInterval(static_cast<int>(k));
-  const double value = nodes.front().x[k];
-  return value == nodes.back().x[k] && (value == range.GetMin() || value == range.GetMax());
+// The unknown that is constant along a curve on a border; 4 for other curves.
+int FindBorder(const VekSurSurPair& pair, const VekFoldedSheets::Curve& nodes) {
+  for (int k = 0; k < 4; ++k) {
+    const double value = nodes.front().x[k];
+    if (value == nodes.back().x[k] && (value == pair.domain.GetMin(k) || value == pair.domain.GetMax(k))) return k;
+  }
+  return 4;
+}
+
+std::unique_ptr<VekSurSurResultCurve> MakeLine(const std::shared_ptr<VekSurSurPair>& pair, const double* from,
+                                               const double* to, int creatorFlag) {
+  auto line = VekMakeCurve(pair, VekMakeLine(from, to), creatorFlag);
+  line->SetPLineFromDefinitionPoints();
+  return line;
 }
 
 // `isOfArea`: on the border of one.
 std::unique_ptr<VekSurSurResultCurve> MakeFoldedCurve(const std::shared_ptr<VekSurSurPair>& pair,
                                                       const VekFoldedSheets::Curve& nodes, bool isOfArea) {
-  const VekFoldedSheets::Place &from = nodes.front().x, &to = nodes.back().x;
-  const bool isOnBorder = isOfArea || IsOnBorder(*pair, nodes, 0) || IsOnBorder(*pair, nodes, 1) ||
-                          IsOnBorder(*pair, nodes, 2) || IsOnBorder(*pair, nodes, 3);
-  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
-  std::unique_ptr<VekMathSetOfPointsND> data[4];
-  for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
-  const auto add = [&](const VekFoldedSheets::Node& node) {
-    double square = 0, unit[4];
-    for (const double c : node.first) square += c * c;
-    for (size_t k = 0; k < 4; ++k) unit[k] = node.first[k] / std::sqrt(square);
-    track->AddPointWithVector(node.x.data(), unit);
-    data[0]->AddPoint(&node.param), data[1]->AddPoint(node.x.data());
-    data[2]->AddPoint(node.first.data()), data[3]->AddPoint(node.second.data());
-  };
-  const bool isStraight = nodes.size() == 2;
-  add(nodes.front());
-  constexpr int kPieces = 8;  // a straight one may be closed in space
-  for (int i = 1; i < kPieces && isStraight; ++i) {
-    VekFoldedSheets::Node node = nodes[0];
-    const double share = static_cast<double>(i) / kPieces;
-    node.param = std::lerp(nodes[0].param, nodes[1].param, share);
-    for (size_t k = 0; k < 4; ++k) node.x[k] = std::lerp(from[k], to[k], share);
-    add(node);
-  }
-  std::for_each(nodes.begin() + 1, nodes.end(), add);
-  auto curve = std::make_unique<VekSurSurResultCurve>(
-      pair, std::move(track),
-      isOnBorder ? VekIntersectionSurSurGen::CurveOnBorder : VekIntersectionSurSurGen::CurveMarched);
-  if (isStraight)
-    curve->SetPLineFromDefinitionPoints();
-  else
-    curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
+  const bool isOnBorder = isOfArea || FindBorder(*pair, nodes) < 4;
+  const int flag = isOnBorder ? VekIntersectionSurSurGen::CurveOnBorder : VekIntersectionSurSurGen::CurveMarched;
+  if (nodes.size() == 2) return MakeLine(pair, nodes[0].x, nodes[1].x, flag);
+  auto curve = VekMakeCurve(pair, nodes, flag);
+  VekSetArcs(nodes, *curve);
   return curve;
-}
-
-// Whether a place lies in an area with this border on both surfaces.
-bool Holds(const VekSurSurPair& pair, const VekFoldedSheets::Border& border, const double* x) {
-  for (const size_t side : {0, 1}) {
-    VekRegionPolygon polygon;
-    for (const VekFoldedSheets::Curve& curve : border.curves)
-      for (const VekFoldedSheets::Node& node : curve)
-        polygon.u.push_back(node.x[2 * side]), polygon.v.push_back(node.x[2 * side + 1]);
-    polygon.ends.push_back(polygon.u.size());
-    const double margin[2] = {pair.resolution / pair.speed[2 * side], pair.resolution / pair.speed[2 * side + 1]};
-    if (!polygon.Contains(x[2 * side], x[2 * side + 1], margin)) return false;
-  }
-  return true;
 }
 
 }  // namespace
@@ -147,37 +115,24 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   };
   VekSharedArea area(state_->pair);
   const bool isFirst = state_->regions.empty();
-  std::vector<VekFoldedSheets::Border> flat;
-  if (!pair.creases.empty()) flat = VekFoldedSheets::FindFlatAreas(pair);
-  const auto isInFlat = [&](const double* x) {
-    return std::ranges::any_of(flat, [&](const auto& border) { return Holds(pair, border, x); });
-  };
+  if (isFirst && !pair.creases.empty()) area.ExploreAll();
   double place[4];
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (!isFirst) break;  // they were explored
     if (curve->GetCreatorFlag() != CurveOnBorder || (!endsInside(*curve.Get()) && !area.IsCheap())) continue;
     curve->GetMiddlePoint(place);
-    if (!isInFlat(place)) area.Explore(place);
+    area.Explore(place);
   }
   // An area that reaches no border shows itself by places of contact everywhere.
   for (const auto& start : state_->points) {
     if (!state_->search || !state_->search->HasContinuum() || start->_InitType != InitLoop) continue;
     start->GetUVRS(place);
     const auto holds = [&](const auto& region) { return IsPointInLoop(place, *region); };
-    if (std::none_of(state_->regions.begin(), state_->regions.end(), holds) && !isInFlat(place)) area.Explore(place);
+    if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place);
   }
   state_->areApproximations |= area.HasApproximations();
   for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
-  const auto liesInFlat = [&](VekSurSurResultCurve& curve) {
-    double x[3][4];
-    curve.GetExtremities(x[0], x[2]), curve.GetMiddlePoint(x[1]);
-    return std::all_of(x, x + 3, isInFlat);
-  };
-  std::erase_if(borders, [&](const auto& border) { return liesInFlat(*border); });
-  for (size_t i = 0; i < flat.size() && isFirst; ++i)
-    for (const VekFoldedSheets::Curve& curve : flat[i].curves)
-      borders.push_back(MakeFoldedCurve(state_->pair, curve, true));
   // A place just beside a region leads to the same area again.
   std::erase_if(borders, [&](const auto& border) {
     border->GetMiddlePoint(place);
@@ -188,10 +143,9 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     });
   });
   if (borders.empty()) return;
-  // They replace the stretches that go on until the surfaces are a resolution apart, and those of flat areas.
+  // They replace the stretches that go on until the surfaces are a resolution apart.
   for (VekSurSurCurveRef& curve : state_->curves)
-    if (curve->GetCreatorFlag() == CurveOnBorder && (endsInside(*curve.Get()) || liesInFlat(*curve.Get())))
-      curve->_RemovalMark = 1;
+    if (curve->GetCreatorFlag() == CurveOnBorder && endsInside(*curve.Get())) curve->_RemovalMark = 1;
   RemoveRedundantCurves();
   const size_t known = state_->curves.size();
   for (auto& border : borders) {
@@ -201,9 +155,6 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
       StoreCurveSolution(border.release());
   }
   CutAtCrossings(false);  // along a border, surfaces may touch beyond the area
-  while (SplitAdmissibleCurve()) {
-  }
-  CleanCurveSolutions(false);
 }
 
 void VekIntersectionSurSurGen::ComputeConfusedFaces() {
@@ -324,20 +275,8 @@ void VekIntersectionSurSurGen::StoreRegion(const std::vector<VekSurSurResultCurv
 
 VekSurSurResultCurve* VekIntersectionSurSurGen::StoreLine(const double* from, const double* to,
                                                           VekSurSurResultCurveType type) {
-  constexpr int kPieces = 8;  // it may be closed in space
-  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
-  double unit[4], length = 0;
-  for (int k = 0; k < 4; ++k) unit[k] = to[k] - from[k], length += unit[k] * unit[k];
-  for (double& c : unit) c /= std::sqrt(length);
-  for (int i = 0; i <= kPieces; ++i) {
-    double x[4];
-    for (int k = 0; k < 4; ++k) x[k] = std::lerp(from[k], to[k], static_cast<double>(i) / kPieces);
-    track->AddPointWithVector(x, unit);
-  }
-  auto* const curve = new VekSurSurResultCurve(state_->pair, std::move(track), type);
-  StoreCurveSolution(curve);
-  curve->SetPLineFromDefinitionPoints();
-  return curve;
+  StoreCurveSolution(MakeLine(state_->pair, from, to, type).release());
+  return state_->curves.back().Get();
 }
 
 bool VekIntersectionSurSurGen::ComputeSharedSheet() {
@@ -374,7 +313,7 @@ bool VekIntersectionSurSurGen::ComputeFoldedSheets() {
   const VekMathBox& box = state_->searchBox;
   const auto isInBox = [&](const VekFoldedSheets::Curve& nodes) {
     VekMathBox own;
-    for (const VekFoldedSheets::Node& node : nodes) own.AddInside(state_->pair->EvalPoint(node.x.data()));
+    for (const VekCurveNode& node : nodes) own.AddInside(state_->pair->EvalPoint(node.x));
     return box.IsEmpty() || own.IsIntersecting(box, state_->pair->resolution);
   };
   for (const VekFoldedSheets::Border& border : sheets->borders) {
@@ -390,13 +329,12 @@ bool VekIntersectionSurSurGen::ComputeFoldedSheets() {
   for (const VekFoldedSheets::Curve& line : sheets->lines) {
     if (!isInBox(line)) continue;
     VekSurSurResultCurve& curve = *store(line, false);
-    const VekFoldedSheets::Place &start = line.front().x, &end = line.back().x;
-    size_t k = 0;
-    while (k < 4 && !IsOnBorder(*state_->pair, line, k)) ++k;
-    if (k < 4 ? start[k ^ 1] > end[k ^ 1] : curve.GetSignatureOn(0) == VekIntersectionSignNegative) curve.Reverse();
+    const int k = FindBorder(*state_->pair, line), along = k ^ 1;
+    if (k < 4 ? line.front().x[along] > line.back().x[along] : curve.GetSignatureOn(0) == VekIntersectionSignNegative)
+      curve.Reverse();
   }
   for (const VekFoldedSheets::Place& place : sheets->points)
-    if (isInBox({{0, place, {}, {}}})) StorePointSolution(place.data(), PtPlain, InitBorderBorder);
+    if (isInBox({{0, place.data()}})) StorePointSolution(place.data(), PtPlain, InitBorderBorder);
   ComputeIndexes();
   return true;
 }
@@ -449,13 +387,6 @@ bool VekIntersectionSurSurGen::ComputeSharedFlat() {
       double start[4], end[4];
       curve->GetExtremities(start, end);
       const bool isUp = start[line.k ^ 1] < end[line.k ^ 1];
-      constexpr double kNear = 10;  // in resolutions
-      const auto reaches = [&](double goal, const double* last) {
-        double x[4];
-        std::copy_n(last, 4, x), x[line.k ^ 1] = goal;
-        return pair.EvalPoint(line.k / 2, x).DistanceTo(pair.EvalPoint(line.k / 2, last)) <= kNear * pair.resolution;
-      };
-      if (!reaches(line.low, isUp ? start : end) || !reaches(line.high, isUp ? end : start)) return false;
       loop.senses.push_back(isUp == line.isForward ? 1 : -1);
       loop.curves.push_back(std::move(curve));
     }

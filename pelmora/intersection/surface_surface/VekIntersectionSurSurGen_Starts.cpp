@@ -9,6 +9,7 @@
 
 #include "VekCommonNormal.h"
 #include "VekCrvLimits.h"
+#include "VekCurveNode.h"
 #include "VekFoldTest.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -533,30 +534,19 @@ void VekIntersectionSurSurGen::StoreConfusion(VekIntersectionCrvSur& op, const V
   const bool isLinear = !op.GetDataForQuintic(params, rows[0], rows[1], rows[2]);
   if (isLinear) rows[0] = ReadLine(GetFactory()->GetImplicitFactory(), op);
   const VekMathSetOfPointsND& places = rows[0];
-  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
-  std::unique_ptr<VekMathSetOfPointsND> data[4];
-  for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
-  const int n = places.GetNumberOfPoints();
-  for (int i = 0; i < n; ++i) {
-    double x[4], t[4], bend[4], unit[4], length = 0;
-    set(places[i], true, x);
-    if (isLinear) {
-      double first[4], last[4];
-      set(places[0], true, first), set(places[n - 1], true, last);
-      for (int k = 0; k < 4; ++k) t[k] = last[k] - first[k];
-    } else {
-      set(rows[1][i], false, t), set(rows[2][i], false, bend);
-      data[0]->AddPoint(params[i]), data[1]->AddPoint(x), data[2]->AddPoint(t), data[3]->AddPoint(bend);
-    }
-    for (const double c : t) length += c * c;
-    for (int k = 0; k < 4; ++k) unit[k] = t[k] / std::sqrt(length);
-    track->AddPointWithVector(x, unit);
+  std::vector<VekCurveNode> nodes(static_cast<size_t>(places.GetNumberOfPoints()));
+  for (int i = 0; i < places.GetNumberOfPoints(); ++i) {
+    VekCurveNode& node = nodes[static_cast<size_t>(i)];
+    set(places[i], true, node.x);
+    if (!isLinear) node.param = params[i][0], set(rows[1][i], false, node.first), set(rows[2][i], false, node.second);
   }
-  auto* curve =
-      new VekSurSurResultCurve(type == CurveOnBorder ? state_->pair : RequireWidePair(), std::move(track), type);
+  if (isLinear)
+    for (VekCurveNode& node : nodes)
+      for (int k = 0; k < 4; ++k) node.first[k] = nodes.back().x[k] - nodes.front().x[k];
+  auto curve = VekMakeCurve(type == CurveOnBorder ? state_->pair : RequireWidePair(), nodes, type);
   if (isLinear)
     curve->SetPLineFromDefinitionPoints();
   else
-    curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
-  StoreCurveSolution(curve);
+    VekSetArcs(nodes, *curve);
+  StoreCurveSolution(curve.release());
 }

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "VekMathInterruption.h"
-#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
@@ -12,6 +11,9 @@
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
 namespace {
+
+constexpr int kSteps = 32;         // to the nearest place, and along a line
+constexpr double kExactly = 1e-4;  // in resolutions: shorter steps change nothing
 
 // The steps along two directions that come nearest to a vector; false when the directions are one.
 bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMathVector& b, double* steps) {
@@ -24,105 +26,20 @@ bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMat
 
 }  // namespace
 
+// Steps by the best combination of both tangents. A place on the surface is reached in a few steps.
 bool VekOverlapFollower::Project(int side, double* x) const {
-  double start[4];
-  std::copy_n(x, 4, start);
-  return Approach(side, nullptr, x) || ApproachOverEdge(side, x) || ApproachBesideFold(side, start, x);
-}
-
-// On a crease a surface has the tangents beyond it, and a hair before it those before it. Where it is bent by a right
-// angle, neither lead to the other side.
-bool VekOverlapFollower::ApproachOverEdge(int side, double* x) const {
-  for (const VekCrease& crease : pair_->creases) {
-    if (crease.k / 2 == side || std::fabs(x[crease.k] - crease.value) * pair_->speed[crease.k] > pair_->resolution)
-      continue;
-    for (const double from : {std::nextafter(crease.value, -HUGE_VAL), crease.value}) {
-      double y[4];
-      std::copy_n(x, 4, y);
-      y[crease.k] = from;
-      if (Approach(side, nullptr, y)) return std::copy_n(y, 4, x), true;
-    }
-  }
-  return false;
-}
-
-// Tangents beyond a sharp fold lead away from what lies before it.
-bool VekOverlapFollower::ApproachBesideFold(int side, const double* start, double* x) const {
-  const int other = 1 - side;
-  if (!IsFoldedBeside(other, start)) return false;
-  std::vector<VekMathIntervalND> parts;
-  for (const double u : {1., -1.})
-    for (const double v : {1., -1.}) {
-      double beside[4];
-      std::copy_n(start, 4, beside);
-      beside[2 * other] += u * pair_->resolution / pair_->speed[2 * other];
-      beside[2 * other + 1] += v * pair_->resolution / pair_->speed[2 * other + 1];
-      const VekMathIntervalND part = pair_->GetSmoothPart(beside);
-      const auto isSame = [&](const VekMathIntervalND& known) {
-        return known.GetMin(2 * other) == part.GetMin(2 * other) &&
-               known.GetMin(2 * other + 1) == part.GetMin(2 * other + 1);
-      };
-      if (std::ranges::any_of(parts, isSame)) continue;
-      parts.push_back(part);
-      double y[4];
-      std::copy_n(start, 4, y);
-      if (!Approach(side, &part, y)) continue;
-      std::copy_n(y, 4, x);
-      return true;
-    }
-  return false;
-}
-
-// Whether a surface turns back at a crease beside a place on it.
-bool VekOverlapFollower::IsFoldedBeside(int side, const double* x) const {
-  if (std::ranges::none_of(pair_->creases, [&](const VekCrease& crease) { return crease.k / 2 == side; })) return false;
-  const VekMathIntervalND part = pair_->GetSmoothPart(x);
-  for (int d = 2 * side; d < 2 * side + 2; ++d)
-    for (const double line : {part.GetMin(d), std::nextafter(part.GetMax(d), HUGE_VAL)}) {
-      if (line <= pair_->domain.GetMin(d) || line >= pair_->domain.GetMax(d)) continue;
-      VekMathVector across[2][2];  // before and beyond it
-      for (const int i : {0, 1}) {
-        double y[4];
-        std::copy_n(x, 4, y);
-        y[d] = i == 0 ? std::nextafter(line, -HUGE_VAL) : line;
-        pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, y), across[i][0], across[i][1]);
-      }
-      constexpr double kSharply = 0.1;  // beyond a right angle
-      const VekMathVector &before = across[0][d % 2], &beyond = across[1][d % 2];
-      if (before * beyond < -kSharply * before.Norm() * beyond.Norm()) return true;
-    }
-  return false;
-}
-
-// Steps by the best combination of both tangents. A place on the surface is reached in a few steps. `part`: where the
-// other surface is smooth and shall not be left; null to go anywhere.
-bool VekOverlapFollower::Approach(int side, const VekMathIntervalND* part, double* x) const {
   const int other = 1 - side;
   const VekMathPoint goal = pair_->EvalPoint(side, x);
-  const auto stay = [&](int d) {
-    if (part->GetMin(d) > pair_->domain.GetMin(d)) x[d] = std::max(x[d], part->GetMin(d));
-    if (part->GetMax(d) < pair_->domain.GetMax(d)) x[d] = std::min(x[d], part->GetMax(d));
-  };
-  constexpr int kSteps = 20;
-  double last[4];
-  int n = 0;
-  for (; n < kSteps; ++n) {
-    for (int d = 2 * other; d < 2 * other + 2 && part; ++d) stay(d);
+  for (int n = 0; n < kSteps; ++n) {
     VekMathVector u, v;
     pair_->surface[other]->EvalFirstDeriv(pair_->CreateParam(other, x), u, v);
     double step[4] = {};
     if (!Decompose(goal - pair_->EvalPoint(other, x), u, v, step + 2 * other)) return false;
-    std::copy_n(x, 4, last);
     for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
     const double length = pair_->ComputeLength(step);
     if (!(length < 1e300)) return false;
-    if (length < 1e-6 * pair_->resolution) break;
+    if (length < kExactly * pair_->resolution) break;
   }
-  // Where a sharp edge is nearest, steps lead from either side of it to the other one, and never end.
-  for (const VekCrease& crease : pair_->creases)
-    if (n == kSteps && crease.k / 2 == other && (last[crease.k] < crease.value) != (x[crease.k] < crease.value))
-      x[crease.k] = crease.value;
-  for (int d = 2 * other; d < 2 * other + 2 && part; ++d) stay(d);
   return pair_->ComputeGap(x) <= pair_->resolution;
 }
 
@@ -135,7 +52,6 @@ bool VekOverlapFollower::IsInside(int side, const double* x) const {
 }
 
 bool VekOverlapFollower::Move(int side, const double* goal, double* x) const {
-  constexpr int kSteps = 32;
   const double start[2] = {x[2 * side], x[2 * side + 1]};
   for (int i = 1; i <= kSteps; ++i) {
     for (int d = 0; d < 2; ++d) x[2 * side + d] = std::lerp(start[d], goal[d], static_cast<double>(i) / kSteps);
@@ -147,7 +63,7 @@ bool VekOverlapFollower::Move(int side, const double* goal, double* x) const {
 bool VekOverlapFollower::MakeNode(int k, double value, const double* near, Node& node) const {
   const int side = k / 2, other = 1 - side, along = k ^ 1;
   std::copy_n(near, 4, node.x);
-  node.x[along] = value;
+  node.x[along] = node.param = value;
   if (!Project(side, node.x) || !IsInside(other, node.x)) return false;
   for (int d = 2 * other; d < 2 * other + 2; ++d)
     node.x[d] = std::clamp(node.x[d], pair_->domain.GetMin(d), pair_->domain.GetMax(d));
@@ -179,11 +95,11 @@ bool VekOverlapFollower::ExtendToPole(int k, double end, std::vector<Node>& node
       const double pole = isHigh ? pair_->domain.GetMax(d) : pair_->domain.GetMin(d);
       x[d] = pole;
       if (pair_->EvalPoint(other, x).DistanceTo(goal) > pair_->resolution) continue;
-      constexpr double kBeside = 10, kMost = 0.25;  // in resolutions; of the way
+      constexpr double kBeside = 10;  // in resolutions
       VekMathVector first[2];
       pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, x), first[0], first[1]);
       const double way = end - nodes.back().x[along], speed = first[along % 2].Norm(),
-                   last = std::min(kBeside * pair_->resolution / speed, kMost * std::fabs(way));
+                   last = std::min(kBeside * pair_->resolution / speed, std::fabs(way));
       Extend(k, end - std::copysign(last, way), nodes);
       Node node = nodes.back();
       const double step = end - node.x[along];
@@ -192,7 +108,7 @@ bool VekOverlapFollower::ExtendToPole(int k, double end, std::vector<Node>& node
                                pair_->domain.GetMin(i), pair_->domain.GetMax(i));
         node.first[i] += step * node.second[i];
       }
-      node.x[along] = end, node.x[d] = pole;
+      node.x[along] = node.param = end, node.x[d] = pole;
       nodes.push_back(node);
       return true;
     }
@@ -202,60 +118,22 @@ bool VekOverlapFollower::ExtendToPole(int k, double end, std::vector<Node>& node
 void VekOverlapFollower::Extend(int k, double end, std::vector<Node>& nodes) const {
   const int along = k ^ 1;
   const double first = nodes.back().x[along];
-  constexpr int kSteps = 32;
-  const double longest = (end - first) / kSteps, shortest = 1e-9 * pair_->domain.GetInterval(along).Length();
+  const double longest = (end - first) / kSteps, shortest = kExactly * pair_->resolution / pair_->speed[along];
   double step = longest;
   while (std::fabs(step) > shortest) {
     const Node& last = nodes.back();
     const double left = end - last.x[along];
     if (left == 0) return;
-    const double way = std::fabs(left) <= 1.001 * std::fabs(step) ? left : step;  // not to leave a crumb
+    const double way = left / std::max(1., std::round(left / step));  // which leaves no crumb
     double guess[4];
     for (int d = 0; d < 4; ++d) guess[d] = last.x[d] + way * last.first[d];
-    // Through a pole the line ends: behind it the other longitude begins.
-    const auto leaps = [&](const Node& node) {
-      constexpr double kPart = 0.25;
-      for (int d = 0; d < 4; ++d)
-        if (std::fabs(node.x[d] - guess[d]) > kPart * pair_->domain.GetInterval(d).Length()) return true;
-      return false;
-    };
     Node next;
-    if (MakeNode(k, way == left ? end : last.x[along] + way, guess, next) && !leaps(next)) {
+    if (MakeNode(k, way == left ? end : last.x[along] + way, guess, next)) {
       nodes.push_back(next);
       if (std::fabs(step) < std::fabs(longest)) step *= 2;  // small steps were needed past a pole only
     } else {
       step *= 0.5;
     }
-  }
-}
-
-// Adds nodes until the arcs between them follow the surfaces.
-void VekOverlapFollower::Refine(int k, std::vector<Node>& nodes) const {
-  constexpr double kTolerance = 0.01;  // in resolutions
-  constexpr size_t kMostNodes = 2000;
-  const int along = k ^ 1;
-  for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < kMostNodes;) {
-    VekMathInterruption::Check();
-    const Node &a = nodes[i], &b = nodes[i + 1];
-    const double h = b.x[along] - a.x[along];
-    if (pair_->EvalPoint(k / 2, a.x).DistanceTo(pair_->EvalPoint(k / 2, b.x)) <= pair_->resolution) {
-      ++i;  // past a pole the longitude leaps
-      continue;
-    }
-    double middle[4], away[4];
-    for (int d = 0; d < 4; ++d)
-      middle[d] =
-          0.5 * (a.x[d] + b.x[d]) + 5 * h / 32 * (a.first[d] - b.first[d]) + h * h / 64 * (a.second[d] + b.second[d]);
-    Node between;
-    if (!MakeNode(k, middle[along], middle, between)) {
-      ++i;
-      continue;
-    }
-    for (int d = 0; d < 4; ++d) away[d] = between.x[d] - middle[d];
-    if (pair_->ComputeLength(away) <= kTolerance * pair_->resolution)
-      ++i;
-    else
-      nodes.insert(nodes.begin() + static_cast<long>(i) + 1, between);
   }
 }
 
@@ -271,27 +149,13 @@ std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const do
   if (!ExtendToPole(k, low, nodes)) Extend(k, low, nodes);
   std::reverse(nodes.begin(), nodes.end());
   if (!ExtendToPole(k, high, nodes)) Extend(k, high, nodes);
-  // Surfaces that cross at a small angle part within this length. A shorter line that the caller wants between its ends
-  // is no such crossing.
-  constexpr double kLeastLength = 100, kWhole = 0.9;  // in resolutions; of the range
-  const double length = nodes.back().x[along] - nodes.front().x[along];
-  if (length * pair_->speed[along] < kLeastLength * pair_->resolution && length < kWhole * (high - low)) return nullptr;
-  Refine(k, nodes);
-  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
-  std::unique_ptr<VekMathSetOfPointsND> data[4];
-  for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
-  for (const Node& node : nodes) {
-    const double param = node.x[along] - nodes.front().x[along];
-    double square = 0, unit[4];
-    for (const double c : node.first) square += c * c;
-    for (int d = 0; d < 4; ++d) unit[d] = node.first[d] / std::sqrt(square);
-    track->AddPointWithVector(node.x, unit);
-    data[0]->AddPoint(&param), data[1]->AddPoint(node.x), data[2]->AddPoint(node.first), data[3]->AddPoint(node.second);
-  }
+  if (nodes.size() == 1) return nullptr;
+  VekRefine(*pair_, pair_->resolution, nodes,
+            [&](const Node& guess, Node& node) { return MakeNode(k, guess.param, guess.x, node); });
+  const double start = nodes.front().param;
+  for (Node& node : nodes) node.param -= start;
   using Engine = VekIntersectionSurSurGen;
-  auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track),
-                                                      isContact ? Engine::CurveMarched : Engine::CurveOnBorder);
-  if (!curve->IsPLinePLine())
-    curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
+  auto curve = VekMakeCurve(pair_, nodes, isContact ? Engine::CurveMarched : Engine::CurveOnBorder);
+  if (!curve->IsPLinePLine()) VekSetArcs(nodes, *curve);
   return curve;
 }

@@ -3,7 +3,8 @@
 #include <memory>
 #include <vector>
 
-class VekMathIntervalND;
+#include "VekCurveNode.h"
+
 class VekSurSurPair;
 class VekSurSurResultCurve;
 
@@ -31,17 +32,10 @@ class VekOverlapFollower {
   bool IsInside(int side, const double* x) const;  // the domain, or hardly beside it
 
  private:
-  struct Node {
-    double x[4], first[4], second[4];  // derivatives by the parameter of the line
-  };
-  bool IsFoldedBeside(int side, const double* x) const;
-  bool Approach(int side, const VekMathIntervalND* part, double* x) const;
-  bool ApproachOverEdge(int side, double* x) const;
-  bool ApproachBesideFold(int side, const double* start, double* x) const;
+  using Node = VekCurveNode;  // its parameter is the unknown along the line
   bool MakeNode(int k, double value, const double* near, Node& node) const;
   void Extend(int k, double end, std::vector<Node>& nodes) const;
   bool ExtendToPole(int k, double end, std::vector<Node>& nodes) const;
-  void Refine(int k, std::vector<Node>& nodes) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
   const double beside_;

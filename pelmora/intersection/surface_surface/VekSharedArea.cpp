@@ -4,31 +4,15 @@
 #include <array>
 #include <cmath>
 
+#include "VekFlatCell.h"
 #include "VekMathInterruption.h"
+#include "VekOverlapFollower.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
+#include "VekSurfaceCells.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
-namespace {
-
-// Coincident surfaces are nearer than this part of the resolution. Surfaces that part are soon farther.
-constexpr double kOne = 0.1;
-// Approximations of one surface may be farther apart everywhere.
-constexpr double kApproximation = 1;
-constexpr int kSteps = 8;  // between two lines
-// In resolutions. A step this short beyond a line leaves the surfaces within the resolution, however steeply they part.
-constexpr double kLeastStep = 0.1;
-// In resolutions. So near a pole, longitudes on approximations have little in common.
-constexpr double kBesidePole = 10;
-constexpr double kOnLine = 1e-5;  // in resolutions, what is rounding
-
-// How far lines and borders of both surfaces that are one may lie beside each other, in resolutions.
-double GetBeside(double near) { return near == kApproximation ? 1 : 1e-3; }
-
-}  // namespace
-
 VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {
-  SetNear(kApproximation);
   for (int k = 0; k < 4; ++k) {
     const double low = pair->domain.GetMin(k), high = pair->domain.GetMax(k);
     std::vector<VekSurLine> all;
@@ -38,335 +22,179 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
       const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
       if (own != 0 && other == 0 && line.c / own > low && line.c / own < high) lines_[k].push_back(line.c / own);
     }
+    // Past half a turn no place is the nearest one. Such shells are divided where hardly anything else ends.
+    constexpr double kRound = 0.8;  // of the length: the chord
+    double from[4], to[4];
+    for (int i = 0; i < 4; ++i) from[i] = to[i] = pair->domain.GetInterval(i).Middle();
+    from[k] = low, to[k] = high;
+    const double chord = pair->EvalPoint(k / 2, from).DistanceTo(pair->EvalPoint(k / 2, to));
+    if (lines_[k].size() == 2 && chord < kRound * pair->speed[k] * (high - low))
+      for (const double share : {0.23, 0.49, 0.76}) lines_[k].push_back(std::lerp(low, high, share));
     std::sort(lines_[k].begin(), lines_[k].end());
     lines_[k].erase(std::unique(lines_[k].begin(), lines_[k].end()), lines_[k].end());
   }
 }
 
 bool VekSharedArea::IsCheap() const {
-  constexpr size_t kMostPatches = 2500;
-  return lines_[0].size() * lines_[1].size() + lines_[2].size() * lines_[3].size() <= kMostPatches;
+  constexpr size_t kMostCells = 2500;  // takes as long as a search for curves
+  return lines_[0].size() * lines_[1].size() + lines_[2].size() * lines_[3].size() <= kMostCells;
 }
 
-bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end, Place* middle) const {
-  const int side = unknown / 2, other = 1 - side;
-  const auto getNear = [&](int k) { return pair_->resolution / pair_->speed[k]; };
-  const auto isOne = [&](Place& place) {
-    return follower_->Project(side, place.x) && follower_->IsInside(other, place.x) &&
-           pair_->ComputeGap(place.x) <= near_ * pair_->resolution;
-  };
-  const double start = from.x[unknown], near = getNear(unknown);
-  const std::vector<double>& own = lines_[unknown];
-  const auto next = sense > 0 ? std::upper_bound(own.begin(), own.end(), start + near)
-                              : std::lower_bound(own.begin(), own.end(), start - near);
-  if (sense > 0 ? next == own.end() : next == own.begin()) return false;
-  const double line = sense > 0 ? *next : *(next - 1);
-  const bool endsInPole =
-      near_ == kApproximation && pair_->IsPole(unknown, line) && std::fabs(line - start) > 2 * kBesidePole * near;
-  const double goal = endsInPole ? line - sense * kBesidePole * near : line;
-  Place last = from;
-  std::vector<Place> way = {from};
-  // A long step may lead beyond a line at which the surfaces part: shorter ones come closer to it. Past it they grow.
-  const double longest = std::fabs(goal - start) / kSteps;
-  double step = std::copysign(longest, goal - start);
-  while (last.x[unknown] != goal) {
-    VekMathInterruption::Check();
-    Place here = last;
-    here.x[unknown] = std::fabs(goal - last.x[unknown]) <= 1.001 * std::fabs(step) ? goal : last.x[unknown] + step;
-    const bool isReached = follower_->Project(side, here.x);
-    // The first line of the other surface on the way, where both still coincide.
-    double first = 1;
-    int crossed = -1;
-    double value = 0;
-    for (int k = 2 * other; k < 2 * other + 2 && isReached; ++k)
-      for (const double line : lines_[k]) {
-        const double before = last.x[k] - line, after = here.x[k] - line;
-        const bool isOnLine = std::fabs(after) <= getNear(k);
-        if (std::fabs(before) <= getNear(k) || (before * after > 0 && !isOnLine)) continue;
-        const double ratio = isOnLine ? 1 : before / (before - after);
-        if (ratio < first || crossed < 0) first = ratio, crossed = k, value = line;
-      }
-    if (crossed < 0) {
-      if (!isReached || !isOne(here)) {
-        step *= 0.25;
-        if (std::fabs(step) < kLeastStep * near) return false;
-        continue;
-      }
-      last = here;
-      way.push_back(here);
-      step = std::copysign(std::min(2 * std::fabs(step), longest), step);
-      continue;
-    }
-    // The line may lie a little farther. Beyond it the surfaces may part, and come together again where a long step
-    // ends.
-    const double before = last.x[crossed] - value, after = here.x[crossed] - value;
-    double low = last.x[unknown], high = here.x[unknown];
-    if (before * after > 0) high += 2 * after / (before - after) * (high - low);
-    high = sense > 0 ? std::min(high, goal) : std::max(high, goal);
-    Place at = last;
-    for (int n = 0; n < 60 && std::fabs(high - low) > 1e-12 * std::fabs(goal - start); ++n) {
-      at = last;  // from a place beyond the line, the search for the nearest one would not come back
-      at.x[unknown] = 0.5 * (low + high);
-      const bool isOnOther = follower_->Project(side, at.x);
-      const double left = at.x[crossed] - value;
-      (isOnOther && left * before > 0 && std::fabs(left) > kOnLine * getNear(crossed) ? low : high) = at.x[unknown];
-    }
-    if (!isOne(at)) return false;
-    at.x[crossed] = value;
-    way.push_back(at);
-    break;
-  }
-  if (endsInPole && last.x[unknown] == goal) last.x[unknown] = line, way.push_back(last);
-  end = way.back();
-  if (middle) {  // the same place whatever end the way began at
-    *middle = way[way.size() / 2];
-    if (way.size() == 2)
-      for (int k = 0; k < 4; ++k) middle->x[k] = 0.5 * (from.x[k] + end.x[k]);
-    middle->x[unknown] = 0.5 * (start + end.x[unknown]);
-    if (!isOne(*middle)) return false;
-  }
-  return std::fabs(end.x[unknown] - start) > near;
-}
-
-std::pair<long, long> VekSharedArea::GetCell(const Place& place) const {
-  constexpr double kCell = 100;  // in resolutions
-  const auto count = [&](int d) { return std::lround(place.x[d] * pair_->speed[d] / (kCell * pair_->resolution)); };
-  return {count(0), count(1)};
-}
-
-bool VekSharedArea::IsKnown(const Place& place, const Places& known) const {
-  const auto [u, v] = GetCell(place);
-  for (long i = -1; i <= 1; ++i)
-    for (long j = -1; j <= 1; ++j)
-      if (const auto near = known.find({u + i, v + j}); near != known.end())
-        for (const Place& other : near->second)
-          if (pair_->IsSamePlace(other.x, place.x)) return true;
-  return false;
-}
-
-bool VekSharedArea::IsNew(const Place& place, Places& known) const {
-  if (IsKnown(place, known)) return false;
-  known[GetCell(place)].push_back(place);
-  return true;
-}
-
-void VekSharedArea::SetNear(double near) {
-  near_ = near;
-  follower_.emplace(pair_, GetBeside(near));
-}
-
+// Approximations that are worse than the resolution in places share nothing: they never part clearly.
 void VekSharedArea::Explore(const double* place) {
-  // Between two borders beside a crossing at a small angle, too, surfaces may keep within the resolution.
-  if (!areOne_ && pair_->system->IsInSingularNeighbourhood(place) && ExploreApproximations(place)) return;
-  SetNear(kOne);
-  ExploreAround(place);
-}
-
-// False, and nothing is found, where the border is not where the surfaces are a resolution apart, but where they begin
-// to part.
-bool VekSharedArea::ExploreApproximations(const double* place) {
-  const Found before = found_;
-  SetNear(kApproximation);
-  ExploreAround(place);
-  // Where one of them bends sharply, they part at once. Where one ends, on a line of the other one or just beside it,
-  // they don't part.
-  const auto isInside = [&](const Piece& piece) {
-    const auto isBend = [&](const VekCrease& crease) {
-      return crease.k == piece.k && crease.value == lines_[piece.k][piece.line];
-    };
-    return !IsOnOuterBorder(piece) && std::ranges::none_of(pair_->creases, isBend);
-  };
-  std::vector<Piece> inner;
-  std::copy_if(found_.borders.begin() + static_cast<long>(before.borders.size()), found_.borders.end(),
-               std::back_inserter(inner), isInside);
-  const auto contacts = found_.contacts.begin() + static_cast<long>(before.contacts.size());
-  const bool areApart = AreApart({found_.gaps.begin() + static_cast<long>(before.gaps.size()), found_.gaps.end()});
-  const auto areChanges = [&] {
-    return 2 * std::ranges::count_if(inner, [&](const Piece& piece) { return PartClearly(piece); }) >=
-           std::ssize(inner);
-  };
-  if (inner.empty() ? contacts == found_.contacts.end() : areApart && areChanges()) {
-    isWide_ = true, hasApproximations_ |= areApart;
-    return true;
+  const size_t borders = borders_.size(), contacts = contacts_.size();
+  parting_ = 0;
+  AddCells({place[0], place[1], place[2], place[3]});
+  while (!open_.empty()) {
+    const auto [cells, given] = open_.back();
+    open_.pop_back();
+    if (!explored_.insert(cells).second) continue;
+    const VekCommonPart& part = Compare(cells, given);
+    for (const VekCommonPart::Side& side : part.sides)
+      if (side.gap <= pair_->resolution) PassSide(cells, part, side);
   }
-  areOne_ = !inner.empty() || std::any_of(contacts, found_.contacts.end(), isInside);
-  found_ = before;
-  return false;
+  if (parting_ > 0) borders_.resize(borders), contacts_.resize(contacts);
 }
 
-// Whether a piece runs where one of the surfaces ends.
-bool VekSharedArea::IsOnOuterBorder(const Piece& piece) const {
-  for (int k = 0; k < 4; ++k)
-    for (const double end : {lines_[k].front(), lines_[k].back()})
-      if (std::ranges::all_of(std::array{piece.start, piece.middle, piece.end}, [&](const Place& place) {
-            return std::fabs(place.x[k] - end) <= pair_->resolution / pair_->speed[k];
-          }))
-        return true;
-  return false;
+// Sharply folded walls may share an area that no border leads to.
+void VekSharedArea::ExploreAll() {
+  VekSurfaceCells first(pair_->surface[0], pair_->limits[0]), second(pair_->surface[1], pair_->limits[1]);
+  for (const auto& [i, j] : VekSurfaceCells::FindNear(first, second, pair_->resolution)) {
+    const VekSurfaceCell &a = first[i], &b = second[j];
+    const Place place = {a.c[0], a.c[1], b.c[0], b.c[1]};
+    AddCells(place);
+    const Cells cells = open_.back().first;
+    open_.clear();
+    if (!explored_.contains(cells) && Compare(cells, place).areOne) Explore(place.data());
+  }
 }
 
-// Whether surfaces with these gaps at places that they share are not one there. A few places may lie where they begin
-// to part.
-bool VekSharedArea::AreApart(std::vector<double> gaps) const {
-  constexpr double kSame = 0.01;  // in resolutions
-  if (gaps.empty()) return false;
-  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
-  std::nth_element(gaps.begin(), middle, gaps.end());
-  return *middle > kSame * pair_->resolution;
+// All pairs of cells that a place lies in, or on the sides of.
+void VekSharedArea::AddCells(const Place& place) {
+  std::array<std::ptrdiff_t, 4> first, last;
+  for (size_t k = 0; k < 4; ++k) {
+    const std::vector<double>& lines = lines_[k];
+    const double near = kOneCorner * pair_->resolution / pair_->speed[k];
+    first[k] = std::upper_bound(lines.begin() + 1, lines.end() - 1, place[k] - near) - lines.begin() - 1;
+    last[k] = std::upper_bound(lines.begin() + 1, lines.end() - 1, place[k] + near) - lines.begin() - 1;
+  }
+  for (Cells cells = first; cells[0] <= last[0]; ++cells[0])
+    for (cells[1] = first[1]; cells[1] <= last[1]; ++cells[1])
+      for (cells[2] = first[2]; cells[2] <= last[2]; ++cells[2])
+        for (cells[3] = first[3]; cells[3] <= last[3]; ++cells[3]) open_.emplace_back(cells, place);
 }
 
-// Whether a border is one because a surface was changed beyond it, and not because the approximation is worse there. A
-// change begins so smoothly that only the patches behind the next one may show it.
-bool VekSharedArea::PartClearly(const Piece& border) const {
+const VekCommonPart& VekSharedArea::Compare(const Cells& cells, const Place& given) {
+  if (const auto at = parts_.find(cells); at != parts_.end()) return at->second;
+  VekMathInterruption::Check();
+  // Where a surface turns back, a cell lies on itself. Only its neighbours show how far.
+  if (pair_->surface[0] == pair_->surface[1] && cells[0] == cells[2] && cells[1] == cells[3])
+    return parts_.emplace(cells, VekCommonPart{{}, 0, true}).first->second;
+  Place low, high;
+  for (size_t k = 0; k < 4; ++k) {
+    const size_t cell = static_cast<size_t>(cells[k]);
+    low[k] = lines_[k][cell], high[k] = lines_[k][cell + 1];
+  }
+  return parts_.emplace(cells, VekCommonPart::Find(*pair_, low, high, given)).first->second;
+}
+
+// Whether the surfaces are far apart somewhere beyond a side, before they come together again.
+bool VekSharedArea::PartClearly(Cells cells, const VekCommonPart::Side& side) {
   constexpr double kClearly = 20;  // in resolutions
-  const std::vector<double>& lines = lines_[border.k];
-  for (const Place& place : {border.start, border.middle, border.end}) {
-    Place beyond = place;
-    bool haveParted = false;
-    for (size_t line = border.line; line > 0 && line + 1 < lines.size(); line -= border.inside) {
-      bool areTogether = false;
-      for (const double share : {0.5, 1.}) {
-        beyond.x[border.k] = std::lerp(lines[line], lines[line - border.inside], share);
-        follower_->Project(border.k / 2, beyond.x);
-        const double gap = pair_->ComputeGap(beyond.x) / pair_->resolution;
-        if (gap > kClearly) return true;
-        areTogether = gap <= 1;
-        haveParted |= !areTogether;
-      }
-      if (haveParted && areTogether) break;
+  for (;;) {
+    for (size_t k = 0; k < 4; ++k) {
+      cells[k] += side.beyond[k];
+      if (cells[k] < 0 || cells[k] + 1 >= std::ssize(lines_[k])) return false;
     }
+    const VekCommonPart& part = Compare(cells, side.middle);
+    if (part.areOne || part.gap > kClearly * pair_->resolution) return !part.areOne;
   }
-  return false;
 }
 
-void VekSharedArea::ExploreAround(const double* given) {
-  Place place{{given[0], given[1], given[2], given[3]}}, wall, end;
-  // From the middle to a line, and along it to a crossing. All lines of the area are connected.
-  for (const int k : {0, 1})
-    for (const int sense : {1, -1}) {
-      if (!Travel(place, k, sense, wall, nullptr)) continue;
-      for (int m = 0; m < 4; ++m) {
-        const bool isOnLine =
-            std::any_of(lines_[m].begin(), lines_[m].end(), [&](double line) { return line == wall.x[m]; });
-        for (const int way : {1, -1})
-          if (isOnLine && Travel(wall, m ^ 1, way, end, nullptr) && IsNew(end, found_.crossings)) open_.push_back(end);
-      }
-      while (!open_.empty()) {
-        const Place crossing = open_.back();
-        open_.pop_back();
-        Walk(crossing);
-      }
-      return;
+// Goes on to the cells beyond a side on which the surfaces touch.
+void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side) {
+  Cells beyond = cells;
+  bool isThere = true;  // false beyond the end of a surface
+  for (size_t k = 0; k < 4; ++k) {
+    beyond[k] += side.beyond[k];
+    isThere = isThere && beyond[k] >= 0 && beyond[k] + 1 < std::ssize(lines_[k]);
+  }
+  const size_t own = static_cast<size_t>(side.k);
+  const int way = side.beyond[own];
+  Piece piece{side.k, static_cast<size_t>(cells[own] + (way > 0)), side.start, side.middle, side.end, -way};
+  if (!isThere) {
+    if (part.areOne) borders_.push_back(piece);
+    return;
+  }
+  open_.emplace_back(beyond, side.middle);
+  const VekCommonPart& next = Compare(beyond, side.middle);
+  if (part.areOne) {
+    constexpr double kSame = 0.01;  // in resolutions
+    if (next.areOne)
+      apart_ += side.gap > kSame * pair_->resolution ? 1 : -1;
+    else
+      borders_.push_back(piece), parting_ += PartClearly(cells, side) ? -1 : 1;
+    return;
+  }
+  if (!pair_->system->IsInSingularNeighbourhood(side.middle.data())) return;
+  if (pair_->surface[0] == pair_->surface[1]) {
+    if (next.areOne && next.sides.empty()) AddFold(piece);
+    return;
+  }
+  if (std::min(part.gap, next.gap) <= pair_->resolution || !EndsAtLines(piece)) return;
+  piece.inside = 0;
+  if (!explored_.contains(beyond)) contacts_.push_back(piece);
+  AddCells(side.start), AddCells(side.end);
+}
+
+// Where a surface turns back and lies on itself, each place of the border has an image with both places exchanged.
+// Other sides of the area lead from one to the other.
+void VekSharedArea::AddFold(const Piece& piece) {
+  const auto getImage = [](const Place& x) { return Place{x[2], x[3], x[0], x[1]}; };
+  const Piece image{piece.k ^ 2, piece.line, getImage(piece.start), getImage(piece.middle), getImage(piece.end), 0};
+  if (std::ranges::any_of(
+          borders_, [&](const Piece& known) { return pair_->IsSamePlace(known.middle.data(), piece.middle.data()); }))
+    return;
+  borders_.push_back(piece), borders_.push_back(image);
+  for (const Place& end : {piece.start, piece.end}) borders_.push_back({piece.k ^ 1, 0, end, end, getImage(end), 0});
+}
+
+// Whether it ends on lines that cross it. Two lines that hardly part are no contact between them.
+bool VekSharedArea::EndsAtLines(const Piece& piece) const {
+  return std::ranges::all_of(std::array{&piece.start, &piece.end}, [&](const Place* end) {
+    for (size_t k = 0; k < 4; ++k) {
+      const double near = kOneCorner * pair_->resolution / pair_->speed[k];
+      if (std::fabs(piece.start[k] - piece.end[k]) > near &&
+          std::ranges::any_of(lines_[k], [&](double line) { return std::fabs((*end)[k] - line) <= near; }))
+        return true;
     }
-}
-
-void VekSharedArea::Walk(const Place& crossing) {
-  const double apart = GetBeside(near_) * pair_->resolution;  // as lines may be that are one
-  for (int k = 0; k < 4; ++k)
-    for (size_t line = 0; line < lines_[k].size(); ++line) {
-      if (std::fabs(lines_[k][line] - crossing.x[k]) > apart / pair_->speed[k]) continue;
-      Place from = crossing;
-      from.x[k] = lines_[k][line];
-      for (const int sense : {1, -1}) {
-        Piece piece{k, line, from, {}, {}};
-        if (!Travel(from, k ^ 1, sense, piece.end, &piece.middle)) continue;
-        // From its other end, or on a line of the other surface that is the same.
-        if (!IsNew(piece.middle, found_.walked[k]) || IsKnown(piece.middle, found_.inside)) continue;
-        // Where one pole lies beside the other surface, most of a patch may be so near it that only the far corner
-        // shows that the surfaces part.
-        const auto isSharedBeside = [&](const Place& place, int way) {
-          Place beside;
-          if (!Travel(place, k, way, beside, nullptr)) return false;
-          // The way may end at a line of the other surface just before its own: by as much as the surfaces are apart.
-          const double near = near_ * pair_->resolution / pair_->speed[k];
-          const auto own =
-              std::ranges::find_if(lines_[k], [&](double line) { return std::fabs(line - beside.x[k]) <= near; });
-          if (own == lines_[k].end() || pair_->IsPole(k, *own)) return true;
-          Place ends[2];
-          const bool reaches[2] = {Travel(beside, k ^ 1, 1, ends[0], nullptr),
-                                   Travel(beside, k ^ 1, -1, ends[1], nullptr)};
-          if (reaches[0] && reaches[1]) return true;
-          // The way may end at a corner of the area itself: where the line leaves one of the other surface, only one
-          // side of it belongs to the area, and none where that surface has its own corner.
-          const auto isOnLine = [&](int m) {
-            return std::ranges::any_of(lines_[m], [&](double line) {
-              return std::fabs(line - beside.x[m]) <= near_ * pair_->resolution / pair_->speed[m];
-            });
-          };
-          const int other = k < 2 ? 2 : 0;
-          if (!reaches[0] && !reaches[1]) return isOnLine(other) && isOnLine(other + 1);
-          const Place& end = ends[reaches[0] ? 0 : 1];
-          const auto isLeft = [&](int m) {
-            return isOnLine(m) && std::fabs(end.x[m] - beside.x[m]) > pair_->resolution / pair_->speed[m];
-          };
-          return isLeft(other) || isLeft(other + 1);
-        };
-        const auto countSides = [&](const Place& place) {
-          return isSharedBeside(place, 1) + isSharedBeside(place, -1);
-        };
-        Place place = piece.middle;
-        const auto isBorderNear = [&](const Place& end) {
-          for (int i = 0; i < 4; ++i) place.x[i] = std::lerp(piece.middle.x[i], end.x[i], 0.4);
-          return follower_->Project(k / 2, place.x) && countSides(place) == 1;
-        };
-        int sides = countSides(piece.middle);
-        // A curve along which the surfaces cross may leave the area just there.
-        if (sides == 2 && isBorderNear(from) && isBorderNear(piece.end)) sides = 1;
-        // Surfaces that nearly coincide keep within the resolution as far as the next line.
-        const auto partBeside = [&](size_t next) {
-          if (next >= lines_[k].size()) return true;
-          for (const Place& place : {piece.start, piece.middle, piece.end})
-            for (const double share : {0.5, 1.}) {
-              Place beside = place;
-              beside.x[k] = std::lerp(lines_[k][line], lines_[k][next], share);
-              if (!follower_->Project(k / 2, beside.x)) return true;
-            }
-          return false;
-        };
-        // They only cross there, or the line is a pole, which is one place.
-        if (sides == 0 && (!pair_->system->IsInSingularNeighbourhood(piece.middle.x) || pair_->IsPole(k, from.x[k]) ||
-                           !partBeside(line + 1) || !partBeside(line - 1)))
-          continue;
-        if (sides == 0 && IsNew(piece.middle, found_.middles)) found_.contacts.push_back(piece);
-        if (sides == 2 && IsNew(piece.middle, found_.inside)) found_.gaps.push_back(pair_->ComputeGap(piece.middle.x));
-        if (IsNew(piece.end, found_.crossings)) open_.push_back(piece.end);
-        if (sides == 1 && IsNew(piece.middle, found_.middles)) {
-          piece.inside = isSharedBeside(place, 1) ? 1 : -1;
-          found_.borders.push_back(piece);
-        }
-      }
-    }
-}
-
-// Whether a curve runs between both values of an unknown.
-bool VekSharedArea::IsWhole(VekSurSurResultCurve& curve, int unknown, double low, double high) const {
-  double ends[2][4];
-  curve.GetExtremities(ends[0], ends[1]);
-  return std::fabs(ends[1][unknown] - ends[0][unknown]) >= high - low - pair_->resolution / pair_->speed[unknown];
+    return false;
+  });
 }
 
 std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std::vector<Piece> pieces,
                                                                              bool areContacts) const {
   for (Piece& piece : pieces)
-    if (piece.start.x[piece.k ^ 1] > piece.end.x[piece.k ^ 1]) std::swap(piece.start, piece.end);
+    if (piece.start[piece.k ^ 1] > piece.end[piece.k ^ 1]) std::swap(piece.start, piece.end);
   std::sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) {
-    return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start.x[a.k ^ 1] < b.start.x[b.k ^ 1];
+    return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start[a.k ^ 1] < b.start[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-  const VekOverlapFollower follower(pair_, GetBeside(hasApproximations_ ? kApproximation : kOne)),
-      wide(pair_, GetBeside(kApproximation));
+  const VekOverlapFollower follower(pair_, kOneCorner);
+  const auto isOneCorner = [&](const Place& a, const Place& b) {
+    const double near = kOneCorner * pair_->resolution;
+    return pair_->features[0].IsSamePlace(a.data(), b.data(), near) &&
+           pair_->features[1].IsSamePlace(a.data() + 2, b.data() + 2, near);
+  };
   for (size_t i = 0; i < pieces.size();) {
     size_t last = i;
     while (last + 1 < pieces.size() && pieces[last + 1].k == pieces[i].k && pieces[last + 1].line == pieces[i].line &&
            pieces[last + 1].inside == pieces[i].inside &&  // areas may touch at a corner
-           pair_->IsSamePlace(pieces[last].end.x, pieces[last + 1].start.x))
+           isOneCorner(pieces[last].end, pieces[last + 1].start))
       ++last;
     const int along = pieces[i].k ^ 1;
-    const double low = pieces[i].start.x[along], high = pieces[last].end.x[along];
-    auto curve = follower.Follow(pieces[i].k, pieces[i].middle.x, low, high, areContacts);
-    // Lines that rounding has put beside each other may leave the other surface on the way.
-    if (isWide_ && (!curve || !IsWhole(*curve, along, low, high)))
-      curve = wide.Follow(pieces[i].k, pieces[i].middle.x, low, high, areContacts);
+    const double low = pieces[i].start[along], high = pieces[last].end[along];
+    auto curve = follower.Follow(pieces[i].k, pieces[i].middle.data(), low, high, areContacts);
     if (curve) curves.push_back(std::move(curve));
     i = last + 1;
   }

@@ -1,72 +1,61 @@
 #pragma once
 
+#include <array>
 #include <map>
 #include <memory>
-#include <optional>
+#include <set>
+#include <utility>
 #include <vector>
 
-#include "VekOverlapFollower.h"
+#include "VekCommonPart.h"
 
 class VekSurSurPair;
 class VekSurSurResultCurve;
 
 // The areas over which two surfaces lie on each other, also where they part inside both.
 //
-// Surfaces that are one over a part of a patch are one over all of it, so such areas end on borders of patches. These
-// lines of both surfaces are walked from crossing to crossing; a piece with something in common on one side alone is a
-// piece of the border. From its corners, lines may go on along which the surfaces only touch.
+// Smooth surfaces that are one over a part of a cell are one over all of it, so such areas consist of whole cells of
+// both surfaces, as far as these lie over each other. They are explored from cell to cell. Sides of cells beyond which
+// the surfaces part are the border. From its corners, lines may go on along which the surfaces only touch.
 class VekSharedArea {
  public:
   explicit VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair);
 
-  bool IsCheap() const;  // to explore: there are few lines
-  // Explores the area around a place where the surfaces touch; nothing when they touch along a curve or in a point.
+  bool IsCheap() const;  // to explore: there are few cells
+  // Explores the area around a place where the surfaces touch, and the lines of contact there.
   void Explore(const double* place);
+  // Explores every area.
+  void ExploreAll();
   // Whether surfaces that lie on each other are not the same there, but approximations.
-  bool HasApproximations() const { return hasApproximations_; }
+  bool HasApproximations() const { return apart_ > 0; }
   // The whole border of all that was explored, in as few pieces as it has corners.
-  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeBorders() const { return MakeCurves(found_.borders, false); }
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeBorders() const { return MakeCurves(borders_, false); }
   // The lines on which the surfaces touch, and part on both sides.
-  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeContacts() const { return MakeCurves(found_.contacts, true); }
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeContacts() const { return MakeCurves(contacts_, true); }
 
  private:
-  struct Place {
-    double x[4];
-  };
-  struct Piece {  // of the line on which unknown k has the value number `line`
+  using Place = VekCommonPart::Place;
+  using Cells = std::array<std::ptrdiff_t, 4>;  // one of either surface, by the numbers of the lines before them
+  struct Piece {                                // of the line on which unknown k has the value number `line`
     int k;
     size_t line;
     Place start, middle, end;
-    int inside = 0;  // on which side of a border the area lies: 1 towards higher values of k, or -1
+    int inside;  // on which side of a border the area lies: 1 towards higher values of k, or -1
   };
-  // How far an unknown can go, the other one of its surface kept, until a line of either surface is met. False when the
-  // surfaces part on the way, or when there is no way.
-  bool Travel(const Place& from, int unknown, int sense, Place& end, Place* middle) const;
-  using Places = std::map<std::pair<long, long>, std::vector<Place>>;
-  std::pair<long, long> GetCell(const Place& place) const;
-  bool IsKnown(const Place& place, const Places& known) const;
-  bool IsNew(const Place& place, Places& known) const;  // which it joins
-  void SetNear(double near);
-  bool ExploreApproximations(const double* place);
-  void ExploreAround(const double* place);
-  void Walk(const Place& crossing);
-  bool IsOnOuterBorder(const Piece& piece) const;
-  bool AreApart(std::vector<double> gaps) const;
-  bool PartClearly(const Piece& border) const;
+  void AddCells(const Place& place);
+  const VekCommonPart& Compare(const Cells& cells, const Place& given);
+  void PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side);
+  bool PartClearly(Cells cells, const VekCommonPart::Side& side);
+  void AddFold(const Piece& piece);
+  bool EndsAtLines(const Piece& piece) const;
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
-  bool IsWhole(VekSurSurResultCurve& curve, int unknown, double low, double high) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
-  double near_;                   // how far apart the surfaces may be where they coincide, in resolutions
-  std::optional<VekOverlapFollower> follower_;
-  struct Found {
-    Places crossings, middles, inside;  // `middles`: of borders and contacts; `inside`: of pieces inside areas
-    Places walked[4];                   // the middles of all pieces on lines of each unknown
-    std::vector<Piece> borders, contacts;
-    std::vector<double> gaps;  // between the surfaces, on lines inside areas
-  } found_;
-  bool hasApproximations_ = false, areOne_ = false;  // the surfaces, where they coincide
-  bool isWide_ = false;      // an area was found whose borders may lie beside each other by the resolution
-  std::vector<Place> open_;  // crossings that were not walked yet
+  std::map<Cells, VekCommonPart> parts_;
+  std::set<Cells> explored_;
+  std::vector<std::pair<Cells, Place>> open_;  // not explored yet; with a place that both have
+  std::vector<Piece> borders_, contacts_;
+  int apart_ = 0;    // on how many more sides inside areas the surfaces are a little apart than are not
+  int parting_ = 0;  // across how many more borders the surfaces hardly part than clearly
 };

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "VekBallMap.h"
+#include "VekFlatCell.h"
 #include "VekMathConstants.h"
 #include "VekSurSurPair.h"
 
@@ -74,7 +75,7 @@ bool IsOnLeft(const std::vector<VekSharedBall::Edge>& edges, const VekMathPoint&
 class DividedBall {
  public:
   explicit DividedBall(const VekSurSurPair& pair)
-      : pair_(pair), parts_{Part(pair, 0), Part(pair, 1)}, near_(4 * pair.resolution) {}  // as for cuts of rings
+      : pair_(pair), parts_{Part(pair, 0), Part(pair, 1)}, near_(kOneCorner * pair.resolution) {}
 
   bool FindEdges();  // false where a border can't be followed
   void FindComponents();

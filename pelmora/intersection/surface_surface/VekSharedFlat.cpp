@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "VekFlatCell.h"
 #include "VekFlatCurve.h"
 #include "VekMathConstants.h"
 #include "VekMathVector.h"
@@ -12,8 +13,7 @@
 
 namespace {
 
-constexpr double kRounding = 0.1;  // in resolutions: surfaces that cross by less are one
-constexpr double kExact = 0.01;    // in resolutions: how well lines and circles are borders
+constexpr double kExact = 0.01;  // in resolutions: how well planes, lines and circles stand for surfaces and borders
 
 // A part of a border of one surface that is one line or circle.
 struct Border {
@@ -33,7 +33,7 @@ struct Border {
 // The plane, divided by the borders of both surfaces. Each edge is part of two loops, one on either side.
 class DividedPlane {
  public:
-  explicit DividedPlane(const VekSurSurPair& pair) : pair_(pair), near_(4 * pair.resolution) {}
+  explicit DividedPlane(const VekSurSurPair& pair) : pair_(pair), near_(kOneCorner * pair.resolution) {}
 
   bool FindPlane();  // false where the surfaces don't lie in one
   bool FindBorders();
@@ -113,7 +113,6 @@ bool DividedPlane::FindPlane() {
   if (!(normal.Norm() > 0)) return false;
   normal.Normalize(), u.Normalize();
   origin_ = pair_.EvalPoint(0, x), x_ = u, y_ = normal ^ u;
-  double low = 0, high = 0;
   for (const int side : {1, 0}) {
     const std::vector<double> breaks[2] = {FindBreaks(pair_, 2 * side), FindBreaks(pair_, 2 * side + 1)};
     if ((breaks[0].size() - 1) * (breaks[1].size() - 1) > kMostPatches) return false;
@@ -125,8 +124,7 @@ bool DividedPlane::FindPlane() {
             x[2 * side] = std::lerp(breaks[0][i], breaks[0][i + 1], s);
             x[2 * side + 1] = std::lerp(breaks[1][j], breaks[1][j + 1], t);
             const double height = (pair_.EvalPoint(side, x) - origin_) * normal;
-            if (std::fabs(height) > (side == 0 ? kRounding : 1) * pair_.resolution) return false;
-            low = std::min(low, height), high = std::max(high, height);
+            if (std::fabs(height) > (side == 0 ? kExact : 1) * pair_.resolution) return false;
             pair_.surface[side]->EvalFirstDeriv(pair_.CreateParam(side, x), u, v);
             const double up = (u ^ v) * normal;
             if (up == 0 || up * sense < 0) return false;  // folded
@@ -134,7 +132,7 @@ bool DividedPlane::FindPlane() {
           }
     isUpright_[side] = sense > 0;
   }
-  return std::min(-low, high) <= kRounding * pair_.resolution;
+  return true;
 }
 
 VekFlat DividedPlane::EvalOnBorder(int k, double value, double along) const {
@@ -332,10 +330,10 @@ void DividedPlane::FindEdges() {
       });
       VekAddFlatEnds(a, b, near_, {}, met), VekAddFlatEnds(b, a, near_, {}, met);
       for (const VekFlat place : met) {
-        cuts[i].push_back(std::clamp(a.Locate(place), a.low, a.high));
-        cuts[j].push_back(std::clamp(b.Locate(place), b.low, b.high));
-        bool unused;
-        const double gap = Norm(a.Project(place, 0, &unused) - b.Project(place, 0, &unused));
+        const double first = std::clamp(a.Locate(place), a.low, a.high),
+                     other = std::clamp(b.Locate(place), b.low, b.high);
+        cuts[i].push_back(first), cuts[j].push_back(other);
+        const double gap = Norm(a.Eval(first) - b.Eval(other));
         if (borders_[i].GetSide() != borders_[j].GetSide() && gap <= pair_.resolution) touches_.push_back(place);
       }
     }
@@ -423,7 +421,7 @@ bool DividedPlane::MakeLine(const std::vector<Stretch>& stretches, bool isForwar
   };
   // Borders that are nearly one: the inner one lies on both surfaces.
   const Stretch& own = *std::max_element(stretches.begin(), stretches.end(), [&](const Stretch& a, const Stretch& b) {
-    return getInward(a) < getInward(b) - kRounding * pair_.resolution;
+    return getInward(a) < getInward(b) - kExact * pair_.resolution;
   });
   const Border& border = borders_[own.border];
   const double w = 0.5 * (own.start + own.end);

@@ -11,19 +11,12 @@
 #include "VekSpreadOverArcs.h"
 #include "VekSurSurPair.h"
 
-namespace {
-
-constexpr double kRounding = 0.1;  // in resolutions: surfaces that cross by less are one
-
-}  // namespace
-
 bool VekSharedSheet::IsOneBall(const VekSurSurPair& pair) {
   if (pair.surface[0] == pair.surface[1]) return false;
   const std::optional<VekBallMap> first = VekBallMap::Find(pair, 0);
   const std::optional<VekBallMap> second = first ? VekBallMap::Find(pair, 1) : std::nullopt;
   if (!second) return false;
-  const double apart = first->centre.DistanceTo(second->centre);
-  return apart <= kRounding * pair.resolution && apart + std::fabs(first->radius - second->radius) <= pair.resolution;
+  return first->centre.DistanceTo(second->centre) + std::fabs(first->radius - second->radius) <= pair.resolution;
 }
 
 std::optional<VekSharedSheet> VekSharedSheet::Find(const VekSurSurPair& pair) {
@@ -127,10 +120,9 @@ bool VekSharedSheet::FindStretches(const VekSurSurPair& pair, int parameter, dou
   return !all.empty();
 }
 
-// Whether the surfaces keep within the resolution of each other, on one side but for rounding.
+// Whether the surfaces keep within the resolution of each other.
 bool VekSharedSheet::IsOne(const VekSurSurPair& pair) const {
   constexpr int kSteps = 6;
-  double low = 0, high = 0;
   for (const Stretch& u : stretches_[0])
     for (const Stretch& v : stretches_[1])
       for (int i = 0; i <= kSteps; ++i)
@@ -140,11 +132,7 @@ bool VekSharedSheet::IsOne(const VekSurSurPair& pair) const {
             x[2 * side] = std::lerp(u.ends[side][0], u.ends[side][1], static_cast<double>(i) / kSteps);
             x[2 * side + 1] = std::lerp(v.ends[side][0], v.ends[side][1], static_cast<double>(j) / kSteps);
           }
-          const VekMathVector gap = pair.EvalPoint(1, x) - pair.EvalPoint(0, x);
-          VekMathVector normal;
-          if (gap.Norm() > pair.resolution) return false;
-          if (!pair.surface[0]->EvalNormal(pair.CreateParam(0, x), normal)) continue;
-          low = std::min(low, gap * normal), high = std::max(high, gap * normal);
+          if (pair.ComputeGap(x) > pair.resolution) return false;
         }
-  return std::min(-low, high) <= kRounding * pair.resolution;
+  return true;
 }

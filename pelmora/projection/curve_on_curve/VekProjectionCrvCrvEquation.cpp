@@ -57,15 +57,41 @@ VekProjectionCrvCrvEquation::VekProjectionCrvCrvEquation(VekSoftwareConfiguratio
     VekAddFormulaBreaks(curves_[k], domain_.GetMin(k), domain_.GetMax(k), breaks_[k]);
     std::sort(breaks_[k].begin(), breaks_[k].end());
   }
+  if (direction_ || target.GetContinuityAcrossArcs() >= 1) return;
+  for (int arc = onTarget.GetLow().GetArc(); arc < onTarget.GetHigh().GetArc(); ++arc) {
+    VekCrvLimits span;
+    target.GetArcLimits(arc, span);
+    if (!span.IsEmpty()) corners_.push_back(span.GetHigh());
+  }
+}
+
+void VekProjectionCrvCrvEquation::EvalTarget(const VekCrvParam& at, const VekMathPoint& from, Place& place) const {
+  VekMathPoint to;
+  curves_[1]->Eval(at, VekCrvEvalCommand::EvalUpToSecondDerivative, &to, &place.tangent, &place.curvature);
+  place.gap = to - from;
 }
 
 const VekProjectionCrvCrvEquation::Place& VekProjectionCrvCrvEquation::At(const double* x) {
   if (x[0] == last_.x[0] && x[1] == last_.x[1]) return last_;
-  VekMathPoint from, to;
+  VekMathPoint from;
   curves_[0]->Eval(curves_[0]->CreateParam(x[0]), VekCrvEvalCommand::EvalUpToFirstDerivative, &from, &last_.along);
-  curves_[1]->Eval(curves_[1]->CreateParam(x[1]), VekCrvEvalCommand::EvalUpToSecondDerivative, &to, &last_.tangent,
-                   &last_.curvature);
-  last_.gap = to - from;
+  EvalTarget(curves_[1]->CreateParam(x[1]), from, last_);
+  // A corner is a foot when it is one on either side. Which side a place beside it belongs to is up to rounding.
+  const double epsilon = GetTolerance().Epsg();
+  const auto corner = std::lower_bound(corners_.begin(), corners_.end(), x[1] - epsilon,
+                                       [](const VekCrvParam& one, double t) { return one.GetParam() < t; });
+  if (corner != corners_.end() && corner->GetParam() <= x[1] + epsilon) {
+    const double beside = x[1] - corner->GetParam();
+    const auto getSlant = [](const Place& place) {
+      return std::fabs(place.gap * place.tangent) / place.tangent.Norm();
+    };
+    for (const VekCrvParam& side : {curves_[1]->CreateParam(corner->GetLocalParam() + beside, corner->GetArc()),
+                                    curves_[1]->CreateParam(beside, corner->GetArc() + 1)}) {
+      Place other = last_;
+      EvalTarget(side, from, other);
+      if (getSlant(other) < getSlant(last_)) last_ = other;
+    }
+  }
   if (direction_)
     for (VekMathVector* const vector : {&last_.gap, &last_.along, &last_.tangent, &last_.curvature})
       *vector = *vector - *direction_ * (*vector * *direction_);

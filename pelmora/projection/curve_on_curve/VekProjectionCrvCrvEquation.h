@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "VekCrvParam.h"
 #include "VekMathImplicitSystem.h"
 #include "VekMathIntervalND.h"
 #include "VekMathVector.h"
@@ -58,6 +59,7 @@ class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
     VekMathVector gap;
   };
   const Place& At(const double* x);
+  void EvalTarget(const VekCrvParam& at, const VekMathPoint& from, Place& place) const;
   Pair FindPairBetween(const Pair& a, const Pair& b, int held, double at);
   double GetBulge(const Pair& a, const Pair& b) const;
   bool StaysOnTarget(const Pair& a, const Pair& b);
@@ -68,8 +70,9 @@ class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
   const std::optional<VekMathVector> direction_;
   const bool isConstrained_;
   const double resolution_;
-  double speeds_[2];               // mean length in space of a unit of each parameter
-  std::vector<double> breaks_[2];  // where the formula of each curve changes; only along a direction
+  double speeds_[2];                  // mean length in space of a unit of each parameter
+  std::vector<double> breaks_[2];     // where the formula of each curve changes; only along a direction
+  std::vector<VekCrvParam> corners_;  // of the target: the ends of arcs behind which it may go on another way
   VekMathIntervalND domain_;
   double reach_;     // how far beside the target a solution may lie: a march needs one beyond its end
   double side_ = 1;  // of the centre of curvature, on which the march under way runs

@@ -38,6 +38,26 @@ bool IsSweep(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVector
   return false;
 }
 
+// Beside a centre of curvature an image turns back for less than the resolution, while its feet go a long way. It is
+// whole there: a march may step over both turns, or see them.
+void JoinOverTurns(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& pieces) {
+  constexpr double kShort = 0.5;  // of the distance: round an axis the feet of one place go much farther
+  for (size_t i = 1; i + 1 < pieces.size(); ++i) {
+    const VekMathSetOfPointsNDWithVectors& back = *pieces[i];
+    const double *from = back[0], *to = back[back.GetNumberOfPoints() - 1];
+    if (pair.GetLengthOnSurface(from, to) > kShort * pair.GetDistance(from) || !IsSweep(pair, back)) continue;
+    VekProjectionTrack *low = &pieces[i - 1], *high = &pieces[i + 1];
+    if ((**low)[0][2] > (**high)[0][2]) std::swap(low, high);
+    VekProjectionTrack whole = VekCutTrack(pair, *low, (**low)[0][2], from[2]);
+    const VekProjectionTrack rest = VekCutTrack(pair, *high, to[2], (**high)[(*high)->GetNumberOfPoints() - 1][2]);
+    if (!whole || !rest) continue;
+    whole->AddSet(*rest, 0);
+    pieces[i - 1] = std::move(whole);
+    pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(i), pieces.begin() + static_cast<std::ptrdiff_t>(i) + 2);
+    --i;
+  }
+}
+
 // Whether a place is one of the many feet of a place of the curve, as all round an axis that the curve crosses, and its
 // branch runs along these: it is no image.
 bool IsOnSweep(const VekProjectionPair& pair, const double* x) {
@@ -476,7 +496,9 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
 // Its pieces may be images, or places on which a stretch of the curve projects.
 void VekProjectionCrvSurGen::TakeTrack(Images& images, const VekProjectionTrack& track) {
   const VekProjectionPair& pair = *images.pair;
-  for (VekProjectionTrack& piece : VekCutAtFolds(pair, track)) {
+  std::vector<VekProjectionTrack> pieces = VekCutAtFolds(pair, track);
+  JoinOverTurns(pair, pieces);
+  for (VekProjectionTrack& piece : pieces) {
     const int n = piece->GetNumberOfPoints();
     const double *from = (*piece)[0], *to = (*piece)[n - 1];
     bool isNear = options_.maxDistance < 0 || VekComesWithin(pair, *piece, options_.maxDistance);

@@ -1235,6 +1235,22 @@ TEST(ConstantFillet, RefusesWhatMakesNoSense) {
   EXPECT_EQ(blend->GetNumberOfResults(), 1);
 }
 
+// A part of a support is the same from whichever corner it is given.
+TEST(ConstantFillet, TakesLimitsFromAnyCorner) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 6);
+  std::vector<int> points[2];
+  for (const bool isFirstHigh : {false, true}) {
+    std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.wall, 1}, tool);
+    const double u[2] = {10, 50};
+    blend->SetSupportLimits(0, VekSurLimits(u[isFirstHigh], -80, u[!isFirstHigh], 0, model.floor->GetParamReference()));
+    for (const BlendPiece& piece : model.Blend(std::move(blend)))
+      points[isFirstHigh].push_back(piece.piece->GetNumberOfPoints());
+  }
+  EXPECT_FALSE(points[0].empty());
+  EXPECT_EQ(points[0], points[1]);
+}
+
 TEST(ConstantFillet, RefusesRadiiThatNoBallHas) {
   FilletModel model;
   VekPoint* const point = model.factory->CreateCartesianPoint(VekMathPoint(20, 10, 5));

@@ -841,6 +841,30 @@ TEST(HeldFillet, MissesNoSection) {
   EXPECT_GT(found, 50);
 }
 
+// A ring held around the top of a bar: the supports become parallel there, and the balls infinite, within a few steps.
+TEST(HeldFillet, EndsWhereItsSupportsAreHalfADegreeApart) {
+  Model m;
+  VekSurface* const post = MakePipe(m.factory, VekMathAxis({10, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 10, 40);
+  VekSurface* const log =
+      m.factory->CreateCylinder(VekMathAxis({-40, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 10, 0, 80, 0, 2 * VekPI);
+  const double turn = 20 * VekPI;
+  const std::unique_ptr<VekConnect> blend = m.Fill(m.Hold(post, 0.1 * turn, 28, 0.9 * turn, 28), log);
+  ASSERT_EQ(blend->Run(), 0);
+  int found = 0;
+  for (blend->Beginning(); blend->Next();) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+    for (const VekCrvParam& end : ends) {
+      const double height = blend->GetPiece()->GetGuide(1)->EvalPoint(end).GetZ();
+      if (std::fabs(height) > 1) continue;
+      EXPECT_NEAR(std::fabs(height), 10 * std::sin(VekPI / 360), 1e-5);
+      ++found;
+    }
+  }
+  EXPECT_GE(found, 2);
+}
+
 // The line passes over the top of the ring where it ends: there the ball turns half round, but hardly sooner or later.
 TEST(HeldFillet, EndsAtOnePlaceAtAnyScale) {
   std::vector<double> expected;

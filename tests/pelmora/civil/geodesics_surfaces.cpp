@@ -474,6 +474,32 @@ TEST_F(Surfaces, GeodesicsStartWherePatchesMeet) {
   }
 }
 
+// Beside the line where an offset surface turns back, its parameters are passed at any speed, however they run.
+TEST_F(Surfaces, CirclesEndWhereAnOffsetTurnsBack) {
+  constexpr double kRadius = 8;
+  for (const double slant : {0., 0.2}) {
+    const auto getPlace = [&](double u, double v) {
+      const double x = 40 * u - 20;
+      return VekMathPoint(x, 40 * v + slant * x, x * x / 20);
+    };
+    VekSurface* const gutter = MakeSplineSurface(factory, getPlace, 40, 40);
+    const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(
+        12, gutter, gutter->GetLimits());
+    const VekSurParam centre = offset->CreateParam(32, 20);
+    const VekMathPoint middle = offset->EvalPoint(centre);
+    const std::unique_ptr<VekGeodesicOperator> circle(
+        CreateGeodesicCircle(factory, offset, &centre, kRadius, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+    const VekListPtrVekPCurve pieces = circle->GetResult();
+    EXPECT_GT(pieces.Size(), 0);
+    for (int i = 1; i <= pieces.Size(); ++i)
+      for (int k = 0; k <= 100; ++k) {
+        VekCrvParam at;
+        at.SetParam(k / 100., pieces[i]->GetLimits());
+        EXPECT_LE(pieces[i]->EvalPoint(at).DistanceTo(middle), kRadius + 1e-3) << slant;
+      }
+  }
+}
+
 // Geodesics that pass the peak of a roof on different sides cross behind it: there one stretch ends and another starts.
 TEST_F(Surfaces, CirclesLeapBehindAPeak) {
   VekMathGridOfPoints poles(3, 3);

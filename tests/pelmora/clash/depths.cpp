@@ -116,6 +116,31 @@ TEST(ClashDepth, PartsConvexBodies) {
   EXPECT_GT(compared, 200);
 }
 
+// A bar that crosses another one completely must leave it sideways, past an edge that is no border of the common area.
+TEST(ClashDepth, PartsBarsThatCross) {
+  const struct {
+    double first[4], second[4];  // least and greatest x, then y
+    double turn, expected;       // of the second one, around the origin
+  } cases[] = {{{5, 7, -9, 4}, {3, 18, -5, 1}, 0, 4},
+               {{-4, 5, 4, 14}, {-2, 2, 0, 15}, 0, 6},
+               {{0, 2, -6, 7}, {-10, 3, -1, 13}, std::numbers::pi / 4, std::sqrt(8)}};
+  for (const auto& one : cases) {
+    const auto makeBar = [](const double* ends, double turn) {
+      Polygon bar;
+      for (const auto& [x, y] : {std::pair(0, 2), std::pair(1, 2), std::pair(1, 3), std::pair(0, 3)})
+        bar.emplace_back(ends[x] * std::cos(turn) - ends[y] * std::sin(turn),
+                         ends[x] * std::sin(turn) + ends[y] * std::cos(turn));
+      return bar;
+    };
+    ClashBodies model;
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(makeBar(one.first, 0)), 1, nullptr, 1, true);
+    clash->AddBody(model.MakeBody(makeBar(one.second, one.turn)), 2, nullptr, 1, true);
+    clash->Run();
+    EXPECT_NEAR(FindDepth(*clash), one.expected, 1e-6);
+  }
+}
+
 // Curves have closed forms, too: discs part along the line of their centres, a disc and a wall square to the wall. So
 // do a disc and the round end of a slot, though neither end of that way lies on the border of what they share.
 TEST(ClashDepth, PartsCurvedBodies) {

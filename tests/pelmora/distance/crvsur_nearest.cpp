@@ -496,3 +496,15 @@ TEST(CurveSurfaceDistance, IsRecordedAndCompared) {
     op->Run();
   });
 }
+
+// Out of the tip of a part of a cone, the distance grows only beside one of its borders.
+TEST(CurveSurfaceDistance, GrowsOutOfATip) {
+  TestModel model;
+  const VekSurface* const cone =
+      model.factory->CreateCone(VekMathAxis(VekMathPoint(), kX, kY, kZ), 0, VekPI / 4, 0, VekPIBY2, 0, 2);
+  const VekCurve* const line = model.factory->CreateLine(VekMathPoint(5, -5, 4), VekMathPoint(4.9, -4.9, 3.9));
+  const Operator op(VekCreateDistance(model.factory, model.newest, line, cone, VekLocalMaxDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), VekMathPoint(5, -5, 4).DistanceTo(VekMathPoint(0, std::sqrt(2), std::sqrt(2))), 1e-6);
+  EXPECT_FALSE(op->NextPoint());
+}

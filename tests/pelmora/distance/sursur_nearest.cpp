@@ -402,9 +402,12 @@ TEST(SurfaceSurfaceDistance, IsFoundBetweenExtrudedProfilesOfManyArcs) {
 
 // Parts of turns about one axis are nearest in a common half plane and where their ends face each other, and farthest
 // apart across the axis.
-TEST(SurfaceSurfaceDistance, FindsAllBetweenPartsOfTurns) {
+class PartsOfTurns : public testing::TestWithParam<VekMathVector> {};  // the second direction of their axis
+
+TEST_P(PartsOfTurns, FindAllDistances) {
   TestModel model;
-  const VekMathAxis axis(VekMathPoint(), kX, kY, kZ), down(VekMathPoint(0, 0, 1), kX, -kY, -kZ);
+  const VekMathVector y = GetParam();
+  const VekMathAxis axis(VekMathPoint(), kX, y, kZ), down(VekMathPoint(0, 0, 1), kX, -y, -kZ);
   const auto makeCylinder = [&](double radius, double from, double to) {
     return model.factory->CreateCylinder(axis, radius, -10, 20, from, to);
   };
@@ -444,6 +447,9 @@ TEST(SurfaceSurfaceDistance, FindsAllBetweenPartsOfTurns) {
       for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], c.distances[i], 1e-6) << &c - cases;
     }
 }
+
+INSTANTIATE_TEST_SUITE_P(RightAndLeftHanded, PartsOfTurns,
+                         testing::Values(VekMathVector(0, 1, 0), VekMathVector(0, -1, 0)));
 
 // All places of the bowl's rim are as far from the end of the pipe's seam, which is on its axis. Across the seam the
 // distance grows: no place there is a farthest one.

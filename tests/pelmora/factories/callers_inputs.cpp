@@ -726,8 +726,9 @@ TEST(CallersInputs, NumbersOutOfRangeAreRefused) {
       [&](int i) { VekGeoOctreeSolver::GetLightLine(i); },
       [&](int i) { chains.SetOpened(i); },
       [&](int i) { chains.GetList(i, sides); },
-      [&](int i) {  // reversed, or no number
-        const VekSurLimits limits(90, 0, i < 0 ? 0 : std::nan(""), 5, fence->GetParamReference());
+      [&](int i) {  // no number at either end
+        const double none = std::nan("");
+        const VekSurLimits limits(i < 0 ? none : 0, 0, i < 0 ? 90 : none, 5, fence->GetParamReference());
         Own(CreateTritangentConnectStartInPlane3D(m.f, m.newest, fence, 1, limits, m.tube, 1, m.tube->GetLimits(),
                                                   m.sphere, 1, m.sphere->GetLimits(), VekMathPoint(), &between))
             ->Run();

@@ -830,6 +830,24 @@ TEST(CurveSurface, StretchesBetweenTwoPlacesMayEndAtPoles) {
     }
 }
 
+// A sheet is folded back over itself. A line on its floor begins in the fold, where the other wall begins, too.
+TEST(CurveSurface, StretchesBetweenTwoPlacesMayBeginInAFold) {
+  const Model model;
+  VekMathGridOfPoints poles(3, 2);
+  for (const int j : {0, 1}) {
+    poles(0, j) = model.P(0, 10 * j, 0), poles(1, j) = model.P(10, 10 * j, 0), poles(2, j) = model.P(0, 10 * j, 5);
+  }
+  VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 10, 20}), MakeKnots(1, {0, 10}), 0, poles, nullptr);
+  VekLine* const line = model.factory->CreateLine(model.P(10, 5, 0), model.P(0, 6, 0));
+  const VekCrvLimits limits = line->GetLimits();
+  const Operator op(VekCreateIntersection(model.factory, model.newest, line, sheet, VekSkillUnrun));
+  op->ComputeConfusionBetweenPoints(limits.GetLow(), sheet->CreateParam(10, 5), limits.GetHigh(),
+                                    sheet->CreateParam(0, 6));
+  ASSERT_TRUE(op->NextCurve());
+  ExpectStretch(model, *op, line, limits.GetLowParam(), limits.GetHighParam());
+}
+
 // A circle that dips into the plane by half the tolerance: both crossings, and the stretch between them.
 TEST(CurveSurface, GrazingCrossingsBoundAStretch) {
   Model model;

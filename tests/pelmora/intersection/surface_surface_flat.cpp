@@ -56,12 +56,13 @@ TEST(FlatSurfaces, HoldWhatBothHold) {
   const TestModel m;
   const VekMathVector z(0.36, 0.48, 0.8), x(0.8, -0.6, 0), y = z ^ x;
   const VekMathPoint o(3, 4, 5);
-  // The seam of a ring leaves its centre at an angle.
-  const auto ring = [&](double away, double inner, double outer, double seam) {
+  // The seam of a ring leaves its centre at an angle. On the side of the seam the ring may rise.
+  const auto ring = [&](double away, double inner, double outer, double seam, double rise = 0) {
     const VekMathPoint centre = o + away * x;
-    const VekMathVector ray = std::cos(seam) * x + std::sin(seam) * y;
+    const double slope = rise / outer;
+    const VekMathVector flat = std::cos(seam) * x + std::sin(seam) * y, ray = flat + slope * z, up = z - slope * flat;
     VekCurve* const radius = m.factory->CreateLine(centre + inner * ray, centre + outer * ray);
-    return m.factory->CreateRevolutionSurface(radius, radius->GetLimits(), VekMathAxis(centre, ray, z ^ ray, z), 0,
+    return m.factory->CreateRevolutionSurface(radius, radius->GetLimits(), VekMathAxis(centre, ray, up ^ ray, up), 0,
                                               Vek2PI);
   };
   const double overlap =
@@ -74,8 +75,16 @@ TEST(FlatSurfaces, HoldWhatBothHold) {
   } cases[] = {
       {"rings that overlap", ring(0, 0.75, 1.5, VekPI / 4), ring(1, 1, 2, 0), overlap},
       {"discs that hold each other's centre", ring(0, 0, 5, 0), ring(2, 0, 5, 0), ComputeLens(5, 5, 2)},
+      {"discs that cross within the resolution", ring(0, 0, 3, 0), ring(0, 0, 2, 1, 0.0008), 4 * VekPI},
       {"discs that touch", ring(0, 0, 3, 0), ring(5, 0, 2, 1), 0, 0, 1},
+      {"discs that overlap by less than the resolution", ring(0, 0, 3, 0), ring(4.9995, 0, 2, 1), 0, 0, 1},
+      {"discs that overlap by more", ring(0, 0, 3, 0), ring(4.995, 0, 2, 1), ComputeLens(3, 2, 4.995)},
+      {"discs with a gap", ring(0, 0, 3, 0), ring(5.002, 0, 2, 1), 0},
       {"a disc in the hole of a ring", ring(0, 0, 2, 0), ring(0, 2, 3, 0), 0, 1},
+      {"a disc that is too large for the hole by less than the resolution", ring(0, 0, 2.0005, 0), ring(0, 2, 3, 0), 0,
+       1},
+      {"a disc beside the middle of the hole", ring(0, 0, 2, 0), ring(0.0008, 2, 3, 0), 0, 1},
+      {"a disc that is too small for the hole", ring(0, 0, 1.998, 0), ring(0, 2, 3, 0), 0},
   };
   for (const auto& c : cases)
     for (const bool isSwapped : {false, true}) {

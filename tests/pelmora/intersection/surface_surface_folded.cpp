@@ -260,7 +260,7 @@ TEST(FoldedSheets, AreNoSmoothSurfaces) {
       VekCreateIntersection(m.factory, m.newest, makeRoof(), wall, VekSkillRunNow));
   ASSERT_EQ(op->GetNumberOfCurves(), 1);
   op->NextCurve();
-  const VekEdgeCurve* const cut = op->GetEdgeCurve();
+  const VekPCurve* const cut = op->GetPCurve(wall);
   for (int i = 0; i <= 200; ++i) {
     VekCrvParam at;
     at.SetParam(i / 200., cut->GetLimits());
@@ -293,24 +293,28 @@ TEST(FoldedSheets, ShareWhatLiesWithinTheResolution) {
   const struct {
     const char* name;
     Profile profile;
-    double border, lines;
+    double border;
+    int corners;  // of it
+    double lines;
     int points;
   } cases[] = {
-      {"a wall on the floor", {{{40, 0, 0.0005}, {140, 0, 0.0005}, {140, 0, 50}}}, 320, 0, 0},
-      {"a wall above the floor", {{{40, 0, 0.005}, {140, 0, 0.005}, {140, 0, 50}}}, 0, 0, 0},
-      {"a narrow wall that typing has tilted", {{{20, 0, 50}, {20, 0, 0}, {20.1, 0, 0.0005}}}, 200.2, 0, 0},
-      {"a faint fold", {{{20, 0, 0}, {50, 0, 0}, {90, 0, 2}}}, 260, 0, 0},
-      {"a narrow overlap", {{{99.99, 0, 0}, {200, 0, 0}, {200, 0, 50}}}, 200.02, 0, 0},
-      {"a wall that tapers", {{{60, 10, 0}, {160, 10, 0}, {160, 10, 50}}, {0, 60, 0}, 0.25}, 192.2094, 0, 0},
-      {"walls that go on", {{{100.0005, 0, 0.0005}, {200, 0, 0.0005}, {200, 0, 50}}}, 0, 100, 0},
-      {"walls with a gap", {{{100.005, 0, 0}, {200, 0, 0}, {200, 0, 50}}}, 0, 0, 0},
-      {"a wall that stands on the floor", {{{50, 0, 0.0005}, {50, 0, 30}, {140, 0, 60}}}, 0, 100, 0},
-      {"a wall that ends above the floor", {{{50, 0, 0.005}, {50, 0, 30}, {140, 0, 60}}}, 0, 0, 0},
-      {"a mouth that stands on the floor", {{{10, 10, 0}, {50, 10, 0}, {50, 60, 0}}, {0, 0, 30}}, 0, 90, 0},
-      {"borders that touch", {{{50, 100.0005, -50}, {50, 100.0005, 20}, {60, 100.0005, 40}}}, 0, 0, 1},
-      {"borders that touch at a fold", {{{50, 100, -50}, {50, 100, 0.0004}, {60, 100, 40}}}, 0, 0, 1},
-      {"borders that pass each other", {{{50, 100.005, -50}, {50, 100.005, 20}, {60, 100.005, 40}}}, 0, 0, 0},
-      {"a short crossing", {{{50, 99.995, -50}, {50, 99.995, 20}, {60, 99.995, 40}}}, 0, 0.005, 0},
+      {"a wall on the floor", {{{40, 0, 0.0005}, {140, 0, 0.0005}, {140, 0, 50}}}, 320, 4, 0, 0},
+      {"a wall above the floor", {{{40, 0, 0.005}, {140, 0, 0.005}, {140, 0, 50}}}, 0, 0, 0, 0},
+      {"a narrow wall that typing has tilted", {{{20, 0, 50}, {20, 0, 0}, {20.1, 0, 0.0005}}}, 200.2, 4, 0, 0},
+      {"a faint fold", {{{20, 0, 0}, {50, 0, 0}, {90, 0, 2}}}, 260, 4, 0, 0},
+      {"a side with a typed corner", {{{20, 10, 0}, {50, 10.0004, 0}, {80, 10, 0}}, {0, 60, 0}}, 240, 4, 0, 0},
+      {"a side with a bend", {{{20, 10, 0}, {50, 10.002, 0}, {80, 10, 0}}, {0, 60, 0}}, 240, 6, 0, 0},
+      {"a narrow overlap", {{{99.99, 0, 0}, {200, 0, 0}, {200, 0, 50}}}, 200.02, 4, 0, 0},
+      {"a wall that tapers", {{{60, 10, 0}, {160, 10, 0}, {160, 10, 50}}, {0, 60, 0}, 0.25}, 192.2094, 5, 0, 0},
+      {"walls that go on", {{{100.0005, 0, 0.0005}, {200, 0, 0.0005}, {200, 0, 50}}}, 0, 0, 100, 0},
+      {"walls with a gap", {{{100.005, 0, 0}, {200, 0, 0}, {200, 0, 50}}}, 0, 0, 0, 0},
+      {"a wall that stands on the floor", {{{50, 0, 0.0005}, {50, 0, 30}, {140, 0, 60}}}, 0, 0, 100, 0},
+      {"a wall that ends above the floor", {{{50, 0, 0.005}, {50, 0, 30}, {140, 0, 60}}}, 0, 0, 0, 0},
+      {"a mouth that stands on the floor", {{{10, 10, 0}, {50, 10, 0}, {50, 60, 0}}, {0, 0, 30}}, 0, 0, 90, 0},
+      {"borders that touch", {{{50, 100.0005, -50}, {50, 100.0005, 20}, {60, 100.0005, 40}}}, 0, 0, 0, 1},
+      {"borders that touch at a fold", {{{50, 100, -50}, {50, 100, 0.0004}, {60, 100, 40}}}, 0, 0, 0, 1},
+      {"borders that pass each other", {{{50, 100.005, -50}, {50, 100.005, 20}, {60, 100.005, 40}}}, 0, 0, 0, 0},
+      {"a short crossing", {{{50, 99.995, -50}, {50, 99.995, 20}, {60, 99.995, 40}}}, 0, 0, 0.005, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -318,11 +322,13 @@ TEST(FoldedSheets, ShareWhatLiesWithinTheResolution) {
     const std::unique_ptr<VekIntersectionSurSur> op(
         VekCreateIntersection(m.factory, m.newest, sheets[0], sheets[1], VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+    int corners = 0;
     while (op->NextSurface()) {  // its border runs alike on both sheets
       short *senses, sense;
       const VekListPtrVekPCurve first = op->GetSurfaceBoundaries(sheets[0], &senses, &sense),
                                 second = op->GetSurfaceBoundaries(sheets[1], &senses, &sense);
       ASSERT_EQ(first.Size(), second.Size());
+      corners += first.Size();
       for (int i = 1; i <= first.Size(); ++i) {
         ASSERT_TRUE(first[i] && second[i]);
         const auto eval = [](const VekPCurve* curve) {
@@ -333,6 +339,7 @@ TEST(FoldedSheets, ShareWhatLiesWithinTheResolution) {
         EXPECT_LE(eval(first[i]).DistanceTo(eval(second[i])), 0.001);
       }
     }
+    EXPECT_EQ(corners, c.corners);
     op->BeginningSurface();
     const Found found = Measure(m, *op);
     EXPECT_NEAR(found.border, c.border, 0.002);

@@ -514,6 +514,7 @@ TEST(SurfaceSurface, FlatPartsOfFoldedSheetsAreSharedAsAWhole) {
         op->Run();
         EXPECT_EQ(op->GetNumberOfSurfaces(), c.areas);
         EXPECT_EQ(op->GetNumberOfCurves(), 0);
+        EXPECT_EQ(op->GetNumberOfPoints(), 0);
       }
 }
 
@@ -547,6 +548,7 @@ TEST(SurfaceSurface, DuctsOfOneHeightShareTheirLids) {
     const auto branch = intersect(duct, makeDuct(VekMathPoint(0, 150, 0), kY, width, 850));
     EXPECT_EQ(branch->GetNumberOfSurfaces(), 0);
     EXPECT_EQ(branch->GetNumberOfCurves(), 1);
+    EXPECT_EQ(crossing->GetNumberOfPoints() + branch->GetNumberOfPoints(), 0);
   }
   const auto sleeve = intersect(duct, makeDuct(VekMathPoint(500, 0, 0), kX, 300, 1000));
   EXPECT_EQ(sleeve->GetNumberOfSurfaces(), 1);
@@ -666,6 +668,7 @@ TEST(SurfaceSurface, ChannelsThatCrossBackToBackShareTheirBacks) {
         m.Intersect(makeChannel(0, -500, 100, -kLip), makeChannel(c.angle * VekPI / 180, c.from, c.width, kLip));
     EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
     EXPECT_EQ(op->GetNumberOfCurves(), 0);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
   }
 }
 

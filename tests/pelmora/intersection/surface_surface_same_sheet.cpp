@@ -218,6 +218,24 @@ TEST(SameSheet, TurnedBallsShareWhatBallsShare) {
   }
 }
 
+// Balls that keep within the resolution of each other are one, wherever their poles are.
+TEST(SameSheet, BallsBesideEachOtherAreOne) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), x, y, z), 40);
+  for (VekMathVector pole : {VekMathVector(1, 2, 3), VekMathVector(1, 0, 1), VekMathVector(5, -1, 2)}) {
+    pole.Normalize();
+    VekMathVector first = pole ^ y;
+    first.Normalize();
+    VekSurface* const beside =
+        m.factory->CreateSphere(VekMathAxis(VekMathPoint(0.0005, 0.0004, 0.0004), first, pole ^ first, pole), 40);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ball, beside, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1) << pole[0];
+    EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0) << pole[0];
+  }
+}
+
 // A ball without a cap and one without a slice of its longitudes: what is missing in the second one is a hole.
 TEST(SameSheet, HolesOfASharedFaceAreSurrounded) {
   const TestModel m;
@@ -438,6 +456,20 @@ TEST(SameSheet, CopiesATenthApartShareWhatBothHold) {
       while (op->NextSurface()) area += GetArea(*op, c.first);
       EXPECT_NEAR(area, c.area, 1e-2);
     }
+}
+
+// Land with two level squares that have only a corner in common.
+TEST(SameSheet, AreasMayTouchAtACorner) {
+  const TestModel model;
+  VekMathGridOfPoints poles(3, 3);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, i == j && i != 1 ? 5 : 0);
+  const VekKnotVector knots = MakeKnots(1, {0, 10, 20});
+  VekSurface* const land = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekSurface* const level = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, land, level, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 2);
 }
 
 // Land whose squares partly lie in the plane, or only touch it. Either face may come first.

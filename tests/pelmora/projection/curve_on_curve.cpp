@@ -7,13 +7,18 @@
 #include <memory>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathLine.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathTransformation.h"
+#include "VekNurbsCurve.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/projection/VekProjectionCrvCrv.h"
@@ -136,6 +141,26 @@ TEST(CurveOnCurve, KnownEnds) {
   }
 }
 
+// All feet lie on one corner of a polyline, as the end of its second side. Rounding must not move them to the third.
+TEST(CurveOnCurve, AllFeetMayBeACorner) {
+  const Model m;
+  for (const double angle : {0., 0.4, 1., 2.}) {
+    const VekMathTransformation turn(angle, VekMathLine(m.At(0, 0), VekMathVector(1, 2, 3)));
+    const VekMathPoint corners[] = {m.At(10, 20, 10), m.At(20, 10, 10), m.At(30, 0, 10), m.At(50, 10, 0)};
+    VekMathSetOfPoints places(4);
+    for (int i = 0; i < 4; ++i) places[i] = turn * corners[i];
+    VekCurve* const target = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20, 30}), 0, places, nullptr);
+    VekCurve* const projected = m.Line(turn * m.At(-10, -40, 50), turn * m.At(0, -30, 50));
+    Op op(m.factory, m.newest, projected, projected->GetLimits(), target, target->GetLimits(), nullptr);
+    op.SetInitParams(projected->CreateParam(5), target->CreateParam(10));
+    ASSERT_EQ(op.Run(), 1) << angle;
+    const auto pairs = GetResult(op);
+    const int last = pairs->GetNumberOfPoints() - 1;
+    EXPECT_NEAR((*pairs)[last][0] - (*pairs)[0][0], std::sqrt(200), 1e-6) << angle;
+    for (const int end : {0, last}) EXPECT_NEAR((*pairs)[end][1], 20, 1e-6) << angle;
+  }
+}
+
 TEST(CurveOnCurve, LimitsMayBeGivenFromTheirHighEnd) {
   const Model m;
   VekCurve *const projected = m.Line(m.At(1, 1), m.At(5, 4, 2)), *const target = m.Line(m.At(0, 0), m.At(10, 0));
@@ -196,7 +221,10 @@ TEST(CurveOnCurve, RandomTracksAreWhole) {
     const int last = pairs->GetNumberOfPoints() - 1;
     for (int i = 1; i <= last; ++i) {
       EXPECT_GE((*pairs)[i][0], (*pairs)[i - 1][0]);
-      EXPECT_LE(GetMiss(curves[0], curves[1], (*pairs)[i]), i < last ? 1e-6 : 1);
+      // A corner is the last foot of the arc from which the track comes.
+      const double aside = i < last ? 0 : std::copysign(2e-6, (*pairs)[i - 1][1] - (*pairs)[i][1]);
+      const double pair[2] = {(*pairs)[i][0], (*pairs)[i][1] + aside};
+      EXPECT_LE(GetMiss(curves[0], curves[1], pair), i < last ? 1e-6 : 1);
     }
     Op::Diagnostic ends[2];
     op.GetDiagnostics(ends[0], ends[1]);

@@ -1864,3 +1864,32 @@ TEST(CurvesOnSurfaces, EndlessLinesAreQuicklyProjectedOnSmallTubes) {
   op->Run();
   EXPECT_EQ(op->GetNumberOfCurves(), 2);
 }
+
+// There the feet run ahead, and the image turns back for less than the resolution of the line.
+TEST(CurvesOnSurfaces, LinesBesideTheCentresOfAGutterHaveWholeImages) {
+  constexpr double kRadius = 10, kSlope = 0.3;  // of curvature at the bottom
+  TestModel model;
+  VekMathSetOfPoints poles(3);
+  for (int i = 0; i < 3; ++i) poles[i] = VekMathPoint(10 * (i - 1), 0, i == 1 ? -5 : 5);
+  VekCurve* const parabola = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 20}), 0, poles, nullptr);
+  VekSurface* const gutter =
+      model.factory->CreateTabulatedCylinder(parabola, parabola->GetLimits(), VekMathDirection(0, 1, 0), 0, 20);
+  for (const double above : {0.001, 0.005, 0.02}) {
+    const double height = kRadius + above;
+    VekCurve* const line =
+        model.factory->CreateLine(VekMathPoint(-5, 10 - 5 * kSlope, height), VekMathPoint(6, 10 + 6 * kSlope, height));
+    VekProjectionCrvSurGen op(model.factory, model.newest, line, gutter);
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfCurves(), 1) << above;
+    op.NextCurve();
+    const VekPCurve* const image = op.GetPCurve();
+    for (int i = 0; i <= 100; ++i) {
+      VekCrvParam at;
+      at.SetParam(i / 100., image->GetLimits());
+      const VekMathPoint foot = image->EvalPoint(at);
+      const double x = foot.GetX(),
+                   over = x - x / kRadius * (height - foot.GetZ());  // where the normal passes the line
+      EXPECT_NEAR(foot.GetY(), 10 + kSlope * over, 2e-3) << above << " at " << x;
+    }
+  }
+}

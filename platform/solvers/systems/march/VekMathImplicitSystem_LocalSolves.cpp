@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <functional>
+#include <utility>
 
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
@@ -195,32 +197,63 @@ class Along {
   VekMathCorrector corrector_;
 };
 
-// A point of the curve between two others, as the tangent at the first one foretells: where the curve
-// turns sharply, its chord is no way to it. The second one may be singular.
-bool FindBetween(VekMathImplicitSystem& system, const double* a, const double* b, double* x) {
-  constexpr double kFarthest = 0.1;  // of the way
+// Two places of the curve at which a constraint has opposite signs.
+struct Change {
+  double low[kRoom], high[kRoom], gLow, gHigh;
+};
+
+// In lengths.
+double MeasureChord(int n, const double* lengths, const Change& change) {
+  double square = 0;
+  for (int k = 0; k < n; ++k) square += std::pow((change.high[k] - change.low[k]) * lengths[k], 2);
+  return std::sqrt(square);
+}
+
+// Narrows the chord between both, each trial corrected onto the curve. Returns false where the curve is not found
+// beside what is left of the chord, because it bends too sharply.
+bool NarrowAlongChord(VekMathImplicitSystem& system, const double* lengths, double largest,
+                      const std::function<double(const double*)>& eval, Change& change) {
   const int n = system.GetNumberOfUnknowns();
-  double chord[kRoom], tangents[2][kRoom], along[kRoom], foretold[kRoom];
-  for (int k = 0; k < n; ++k) chord[k] = b[k] - a[k];
-  const double length = std::sqrt(VekMathDot(n, chord, chord));
-  if (!(length > 0) || system.EvalTangent(a, tangents[0]) != VekMathOK) return false;
-  const double ahead = VekMathDot(n, tangents[0], chord) / length, sense = ahead < 0 ? -1 : 1;
+  const double length = MeasureChord(n, lengths, change);
+  double start[kRoom], chord[kRoom], trial[kRoom], size = 0;
   for (int k = 0; k < n; ++k) {
-    tangents[0][k] *= sense;
-    tangents[1][k] = 2 * std::fabs(ahead) * chord[k] / length - tangents[0][k];
+    start[k] = change.low[k], chord[k] = (change.high[k] - change.low[k]) / length;
+    size = std::max(size, std::fabs(start[k] * lengths[k]));
   }
-  VekMathArc arc;
-  arc.SetHermite(n, a, tangents[0], b, tangents[1], length);
-  for (const double part : {0.5, 0.25, 0.1}) {
-    arc.Point(part * length, x);
-    arc.Tangent(part * length, along);
-    std::copy_n(x, n, foretold);
-    if (!VekMathCorrector(system).Run(x, along)) continue;
-    double off = 0;
-    for (int k = 0; k < n; ++k) off += (x[k] - foretold[k]) * (x[k] - foretold[k]);
-    if (std::sqrt(off) <= kFarthest * part * length) return true;
+  const double noise = 8 * DBL_EPSILON * std::max(size, length);
+  Along curve(system, lengths, start, chord);
+  double low = 0, high = length, wLow = change.gLow, wHigh = change.gHigh;
+  int kept = 0;  // rounds in a row that moved the same end
+  for (int i = 0; i < 100 && high - low > noise; ++i) {
+    // The zero of the chord, whose resting end loses weight; the middle where that is too slow.
+    double s = low - wLow * (high - low) / (wHigh - wLow);
+    if (i % 4 == 3 || !(s > low && s < high)) s = 0.5 * (low + high);
+    s = std::clamp(s, low + 0.25 * noise, high - 0.25 * noise);
+    // Near a sharp bend the curve may not pass everywhere beside the chord; what lies farther away is another branch.
+    const auto isBeside = [&] {
+      double square = 0;
+      for (int k = 0; k < n; ++k) square += std::pow((trial[k] - start[k] - s * chord[k]) * lengths[k], 2);
+      return square <= length * length;
+    };
+    bool isFound = curve.At(s, trial) && isBeside();
+    for (const double part : {0.5, 0.75, 0.25, 0.06, 0.015, 0.004})
+      if (!isFound) s = std::lerp(low, high, part), isFound = curve.At(s, trial) && isBeside();
+    if (!isFound) return false;
+    const double value = eval(trial);
+    if ((value < 0) == (change.gLow < 0)) {
+      low = s, change.gLow = wLow = value;
+      std::copy_n(trial, n, change.low);
+      kept = kept > 0 ? kept + 1 : 1;
+      if (kept > 1) wHigh *= 0.5;
+    } else {
+      high = s, change.gHigh = wHigh = value;
+      std::copy_n(trial, n, change.high);
+      kept = kept < 0 ? kept - 1 : -1;
+      if (kept < -1) wLow *= 0.5;
+    }
+    if (std::fabs(value) <= 4 * DBL_EPSILON * largest && value >= 0) break;
   }
-  return false;
+  return true;
 }
 
 }  // namespace
@@ -232,80 +265,30 @@ int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND& d
   return FindConstraintChangeOfSign(domain, xb, gb, xc, gc, x, g);
 }
 
-// Narrows the chord between the two points, each trial corrected onto the curve. The result lies on the side where the
-// constraint is not negative.
-int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND& domain, const double* xa, double ga,
+// The result lies on the side where the constraint is not negative.
+int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND&, const double* xa, double ga,
                                                       const double* xc, double gc, double* x, double& g) {
   if ((ga < 0) == (gc < 0)) return -1;
-  const int n = dimension_;
+  Change change{{}, {}, ga, gc};
+  std::copy_n(xa, dimension_, change.low);
+  std::copy_n(xc, dimension_, change.high);
   const double* const lengths = state_->settings.distortion;
-  double chord[kRoom], length = 0;
-  for (int k = 0; k < n; ++k) {
-    chord[k] = xc[k] - xa[k];
-    length += chord[k] * lengths[k] * chord[k] * lengths[k];
-  }
-  length = std::sqrt(length);
-  if (!(length > 0)) return -1;
-  double size = 0;
-  for (int k = 0; k < n; ++k) {
-    chord[k] /= length;
-    size = std::max(size, std::fabs(xa[k] * lengths[k]));
-  }
-  const double noise = 8 * DBL_EPSILON * std::max(size, length), largest = std::max(std::fabs(ga), std::fabs(gc));
-  Along curve(*this, lengths, xa, chord);
-  double low = 0, high = length, gLow = ga, gHigh = gc, xLow[kRoom], xHigh[kRoom], trial[kRoom];
-  std::copy_n(xa, n, xLow);
-  std::copy_n(xc, n, xHigh);
-  int kept = 0;  // rounds in a row that moved the same end
-  double wLow = gLow, wHigh = gHigh;
-  for (int i = 0; i < 100 && high - low > noise; ++i) {
-    // The zero of the chord, whose resting end loses weight; the middle where that is too slow.
-    double s = low - wLow * (high - low) / (wHigh - wLow);
-    if (i % 4 == 3 || !(s > low && s < high)) s = 0.5 * (low + high);
-    s = std::clamp(s, low + 0.25 * noise, high - 0.25 * noise);
-    // Near a sharp bend the curve may not pass everywhere beside the chord; what lies farther away is another branch.
-    const auto isBeside = [&] {
-      double square = 0;
-      for (int k = 0; k < n; ++k) square += std::pow((trial[k] - xa[k] - s * chord[k]) * lengths[k], 2);
-      return square <= length * length;
-    };
-    bool isFound = curve.At(s, trial) && isBeside();
-    for (const double part : {0.5, 0.75, 0.25})
-      if (!isFound) s = std::lerp(low, high, part), isFound = curve.At(s, trial) && isBeside();
-    if (!isFound && FindBetween(*this, xLow, xHigh, trial)) {
-      constexpr double kZero = 1e-6;  // of the values at both ends; more where they lie on two branches
-      double middle[kRoom], zero[kRoom], value = 0, rest = 0;
-      std::copy_n(trial, n, middle);
-      EvalWatchedConstraint(state_->soughtConstraint, middle, value);
-      const bool isBefore = (value < 0) == (gLow < 0);
-      const int answer =
-          isBefore ? VekMathImplicitSystem::FindConstraintChangeOfSign(domain, middle, value, xHigh, gHigh, zero, rest)
-                   : VekMathImplicitSystem::FindConstraintChangeOfSign(domain, xLow, gLow, middle, value, zero, rest);
-      if (answer == 0 && std::fabs(rest) <= kZero * largest) {
-        std::copy_n(zero, n, x), g = rest;
-        return 0;
-      }
-    }
-    if (!isFound) break;
+  double left = MeasureChord(dimension_, lengths, change);
+  if (!(left > 0)) return -1;
+  const auto eval = [this](const double* at) {
     double value = 0;
-    EvalWatchedConstraint(state_->soughtConstraint, trial, value);
-    const bool isLow = (value < 0) == (ga < 0);
-    if (isLow) {
-      low = s, gLow = wLow = value;
-      std::copy_n(trial, n, xLow);
-      kept = kept > 0 ? kept + 1 : 1;
-      if (kept > 1) wHigh *= 0.5;
-    } else {
-      high = s, gHigh = wHigh = value;
-      std::copy_n(trial, n, xHigh);
-      kept = kept < 0 ? kept - 1 : -1;
-      if (kept < -1) wLow *= 0.5;
-    }
-    if (std::fabs(value) <= 4 * DBL_EPSILON * largest && value >= 0) break;
+    EvalWatchedConstraint(state_->soughtConstraint, at, value);
+    return value;
+  };
+  // What is left has a chord of its own, beside which the curve may go on.
+  constexpr double kLeastGain = 0.01;
+  while (!NarrowAlongChord(*this, lengths, std::max(std::fabs(ga), std::fabs(gc)), eval, change)) {
+    const double former = std::exchange(left, MeasureChord(dimension_, lengths, change));
+    if (!(left > 0) || left > (1 - kLeastGain) * former) break;
   }
   const bool lowAllowed = ga >= 0;
-  std::copy_n(lowAllowed ? xLow : xHigh, n, x);
-  g = lowAllowed ? gLow : gHigh;
+  std::copy_n(lowAllowed ? change.low : change.high, dimension_, x);
+  g = lowAllowed ? change.gLow : change.gHigh;
   return 0;
 }
 

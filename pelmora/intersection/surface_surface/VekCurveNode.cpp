@@ -1,0 +1,66 @@
+#include "VekCurveNode.h"
+
+#include <cmath>
+
+#include "VekMathInterruption.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekSurSurPair.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
+
+void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode>& nodes,
+               const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find) {
+  constexpr double kTolerance = 1e-3;  // in resolutions
+  for (size_t i = 0; i + 1 < nodes.size();) {
+    VekMathInterruption::Check();
+    const VekCurveNode &a = nodes[i], &b = nodes[i + 1];
+    const double h = b.param - a.param;
+    VekCurveNode middle, node;
+    middle.param = 0.5 * (a.param + b.param);
+    for (int k = 0; k < 4; ++k)
+      middle.x[k] =
+          0.5 * (a.x[k] + b.x[k]) + 5 * h / 32 * (a.first[k] - b.first[k]) + h * h / 64 * (a.second[k] + b.second[k]);
+    double away[4];
+    bool isFine = pair.EvalPoint(a.x).DistanceTo(pair.EvalPoint(b.x)) <= least || !find(middle, node);
+    if (!isFine) {
+      for (int k = 0; k < 4; ++k) away[k] = node.x[k] - middle.x[k];
+      isFine = pair.ComputeLength(away) <= kTolerance * pair.resolution;
+    }
+    if (isFine)
+      ++i;
+    else
+      nodes.insert(nodes.begin() + static_cast<long>(i) + 1, node);
+  }
+}
+
+std::vector<VekCurveNode> VekMakeLine(const double* from, const double* to) {
+  constexpr int kPieces = 8;
+  std::vector<VekCurveNode> nodes(kPieces + 1);
+  for (int i = 0; i <= kPieces; ++i)
+    for (int k = 0; k < 4; ++k) {
+      nodes[static_cast<size_t>(i)].x[k] = std::lerp(from[k], to[k], static_cast<double>(i) / kPieces);
+      nodes[static_cast<size_t>(i)].first[k] = to[k] - from[k];
+    }
+  return nodes;
+}
+
+std::unique_ptr<VekSurSurResultCurve> VekMakeCurve(const std::shared_ptr<VekSurSurPair>& pair,
+                                                   const std::vector<VekCurveNode>& nodes, int creatorFlag) {
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  for (const VekCurveNode& node : nodes) {
+    double square = 0, unit[4];
+    for (const double c : node.first) square += c * c;
+    for (int k = 0; k < 4; ++k) unit[k] = node.first[k] / std::sqrt(square);
+    track->AddPointWithVector(node.x, unit);
+  }
+  return std::make_unique<VekSurSurResultCurve>(pair, std::move(track), creatorFlag);
+}
+
+void VekSetArcs(const std::vector<VekCurveNode>& nodes, VekSurSurResultCurve& curve) {
+  std::unique_ptr<VekMathSetOfPointsND> sets[4];
+  for (int i = 0; i < 4; ++i) sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
+  for (const VekCurveNode& node : nodes) {
+    sets[0]->AddPoint(&node.param), sets[1]->AddPoint(node.x);
+    sets[2]->AddPoint(node.first), sets[3]->AddPoint(node.second);
+  }
+  curve.SetConstructionData(sets[0].release(), sets[1].release(), sets[2].release(), sets[3].release());
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+#include <vector>
+
+class VekSurSurPair;
+class VekSurSurResultCurve;
+
+// A place of a curve on two surfaces, (u1, v1, u2, v2), with its derivatives by the parameter of the curve. An arc of
+// fifth degree leads from each node to the next one.
+struct VekCurveNode {
+  double param = 0, x[4] = {}, first[4] = {}, second[4] = {};
+
+  VekCurveNode() = default;
+  VekCurveNode(double at, const double* place) : param(at) { std::copy_n(place, 4, x); }
+};
+
+// Adds nodes until the arcs follow the curve, but none between two that are no farther apart than `least`: past a pole
+// the longitude leaps. `find` gives the node that a guess stands for; false where there is none.
+void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode>& nodes,
+               const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find);
+// A line, with places in between, as it may be closed in space.
+std::vector<VekCurveNode> VekMakeLine(const double* from, const double* to);
+// A curve with these nodes as its track. It makes arcs of its own where it needs them, unless it gets those of the
+// nodes.
+std::unique_ptr<VekSurSurResultCurve> VekMakeCurve(const std::shared_ptr<VekSurSurPair>& pair,
+                                                   const std::vector<VekCurveNode>& nodes, int creatorFlag);
+void VekSetArcs(const std::vector<VekCurveNode>& nodes, VekSurSurResultCurve& curve);

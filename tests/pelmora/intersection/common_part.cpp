@@ -1,0 +1,45 @@
+// What two smooth cells have in common, on plane quadrangles.
+#include <gtest/gtest.h>
+
+#include <array>
+#include <memory>
+
+#include "MakeKnots.h"
+#include "TestModel.h"
+#include "VekCommonPart.h"
+#include "VekGeoFactory.h"
+#include "VekMathGridOfPoints.h"
+#include "VekNurbsSurface.h"
+#include "VekSurSurPair.h"
+
+TEST(CommonPart, SidesOfQuadrangles) {
+  const TestModel m;
+  using Corners = std::array<VekMathPoint, 4>;  // around it
+  const auto makeSurface = [&](const Corners& corners) -> VekSurface* {
+    VekMathGridOfPoints poles(2, 2);
+    poles(0, 0) = corners[0], poles(1, 0) = corners[1], poles(1, 1) = corners[2], poles(0, 1) = corners[3];
+    return m.factory->CreateNurbsSurface(MakeKnots(1, {0, 100}), MakeKnots(1, {0, 100}), 0, poles, nullptr);
+  };
+  const Corners square = {{{0, 0, 0}, {100, 0, 0}, {100, 100, 0}, {0, 100, 0}}};
+  const struct {
+    const char* name;
+    Corners other;
+    size_t sides;
+    bool areOne;
+  } cases[] = {{"the same", square, 4, true},
+               {"half beside it", {{{50, 0, 0}, {150, 0, 0}, {150, 100, 0}, {50, 100, 0}}}, 4, true},
+               {"a corner of a millimetre", {{{150, 49, 0}, {250, 149, 0}, {150, 249, 0}, {50, 149, 0}}}, 3, true},
+               {"typed, over its side", {{{99.9985, 0, 0}, {200, 0, 0}, {200, 100, 0}, {99.9985, 100, 0}}}, 0, false},
+               {"sides that part slowly", {{{0, 0, 0}, {100, 0.05, 0}, {100, 100, 0}, {0, 100, 0}}}, 4, true},
+               {"leaning within the resolution", {{{0, 0, 0}, {100, 0, 9e-4}, {100, 100, 9e-4}, {0, 100, 0}}}, 4, true},
+               {"leaning farther: one side", {{{0, 0, 0}, {100, 0, 0.1}, {100, 100, 0.1}, {0, 100, 0}}}, 1, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekSurface* const surfaces[] = {makeSurface(square), makeSurface(c.other)};
+    const VekSurLimits limits[] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
+    const VekSurSurPair pair(m.factory, m.newest, surfaces, limits);
+    const VekCommonPart part = VekCommonPart::Find(pair, {0, 0, 0, 0}, {100, 100, 100, 100}, {50, 50, 50, 50});
+    EXPECT_EQ(part.sides.size(), c.sides);
+    EXPECT_EQ(part.areOne, c.areOne);
+  }
+}
