@@ -20,27 +20,26 @@ ToolInterface::ToolInterface(VekConnectTool& tool)
 
 ToolInterface::~ToolInterface() { itf_->Release(); }
 
-// The mean over the length of the blend. `direction`: the parameter that runs across, 1 = u. Each step counts with the
-// width at its end, or at its start: that is the result for a blend that runs back.
-static double MeasureWidth(const VekSurface& blend, int direction, bool fromStarts) {
+// The mean over the length of the blend, whichever way it runs. `direction`: the parameter that runs across, 1 = u.
+static double MeasureWidth(const VekSurface& blend, int direction) {
   constexpr int kSteps = 100;
-  double length = 0, area = 0;
+  double length = 0, area = 0, before = 0;
   VekMathPoint last[2];
   for (int i = 0; i <= kSteps; ++i) {
     const double along = double(i) / kSteps;
     VekMathPoint sides[2];
     for (const int k : {0, 1})
       sides[k] = blend.EvalPoint(direction == 1 ? GetParamAt(blend, k, along) : GetParamAt(blend, along, k));
-    const double step = i == 0 ? 0 : sides[0].DistanceTo(last[0]) + sides[1].DistanceTo(last[1]);
-    const VekMathPoint* const across = fromStarts ? last : sides;
-    length += step, area += step * across[0].DistanceTo(across[1]);
-    last[0] = sides[0], last[1] = sides[1];
+    const double step = i == 0 ? 0 : sides[0].DistanceTo(last[0]) + sides[1].DistanceTo(last[1]),
+                 width = sides[0].DistanceTo(sides[1]);
+    length += step, area += step * (before + width) / 2;
+    last[0] = sides[0], last[1] = sides[1], before = width;
   }
   return length > 0 ? area / length : 0;
 }
 
 void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
-  std::vector<double> lengths[2], widths, widthsBack;
+  std::vector<double> lengths[2], widths;
   std::vector<std::string> kinds;
   int closed = 0;
   answer << blend.Run() << "[" << blend.GetNumberOfResults() << "]";
@@ -70,17 +69,13 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
     }
     closed += piece.HasCoincidentPoints();
     piece.GetConnectSurfaceDirection(direction, sense, first, second);
-    widths.push_back(MeasureWidth(*surface, direction, false));
-    widthsBack.push_back(MeasureWidth(*surface, direction, true));
+    widths.push_back(MeasureWidth(*surface, direction));
   }
   std::sort(kinds.begin(), kinds.end());
   answer.AddPieces(lengths[0]).AddPieces(lengths[1]) << "[";
   for (const std::string& kind : kinds) answer << kind.c_str();
   answer << closed;
-  if (Description::Get().IsPlain()) return void(answer.AddSorted(widths) << "]");
-  answer << widths.size();
-  for (size_t i = 0; i < widths.size(); ++i) answer.AddEither(widths[i], widthsBack[i]);
-  answer << "]";
+  answer.AddSorted(widths) << "]";
 }
 
 void AnswerContacts(VekConnect& blend, int support, Answer& answer) {

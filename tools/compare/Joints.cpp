@@ -205,30 +205,26 @@ VekEdgeCurve* FindLongestEdge(VekGeoFactory* factory, VekSoftwareConfiguration* 
   return longest;
 }
 
-// The edge of the described surfaces that is the drawn one.
-VekEdgeCurve* DescribeEdge(const Round& round, VekSurface* const surfaces[2], VekEdgeCurve* drawn) {
-  if (!drawn || !Description::Get().ChangesSurfaces()) return round.Describe(drawn);
-  const VekMathPoint middle = Describe(drawn->EvalPoint(GetParamAt(*drawn, 0.5)));
-  const auto getDistance = [&](const VekEdgeCurve* edge) {
-    constexpr int kSteps = 200;
-    double least = edge->EvalPoint(edge->GetStartLimit()).DistanceTo(middle);
-    for (int i = 1; i <= kSteps; ++i)
-      least = std::min(least, edge->EvalPoint(GetParamAt(*edge, double(i) / kSteps)).DistanceTo(middle));
-    return least;
-  };
-  const std::vector<VekEdgeCurve*> edges = FindEdges(round.factory, round.GetNewestRules(), surfaces);
-  const auto nearest = std::min_element(edges.begin(), edges.end(),
-                                        [&](const auto* a, const auto* b) { return getDistance(a) < getDistance(b); });
-  return nearest == edges.end() ? nullptr : *nearest;
-}
-
-bool RunAlike(const VekEdgeCurve& drawn, const VekEdgeCurve& described) {
-  const double kNear = 0.01_mm;
-  const auto isNear = [&](double at, double there) {
-    const VekMathPoint place = Describe(drawn.EvalPoint(GetParamAt(drawn, at)));
-    return place.DistanceTo(described.EvalPoint(GetParamAt(described, there))) <= kNear;
-  };
-  return (isNear(0.2, 0.2) && isNear(0.7, 0.7)) || (isNear(0.2, 0.8) && isNear(0.7, 0.3));
+// Finds the edge of the described surfaces that is the drawn one.
+void DescribeEdge(const Round& round, const VekEdgeCurve* drawn, Joint& joint) {
+  constexpr int kSteps = 200;
+  const VekMathPoint middle = Describe(drawn->EvalPoint(GetParamAt(*drawn, 0.5))),
+                     beside = Describe(drawn->EvalPoint(GetParamAt(*drawn, 0.5 + 0.5 / kSteps)));
+  double least = HUGE_VAL;
+  for (VekEdgeCurve* const edge : FindEdges(round.factory, round.GetNewestRules(), joint.surfaces))
+    for (int i = 0; i < kSteps; ++i) {
+      const VekMathPoint from = edge->EvalPoint(GetParamAt(*edge, double(i) / kSteps)),
+                         to = edge->EvalPoint(GetParamAt(*edge, double(i + 1) / kSteps));
+      const double distance = from.DistanceTo(middle) + to.DistanceTo(middle);
+      if (distance >= least) continue;
+      least = distance, joint.edge = edge, joint.runsBack = (to - from) * (beside - middle) < 0;
+    }
+  if (!joint.edge) return;
+  for (const double ratio : {0., 0.25, 0.5, 0.75}) {
+    const VekMathPoint place = Describe(drawn->EvalPoint(GetParamAt(*drawn, ratio))),
+                       now = joint.edge->EvalPoint(GetParamAt(*joint.edge, joint.runsBack ? 1 - ratio : ratio));
+    if (now.DistanceTo(place) > 0.001_mm) joint.hasOtherParameters = true;
+  }
 }
 
 }  // namespace
@@ -249,13 +245,20 @@ Joint MakeJoint(const Round& round) {
     const auto& [name, first, second] = kOrdinary[static_cast<size_t>(number - number / 3) % std::size(kOrdinary)];
     joint = {name, {(supports.*first)(), (supports.*second)()}};
   }
+  VekEdgeCurve* drawn = nullptr;
   VekSurface* const described[] = {round.Describe(joint.surfaces[0]), round.Describe(joint.surfaces[1])};
   try {
-    VekEdgeCurve* const drawn = FindLongestEdge(round.sketches, round.GetNewestRules(), joint);
-    joint.edge = DescribeEdge(round, described, drawn);
-    joint.isEdgeAsDrawn = !joint.edge || RunAlike(*drawn, *joint.edge);
+    drawn = FindLongestEdge(round.sketches, round.GetNewestRules(), joint);
   } catch (VekError::ThrowSmartPtr&) {  // then there are no blends beside it
   }
+  const auto isAny = [&](unsigned kind) {
+    return joint.surfaces[0]->IsATypeOf(kind) || joint.surfaces[1]->IsATypeOf(kind);
+  };
+  joint.isPlaneAndCylinder = isAny(VekPlane::kType) && isAny(VekCylinder::kType);
   std::copy_n(described, 2, joint.surfaces);
+  if (!Description::Get().ChangesSurfaces())
+    joint.edge = round.Describe(drawn);
+  else if (drawn)
+    DescribeEdge(round, drawn, joint);
   return joint;
 }

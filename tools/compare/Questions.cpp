@@ -115,14 +115,6 @@ Answer& Answer::AddFeet(std::vector<double> distances) {
   return AddSorted(all) << "]";
 }
 
-Answer& Answer::AddEither(double number, double other) {
-  *this << number;
-  const size_t end = text_.size();
-  *this << other;
-  text_[end] = '~';
-  return *this;
-}
-
 Answer& Answer::AddAbout(double number, double share) {
   *this << number;
   if (!Description::Get().IsPlain()) text_ += "@" + std::to_string(share);

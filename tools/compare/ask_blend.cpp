@@ -13,6 +13,7 @@
 
 #include <functional>
 #include <iterator>
+#include <utility>
 
 #include "BlendAnswers.h"
 #include "Joints.h"
@@ -53,15 +54,28 @@ static constexpr int kWaysOfRandom = 6;
 // Returns null when no tool means the same in the scene.
 using MakeTool = std::function<std::unique_ptr<VekConnectTool>(const Question& question)>;
 
+// What the answer may depend on, besides the shapes.
+enum class DependsOn {
+  Nothing,
+  EdgeParameters,  // those of the common edge
+  KnownForms,  // between a plane and a cylinder the newest rules make exact blends, which ignore where the supports end
+};
+
 // These blends run once. So what was used before is the tool, by a blend on parts of the supports.
-static void AskBetween(const Round& round, const Joint& joint, const std::string& tool, const MakeTool& make) {
+static void AskBetween(const Round& round, const Joint& joint, const std::string& tool, const MakeTool& make,
+                       DependsOn dependsOn = DependsOn::Nothing) {
   const auto ask = [&](const Question& question, Answer& answer) {
     const Way& way = kWays[question.option];
-    const int first = way.isSwapped != Description::Get().Has("swapped"), second = 1 - first;
+    if (dependsOn == DependsOn::EdgeParameters && joint.hasOtherParameters && answer.IsLeftOut()) return;
+    if (dependsOn == DependsOn::KnownForms && joint.isPlaneAndCylinder && question.rules &&
+        (IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1])) && answer.IsLeftOut())
+      return;
+    const bool isExchanged = Description::Get().Has("swapped");
+    const int first = way.isSwapped != isExchanged, second = 1 - first;
     VekSurface* const surfaces[] = {joint.surfaces[first], joint.surfaces[second]};
-    const int one = Description::Get().Has("swapped"), other = 1 - one;  // each keeps its part
-    VekSurLimits parts[2];
-    parts[one] = GetPart(*surfaces[one], 0.1, 1, 0, 0.9), parts[other] = GetPart(*surfaces[other], 0, 0.8, 0.1, 1);
+    VekSurLimits parts[] = {GetPart(*surfaces[isExchanged], 0.1, 1, 0, 0.9),
+                            GetPart(*surfaces[!isExchanged], 0, 0.8, 0.1, 1)};
+    if (isExchanged) std::swap(parts[0], parts[1]);
     const std::unique_ptr<VekConnectTool> told = make(question);
     if (!told && answer.IsLeftOut()) return;
     const ToolInterface itf(*told);
@@ -76,10 +90,9 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
     const std::unique_ptr<VekConnect> blend = create(way.isPart);
     if (way.place != Way::kNone) {
       if (!joint.edge) return void(answer << "no edge");
-      if (!joint.isEdgeAsDrawn && answer.IsLeftOut()) return;
-      // A closed edge that was found anew may begin elsewhere.
-      if (way.isPart && Description::Get().ChangesSurfaces() && answer.IsLeftOut()) return;
-      const VekCrvParam place = GetParamAt(*joint.edge, way.place);
+      // The seam of a support may end the edge.
+      if ((way.isPart || Description::Get().Has("seam")) && joint.hasOtherParameters && answer.IsLeftOut()) return;
+      const VekCrvParam place = GetParamAt(*joint.edge, joint.runsBack ? 1 - way.place : way.place);
       blend->SetCommonCurve(joint.edge, way.place == 0.5 ? nullptr : &place, nullptr);
     }
     AnswerPieces(*blend, answer);
@@ -90,10 +103,12 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
 
 static void AskConstantSizes(const Round& round, const Joint& joint) {
   for (const double radius : {2., 5., 10.})
-    AskBetween(round, joint, "ConstantFillet" + std::to_string(static_cast<int>(radius)),
-               [&](const Question& question) {
-                 return std::make_unique<VekConstantFilletTool>(question.rules, radius * 1_mm);
-               });
+    AskBetween(
+        round, joint, "ConstantFillet" + std::to_string(static_cast<int>(radius)),
+        [&](const Question& question) {
+          return std::make_unique<VekConstantFilletTool>(question.rules, radius * 1_mm);
+        },
+        DependsOn::KnownForms);
   AskBetween(round, joint, "ConicalFillet", [](const Question& question) {
     auto tool = std::make_unique<VekConstantFilletTool>(question.rules, 5_mm);
     tool->SetConicalSection(0.6);
@@ -118,11 +133,14 @@ static void AskChamfers(const Round& round, const Joint& joint) {
                   {"ChamferDA1", VekChamferDA1ToolType, 5_mm, kAngle},
                   {"ChamferApproxD1D2", VekChamferApproxD1D2ToolType, 4_mm, 4_mm}};
   for (const auto& chamfer : chamfers)
-    AskBetween(round, joint, chamfer.name, [&](const Question& question) -> std::unique_ptr<VekConnectTool> {
-      if (chamfer.second == kAngle && Description::Get().Has("swapped")) return nullptr;  // it is one at the first
-      const auto [first, second] = InOrder(chamfer.first, chamfer.second);
-      return std::make_unique<VekChamferTool>(question.rules, first, second, chamfer.type);
-    });
+    AskBetween(
+        round, joint, chamfer.name,
+        [&](const Question& question) -> std::unique_ptr<VekConnectTool> {
+          if (chamfer.second == kAngle && Description::Get().Has("swapped")) return nullptr;  // it is one at the first
+          const auto [first, second] = InOrder(chamfer.first, chamfer.second);
+          return std::make_unique<VekChamferTool>(question.rules, first, second, chamfer.type);
+        },
+        DependsOn::KnownForms);
 }
 
 // Sizes that grow from `start` to the middle of the edge, and shrink to the same one at its end: so a closed edge has
@@ -146,9 +164,8 @@ static VekCompositeLaw* MakeLinear(VekGeoFactory* factory, double from, double t
 static void AskVariableSizes(const Round& round, const Joint& joint) {
   VekCurve* const edge = joint.edge;
   if (!edge) return;
-  const auto ask = [&](const char* name, const MakeTool& make) {  // sizes follow the edge
-    AskBetween(round, joint, name,
-               [&](const Question& question) { return joint.isEdgeAsDrawn ? make(question) : nullptr; });
+  const auto ask = [&](const char* tool, const MakeTool& make) {
+    AskBetween(round, joint, tool, make, DependsOn::EdgeParameters);
   };
   VekLaw* const mapping = MakeMapping(round.factory, *edge);
   VekLaw* const size = MakeLaw(round.factory, 4_mm, 7_mm);
@@ -163,12 +180,15 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
   ask("VariableChordalFillet", [&](const Question& question) {
     return std::make_unique<VekVariableChordalFilletTool>(question.rules, edge, size, mapping);
   });
-  ask("VariableCircleFillet", [&](const Question& question) {
-    return std::make_unique<VekVariableCircleFilletTool>(question.rules, edge, edge, size, mapping);
-  });
+  constexpr int kSeldom = 30;  // between random shapes these take longest
+  if (!joint.isRandom || round.number % kSeldom == 2)
+    ask("VariableCircleFillet", [&](const Question& question) {
+      return std::make_unique<VekVariableCircleFilletTool>(question.rules, edge, edge, size, mapping);
+    });
 
   const VekCrvLimits limits = edge->GetLimits();
-  VekCompositeLaw* const ratio = MakeLinear(round.factory, limits.GetLowParam(), limits.GetHighParam(), 0, 1);
+  VekCompositeLaw* const ratio =
+      MakeLinear(round.factory, limits.GetLowParam(), limits.GetHighParam(), joint.runsBack, !joint.runsBack);
   VekCompositeLaw *const first = MakeLinear(round.factory, 0, 1, 4_mm, 6_mm), *const second = MakeLinear(
                                                                                   round.factory, 0, 1, 5_mm, 3_mm);
   ask("VariableFilletD1D2", [&](const Question& question) {
@@ -180,7 +200,7 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
 static void AskBetweenSurfaces(const Round& round) {
   const Joint joint = MakeJoint(round);
   const auto ask = [&](const Question&, Answer& answer) {
-    if (!joint.isEdgeAsDrawn && answer.IsLeftOut()) return;
+    if (Description::Get().Has("seam") && joint.hasOtherParameters && answer.IsLeftOut()) return;
     answer << (joint.edge ? MeasureLength(*joint.edge) : 0.);
   };
   round.Put("CommonEdge of " + joint.kind + ",", 1, ask);  // on which many of the others depend

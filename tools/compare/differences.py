@@ -45,8 +45,6 @@ def is_same_word(a, b):
         a, b = a.lstrip('-'), b.lstrip('-')
     if a == b or b == '*':
         return True
-    if '~' in b:  # either of two
-        return any(is_same_word(a, one) for one in b.split('~'))
     b, _, share = b.partition('@')  # of the number, by which it may differ
     if '.' not in a or '.' not in b:
         return False

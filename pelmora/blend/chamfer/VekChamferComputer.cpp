@@ -7,8 +7,11 @@
 #include "VekConnectSupport.h"
 #include "VekConstantFilletEquationR1R2.h"
 #include "VekMathConstants.h"
+#include "VekMathMarchingDiagnostic.h"
 #include "VekSectionSearch.h"
 #include "VekSurSurEquation.h"
+#include "VekTolerance.h"
+#include "VekTrackCutter.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
@@ -42,10 +45,27 @@ struct Chamfer {
     const double most = type == VekChamferD1A1ToolType ? first / width : 0;  // of the sines in the triangle
     return std::atan2(std::sin(second), std::cos(second) - most);
   }
+  // The contacts stand at `first` and `second`. A section may touch both supports where these have one tangent plane.
+  // The normals do not tell its direction there, but its contacts do: a little of that direction changes no solution.
+  template <class Real>
+  void FindGapOfSetbacks(const VekPlace<Real>& a, const VekPlace<Real>& b, Real* f) const {
+    constexpr double kOfContacts = 1e-3, kLeastSquare = 1e-24;
+    const Real cosine = a.N * b.N;
+    const VekTriple<Real> way = (a.P - b.P) * Real(kOfContacts / ((first + second) * (first + second)));
+    const VekTriple<Real> way1 = way * (Real(first) + cosine * Real(second)),
+                          way2 = way * (Real(second) + cosine * Real(first)),
+                          out1 = b.N - a.N * cosine + way1 - a.N * (way1 * a.N),
+                          out2 = a.N - b.N * cosine - way2 + b.N * (way2 * b.N);
+    const Real square2 = out2 * out2 + Real(kLeastSquare);
+    VekCoincide(a.P - out1 * (Real(first) / VekSqrt(out1 * out1 + Real(kLeastSquare))),
+                // Contacts that are one have no direction at all, and are no section.
+                b.P - out2 * (Real(second) / VekSqrt(square2)) + b.N * (Real(kLeastSquare * second) / square2), f);
+  }
   template <class Real>
   void operator()(const Real* x, Real* f) const {
     constexpr double kLeastSquare = 1e-20;  // between parallel planes there is no such line: the contacts would be one
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
+    if (type == VekChamferD1D2ToolType) return FindGapOfSetbacks(a, b, f);
     const VekTriple<Real> along = a.N ^ b.N;
     const Real cosine = a.N * b.N, sine = VekSqrt(along * along + Real(kLeastSquare));
     Real setbacks[2];
@@ -61,6 +81,10 @@ struct Chamfer {
   // A section of a given width may lie in the second support for a moment: its first contact touches the edge there.
   double GetRoom(const double* x) const {
     constexpr double kTouching = 1e-9;
+    if (type == VekChamferD1D2ToolType) {
+      const VekPlace<double> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
+      return (a.P - b.P) * (b.N - a.N) / leastSine;
+    }
     const double least = HasAngle() ? FindSine(x) + (type == VekChamferDA1ToolType ? kTouching : -leastSine) : 1;
     return least * sides[0].GetModelScale();
   }
@@ -169,9 +193,49 @@ int VekChamferComputer::Run() {
   return code;
 }
 
+// A section that touches both supports where these have one tangent plane may be the end of a chamfer. All others in
+// that plane meet the conditions, too: only the track just before shows which one it is.
+void VekChamferComputer::SettleWhereTouching(VekBlendTrack& track, bool atEnd) const {
+  constexpr double kBefore = 10;  // resolutions
+  const VekMathSetOfPointsNDWithVectors& points = *track.points;
+  const int last = points.GetNumberOfPoints() - 1, inwards = atEnd ? -1 : 1;
+  const double before = kBefore * tolerance_.Resolution();
+  const auto measureSine = [this](const double* x) {
+    return (sides_[0].EvalNormal(x) ^ sides_[1].EvalNormal(x + 2)).Norm();
+  };
+  int inner = atEnd ? last : 0;
+  double end[4], way = 0;
+  points.GetPoint(inner, end);
+  if (!system_->IsSingularPoint(end)) return;
+  while (way <= 4 * before && inner + inwards >= 0 && inner + inwards <= last)
+    inner += inwards, way = MeasureMove(end, points[inner]);
+  if (way <= 4 * before) return;
+  double x[4], tangent[4], beside[4], besideTangent[4];
+  if (!GetCutter().EvalBetween(end, points[inner], before / way, x, tangent) ||
+      !GetCutter().EvalBetween(end, points[inner], 2 * before / way, beside, besideTangent))
+    return;
+  double square = 0, steepest = 0;
+  for (int k = 0; k < 4; ++k) square += (beside[k] - x[k]) * (beside[k] - x[k]);
+  double step = std::sqrt(square) * measureSine(x) / (measureSine(beside) - measureSine(x));
+  // The track may also pass such a place and end there at a seam.
+  for (int k = 0; k < 4; ++k)
+    if (std::min(end[k] - domain_.GetMin(k), domain_.GetMax(k) - end[k]) <= tolerance_.Epsg() &&
+        std::fabs(tangent[k]) > steepest)
+      steepest = std::fabs(tangent[k]), step = std::fabs((end[k] - x[k]) / tangent[k]);
+  if (!(step > 0 && step < 4 * before)) return;
+  for (int k = 0; k < 4; ++k) end[k] = x[k] - step * tangent[k], tangent[k] *= inwards;
+  track.Shorten(atEnd ? 0 : inner - 1, atEnd ? inner + 1 : last);
+  const int settled = atEnd ? inner + 1 : 0;
+  track.points->ReplacePoint(settled, end), track.points->ReplaceVector(settled, tangent);
+  (atEnd ? track.endDiagnostic : track.startDiagnostic) = VekMathStopBySingularPoint;
+}
+
 // Chamfers of a distance and an angle that are wide all along are none that anybody wants. Behind a seam a narrow one
 // may continue as a wide piece.
 void VekChamferComputer::FinishTracks() {
+  if (GetTool().GetType() == VekChamferD1D2ToolType)
+    for (VekBlendTrack& track : tracks_)
+      for (const bool atEnd : {false, true}) SettleWhereTouching(track, atEnd);
   if (HasInputInit() || GetTool().GetType() != VekChamferD1A1ToolType) return;
   const double reach = (std::fabs(std::tan(GetTool().GetSecondValue())) + 2) * std::fabs(GetTool().GetFirstValue());
   const auto isFar = [&](const VekBlendTrack& track) {

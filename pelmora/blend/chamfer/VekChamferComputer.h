@@ -23,5 +23,6 @@ class VekChamferComputer : public VekConnectComputer {
   void FinishTracks() override;
 
  private:
+  void SettleWhereTouching(VekBlendTrack& track, bool atEnd) const;
   const VekChamferTool& GetTool() const { return static_cast<const VekChamferTool&>(*tool_); }
 };

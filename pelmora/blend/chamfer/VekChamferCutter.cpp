@@ -31,7 +31,9 @@ void VekChamferCutter::FinishArcs() {
       VekOzmVersionLevel_ChamferCutter_InsertSupportIntSolution)
     return;
   const std::unique_ptr<VekConnectInterpol> sections = CreateInterpolator();
-  const double slack = factory_->GetToleranceObject().Epsg();
+  // A contact that arrives at the other support where the chamfer ends may seem to pass through it a little before.
+  constexpr double kApart = 10;  // resolutions
+  const double slack = kApart * factory_->GetResolution();
   for (VekBlendArc& arc : arcs_)
     for (const int contact : {0, 1})
       for (const double place : FindCrossings(arc, contact)) {

@@ -17,7 +17,9 @@ VekBlendStartSystem::VekBlendStartSystem(VekSoftwareConfiguration* configuration
     : VekMathSystem(configuration, tolerance, equation.GetNumberOfUnknowns() - 1),
       equation_(equation),
       given_(given),
-      value_(value) {}
+      value_(value) {
+  areOfOneKind_ = equation.AreOfOneKind();
+}
 
 VekBlendStartSystem::VekBlendStartSystem(VekSoftwareConfiguration* configuration, VekConnectEquation& equation,
                                          int given, const VekSupportLine& line, const VekTolerance& tolerance)
@@ -25,7 +27,9 @@ VekBlendStartSystem::VekBlendStartSystem(VekSoftwareConfiguration* configuration
       equation_(equation),
       given_(given),
       value_(0),
-      line_(line) {}
+      line_(line) {
+  areOfOneKind_ = equation.AreOfOneKind();
+}
 
 void VekBlendStartSystem::Complete(const double* y, double* x) const {
   for (int k = 0; k < dimension_; ++k) x[GetUnknown(k)] = y[k];

@@ -24,6 +24,8 @@ class VekConnectEquation : public VekMathImplicitSystem {
   // A constraint may allow either side of something, as the two sides of a face: from now on, that on which x lies.
   virtual void KeepSides(const double*) {}
   virtual bool IsOnKeptSides(const double*) const { return true; }
+  // Whether its conditions say that places are one. Others are angles, too, told as lengths, which weigh less.
+  virtual bool AreOfOneKind() const { return true; }
   virtual bool IsOnWantedSide(const double*) const { return true; }  // false: the caller asks for the other blend
   // A stretch of an unknown on which a size varies. Neither a step of a march nor an arc between two rows passes over
   // it unseen.

@@ -137,6 +137,8 @@ VekPCurve* VekConnectPieceCx2::CreateCircularGuide(int support, std::vector<doub
   };
   std::vector<double> turns = turnsTo(uv.GetNumberOfPoints());
   const bool isClockwise = turns.back() < 0;
+  for (size_t k = 1; k < turns.size(); ++k)  // a contact may run back on its circle
+    if (!(isClockwise ? turns[k] < turns[k - 1] : turns[k] > turns[k - 1])) return nullptr;
   int start = 0;
   if (isClockwise) {  // circles in a parameter plane run the other way
     // The piece was already turned for one curve, or runs in its sense.

@@ -77,6 +77,7 @@ class VekDraftBothSidesEquation : public VekFormulaEquation<VekDraftBothSidesFor
       if (keptSides_[i] != 0) g = std::min(g, keptSides_[i] * EvalLean(i, x) + this->nullLength_);
     }
   }
+  bool AreOfOneKind() const override { return false; }
   void KeepSides(const double* x) override {
     for (int i = 0; Params == 1 && i < 2; ++i) {
       const double lean = EvalLean(i, x);

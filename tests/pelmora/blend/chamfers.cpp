@@ -9,8 +9,13 @@
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekBlendArc.h"
+#include "VekBlendKind.h"
+#include "VekBlendLayout.h"
+#include "VekBlendTrack.h"
 #include "VekBlendTwists.h"
 #include "VekCone.h"
+#include "VekConnectSupport.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekError.h"
@@ -18,8 +23,10 @@
 #include "VekIntCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathLine.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
@@ -29,6 +36,7 @@
 #include "VekPoint.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -580,6 +588,97 @@ TEST(Chamfers, KeepTheirAngleToSharpSupports) {
   const std::vector<BlendPiece> blends = model.Blend(rod, ground, tool);
   ASSERT_FALSE(blends.empty());
   for (const BlendPiece& blend : blends) ExpectChamfer(blend, rod, ground, tool);
+}
+
+// A post touches the outside of a ring in one place. The chamfers of the edges that cross there pass it, too, where
+// both supports have one tangent plane.
+TEST(Chamfers, PassThePlaceWhereTheirSupportsTouch) {
+  for (const double turn : {0., 0.6, 0.8, 1.}) {
+    BlendModel model;
+    const VekMathTransformation way(turn, VekMathLine(VekMathPoint(), VekMathVector(1, 2, 3)));
+    const VekMathVector x = way * VekMathVector(1, 0, 0), y = way * VekMathVector(0, 1, 0), z = x ^ y;
+    const VekMathPoint centre;
+    const BlendSupport post{
+        model.factory->CreateCylinder(VekMathAxis(centre + x * 10, -y, x, z), 30, -30, 40, 0, Vek2PI), 1},
+        ring{model.factory->CreateTorus(VekMathAxis(centre, y, -x, z), 30, 0, Vek2PI, 10, 0, Vek2PI), 1};
+    VekChamferTool tool(model.newest, 5, 3, VekChamferD1D2ToolType);
+    const std::vector<double> answer = RunAndMeasure(*model.Create(post, ring, tool), 2);
+    EXPECT_EQ(answer[0], 4) << turn;
+    EXPECT_NEAR(answer[1], 382.749, 2e-3) << turn;
+    EXPECT_NEAR(answer[2], 407.267, 2e-3) << turn;
+  }
+}
+
+// Both contacts arrive at the place where the supports touch. Far from the origin one seems to pass there before.
+TEST(Chamfers, HaveSurfacesUpToWhereTheirSupportsTouch) {
+  BlendModel model;
+  const auto getAxis = [](double shift, double seam) {
+    const double c = std::cos(seam), s = std::sin(seam);
+    return VekMathAxis(VekMathPoint(120'000 + shift, -50'000, 0), {c, s, 0}, {-s, c, 0}, {0, 0, 1});
+  };
+  const BlendSupport post{model.factory->CreateCylinder(getAxis(10, 3 * VekPIBY2), 30, -30, 40, 0, Vek2PI), 1},
+      ring{model.factory->CreateTorus(getAxis(0, VekPIBY2), 30, 0, Vek2PI, 10, 0, Vek2PI), 1};
+  VekChamferTool tool(model.newest, 4, 4, VekChamferApproxD1D2ToolType);
+  for (const BlendPiece& blend : model.Blend(post, ring, tool)) EXPECT_TRUE(blend.surface);
+}
+
+// Where two pipes of one radius cross, their chamfers end in sections that touch both: these lie in one plane.
+TEST(Chamfers, EndWhereTheyTouchBothSupports) {
+  BlendModel model;
+  const double radius = 30, setbacks[] = {5, 3}, width = setbacks[0] + setbacks[1];
+  const VekMathVector x(0.6, 0.8, 0), y(0, 0, 1), z = x ^ y;
+  const VekMathPoint centre(10, 20, 30);
+  VekChamferTool tool(model.newest, setbacks[0], setbacks[1], VekChamferD1D2ToolType);
+  const auto makePipe = [&](const VekMathVector& along) {
+    const VekMathAxis axis(centre, x, along ^ x, along);
+    return BlendSupport{model.factory->CreateCylinder(axis, radius, -50, 50, 0, Vek2PI), 1};
+  };
+  const std::vector<BlendPiece> blends = model.Blend(makePipe(z), makePipe(y), tool);
+  EXPECT_EQ(blends.size(), 4);
+  for (const BlendPiece& blend : blends)
+    for (const int i : {0, 1}) {
+      const auto* const border = dynamic_cast<const VekCurve*>(blend.borders[size_t(i)]);
+      ASSERT_TRUE(border);
+      for (const VekCrvParam& end : {border->GetStartLimit(), border->GetEndLimit()}) {
+        const VekMathVector place = border->EvalPoint(end) - centre;
+        EXPECT_NEAR(std::fabs(place * x), radius, 1e-5);
+        EXPECT_NEAR(std::fabs(place * (i == 0 ? z : y)), std::sqrt(setbacks[i] * width), 1e-4);
+      }
+    }
+}
+
+// A contact may run along a circle and back, as beside a place where the other support folds.
+TEST(Chamfers, HaveContactsThatTurnBackOnCircles) {
+  constexpr double kRadius = 20, kFarthest = 0.5;
+  constexpr int kRows = 32;
+  BlendModel model;
+  const VekChamferTool tool(model.newest, 5, 3, VekChamferD1D2ToolType);
+  const VekBlendKind& kind = VekBlendKind::Find(VekBlendSupports::SurfaceSurface, tool);
+  VekConnectSupport supports[2];
+  for (const int i : {0, 1}) {
+    const double height = 10 * i;
+    supports[i].SetSurface(model.Plane({0, 0, height}, {1, 0, height}, {0, 1, height}, -50, -50, 50, 50), 1);
+  }
+  VekBlendArc arc(kind.layout->size);
+  for (int k = 0; k <= kRows; ++k) {
+    const double t = VekPI * k / kRows, angle = kFarthest * std::sin(t), turn = kFarthest * std::cos(t),
+                 c = kRadius * std::cos(angle), s = kRadius * std::sin(angle);
+    const double row[] = {0, t, c, s, 0, t, 0, c, s, 10},
+                 d1[] = {0, 1, -s * turn, c * turn, 0, 1, 0, -s * turn, c * turn, 0},
+                 bend[] = {s * angle - c * turn * turn, -c * angle - s * turn * turn},
+                 d2[] = {0, 0, bend[0], bend[1], 0, 0, 0, bend[0], bend[1], 0};
+    arc.AddRow(t, row, d1, d2);
+  }
+  const auto piece =
+      kind.createPiece(model.factory, model.newest, kind, supports, tool, VekBlendRegular, std::move(arc));
+  const VekCurve* const contact = piece->GetGuide(1);
+  double length = 0;
+  for (int k = 0; k < kRows; ++k) {
+    VekCrvParam ends[2];
+    for (const int i : {0, 1}) ends[i].SetParam(double(k + i) / kRows, contact->GetLimits());
+    length += contact->EvalPoint(ends[0]).DistanceTo(contact->EvalPoint(ends[1]));
+  }
+  EXPECT_NEAR(length, 2 * kFarthest * kRadius, 0.01);
 }
 
 // Where the supports become parallel to each other a section may stand in any direction: the march leaves crumbs there.

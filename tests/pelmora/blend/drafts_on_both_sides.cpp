@@ -902,6 +902,23 @@ TEST(DraftsOnBothSides, TouchBars) {
   }
 }
 
+// Lines that pass above and below a round post, of which a quarter is missing. The search begins at its borders.
+TEST(DraftsOnBothSides, AreFoundFromAllBordersOfAPost) {
+  Model model;
+  VekSurface* const post = model.factory->CreateCylinder(VekMathAxis({0, 0, 0}, {0, -1, 0}, {1, 0, 0}, {0, 0, 1}), 10,
+                                                         -30, 40, 0, 3 * VekPIBY2);
+  VekEdgeCurve* edges[2];
+  for (const int i : {0, 1}) {
+    const double x = 3 - i, z = i ? -12 : 13;
+    edges[i] = model.Edge(model.factory->CreateLine(VekMathPoint(x, -40, z), VekMathPoint(x, 40, z)));
+  }
+  VekPCurve* const none[2] = {};
+  const double least[] = {0.14, 0.1};
+  const std::vector<double> answer = RunAndMeasure(*model.Draft(edges, none, post, least, 0), 3);
+  EXPECT_EQ(answer[0], 5);
+  EXPECT_NEAR(answer[3], 67.338, 1e-3);
+}
+
 // Upright walls above and below a floor, each with a bead along it. Only there drafts can touch them.
 TEST(DraftsOnBothSides, TouchANarrowBead) {
   const double least[] = {3 * kDegree, 2 * kDegree};

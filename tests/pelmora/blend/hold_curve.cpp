@@ -988,3 +988,32 @@ TEST(HeldFillet, ItsStartsCanBeReplayed) {
     EXPECT_TRUE(blend->ReportInit(nullptr, 0, start, param, isUnmoved, nullptr));
   });
 }
+
+// Beside the tips of a ring its sections get as small as points, and the arcs nearly straight. They end at half a
+// degree.
+TEST(HeldFillet, CirclesEndWhereTheyAreNearlyStraight) {
+  constexpr double kEnd = 0.25 * VekPI / 180;  // between the chord of such an arc and the floor
+  for (const double turn : {0., 0.8}) {
+    Model model;
+    const double c = std::cos(turn), s = std::sin(turn);
+    const VekMathVector x(c, 0.6 * s, 0.8 * s), y(-s, 0.6 * c, 0.8 * c), z = x ^ y;
+    const VekMathPoint centre;
+    VekSurface* const floor = model.Plane(centre, centre + x, centre + y, -50, -50, 50, 50);
+    VekSurface* const ring =
+        model.factory->CreateTorus(VekMathAxis(centre + x * 10, x, y, z), 30, 0, Vek2PI, 10, 0, Vek2PI);
+    const Held held = model.Hold(floor, -40, 20, 40, 20);
+    int straight = 0;
+    for (const BlendPiece& blend : model.Blend(model.Fill(held, ring, 1, held.edge))) {
+      const auto* const border = dynamic_cast<const VekCurve*>(blend.borders[1]);
+      ASSERT_TRUE(border);
+      for (const VekCrvParam& end : {border->GetStartLimit(), border->GetEndLimit()}) {
+        const VekMathVector place = border->EvalPoint(end) - centre;
+        const double slope = place * z / (20 - place * y);
+        if (std::fabs(slope) > 2 * kEnd || 20 - place * y < 1) continue;
+        EXPECT_NEAR(slope, std::tan(kEnd), 1e-6) << turn;
+        ++straight;
+      }
+    }
+    EXPECT_EQ(straight, 3);
+  }
+}

@@ -359,6 +359,47 @@ TEST(SystemsRootsSpecial, NewtonFromAnywhereStaysInTheBox) {
     }
 }
 
+// The equations are the coordinates of a vector, seen along other axes.
+TEST(SystemsRootsSpecial, NewtonsWayDoesNotDependOnTheAxes) {
+  struct Turned : VekMathSystem {
+    Turned(Warped& drawn, double angle)
+        : VekMathSystem(nullptr, VekGetDefaultTolerance(), 2), drawn(drawn), c(std::cos(angle)), s(std::sin(angle)) {
+      areOfOneKind_ = true;
+    }
+    using VekMathSystem::Eval;
+    void Eval(const double* x, double* f) override {
+      double own[2];
+      drawn.Eval(x, own);
+      f[0] = c * own[0] - s * own[1], f[1] = s * own[0] + c * own[1];
+    }
+    void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override {
+      VekMathNxNFullMatrix own(2);
+      drawn.EvalJacobian(x, &own);
+      for (const int k : {0, 1}) {
+        J->SetCoef(0, k, c * own.GetCoef(0, k) - s * own.GetCoef(1, k));
+        J->SetCoef(1, k, s * own.GetCoef(0, k) + c * own.GetCoef(1, k));
+      }
+    }
+    Warped& drawn;
+    const double c, s;
+  };
+  std::mt19937 random(5);
+  std::uniform_real_distribution<double> unit(0, 1);
+  VekMathIntervalND box(2);
+  for (const int k : {0, 1}) box.SetInterval(k, {0, 1});
+  for (int i = 0; i < 50; ++i) {
+    Warped drawn(2, random, 1, 0, 1);
+    const Point start = {unit(random), unit(random)};
+    Point first = start;
+    const bool isFound = Turned(drawn, 0).SolveSafeNewton(box, first.data());
+    for (const double angle : {0.4, 1., 2.}) {
+      Point x = start;
+      EXPECT_EQ(Turned(drawn, angle).SolveSafeNewton(box, x.data()), isFound);
+      for (const size_t k : {0, 1}) EXPECT_NEAR(x[k], first[k], isFound ? 1e-6 : 1) << i << ", " << angle;
+    }
+  }
+}
+
 TEST(SystemsRootsSpecial, BadInputIsNamed) {
   Given system(2, [](const double* x, double* f) { f[0] = std::sqrt(x[0]), f[1] = x[1]; });  // no numbers below 0
   VekMathSetOfPointsND roots(2), wrong(3);

@@ -32,20 +32,22 @@ class Iteration {
     ++evaluations;
   }
 
-  // Residual of `at` in which each equation is measured by the length of its gradient at `reference`.
+  // Residual of `at` in which each equation is measured by the length of its gradient at `reference`; those of one kind
+  // by that of all.
   double Merit(const Point& at, const Point& reference) const {
     if (at.norm == DBL_MAX) return DBL_MAX;
-    double sum = 0;
+    double sum = 0, whole = 0;
     for (int i = 0; i < n_; ++i) {
       double square = 0;
       for (int k = 0; k < n_; ++k) {
         const double c = reference.J[i * n_ + k] * Width(k);
         square += c * c;
       }
-      const double r = square > 0 ? at.f[i] / std::sqrt(square) : at.f[i];
+      whole += square;
+      const double r = square > 0 && !p_.areOfOneKind ? at.f[i] / std::sqrt(square) : at.f[i];
       sum += r * r;
     }
-    return sum;
+    return p_.areOfOneKind && whole > 0 ? sum / whole : sum;
   }
 
   // The Newton step, with unknowns that would leave the box kept on its border.
@@ -132,14 +134,14 @@ class Iteration {
       if (lu.Factor(n_, at.J) && lu.PivotRatio() > kRankCut) return lu.Solve(rhs, step);
     }
     // Unknowns in units of their intervals, so that "shortest" and damping mean the same for all of them.
-    double a[kRoom * kRoom], g[kRoom], scaled[kRoom * kRoom];
-    for (int i = 0; i < n_; ++i) {
-      double largest = 0;
+    double a[kRoom * kRoom], g[kRoom], scaled[kRoom * kRoom], sizes[kRoom] = {}, whole = 0;
+    for (int i = 0; i < n_; ++i)
       for (int k = 0; k < n_; ++k) {
-        a[i * n_ + k] = fixed[k] ? 0 : at.J[i * n_ + k] * Width(k);
-        largest = std::max(largest, std::fabs(a[i * n_ + k]));
+        double& slope = a[i * n_ + k] = fixed[k] ? 0 : at.J[i * n_ + k] * Width(k);
+        sizes[i] = std::max(sizes[i], std::fabs(slope)), whole += slope * slope;
       }
-      const double factor = largest > 0 ? 1 / largest : 0;
+    for (int i = 0; i < n_; ++i) {
+      const double size = p_.areOfOneKind ? std::sqrt(whole) : sizes[i], factor = size > 0 ? 1 / size : 0;
       for (int k = 0; k < n_; ++k) a[i * n_ + k] *= factor;
       rhs[i] *= factor;
     }

@@ -23,6 +23,9 @@ class VekMathSquareProblem {
   virtual void EvalGrid(const int* counts, const double* low, const double* high, double* f, double* J);
 
   const int n;
+  // Whether the equations are of one kind, as the coordinates of a vector. Then Newton's method weighs them together,
+  // so that its way does not depend on the directions of the axes. Others are weighed by their own slopes.
+  bool areOfOneKind = false;
 };
 
 // Newton's method in a box. `x` is moved to the best point met: never outside the box, never with a larger residual.

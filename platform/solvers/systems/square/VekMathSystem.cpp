@@ -25,7 +25,9 @@ constexpr int kRoom = VekMathSquareProblem::kRoom;
 class SystemProblem : public VekMathSquareProblem {
  public:
   explicit SystemProblem(VekMathSystem& system)
-      : VekMathSquareProblem(system.GetDimension()), system_(system), J_(n), box_(n) {}
+      : VekMathSquareProblem(system.GetDimension()), system_(system), J_(n), box_(n) {
+    areOfOneKind = system.AreOfOneKind();
+  }
   void Eval(const double* x, double* f, double* J) override {
     if (!J) return system_.Eval(x, f);
     system_.Eval(x, f, &J_);

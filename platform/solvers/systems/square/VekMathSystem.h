@@ -68,6 +68,8 @@ class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
   // for unknown k. The last unknown runs fastest. By default evaluates point by point.
   virtual void EvalGrid(const int* counts, const double* low, const double* high, double* f, double* J);
   const VekTolerance& GetTolerance() const { return *tolerance_; }
+  // Whether all equations are lengths, or all angles.
+  bool AreOfOneKind() const { return areOfOneKind_; }
 
  protected:
   VekSoftwareConfiguration* configuration_;
@@ -78,6 +80,7 @@ class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
   double flatness_ = -1;
   int interSol_ = 0;
   int easySolver_ = 0;
+  bool areOfOneKind_ = false;
   bool gaveUp_ = false;  // the last solve ended without its proof
   double suspectCoeffs_[3] = {0, 0, 0};
   bool complete_ = true;  // false when a function is missing: every solve then says so
