@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -10,6 +11,8 @@
 
 // Of the grid over a support: a curve, and each way of a surface.
 constexpr int kMostLines[] = {24, 16};
+// Of the grid over the common surface, each way: between curves, and between surfaces, where a place costs more.
+constexpr int kLinesOnSurface[] = {16, 8};
 
 namespace {
 
@@ -158,6 +161,7 @@ VekSideSamples VekDraftSectionSearch<Params>::Sample(int support) const {
 template <int Params>
 void VekDraftSectionSearch<Params>::Run(const Report& report) const {
   for (const int support : {0, 1}) SearchSupport(support, report);
+  SearchSurface(report);
   SearchBorders(report);
 }
 
@@ -271,28 +275,27 @@ typename VekDraftSectionSearch<Params>::Sections VekDraftSectionSearch<Params>::
 template <int Params>
 void VekDraftSectionSearch<Params>::Compare(const Sections& before, const Sections& now, int held,
                                             const Report& report) const {
-  const auto measure = [](const Section& a, const Section& b) {
-    double most = 0;
-    for (int i = 0; i < 3; ++i) most = std::max(most, (a.points[i] - b.points[i]).SquareNorm());
-    return most;
-  };
+  if (before.empty()) return;
+  const bool isOnSurface = held >= kPlace && held < kAngles;
+  std::optional<Sections> middle;
   for (const Section& section : now) {
-    const auto last = std::min_element(before.begin(), before.end(), [&](const Section& a, const Section& b) {
-      return measure(a, section) < measure(b, section);
-    });
-    if (last == before.end()) return;
+    const Section* ends[] = {&FindNearest(before, section), &section};
     for (int lean = 0; lean < (Params == 1 ? 4 : 1); ++lean) {
-      const double rests[] = {last->rests[lean], section.rests[lean]};
-      if ((rests[0] < 0) == (rests[1] < 0) || (formula_.isMaster && lean > 1)) continue;
-      const double part = rests[0] / (rests[0] - rests[1]);
+      const Section* pair[] = {ends[0], ends[1]};
+      if ((pair[0]->rests[lean] < 0) == (pair[1]->rests[lean] < 0) || (formula_.isMaster && lean > 1)) continue;
+      if (isOnSurface) {
+        if (!middle) middle = FindHalfway(*pair[0], *pair[1]);
+        if (!middle->empty() && !Halve(*middle, lean, pair)) continue;
+      }
+      const double rests[] = {pair[0]->rests[lean], pair[1]->rests[lean]}, part = rests[0] / (rests[0] - rests[1]);
       // Between them may lie the start of a ring: the place is on either side of it.
       bool isAcrossStart = false;
-      for (const Section* const side : {&*last, &section}) {
+      for (const Section* const side : pair) {
         double x[kUnknowns];
         for (int k = 0; k < kUnknowns; ++k) {
-          const bool jumps =
-              k < kAngles && std::fabs(section.x[k] - last->x[k]) > 0.5 * (domain_.GetMax(k) - domain_.GetMin(k));
-          x[k] = jumps ? side->x[k] : std::lerp(last->x[k], section.x[k], part);
+          const double from = pair[0]->x[k], to = pair[1]->x[k];
+          const bool jumps = k < kAngles && std::fabs(to - from) > 0.5 * (domain_.GetMax(k) - domain_.GetMin(k));
+          x[k] = jumps ? side->x[k] : std::lerp(from, to, part);
           isAcrossStart = isAcrossStart || jumps;
         }
         for (int i = 0; i < 2 && Params == 1; ++i)
@@ -302,6 +305,39 @@ void VekDraftSectionSearch<Params>::Compare(const Sections& before, const Sectio
       }
     }
   }
+}
+
+template <int Params>
+const typename VekDraftSectionSearch<Params>::Section& VekDraftSectionSearch<Params>::FindNearest(
+    const Sections& sections, const Section& to) {
+  const auto measure = [&](const Section& section) {
+    double most = 0;
+    for (int i = 0; i < 3; ++i) most = std::max(most, (section.points[i] - to.points[i]).SquareNorm());
+    return most;
+  };
+  return *std::min_element(sections.begin(), sections.end(),
+                           [&](const Section& a, const Section& b) { return measure(a) < measure(b); });
+}
+
+template <int Params>
+typename VekDraftSectionSearch<Params>::Sections VekDraftSectionSearch<Params>::FindHalfway(const Section& a,
+                                                                                            const Section& b) const {
+  const double place[] = {(a.x[kPlace] + b.x[kPlace]) / 2, (a.x[kPlace + 1] + b.x[kPlace + 1]) / 2};
+  Sections sections;
+  AddThrough(place, -1, nullptr, sections);
+  return sections;
+}
+
+// Replaces one of two sections by one halfway between them, so that the condition still changes its sign. False where
+// it leaps: then the two do not belong together, and no solution is there.
+template <int Params>
+bool VekDraftSectionSearch<Params>::Halve(const Sections& middle, int lean, const Section** pair) {
+  constexpr double kMostLeft = 0.8;  // of the change between both: a half where the condition is even
+  const double rests[] = {pair[0]->rests[lean], pair[1]->rests[lean]};
+  const Section& half = FindNearest(middle, *pair[std::fabs(rests[0]) < std::fabs(rests[1]) ? 0 : 1]);
+  const int replaced = (half.rests[lean] < 0) == (rests[0] < 0) ? 0 : 1;
+  pair[replaced] = &half;
+  return std::fabs(half.rests[lean] - rests[1 - replaced]) <= kMostLeft * std::fabs(rests[0] - rests[1]);
 }
 
 template <int Params>
@@ -352,28 +388,54 @@ VekMathVector VekDraftSectionSearch<Params>::GetWay(int support, const double* p
 }
 
 template <int Params>
-void VekDraftSectionSearch<Params>::SearchSupport(int support, const Report& report) const {
-  const int param = formula_.sides.GetParam(support);
-  const auto search = [&](const std::vector<double>& second, int secondUnknown, double side) {
-    std::vector<Sections> line(second.size()), next(second.size());
-    const std::vector<double> first = GetLines(support, 0, std::min(steps_[size_t(param)], kMostLines[Params - 1]));
-    for (size_t i = 0; i < first.size(); ++i) {
-      VekMathInterruption::Check();
-      const double at = first[i];
-      for (size_t j = 0; j < second.size(); ++j) {
-        const double place[] = {at, second[j]};
-        next[j] = FindFromSupport(support, place, GetWay(support, place, side * second[j]));
-        if (j > 0) Compare(next[j - 1], next[j], param, report);
-        if (i > 0) Compare(line[j], next[j], secondUnknown, report);
-      }
-      std::swap(line, next);
+template <class FindSections>
+void VekDraftSectionSearch<Params>::SearchGrid(const Line& first, const Line& second, const FindSections& findSections,
+                                               const Report& report) const {
+  std::vector<Sections> line(second.values.size()), next(second.values.size());
+  for (size_t i = 0; i < first.values.size(); ++i) {
+    VekMathInterruption::Check();
+    for (size_t j = 0; j < second.values.size(); ++j) {
+      const double place[] = {first.values[i], second.values[j]};
+      next[j] = findSections(place);
+      if (j > 0) Compare(next[j - 1], next[j], first.unknown, report);
+      if (i > 0) Compare(line[j], next[j], second.unknown, report);
     }
+    std::swap(line, next);
+  }
+}
+
+template <int Params>
+typename VekDraftSectionSearch<Params>::Line VekDraftSectionSearch<Params>::GetGridLine(int support, int k) const {
+  const int unknown = formula_.sides.GetParam(support) + k;
+  return {unknown, GetLines(support, k, std::min(steps_[size_t(unknown)], kMostLines[Params - 1]))};
+}
+
+template <int Params>
+void VekDraftSectionSearch<Params>::SearchSupport(int support, const Report& report) const {
+  const auto search = [&](const Line& second, double side) {
+    const auto findSections = [&](const double* place) {
+      return FindFromSupport(support, place, GetWay(support, place, side * place[1]));
+    };
+    SearchGrid(GetGridLine(support, 0), second, findSections, report);
   };
   if constexpr (Params == 1) {
-    for (const double side : {1., -1.}) search(GetAngles(support), kAngles + support, side);
+    for (const double side : {1., -1.}) search({kAngles + support, GetAngles(support)}, side);
   } else {
-    search(GetLines(support, 1, std::min(steps_[size_t(param) + 1], kMostLines[Params - 1])), param + 1, 1);
+    search(GetGridLine(support, 1), 1);
   }
+}
+
+template <int Params>
+void VekDraftSectionSearch<Params>::SearchSurface(const Report& report) const {
+  const auto findSections = [&](const double* place) {
+    Sections sections;
+    AddThrough(place, -1, nullptr, sections);
+    return sections;
+  };
+  const auto getLine = [&](int unknown) {
+    return Line{unknown, VekSpreadEvenly(domain_.GetInterval(unknown), kLinesOnSurface[Params - 1])};
+  };
+  SearchGrid(getLine(kPlace), getLine(kPlace + 1), findSections, report);
 }
 
 template <int Params>

@@ -11,8 +11,10 @@
 //
 // One place determines nearly a whole section: from a support the draft leads to the surface, from the surface drafts
 // lead back to both supports. Only the condition that ties both angles is open. It is evaluated on a grid over each
-// support, and along the borders of the surface: where it changes its sign between neighbours, a solution passes. A
-// solution that fits between the lines of both grids and meets no border is missed.
+// side, and closer together along the borders of the surface: where it changes its sign between neighbours, a solution
+// passes. The grid over the surface finds those in short stretches of the supports: beyond a stretch drafts pass by the
+// surface, and there is nothing to compare. A solution that fits between the lines of all grids and meets no border is
+// missed.
 template <int Params>
 class VekDraftSectionSearch {
  public:
@@ -41,8 +43,21 @@ class VekDraftSectionSearch {
   void Complete(Section& section) const;
   static double GetSide(int lean, int draft) { return Params == 2 || (lean >> draft & 1) == 0 ? 1 : -1; }
   void Compare(const Sections& before, const Sections& now, int held, const Report& report) const;
+  static const Section& FindNearest(const Sections& sections, const Section& to);
+  Sections FindHalfway(const Section& a, const Section& b) const;  // between their places on the surface
+  static bool Halve(const Sections& middle, int lean, const Section** pair);
 
+  // The values that an unknown has on a grid.
+  struct Line {
+    int unknown;
+    std::vector<double> values;
+  };
+  Line GetGridLine(int support, int k) const;
+  // Compares all neighbours on a grid. `findSections` gets a value of each line, and returns the sections there.
+  template <class FindSections>
+  void SearchGrid(const Line& first, const Line& second, const FindSections& findSections, const Report& report) const;
   void SearchSupport(int support, const Report& report) const;
+  void SearchSurface(const Report& report) const;
   void SearchBorders(const Report& report) const;
   double GetLargest(int draft) const;  // angle that the domain allows
   std::vector<double> GetAngles(int draft) const;

@@ -902,21 +902,29 @@ TEST(DraftsOnBothSides, TouchBars) {
   }
 }
 
-// Lines that pass above and below a round post, of which a quarter is missing. The search begins at its borders.
-TEST(DraftsOnBothSides, AreFoundFromAllBordersOfAPost) {
-  Model model;
-  VekSurface* const post = model.factory->CreateCylinder(VekMathAxis({0, 0, 0}, {0, -1, 0}, {1, 0, 0}, {0, 0, 1}), 10,
-                                                         -30, 40, 0, 3 * VekPIBY2);
-  VekEdgeCurve* edges[2];
-  for (const int i : {0, 1}) {
-    const double x = 3 - i, z = i ? -12 : 13;
-    edges[i] = model.Edge(model.factory->CreateLine(VekMathPoint(x, -40, z), VekMathPoint(x, 40, z)));
-  }
-  VekPCurve* const none[2] = {};
-  const double least[] = {0.14, 0.1};
-  const std::vector<double> answer = RunAndMeasure(*model.Draft(edges, none, post, least, 0), 3);
-  EXPECT_EQ(answer[0], 5);
-  EXPECT_NEAR(answer[3], 67.338, 1e-3);
+// Lines cross a round post above and below. A draft under the least angle meets it along an ellipse on either side of
+// the first line. One of these passes over the second line, where the other draft is upright, and is two pieces. So
+// there are three on each side of the post, wherever its surface begins and whichever way the lines run.
+TEST(DraftsOnBothSides, MissNoPieceOnAPost) {
+  for (const double begin : {0., 1.1, 4.2})
+    for (const double way : {40., -40.})
+      for (const double around : {Vek2PI, 3 * VekPIBY2}) {
+        if (around < Vek2PI && begin > 0) continue;  // the quarter without a piece is missing
+        Model model;
+        const VekMathVector u(std::sin(begin), -std::cos(begin), 0), v(std::cos(begin), std::sin(begin), 0);
+        VekSurface* const post =
+            model.factory->CreateCylinder(VekMathAxis({0, 0, 0}, u, v, {0, 0, 1}), 10, -30, 40, 0, around);
+        VekEdgeCurve* edges[2];
+        for (const int i : {0, 1}) {
+          const double x = 3 - i, z = i ? -12 : 13;
+          edges[i] = model.Edge(model.factory->CreateLine(VekMathPoint(x, -way, z), VekMathPoint(x, way, z)));
+        }
+        VekPCurve* const none[2] = {};
+        const double least[] = {0.14, 0.1};
+        const std::vector<double> answer = RunAndMeasure(*model.Draft(edges, none, post, least, 0), 3);
+        EXPECT_EQ(answer[0], 6) << begin << " " << way << " " << around;
+        EXPECT_NEAR(answer[3], 91.84, 0.05) << begin << " " << way << " " << around;
+      }
 }
 
 // Upright walls above and below a floor, each with a bead along it. Only there drafts can touch them.
