@@ -174,6 +174,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   virtual bool ComputeCoaxialSections();
   virtual void ComputeBorderPoints();
   virtual void ComputeInnerBorders();  // borders of common regions that lie inside both surfaces
+  virtual void ComputePointsBesideCreases();  // outside these regions
   virtual void ComputeReturningPoints();
   virtual void ComputePolePolePoints();
   virtual void MultiMarching();

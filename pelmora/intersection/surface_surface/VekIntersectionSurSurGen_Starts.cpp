@@ -136,6 +136,13 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
     if (search.RunsAlong(crease.k, crease.value, &places, kLeastContact) && std::ranges::any_of(places, isCurve))
       IntersectCrease(crease, RequireWidePair()->domain.GetInterval(crease.k ^ 1));
   }
+  CleanCurveSolutions(false);  // a border that both surfaces share was found from either side
+  TurnCurvesToCircles();
+}
+
+void VekIntersectionSurSurGen::ComputePointsBesideCreases() {
+  const VekSurSurPair& pair = RequireSearchPair();
+  VekSurSurSearch& search = RequireSearch();
   // Marches end at creases, so that each side has its own starts. Beside the crease the surface is smooth.
   constexpr double kBesideCrease = 10;  // in resolutions
   for (const VekCrease& crease : pair.creases)
@@ -151,8 +158,6 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
            search.FindOnLine(k, crease.value + kBesideCrease * pair.resolution / pair.speed[k]))
         StorePointSolution(find.x, PtBothWays, InitLoop);
     }
-  CleanCurveSolutions(false);  // a border that both surfaces share was found from either side
-  TurnCurvesToCircles();
 }
 
 void VekIntersectionSurSurGen::ComputeReturningPoints() {
