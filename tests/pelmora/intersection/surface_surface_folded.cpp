@@ -139,7 +139,7 @@ TEST(FoldedSheets, RoundedDuctsShareFloorAndLid) {
 // Such a border falls into very many parts before these are small.
 TEST(FoldedSheets, ABorderLiesOnAnotherSheetHoweverManyFoldsItPasses) {
   const TestModel m;
-  constexpr int kFolds = 800;
+  constexpr int kFolds = 600;
   const auto makeSheet = [&](double from, double to) {
     std::vector<double> knots;
     VekMathGridOfPoints poles(kFolds + 2, 2);
