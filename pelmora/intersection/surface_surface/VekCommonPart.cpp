@@ -277,11 +277,15 @@ void Comparison::CompareInside() {
     part_ = {{}, HUGE_VAL, false};
     return;
   }
+  // Surfaces may cross at even distances: so these places are uneven.
+  constexpr double kPlaces[][2] = {{0.07, 0.93}, {0.23, 0.52}, {0.38, 0.79}, {0.56, 0.31}, {0.71, 0.88}, {0.9, 0.64}};
   for (const VekCommonPart::Side& side : part_.sides) {
     part_.gap = std::max(part_.gap, side.gap);
-    for (const Place& x : {side.start, side.middle, side.end}) {
+    for (const auto& [along, out] : kPlaces) {
+      const Place &from = along < 0.5 ? side.start : side.middle, &to = along < 0.5 ? side.middle : side.end;
       Place between;
-      for (size_t k = 0; k < 4; ++k) between[k] = 0.5 * (centre[k] + x[k]);
+      for (size_t k = 0; k < 4; ++k)
+        between[k] = std::lerp(centre[k], std::lerp(from[k], to[k], along < 0.5 ? 2 * along : 2 * along - 1), out);
       compare(between);
     }
   }

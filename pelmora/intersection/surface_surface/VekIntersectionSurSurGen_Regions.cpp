@@ -236,12 +236,26 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
     VekRegionPolygon inner = polygons[0];
     double x[4];
     if (!VekIsInnerBorder(*state_->curves[chain[0].curve].Get())) VekAddHoles(inner, pair, state_->curves, 0);
+    const double margin[2] = {pair.resolution / pair.speed[0], pair.resolution / pair.speed[1]};
+    const auto havePartedInside = [&] {
+      constexpr double kShares[] = {0.0971, 0.2913, 0.5127, 0.7719, 0.9083};  // surfaces may cross at even distances
+      const auto [u0, u1] = std::ranges::minmax(inner.u);
+      const auto [v0, v1] = std::ranges::minmax(inner.v);
+      for (const double s : kShares)
+        for (const double t : kShares) {
+          double at[4] = {std::lerp(u0, u1, s), std::lerp(v0, v1, t)};
+          if (inner.Contains(at[0], at[1], margin) && !FindPartner(*state_->curves[chain[0].curve].Get(), at))
+            return true;
+        }
+      return false;
+    };
     // Two curves of one contact are no region.
     constexpr double kLeastSize = 50;  // in resolutions
     const double least = kLeastSize * pair.resolution;
     if (!inner.FindInside(least / pair.speed[0], least / pair.speed[1], x[0], x[1]) ||
         !FindPartner(*state_->curves[chain[0].curve].Get(), x) ||
-        !pair.system->IsInSingularNeighbourhood(x))  // they only cross there
+        !pair.system->IsInSingularNeighbourhood(x) ||  // they only cross there
+        havePartedInside())
       continue;
     std::vector<VekSurSurResultCurve*> edges;
     std::vector<short> senses;

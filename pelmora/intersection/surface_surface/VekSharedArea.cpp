@@ -28,7 +28,8 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
     for (int i = 0; i < 4; ++i) from[i] = to[i] = pair->domain.GetInterval(i).Middle();
     from[k] = low, to[k] = high;
     const double chord = pair->EvalPoint(k / 2, from).DistanceTo(pair->EvalPoint(k / 2, to));
-    if (lines_[k].size() == 2 && chord < kRound * pair->speed[k] * (high - low))
+    isDivided_[k] = lines_[k].size() == 2 && chord < kRound * pair->speed[k] * (high - low);
+    if (isDivided_[k])
       for (const double share : {0.23, 0.49, 0.76}) lines_[k].push_back(std::lerp(low, high, share));
     std::sort(lines_[k].begin(), lines_[k].end());
     lines_[k].erase(std::unique(lines_[k].begin(), lines_[k].end()), lines_[k].end());
@@ -42,7 +43,9 @@ bool VekSharedArea::IsCheap() const {
 
 // Approximations that are worse than the resolution in places share nothing: they never part clearly.
 void VekSharedArea::Explore(const double* place) {
-  const size_t borders = borders_.size(), contacts = contacts_.size();
+  const size_t borders = borders_.size(), contacts = contacts_.size(), parted = parted_.size();
+  const std::set<Cells> explored = explored_;
+  const int apart = apart_;
   parting_ = 0;
   AddCells({place[0], place[1], place[2], place[3]});
   while (!open_.empty()) {
@@ -53,7 +56,11 @@ void VekSharedArea::Explore(const double* place) {
     for (const VekCommonPart::Side& side : part.sides)
       if (side.gap <= pair_->resolution) PassSide(cells, part, side);
   }
-  if (parting_ > 0) borders_.resize(borders), contacts_.resize(contacts);
+  const bool isKnown = parted_.size() == parted;
+  if (parting_ > 0 || !isKnown) borders_.resize(borders), contacts_.resize(contacts);
+  if (isKnown) return;
+  explored_ = explored, apart_ = apart;
+  Explore(place);
 }
 
 // Sharply folded walls may share an area that no border leads to.
@@ -65,7 +72,7 @@ void VekSharedArea::ExploreAll() {
     AddCells(place);
     const Cells cells = open_.back().first;
     open_.clear();
-    if (!explored_.contains(cells) && Compare(cells, place).areOne) Explore(place.data());
+    if (!explored_.contains(cells) && AreOne(cells, Compare(cells, place))) Explore(place.data());
   }
 }
 
@@ -98,6 +105,12 @@ const VekCommonPart& VekSharedArea::Compare(const Cells& cells, const Place& giv
   return parts_.emplace(cells, VekCommonPart::Find(*pair_, low, high, given)).first->second;
 }
 
+VekSharedArea::Cells VekSharedArea::GetWhole(Cells cells) const {
+  for (size_t k = 0; k < 4; ++k)
+    if (isDivided_[k]) cells[k] = 0;
+  return cells;
+}
+
 // Whether the surfaces are far apart somewhere beyond a side, before they come together again.
 bool VekSharedArea::PartClearly(Cells cells, const VekCommonPart::Side& side) {
   constexpr double kClearly = 5;  // times as far as inside
@@ -108,7 +121,8 @@ bool VekSharedArea::PartClearly(Cells cells, const VekCommonPart::Side& side) {
       if (cells[k] < 0 || cells[k] + 1 >= std::ssize(lines_[k])) return false;
     }
     const VekCommonPart& part = Compare(cells, side.middle);
-    if (part.areOne || part.gap > kClearly * gap) return !part.areOne;
+    const bool areOne = AreOne(cells, part);
+    if (areOne || part.gap > kClearly * gap) return !areOne;
   }
 }
 
@@ -123,15 +137,18 @@ void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, cons
   const size_t own = static_cast<size_t>(side.k);
   const int way = side.beyond[own];
   Piece piece{side.k, static_cast<size_t>(cells[own] + (way > 0)), side.start, side.middle, side.end, -way};
+  const bool areOne = AreOne(cells, part);
   if (!isThere) {
-    if (part.areOne) borders_.push_back(piece);
+    if (areOne) borders_.push_back(piece);
     return;
   }
   open_.emplace_back(beyond, side.middle);
   const VekCommonPart& next = Compare(beyond, side.middle);
-  if (part.areOne) {
+  const bool goesOn = AreOne(beyond, next);
+  if (areOne) {
     constexpr double kSame = 0.01;  // in resolutions
-    if (next.areOne)
+    if (!goesOn && next.gap < HUGE_VAL && GetWhole(beyond) == GetWhole(cells)) parted_.insert(GetWhole(cells));
+    if (goesOn)
       apart_ += side.gap > kSame * pair_->resolution ? 1 : -1;
     else
       borders_.push_back(piece), parting_ += PartClearly(cells, side) ? -1 : 1;
@@ -139,7 +156,7 @@ void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, cons
   }
   if (!pair_->system->IsInSingularNeighbourhood(side.middle.data())) return;
   if (pair_->surface[0] == pair_->surface[1]) {
-    if (next.areOne && next.sides.empty()) AddFold(piece);
+    if (goesOn && next.sides.empty()) AddFold(piece);
     return;
   }
   if (std::min(part.gap, next.gap) <= pair_->resolution || !EndsAtLines(piece)) return;

@@ -44,6 +44,10 @@ class VekSharedArea {
   };
   void AddCells(const Place& place);
   const VekCommonPart& Compare(const Cells& cells, const Place& given);
+  Cells GetWhole(Cells cells) const;
+  bool AreOne(const Cells& cells, const VekCommonPart& part) const {
+    return part.areOne && !parted_.contains(GetWhole(cells));
+  }
   void PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side);
   bool PartClearly(Cells cells, const VekCommonPart::Side& side);
   void AddFold(const Piece& piece);
@@ -52,8 +56,10 @@ class VekSharedArea {
 
   const std::shared_ptr<VekSurSurPair> pair_;
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
+  bool isDivided_[4] = {};        // into parts of one cell
   std::map<Cells, VekCommonPart> parts_;
   std::set<Cells> explored_;
+  std::set<Cells> parted_;                     // whole ones that are not one, though some of their parts are
   std::vector<std::pair<Cells, Place>> open_;  // not explored yet; with a place that both have
   std::vector<Piece> borders_, contacts_;
   int apart_ = 0;    // on how many more sides inside areas the surfaces are a little apart than are not

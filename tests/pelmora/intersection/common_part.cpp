@@ -43,3 +43,19 @@ TEST(CommonPart, SidesOfQuadrangles) {
     EXPECT_EQ(part.areOne, c.areOne);
   }
 }
+
+// A surface of degree 5 that crosses a plane five times, at even distances, and is 20 resolutions away between them.
+TEST(CommonPart, CellsThatCrossAtEvenDistancesAreNotOne) {
+  const TestModel m;
+  constexpr double kHeights[2][6] = {{}, {0, 0.01875, -0.040625, 0.040625, -0.01875, 0}};
+  VekSurface* surfaces[2];
+  for (const int side : {0, 1}) {
+    VekMathGridOfPoints poles(6, 2);
+    for (int i = 0; i < 6; ++i)
+      for (const int j : {0, 1}) poles(i, j) = VekMathPoint(20 * i, 100 * j, 5.64 * kHeights[side][i]);
+    surfaces[side] = m.factory->CreateNurbsSurface(MakeKnots(5, {0, 100}), MakeKnots(1, {0, 100}), 0, poles, nullptr);
+  }
+  const VekSurLimits limits[] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
+  const VekSurSurPair pair(m.factory, m.newest, surfaces, limits);
+  EXPECT_FALSE(VekCommonPart::Find(pair, {0, 0, 0, 0}, {100, 100, 100, 100}, {50, 50, 50, 50}).areOne);
+}

@@ -692,6 +692,26 @@ TEST(Contacts, BranchWhoseSeamPassesBesideACrossing) {
   }
 }
 
+// They keep within the resolution of each other on a strip of a millimetre, wherever the seam of the pipe is.
+TEST(Contacts, APipeInAHardlyWiderOneSharesOneLineWithIt) {
+  const Place m{VekMathAxis()};
+  // Its patches meet in that line.
+  VekSurface* const wide = m.Turn(m.Axis(0, m.Along(0, 0, 1), m.Along(1, 0, 0)), {{10, 0, 1}, {10, 100, 1}});
+  for (int turn = 0; turn < 24; ++turn) {
+    SCOPED_TRACE(turn);
+    const double seam = turn * Vek2PI / 24;
+    const VekMathVector x = m.Along(std::cos(seam), std::sin(seam), 0), z = m.Along(0, 0, 1);
+    VekSurface* const pipe =
+        m.factory->CreateCylinder(VekMathAxis(m.At(0.1, 0, 0), x, z ^ x, z), 9.9, 30, 130, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, wide, pipe, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 0);
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(*op);
+    EXPECT_NEAR(length, 70, 1e-3);
+  }
+}
+
 // The same as free-form surfaces, which are not quite cylinders: the two ellipses pass each other by a hair where they
 // would cross, on the border of the branch. Half of each is there all the same.
 TEST(Contacts, FreeFormBranchAsWideAsItsPipe) {

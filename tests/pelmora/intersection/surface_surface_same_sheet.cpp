@@ -416,6 +416,45 @@ TEST(SameSheet, VersionsOfAFaceShareTheirUnchangedPatches) {
   }
 }
 
+// However little a corner was moved, the rest is shared.
+TEST(SameSheet, AFaceSharesAllButItsMovedCorner) {
+  const TestModel m;
+  constexpr int kPoles = 7;
+  const VekKnotVector knots = MakeKnots(3, {0, 25, 50, 75, 100});
+  const auto makeFace = [&](double corner) {
+    VekMathGridOfPoints poles(kPoles, kPoles);
+    for (int i = 0; i < kPoles; ++i)
+      for (int j = 0; j < kPoles; ++j)
+        poles(i, j) = VekMathPoint(100. * i / (kPoles - 1), 100. * j / (kPoles - 1),
+                                   9 * std::sin(0.7 * i + 0.2 * j) * std::cos(0.5 * j) + (i + j == 0 ? corner : 0));
+    return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  };
+  VekSurface* const face = makeFace(0);
+  for (const double corner : {0.01, 0.1, 1.}) {
+    SCOPED_TRACE(corner);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, face, makeFace(corner), VekSkillRunNow));
+    double area = 0;
+    while (op->NextSurface()) area += GetArea(*op, face);
+    EXPECT_NEAR(area, 100 * 100 - 25 * 25, 1e-2);
+  }
+}
+
+// All borders lie in the plane, and five lines each way that cross at even distances. Between them the gap is 0.02.
+TEST(SameSheet, APatchThatPartsInsideItsBorderSharesNothing) {
+  const TestModel m;
+  constexpr double kRoots[6] = {0, 5.288, -11.457, 11.457, -5.288, 0};  // poles of a curve of height 1
+  VekMathGridOfPoints poles(6, 6);
+  for (int i = 0; i < 6; ++i)
+    for (int j = 0; j < 6; ++j) poles(i, j) = VekMathPoint(20 * i, 20 * j, 0.02 * kRoots[i] * kRoots[j]);
+  const VekKnotVector knots = MakeKnots(5, {0, 100});
+  VekSurface* const patch = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekSurface* const level = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, patch, level, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 0);
+}
+
 // A free-form face and its copy a tenth of the resolution beside it. The copy ends on lines between the patches of the
 // face, or both are offsets that fold back in places.
 TEST(SameSheet, CopiesATenthApartShareWhatBothHold) {
