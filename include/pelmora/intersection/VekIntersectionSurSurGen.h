@@ -173,7 +173,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // Both surfaces are canonical and have the same axis.
   virtual bool ComputeCoaxialSections();
   virtual void ComputeBorderPoints();
-  virtual void ComputeInnerBorders();  // borders of common regions that lie inside both surfaces
+  virtual void ComputeInnerBorders();         // borders of common regions that lie inside both surfaces
+  virtual void ComputePointsBesideCreases();  // outside these regions
   virtual void ComputeReturningPoints();
   virtual void ComputePolePolePoints();
   virtual void MultiMarching();

@@ -45,6 +45,11 @@ void VekSelfIntersection::ComputeBorderPoints() {
         else
           StorePointSolution(find.x, PtBothWays, isPole ? InitPole : InitBorderSurface);
     }
+}
+
+void VekSelfIntersection::ComputePointsBesideCreases() {
+  const VekSurSurPair& pair = RequirePair();
+  VekSurSurSearch& search = RequireSearch();
   constexpr double kBesideCrease = 10;  // in resolutions
   for (const VekCrease& crease : pair.creases)
     for (const double side : {-kBesideCrease, kBesideCrease}) {

@@ -16,6 +16,7 @@ class VekSelfIntersection : public VekIntersectionSurSurGen {
   VekExtOzmReplay* IsRecordable(short&, short&) override { return nullptr; }  // its caller is
   int IsIntersecting() override;
   void ComputeBorderPoints() override;
+  void ComputePointsBesideCreases() override;
   void SingleComponentMarching(VekSurSurResultPoint* start, uchar oneWay, uchar singular) override;
   int CleanSolutions() override;
   void ComputeConfusedFaces() override;

@@ -109,7 +109,9 @@ void VekIntersectionSurSurGen::Run2() {
       return;
     }
   }
-  if (state_->searchesLoops && LeaveRegionsOut()) {
+  const bool goesOnOutside = LeaveRegionsOut();
+  if (goesOnOutside) ComputePointsBesideCreases();
+  if (state_->searchesLoops && goesOnOutside) {
     const size_t given = state_->points.size();  // on borders and beside creases
     ComputeReturningPoints();
     if (state_->searchesRegions && state_->search && state_->search->HasContinuum()) {

@@ -15,6 +15,7 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOverlapFollower.h"
 #include "VekPLine.h"
+#include "VekRegionPolygon.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -135,6 +136,13 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
     if (search.RunsAlong(crease.k, crease.value, &places, kLeastContact) && std::ranges::any_of(places, isCurve))
       IntersectCrease(crease, RequireWidePair()->domain.GetInterval(crease.k ^ 1));
   }
+  CleanCurveSolutions(false);  // a border that both surfaces share was found from either side
+  TurnCurvesToCircles();
+}
+
+void VekIntersectionSurSurGen::ComputePointsBesideCreases() {
+  const VekSurSurPair& pair = RequireSearchPair();
+  VekSurSurSearch& search = RequireSearch();
   // Marches end at creases, so that each side has its own starts. Beside the crease the surface is smooth.
   constexpr double kBesideCrease = 10;  // in resolutions
   for (const VekCrease& crease : pair.creases)
@@ -150,8 +158,6 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
            search.FindOnLine(k, crease.value + kBesideCrease * pair.resolution / pair.speed[k]))
         StorePointSolution(find.x, PtBothWays, InitLoop);
     }
-  CleanCurveSolutions(false);  // a border that both surfaces share was found from either side
-  TurnCurvesToCircles();
 }
 
 void VekIntersectionSurSurGen::ComputeReturningPoints() {
@@ -232,6 +238,31 @@ std::set<Line> FindLinesBesideRegions(const VekSurSurState& state) {
   return lines;
 }
 
+// The regions of both surfaces, without a strip along their borders: a curve may leave the region there.
+class RegionInsides {
+ public:
+  explicit RegionInsides(const VekSurSurState& state) {
+    for (int k = 0; k < 4; ++k) strip_[k] = kBesideContact * state.pair->resolution / state.pair->speed[k];
+    for (const auto& region : state.regions) {
+      std::array<VekRegionPolygon, 2>& polygons = regions_.emplace_back();
+      for (const int side : {0, 1}) {
+        VekRegionPolygon& polygon = polygons[static_cast<size_t>(side)];
+        polygon = VekMakePolygon(*region, side);
+        VekAddHoles(polygon, *state.pair, state.curves, side);
+      }
+    }
+  }
+  bool Hold(const double* x) const {
+    return std::ranges::any_of(regions_, [&](const auto& polygons) {
+      return polygons[0].Compare(x, strip_) == 1 && polygons[1].Compare(x + 2, strip_ + 2) == 1;
+    });
+  }
+
+ private:
+  double strip_[4];
+  std::vector<std::array<VekRegionPolygon, 2>> regions_;
+};
+
 // Whether a known curve passes through a place or close to it, and the surfaces touch all the way between.
 bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
   const VekSurSurPair& pair = *state.pair;
@@ -294,9 +325,12 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
       state_->curves.push_back(std::move(contact));
   }
   state_->contacts.clear();
-  // Beside regions the search looks closely, and finds many places along a line on which the surfaces touch.
+  // Beside regions the search looks closely, and finds many places along a line on which the surfaces touch. Inside, a
+  // march would creep through places of contact, and all of it would be dropped.
+  const RegionInsides insides(*state_);
   std::erase_if(state_->points, [&](const auto& start) {
-    return start->_Type == PtBothWays && IsOnKnownContact(*state_, start->GetUVRSPtr());
+    return start->_Type == PtBothWays &&
+           (insides.Hold(start->GetUVRSPtr()) || IsOnKnownContact(*state_, start->GetUVRSPtr()));
   });
   // Approximations cross again and again where they have hardly parted.
   if (!state_->areApproximations) return;

@@ -297,6 +297,8 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
                   smallSize,
                   isOnLine || foldTest_ ? smallSize : contactSize_,
                   isOnLine ? kMostSmallPairsOnLine : kMostSmallPairs};
+  // So many only where a surface is nearly a line or a point.
+  const size_t mostPairsOnLine = std::max<size_t>(100000, 1000 * pairs.size());
   while (!pairs.empty()) {
     descent.next.clear(), descent.small = 0, descent.before = pairs.size();
     for (const Pair& pair : pairs) {
@@ -304,8 +306,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       Examine(pair, descent);
     }
     if (EndsAtContinuum(descent)) break;
-    constexpr size_t kMostPairsOnLine = 100000;  // so many only where a surface is nearly a line or a point
-    if (isOnLine && descent.next.size() > kMostPairsOnLine) RaiseDegenerate();
+    if (isOnLine && descent.next.size() > mostPairsOnLine) RaiseDegenerate();
     pairs.swap(descent.next);
   }
   if (!descent.close.empty()) FindApproaches(first, second, std::move(descent.close));

@@ -23,9 +23,9 @@ class VekSurSurSearch;
 // none calls the next one. Run2 is the list of the steps.
 //
 // To replace a step, derive from the engine and override it:
-//   - other starts: ComputeBorderPoints, ComputeReturningPoints, ComputePolePolePoints. Store each with
-//     StorePointSolution(uvrs, type, initType); it may know its tangent (SetTangent) and be marched one way
-//     (PtBranchCopy).
+//   - other starts: ComputeBorderPoints, ComputePointsBesideCreases, ComputeReturningPoints, ComputePolePolePoints.
+//     Store each with StorePointSolution(uvrs, type, initType); it may know its tangent (SetTangent) and be marched one
+//     way (PtBranchCopy).
 //   - another march: SingleComponentMarching gets one start, stores the curves found with StoreCurveSolution, and sets
 //     the start's status. MultiMarching decides about order and about starts that lie on a curve already. Marches ask
 //     the wide pair, which may reach beyond the limits.

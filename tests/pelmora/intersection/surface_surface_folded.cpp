@@ -15,6 +15,8 @@
 #include "VekMathGridOfPoints.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekSurSurPair.h"
+#include "VekSurSurSearch.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -132,6 +134,26 @@ TEST(FoldedSheets, RoundedDuctsShareFloorAndLid) {
     EXPECT_EQ(op->GetNumberOfCurves(), 4);
     EXPECT_NEAR(Measure(m, *op).border, 2 * (2 * 200 + 2 * 150), 0.1);
   }
+}
+
+// Such a border falls into very many parts before these are small.
+TEST(FoldedSheets, ABorderLiesOnAnotherSheetHoweverManyFoldsItPasses) {
+  const TestModel m;
+  constexpr int kFolds = 600;
+  const auto makeSheet = [&](double from, double to) {
+    std::vector<double> knots;
+    VekMathGridOfPoints poles(kFolds + 2, 2);
+    for (int i = 0; i <= kFolds; ++i) knots.push_back(20. * i);
+    for (int i = 0; i < kFolds + 2; ++i)
+      poles(i, 0) = VekMathPoint(20 * i, from, i % 2 * 10), poles(i, 1) = VekMathPoint(20 * i, to, i % 2 * 10);
+    return m.factory->CreateNurbsSurface(MakeKnots(2, knots), MakeKnots(1, {from, to}), 0, poles, nullptr);
+  };
+  VekSurface* const surfaces[] = {makeSheet(0, 100), makeSheet(20, 150)};
+  const VekSurLimits limits[] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
+  const VekSurSurPair pair(m.factory, m.newest, surfaces, limits);
+  VekSurSurSearch search(pair);
+  search.FindOnLine(3, 20);
+  EXPECT_TRUE(search.HasContinuum());
 }
 
 // Walls that end in rounded folds share a corner. From there on the folds cross, where typed places leave open how:
