@@ -236,24 +236,21 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
     VekRegionPolygon inner = polygons[0];
     double x[4];
     if (!VekIsInnerBorder(*state_->curves[chain[0].curve].Get())) VekAddHoles(inner, pair, state_->curves, 0);
-    const double margin[2] = {pair.resolution / pair.speed[0], pair.resolution / pair.speed[1]};
-    const auto havePartedInside = [&] {
-      constexpr double kShares[] = {0.0971, 0.2913, 0.5127, 0.7719, 0.9083};  // surfaces may cross at even distances
-      const auto [u0, u1] = std::ranges::minmax(inner.u);
-      const auto [v0, v1] = std::ranges::minmax(inner.v);
-      for (const double s : kShares)
-        for (const double t : kShares) {
-          double at[4] = {std::lerp(u0, u1, s), std::lerp(v0, v1, t)};
-          if (inner.Contains(at[0], at[1], margin) && !FindPartner(*state_->curves[chain[0].curve].Get(), at))
-            return true;
-        }
-      return false;
-    };
     // Two curves of one contact are no region.
     constexpr double kLeastSize = 50;  // in resolutions
-    const double least = kLeastSize * pair.resolution;
-    if (!inner.FindInside(least / pair.speed[0], least / pair.speed[1], x[0], x[1]) ||
-        !FindPartner(*state_->curves[chain[0].curve].Get(), x) ||
+    const double beside[2] = {kLeastSize * pair.resolution / pair.speed[0],
+                              kLeastSize * pair.resolution / pair.speed[1]};
+    const auto havePartedInside = [&] {  // between the place found there and the border
+      constexpr size_t kPlaces = 25;
+      for (size_t i = 0; i < kPlaces; ++i) {
+        const size_t corner = i * inner.u.size() / kPlaces;
+        const double share = i % 2 ? 0.31 : 0.62;  // surfaces may cross at even distances
+        double at[4] = {std::lerp(x[0], inner.u[corner], share), std::lerp(x[1], inner.v[corner], share)};
+        if (inner.Compare(at, beside) == 1 && !FindPartner(*state_->curves[chain[0].curve].Get(), at)) return true;
+      }
+      return false;
+    };
+    if (!inner.FindInside(beside[0], beside[1], x[0], x[1]) || !FindPartner(*state_->curves[chain[0].curve].Get(), x) ||
         !pair.system->IsInSingularNeighbourhood(x) ||  // they only cross there
         havePartedInside())
       continue;
