@@ -386,7 +386,7 @@ bool VekIntersectionSurSurGen::ComputeSharedFlat() {
     std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
     std::vector<short> senses;
   };
-  const VekOverlapFollower follower(state_->pair, 1);
+  const VekOverlapFollower follower(state_->pair);
   const auto follow = [&](const std::vector<VekSharedFlat::Line>& lines, Loop& loop) {
     for (const VekSharedFlat::Line& line : lines) {
       auto curve = follower.Follow(line.k, line.place.data(), line.low, line.high);

@@ -193,7 +193,7 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start[a.k ^ 1] < b.start[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-  const VekOverlapFollower follower(pair_, kOneCorner);
+  const VekOverlapFollower follower(pair_);
   const auto isOneCorner = [&](const Place& a, const Place& b) {
     const double near = kOneCorner * pair_->resolution;
     return pair_->features[0].IsSamePlace(a.data(), b.data(), near) &&
