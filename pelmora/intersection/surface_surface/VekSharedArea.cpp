@@ -46,7 +46,6 @@ bool VekSharedArea::IsCheap() const {
 void VekSharedArea::Explore(const double* place) {
   const size_t borders = borders_.size(), contacts = contacts_.size(), parted = parted_.size();
   const std::set<Cells> explored = explored_;
-  const int apart = apart_;
   parting_ = 0;
   AddCells({place[0], place[1], place[2], place[3]});
   while (!open_.empty()) {
@@ -60,7 +59,7 @@ void VekSharedArea::Explore(const double* place) {
   const bool isKnown = parted_.size() == parted;
   if (parting_ > 0 || !isKnown) borders_.resize(borders), contacts_.resize(contacts);
   if (isKnown) return;
-  explored_ = explored, apart_ = apart;
+  explored_ = explored;
   Explore(place);
 }
 
@@ -147,12 +146,8 @@ void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, cons
   const VekCommonPart& next = Compare(beyond, side.middle);
   const bool goesOn = AreOne(beyond, next);
   if (areOne) {
-    constexpr double kSame = 0.01;  // in resolutions
     if (!goesOn && next.gap < HUGE_VAL && GetWhole(beyond) == GetWhole(cells)) parted_.insert(GetWhole(cells));
-    if (goesOn)
-      apart_ += side.gap > kSame * pair_->resolution ? 1 : -1;
-    else
-      borders_.push_back(piece), parting_ += PartClearly(cells, side) ? -1 : 1;
+    if (!goesOn) borders_.push_back(piece), parting_ += PartClearly(cells, side) ? -1 : 1;
     return;
   }
   if (!pair_->system->IsInSingularNeighbourhood(side.middle.data())) return;
