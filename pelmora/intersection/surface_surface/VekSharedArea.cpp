@@ -22,15 +22,15 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
       const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
       if (own != 0 && other == 0 && line.c / own > low && line.c / own < high) lines_[k].push_back(line.c / own);
     }
-    // Past half a turn no place is the nearest one, so round shells are divided into quarters.
-    constexpr double kRound = 0.8;  // of the length: the chord. For half a turn it is 0.64
+    // Past half a turn no place is the nearest one. Such shells are divided where hardly anything else ends.
+    constexpr double kRound = 0.8;  // of the length: the chord
     double from[4], to[4];
     for (int i = 0; i < 4; ++i) from[i] = to[i] = pair->domain.GetInterval(i).Middle();
     from[k] = low, to[k] = high;
     const double chord = pair->EvalPoint(k / 2, from).DistanceTo(pair->EvalPoint(k / 2, to));
     isDivided_[k] = lines_[k].size() == 2 && chord < kRound * pair->speed[k] * (high - low);
     if (isDivided_[k])
-      for (const double share : {0.25, 0.5, 0.75}) lines_[k].push_back(std::lerp(low, high, share));
+      for (const double share : {0.23, 0.49, 0.76}) lines_[k].push_back(std::lerp(low, high, share));
     std::sort(lines_[k].begin(), lines_[k].end());
     lines_[k].erase(std::unique(lines_[k].begin(), lines_[k].end()), lines_[k].end());
   }
