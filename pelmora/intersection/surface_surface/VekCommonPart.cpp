@@ -11,6 +11,9 @@ namespace {
 
 using Place = VekCommonPart::Place;
 
+constexpr double kExact = 1e-4;  // in resolutions: how exactly places are found, far below all that is decided by them
+constexpr int kMostSteps = 40;   // to a place: a few are enough, but where rounding lets them go on for ever
+
 // A cell is evaluated by its own formula, also a hair beyond its sides: so no fold matters.
 class Cell {
  public:
@@ -59,7 +62,6 @@ Cell::Foot Cell::Invert(const VekMathPoint& point, double exact, double* uv) con
   double at[2];
   for (const int d : {0, 1})
     at[d] = std::clamp(uv[d], std::lerp(low_[d], high_[d], kInside), std::lerp(high_[d], low_[d], kInside));
-  constexpr int kSteps = 20;
   for (int n = 0;; ++n) {
     const Jet jet = Eval(at);
     const VekMathVector left = point - jet.point, &u = jet.first[0], &v = jet.first[1];
@@ -75,7 +77,7 @@ Cell::Foot Cell::Invert(const VekMathPoint& point, double exact, double* uv) con
     for (const int d : {0, 1})
       if (next[1 - d] == at[1 - d]) next[d] = std::clamp(at[d] + stepAlong(d), low_[d], high_[d]);  // along a side
     for (const int d : {0, 1}) moved = std::max(moved, std::fabs(next[d] - at[d]) * speed_[d]);
-    if (moved > exact && n < kSteps) {
+    if (moved > exact && n < kMostSteps) {
       std::copy_n(next, 2, at);
       continue;
     }
@@ -151,7 +153,6 @@ VekCommonPart Comparison::Run() {
 Comparison::Spot Comparison::Find(const Line& line, double t) {
   const int side = line.k / 2;
   last_[static_cast<size_t>(line.k)] = line.value, last_[static_cast<size_t>(line.k ^ 1)] = t;
-  constexpr double kExact = 1e-4;  // in resolutions; the last step is much better
   const Cell::Foot foot = cells_[1 - side].Invert(cells_[side].EvalPoint(last_.data() + 2 * side),
                                                   kExact * pair_.resolution, last_.data() + 2 - 2 * side);
   return {t, last_, foot};
@@ -182,10 +183,8 @@ bool Comparison::MayPass(const Line& line, const Spot& a, const Spot& b, double 
 
 // Between a place over the other cell and one beyond it, where the side leaves it.
 Comparison::Spot Comparison::FindEnd(const Line& line, Spot inside, Spot outside, double slack) {
-  constexpr int kSteps = 40;
-  constexpr double kExact = 1e-6;  // in resolutions
   const double exact = kExact * pair_.resolution;
-  for (int n = 0; n < kSteps; ++n) {
+  for (int n = 0; n < kMostSteps; ++n) {
     const auto [out, k, way] = GetExcess(line, outside);
     if (out - slack <= exact) return outside;
     const double in = GetExcess(inside, k, way) - slack;

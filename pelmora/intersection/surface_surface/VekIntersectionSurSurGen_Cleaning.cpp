@@ -274,8 +274,8 @@ uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
         other->GetExtremity(isStart, x);
         // CutAtCrossings cuts the borders of surfaces that are one, but not those of approximations.
         constexpr double kSame = 1e-4;  // in resolutions
-        const bool isApproximate = other->GetCreatorFlag() != CurveMarched;
-        if (isApproximate && (!VekIsInnerBorder(*other.Get()) || pair.ComputeGap(x) <= kSame * pair.resolution))
+        if (other->GetCreatorFlag() != CurveMarched &&
+            (!VekIsInnerBorder(*other.Get()) || pair.ComputeGap(x) <= kSame * pair.resolution))
           continue;
         if (border.IsContaining(x) != 2) continue;
         // The unknown that the border keeps.
@@ -284,7 +284,7 @@ uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
                          (ends[0][k] != pair.domain.GetMin(k) && ends[0][k] != pair.domain.GetMax(k))))
           ++k;
         if (k == 4) continue;
-        const VekOverlapFollower follower(state_->pair, isApproximate ? 1 : 1e-3);
+        const VekOverlapFollower follower(state_->pair);
         const int along = k ^ 1;
         // Beside an end of the border, on a curve that runs along it, nothing is left to cut off.
         const double near = pair.resolution / pair.speed[along];

@@ -126,9 +126,9 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     const auto holds = [&](const auto& region) { return IsPointInLoop(place, *region); };
     if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place);
   }
-  state_->areApproximations |= area.HasApproximations();
   for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
+  state_->areApproximations |= !borders.empty();  // as nearly all smooth surfaces that share an area
   // A place just beside a region leads to the same area again.
   std::erase_if(borders, [&](const auto& border) {
     border->GetMiddlePoint(place);
@@ -383,7 +383,7 @@ bool VekIntersectionSurSurGen::ComputeSharedFlat() {
     std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
     std::vector<short> senses;
   };
-  const VekOverlapFollower follower(state_->pair, 1);
+  const VekOverlapFollower follower(state_->pair);
   const auto follow = [&](const std::vector<VekSharedFlat::Line>& lines, Loop& loop) {
     for (const VekSharedFlat::Line& line : lines) {
       auto curve = follower.Follow(line.k, line.place.data(), line.low, line.high);

@@ -335,7 +335,7 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   // Approximations cross again and again where they have hardly parted.
   if (!state_->areApproximations) return;
   const std::vector<VekSurSurResultCurve*> borders = GetBorders(*state_);
-  const VekOverlapFollower follower(state_->pair, 1);
+  const VekOverlapFollower follower(state_->pair);
   std::erase_if(state_->points, [&](const auto& start) {
     return start->_Type == PtBothWays && IsInStrip(*state_->pair, borders, follower, start->GetUVRSPtr());
   });

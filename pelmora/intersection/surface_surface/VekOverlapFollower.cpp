@@ -46,7 +46,7 @@ bool VekOverlapFollower::Project(int side, double* x) const {
 
 bool VekOverlapFollower::IsInside(int side, const double* x) const {
   for (int k = 2 * side; k < 2 * side + 2; ++k) {
-    const double near = beside_ * pair_->resolution / pair_->speed[k];
+    const double near = pair_->resolution / pair_->speed[k];
     if (x[k] < pair_->domain.GetMin(k) - near || x[k] > pair_->domain.GetMax(k) + near) return false;
   }
   return true;
@@ -96,11 +96,10 @@ bool VekOverlapFollower::ExtendToPole(int k, double end, std::vector<Node>& node
       const double pole = isHigh ? pair_->domain.GetMax(d) : pair_->domain.GetMin(d);
       x[d] = pole;
       if (pair_->EvalPoint(other, x).DistanceTo(goal) > pair_->resolution) continue;
-      constexpr double kBeside = 10;  // in resolutions
       VekMathVector first[2];
       pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, x), first[0], first[1]);
       const double way = end - nodes.back().x[along], speed = first[along % 2].Norm(),
-                   last = std::min(kBeside * pair_->resolution / speed, std::fabs(way));
+                   last = std::min(pair_->resolution / speed, std::fabs(way));
       Extend(k, end - std::copysign(last, way), nodes);
       Node node = nodes.back();
       const double step = end - node.x[along];

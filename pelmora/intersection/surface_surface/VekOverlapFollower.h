@@ -13,13 +13,11 @@ class VekSurSurResultCurve;
 // Places are (u1, v1, u2, v2).
 class VekOverlapFollower {
  public:
-  // `beside` is how far a line may run beside the border of the other surface, in resolutions; then it is reported on
-  // the border.
-  explicit VekOverlapFollower(const std::shared_ptr<VekSurSurPair>& pair, double beside = 1e-3)
-      : pair_(pair), beside_(beside) {}
+  explicit VekOverlapFollower(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {}
 
   // The whole stretch through a place on which the line of unknown k stays on the other surface, within the domain.
-  // Null where the line leaves it at once on both sides.
+  // What runs beside the border of the other surface, within the resolution, is reported on it. Null where the line
+  // leaves it at once on both sides.
   std::unique_ptr<VekSurSurResultCurve> Follow(int k, const double* place) const;
   // The same within a range of the unknown that runs along the line. `isContact`: they part on both sides of it.
   std::unique_ptr<VekSurSurResultCurve> Follow(int k, const double* place, double low, double high,
@@ -29,7 +27,7 @@ class VekOverlapFollower {
   bool Move(int side, const double* goal, double* x) const;
   // Moves the place on the other surface to where that one comes nearest; false when it is farther than the resolution.
   bool Project(int side, double* x) const;
-  bool IsInside(int side, const double* x) const;  // the domain, or hardly beside it
+  bool IsInside(int side, const double* x) const;  // the domain, or within the resolution of it
 
  private:
   using Node = VekCurveNode;  // its parameter is the unknown along the line
@@ -38,5 +36,4 @@ class VekOverlapFollower {
   bool ExtendToPole(int k, double end, std::vector<Node>& nodes) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
-  const double beside_;
 };

@@ -37,7 +37,8 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
 }
 
 bool VekSharedArea::IsCheap() const {
-  constexpr size_t kMostCells = 2500;  // more of them take longer than all else
+  // Of more cells, bad approximations may share a few by chance, and these would hide crossings.
+  constexpr size_t kMostCells = 2500;
   return lines_[0].size() * lines_[1].size() + lines_[2].size() * lines_[3].size() <= kMostCells;
 }
 
@@ -45,7 +46,6 @@ bool VekSharedArea::IsCheap() const {
 void VekSharedArea::Explore(const double* place) {
   const size_t borders = borders_.size(), contacts = contacts_.size(), parted = parted_.size();
   const std::set<Cells> explored = explored_;
-  const int apart = apart_;
   parting_ = 0;
   AddCells({place[0], place[1], place[2], place[3]});
   while (!open_.empty()) {
@@ -59,7 +59,7 @@ void VekSharedArea::Explore(const double* place) {
   const bool isKnown = parted_.size() == parted;
   if (parting_ > 0 || !isKnown) borders_.resize(borders), contacts_.resize(contacts);
   if (isKnown) return;
-  explored_ = explored, apart_ = apart;
+  explored_ = explored;
   Explore(place);
 }
 
@@ -146,12 +146,8 @@ void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, cons
   const VekCommonPart& next = Compare(beyond, side.middle);
   const bool goesOn = AreOne(beyond, next);
   if (areOne) {
-    constexpr double kSame = 0.01;  // in resolutions
     if (!goesOn && next.gap < HUGE_VAL && GetWhole(beyond) == GetWhole(cells)) parted_.insert(GetWhole(cells));
-    if (goesOn)
-      apart_ += side.gap > kSame * pair_->resolution ? 1 : -1;
-    else
-      borders_.push_back(piece), parting_ += PartClearly(cells, side) ? -1 : 1;
+    if (!goesOn) borders_.push_back(piece), parting_ += PartClearly(cells, side) ? -1 : 1;
     return;
   }
   if (!pair_->system->IsInSingularNeighbourhood(side.middle.data())) return;
@@ -198,7 +194,7 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start[a.k ^ 1] < b.start[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-  const VekOverlapFollower follower(pair_, kOneCorner);
+  const VekOverlapFollower follower(pair_);
   const auto isOneCorner = [&](const Place& a, const Place& b) {
     const double near = kOneCorner * pair_->resolution;
     return pair_->features[0].IsSamePlace(a.data(), b.data(), near) &&

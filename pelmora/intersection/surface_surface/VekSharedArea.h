@@ -26,8 +26,6 @@ class VekSharedArea {
   void Explore(const double* place);
   // Explores every area, from all pairs of cells that lie near each other.
   void ExploreAll();
-  // Whether surfaces that lie on each other are not the same there, but approximations.
-  bool HasApproximations() const { return apart_ > 0; }
   // The whole border of all that was explored, in as few pieces as it has corners.
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeBorders() const { return MakeCurves(borders_, false); }
   // The lines on which the surfaces touch, and part on both sides.
@@ -62,6 +60,5 @@ class VekSharedArea {
   std::set<Cells> parted_;                     // whole ones that are not one, though some of their parts are
   std::vector<std::pair<Cells, Place>> open_;  // not explored yet; with a place that both have
   std::vector<Piece> borders_, contacts_;
-  int apart_ = 0;    // on how many more sides inside areas the surfaces are a little apart than are not
   int parting_ = 0;  // across how many more borders the surfaces hardly part than clearly
 };

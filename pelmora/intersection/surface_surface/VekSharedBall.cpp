@@ -31,17 +31,15 @@ struct Part : VekBallMap {
     longitude += Vek2PI * std::round((0.5 * (low[0] + high[0]) - longitude) / Vek2PI);
     return latitude > low[1] && latitude < high[1] && (isRound || (longitude > low[0] && longitude < high[0]));
   }
-  std::vector<VekSharedBall::Edge> GetBorders() const {
+  std::vector<VekSharedBall::Edge> GetBorders(double least) const {  // narrower ones are poles
     std::vector<VekSharedBall::Edge> borders;
     for (const double t : {low[0], high[0]}) {
       const VekMathVector aside = x * std::cos(t) + y * std::sin(t);
       if (!isRound || t == low[0]) borders.push_back({{centre, aside * radius, z * radius}, low[1], high[1]});
     }
-    constexpr double kPole = 1e-9;
     for (const double w : {low[1], high[1]}) {
       const double r = radius * std::cos(w);
-      if (std::fabs(w) < VekPIBY2 - kPole)
-        borders.push_back({{centre + z * (radius * std::sin(w)), x * r, y * r}, low[0], high[0]});
+      if (r > least) borders.push_back({{centre + z * (radius * std::sin(w)), x * r, y * r}, low[0], high[0]});
     }
     return borders;
   }
@@ -125,7 +123,7 @@ size_t DividedBall::FindCorner(const VekMathPoint& place) {
 // An edge is a stretch of a border of one part that lies inside the other one.
 bool DividedBall::FindEdges() {
   for (int side = 0; side < 2; ++side)
-    for (const VekSharedBall::Edge& border : parts_[side].GetBorders()) {
+    for (const VekSharedBall::Edge& border : parts_[side].GetBorders(pair_.resolution)) {
       const std::optional<VekRingOnSurface> on = VekRingOnSurface::Find(pair_, 1 - side, border.ring);
       if (!on) return false;
       std::vector<double> angles = {border.start, border.end};

@@ -104,7 +104,6 @@ std::vector<double> FindBreaks(const VekSurSurPair& pair, int k) {
 bool DividedPlane::FindPlane() {
   if (pair_.surface[0] == pair_.surface[1]) return false;
   constexpr double kShares[5] = {0.0371, 0.2913, 0.5127, 0.7719, 0.9683};
-  constexpr size_t kMostPatches = 2500;
   double x[4];
   for (int k = 0; k < 4; ++k) x[k] = std::lerp(pair_.domain.GetMin(k), pair_.domain.GetMax(k), kShares[1]);
   VekMathVector u, v;
@@ -115,7 +114,6 @@ bool DividedPlane::FindPlane() {
   origin_ = pair_.EvalPoint(0, x), x_ = u, y_ = normal ^ u;
   for (const int side : {1, 0}) {
     const std::vector<double> breaks[2] = {FindBreaks(pair_, 2 * side), FindBreaks(pair_, 2 * side + 1)};
-    if ((breaks[0].size() - 1) * (breaks[1].size() - 1) > kMostPatches) return false;
     int sense = 0;
     for (size_t i = 0; i + 1 < breaks[0].size(); ++i)
       for (size_t j = 0; j + 1 < breaks[1].size(); ++j)
@@ -218,8 +216,7 @@ bool DividedPlane::FindBorders() {
   for (int k = 0; k < 4; ++k)
     for (const bool isHigh : {false, true})
       if (!AddBorder(k, isHigh)) return false;
-  constexpr size_t kMost = 100;
-  return borders_.size() <= kMost;
+  return true;
 }
 
 double DividedPlane::FindUnknown(const Border& border, double w) const {

@@ -8,8 +8,10 @@
 #include "TestModel.h"
 #include "VekCommonPart.h"
 #include "VekGeoFactory.h"
+#include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
 #include "VekNurbsSurface.h"
+#include "VekSphere.h"
 #include "VekSurSurPair.h"
 
 TEST(CommonPart, SidesOfQuadrangles) {
@@ -58,4 +60,36 @@ TEST(CommonPart, CellsThatCrossAtEvenDistancesAreNotOne) {
   const VekSurLimits limits[] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
   const VekSurSurPair pair(m.factory, m.newest, surfaces, limits);
   EXPECT_FALSE(VekCommonPart::Find(pair, {0, 0, 0, 0}, {100, 100, 100, 100}, {50, 50, 50, 50}).areOne);
+}
+
+// From a pole no way leads aside, and far from the origin rounding gives it a direction.
+TEST(CommonPart, CellsWithABluntPoleHaveThreeSides) {
+  const TestModel m;
+  const auto makeTriangle = [&]() -> VekSurface* {
+    VekMathGridOfPoints poles(2, 2);
+    poles(0, 0) = poles(1, 0) = VekMathPoint(0, 0, 0);
+    poles(1, 1) = VekMathPoint(-50, 100, 0), poles(0, 1) = VekMathPoint(100, 0, 0);
+    return m.factory->CreateNurbsSurface(MakeKnots(1, {0, 100}), MakeKnots(1, {0, 100}), 0, poles, nullptr);
+  };
+  const auto makeDome = [&]() -> VekSurface* {
+    const VekMathVector x(0.6, 0.48, 0.64), y(0, 0.8, -0.6);
+    return m.factory->CreateSphere(VekMathAxis({1234.567, 370.3701, -1234.567}, x, y, x ^ y), 100, 0, 3, -0.3);
+  };
+  const struct {
+    const char* name;
+    VekSurface* surfaces[2];
+  } cases[] = {{"triangle", {makeTriangle(), makeTriangle()}}, {"dome", {makeDome(), makeDome()}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const VekSurLimits limits[] = {c.surfaces[0]->GetLimits(), c.surfaces[1]->GetLimits()};
+    const VekSurSurPair pair(m.factory, m.newest, c.surfaces, limits);
+    VekCommonPart::Place low, high, middle;
+    for (int k = 0; k < 4; ++k) {
+      const size_t i = static_cast<size_t>(k);
+      low[i] = pair.domain.GetMin(k), high[i] = pair.domain.GetMax(k), middle[i] = pair.domain.GetInterval(k).Middle();
+    }
+    const VekCommonPart part = VekCommonPart::Find(pair, low, high, middle);
+    EXPECT_EQ(part.sides.size(), 3u);
+    EXPECT_TRUE(part.areOne);
+  }
 }
