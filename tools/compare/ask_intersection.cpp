@@ -183,11 +183,16 @@ static void AskOnSurface(const Round& round) {
 
 // --- Curve and surface
 
+// `box`: where points count, null for all.
 static void TellMeetings(VekIntersectionCrvSur& meeting, const VekCurve& curve, const VekSurface& surface,
-                         Answer& answer) {
+                         Answer& answer, const VekMathBox* box) {
   constexpr int kTangential = 5;
-  answer << meeting.GetNumberOfPoints() << meeting.GetNumberOfCurves() << meeting.IsMixedSolution();
+  const auto isOutside = [&] { return box && !box->IsContaining(curve.EvalPoint(meeting.GetCurveParam())); };
+  int outside = 0;
+  for (meeting.BeginningPoint(); meeting.NextPoint();) outside += isOutside();
+  answer << meeting.GetNumberOfPoints() - outside << meeting.GetNumberOfCurves() << meeting.IsMixedSolution();
   for (meeting.BeginningPoint(); meeting.NextPoint();) {
+    if (isOutside()) continue;
     const int sign = meeting.GetPointSign();
     answer << GetDrawnParam(curve, meeting.GetCurveParam()) << (sign == kTangential ? sign : sign * GetSide(surface));
   }
@@ -273,7 +278,8 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
     answer << meeting->Run();
     const bool isOwn = name == "iso" || name == "beside";  // of the surface: as a NURBS it has another speed
     if (isOwn && IsOtherKind(*surface) && answer.IsLeftOut()) return;
-    TellMeetings(*meeting, *curve, question.option == 14 ? *round.surfaces[1] : *surface, answer);
+    TellMeetings(*meeting, *curve, question.option == 14 ? *round.surfaces[1] : *surface, answer,
+                 question.option == 5 ? &kBox : nullptr);
   });
 }
 
