@@ -94,7 +94,7 @@ static std::vector<VekCrvLimits> Cut(const VekPCurve* curve, const VekCrvLimits&
   double from = limits.GetLowParam();
   for (const double place : places) {
     const double speed = curve->EvalFirstDeriv(curve->CreateParam(place)).Norm();
-    if (!(speed > resolution)) continue;
+    if (!(speed > resolution / curve->GetToleranceObject().Scale())) continue;
     const double low = std::max(from, place - 0.5 * resolution / speed);
     const double high = std::min(limits.GetHighParam(), place + 0.5 * resolution / speed);
     isAround ? add(low, high) : add(from, low);
