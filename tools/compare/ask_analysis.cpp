@@ -219,10 +219,11 @@ static void AskFunctionsOfCurvature(const Round& round) {
 }
 
 // The kinds of all findings.
-static void Tell(Answer& answer, VekError** findings, int count) {
-  answer << count;
+// At most so many of them.
+static void Tell(Answer& answer, VekError** findings, int count, int most) {
+  answer << std::min(count, most);
   for (int i = 0; i < count; ++i) {
-    answer << findings[i]->IsA() << findings[i]->GetId();
+    if (i < most) answer << findings[i]->IsA() << findings[i]->GetId();
     Flush(findings[i]);
   }
   delete[] findings;
@@ -261,7 +262,7 @@ static void AskWhetherSound(const Round& round) {
     answer << check->Run() << check->GetNumberOfErrors() << check->GetNumberOfWarnings();
     int count = 0;
     VekError** const findings = check->GetCheckResult(count);
-    Tell(answer, findings, count);
+    Tell(answer, findings, count, count);
   });
 
   round.Put("CheckSurface", 3, [&](const Question& question, Answer& answer) {
@@ -274,7 +275,7 @@ static void AskWhetherSound(const Round& round) {
     answer << check->Run();
     int count = 0;
     VekError** const findings = check->GetCheckResult(count);
-    Tell(answer, findings, count);
+    Tell(answer, findings, count, 1);  // a corner where patches part counts once for each that ends there
   });
 }
 
