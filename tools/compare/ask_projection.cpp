@@ -94,8 +94,11 @@ static void TellProjections(VekProjectionCrvSur& projection, const VekCurve& pro
     VekCrvLimits limits;
     projection.GetLimitsOnCurve(limits);
     const VekPCurve* const curve = projection.GetPCurve();
+    // That of an endless line counts as a whole.
+    const double own =
+        curve ? MeasureLength(*curve, curve->GetLimits().GetLowParam(), curve->GetLimits().GetHighParam()) : -1;
     all.push_back({GetDrawnParam(projected, limits.GetLow()), GetDrawnParam(projected, limits.GetHigh()),
-                   projection.GetDistance(), curve ? MeasureLength(*curve) : -1, getCover()});
+                   projection.GetDistance(), own, getCover()});
     covered += MeasureLength(projected, limits.GetLowParam(), limits.GetHighParam()), length += all.back().length;
   }
   std::vector<double> distances;
@@ -378,7 +381,7 @@ static void AskSamples(const Round& round) {
           question.option ? samples.GetPointOnSurfaceAdm(rank, side) : samples.GetPointOnSurface(rank);
       distances.push_back(foot->GetMathPoint().DistanceTo(round.place));
     }
-    answer.AddSorted(distances);
+    answer.AddFeet(distances);
   });
 }
 
