@@ -1,6 +1,8 @@
 // Questions about projections of points on curves, and of curves on curves and surfaces.
 
+#include <pelmora/distance/VekDistanceMinPtCrv.h>
 #include <pelmora/distance/VekProjectionInDirectionPtSur.h>
+#include <pelmora/factories/DistanceFactories.h>
 #include <pelmora/factories/ProjectionFactories.h>
 #include <pelmora/projection/VekCanonicalProjectionCrvSur.h>
 #include <pelmora/projection/VekCouplingProjectionOnSurface.h>
@@ -216,7 +218,18 @@ static void AskCurveCurve(const Round& round) {
   round.Put("ProjectionCrvCrv", 6, [&](const Question& question, Answer& answer) {
     VekProjectionCrvCrv projection(question.factory, question.rules, curve, curve->GetLimits(), target,
                                    target->GetLimits(), question.option == 5 ? &kSlanting : nullptr);
-    projection.SetInitParams(GetParamAt(*curve, 0.4), GetParamAt(*target, 0.5));
+    const VekCrvParam from = GetParamAt(*curve, 0.37);
+    const std::unique_ptr<VekDistanceMinPtCrv> nearest(
+        VekCreateDistanceMin(question.factory, question.rules, curve->EvalPoint(from), target, VekSkillUnrun));
+    if (question.option == 2) nearest->SetLimits(round.curveParts[1]);
+    nearest->Run();
+    const VekMathVector gap = curve->EvalPoint(from) - target->EvalPoint(nearest->GetParam()),
+                        along = target->EvalFirstDeriv(nearest->GetParam());
+    constexpr double kFoot = 1e-6;  // a cosine
+    const bool isFoot = std::fabs(gap * along) <= kFoot * gap.Norm() * along.Norm();
+    // From any other pair of places, the one that it moves to depends on the parameters.
+    if (!isFoot && (IsOtherKind(*curve) || IsOtherKind(*target)) && answer.IsLeftOut()) return;
+    projection.SetInitParams(from, nearest->GetParam());
     if (question.isUsed) {
       projection.SetLimitsToProjects(round.curveParts[0]);
       projection.Run();
@@ -236,8 +249,9 @@ static void AskCurveCurve(const Round& round) {
     const std::unique_ptr<VekMathSetOfPointsND> pairs(found);
     if (!pairs || pairs->GetNumberOfPoints() < 2) return;
     const double kEndless = 1e4_mm;  // there the foot of a line is as good as its neighbours
-    if (std::fabs((*pairs)[0][0]) > kEndless && answer.IsLeftOut()) return;
-    for (const int row : {0, pairs->GetNumberOfPoints() - 1})
+    const int last = pairs->GetNumberOfPoints() - 1;
+    if (std::max(std::fabs((*pairs)[0][0]), std::fabs((*pairs)[last][0])) > kEndless && answer.IsLeftOut()) return;
+    for (const int row : {0, last})
       answer << GetDrawnParam(*curve, curve->CreateParam((*pairs)[row][0]))
              << GetDrawnParam(*target, target->CreateParam((*pairs)[row][1]));
   });
