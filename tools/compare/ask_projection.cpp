@@ -1,6 +1,7 @@
 // Questions about projections of points on curves, and of curves on curves and surfaces.
 
 #include <pelmora/distance/VekDistanceMinPtCrv.h>
+#include <pelmora/distance/VekDistanceMinPtSur.h>
 #include <pelmora/distance/VekProjectionInDirectionPtSur.h>
 #include <pelmora/factories/DistanceFactories.h>
 #include <pelmora/factories/ProjectionFactories.h>
@@ -15,6 +16,7 @@
 #include <pelmora/projection/VekProjectionPtCrv.h>
 
 #include <algorithm>
+#include <numeric>
 
 #include "MeetingShapes.h"
 #include "VekCurve.h"
@@ -105,7 +107,10 @@ static void TellProjections(VekProjectionCrvSur& projection, const VekCurve& pro
   }
   std::vector<double> distances;
   for (projection.BeginningPoint(); projection.NextPoint();) distances.push_back(projection.GetDistance());
-  answer.AddSorted(distances) << covered << length << "[";
+  answer.AddSorted(distances) << covered << length;
+  // On a plane, a conic seen from its edge is cut where it turns back. Its copy is not.
+  if (IsOtherKind(projected) && answer.IsLeftOut()) return;
+  answer << "[";
   const double kSame = 0.01_mm;  // a rounding error must not change the order
   std::sort(all.begin(), all.end(), [=](const Projected& a, const Projected& b) {
     return std::round(a.from / kSame) != std::round(b.from / kSame) ? a.from < b.from : a.distance < b.distance;
@@ -146,6 +151,30 @@ static void SetOption(const Round& round, int option, VekProjectionCrvSur& proje
   }
 }
 
+// Whether an end of the curve has feet all along u or v, as on an axis. The normals of a copy only pass near by, and
+// where its images end there is up to its waves.
+static bool EndsOnAxis(const VekCurve& curve, const VekSurface& surface) {
+  static const double kNear = 0.01_mm;
+  constexpr double kBeside = 0.05;  // of the surface
+  double low[2], high[2], uv[2];
+  surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  for (const int end : {0, 1}) {
+    const VekMathPoint place = curve.EvalPoint(GetParamAt(curve, end));
+    const std::unique_ptr<VekDistanceMinPtSur> nearest(
+        VekCreateDistanceMin(surface.GetFactory(), nullptr, place, &surface, 1, VekSkillRunNow));
+    if (!nearest->NextPoint()) continue;
+    nearest->GetSurParam().GetParams(uv[0], uv[1]);
+    for (const int k : {0, 1}) {
+      double beside[2] = {uv[0], uv[1]};
+      beside[k] += (uv[k] < std::midpoint(low[k], high[k]) ? kBeside : -kBeside) * (high[k] - low[k]);
+      const VekSurParam at = surface.CreateParam(beside[0], beside[1]);
+      VekMathVector normal;
+      if (surface.EvalNormal(at, normal) && ((place - surface.EvalPoint(at)) ^ normal).Norm() <= kNear) return true;
+    }
+  }
+  return false;
+}
+
 static void AskCurveSurface(const Round& round, const std::string& name, VekCurve* curve,
                             const VekMathDirection* direction) {
   VekSurface* const surface = round.surfaces[0];
@@ -166,6 +195,7 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
     const bool isCut = StartsElsewhere(projected) || StartsElsewhere(target);
     const bool hasMaxDistance = (question.option >= 3 && question.option <= 5) || question.option == 9;
     if (isCut && hasMaxDistance && answer.IsLeftOut()) return;
+    if (!direction && IsOtherKind(target) && EndsOnAxis(projected, target) && answer.IsLeftOut()) return;
     answer << projection->Run();
     TellProjections(*projection, projected, answer);
   });
@@ -327,6 +357,9 @@ static void AskCoupling(const Round& round) {
         VekCreateCouplingProjectionOnSurface(question.factory, question.rules, edge, ends[0], edge, ends[1], surface,
                                              &start, &end, question.option == 2 ? &kSlanting : nullptr));
     if (question.isUsed) coupling->Run();
+    // Both places are feet along the normal: whether a search along a direction ends in one place from both depends on
+    // its steps.
+    if (question.option == 2 && answer.IsLeftOut()) return;
     answer << coupling->Run() << coupling->GetCoupling();
     VekPointOnEdgeCurve *first = nullptr, *second = nullptr;
     const VekEdgeCurve* const joining = coupling->GetEdgeCurve(first, second);
@@ -382,6 +415,8 @@ static void AskSamples(const Round& round) {
     // Samples are even in the parameter.
     if ((IsOtherKind(*round.curves[0]) || StartsElsewhere(*round.curves[0])) && answer.IsLeftOut()) return;
     if (question.option && StartsElsewhere(*round.surfaces[0]) && answer.IsLeftOut()) return;  // and so do its borders
+    if (IsOtherKind(*round.surfaces[0]) && EndsOnAxis(*round.curves[0], *round.surfaces[0]) && answer.IsLeftOut())
+      return;
     constexpr int kSteps = 10;
     VekProjectionCrvSurDisGen samples(question.factory, question.rules, round.curves[question.isUsed], nullptr,
                                       round.surfaces[question.isUsed], nullptr, kSteps);
