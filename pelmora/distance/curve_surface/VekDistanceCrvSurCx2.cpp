@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
 
 #include "MinimizeFunctionX.h"
 #include "VekCartesianPoint.h"
@@ -493,6 +494,7 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindHighest(const VekPlane& pla
   double low, high;
   int firstArc, lastArc;
   crvLimits_.GetLocalExtremities(low, high, firstArc, lastArc);
+  bool isLevel = false;  // one place stands for all arcs that follow each other at one height
   for (int arc = firstArc; arc <= lastArc; ++arc) {
     CheckInterrupt();
     VekCrvLimits span;
@@ -504,7 +506,9 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindHighest(const VekPlane& pla
     const VekEquationDistanceCrvPln height(configuration_.Get(), origin, normal, c[0], c[1], c[2], GetModelTolerance());
     VekMathSetOfPointsND places(1);
     diagnostic_ = MaximizeFunctionX(height, VekMathInterval(from, to), places, &search.list, configuration_.Get());
-    if (!WantsAll() || diagnostic_ == VekMathConstantFunction) places.AddPoint(&from);
+    const bool wasLevel = std::exchange(isLevel, diagnostic_ == VekMathConstantFunction);
+    if (WantsAll() && isLevel && wasLevel) continue;
+    if (!WantsAll() || isLevel) places.AddPoint(&from);
     if (!WantsAll()) places.AddPoint(&to);
     for (int i = 0; i < places.GetNumberOfPoints(); ++i)
       found.push_back(GetHeight(plane, curve_->CreateParam(places[i][0], arc)));

@@ -502,6 +502,9 @@ TEST(CurveSurfaceDistance, OfAPlaneIsAHeight) {
   // Lines that come down beyond the border, and pass beside it from far above to far below.
   VekLine* const falling = model.factory->CreateLine(VekMathPoint(0, 0, 30), VekMathPoint(100, 0, 5));
   VekLine* const passing = model.factory->CreateLine(VekMathPoint(13, 0, 500), VekMathPoint(13, 0, -500));
+  VekMathSetOfPoints corners(4);
+  for (int i = 0; i < 4; ++i) corners.Set(i, VekMathPoint(i, i % 2, 4));
+  VekCurve* const level = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1, 2, 3}), 0, corners, nullptr);
   struct {
     VekCurve* curve;
     VekSoftwareConfiguration* configuration;
@@ -511,7 +514,8 @@ TEST(CurveSurfaceDistance, OfAPlaneIsAHeight) {
                      {over, model.newest, VekAbsoluteMaxDist, 11},      {over, model.newest, VekLocalMaxDist, 11},
                      {beside, model.newest, VekAbsoluteMinDist, apart}, {beside, model.newest, VekLocalMinDist, -1},
                      {beside, nullptr, VekAbsoluteMinDist, 1},          {beside, nullptr, VekLocalMinDist, 1},
-                     {falling, nullptr, VekAbsoluteMinDist, 5},         {passing, model.newest, VekLocalMinDist, 3}};
+                     {falling, nullptr, VekAbsoluteMinDist, 5},         {passing, model.newest, VekLocalMinDist, 3},
+                     {level, model.newest, VekLocalMaxDist, 4}};
   for (const auto& one : cases) {
     SCOPED_TRACE(&one - cases);
     const Operator op(VekCreateDistance(model.factory, one.configuration, one.curve, plane, one.type, VekSkillRunNow));
@@ -521,6 +525,7 @@ TEST(CurveSurfaceDistance, OfAPlaneIsAHeight) {
     EXPECT_NEAR(op->GetMinDistance(), one.distance, 1e-6);
     EXPECT_NEAR(one.curve->EvalPoint(op->GetCrvParam()).DistanceTo(plane->EvalPoint(op->GetSurParam())), one.distance,
                 1e-6);
+    EXPECT_FALSE(op->NextPoint());
   }
 }
 

@@ -347,6 +347,21 @@ TEST(SurfaceSurfaceDistance, WhatAWholeRimIsNearToCountsOnItsOwn) {
   }
 }
 
+// A ring's edge passes the inside of a pipe. To both sides of where it does, it comes nearer to the pipe, but only with
+// the fourth power of the way.
+TEST(SurfaceSurfaceDistance, LocalMinimaAreNotWhereTheDistanceFallsSlowly) {
+  TestModel m;
+  const VekSurface* const shapes[] = {
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(30, 10, -30), kZ, kX, kY), 30, 0, Vek2PI, 10, -VekPIBY2,
+                             VekPIBY2),
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kX, kY, kZ), 30, -30, 30, 0, 1.5 * VekPI)};
+  for (const int first : {0, 1}) {
+    const Operator op(
+        VekCreateDistance(m.factory, m.newest, shapes[first], shapes[1 - first], VekLocalMinDist, VekSkillRunNow));
+    while (op->NextPoint()) EXPECT_GT(std::fabs(op->GetDistance() - 10), 0.1) << first;
+  }
+}
+
 // The corner of a plate is in the middle of a pipe, as far from all places of either end.
 TEST(SurfaceSurfaceDistance, BothEndsOfAPipeCount) {
   TestModel m;
