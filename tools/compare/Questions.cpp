@@ -208,7 +208,8 @@ double GetDrawnParam(const VekCurve& curve, const VekCrvParam& param) {
   VekCrvParam onOriginal;
   if (parameters.original && isInside &&
       parameters.original->InvertPoint(curve.EvalPoint(param) - parameters.apart, onOriginal))
-    own = onOriginal.GetParam();
+    own =
+        parameters.own[0] + parameters.pace * (onOriginal.GetParam() - parameters.original->GetLimits().GetLowParam());
   const double drawn = GetDrawnParam(parameters, own, 0), length = parameters.high[0] - parameters.low[0];
   return parameters.start[0] > 0 && drawn > parameters.high[0] ? drawn - length : drawn;
 }
