@@ -5,6 +5,7 @@
 
 #include "VekCone.h"
 #include "VekConic.h"
+#include "VekFootOnSurface.h"
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
 #include "VekMathJets.h"
@@ -112,6 +113,25 @@ bool VekSurSurPair::KeepsTouching(const double* x, const double* y) const {
     double between[4];
     for (int k = 0; k < 4; ++k) between[k] = GetBetween(*this, k, x[k], y[k], static_cast<double>(step) / kSteps);
     if (ComputeGap(between) > kMost * resolution) return false;
+  }
+  return true;
+}
+
+bool VekSurSurPair::AreOneContact(const double* x, const double* y) const {
+  constexpr int kSteps = 4;
+  const VekMathPoint from = EvalPoint(x), to = EvalPoint(y);
+  for (const int step : {2, 1, 3}) {  // in the middle they are mostly farthest apart
+    const double share = static_cast<double>(step) / kSteps;
+    const VekMathPoint above = from + (to - from) * share;
+    double feet[4];
+    for (int k = 0; k < 4; ++k) feet[k] = GetBetween(*this, k, x[k], y[k], share);
+    for (const int k : {0, 2}) {
+      const double low[2] = {domain.GetMin(k), domain.GetMin(k + 1)},
+                   high[2] = {domain.GetMax(k), domain.GetMax(k + 1)};
+      if (VekFootOnSurface(configuration.Get(), *surface[k / 2], above, tolerance, low, high, feet + k) == HUGE_VAL)
+        return false;
+    }
+    if (ComputeGap(feet) > resolution) return false;
   }
   return true;
 }

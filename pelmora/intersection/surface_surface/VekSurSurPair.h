@@ -45,6 +45,8 @@ class VekSurSurPair {
   }
   // Whether the surfaces keep within the resolution on the way between two places where they meet.
   bool KeepsTouching(const double* x, const double* y) const;
+  // The same on the straight way in space: parameters may lead another way on each surface, and around a pole.
+  bool AreOneContact(const double* x, const double* y) const;
   VekSurParam CreateParam(int side, const double* x) const;
   // Whether the line on which unknown k has the value is one point.
   bool IsPole(int k, double value) const { return features[k / 2].IsPoleAt(k % 2, value); }
