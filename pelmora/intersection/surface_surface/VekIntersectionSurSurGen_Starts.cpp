@@ -11,6 +11,7 @@
 #include "VekCrvLimits.h"
 #include "VekCurveNode.h"
 #include "VekFoldTest.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOverlapFollower.h"
@@ -192,13 +193,10 @@ std::vector<VekSurSurResultCurve*> GetBorders(const VekSurSurState& state) {
 
 // How far the next line between patches is from a given one, towards higher values (sense 1) or lower ones (-1).
 // Infinite where there is none. Lines nearer than `near` are the given one.
-double GetWayToNextLine(const std::vector<VekSurLine>& lines, const Line& from, int sense, double near) {
+double GetWayToNextLine(const std::vector<double>& lines, double from, int sense, double near) {
   double next = HUGE_VAL;
-  for (const VekSurLine& line : lines) {
-    const double own = from.k % 2 ? line.b : line.a, other = from.k % 2 ? line.a : line.b;
-    const double way = own != 0 && other == 0 ? (line.c / own - from.value) * sense : 0;
-    if (way > near) next = std::min(next, way);
-  }
+  for (const double line : lines)
+    if (const double way = (line - from) * sense; way > near) next = std::min(next, way);
   return next;
 }
 
@@ -220,15 +218,14 @@ std::set<Line> FindLinesBesideRegions(const VekSurSurState& state) {
   const std::vector<VekSurSurResultCurve*> borders = GetBorders(state);
   std::set<Line> lines;
   for (int k = 0; k < 4; ++k) {
-    std::vector<VekSurLine> known;
-    pair.surface[k / 2]->FindLines(known);
+    const std::vector<double> known = VekFindFormulaBreaks(*pair.surface[k / 2], k % 2, -HUGE_VAL, HUGE_VAL);
     for (VekSurSurResultCurve* const border : borders) {
       double ends[2][4];
       border->GetExtremities(ends[0], ends[1]);
       const double at = ends[0][k], near = pair.resolution / pair.speed[k];
       if (std::fabs(at - ends[1][k]) > near) continue;
       for (const int sense : {1, -1}) {
-        const Line beside{k, at + sense * kBeside * GetWayToNextLine(known, {k, at}, sense, near)};
+        const Line beside{k, at + sense * kBeside * GetWayToNextLine(known, at, sense, near)};
         if (beside.value > pair.domain.GetMin(k) && beside.value < pair.domain.GetMax(k) &&
             !IsShared(follower, beside, ends))
           lines.insert(beside);

@@ -86,20 +86,6 @@ class DividedPlane {
   std::vector<double> directions_;  // of halves, leaving their starts
 };
 
-std::vector<double> FindBreaks(const VekSurSurPair& pair, int k) {
-  const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
-  std::vector<VekSurLine> lines;
-  pair.surface[k / 2]->FindLines(lines);
-  std::vector<double> breaks = {low, high};
-  for (const VekSurLine& line : lines) {
-    const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
-    if (own != 0 && other == 0 && line.c / own > low && line.c / own < high) breaks.push_back(line.c / own);
-  }
-  std::sort(breaks.begin(), breaks.end());
-  breaks.erase(std::unique(breaks.begin(), breaks.end()), breaks.end());
-  return breaks;
-}
-
 // The second surface first: that rejects nearly all pairs at once.
 bool DividedPlane::FindPlane() {
   if (pair_.surface[0] == pair_.surface[1]) return false;
@@ -113,7 +99,7 @@ bool DividedPlane::FindPlane() {
   normal.Normalize(), u.Normalize();
   origin_ = pair_.EvalPoint(0, x), x_ = u, y_ = normal ^ u;
   for (const int side : {1, 0}) {
-    const std::vector<double> breaks[2] = {FindBreaks(pair_, 2 * side), FindBreaks(pair_, 2 * side + 1)};
+    const std::vector<double> breaks[2] = {pair_.FindBreaks(2 * side), pair_.FindBreaks(2 * side + 1)};
     int sense = 0;
     for (size_t i = 0; i + 1 < breaks[0].size(); ++i)
       for (size_t j = 0; j + 1 < breaks[1].size(); ++j)
@@ -179,7 +165,7 @@ bool DividedPlane::GoesOn(const std::vector<VekFlat>& places, const VekFlatCurve
 bool DividedPlane::AddBorder(int k, bool isHigh) {
   constexpr int kSteps = 9;
   const double value = isHigh ? pair_.domain.GetMax(k) : pair_.domain.GetMin(k);
-  const std::vector<double> breaks = FindBreaks(pair_, k ^ 1);
+  const std::vector<double> breaks = pair_.FindBreaks(k ^ 1);
   if (pair_.IsPole(k, value)) {
     poles_.push_back(EvalOnBorder(k, value, breaks[0]));
     return true;
