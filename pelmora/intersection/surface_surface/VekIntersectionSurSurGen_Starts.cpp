@@ -235,31 +235,6 @@ std::set<Line> FindLinesBesideRegions(const VekSurSurState& state) {
   return lines;
 }
 
-// The regions of both surfaces, without a strip along their borders: a curve may leave the region there.
-class RegionInsides {
- public:
-  explicit RegionInsides(const VekSurSurState& state) {
-    for (int k = 0; k < 4; ++k) strip_[k] = kBesideContact * state.pair->resolution / state.pair->speed[k];
-    for (const auto& region : state.regions) {
-      std::array<VekRegionPolygon, 2>& polygons = regions_.emplace_back();
-      for (const int side : {0, 1}) {
-        VekRegionPolygon& polygon = polygons[static_cast<size_t>(side)];
-        polygon = VekMakePolygon(*region, side);
-        VekAddHoles(polygon, *state.pair, state.curves, side);
-      }
-    }
-  }
-  bool Hold(const double* x) const {
-    return std::ranges::any_of(regions_, [&](const auto& polygons) {
-      return polygons[0].Compare(x, strip_) == 1 && polygons[1].Compare(x + 2, strip_ + 2) == 1;
-    });
-  }
-
- private:
-  double strip_[4];
-  std::vector<std::array<VekRegionPolygon, 2>> regions_;
-};
-
 // Whether a known curve passes through a place or close to it, and the surfaces touch all the way between.
 bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
   const VekSurSurPair& pair = *state.pair;
@@ -324,10 +299,18 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   state_->contacts.clear();
   // Beside regions the search looks closely, and finds many places along a line on which the surfaces touch. Inside, a
   // march would creep through places of contact, and all of it would be dropped.
-  const RegionInsides insides(*state_);
+  // A curve may leave a region in a strip along its border.
+  const std::vector<std::array<VekRegionPolygon, 2>> regions = VekMakePolygons(*state_);
+  double strip[4];
+  for (int k = 0; k < 4; ++k) strip[k] = kBesideContact * state_->pair->resolution / state_->pair->speed[k];
+  const auto isInside = [&](const double* x) {
+    return std::ranges::any_of(regions, [&](const auto& region) {
+      return region[0].Compare(x, strip) == 1 && region[1].Compare(x + 2, strip + 2) == 1;
+    });
+  };
   std::erase_if(state_->points, [&](const auto& start) {
     return start->_Type == PtBothWays &&
-           (insides.Hold(start->GetUVRSPtr()) || IsOnKnownContact(*state_, start->GetUVRSPtr()));
+           (isInside(start->GetUVRSPtr()) || IsOnKnownContact(*state_, start->GetUVRSPtr()));
   });
   // Approximations cross again and again where they have hardly parted.
   if (!state_->areApproximations) return;
