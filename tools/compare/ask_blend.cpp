@@ -92,8 +92,10 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
       if (!joint.edge) return void(answer << "no edge");
       // The seam of a support may end the edge.
       if ((way.isPart || Description::Get().Has("seam")) && joint.hasOtherParameters && answer.IsLeftOut()) return;
-      const VekCrvParam place = GetParamAt(*joint.edge, joint.runsBack ? 1 - way.place : way.place);
-      blend->SetCommonCurve(joint.edge, way.place == 0.5 ? nullptr : &place, nullptr);
+      const bool isMiddle = way.place == 0.5;  // which the blend takes by itself
+      const VekCrvParam place =
+          GetParamAt(*joint.edge, isMiddle ? joint.middle : joint.runsBack ? 1 - way.place : way.place);
+      blend->SetCommonCurve(joint.edge, isMiddle && !joint.hasOtherParameters ? nullptr : &place, nullptr);
     }
     AnswerPieces(*blend, answer);
   };

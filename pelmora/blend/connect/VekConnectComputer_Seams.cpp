@@ -162,6 +162,17 @@ bool VekConnectComputer::RunsRound() const {
   });
 }
 
+// Adds all tracks to some that go on in these, or in which these go on, over seams.
+void VekConnectComputer::SpreadOverSeams(std::vector<bool>& some) const {
+  double x[kRoom];
+  for (bool isNew = true; std::exchange(isNew, false);)
+    for (size_t i = 0; i < tracks_.size(); ++i)
+      for (const bool atEnd : {false, true})
+        for (size_t k = 0; k < tracks_.size() && some[i]; ++k)
+          if (!some[k] && CrossSeam(tracks_[i], atEnd, x) && system_->IsContaining(domain_, *tracks_[k].points, x))
+            some[k] = isNew = true;
+}
+
 // Where two branches of a blend cross, a march ends or goes straight on. The blend of an edge stays beside edges: there
 // it turns into the next branch that begins at one.
 void VekConnectComputer::TurnAtCrossings(const VekMathSetOfPointsND& starts) {
@@ -170,16 +181,6 @@ void VekConnectComputer::TurnAtCrossings(const VekMathSetOfPointsND& starts) {
     return;
   VekMathSetOfPointsND beside(starts);
   MarchAlongEdges(beside);
-  // All that hangs together over seams counts as one branch.
-  const auto spread = [this](std::vector<bool>& some) {
-    double x[kRoom];
-    for (bool isNew = true; std::exchange(isNew, false);)
-      for (size_t i = 0; i < tracks_.size(); ++i)
-        for (const bool atEnd : {false, true})
-          for (size_t k = 0; k < tracks_.size() && some[i]; ++k)
-            if (!some[k] && CrossSeam(tracks_[i], atEnd, x) && system_->IsContaining(domain_, *tracks_[k].points, x))
-              some[k] = isNew = true;
-  };
   const auto meet = [&](const VekBlendTrack& a, const VekBlendTrack& b) {
     for (const bool atEnd : {false, true})
       for (const bool atOtherEnd : {false, true})
@@ -191,8 +192,9 @@ void VekConnectComputer::TurnAtCrossings(const VekMathSetOfPointsND& starts) {
   std::vector<bool> areWanted, areBeside;
   for (const VekBlendTrack& track : tracks_)
     areWanted.push_back(IsAnyOn(starts, track)), areBeside.push_back(IsAnyOn(beside, track));
-  spread(areWanted), spread(areBeside);
-  for (bool isNew = true; std::exchange(isNew, false); spread(areWanted))
+  // All that hangs together over seams counts as one branch.
+  SpreadOverSeams(areWanted), SpreadOverSeams(areBeside);
+  for (bool isNew = true; std::exchange(isNew, false); SpreadOverSeams(areWanted))
     for (size_t i = 0; i < tracks_.size(); ++i)
       for (size_t k = 0; k < tracks_.size(); ++k)
         if (areWanted[i] && !areWanted[k] && areBeside[k] && meet(tracks_[i], tracks_[k])) areWanted[k] = isNew = true;
