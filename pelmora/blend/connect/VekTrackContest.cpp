@@ -11,6 +11,7 @@
 #include "VekTolerance.h"
 
 static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+static constexpr double kBesideEnd = 10;  // resolutions
 
 // Several places of each step are compared: how long the steps are says nothing about the blend. Widths may be least
 // at any of them, but others are below them only in the middle: beside that, chords differ too much.
@@ -67,6 +68,9 @@ bool VekTrackContest::IsOutdone(const std::vector<size_t>& blend, const std::vec
   const double enough = GetEnough(length);
   Standing standing;
   for (const size_t track : blend) Compare(track, lengths[track], enough, standing);
+  if (!isAlongSpine_ && standing.most > tolerance_.Resolution() && standing.best <= enough &&
+      std::any_of(blend.begin(), blend.end(), [this](size_t track) { return IsBestInGap(track); }))
+    return false;
   return standing.most > tolerance_.Resolution() && !IsWanted(standing, enough);
 }
 
@@ -86,8 +90,9 @@ void VekTrackContest::Compare(size_t track, double length, double enough, Standi
     const int k = n / places_;
     for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(own[k][c], own[k + 1][c], (n % places_ + 0.5) / places_);
     if (!isAlongSpine_ && IsBesideEnd(own, length, x)) continue;
-    const double deficit = GetDeficit(x),
-                 step = isAlongSpine_ ? blend_.MeasureMove(own[k], own[k + 1]) / places_ : 1,
+    const double deficit = GetDeficit(x);
+    if (!isAlongSpine_ && deficit < -resolution && MayOthersReach(x[unknown_])) continue;
+    const double step = isAlongSpine_ ? blend_.MeasureMove(own[k], own[k + 1]) / places_ : 1,
                  onUnknown = std::fabs(own[k + 1][unknown_] - own[k][unknown_]) / places_;
     if (isAlongSpine_ && std::isinf(deficit))
       standing.alone.push_back({measure_(x), step, onUnknown});
@@ -101,9 +106,30 @@ void VekTrackContest::Compare(size_t track, double length, double enough, Standi
   }
 }
 
+// Whether others may only have ended a little before they got to this value.
+bool VekTrackContest::MayOthersReach(double value) const {
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    if (!isOwn_[i] && std::min(std::fabs(ranges_[i].GetMin() - value), std::fabs(ranges_[i].GetMax() - value)) <=
+                          kBesideEnd * tolerance_.Resolution())
+      return true;
+  return false;
+}
+
+// Others may leave a short gap between them that no place of Compare lies in: looks right behind all of their ends.
+bool VekTrackContest::IsBestInGap(size_t track) {
+  const VekMathSetOfPointsND& own = *tracks_[track].points;
+  const double behind = 1.01 * kBesideEnd * tolerance_.Resolution();
+  double x[kRoom];
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (const double value : {ranges_[i].GetMin() - behind, ranges_[i].GetMax() + behind})
+      for (int k = 1; k < own.GetNumberOfPoints() && !isOwn_[i] && !MayOthersReach(value); ++k)
+        if (EvalAt(own, k, value, x) && !IsBesideEnd(own, HUGE_VAL, x) && GetDeficit(x) < -tolerance_.Resolution())
+          return true;
+  return false;
+}
+
 // Where others may have ended a little earlier, nothing is compared.
 bool VekTrackContest::IsBesideEnd(const VekMathSetOfPointsND& track, double length, const double* x) const {
-  constexpr double kBesideEnd = 10;  // resolutions
   const double beside = kBesideEnd * tolerance_.Resolution();
   const double* const end = track[track.GetNumberOfPoints() - 1];
   return length > 4 * beside && std::min(blend_.MeasureMove(x, track[0]), blend_.MeasureMove(x, end)) <= beside;

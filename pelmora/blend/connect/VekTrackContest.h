@@ -44,6 +44,8 @@ class VekTrackContest {
   };
   void Compare(size_t track, double length, double enough, Standing& standing);
   double GetEnough(double length) const;
+  bool MayOthersReach(double value) const;
+  bool IsBestInGap(size_t track);
   bool IsBesideEnd(const VekMathSetOfPointsND& track, double length, const double* x) const;
   double GetDeficit(const double* x);
   bool EvalAt(const VekMathSetOfPointsND& track, int k, double value, double* y) const;
