@@ -218,8 +218,6 @@ void DescribeEdge(const Round& round, const VekEdgeCurve* drawn, Joint& joint) {
       const double distance = from.DistanceTo(middle) + to.DistanceTo(middle);
       if (distance >= least) continue;
       least = distance, joint.edge = edge, joint.runsBack = (to - from) * (beside - middle) < 0;
-      const double way = (middle - from) * (to - from) / (to - from).SquareNorm();
-      joint.middle = (i + std::clamp(way, 0., 1.)) / kSteps;
     }
   if (!joint.edge) return;
   for (const double ratio : {0., 0.25, 0.5, 0.75}) {
