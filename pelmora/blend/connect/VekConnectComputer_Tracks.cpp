@@ -154,7 +154,7 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
     // Where a support begins makes no difference.
     std::vector<bool> areConnected(tracks_.size());
     areConnected[i] = true;
-    SpreadOverSeams(areConnected);
+    SpreadOverSeams(areConnected, unknown);
     std::vector<size_t> blend;
     for (size_t k = 0; k < tracks_.size(); ++k)
       if (areConnected[k]) blend.push_back(k), areJudged[k] = true;

@@ -68,7 +68,7 @@ bool VekTrackContest::IsOutdone(const std::vector<size_t>& blend, const std::vec
   const double enough = GetEnough(length);
   Standing standing;
   for (const size_t track : blend) Compare(track, lengths[track], enough, standing);
-  if (!isAlongSpine_ && standing.most > tolerance_.Resolution() && standing.best <= enough &&
+  if (areWidths_ && standing.most > tolerance_.Resolution() && standing.best <= enough &&
       std::any_of(blend.begin(), blend.end(), [this](size_t track) { return IsBestInGap(track); }))
     return false;
   return standing.most > tolerance_.Resolution() && !IsWanted(standing, enough);
@@ -91,7 +91,7 @@ void VekTrackContest::Compare(size_t track, double length, double enough, Standi
     for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(own[k][c], own[k + 1][c], (n % places_ + 0.5) / places_);
     if (!isAlongSpine_ && IsBesideEnd(own, length, x)) continue;
     const double deficit = GetDeficit(x);
-    if (!isAlongSpine_ && deficit < -resolution && MayOthersReach(x[unknown_])) continue;
+    if (areWidths_ && deficit < -resolution && MayOthersReach(x[unknown_])) continue;
     const double step = isAlongSpine_ ? blend_.MeasureMove(own[k], own[k + 1]) / places_ : 1,
                  onUnknown = std::fabs(own[k + 1][unknown_] - own[k][unknown_]) / places_;
     if (isAlongSpine_ && std::isinf(deficit))
