@@ -67,8 +67,9 @@ double VekSolveInBracket(double low, double high, bool isNegativeAtLow, const Ev
     // anywhere.
     if (std::fabs(newton) <= kNear * width && std::fabs(newton) > 0.5 * before) break;
     before = std::fabs(newton);
+    if (before <= kRounding * std::max(std::fabs(t), width)) break;
     double next = t - newton;
-    if (!(next > low && next < high)) next = 0.5 * (low + high);
+    if (!(next > low && next < high)) next = 0.5 * (low + high), before = HUGE_VAL;
     const double step = std::fabs(next - t);
     t = next;
     if (step <= kRounding * std::max(std::fabs(t), width)) break;
