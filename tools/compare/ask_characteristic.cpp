@@ -62,10 +62,27 @@ static void TellLines(VekReflectCurve& lines, Answer& answer) {
 }
 
 using MakeLines = std::function<VekReflectCurve*(const Question&)>;
+using Miss = std::function<double(const VekMathPoint& place, const VekMathVector& normal)>;  // 0 on the lines
 
-static void AskLines(const Round& round, const std::string& name, const MakeLines& make) {
+// A known shape may be on a line everywhere. Its NURBS copy is so but for what it is wrong by: then anything is found.
+static bool IsNearlyAllLine(const VekSurface& surface, const Miss& miss) {
+  constexpr double kRatios[] = {0.13, 0.42, 0.81}, kNearly = 1e-3;
+  bool isAll = IsOtherKind(surface);
+  for (const double u : kRatios)
+    for (const double v : kRatios) {
+      const VekSurParam at = GetParamAt(surface, u, v);
+      VekMathVector normal;
+      surface.EvalNormal(at, normal);
+      isAll = isAll && std::fabs(miss(surface.EvalPoint(at), normal)) < kNearly;
+    }
+  return isAll;
+}
+
+static void AskLines(const Round& round, const std::string& name, const Miss& miss, const MakeLines& make) {
   const VekSurLimits whole = round.surfaces[0]->GetLimits(), &part = round.surfaceParts[0];
+  const bool isOpen = IsNearlyAllLine(*round.surfaces[0], miss);
   round.Put(name, 4, [&](const Question& question, Answer& answer) {
+    if (isOpen && answer.IsLeftOut()) return;
     const std::unique_ptr<VekReflectCurve> lines(make(question));
     if (question.isUsed) lines->SetLimits(&part), lines->Run(), lines->SetLimits(&whole);
     if (question.option == 1) lines->SetLimits(&part);
@@ -80,21 +97,29 @@ static void AskLines(const Round& round, const std::string& name, const MakeLine
 static void AskReflectLines(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
   const VekMathDirection light = GetLight(round);
-  for (const int degrees : {90, 60, 45})
-    AskLines(round, "ReflectCurve-" + std::to_string(degrees), [&](const Question& question) {
-      return VekCreateReflectCurve(question.factory, question.rules, surface, light,
-                                   Incline(degrees * VekPI / 180, *surface), VekSkillUnrun);
+  const auto missAngle = [&](double angle) {
+    return
+        [&light, angle](const VekMathPoint&, const VekMathVector& normal) { return normal * light - std::cos(angle); };
+  };
+  for (const int degrees : {90, 60, 45}) {
+    const double angle = Incline(degrees * VekPI / 180, *surface);
+    AskLines(round, "ReflectCurve-" + std::to_string(degrees), missAngle(angle), [&](const Question& question) {
+      return VekCreateReflectCurve(question.factory, question.rules, surface, light, angle, VekSkillUnrun);
     });
+  }
 
   // The angle at a place of the surface: so there is a line.
   const double angle = Incline(std::acos(std::clamp(Foothold(round, *surface).normal * light, -1., 1.)), *surface);
-  AskLines(round, "ReflectCurve-through", [&](const Question& question) {
+  AskLines(round, "ReflectCurve-through", missAngle(angle), [&](const Question& question) {
     return VekCreateReflectCurve(question.factory, question.rules, surface, light, angle, VekSkillUnrun);
   });
 
-  const VekPoint* const eye = round.factory->CreateCartesianPoint(
-      Describe(round.number % 2 ? VekMathPoint(0, 0, 100) : VekMathPoint(150, 90, 200)));
-  AskLines(round, "ReflectCurve-eye", [&](const Question& question) {
+  const VekMathPoint seenFrom = Describe(round.number % 2 ? VekMathPoint(0, 0, 100) : VekMathPoint(150, 90, 200));
+  const VekPoint* const eye = round.factory->CreateCartesianPoint(seenFrom);
+  const Miss missView = [&](const VekMathPoint& place, const VekMathVector& normal) {
+    return normal * (place - seenFrom) / place.DistanceTo(seenFrom);
+  };
+  AskLines(round, "ReflectCurve-eye", missView, [&](const Question& question) {
     return VekCreateReflectCurve(question.factory, question.rules, surface, eye, VekPI / 2, VekSkillUnrun);
   });
 }
@@ -105,7 +130,11 @@ static void AskSweep(const Round& round) {
   const VekMathVector turn = Describe(VekMathDirection(0, 0, 1)) *
                              (round.number % 4 ? 0.1 * Description::Get().GetSense() : 0),
                       move = GetLight(round) * 5_mm - (turn ^ (Describe(VekMathPoint()) - VekMathPoint()));
-  AskLines(round, "SweepCharacteristicCurve", [&](const Question& question) {
+  const Miss missMotion = [&](const VekMathPoint& place, const VekMathVector& normal) {
+    const VekMathVector motion = move + (turn ^ (place - VekMathPoint()));
+    return normal * motion / motion.Norm();
+  };
+  AskLines(round, "SweepCharacteristicCurve", missMotion, [&](const Question& question) {
     return VekCreateSweepCharacteristicCurve(question.factory, question.rules, surface, move, turn, VekSkillUnrun);
   });
 }
