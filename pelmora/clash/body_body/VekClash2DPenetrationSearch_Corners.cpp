@@ -256,16 +256,17 @@ bool VekClash2DPenetrationSearch::LeavesNothing(const VekMathVector2D& move) con
       const VekMathPoint2D middle = edge.EvalPoint2D(std::midpoint(piece.low, piece.high)) - back;
       const double reach = 0.5 * (piece.high - piece.low) * edge.GetSpeed(), square = reach * reach;
       const VekClashBody& other = *bodies_[1 - k];
+      const double margin = near / edge.GetSpeed();  // a place at the end is none between
       bool isReached = false;
-      other.GetEdgeBoxes().VisitNear(VekMathPoint(middle[0], middle[1], 0), 0, other.GetNumberOfEdges() - 1, square,
-                                     [&](int i) {
-                                       const VekClashEdge& beside = *other.GetEdges()[static_cast<size_t>(i)];
-                                       for (const double end : {beside.GetFrom(), beside.GetTo()}) {
-                                         const double t = GetNearest(piece, beside.EvalPoint2D(end) + back);
-                                         isReached = isReached || (t > piece.low && t < piece.high && isLeftInside(t));
-                                       }
-                                       return !isReached;
-                                     });
+      other.GetEdgeBoxes().VisitNear(
+          VekMathPoint(middle[0], middle[1], 0), 0, other.GetNumberOfEdges() - 1, square, [&](int i) {
+            const VekClashEdge& beside = *other.GetEdges()[static_cast<size_t>(i)];
+            for (const double end : {beside.GetFrom(), beside.GetTo()}) {
+              const double t = GetNearest(piece, beside.EvalPoint2D(end) + back);
+              isReached = isReached || (t > piece.low + margin && t < piece.high - margin && isLeftInside(t));
+            }
+            return !isReached;
+          });
       if (isReached) return false;
       return true;
     };

@@ -202,6 +202,21 @@ TEST(ClashDepth, LeadsOutOfBothLegsOfAnAngle) {
   }
 }
 
+// A corner that comes to lie in that of an angle, wherever they are drawn: sides of both then lie on each other.
+TEST(ClashDepth, LeadsACornerIntoAnAngle) {
+  for (int i = 0; i < 20; ++i) {
+    CurvedBodies model;
+    Polygon angle = {{0, 0}, {40, 0}, {40, 10}, {10, 10}, {10, 30}, {0, 30}}, guest = {{0, 0}, {30, 0}, {0, 30}};
+    for (VekMathPoint2D& corner : angle) corner = corner + VekMathVector2D(0.37 * i - 8.15, 8.15);
+    for (VekMathPoint2D& corner : guest) corner = corner + VekMathVector2D(0.37 * i - 17.04, 17.04);
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(guest), 1, nullptr, 0, true);
+    clash->AddBody(model.MakeBody(angle), 2, nullptr, 0, true);
+    clash->Run();
+    EXPECT_NEAR(FindDepth(*clash), std::hypot(18.89, 1.11), 1e-6) << i;
+  }
+}
+
 // Discs of one radius in one place, and in the round end of a slot, wherever their outline starts.
 TEST(ClashDepth, PartsDiscsFromWhatTheyFill) {
   CurvedBodies model;
