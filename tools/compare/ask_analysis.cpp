@@ -53,9 +53,13 @@ static constexpr double kRatios[] = {0, 0.4, 1};  // along the limits
 static constexpr double kFine = 1000;             // curvatures are small numbers: they are told in thousandths
 static const int kSense = Description::Get().GetSense();
 
-// Where a closed curve was drawn to end, it may bend otherwise than where it begins. One that begins elsewhere has only
-// one place there.
-static bool IsOtherSide(const VekCurve& curve, double ratio) { return ratio == 1 && StartsElsewhere(curve); }
+// A closed curve may bend otherwise at its end than at its start. Where it begins elsewhere, both are one place:
+// numbers that are told there are left open.
+static bool LeavesOpen(const VekCurve& curve, double ratio, int numbers, Answer& answer) {
+  const bool isJoint = (ratio == 0 || ratio == 1) && StartsElsewhere(curve);
+  for (int i = 0; isJoint && i < numbers; ++i) answer.AddOpen(0.);
+  return isJoint;
+}
 
 // The curvature of free forms that were closed may leap where they did so, which is inside when they begin elsewhere.
 static bool MayLeap(const VekSurface& surface) {
@@ -76,7 +80,7 @@ static void AskBendingOfCurve(const Round& round) {
     if (question.isUsed) bend->GetTorsion(), bend->GetMainNormal();
     if (question.option == 1) bend.reset(VekCreateLocalAnalysis(bend.get()));
     for (const double ratio : kRatios) {
-      if (IsOtherSide(*curve, ratio) && answer.IsLeftOut()) return;
+      if (LeavesOpen(*curve, ratio, 9, answer)) continue;
       bend->SetParam(GetParamAt(*curve, ratio));
       answer << kFine * bend->GetCurvature() << kFine * bend->GetTorsion() * kSense << bend->IsARegularParam();
       answer << bend->GetMainNormal() << bend->GetBiNormal() * kSense;
@@ -198,7 +202,7 @@ static void AskFunctionsOfCurvature(const Round& round) {
     const std::unique_ptr<VekMathFunctionX> function(
         CreateTabulatedCylCurvatureFunction(directrix, Describe(VekMathDirection(0, 0.6, 0.8))));
     for (const double ratio : kRatios) {
-      if (IsOtherSide(*directrix, ratio) && answer.IsLeftOut()) return;
+      if (LeavesOpen(*directrix, ratio, 1, answer)) continue;
       answer << kSense * kFine * function->Eval(GetParamAt(*directrix, ratio).GetParam());
     }
   });

@@ -175,10 +175,13 @@ void VekSetOfPointsMapX::PairBreaks() {
     breaks.push_back({FindFoot(ref, at(curve, w), a.t, b.t, a.t + (b.t - a.t) * (w - a.w) / (b.w - a.w)), w, 0});
   }
   // A given pair so near to a break adds nothing.
-  const double room = std::max(4 * aside, ref->GetToleranceObject().Resolution());
+  const auto isNear = [&](const VekCurve* on, double a, double b) {
+    const double apart = std::fabs(a - b), resolution = on->GetToleranceObject().Resolution();
+    return apart <= 4 * aside || (apart <= resolution && at(on, a).DistanceTo(at(on, b)) <= resolution);
+  };
   std::erase_if(pairs_, [&](const Pair& p) {
     return p.t > start && p.t < end && std::any_of(breaks.begin(), breaks.end(), [&](const Pair& found) {
-             return std::fabs(p.t - found.t) <= room || std::fabs(p.w - found.w) <= room;
+             return isNear(ref, p.t, found.t) || isNear(curve, p.w, found.w);
            });
   });
   for (const Pair& found : breaks) {

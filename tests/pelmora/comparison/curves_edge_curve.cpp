@@ -81,11 +81,11 @@ struct Model : TestModel {
     }
     return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
   }
-  VekCurve* Creased() {
-    constexpr double kPoles[][2] = {{13, 35}, {27, 31}, {35, 39}, {2, 13}, {28, 19}, {5, 18}, {14, 8}};
+  VekCurve* Creased() {  // and much faster than its parameter
+    constexpr double kPoles[][2] = {{34, 20}, {1, 27}, {29, 34}, {29, 2}, {36, 38}, {40, 27}, {38, 30}};
     VekMathSetOfPoints poles(7);
     for (int i = 0; i < 7; ++i) poles.Set(i, At(kPoles[i][0], kPoles[i][1]));
-    return factory->CreateNurbsCurve(MakeKnots(3, {0, s, 2 * s}, {3}), 0, poles, nullptr);
+    return factory->CreateNurbsCurve(MakeKnots(3, {0, 0.1 * s, 0.2 * s}, {3}), 0, poles, nullptr);
   }
   VekCurve* MakeSmooth(const VekCurve* curve) {
     const std::unique_ptr<VekFrFApproxCurve> smooth(
