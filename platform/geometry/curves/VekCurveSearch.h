@@ -62,16 +62,16 @@ double VekSolveInBracket(double low, double high, bool isNegativeAtLow, const Ev
     eval(t, f, df);
     if (f == 0) break;
     ((f < 0) == isNegativeAtLow ? low : high) = t;
-    const double newton = df != 0 && (df > 0) == isNegativeAtLow ? f / df : HUGE_VAL;
+    const double newton = df != 0 && (df > 0) == isNegativeAtLow ? f / df : HUGE_VAL, size = std::fabs(newton);
     // Far from the origin the value is rounding before the place is exact: then steps no longer shrink, and lead
     // anywhere.
-    if (std::fabs(newton) <= kNear * width && std::fabs(newton) > 0.5 * before) break;
-    before = std::fabs(newton);
+    if (size <= kRounding * std::max(std::fabs(t), width) || (size <= kNear * width && size > 0.5 * before)) break;
     double next = t - newton;
-    if (!(next > low && next < high)) next = 0.5 * (low + high);
-    const double step = std::fabs(next - t);
+    const bool isInside = next > low && next < high;
+    if (!isInside) next = 0.5 * (low + high);
+    before = isInside ? size : HUGE_VAL;
+    if (next == t) break;
     t = next;
-    if (step <= kRounding * std::max(std::fabs(t), width)) break;
   }
   return t;
 }
