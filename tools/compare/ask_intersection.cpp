@@ -183,19 +183,27 @@ static void AskOnSurface(const Round& round) {
 
 // --- Curve and surface
 
+// `box`: where points count, null for all.
 static void TellMeetings(VekIntersectionCrvSur& meeting, const VekCurve& curve, const VekSurface& surface,
-                         Answer& answer) {
+                         Answer& answer, const VekMathBox* box = nullptr) {
   constexpr int kTangential = 5;
-  answer << "[" << meeting.GetNumberOfPoints() << "]" << meeting.GetNumberOfCurves() << meeting.IsMixedSolution();
-  double last = NAN;
+  if (!box) answer << "[" << meeting.GetNumberOfPoints() << "]";
+  answer << meeting.GetNumberOfCurves() << meeting.IsMixedSolution();
+  std::vector<VekMathPoint> known;
+  const VekCrvParam start = curve.GetStartLimit(), end = curve.GetEndLimit();
+  const bool isClosed = curve.EvalPoint(start).DistanceTo(curve.EvalPoint(end)) <= kHair;
   for (meeting.BeginningPoint(); meeting.NextPoint();) {
-    const double at = GetDrawnParam(curve, meeting.GetCurveParam());
+    const VekCrvParam at = meeting.GetCurveParam();
+    const VekMathPoint place = curve.EvalPoint(at);
+    if (box && !box->IsContaining(place)) continue;
     const int sign = meeting.GetPointSign();
-    const bool isTwin = std::fabs(at - last) <= kHair;  // on a seam of the surface
+    // On a seam of the surface, and where the curve closes, a place counts twice.
+    const bool isTwin = std::ranges::any_of(known, [&](const auto& other) { return place.DistanceTo(other) <= kHair; });
     if (isTwin) answer << "[";
-    answer << at << (sign == kTangential ? sign : sign * GetSide(surface));
+    answer << GetDrawnParam(curve, isClosed && place.DistanceTo(curve.EvalPoint(end)) <= kHair ? start : at)
+           << (sign == kTangential ? sign : sign * GetSide(surface));
     if (isTwin) answer << "]";
-    last = at;
+    known.push_back(place);
   }
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
     TellStretch(curve, meeting.GetCurveBoundaries(), answer);
@@ -279,7 +287,8 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
     answer << meeting->Run();
     const bool isOwn = name == "iso" || name == "beside";  // of the surface: as a NURBS it has another speed
     if (isOwn && IsOtherKind(*surface) && answer.IsLeftOut()) return;
-    TellMeetings(*meeting, *curve, question.option == 14 ? *round.surfaces[1] : *surface, answer);
+    TellMeetings(*meeting, *curve, question.option == 14 ? *round.surfaces[1] : *surface, answer,
+                 question.option == 5 ? &kBox : nullptr);  // what else is found is open
   });
 }
 
