@@ -885,6 +885,34 @@ TEST(Contacts, LevelLinesEndInTheCornerOfAPlot) {
   }
 }
 
+// From the corner of one level plot to that of another, a level line runs along the border, through the land, and along
+// the next border.
+TEST(Contacts, LevelLinesRunAlongBorders) {
+  for (const double away : {0., 1e5})
+    for (const double turn : {0., 1., 2.}) {
+      SCOPED_TRACE(testing::Message() << away << ", " << turn);
+      const VekMathVector x(std::cos(turn), 0.6 * std::sin(turn), 0.8 * std::sin(turn)), y(0, 0.8, -0.6);
+      const Place m(VekMathAxis(VekMathPoint(away, -0.5 * away, 0), x, y, x ^ y));
+      VekMathGridOfPoints poles(10, 9);
+      for (int i = 0; i < 10; ++i)
+        for (int j = 0; j < 9; ++j) {
+          const bool isLevel = (i >= 6 && j >= 3 && j <= 6) || (i >= 2 && i <= 7 && j >= 5);
+          poles(i, j) = m.At(10 * i, 10 * j, isLevel ? 0 : 5 - std::hypot(i - 5, j - 4));
+        }
+      VekSurface* const land = m.factory->CreateNurbsSurface(
+          MakeKnots(3, {0, 10, 20, 30, 40, 50, 60, 70}), MakeKnots(3, {0, 10, 20, 30, 40, 50, 60}), 0, poles, nullptr);
+      VekPlane* const level = m.factory->CreatePlane(VekMathPlane(m.At(0, 0, 0), x, y));
+      level->SetLimits(VekSurLimits(-200, -200, 200, 200, level->GetParamReference()));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, land, level, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 2);
+      EXPECT_EQ(op->GetNumberOfCurves(), 3);
+      double length = 0;
+      while (op->NextCurve()) length += GetLength(*op);
+      EXPECT_NEAR(length, 162.185, 0.02);
+    }
+}
+
 // The end circles of these pipes lie within the resolution of each other between both lines in which the pipes cross.
 // That hides neither line.
 TEST(Contacts, NestedPipesThatCrossByAHair) {
