@@ -185,17 +185,20 @@ static void AskOnSurface(const Round& round) {
 
 // `box`: where points count, null for all.
 static void TellMeetings(VekIntersectionCrvSur& meeting, const VekCurve& curve, const VekSurface& surface,
-                         Answer& answer, const VekMathBox* box = nullptr) {
+                         Answer& answer, const VekMathBox* box) {
   constexpr int kTangential = 5;
-  if (!box) answer << "[" << meeting.GetNumberOfPoints() << "]";
-  answer << meeting.GetNumberOfCurves() << meeting.IsMixedSolution();
+  const auto isOutside = [&] { return box && !box->IsContaining(curve.EvalPoint(meeting.GetCurveParam())); };
+  int outside = 0;
+  for (meeting.BeginningPoint(); meeting.NextPoint();) outside += isOutside();
+  answer << "[" << meeting.GetNumberOfPoints() - outside << "]" << meeting.GetNumberOfCurves()
+         << meeting.IsMixedSolution();
   std::vector<VekMathPoint> known;
   const VekCrvParam start = curve.GetStartLimit(), end = curve.GetEndLimit();
   const bool isClosed = curve.EvalPoint(start).DistanceTo(curve.EvalPoint(end)) <= kHair;
   for (meeting.BeginningPoint(); meeting.NextPoint();) {
+    if (isOutside()) continue;
     const VekCrvParam at = meeting.GetCurveParam();
     const VekMathPoint place = curve.EvalPoint(at);
-    if (box && !box->IsContaining(place)) continue;
     const int sign = meeting.GetPointSign();
     // On a seam of the surface, and where the curve closes, a place counts twice.
     const bool isTwin = std::ranges::any_of(known, [&](const auto& other) { return place.DistanceTo(other) <= kHair; });
@@ -288,7 +291,7 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
     const bool isOwn = name == "iso" || name == "beside";  // of the surface: as a NURBS it has another speed
     if (isOwn && IsOtherKind(*surface) && answer.IsLeftOut()) return;
     TellMeetings(*meeting, *curve, question.option == 14 ? *round.surfaces[1] : *surface, answer,
-                 question.option == 5 ? &kBox : nullptr);  // what else is found is open
+                 question.option == 5 ? &kBox : nullptr);
   });
 }
 

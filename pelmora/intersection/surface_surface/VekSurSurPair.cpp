@@ -6,6 +6,7 @@
 #include "VekCone.h"
 #include "VekConic.h"
 #include "VekFootOnSurface.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
 #include "VekMathJets.h"
@@ -138,6 +139,13 @@ bool VekSurSurPair::AreOneContact(const double* x, const double* y) const {
 
 VekSurParam VekSurSurPair::CreateParam(int side, const double* x) const {
   return surface[side]->CreateParam(x[2 * side], x[2 * side + 1]);
+}
+
+std::vector<double> VekSurSurPair::FindBreaks(int k) const {
+  const double low = domain.GetMin(k), high = domain.GetMax(k);
+  std::vector<double> breaks = VekFindFormulaBreaks(*surface[k / 2], k % 2, low, high);
+  breaks.insert(breaks.begin(), low), breaks.push_back(high);
+  return breaks;
 }
 
 double VekSurSurPair::ComputeLength(const double* step) const {

@@ -62,16 +62,17 @@ double VekSolveInBracket(double low, double high, bool isNegativeAtLow, const Ev
     eval(t, f, df);
     if (f == 0) break;
     ((f < 0) == isNegativeAtLow ? low : high) = t;
-    const double newton = df != 0 && (df > 0) == isNegativeAtLow ? f / df : HUGE_VAL, size = std::fabs(newton);
+    const double newton = df != 0 && (df > 0) == isNegativeAtLow ? f / df : HUGE_VAL;
     // Far from the origin the value is rounding before the place is exact: then steps no longer shrink, and lead
     // anywhere.
-    if (size <= kRounding * std::max(std::fabs(t), width) || (size <= kNear * width && size > 0.5 * before)) break;
+    if (std::fabs(newton) <= kNear * width && std::fabs(newton) > 0.5 * before) break;
+    before = std::fabs(newton);
+    if (before <= kRounding * std::max(std::fabs(t), width)) break;
     double next = t - newton;
-    const bool isInside = next > low && next < high;
-    if (!isInside) next = 0.5 * (low + high);
-    before = isInside ? size : HUGE_VAL;
-    if (next == t) break;
+    if (!(next > low && next < high)) next = 0.5 * (low + high), before = HUGE_VAL;
+    const double step = std::fabs(next - t);
     t = next;
+    if (step <= kRounding * std::max(std::fabs(t), width)) break;
   }
   return t;
 }
