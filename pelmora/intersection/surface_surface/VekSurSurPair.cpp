@@ -177,6 +177,19 @@ void VekSurSurPair::EvalOnTrack(const VekMathSetOfPointsND& track, double positi
                    : a[k] + s * (b[k] - a[k]);
 }
 
+void VekSurSurPair::EvalDirection(const VekMathSetOfPointsND& track, double position, double* along) {
+  const int i = std::min(static_cast<int>(position), track.GetNumberOfPoints() - 2);
+  const double *const a = track[i], *const b = track[i + 1], s = position - i;
+  const auto* const vectors = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&track);
+  double t0[4], t1[4], length = 0;
+  for (int k = 0; k < 4; ++k) along[k] = b[k] - a[k], length += along[k] * along[k];
+  length = std::sqrt(length);
+  if (!vectors) return;
+  vectors->GetVector(i, t0), vectors->GetVector(i + 1, t1);
+  for (int k = 0; k < 4; ++k)
+    along[k] = 6 * s * (1 - s) * along[k] + length * ((1 - s) * (1 - 3 * s) * t0[k] + s * (3 * s - 2) * t1[k]);
+}
+
 // How far a place on a track can lie beside a chord.
 static double GetSag(double squareOfChord, double resolution) {
   return 0.25 * std::sqrt(squareOfChord) + resolution;  // far beyond what the march allows between its points

@@ -73,6 +73,8 @@ class VekSurSurPair {
   double FindFoot(const VekMathSetOfPointsND& track, const double* x, double* nearest) const;
   // Evaluates the track itself, which bends between its points according to its vectors.
   static void EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x);
+  // The way in which it runs there, of any length.
+  static void EvalDirection(const VekMathSetOfPointsND& track, double position, double* along);
 
   VekGeoFactory* const factory;
   const VekConfigurationRef configuration;
