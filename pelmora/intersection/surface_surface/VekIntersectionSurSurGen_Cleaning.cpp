@@ -278,11 +278,7 @@ uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
             (!VekIsInnerBorder(*other.Get()) || pair.ComputeGap(x) <= kSame * pair.resolution))
           continue;
         if (border.IsContaining(x) != 2) continue;
-        // The unknown that the border keeps.
-        int k = 0;
-        while (k < 4 && (ends[0][k] != ends[1][k] ||
-                         (ends[0][k] != pair.domain.GetMin(k) && ends[0][k] != pair.domain.GetMax(k))))
-          ++k;
+        const int k = pair.FindBorder(ends[0], ends[1]);
         if (k == 4) continue;
         const VekOverlapFollower follower(state_->pair);
         const int along = k ^ 1;

@@ -378,9 +378,8 @@ std::vector<VekMathInterval> FindPartsOfCrease(const VekSurSurPair& pair, const 
   return parts;
 }
 
-// Places (w, u, v) along a straight confusion. There are some inside, for it may be closed in space.
-VekMathSetOfPointsND ReadLine(VekGeoFactory* factory, VekIntersectionCrvSur& op) {
-  double ends[2][3];
+// The ends (w, u, v) of a straight confusion.
+void ReadEnds(VekGeoFactory* factory, VekIntersectionCrvSur& op, double ends[2][3]) {
   if (op.IsTransferredSol()) {  // the line lies on an equal surface as it is
     const WorkingLine on{factory, op.GetPCurve()};
     const VekCrvLimits limits = on.line->GetLimits(), whole = op.GetCurveBoundaries();
@@ -394,14 +393,6 @@ VekMathSetOfPointsND ReadLine(VekGeoFactory* factory, VekIntersectionCrvSur& op)
     const VekMathSetOfPointsND& points = *op.GetSetOfPoints();
     points.GetPoint(0, ends[0]), points.GetPoint(points.GetNumberOfPoints() - 1, ends[1]);
   }
-  constexpr int kPieces = 8;
-  VekMathSetOfPointsND places(3);
-  for (int i = 0; i <= kPieces; ++i) {
-    double wuv[3];
-    for (int k = 0; k < 3; ++k) wuv[k] = std::lerp(ends[0][k], ends[1][k], static_cast<double>(i) / kPieces);
-    places.AddPoint(wuv);
-  }
-  return places;
 }
 
 // Whether the unknowns of a track come into a part of the domain.
@@ -434,7 +425,7 @@ bool ArePartedByBorder(const std::shared_ptr<VekSurSurPair>& pair, int unknown, 
     if (inside[k] < range.GetMin()) inside[k] += range.Length();
     if (inside[k] > range.GetMax()) inside[k] -= range.Length();
   }
-  return !follower.IsInside(1 - side, inside);
+  return !pair->IsInside(1 - side, inside, pair->resolution);
 }
 
 }  // namespace
@@ -544,23 +535,19 @@ void VekIntersectionSurSurGen::StoreConfusion(VekIntersectionCrvSur& op, const V
     for (int k = 0; k < 2; ++k) x[2 * side + k] = isPlace ? from[k] + (wuv[0] - start) * speed[k] : wuv[0] * speed[k];
     x[2 * other] = wuv[1], x[2 * other + 1] = wuv[2];
   };
+  const std::shared_ptr<VekSurSurPair>& pair = type == CurveOnBorder ? state_->pair : RequireWidePair();
   VekMathSetOfPointsND params(1), rows[3] = {VekMathSetOfPointsND(3), VekMathSetOfPointsND(3), VekMathSetOfPointsND(3)};
-  const bool isLinear = !op.GetDataForQuintic(params, rows[0], rows[1], rows[2]);
-  if (isLinear) rows[0] = ReadLine(GetFactory()->GetImplicitFactory(), op);
-  const VekMathSetOfPointsND& places = rows[0];
-  std::vector<VekCurveNode> nodes(static_cast<size_t>(places.GetNumberOfPoints()));
-  for (int i = 0; i < places.GetNumberOfPoints(); ++i) {
-    VekCurveNode& node = nodes[static_cast<size_t>(i)];
-    set(places[i], true, node.x);
-    if (!isLinear) node.param = params[i][0], set(rows[1][i], false, node.first), set(rows[2][i], false, node.second);
+  if (!op.GetDataForQuintic(params, rows[0], rows[1], rows[2])) {
+    double straight[2][3], x[2][4];
+    ReadEnds(GetFactory()->GetImplicitFactory(), op, straight);
+    for (const int i : {0, 1}) set(straight[i], true, x[i]);
+    return StoreCurveSolution(VekMakeLine(pair, x[0], x[1], type).release());
   }
-  if (isLinear)
-    for (VekCurveNode& node : nodes)
-      for (int k = 0; k < 4; ++k) node.first[k] = nodes.back().x[k] - nodes.front().x[k];
-  auto curve = VekMakeCurve(type == CurveOnBorder ? state_->pair : RequireWidePair(), nodes, type);
-  if (isLinear)
-    curve->SetPLineFromDefinitionPoints();
-  else
-    VekSetArcs(nodes, *curve);
-  StoreCurveSolution(curve.release());
+  std::vector<VekCurveNode> nodes(static_cast<size_t>(params.GetNumberOfPoints()));
+  for (int i = 0; i < params.GetNumberOfPoints(); ++i) {
+    VekCurveNode& node = nodes[static_cast<size_t>(i)];
+    node.param = params[i][0];
+    set(rows[0][i], true, node.x), set(rows[1][i], false, node.first), set(rows[2][i], false, node.second);
+  }
+  StoreCurveSolution(VekMakeCurve(pair, nodes, type).release());
 }

@@ -34,28 +34,20 @@ bool VekOverlapFollower::Project(int side, double* x) const {
   return pair_->ComputeGap(x) <= pair_->resolution;
 }
 
-bool VekOverlapFollower::IsInside(int side, const double* x) const {
-  for (int k = 2 * side; k < 2 * side + 2; ++k) {
-    const double near = pair_->resolution / pair_->speed[k];
-    if (x[k] < pair_->domain.GetMin(k) - near || x[k] > pair_->domain.GetMax(k) + near) return false;
-  }
-  return true;
-}
-
 bool VekOverlapFollower::Move(int side, const double* goal, double* x) const {
   const double start[2] = {x[2 * side], x[2 * side + 1]};
   for (int i = 1; i <= kSteps; ++i) {
     for (int d = 0; d < 2; ++d) x[2 * side + d] = std::lerp(start[d], goal[d], static_cast<double>(i) / kSteps);
     if (!Project(side, x)) return false;
   }
-  return IsInside(1 - side, x);
+  return pair_->IsInside(1 - side, x, pair_->resolution);
 }
 
 bool VekOverlapFollower::MakeNode(int k, double value, const double* near, Node& node) const {
   const int side = k / 2, other = 1 - side, along = k ^ 1;
   std::copy_n(near, 4, node.x);
   node.x[along] = node.param = value;
-  if (!Project(side, node.x) || !IsInside(other, node.x)) return false;
+  if (!Project(side, node.x) || !pair_->IsInside(other, node.x, pair_->resolution)) return false;
   for (int d = 2 * other; d < 2 * other + 2; ++d)
     node.x[d] = std::clamp(node.x[d], pair_->domain.GetMin(d), pair_->domain.GetMax(d));
   VekMathVector first[2], second[3], uu, uv, vv;
@@ -145,7 +137,5 @@ std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const do
   const double start = nodes.front().param;
   for (Node& node : nodes) node.param -= start;
   using Engine = VekIntersectionSurSurGen;
-  auto curve = VekMakeCurve(pair_, nodes, isContact ? Engine::CurveMarched : Engine::CurveOnBorder);
-  if (!curve->IsPLinePLine()) VekSetArcs(nodes, *curve);
-  return curve;
+  return VekMakeCurve(pair_, nodes, isContact ? Engine::CurveMarched : Engine::CurveOnBorder);
 }

@@ -27,7 +27,6 @@ class VekOverlapFollower {
   bool Move(int side, const double* goal, double* x) const;
   // Moves the place on the other surface to where that one comes nearest; false when it is farther than the resolution.
   bool Project(int side, double* x) const;
-  bool IsInside(int side, const double* x) const;  // the domain, or within the resolution of it
 
  private:
   using Node = VekCurveNode;  // its parameter is the unknown along the line

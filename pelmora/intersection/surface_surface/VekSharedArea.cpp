@@ -103,34 +103,35 @@ VekSharedArea::Cells VekSharedArea::GetWhole(Cells cells) const {
   return cells;
 }
 
+bool VekSharedArea::GoBeyond(const VekCommonPart::Side& side, Cells& cells) const {
+  bool isThere = true;
+  for (size_t k = 0; k < 4; ++k) {
+    cells[k] += side.beyond[k];
+    isThere = isThere && cells[k] >= 0 && cells[k] + 1 < std::ssize(lines_[k]);
+  }
+  return isThere;
+}
+
 // Whether the surfaces are far apart somewhere beyond a side, before they come together again.
 bool VekSharedArea::PartClearly(Cells cells, const VekCommonPart::Side& side) {
   constexpr double kClearly = 5;  // times as far as inside
   const double gap = Compare(cells, side.middle).gap;
-  for (;;) {
-    for (size_t k = 0; k < 4; ++k) {
-      cells[k] += side.beyond[k];
-      if (cells[k] < 0 || cells[k] + 1 >= std::ssize(lines_[k])) return false;
-    }
+  while (GoBeyond(side, cells)) {
     const VekCommonPart& part = Compare(cells, side.middle);
-    const bool areOne = AreOne(cells, part);
-    if (areOne || part.gap > kClearly * gap) return !areOne;
+    if (AreOne(cells, part)) return false;
+    if (part.gap > kClearly * gap) return true;
   }
+  return false;
 }
 
 // Goes on to the cells beyond a side on which the surfaces touch.
 void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side) {
-  Cells beyond = cells;
-  bool isThere = true;  // false beyond the end of a surface
-  for (size_t k = 0; k < 4; ++k) {
-    beyond[k] += side.beyond[k];
-    isThere = isThere && beyond[k] >= 0 && beyond[k] + 1 < std::ssize(lines_[k]);
-  }
   const size_t own = static_cast<size_t>(side.k);
   const int way = side.beyond[own];
   Piece piece{side.k, static_cast<size_t>(cells[own] + (way > 0)), side.start, side.middle, side.end, -way};
   const bool areOne = AreOne(cells, part);
-  if (!isThere) {
+  Cells beyond = cells;
+  if (!GoBeyond(side, beyond)) {
     if (areOne) borders_.push_back(piece);
     return;
   }

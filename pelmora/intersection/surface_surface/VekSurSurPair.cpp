@@ -128,6 +128,25 @@ std::vector<double> VekSurSurPair::FindBreaks(int k) const {
   return breaks;
 }
 
+bool VekSurSurPair::IsInside(int side, const double* x, double allowed) const {
+  for (int k = 2 * side; k < 2 * side + 2; ++k) {
+    const double near = allowed / speed[k];
+    if (x[k] < domain.GetMin(k) - near || x[k] > domain.GetMax(k) + near) return false;
+  }
+  return true;
+}
+
+bool VekSurSurPair::IsOnBorder(int k, double value) const {
+  const double near = resolution / speed[k];
+  return value <= domain.GetMin(k) + near || value >= domain.GetMax(k) - near;
+}
+
+int VekSurSurPair::FindBorder(const double* from, const double* to) const {
+  int k = 0;
+  while (k < 4 && (from[k] != to[k] || (from[k] != domain.GetMin(k) && from[k] != domain.GetMax(k)))) ++k;
+  return k;
+}
+
 double VekSurSurPair::ComputeLength(const double* step) const {
   return std::max(std::hypot(step[0] * speed[0], step[1] * speed[1]),
                   std::hypot(step[2] * speed[2], step[3] * speed[3]));

@@ -48,6 +48,13 @@ class VekSurSurPair {
   VekSurParam CreateParam(int side, const double* x) const;
   // The values of unknown k between which the surface has one formula; the first and the last one bound the domain.
   std::vector<double> FindBreaks(int k) const;
+  // Whether a place lies in the domain, or outside by no more than a length; on one surface, or on both.
+  bool IsInside(int side, const double* x, double allowed) const;
+  bool IsInside(const double* x, double allowed) const { return IsInside(0, x, allowed) && IsInside(1, x, allowed); }
+  // Whether the line on which unknown k has the value is a border, or within the resolution of it.
+  bool IsOnBorder(int k, double value) const;
+  // The unknown that is constant on a border through two places; 4 where there is none.
+  int FindBorder(const double* from, const double* to) const;
   // Whether the line on which unknown k has the value is one point.
   bool IsPole(int k, double value) const { return features[k / 2].IsPoleAt(k % 2, value); }
   // Inside a border that is one point: the value of a line so near that whatever leaves the point crosses it.
