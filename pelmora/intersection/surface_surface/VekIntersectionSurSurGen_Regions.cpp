@@ -8,9 +8,9 @@
 #include "VekCommonNormal.h"
 #include "VekEdgeCurve.h"
 #include "VekFoldedSheets.h"
+#include "VekFollowLine.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
-#include "VekOverlapFollower.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
@@ -330,13 +330,12 @@ void VekIntersectionSurSurGen::StoreSheet(const VekSharedSheet& sheet) {
 bool VekIntersectionSurSurGen::ComputeSharedFlat() {
   const std::optional<VekSharedFlat> shared = VekFindSharedFlat(RequirePair());
   if (!shared) return false;
-  const VekOverlapFollower follower(state_->pair);
   std::vector<VekSurSurResultCurve*> edges;
   std::vector<short> senses;
   const auto follow = [&](const std::vector<VekSharedFlat::Line>& lines) {
     edges.clear(), senses.clear();
     for (const VekSharedFlat::Line& line : lines) {
-      auto curve = follower.Follow(line.k, line.place.data(), line.low, line.high);
+      auto curve = VekFollowLine(state_->pair, line.k, line.place.data(), {line.low, line.high}, CurveOnBorder);
       if (!curve) return false;
       curve->TurnToCircle();
       double start[4], end[4];

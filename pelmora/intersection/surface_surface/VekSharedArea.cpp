@@ -5,11 +5,12 @@
 #include <cmath>
 
 #include "VekFlatCell.h"
+#include "VekFollowLine.h"
 #include "VekMathInterruption.h"
-#include "VekOverlapFollower.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "VekSurfaceCells.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
 VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {
@@ -187,7 +188,6 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start[a.k ^ 1] < b.start[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-  const VekOverlapFollower follower(pair_);
   const auto isOneCorner = [&](const Place& a, const Place& b) {
     const double near = kOneCorner * pair_->resolution;
     return pair_->features[0].IsSamePlace(a.data(), b.data(), near) &&
@@ -200,8 +200,10 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
            isOneCorner(pieces[last].end, pieces[last + 1].start))
       ++last;
     const int along = pieces[i].k ^ 1;
-    const double low = pieces[i].start[along], high = pieces[last].end[along];
-    auto curve = follower.Follow(pieces[i].k, pieces[i].middle.data(), low, high, areContacts);
+    const VekMathInterval range(pieces[i].start[along], pieces[last].end[along]);
+    auto curve =
+        VekFollowLine(pair_, pieces[i].k, pieces[i].middle.data(), range,
+                      areContacts ? VekIntersectionSurSurGen::CurveMarched : VekIntersectionSurSurGen::CurveOnBorder);
     if (curve) curves.push_back(std::move(curve));
     i = last + 1;
   }

@@ -13,6 +13,7 @@
 #include "VekRevolutionSurface.h"
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
+#include "pelmora/framework/VekSurfaceTangentFrame.h"
 
 // From where a surface is computed: of a lens, that may be far from it. The origin for surfaces without a centre.
 static VekMathPoint FindCentre(const VekSurface& basic) {
@@ -96,6 +97,32 @@ double VekSurSurPair::ComputeGapAcross(const double* x) const {
   VekMathVector normal;
   return surface[0]->EvalNormal(CreateParam(0, x), normal) ? std::fabs((EvalPoint(1, x) - EvalPoint(0, x)) * normal)
                                                            : ComputeGap(x);
+}
+
+// Steps by the best combination of both tangents. A place on the surface is reached in a few steps.
+bool VekSurSurPair::Project(int side, double* x) const {
+  constexpr double kExactly = 1e-4;  // in resolutions: shorter steps change nothing
+  const int other = 1 - side;
+  const VekMathPoint goal = EvalPoint(side, x);
+  for (double last = HUGE_VAL, length = 0;; last = length) {
+    double step[4] = {};
+    const VekSurfaceTangentFrame frame(surface[other], CreateParam(other, x));
+    frame.GetParamDirection(goal - EvalPoint(other, x), step + 2 * other);
+    length = ComputeLength(step);
+    if (!std::isfinite(length)) return false;  // in a pole
+    for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
+    if (length < kExactly * resolution || length >= last) return ComputeGap(x) <= resolution;
+  }
+}
+
+bool VekSurSurPair::Move(int side, const double* goal, double* x) const {
+  constexpr int kSteps = 32;
+  const double start[2] = {x[2 * side], x[2 * side + 1]};
+  for (int i = 1; i <= kSteps; ++i) {
+    for (int d = 0; d < 2; ++d) x[2 * side + d] = std::lerp(start[d], goal[d], static_cast<double>(i) / kSteps);
+    if (!Project(side, x)) return false;
+  }
+  return IsInside(1 - side, x, resolution);
 }
 
 // On the shorter way, which may lead across a seam.

@@ -43,6 +43,11 @@ class VekSurSurPair {
     }
     return true;
   }
+  // Moves the place on the other surface to where that one comes nearest; false when it is farther than the resolution.
+  bool Project(int side, double* x) const;
+  // Moves the place on one surface in a straight way to another one, and the place on the other surface with it. False
+  // when the surfaces part on the way.
+  bool Move(int side, const double* goal, double* x) const;
   // Whether the surfaces keep within the resolution on the way between two places where they meet.
   bool KeepsTouching(const double* x, const double* y) const;
   VekSurParam CreateParam(int side, const double* x) const;
