@@ -52,10 +52,8 @@ bool Line::MakeNode(double value, const double* near, VekCurveNode& node) const 
 }
 
 void Line::ExtendOverSurface(double end, Nodes& nodes) const {
-  constexpr int kLeastSteps = 32;     // a gap between two of them is passed over
-  constexpr double kShortest = 1e-4;  // in resolutions
-  const double longest = (end - nodes.back().param) / kLeastSteps,
-               shortest = kShortest * pair_.resolution / pair_.speed[along_];
+  constexpr int kLeastSteps = 32;  // a gap between two of them is passed over
+  const double longest = (end - nodes.back().param) / kLeastSteps, shortest = pair_.exact / pair_.speed[along_];
   double step = longest;
   while (std::fabs(step) > shortest && nodes.back().param != end) {
     const VekCurveNode& last = nodes.back();

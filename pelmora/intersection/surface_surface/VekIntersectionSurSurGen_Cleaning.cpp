@@ -270,9 +270,8 @@ uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
         double x[4];
         other->GetExtremity(isStart, x);
         // CutAtCrossings cuts the borders of surfaces that are one, but not those of approximations.
-        constexpr double kSame = 1e-4;  // in resolutions
         if (other->GetCreatorFlag() != CurveMarched &&
-            (!VekIsInnerBorder(*other.Get()) || pair.ComputeGap(x) <= kSame * pair.resolution))
+            (!VekIsInnerBorder(*other.Get()) || pair.ComputeGap(x) <= pair.exact))
           continue;
         if (border.IsContaining(x) != 2) continue;
         const int k = pair.FindBorder(ends[0], ends[1]);

@@ -45,12 +45,6 @@ bool AreAlike(const VekSurSurPair& pair, const VekRegionPolygon polygons[2]) {
   return (polygons[0].GetArea() > 0) == (polygons[1].GetArea() > 0) || normals[0] * normals[1] < 0;
 }
 
-bool HaveSameEnds(const VekSurSurPair& pair, VekSurSurResultCurve& a, VekSurSurResultCurve& b) {
-  double ends[2][2][4];
-  a.GetExtremities(ends[0][0], ends[0][1]), b.GetExtremities(ends[1][0], ends[1][1]);
-  return pair.IsSamePlace(ends[0][0], ends[1][0]) && pair.IsSamePlace(ends[0][1], ends[1][1]);
-}
-
 // `isOfArea`: on the border of one.
 std::unique_ptr<VekSurSurResultCurve> MakeFoldedCurve(const std::shared_ptr<VekSurSurPair>& pair,
                                                       const VekFoldedSheets::Curve& nodes, bool isOfArea) {
@@ -181,7 +175,7 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
       for (size_t i = 0; i < state_->curves.size(); ++i) {
         if (i == chain[0].curve || i == first.curve) continue;
         chain[1].curve = i;
-        if (HaveSameEnds(pair, *state_->curves[i].Get(), *state_->curves[first.curve].Get()) && isAround()) break;
+        if (finder.HaveSameEnds(i, first.curve) && isAround()) break;
         chain[1] = first;
       }
       if (!isAround()) continue;

@@ -40,6 +40,7 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
       limits{limits[0], limits[1]},
       tolerance(factory->GetToleranceObject()),
       resolution(tolerance.Resolution()),
+      exact(1e-4 * resolution),
       features{{*surfaces[0], limits[0]}, {*surfaces[1], limits[1]}},
       patches{surfaces[0], surfaces[1]} {
   for (int i = 0; i < 2; ++i) {
@@ -101,7 +102,6 @@ double VekSurSurPair::ComputeGapAcross(const double* x) const {
 
 // Steps by the best combination of both tangents. A place on the surface is reached in a few steps.
 bool VekSurSurPair::Project(int side, double* x) const {
-  constexpr double kExactly = 1e-4;  // in resolutions: shorter steps change nothing
   const int other = 1 - side;
   const VekMathPoint goal = EvalPoint(side, x);
   for (double last = HUGE_VAL, length = 0;; last = length) {
@@ -111,7 +111,7 @@ bool VekSurSurPair::Project(int side, double* x) const {
     length = ComputeLength(step);
     if (!std::isfinite(length)) return false;  // in a pole
     for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
-    if (length < kExactly * resolution || length >= last) return ComputeGap(x) <= resolution;
+    if (length < exact || length >= last) return ComputeGap(x) <= resolution;
   }
 }
 

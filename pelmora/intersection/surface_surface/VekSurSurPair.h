@@ -90,6 +90,7 @@ class VekSurSurPair {
   const VekSurLimits limits[2];
   const VekTolerance& tolerance;
   const double resolution;
+  const double exact;  // how exactly places are found: a length far below all that is decided by them
   const VekMathFunctionXY* equations[2][3];
   VekMathIntervalND domain{4};
   double speed[4];  // length in space of one unit of each unknown
