@@ -69,6 +69,8 @@ int VekMaxCurveCurvatureCx2::RunOperator() {
   const VekMathCurvatureFunctionX curvature =
       pcurve_ ? VekMathCurvatureFunctionX(configuration_.Get(), pcurve_, tolerance, orientation_)
               : VekMathCurvatureFunctionX(configuration_.Get(), curve_, tolerance);
+  const VekMathCurvatureFunctionX unsignedCurvature(configuration_.Get(), curve_, tolerance);
+  const VekSearchAttributes every(tolerance, -1);
   const VekEquationSquareNormDerivCrv speed(configuration_.Get(), curve_, tolerance);
   VekMathAttrString brent("BrentMethod"), best(AttrFunctionXAbsoluteExtremum);
   VekSearchAttributes search(tolerance, -1);
@@ -98,6 +100,12 @@ int VekMaxCurveCurvatureCx2::RunOperator() {
     VekMathSetOfPointsND maxima(1);
     MaximizeFunctionX(curvature, piece, maxima, &search.list, configuration_.Get());
     for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) takeAround(arc, maxima[i][0] - shift, from, to);
+    // With a sign, it leaps from side to side, and a search may miss the largest one of a short stretch. All maxima
+    // without sign are on the way.
+    if (pcurve_ && orientation_ != 0) {
+      MaximizeFunctionX(unsignedCurvature, piece, maxima, &every.list, configuration_.Get());
+      for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) takeAround(arc, maxima[i][0] - shift, from, to);
+    }
     // In a cusp the curvature jumps to infinity, and a search for its maxima may miss that.
     MinimizeFunctionX(speed, piece, maxima, &search.list, configuration_.Get());
     for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) takeAround(arc, maxima[i][0] - shift, from, to);

@@ -13,6 +13,7 @@
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEllipse.h"
 #include "VekLine.h"
@@ -297,6 +298,21 @@ TEST(CurveCurvature, TheLargestOneWhereACurveChangesSides) {
       search->Run();
       EXPECT_NEAR(search->GetMaxCurvature(), kLong / (kShort * kShort + rise * rise), 1e-4) << end << " " << side;
     }
+}
+
+// Round curves on a cone turn to one side for a short stretch only. They are the same ones, turned about its axis.
+TEST(CurveCurvature, TheLargestOneOfAShortStretch) {
+  TestModel model;
+  VekSurface* const cone = model.factory->CreateCone(kAxis, 12.2704, 0.662687, -2, 4, 8.93, 47.5);
+  double least = HUGE_VAL, most = 0;
+  for (int i = 0; i < 12; ++i) {
+    const VekPCurve* const round = model.factory->CreatePCircle(15.4413, cone->CreateParam(9 + 0.5 * i, 28.2294), cone);
+    const std::unique_ptr<VekMaxCurveCurvature> search(
+        VekCreateMaxCurveCurvature(model.factory, model.newest, round, round->GetLimits(), -1));
+    search->Run();
+    least = std::min(least, search->GetMaxCurvature()), most = std::max(most, search->GetMaxCurvature());
+  }
+  EXPECT_NEAR(least, most, 1e-6);
 }
 
 TEST(CurveCurvature, TheLargestOneBetweenLimits) {
