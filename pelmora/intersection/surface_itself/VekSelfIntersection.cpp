@@ -5,9 +5,9 @@
 
 #include "VekCuspTips.h"
 #include "VekFoldTest.h"
+#include "VekFollowLine.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
-#include "VekOverlapFollower.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekTolerance.h"
@@ -69,22 +69,22 @@ void VekSelfIntersection::FollowBorder(int unknown, double value, const double* 
   }
   const auto passes = [&](VekSurSurCurveRef& curve) { return curve->IsContaining(place) != 0; };
   if (std::any_of(state_->curves.begin(), state_->curves.end(), passes)) return;
-  const VekOverlapFollower follower(state_->pair);
-  std::unique_ptr<VekSurSurResultCurve> curve = follower.Follow(unknown, place);
+  const VekMathInterval range = pair.domain.GetInterval(unknown ^ 1);
+  std::unique_ptr<VekSurSurResultCurve> curve = VekFollowLine(state_->pair, unknown, place, range, CurveOnBorder);
   if (!curve) {
     StorePointSolution(place, PtBothWays, InitBorderSurface);
     return;
   }
   // A region is bordered by the first place here and by the second one there, so both images of a stretch are needed.
   StoreCurveSolution(curve.release());
-  curve = follower.Follow(unknown ^ 2, Mirrored(place).x);
+  curve = VekFollowLine(state_->pair, unknown ^ 2, Mirrored(place).x, range, CurveOnBorder);
   if (curve) StoreCurveSolution(curve.release());
 }
 
 bool VekSelfIntersection::FindPartner(const VekSurSurResultCurve& border, double* uvrs) const {
   const double goal[2] = {uvrs[0], uvrs[1]};
   const_cast<VekSurSurResultCurve&>(border).GetMiddlePoint(uvrs);
-  return VekOverlapFollower(state_->pair).Move(0, goal, uvrs);
+  return RequirePair().Move(0, goal, uvrs);
 }
 
 void VekSelfIntersection::ComputeConfusedFaces() {
@@ -129,9 +129,16 @@ void VekSelfIntersection::SingleComponentMarching(VekSurSurResultPoint* start, u
   }
   const size_t known = state_->curves.size();
   VekIntersectionSurSurGen::SingleComponentMarching(start, oneWay, singular);
-  for (size_t i = known; i < state_->curves.size(); ++i)
-    if (auto part = VekCutAtCuspTips(RequirePair(), *state_->curves[i]->GetDefinitionPoints()))
+  const VekFoldTest fold(RequirePair());
+  for (size_t i = known; i < state_->curves.size(); ++i) {
+    const VekMathSetOfPointsND& track = *state_->curves[i]->GetDefinitionPoints();
+    // Beside a tip a march may go astray, and follow each place and itself.
+    const int last = track.GetNumberOfPoints() - 1;
+    if (fold.IsTrivial(track[0]) && fold.IsTrivial(track[last / 2]) && fold.IsTrivial(track[last]))
+      state_->curves.erase(state_->curves.begin() + static_cast<std::ptrdiff_t>(i--));
+    else if (auto part = VekCutAtCuspTips(RequirePair(), track))
       state_->curves[i]->SetDefinitionPoints(part.release());
+  }
 }
 
 int VekSelfIntersection::CleanSolutions() {

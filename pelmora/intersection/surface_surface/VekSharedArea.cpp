@@ -5,23 +5,18 @@
 #include <cmath>
 
 #include "VekFlatCell.h"
+#include "VekFollowLine.h"
 #include "VekMathInterruption.h"
-#include "VekOverlapFollower.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "VekSurfaceCells.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
 VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {
   for (int k = 0; k < 4; ++k) {
-    const double low = pair->domain.GetMin(k), high = pair->domain.GetMax(k);
-    std::vector<VekSurLine> all;
-    pair->surface[k / 2]->FindLines(all);
-    lines_[k] = {low, high};
-    for (const VekSurLine& line : all) {
-      const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
-      if (own != 0 && other == 0 && line.c / own > low && line.c / own < high) lines_[k].push_back(line.c / own);
-    }
+    lines_[k] = pair->FindBreaks(k);
+    const double low = lines_[k].front(), high = lines_[k].back();
     // Past half a turn no place is the nearest one. Such shells are divided where hardly anything else ends.
     constexpr double kRound = 0.8;  // of the length: the chord
     double from[4], to[4];
@@ -29,10 +24,8 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
     from[k] = low, to[k] = high;
     const double chord = pair->EvalPoint(k / 2, from).DistanceTo(pair->EvalPoint(k / 2, to));
     isDivided_[k] = lines_[k].size() == 2 && chord < kRound * pair->speed[k] * (high - low);
-    if (isDivided_[k])
-      for (const double share : {0.23, 0.49, 0.76}) lines_[k].push_back(std::lerp(low, high, share));
-    std::sort(lines_[k].begin(), lines_[k].end());
-    lines_[k].erase(std::unique(lines_[k].begin(), lines_[k].end()), lines_[k].end());
+    for (const double share : {0.23, 0.49, 0.76})
+      if (isDivided_[k]) lines_[k].insert(lines_[k].end() - 1, std::lerp(low, high, share));
   }
 }
 
@@ -111,34 +104,35 @@ VekSharedArea::Cells VekSharedArea::GetWhole(Cells cells) const {
   return cells;
 }
 
+bool VekSharedArea::GoBeyond(const VekCommonPart::Side& side, Cells& cells) const {
+  bool isThere = true;
+  for (size_t k = 0; k < 4; ++k) {
+    cells[k] += side.beyond[k];
+    isThere = isThere && cells[k] >= 0 && cells[k] + 1 < std::ssize(lines_[k]);
+  }
+  return isThere;
+}
+
 // Whether the surfaces are far apart somewhere beyond a side, before they come together again.
 bool VekSharedArea::PartClearly(Cells cells, const VekCommonPart::Side& side) {
   constexpr double kClearly = 5;  // times as far as inside
   const double gap = Compare(cells, side.middle).gap;
-  for (;;) {
-    for (size_t k = 0; k < 4; ++k) {
-      cells[k] += side.beyond[k];
-      if (cells[k] < 0 || cells[k] + 1 >= std::ssize(lines_[k])) return false;
-    }
+  while (GoBeyond(side, cells)) {
     const VekCommonPart& part = Compare(cells, side.middle);
-    const bool areOne = AreOne(cells, part);
-    if (areOne || part.gap > kClearly * gap) return !areOne;
+    if (AreOne(cells, part)) return false;
+    if (part.gap > kClearly * gap) return true;
   }
+  return false;
 }
 
 // Goes on to the cells beyond a side on which the surfaces touch.
 void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side) {
-  Cells beyond = cells;
-  bool isThere = true;  // false beyond the end of a surface
-  for (size_t k = 0; k < 4; ++k) {
-    beyond[k] += side.beyond[k];
-    isThere = isThere && beyond[k] >= 0 && beyond[k] + 1 < std::ssize(lines_[k]);
-  }
   const size_t own = static_cast<size_t>(side.k);
   const int way = side.beyond[own];
   Piece piece{side.k, static_cast<size_t>(cells[own] + (way > 0)), side.start, side.middle, side.end, -way};
   const bool areOne = AreOne(cells, part);
-  if (!isThere) {
+  Cells beyond = cells;
+  if (!GoBeyond(side, beyond)) {
     if (areOne) borders_.push_back(piece);
     return;
   }
@@ -194,7 +188,6 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start[a.k ^ 1] < b.start[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-  const VekOverlapFollower follower(pair_);
   const auto isOneCorner = [&](const Place& a, const Place& b) {
     const double near = kOneCorner * pair_->resolution;
     return pair_->features[0].IsSamePlace(a.data(), b.data(), near) &&
@@ -207,8 +200,10 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
            isOneCorner(pieces[last].end, pieces[last + 1].start))
       ++last;
     const int along = pieces[i].k ^ 1;
-    const double low = pieces[i].start[along], high = pieces[last].end[along];
-    auto curve = follower.Follow(pieces[i].k, pieces[i].middle.data(), low, high, areContacts);
+    const VekMathInterval range(pieces[i].start[along], pieces[last].end[along]);
+    auto curve =
+        VekFollowLine(pair_, pieces[i].k, pieces[i].middle.data(), range,
+                      areContacts ? VekIntersectionSurSurGen::CurveMarched : VekIntersectionSurSurGen::CurveOnBorder);
     if (curve) curves.push_back(std::move(curve));
     i = last + 1;
   }

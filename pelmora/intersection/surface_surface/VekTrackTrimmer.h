@@ -1,10 +1,10 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
 #include "VekMathIntervalND.h"
-#include "VekOverlapFollower.h"
 #include "VekRegionPolygon.h"
 
 class VekMathSetOfPointsND;
@@ -52,8 +52,7 @@ class VekTrackTrimmer {
   const VekSurSurPair& pair_;
   const VekMathIntervalND part_;
   const double beside_;
-  const VekOverlapFollower follower_;
+  const std::vector<std::array<VekRegionPolygon, 2>> regions_;
   double margin_[4];                                  // `beside` in the unknowns
-  std::vector<VekRegionPolygon> regions_[2];          // on each surface, with their holes
   std::vector<const VekMathSetOfPointsND*> borders_;  // of regions and holes
 };
