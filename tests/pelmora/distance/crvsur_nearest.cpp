@@ -134,8 +134,7 @@ TEST(CurveSurfaceDistance, TheFarthestPlaceMayLieInAShortArc) {
   }
 }
 
-// One corner of a ramp is farther from a ring than what lies around it, but hardly. The place of the ring between two
-// others tells.
+// One corner of a ramp is farther from a ring than what lies around it, but hardly.
 TEST(CurveSurfaceDistance, AFarthestPlaceMayRiseLittle) {
   TestModel m;
   const VekCurve* const ring = m.factory->CreateCircle(40, VekMathPlane(VekMathPoint(), -kY, kZ));
