@@ -909,7 +909,7 @@ TEST(Contacts, LevelLinesRunAlongBorders) {
       EXPECT_EQ(op->GetNumberOfCurves(), 3);
       double length = 0;
       while (op->NextCurve()) length += GetLength(*op);
-      EXPECT_NEAR(length, 162.185, 0.02);
+      EXPECT_NEAR(length, 162.185, 0.05);  // beside a border the land rises so slowly that rounding moves the line
     }
 }
 
