@@ -105,13 +105,15 @@ Answer& Answer::AddPieces(const std::vector<double>& lengths) {
   return AddSorted(lengths) << "]";
 }
 
-Answer& Answer::AddFeet(std::vector<double> distances) {
+Answer& Answer::AddFeet(std::vector<double> distances, bool areOfCopies) {
   static const double kSame = 0.0001_mm;
   const std::vector<double> all = distances;
   std::sort(distances.begin(), distances.end());
   distances.erase(std::unique(distances.begin(), distances.end(), [](double a, double b) { return b - a < kSame; }),
                   distances.end());
-  AddSorted(distances) << "[";
+  AddSorted(distances);
+  if (areOfCopies && IsLeftOut()) return *this;
+  *this << "[";
   return AddSorted(all) << "]";
 }
 

@@ -78,11 +78,6 @@ void VekConnectComputer::AddLaw(VekLaw* size, VekLaw* mapping) {
   laws_.push_back({spine, std::make_unique<VekSpineLaw>(sides_[spine].GetCurve(), size, mapping)});
 }
 
-#define DebugTracks(what) /*TEMP*/ \
-  if (getenv("TRACKS")) for (const VekBlendTrack& t : tracks_) { \
-    fprintf(stderr, "%s: %d points, diag %d %d codes %d %d |", what, t.points->GetNumberOfPoints(), t.startDiagnostic, t.endDiagnostic, t.startCode, t.endCode); \
-    for (bool e : {false, true}) { for (int c = 0; c < dimension_; ++c) fprintf(stderr, " %.7g", t.GetEnd(e)[c]); const Contacts cs = GetContacts(t.GetEnd(e)); fprintf(stderr, " w=%.3g s=%d |", cs[0].DistanceTo(cs[1]), system_->IsSingularPoint(t.GetEnd(e))); } \
-    fprintf(stderr, "\n"); }
 int VekConnectComputer::Run() {
   SetupRun();
   if (UseExactTrack()) {
@@ -95,7 +90,6 @@ int VekConnectComputer::Run() {
   FollowBorders(starts);
   if (tracks_.empty()) SearchBesideInput(starts);
   if (tracks_.empty()) return 0;
-  DebugTracks("found");
   CutAtTurns();
   OrientTracks();
   FindInit(starts[0]);
@@ -106,7 +100,6 @@ int VekConnectComputer::Run() {
     if (!pointingPoint_ && layout_.HasSurface()) ends.RemoveWithoutWidth(track);
     ends.Straighten(track);
   }
-  DebugTracks("ends");
   LetContactsRest();
   FinishTracks();
   JoinRings();
