@@ -203,7 +203,9 @@ static void TellMeetings(VekIntersectionCrvSur& meeting, const VekCurve& curve, 
     // On a seam of the surface, and where the curve closes, a place counts twice.
     const bool isTwin = std::ranges::any_of(known, [&](const auto& other) { return place.DistanceTo(other) <= kHair; });
     if (isTwin) answer << "[";
-    answer << GetDrawnParam(curve, isClosed && place.DistanceTo(curve.EvalPoint(end)) <= kHair ? start : at)
+    const bool isWhereItCloses = isClosed && place.DistanceTo(curve.EvalPoint(end)) <= kHair;
+    answer << (isWhereItCloses ? std::min(GetDrawnParam(curve, start), GetDrawnParam(curve, end))
+                               : GetDrawnParam(curve, at))
            << (sign == kTangential ? sign : sign * GetSide(surface));
     if (isTwin) answer << "]";
     known.push_back(place);

@@ -36,6 +36,7 @@ const VekFunctionContactSurSur::Sense& VekFunctionContactSurSur::Orient(const Se
   const bool isSure = std::fabs(cosine) >= kUnsure, isTurned = (isSure ? cosine : last_.along * found.along) < 0;
   const int side = isOnCurve && found.side != 0 ? found.side : nearest ? nearest->side : 0;
   last_ = {found.place, isTurned ? -found.along : found.along, side};
+  if (firstSide_ == 0) firstSide_ = side;
   if (!isOnCurve || (nearest && (!isSure || (std::fabs(cosine) >= kAlike && side == nearest->side)))) return last_;
   if (senses_.size() < kMost)
     senses_.push_back(last_);
@@ -86,7 +87,8 @@ void VekFunctionContactSurSur::Eval(const double* x, double* f, VekMathNxNFullMa
   }
   const double half = 0.5 * (form[0] - form[2]), mean = 0.5 * (form[0] + form[2]);
   double angle = 0.5 * std::atan2(form[1], half);  // of the larger eigenvalue
-  if (mean > 0) angle += VekPIBY2;                 // the curve follows the one nearer to 0
+  excess_ = std::copysign(1, mean) * (gap * normals[0]);
+  if (mean > 0) angle += VekPIBY2;  // the curve follows the one nearer to 0
   const VekMathVector turn = normals[0] ^ normals[1];
   constexpr double kFlat = 0.01;
   const Sense& sense = Orient({p[0], e1 * std::cos(angle) + e2 * std::sin(angle),
@@ -95,7 +97,7 @@ void VekFunctionContactSurSur::Eval(const double* x, double* f, VekMathNxNFullMa
                                                                  : -1},
                               gap.Norm() <= pair_.resolution && turn.Norm() * radius_ <= 10 * pair_.tolerance.Epsg());
   const VekMathVector along = sense.along;
-  const double radius = sense.side < 0 ? -radius_ : radius_;
+  const double radius = sense.side * firstSide_ < 0 ? -radius_ : radius_;
   f[2] = isCrossing_ ? 2 * mean * radius_ * radius_ : turn * along * radius;
   if (!J) return;
   if (isCrossing_) return VekMathImplicitSystem::EvalJacobian(x, J);  // it needs third derivatives
@@ -110,6 +112,12 @@ void VekFunctionContactSurSur::Eval(const double* x, double* f, VekMathNxNFullMa
     J->SetCoef(0, k, moved * e1), J->SetCoef(1, k, moved * e2);
     J->SetCoef(2, k, (s == 0 ? turned ^ normals[1] : normals[0] ^ turned) * along * radius);
   }
+}
+
+bool VekFunctionContactSurSur::IsBetweenBranches(const double* x) {
+  double f[3];
+  Eval(x, f);
+  return excess_ < -tolerance_->Epsg();
 }
 
 bool VekFunctionContactSurSur::IsNull(const double*, const double* f, double& norm, const VekMathNxNFullMatrix*) {

@@ -29,6 +29,8 @@ class VekFunctionContactSurSur : public VekMathImplicitSystem {
   // Refuses a step that passes over a dimple, where the surfaces come apart.
   bool ValidateNextPoint(const double* x1, const double* x2, const double* T1, const double* T2) override;
   int IsSingularPoint(const double* x) override;  // only at a pole, where a surface has no normal
+  // Whether the surfaces cross on both sides of a place where they no longer touch.
+  bool IsBetweenBranches(const double* x);
 
  private:
   const VekSurSurPair& pair_;
@@ -47,4 +49,6 @@ class VekFunctionContactSurSur : public VekMathImplicitSystem {
   std::vector<Sense> senses_;
   size_t oldest_ = 0;
   Sense last_{};
+  double excess_ = 0;  // how far apart the surfaces are at the last place; negative if they cross on both sides of it
+  int firstSide_ = 0;  // a march that begins where the surfaces bend alike goes on when they no longer do
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekCommonNormal.h"
 #include "VekCurvesByPlace.h"
 #include "VekFoldTest.h"
@@ -267,6 +268,29 @@ void KeepOneWay(const VekSurSurPair& pair, VekMathSetOfPointsND& track) {
   }
   for (int i = last; i > to; --i) track.RemovePoint(i);
   for (int i = 0; i < from; ++i) track.RemovePoint(0);
+}
+
+// Where a contact splits into two branches, a march goes on between them until they are farther apart than the
+// resolution. Cuts it where the surfaces begin to cross.
+void EndBeforeBranches(const VekSurSurPair& pair, VekFunctionContactSurSur& contact, VekMathSetOfPointsND& marched) {
+  auto& track = dynamic_cast<VekMathSetOfPointsNDWithVectors&>(marched);
+  const auto touchesAt = [&](double position) {
+    double x[4];
+    VekSurSurPair::EvalOnTrack(track, position, x);
+    return pair.system->IsSingularPoint(x) != 0;
+  };
+  for (const bool isLast : {true, false}) {
+    const int last = track.GetNumberOfPoints() - 1, end = isLast ? last : 0, inwards = isLast ? -1 : 1;
+    int inside = end;
+    if (!contact.IsBetweenBranches(track[end])) continue;
+    while (inside >= 0 && inside <= last && !touchesAt(inside)) inside += inwards;
+    if (inside == end || inside < 0 || inside > last) continue;
+    double x[4], along[4];
+    VekSurSurPair::EvalOnTrack(track, VekBisect(inside, inside - inwards, touchesAt).inside, x);
+    track.GetVector(inside, along);
+    for (int i = inside; i != end; i -= inwards) track.RemovePoint(isLast ? track.GetNumberOfPoints() - 1 : 0);
+    track.InsertPointWithVector(x, along, isLast ? track.GetNumberOfPoints() : 0);
+  }
 }
 
 // As March, but curves that pass through poles end there. Where surfaces touch, a pole is left out at once, because the
@@ -748,10 +772,11 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   MarchAttributes attributes(pair, singular ? kSagBesideContacts : kSag);
   if (oneWay) attributes.SetOneWay();
   // A march is lost where the surfaces lie on each other, or touch along a border: the curve ends there. From given
-  // starts, only whole curves count. A surface that lies on itself has two images of each border.
+  // starts, only whole curves count; from starts inside, others do if there is no whole one. A surface that lies on
+  // itself has two images of each border.
   const bool mayStray = !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1],
-             mayEndThere = start->_InitType != InitDefault,
-             keepsIncomplete = state_->keepsIncomplete || (mayStray && mayEndThere);
+             mayEndThere = start->_InitType != InitDefault, isInside = start->_InitType == InitLoop,
+             keepsIncomplete = state_->keepsIncomplete || (mayStray && mayEndThere && !isInside);
   if (keepsIncomplete) attributes.SetIncomplete();
   // Not across creases: what lies beyond one has its own start beside it.
   const VekMathIntervalND part = pair.GetSmoothPart(x);
@@ -796,6 +821,8 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
   if (!isCrossing)
     if (auto line = MakeStraightContact(pair, part, x, tangent)) tracks.push_back(std::move(line));
   if (tracks.empty()) tracks = MarchToPoles(pair, *system, part, x, tangent, attributes.list);
+  if (!isCrossing)
+    for (auto& track : tracks) EndBeforeBranches(pair, *system, *track);
   // Beside a region surfaces touch, too.
   if (!tracks.empty() && !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1]) {
     tracks = VekTrackTrimmer(*state_, part, kBesideRegion).Trim(tracks);

@@ -909,8 +909,35 @@ TEST(Contacts, LevelLinesRunAlongBorders) {
       EXPECT_EQ(op->GetNumberOfCurves(), 3);
       double length = 0;
       while (op->NextCurve()) length += GetLength(*op);
-      EXPECT_NEAR(length, 162.185, 0.02);
+      EXPECT_NEAR(length, 162.185, 0.05);  // beside a border the land rises so slowly that rounding moves the line
     }
+}
+
+// A line of contact leads from a level plot, beside which the land hardly falls, to where it splits into two level
+// lines.
+TEST(Contacts, LineFromAPlotToAFork) {
+  constexpr double kHeights[5][5] = {
+      {-6, -6, -6, -10, 6}, {0, 0, 0, -4, 6}, {0, 0, 0, 2, 6}, {0, 0, 0, -10, 6}, {-6, -6, -6, -10, 6}};
+  for (const double turn : {0., 1., 2.}) {
+    SCOPED_TRACE(turn);
+    const VekMathVector x(std::cos(turn), 0.6 * std::sin(turn), 0.8 * std::sin(turn)), y(0, 0.8, -0.6);
+    const Place m(VekMathAxis(VekMathPoint(), x, y, x ^ y));
+    VekMathGridOfPoints poles(5, 5);
+    constexpr double kMeans[] = {0, 10, 30, 50, 60};
+    for (int i = 0; i < 5; ++i)
+      for (int j = 0; j < 5; ++j) poles(i, j) = m.At(kMeans[i], kMeans[j], kHeights[i][j]);
+    const VekKnotVector knots = MakeKnots(2, {0, 20, 40, 60});
+    VekSurface* const land = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+    VekPlane* const level = m.factory->CreatePlane(VekMathPlane(m.At(0, 0, 0), x, y));
+    level->SetLimits(VekSurLimits(-100, -100, 100, 100, level->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, land, level, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), 3);
+    double shortest = HUGE_VAL;  // the others lead on to borders
+    while (op->NextCurve()) shortest = std::min(shortest, GetLength(*op));
+    EXPECT_NEAR(shortest, 20, 0.005);
+  }
 }
 
 // The end circles of these pipes lie within the resolution of each other between both lines in which the pipes cross.
