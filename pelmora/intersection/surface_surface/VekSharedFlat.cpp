@@ -60,7 +60,7 @@ class DividedPlane {
   bool FitShape(const std::vector<VekFlat>& places, VekFlatCurve& shape) const;
   bool GoesOn(const std::vector<VekFlat>& places, const VekFlatCurve& shape, std::vector<double>& ws) const;
   double FindUnknown(const Border& border, double w) const;
-  size_t FindCorner(VekFlat place);
+  size_t FindCorner(VekFlat place) { return VekFindCorner(place, near_, corners_); }
   void AddStretch(const Stretch& stretch);
   bool Holds(int side, VekFlat place) const;
   VekFlat EvalMiddle(const Edge& edge) const;
@@ -150,12 +150,10 @@ bool DividedPlane::FitShape(const std::vector<VekFlat>& places, VekFlatCurve& sh
 bool DividedPlane::GoesOn(const std::vector<VekFlat>& places, const VekFlatCurve& shape,
                           std::vector<double>& ws) const {
   for (const VekFlat place : places) {
-    bool unused;
     VekFlatCurve here = shape;
     here.low = here.high = ws.empty() ? 0 : ws.back();
     const double w = here.Locate(place);
-    if (Norm(here.Project(place, 0, &unused) - place) > kExact * pair_.resolution || (!ws.empty() && w <= ws.back()))
-      return false;
+    if (here.DistanceTo(place) > kExact * pair_.resolution || (!ws.empty() && w <= ws.back())) return false;
     ws.push_back(w);
   }
   return true;
@@ -234,14 +232,6 @@ double DividedPlane::FindUnknown(const Border& border, double w) const {
   return at;
 }
 
-size_t DividedPlane::FindCorner(VekFlat place) {
-  const auto known =
-      std::find_if(corners_.begin(), corners_.end(), [&](VekFlat p) { return Norm(p - place) <= near_; });
-  if (known != corners_.end()) return static_cast<size_t>(known - corners_.begin());
-  corners_.push_back(place);
-  return corners_.size() - 1;
-}
-
 VekFlat DividedPlane::EvalMiddle(const Edge& edge) const {
   const Stretch& first = edge.stretches[0];
   return borders_[first.border].shape.Eval(0.5 * (first.start + first.end));
@@ -249,10 +239,8 @@ VekFlat DividedPlane::EvalMiddle(const Edge& edge) const {
 
 double DividedPlane::ComputeWidth(const Edge& edge) const {
   double width = 0;
-  bool unused;
   for (const Stretch& stretch : edge.stretches)
-    width =
-        std::max(width, Norm(borders_[stretch.border].shape.Project(EvalMiddle(edge), 0, &unused) - EvalMiddle(edge)));
+    width = std::max(width, borders_[stretch.border].shape.DistanceTo(EvalMiddle(edge)));
   return width;
 }
 
@@ -301,15 +289,11 @@ void DividedPlane::FindEdges() {
       VekFindFlatMeetings(a, b, pair_.resolution, met);
       // Borders that stay within a resolution of each other between two crossings only touch.
       if (met.size() == 2 && Norm(met[0] - met[1]) < std::max(a.radius, b.radius)) {
-        bool unused;
-        const VekFlat middle = a.Project((met[0] + met[1]) * 0.5, 0, &unused);
-        if (Norm(b.Project(middle, 0, &unused) - middle) <= pair_.resolution) met = {middle};
+        const VekFlat middle = a.Project((met[0] + met[1]) * 0.5);
+        if (b.DistanceTo(middle) <= pair_.resolution) met = {middle};
       }
-      std::erase_if(met, [&](VekFlat place) {
-        bool isOnFirst, isOnOther;
-        a.Project(place, pair_.resolution, &isOnFirst), b.Project(place, pair_.resolution, &isOnOther);
-        return !isOnFirst || !isOnOther;
-      });
+      std::erase_if(
+          met, [&](VekFlat place) { return !a.Holds(place, pair_.resolution) || !b.Holds(place, pair_.resolution); });
       VekAddFlatEnds(a, b, near_, {}, met), VekAddFlatEnds(b, a, near_, {}, met);
       for (const VekFlat place : met) {
         const double first = std::clamp(a.Locate(place), a.low, a.high),
