@@ -8,7 +8,6 @@
 #include "VekFollowLine.h"
 #include "VekMathInterruption.h"
 #include "VekSurSurPair.h"
-#include "VekSurface.h"
 #include "VekSurfaceCells.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"

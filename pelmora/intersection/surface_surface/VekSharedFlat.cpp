@@ -4,10 +4,10 @@
 #include <cmath>
 #include <limits>
 
+#include "VekBisect.h"
 #include "VekFaceLoops.h"
 #include "VekFlatCell.h"
 #include "VekFlatCurve.h"
-#include "VekMathConstants.h"
 #include "VekMathVector.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
@@ -205,31 +205,14 @@ bool DividedPlane::FindBorders() {
 double DividedPlane::FindUnknown(const Border& border, double w) const {
   const auto& nodes = border.nodes;
   if (w <= nodes.front()[1]) return nodes.front()[0];
-  if (w >= nodes.back()[1]) return nodes.back()[0];
   const auto after = std::find_if(nodes.begin(), nodes.end(), [&](const auto& node) { return node[1] >= w; });
-  double low = (*(after - 1))[0], high = (*after)[0], atLow = (*(after - 1))[1] - w, atHigh = (*after)[1] - w;
-  if (atHigh == 0) return high;
+  if (after == nodes.end()) return nodes.back()[0];
+  const auto [high, atHigh] = *after;
+  if (atHigh == w) return high;
   VekFlatCurve here = border.shape;
   here.low = here.high = w;
-  // By secants that halve the weight of an end that stays.
-  constexpr int kSteps = 60;
-  const double exact = 1e-12 * (1 + std::fabs(w));
-  double at = low;
-  for (int n = 0, last = 0; n < kSteps; ++n) {
-    at = low - atLow * (high - low) / (atHigh - atLow);
-    const double off = here.Locate(EvalOnBorder(border.k, border.value, at)) - w;
-    if (std::fabs(off) <= exact || high - low <= 1e-15 * std::fabs(high)) break;
-    if (off < 0) {
-      low = at, atLow = off;
-      if (last < 0) atHigh *= 0.5;
-      last = -1;
-    } else {
-      high = at, atHigh = off;
-      if (last > 0) atLow *= 0.5;
-      last = 1;
-    }
-  }
-  return at;
+  const auto isBefore = [&](double at) { return here.Locate(EvalOnBorder(border.k, border.value, at)) < w; };
+  return VekBisect<40>((*(after - 1))[0], high, isBefore).inside;
 }
 
 VekFlat DividedPlane::EvalMiddle(const Edge& edge) const {
