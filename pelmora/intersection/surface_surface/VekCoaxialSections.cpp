@@ -161,9 +161,7 @@ std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pa
     std::vector<VekFlat> met;
     if (!VekFindFlatMeetings(*first, other, pair.resolution, met)) return std::nullopt;
     std::erase_if(met, [&](VekFlat place) {
-      bool isOnFirst, isOnOther;
-      first->Project(place, pair.resolution, &isOnFirst), other.Project(place, pair.resolution, &isOnOther);
-      return !isOnFirst || !isOnOther;
+      return !first->Holds(place, pair.resolution) || !other.Holds(place, pair.resolution);
     });
     // Beyond the axis they are the same places.
     std::vector<VekFlat> known = met;

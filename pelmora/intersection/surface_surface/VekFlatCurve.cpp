@@ -11,11 +11,10 @@ double VekFlatCurve::Locate(VekFlat place) const {
   return w + Vek2PI * std::round((0.5 * (low + high) - w) / Vek2PI);
 }
 
-VekFlat VekFlatCurve::Project(VekFlat place, double near, bool* isInside) const {
+bool VekFlatCurve::Holds(VekFlat place, double near) const {
   const double w = Locate(place);
   if (radius > 0) near /= radius;
-  *isInside = w >= low - near && w <= high + near;
-  return Eval(w);
+  return w >= low - near && w <= high + near;
 }
 
 bool VekFindFlatMeetings(const VekFlatCurve& a, const VekFlatCurve& b, double resolution,
@@ -27,9 +26,7 @@ bool VekFindFlatMeetings(const VekFlatCurve& a, const VekFlatCurve& b, double re
       places.push_back(a.origin + a.way * (Cross(b.origin - a.origin, b.way) / sine));
       return true;
     }
-    bool unused;
-    const auto measure = [&](double w) { return Norm(a.Eval(w) - b.Project(a.Eval(w), 0, &unused)); };
-    return std::min(measure(a.low), measure(a.high)) > 2 * resolution;
+    return std::min(b.DistanceTo(a.Eval(a.low)), b.DistanceTo(a.Eval(a.high))) > 2 * resolution;
   }
   if (a.radius == 0) return VekFindFlatMeetings(b, a, resolution, places);
   // The vector from the centre of the first circle to the common chord, and where both touch.
@@ -67,13 +64,11 @@ bool VekFindFlatMeetings(const VekFlatCurve& a, const VekFlatCurve& b, double re
 void VekAddFlatEnds(const VekFlatCurve& a, const VekFlatCurve& b, double resolution, const std::vector<VekFlat>& known,
                     std::vector<VekFlat>& places) {
   for (const double w : {a.low, a.high}) {
-    bool isInside;
-    const VekFlat end = a.Eval(w), foot = b.Project(end, resolution, &isInside);
-    if (!isInside || Norm(foot - end) > resolution) continue;
+    const VekFlat end = a.Eval(w);
+    if (!b.Holds(end, resolution) || b.DistanceTo(end) > resolution) continue;
     const bool isKnown = std::any_of(known.begin(), known.end(), [&](VekFlat place) {
-      const VekFlat middle = a.Project((place + end) * 0.5, 0, &isInside);
-      return Norm(b.Project(middle, 0, &isInside) - middle) <= resolution;
+      return b.DistanceTo(a.Project((place + end) * 0.5)) <= resolution;
     });
-    if (!isKnown) places.push_back((end + foot) * 0.5);
+    if (!isKnown) places.push_back((end + b.Project(end)) * 0.5);
   }
 }

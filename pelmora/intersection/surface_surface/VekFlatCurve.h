@@ -6,6 +6,8 @@
 // A place or way in a plane.
 struct VekFlat {
   double x, y;
+
+  double DistanceTo(VekFlat other) const { return std::hypot(x - other.x, y - other.y); }
 };
 inline VekFlat operator+(VekFlat a, VekFlat b) { return {a.x + b.x, a.y + b.y}; }
 inline VekFlat operator-(VekFlat a, VekFlat b) { return {a.x - b.x, a.y - b.y}; }
@@ -25,8 +27,9 @@ struct VekFlatCurve {
   }
   // Where the nearest place is, without the limits; on a circle the turn nearest to their middle.
   double Locate(VekFlat place) const;
-  // The nearest place, without its limits, and whether that lies within them.
-  VekFlat Project(VekFlat place, double near, bool* isInside) const;
+  VekFlat Project(VekFlat place) const { return Eval(Locate(place)); }  // the same place
+  double DistanceTo(VekFlat place) const { return place.DistanceTo(Project(place)); }
+  bool Holds(VekFlat place, double near) const;  // whether it lies within the limits, or that near to them
 };
 
 // Adds where both meet, without their limits; false where they are nearly one. Two places that are one within the

@@ -85,9 +85,9 @@ bool RunsOn(VekSurSurResultCurve& curve, VekSurSurResultCurve& other) {
   return true;
 }
 
-// Whether a place lies just beside a border of one surface that lies on the other one. `mayPart`: it may lie
+// Whether a place lies just beside a border of one surface that lies on the other one. Places of a curve may lie
 // farther off, as long as the surfaces touch all the way to the border: the larger their radii, the later they part.
-bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultCurve& curve, bool mayPart = false) {
+bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultCurve& curve, bool isOfCurve = false) {
   if (curve.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder) return false;
   double ends[2][4];
   curve.GetExtremities(ends[0], ends[1]);
@@ -100,7 +100,7 @@ bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultC
         along > std::max(ends[0][k ^ 1], ends[1][k ^ 1]) + slack)
       continue;
     if (away <= kBesideContact * pair.resolution) return true;
-    if (!mayPart || away > kBesideRegion * pair.resolution) continue;
+    if (!isOfCurve || away > kBesideRegion * pair.resolution) continue;
     double foot[4];
     std::copy_n(x, 4, foot);
     foot[k] = ends[0][k];

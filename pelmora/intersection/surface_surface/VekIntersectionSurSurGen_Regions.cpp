@@ -10,7 +10,6 @@
 #include "VekFoldedSheets.h"
 #include "VekFollowLine.h"
 #include "VekGeoFactory.h"
-#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"

@@ -8,7 +8,6 @@
 #include "VekFollowLine.h"
 #include "VekMathInterruption.h"
 #include "VekSurSurPair.h"
-#include "VekSurface.h"
 #include "VekSurfaceCells.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
@@ -17,14 +16,14 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
   for (int k = 0; k < 4; ++k) {
     lines_[k] = pair->FindBreaks(k);
     const double low = lines_[k].front(), high = lines_[k].back();
-    // Past half a turn no place is the nearest one. Such shells are divided where hardly anything else ends.
+    // Past half a turn no place is the nearest one. Such shells are divided into quarters.
     constexpr double kRound = 0.8;  // of the length: the chord
     double from[4], to[4];
     for (int i = 0; i < 4; ++i) from[i] = to[i] = pair->domain.GetInterval(i).Middle();
     from[k] = low, to[k] = high;
     const double chord = pair->EvalPoint(k / 2, from).DistanceTo(pair->EvalPoint(k / 2, to));
     isDivided_[k] = lines_[k].size() == 2 && chord < kRound * pair->speed[k] * (high - low);
-    for (const double share : {0.23, 0.49, 0.76})
+    for (const double share : {0.25, 0.5, 0.75})
       if (isDivided_[k]) lines_[k].insert(lines_[k].end() - 1, std::lerp(low, high, share));
   }
 }

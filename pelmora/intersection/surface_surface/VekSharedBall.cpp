@@ -90,7 +90,7 @@ class DividedBall {
     bool HasSeam(size_t edge) const { return std::ranges::count(uses, edge, &VekSharedBall::Use::edge) > 1; }
   };
 
-  size_t FindCorner(const VekMathPoint& place);
+  size_t FindCorner(const VekMathPoint& place) { return VekFindCorner(place, near_, corners_); }
   void AddEdge(const VekSharedBall::Edge& edge);
   double FindDirection(const VekMathPoint& corner, const VekMathPoint& beside) const;
   std::vector<size_t> FindComponents() const;
@@ -105,14 +105,6 @@ class DividedBall {
   std::vector<VekMathPoint> corners_, touches_;
   std::vector<Loop> loops_;
 };
-
-size_t DividedBall::FindCorner(const VekMathPoint& place) {
-  const auto known = std::find_if(corners_.begin(), corners_.end(),
-                                  [&](const VekMathPoint& p) { return p.DistanceTo(place) <= near_; });
-  if (known != corners_.end()) return static_cast<size_t>(known - corners_.begin());
-  corners_.push_back(place);
-  return corners_.size() - 1;
-}
 
 // An edge is a stretch of a border of one part that lies inside the other one.
 bool DividedBall::FindEdges() {

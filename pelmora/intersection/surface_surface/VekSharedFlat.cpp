@@ -4,10 +4,10 @@
 #include <cmath>
 #include <limits>
 
+#include "VekBisect.h"
 #include "VekFaceLoops.h"
 #include "VekFlatCell.h"
 #include "VekFlatCurve.h"
-#include "VekMathConstants.h"
 #include "VekMathVector.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
@@ -60,7 +60,7 @@ class DividedPlane {
   bool FitShape(const std::vector<VekFlat>& places, VekFlatCurve& shape) const;
   bool GoesOn(const std::vector<VekFlat>& places, const VekFlatCurve& shape, std::vector<double>& ws) const;
   double FindUnknown(const Border& border, double w) const;
-  size_t FindCorner(VekFlat place);
+  size_t FindCorner(VekFlat place) { return VekFindCorner(place, near_, corners_); }
   void AddStretch(const Stretch& stretch);
   bool Holds(int side, VekFlat place) const;
   VekFlat EvalMiddle(const Edge& edge) const;
@@ -150,12 +150,10 @@ bool DividedPlane::FitShape(const std::vector<VekFlat>& places, VekFlatCurve& sh
 bool DividedPlane::GoesOn(const std::vector<VekFlat>& places, const VekFlatCurve& shape,
                           std::vector<double>& ws) const {
   for (const VekFlat place : places) {
-    bool unused;
     VekFlatCurve here = shape;
     here.low = here.high = ws.empty() ? 0 : ws.back();
     const double w = here.Locate(place);
-    if (Norm(here.Project(place, 0, &unused) - place) > kExact * pair_.resolution || (!ws.empty() && w <= ws.back()))
-      return false;
+    if (here.DistanceTo(place) > kExact * pair_.resolution || (!ws.empty() && w <= ws.back())) return false;
     ws.push_back(w);
   }
   return true;
@@ -207,39 +205,14 @@ bool DividedPlane::FindBorders() {
 double DividedPlane::FindUnknown(const Border& border, double w) const {
   const auto& nodes = border.nodes;
   if (w <= nodes.front()[1]) return nodes.front()[0];
-  if (w >= nodes.back()[1]) return nodes.back()[0];
   const auto after = std::find_if(nodes.begin(), nodes.end(), [&](const auto& node) { return node[1] >= w; });
-  double low = (*(after - 1))[0], high = (*after)[0], atLow = (*(after - 1))[1] - w, atHigh = (*after)[1] - w;
-  if (atHigh == 0) return high;
+  if (after == nodes.end()) return nodes.back()[0];
+  const auto [high, atHigh] = *after;
+  if (atHigh == w) return high;
   VekFlatCurve here = border.shape;
   here.low = here.high = w;
-  // By secants that halve the weight of an end that stays.
-  constexpr int kSteps = 60;
-  const double exact = 1e-12 * (1 + std::fabs(w));
-  double at = low;
-  for (int n = 0, last = 0; n < kSteps; ++n) {
-    at = low - atLow * (high - low) / (atHigh - atLow);
-    const double off = here.Locate(EvalOnBorder(border.k, border.value, at)) - w;
-    if (std::fabs(off) <= exact || high - low <= 1e-15 * std::fabs(high)) break;
-    if (off < 0) {
-      low = at, atLow = off;
-      if (last < 0) atHigh *= 0.5;
-      last = -1;
-    } else {
-      high = at, atHigh = off;
-      if (last > 0) atLow *= 0.5;
-      last = 1;
-    }
-  }
-  return at;
-}
-
-size_t DividedPlane::FindCorner(VekFlat place) {
-  const auto known =
-      std::find_if(corners_.begin(), corners_.end(), [&](VekFlat p) { return Norm(p - place) <= near_; });
-  if (known != corners_.end()) return static_cast<size_t>(known - corners_.begin());
-  corners_.push_back(place);
-  return corners_.size() - 1;
+  const auto isBefore = [&](double at) { return here.Locate(EvalOnBorder(border.k, border.value, at)) < w; };
+  return VekBisect<40>((*(after - 1))[0], high, isBefore).inside;
 }
 
 VekFlat DividedPlane::EvalMiddle(const Edge& edge) const {
@@ -249,10 +222,8 @@ VekFlat DividedPlane::EvalMiddle(const Edge& edge) const {
 
 double DividedPlane::ComputeWidth(const Edge& edge) const {
   double width = 0;
-  bool unused;
   for (const Stretch& stretch : edge.stretches)
-    width =
-        std::max(width, Norm(borders_[stretch.border].shape.Project(EvalMiddle(edge), 0, &unused) - EvalMiddle(edge)));
+    width = std::max(width, borders_[stretch.border].shape.DistanceTo(EvalMiddle(edge)));
   return width;
 }
 
@@ -301,15 +272,11 @@ void DividedPlane::FindEdges() {
       VekFindFlatMeetings(a, b, pair_.resolution, met);
       // Borders that stay within a resolution of each other between two crossings only touch.
       if (met.size() == 2 && Norm(met[0] - met[1]) < std::max(a.radius, b.radius)) {
-        bool unused;
-        const VekFlat middle = a.Project((met[0] + met[1]) * 0.5, 0, &unused);
-        if (Norm(b.Project(middle, 0, &unused) - middle) <= pair_.resolution) met = {middle};
+        const VekFlat middle = a.Project((met[0] + met[1]) * 0.5);
+        if (b.DistanceTo(middle) <= pair_.resolution) met = {middle};
       }
-      std::erase_if(met, [&](VekFlat place) {
-        bool isOnFirst, isOnOther;
-        a.Project(place, pair_.resolution, &isOnFirst), b.Project(place, pair_.resolution, &isOnOther);
-        return !isOnFirst || !isOnOther;
-      });
+      std::erase_if(
+          met, [&](VekFlat place) { return !a.Holds(place, pair_.resolution) || !b.Holds(place, pair_.resolution); });
       VekAddFlatEnds(a, b, near_, {}, met), VekAddFlatEnds(b, a, near_, {}, met);
       for (const VekFlat place : met) {
         const double first = std::clamp(a.Locate(place), a.low, a.high),

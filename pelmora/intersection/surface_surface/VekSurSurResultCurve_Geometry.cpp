@@ -437,20 +437,6 @@ class ArcMaker {
   double ownGap_ = 0;                 // between the surfaces, along a contact
 };
 
-// One arc from end to end.
-void MakeStraightArc(const double ends[2][4], std::unique_ptr<VekMathSetOfPointsND> sets[4]) {
-  double chord[4], length = 0;
-  for (int k = 0; k < 4; ++k) chord[k] = ends[1][k] - ends[0][k], length += chord[k] * chord[k];
-  length = std::sqrt(length);
-  for (double& value : chord) value /= length;
-  constexpr double kNoBend[4] = {};
-  for (int i = 0; i < 4; ++i) sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, 2);
-  for (const int end : {0, 1}) {
-    const double param = end * length;
-    sets[0]->AddPoint(&param), sets[1]->AddPoint(ends[end]), sets[2]->AddPoint(chord), sets[3]->AddPoint(kNoBend);
-  }
-}
-
 }  // namespace
 
 void VekSurSurResultCurve::RemoveData() {
@@ -632,12 +618,6 @@ bool VekSurSurResultCurve::GetCircle(int& side, double centre[2], double& radius
 
 bool VekSurSurResultCurve::ComputeConstructionData() {
   if (data_[0] || IsPLinePLine() || IsPLinePCircle()) return true;
-  if (isLine_ && track_) {
-    double ends[2][4];
-    GetExtremities(ends[0], ends[1]);
-    MakeStraightArc(ends, data_);
-    return true;
-  }
   const auto* const track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
   if (!track) {
     VekOzmnull();

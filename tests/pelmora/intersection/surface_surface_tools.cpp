@@ -13,6 +13,7 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekFollowLine.h"
 #include "VekIntCurve.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
@@ -455,6 +456,29 @@ TEST(SurfaceSurfaceTools, GivenArcsThatAreStraightBecomeLines) {
     curve.SetConstructionDataAndTest(sets[0], sets[1], sets[2], sets[3], isTested);
     EXPECT_EQ(curve.GetPCurve(1, 0)->IsATypeOf(VekPLine::kType) != 0, isTested);
   }
+}
+
+// A floor and one with a ridge across it, that is narrow but no narrower than a twentieth of the floor.
+TEST(SurfaceSurfaceTools, AWayAlongTwoSurfacesEndsWhereTheyPart) {
+  const TestModel m;
+  const auto makeFloor = [&](double height) {
+    constexpr double kPlaces[] = {0, 50.3, 53.1, 55.9, 100};
+    VekMathGridOfPoints poles(5, 2);
+    for (int i = 0; i < 5; ++i)
+      for (const int j : {0, 1}) poles(i, j) = VekMathPoint(kPlaces[i], 100 * j, i == 2 ? height : 0);
+    return m.factory->CreateNurbsSurface(MakeKnots(1, {kPlaces, kPlaces + 5}), MakeKnots(1, {0, 100}), 0, poles,
+                                         nullptr);
+  };
+  VekSurface* const floors[] = {makeFloor(0), makeFloor(1)};
+  const VekSurLimits limits[] = {floors[0]->GetLimits(), floors[1]->GetLimits()};
+  const auto pair = std::make_shared<VekSurSurPair>(m.factory, m.newest, floors, limits);
+  double x[] = {0, 50, 0, 50}, ends[2][4];
+  constexpr double kGoal[] = {100, 50};
+  const auto line = VekFollowLine(pair, 1, x, {0, 100}, VekIntersectionSurSurGen::CurveMarched);
+  ASSERT_TRUE(line);
+  line->GetExtremities(ends[0], ends[1]);
+  EXPECT_NEAR(ends[1][0], 50.3, 0.01);
+  EXPECT_FALSE(pair->Move(0, kGoal, x));
 }
 
 // Two knots that should be one leave a patch without width. Halved across again and again, it would keep searches busy
