@@ -69,7 +69,6 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
   answer << blend.Run();
   // Copies that are off by a hair pass each other there.
   if (Description::Get().Has("nurbs") && DoBranchesCross(blend) && answer.IsLeftOut()) return;
-  answer << "[" << blend.GetNumberOfResults() << "]";
   for (blend.Beginning(); blend.Next();) {
     VekConnectPieceCx2& piece = *blend.GetPiece();
     const int along = piece.GetGuide(0) ? 0 : 1;  // the other contact may be a point
@@ -105,6 +104,7 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
   if ((Description::Get().Has("seam") || Description::Get().Has("nurbs")) &&
       std::count(kinds.begin(), kinds.end(), "null") && answer.IsLeftOut())
     return;
+  answer << "[" << blend.GetNumberOfResults() << "]";
   answer.AddPieces(lengths[0]).AddPieces(lengths[1]) << "[";
   for (const std::string& kind : kinds) answer << kind.c_str();
   answer << closed;
