@@ -30,6 +30,11 @@
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
+#define DBGT(name) if (getenv("DBGT")) { fprintf(stderr, "-- %s\n", name); for (VekBlendTrack& t : tracks_) { \
+  const int n = t.points->GetNumberOfPoints(); fprintf(stderr, "track %d pts start %d/%d end %d/%d:", n, t.startDiagnostic, t.startCode, t.endDiagnostic, t.endCode); \
+  for (int k : {0, n - 1}) { fprintf(stderr, " ("); for (int c = 0; c < dimension_; ++c) fprintf(stderr, " %.5f", (*t.points)[k][c]); fprintf(stderr, ")"); } fprintf(stderr, "\n"); } }
+#include <cstdio>
+#include <cstdlib>
 // A march ends at this distance from a corner of a spine, or of a law. In small lengths.
 constexpr double kBesideCorner = 0.1;
 
@@ -89,6 +94,9 @@ int VekConnectComputer::Run() {
   FindTracks(starts);
   FollowBorders(starts);
   if (tracks_.empty()) SearchBesideInput(starts);
+  if (getenv("DBGT")) { fprintf(stderr, "domain"); for (int c = 0; c < dimension_; ++c) fprintf(stderr, " %.5f..%.5f", domain_.GetMin(c), domain_.GetMax(c)); fprintf(stderr, "\n");
+   for (int k = 0; k < starts.GetNumberOfPoints(); ++k) { fprintf(stderr, "start"); for (int c = 0; c < dimension_; ++c) fprintf(stderr, " %.5f", starts[k][c]); fprintf(stderr, "\n"); } }
+  DBGT("found")
   if (tracks_.empty()) return 0;
   CutAtTurns();
   OrientTracks();
@@ -100,10 +108,20 @@ int VekConnectComputer::Run() {
     if (!pointingPoint_ && layout_.HasSurface()) ends.RemoveWithoutWidth(track);
     ends.Straighten(track);
   }
+  DBGT("before rest")
   LetContactsRest();
   FinishTracks();
   JoinRings();
   InsertBoundaryCrossings();
+  DBGT("end")
+  if (const char* at = getenv("AT")) {
+    double x[5], f[5]; sscanf(at, "%lf %lf %lf %lf %lf", x, x + 1, x + 2, x + 3, x + 4);
+    system_->Eval(x, f); VekMathVector a = sides_.EvalPoint(0, x), b = sides_.EvalPoint(1, x), n = sides_[0].EvalNormalToBlend(x), m = sides_[1].EvalNormalToBlend(x + 2), c = sides_.EvalPoint(2, x);
+    fprintf(stderr, "f %.3g %.3g %.3g %.3g a %.6f %.6f %.6f b %.6f %.6f %.6f n %.6f %.6f %.6f m %.6f %.6f %.6f spine %.6f %.6f %.6f size %.6f\n", f[0], f[1], f[2], f[3], a.GetX(), a.GetY(), a.GetZ(), b.GetX(), b.GetY(), b.GetZ(), n.GetX(), n.GetY(), n.GetZ(), m.GetX(), m.GetY(), m.GetZ(), c.GetX(), c.GetY(), c.GetZ(), 0.);
+  }
+  if (getenv("DBGP")) for (VekBlendTrack& t : tracks_) for (int k = 0; k < t.points->GetNumberOfPoints(); ++k) {
+    double x[10], v[10]; t.points->GetPointWithVector(k, x, v); double f[10]; system_->Eval(x, f); double e = 0; for (int c = 0; c + 1 < dimension_; ++c) e = std::max(e, std::fabs(f[c]));
+    fprintf(stderr, "p %d:", k); for (int c = 0; c < dimension_; ++c) fprintf(stderr, " %.5f", x[c]); fprintf(stderr, " |"); for (int c = 0; c < dimension_; ++c) fprintf(stderr, " %.4f", v[c]); fprintf(stderr, " | %.2g\n", e); }
   ExtendTracks();
   for (VekBlendTrack& track : tracks_) GetEnds().LeaveLost(track);
   return 0;

@@ -148,7 +148,10 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
   VekTrackContest contest(*this, *system_, configuration_, tolerance_, tracks_, unknown, measure, areRivals);
   std::vector<bool> areOutdone;
   for (size_t i = 0; i < tracks_.size(); ++i)
+  {
     areOutdone.push_back(contest.IsOutdone(i, MeasureLength(*tracks_[i].points)));
+    if (getenv("DBGF")) fprintf(stderr, "track %d t %.3f..%.3f outdone %d measures %.5f %.5f\n", int(i), tracks_[i].GetEnd(false)[4], tracks_[i].GetEnd(true)[4], int(areOutdone.back()), measure(tracks_[i].GetEnd(false)), measure(tracks_[i].GetEnd(true)));
+  }
   RemoveTracks(areOutdone);
 }
 

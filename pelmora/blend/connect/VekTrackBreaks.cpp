@@ -1,6 +1,8 @@
 #include "VekTrackBreaks.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <functional>
 #include <numeric>
 
@@ -306,7 +308,17 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
   if (!EvalBeside(line, x, -sense, sense, before, tangents) ||
       !EvalBeside(line, x, sense, sense, after, tangents + unknowns))
     return false;
-  if (FindLeap(line, h0, x, before, after, tangents)) return true;
+  const bool isLeap = FindLeap(line, h0, x, before, after, tangents);
+  if (getenv("DBGB")) {
+    fprintf(stderr, "line column %d a %g b %g c %.5f leap %d x", line.column, line.line.a, line.line.b, line.line.c, isLeap);
+    for (int c = 0; c < unknowns; ++c) fprintf(stderr, " %.5f", x[c]);
+    fprintf(stderr, " t1");
+    for (int c = 0; c < unknowns; ++c) fprintf(stderr, " %.5f", tangents[c]);
+    fprintf(stderr, " t2");
+    for (int c = 0; c < unknowns; ++c) fprintf(stderr, " %.5f", tangents[c + unknowns]);
+    fprintf(stderr, "\n");
+  }
+  if (isLeap) return true;
   // A solution that runs along the line is another one, which the track only crosses there.
   if (RunsAlong(line, tangents) && RunsAlong(line, tangents + unknowns)) return false;
   // Parameters are measured as lengths in space.
