@@ -299,8 +299,8 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   return folds;
 }
 
-// How far a fold reaches from the top of a bend towards another place, which may lie on the next turn of a closed edge.
-// The top itself when there is none.
+// How far a fold reaches from the top of a bend towards another place, which may lie on the next turn of a closed edge:
+// over all places without a ball, to the first one that is certainly free. The top itself when there is none.
 double VekVariableFilletComputer::FindEndOfFold(double top, double limit) const {
   constexpr int kDoublings = 10;
   constexpr double kClose = 1e-7;  // of the way between them
@@ -316,7 +316,7 @@ double VekVariableFilletComputer::FindEndOfFold(double top, double limit) const 
   }
   if (inside.at == 0) return top;
   const auto eval = [&](double part, double& room) {
-    room = evalRoom(part).value_or(1);
+    room = evalRoom(part).value_or(-1);
     return true;
   };
   return std::lerp(top, limit, VekFindSignChange(inside, outside, eval, kClose));
