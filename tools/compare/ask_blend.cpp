@@ -90,8 +90,11 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
     const std::unique_ptr<VekConnect> blend = create(way.isPart);
     if (way.place != Way::kNone) {
       if (!joint.edge) return void(answer << "no edge");
-      // The seam of a support may end the edge.
-      if ((way.isPart || Description::Get().Has("seam")) && joint.hasOtherParameters && answer.IsLeftOut()) return;
+      // The seam of a support may end the edge. And between random shapes an edge has several blends: which one is found
+      // depends on its parameters.
+      if ((way.isPart || joint.isRandom || Description::Get().Has("seam")) && joint.hasOtherParameters &&
+          answer.IsLeftOut())
+        return;
       const VekCrvParam place = GetParamAt(*joint.edge, joint.runsBack ? 1 - way.place : way.place);
       blend->SetCommonCurve(joint.edge, way.place == 0.5 ? nullptr : &place, nullptr);
     }

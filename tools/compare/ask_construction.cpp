@@ -71,9 +71,17 @@ struct Sketch {
 // Curves of mirrored sketches begin elsewhere, or run back: a part of them is another one.
 static bool IsOtherPart(Answer& answer) { return kIsMirrored && answer.IsLeftOut(); }
 
-static VekPointOnSurface* MakePoint(const Round& round) {
-  const VekMathPoint2D place = kMap * VekMathPoint2D(10_mm * (round.number % 11 - 5), 10_mm * (round.number % 9 - 4));
+static VekPointOnSurface* MakePoint(const Round& round, double x, double y) {
+  const VekMathPoint2D place = kMap * VekMathPoint2D(x, y);
   return round.factory->CreatePointOnSurface(round.plane->CreateParam(place.GetX(), place.GetY()), round.plane);
+}
+static double GetX(const Round& round) { return 10_mm * (round.number % 11 - 5); }
+static double GetY(const Round& round) { return 10_mm * (round.number % 9 - 4); }
+static VekPointOnSurface* MakePoint(const Round& round) { return MakePoint(round, GetX(round), GetY(round)); }
+
+// Says on which side of the curves a corner lies, so it must not lie in line with one of them.
+static VekPointOnSurface* MakeHint(const Round& round, double x, double y) {
+  return MakePoint(round, x + 1.7_mm, y + 2.3_mm);
 }
 
 // --- Straight lines. Their sense is free.
@@ -140,10 +148,10 @@ static void AskCorners(const Round& round) {
     const auto [one, other] = InOrder(first, second);
     const auto [side, otherSide] = InOrder(sketch.GetSide(question.option, 0), sketch.GetSide(question.option, 1));
     const std::unique_ptr<VekCornerPCrvPCrv> corners(
-        isIndicated
-            ? VekCreateCorner(question.factory, question.rules, one, other, MakePoint(round), radius, VekSkillUnrun)
-            : VekCreateCornerPCrvPCrv(question.factory, question.rules, one, side, other, otherSide, radius,
-                                      VekSkillUnrun));
+        isIndicated ? VekCreateCorner(question.factory, question.rules, one, other,
+                                      MakeHint(round, GetX(round), GetY(round)), radius, VekSkillUnrun)
+                    : VekCreateCornerPCrvPCrv(question.factory, question.rules, one, side, other, otherSide, radius,
+                                              VekSkillUnrun));
     if (question.isUsed) corners->SetLimits(first, part), corners->Run(), corners->SetLimits(first, first->GetLimits());
     if (question.option == 5 && IsOtherPart(answer)) return;
     if (question.option == 5) corners->SetLimits(first, part);
@@ -151,13 +159,10 @@ static void AskCorners(const Round& round) {
     TellCorners(*corners, answer);
   });
 
-  const VekMathPoint2D origin = kMap * VekMathPoint2D(0, 0);
   round.Put("CornerPtPCrv", 4, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekCornerPtPCrv> corners(
         question.option == 2 ? VekCreateCorner(question.factory, question.rules, MakePoint(round), first,
-                                               round.factory->CreatePointOnSurface(
-                                                   round.plane->CreateParam(origin.GetX(), origin.GetY()), round.plane),
-                                               radius, VekSkillUnrun)
+                                               MakeHint(round, 0, 0), radius, VekSkillUnrun)
                              : VekCreateCornerPtPCrv(question.factory, question.rules, MakePoint(round), first,
                                                      sketch.GetSide(question.option, 0), radius, VekSkillUnrun));
     if (question.isUsed) corners->Run();

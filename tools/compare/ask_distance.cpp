@@ -155,6 +155,8 @@ static void AskCurveCurve(const Round& round) {
     // The copy of a curve that touches crosses a few times instead.
     const bool touches = !distances.empty() && std::ranges::min(distances) < question.factory->GetResolution();
     if (touches && (IsOtherKind(*first) || IsOtherKind(*second)) && answer.IsLeftOut()) return;
+    // The oldest rules count the closing point of a curve twice, unless they know its shape.
+    if (!question.rules && (IsOtherKind(*first) || IsOtherKind(*second)) && answer.IsLeftOut()) return;
     answer.AddFeet(distances) << extremes->GetNumberOfExtremumAreas();
   });
 }

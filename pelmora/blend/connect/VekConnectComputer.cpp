@@ -30,11 +30,6 @@
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
-#define DBGT(name) if (getenv("DBGT")) { fprintf(stderr, "-- %s\n", name); for (VekBlendTrack& t : tracks_) { \
-  const int n = t.points->GetNumberOfPoints(); fprintf(stderr, "track %d pts start %d/%d end %d/%d:", n, t.startDiagnostic, t.startCode, t.endDiagnostic, t.endCode); \
-  for (int k : {0, n - 1}) { fprintf(stderr, " ("); for (int c = 0; c < dimension_; ++c) fprintf(stderr, " %.5f", (*t.points)[k][c]); fprintf(stderr, ")"); } fprintf(stderr, "\n"); } }
-#include <cstdio>
-#include <cstdlib>
 // A march ends at this distance from a corner of a spine, or of a law. In small lengths.
 constexpr double kBesideCorner = 0.1;
 
@@ -94,9 +89,6 @@ int VekConnectComputer::Run() {
   FindTracks(starts);
   FollowBorders(starts);
   if (tracks_.empty()) SearchBesideInput(starts);
-  if (getenv("DBGT")) { fprintf(stderr, "domain"); for (int c = 0; c < dimension_; ++c) fprintf(stderr, " %.5f..%.5f", domain_.GetMin(c), domain_.GetMax(c)); fprintf(stderr, "\n");
-   for (int k = 0; k < starts.GetNumberOfPoints(); ++k) { fprintf(stderr, "start"); for (int c = 0; c < dimension_; ++c) fprintf(stderr, " %.5f", starts[k][c]); fprintf(stderr, "\n"); } }
-  DBGT("found")
   if (tracks_.empty()) return 0;
   CutAtTurns();
   OrientTracks();
@@ -108,20 +100,10 @@ int VekConnectComputer::Run() {
     if (!pointingPoint_ && layout_.HasSurface()) ends.RemoveWithoutWidth(track);
     ends.Straighten(track);
   }
-  DBGT("before rest")
   LetContactsRest();
   FinishTracks();
   JoinRings();
   InsertBoundaryCrossings();
-  DBGT("end")
-  if (const char* at = getenv("AT")) {
-    double x[5], f[5]; sscanf(at, "%lf %lf %lf %lf %lf", x, x + 1, x + 2, x + 3, x + 4);
-    system_->Eval(x, f); VekMathVector a = sides_.EvalPoint(0, x), b = sides_.EvalPoint(1, x), n = sides_[0].EvalNormalToBlend(x), m = sides_[1].EvalNormalToBlend(x + 2), c = sides_.EvalPoint(2, x);
-    fprintf(stderr, "f %.3g %.3g %.3g %.3g a %.6f %.6f %.6f b %.6f %.6f %.6f n %.6f %.6f %.6f m %.6f %.6f %.6f spine %.6f %.6f %.6f size %.6f\n", f[0], f[1], f[2], f[3], a.GetX(), a.GetY(), a.GetZ(), b.GetX(), b.GetY(), b.GetZ(), n.GetX(), n.GetY(), n.GetZ(), m.GetX(), m.GetY(), m.GetZ(), c.GetX(), c.GetY(), c.GetZ(), 0.);
-  }
-  if (getenv("DBGP")) for (VekBlendTrack& t : tracks_) for (int k = 0; k < t.points->GetNumberOfPoints(); ++k) {
-    double x[10], v[10]; t.points->GetPointWithVector(k, x, v); double f[10]; system_->Eval(x, f); double e = 0; for (int c = 0; c + 1 < dimension_; ++c) e = std::max(e, std::fabs(f[c]));
-    fprintf(stderr, "p %d:", k); for (int c = 0; c < dimension_; ++c) fprintf(stderr, " %.5f", x[c]); fprintf(stderr, " |"); for (int c = 0; c < dimension_; ++c) fprintf(stderr, " %.4f", v[c]); fprintf(stderr, " | %.2g\n", e); }
   ExtendTracks();
   for (VekBlendTrack& track : tracks_) GetEnds().LeaveLost(track);
   return 0;
@@ -228,17 +210,30 @@ bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   return MeasureLength(track, least) > least;
 }
 
-// A blend that touches a border from outside seems to run along it while it stays within the tolerance. Such a track
-// is no blend.
+// A blend that touches a border from outside seems to run along it while it stays within the tolerance, or gets over it
+// by less than the resolution. Such a track is no blend.
 double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) const {
   constexpr double kTouch = 5;  // of the way that a circle as wide as the blend stays there
+  constexpr double kOff = 0.1;  // resolutions: copies of supports may be off by that
   const double resolution = factory_->GetResolution();
+  const int last = track.GetNumberOfPoints() - 1;
+  const auto isSeam = [&](int c) {
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    track.GetPoint(0, x);
+    int side = 0;
+    while (side + 1 < sides_.GetNumber() && sides_.GetParam(side + 1) <= c) ++side;
+    return MoveOverSeam(side, c, x);  // a blend that gets over it goes on there
+  };
   for (int c = 0; c < sides_.GetNumberOfParams(); ++c)
     for (const double border : {domain_.GetMin(c), domain_.GetMax(c)}) {
-      int k = 0;
-      while (k < track.GetNumberOfPoints() && std::fabs(track[k][c] - border) <= tolerance_.Epsg()) ++k;
-      if (k == track.GetNumberOfPoints())
-        return std::max(resolution, kTouch * std::sqrt(8 * tolerance_.Epsg() * GetReach()));
+      const auto measure = [&](int k) { return std::fabs(track[k][c] - border); };
+      if (std::min(measure(0), measure(last)) > tolerance_.Epsg()) continue;
+      double speeds[VekMathImplicitSystem::kMaxUnknowns], depth = 0, farthest = 0;
+      sides_.FindSpeeds(track[last / 2], dimension_, speeds);
+      for (int k = 0; k <= last; ++k) farthest = std::max(farthest, measure(k));
+      if (farthest > tolerance_.Epsg()) depth = farthest * speeds[c];
+      if (depth <= resolution && (depth == 0 || !isSeam(c)))
+        return std::max(resolution, kTouch * std::sqrt(8 * std::max(depth, kOff * resolution) * GetReach()));
     }
   return resolution;
 }

@@ -1,8 +1,6 @@
 #include "VekTrackBreaks.h"
 
 #include <algorithm>
-#include <cstdio>
-#include <cstdlib>
 #include <functional>
 #include <numeric>
 
@@ -10,6 +8,7 @@
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
+#include "VekMathMarchingDiagnostic.h"
 #include "VekSmoothEdge.h"
 #include "VekTolerance.h"
 
@@ -135,7 +134,23 @@ std::vector<VekTrackBreaks::Stretch> VekTrackBreaks::Cut() const {
     return true;
   };
   if (std::any_of(stretches.begin(), stretches.end(), std::not_fn(isNothing))) std::erase_if(stretches, isNothing);
+  JoinRing(stretches);
   return stretches;
+}
+
+// A ring with breaks begins at one of them, wherever its march did.
+void VekTrackBreaks::JoinRing(std::vector<Stretch>& stretches) const {
+  const VekBlendTrack& track = computer_.GetResult();
+  const Stretch first = stretches.front();
+  if (stretches.size() < 2 || !stretches.back().IsAtEnd(first.points[0], tolerance_.Epsg()) ||
+      std::max(track.startDiagnostic, track.endDiagnostic) != VekMathStopByStartingPoint)
+    return;
+  stretches.erase(stretches.begin());
+  Stretch& last = stretches.back();
+  const int before = last.points.GetNumberOfPoints() - 1;
+  last.points.AddSet(first.points, 1);
+  if (first.init >= 0) last.init = before + first.init;
+  for (const int kept : first.kept) last.kept.push_back(before + kept);
 }
 
 // Between two points of the track, in its order.
@@ -308,17 +323,7 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
   if (!EvalBeside(line, x, -sense, sense, before, tangents) ||
       !EvalBeside(line, x, sense, sense, after, tangents + unknowns))
     return false;
-  const bool isLeap = FindLeap(line, h0, x, before, after, tangents);
-  if (getenv("DBGB")) {
-    fprintf(stderr, "line column %d a %g b %g c %.5f leap %d x", line.column, line.line.a, line.line.b, line.line.c, isLeap);
-    for (int c = 0; c < unknowns; ++c) fprintf(stderr, " %.5f", x[c]);
-    fprintf(stderr, " t1");
-    for (int c = 0; c < unknowns; ++c) fprintf(stderr, " %.5f", tangents[c]);
-    fprintf(stderr, " t2");
-    for (int c = 0; c < unknowns; ++c) fprintf(stderr, " %.5f", tangents[c + unknowns]);
-    fprintf(stderr, "\n");
-  }
-  if (isLeap) return true;
+  if (FindLeap(line, h0, x, before, after, tangents)) return true;
   // A solution that runs along the line is another one, which the track only crosses there.
   if (RunsAlong(line, tangents) && RunsAlong(line, tangents + unknowns)) return false;
   // Parameters are measured as lengths in space.

@@ -337,7 +337,12 @@ void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
   } else {
     VekSurSurNearest search = MakeSearch(VekMathVector());
     if (search.FindBest(reach, best)) found.push_back(best);
-    if (WantsAll()) found = KeepOneOfEach(search.FindAll(reach, found), VekMathVector());
+    if (WantsAll()) {
+      found = KeepOneOfEach(search.FindAll(reach, found), VekMathVector());
+      bool goesOn = false;
+      for (VekSurSurPlaces& places : found) goesOn = GoOnBeside(places) || goesOn;
+      if (goesOn) found = KeepOneOfEach(found, VekMathVector());
+    }
   }
   const double resolution = GetModelTolerance().Resolution();
   for (const VekSurSurPlaces& places : found)
@@ -479,6 +484,42 @@ void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector&
   const bool hasCreases = std::any_of(variables_.begin(), variables_.end(),
                                       [](const VekCreasedDescent::Variable& one) { return one.stretches.size() > 2; });
   places.squareDistance = descent.Run(places.x, WantsAll() || hasCreases);
+}
+
+// Places may look best because slopes and bends vanish there, though the distance gets better beside them: with a
+// higher power of the way, or behind a joint of patches where only the bend changes. Goes on from such places.
+bool VekDistanceSurSurCx2::GoOnBeside(VekSurSurPlaces& places) const {
+  constexpr double kSteps[] = {0x1p-14, 0x1p-12, 0x1p-10, 0x1p-8, 0x1p-6};  // of the range of a parameter
+  constexpr double kFollow = 8;        // so many times the step the others may move with it
+  constexpr double kFormer = 0x1p-10;  // of the gain, a step before: the fifth power of the way
+  const double sign = WantsLeast() ? 1 : -1, epsilon = GetModelTolerance().Epsg(),
+               own = sign * std::sqrt(places.squareDistance);
+  if (WantsLeast() && own <= epsilon) return false;
+  for (size_t k = 0; k < variables_.size(); ++k)
+    for (const double way : {-1., 1.}) {
+      double former = HUGE_VAL;
+      for (const double step : kSteps) {
+        VekSurSurPlaces beside = places;
+        VekSurSurNearest::Box box;
+        for (size_t i = 0; i < variables_.size(); ++i) {
+          const double low = variables_[i].stretches.front(), high = variables_[i].stretches.back();
+          if (i == k) beside.x[i] += way * step * (high - low);
+          const double reach = i == k ? 0 : kFollow * step * (high - low);
+          box.low[i] = std::max(low, beside.x[i] - reach), box.high[i] = std::min(high, beside.x[i] + reach);
+        }
+        if (box.low[k] != box.high[k]) break;  // behind a border
+        Descend(beside, VekMathVector(), &box);
+        const double gain = own - sign * std::sqrt(beside.squareDistance);
+        const bool isLevelBefore = former < kFormer * gain;  // a line of best places that ends beside these
+        if (gain < -epsilon || (gain > epsilon && isLevelBefore)) break;
+        former = gain;
+        if (gain <= epsilon) continue;
+        Descend(beside, VekMathVector(), nullptr);
+        places = beside;
+        return true;
+      }
+    }
+  return false;
 }
 
 // --- Planes

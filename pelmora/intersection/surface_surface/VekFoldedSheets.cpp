@@ -7,8 +7,8 @@
 #include <set>
 
 #include "VekBoxTree.h"
+#include "VekFaceLoops.h"
 #include "VekFlatCell.h"
-#include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekPlacesInSpace.h"
 #include "VekSurSurPair.h"
@@ -236,32 +236,15 @@ double GetDirection(const Piece& piece, bool isStart) {
   return std::atan2((to[1] - from[1]) * piece.cells.GetSpeed(1), (to[0] - from[0]) * piece.cells.GetSpeed(0));
 }
 
-// Closed ones. Around an area on its left a piece is followed by the next one clockwise from where it came.
+// Closed ones, each around an area on its left or around a hole in one.
 std::vector<Pieces> Joint::Chain(const Pieces& pieces) const {
-  std::multimap<size_t, size_t> leaving;
-  for (size_t i = 0; i < pieces.size(); ++i) leaving.emplace(pieces[i].from, i);
-  std::vector<bool> isUsed(pieces.size(), false);
+  std::vector<VekWay> ways;
+  for (const Piece& piece : pieces)
+    ways.push_back({piece.from, piece.to, GetDirection(piece, true), GetDirection(piece, false)});
   std::vector<Pieces> chains;
-  for (size_t start = 0; start < pieces.size(); ++start) {
-    if (isUsed[start]) continue;
-    Pieces chain;
-    for (size_t i = start; i < pieces.size();) {
-      isUsed[i] = true;
-      chain.push_back(pieces[i]);
-      if (pieces[i].to == pieces[start].from) break;
-      const double back = GetDirection(pieces[i], false);
-      const auto [first, last] = leaving.equal_range(pieces[i].to);
-      size_t next = pieces.size();
-      double least = HUGE_VAL;
-      for (auto at = first; at != last; ++at) {
-        if (isUsed[at->second]) continue;
-        double turn = back - GetDirection(pieces[at->second], true);
-        turn -= Vek2PI * std::floor(turn / Vek2PI);
-        if (turn < least) least = turn, next = at->second;
-      }
-      i = next;
-    }
-    if (chain.back().to == chain.front().from) chains.push_back(chain);
+  for (const std::vector<size_t>& loop : VekFindFaceLoops(ways)) {
+    chains.emplace_back();
+    for (const size_t i : loop) chains.back().push_back(pieces[i]);
   }
   return chains;
 }

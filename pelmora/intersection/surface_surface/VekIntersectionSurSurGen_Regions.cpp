@@ -163,39 +163,27 @@ void VekIntersectionSurSurGen::ComputeConfusedFaces() {
 bool VekIntersectionSurSurGen::LeaveRegionsOut() {
   if (state_->regions.empty()) return true;
   const VekSurSurPair& pair = RequirePair();
-  auto polygons = std::make_shared<std::vector<VekRegionPolygon>>();  // of both sides in turn
-  double areas[2] = {};
-  for (const auto& region : state_->regions)
-    for (int side = 0; side < 2; ++side) {
-      polygons->push_back(VekMakePolygon(*region, side));
-      areas[side] += std::fabs(polygons->back().GetArea());
-      VekAddHoles(polygons->back(), pair, state_->curves, side);
-      if (polygons->back().ends.size() > 1) areas[side] = -1e300;
-    }
-  std::vector<double> margin;
-  for (const double speed : pair.speed) margin.push_back(kBesideRegion * pair.resolution / speed);
-  std::vector<std::array<double, 4>> bounds;  // of each polygon
-  for (const VekRegionPolygon& polygon : *polygons) {
-    const auto [u0, u1] = std::minmax_element(polygon.u.begin(), polygon.u.end());
-    const auto [v0, v1] = std::minmax_element(polygon.v.begin(), polygon.v.end());
-    bounds.push_back({*u0, *v0, *u1, *v1});
-  }
-  RequireSearch().SetSharedAreas([polygons, bounds, margin](int side, const double* c, const double* h) {
-    const double wide[2] = {h[0] + margin[static_cast<size_t>(2 * side)],
-                            h[1] + margin[static_cast<size_t>(2 * side + 1)]};
+  using Regions = std::vector<std::array<VekRegionPolygon, 2>>;
+  const auto regions = std::make_shared<const Regions>(VekMakePolygons(*state_));
+  std::array<double, 4> margin;
+  for (size_t k = 0; k < 4; ++k) margin[k] = kBesideRegion * pair.resolution / pair.speed[k];
+  RequireSearch().SetSharedAreas([regions, margin](int side, const double* c, const double* h) {
+    const size_t i = static_cast<size_t>(side);
+    const double wide[2] = {h[0] + margin[2 * i], h[1] + margin[2 * i + 1]};
     int answer = -1;
-    for (size_t i = static_cast<size_t>(side); i < polygons->size() && answer < 1; i += 2) {
-      const std::array<double, 4>& b = bounds[i];
-      const bool isBeside =
-          c[0] + wide[0] < b[0] || c[1] + wide[1] < b[1] || c[0] - wide[0] > b[2] || c[1] - wide[1] > b[3];
-      if (!isBeside) answer = std::max(answer, (*polygons)[i].Compare(c, wide));
-    }
+    for (const auto& region : *regions)
+      if (answer < 1) answer = std::max(answer, region[i].Compare(c, wide));
     return answer;
   });
   return std::ranges::none_of(std::array{0, 1}, [&](int side) {
     constexpr double kAll = 1 - 1e-6;
-    const double whole = pair.domain.GetInterval(2 * side).Length() * pair.domain.GetInterval(2 * side + 1).Length();
-    return areas[side] >= kAll * whole;
+    double area = 0;
+    for (const auto& region : *regions) {
+      const VekRegionPolygon& polygon = region[static_cast<size_t>(side)];
+      if (polygon.ends.size() > 1) return false;
+      area += std::fabs(polygon.GetArea());
+    }
+    return area >= kAll * pair.domain.GetInterval(2 * side).Length() * pair.domain.GetInterval(2 * side + 1).Length();
   });
 }
 

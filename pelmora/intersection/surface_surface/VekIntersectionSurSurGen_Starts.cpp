@@ -11,6 +11,7 @@
 #include "VekCrvLimits.h"
 #include "VekCurveNode.h"
 #include "VekFoldTest.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOverlapFollower.h"
@@ -192,13 +193,10 @@ std::vector<VekSurSurResultCurve*> GetBorders(const VekSurSurState& state) {
 
 // How far the next line between patches is from a given one, towards higher values (sense 1) or lower ones (-1).
 // Infinite where there is none. Lines nearer than `near` are the given one.
-double GetWayToNextLine(const std::vector<VekSurLine>& lines, const Line& from, int sense, double near) {
+double GetWayToNextLine(const std::vector<double>& lines, double from, int sense, double near) {
   double next = HUGE_VAL;
-  for (const VekSurLine& line : lines) {
-    const double own = from.k % 2 ? line.b : line.a, other = from.k % 2 ? line.a : line.b;
-    const double way = own != 0 && other == 0 ? (line.c / own - from.value) * sense : 0;
-    if (way > near) next = std::min(next, way);
-  }
+  for (const double line : lines)
+    if (const double way = (line - from) * sense; way > near) next = std::min(next, way);
   return next;
 }
 
@@ -220,15 +218,14 @@ std::set<Line> FindLinesBesideRegions(const VekSurSurState& state) {
   const std::vector<VekSurSurResultCurve*> borders = GetBorders(state);
   std::set<Line> lines;
   for (int k = 0; k < 4; ++k) {
-    std::vector<VekSurLine> known;
-    pair.surface[k / 2]->FindLines(known);
+    const std::vector<double> known = VekFindFormulaBreaks(*pair.surface[k / 2], k % 2, -HUGE_VAL, HUGE_VAL);
     for (VekSurSurResultCurve* const border : borders) {
       double ends[2][4];
       border->GetExtremities(ends[0], ends[1]);
       const double at = ends[0][k], near = pair.resolution / pair.speed[k];
       if (std::fabs(at - ends[1][k]) > near) continue;
       for (const int sense : {1, -1}) {
-        const Line beside{k, at + sense * kBeside * GetWayToNextLine(known, {k, at}, sense, near)};
+        const Line beside{k, at + sense * kBeside * GetWayToNextLine(known, at, sense, near)};
         if (beside.value > pair.domain.GetMin(k) && beside.value < pair.domain.GetMax(k) &&
             !IsShared(follower, beside, ends))
           lines.insert(beside);
@@ -237,31 +234,6 @@ std::set<Line> FindLinesBesideRegions(const VekSurSurState& state) {
   }
   return lines;
 }
-
-// The regions of both surfaces, without a strip along their borders: a curve may leave the region there.
-class RegionInsides {
- public:
-  explicit RegionInsides(const VekSurSurState& state) {
-    for (int k = 0; k < 4; ++k) strip_[k] = kBesideContact * state.pair->resolution / state.pair->speed[k];
-    for (const auto& region : state.regions) {
-      std::array<VekRegionPolygon, 2>& polygons = regions_.emplace_back();
-      for (const int side : {0, 1}) {
-        VekRegionPolygon& polygon = polygons[static_cast<size_t>(side)];
-        polygon = VekMakePolygon(*region, side);
-        VekAddHoles(polygon, *state.pair, state.curves, side);
-      }
-    }
-  }
-  bool Hold(const double* x) const {
-    return std::ranges::any_of(regions_, [&](const auto& polygons) {
-      return polygons[0].Compare(x, strip_) == 1 && polygons[1].Compare(x + 2, strip_ + 2) == 1;
-    });
-  }
-
- private:
-  double strip_[4];
-  std::vector<std::array<VekRegionPolygon, 2>> regions_;
-};
 
 // Whether a known curve passes through a place or close to it, and the surfaces touch all the way between.
 bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
@@ -327,10 +299,18 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   state_->contacts.clear();
   // Beside regions the search looks closely, and finds many places along a line on which the surfaces touch. Inside, a
   // march would creep through places of contact, and all of it would be dropped.
-  const RegionInsides insides(*state_);
+  // A curve may leave a region in a strip along its border.
+  const std::vector<std::array<VekRegionPolygon, 2>> regions = VekMakePolygons(*state_);
+  double strip[4];
+  for (int k = 0; k < 4; ++k) strip[k] = kBesideContact * state_->pair->resolution / state_->pair->speed[k];
+  const auto isInside = [&](const double* x) {
+    return std::ranges::any_of(regions, [&](const auto& region) {
+      return region[0].Compare(x, strip) == 1 && region[1].Compare(x + 2, strip + 2) == 1;
+    });
+  };
   std::erase_if(state_->points, [&](const auto& start) {
     return start->_Type == PtBothWays &&
-           (insides.Hold(start->GetUVRSPtr()) || IsOnKnownContact(*state_, start->GetUVRSPtr()));
+           (isInside(start->GetUVRSPtr()) || IsOnKnownContact(*state_, start->GetUVRSPtr()));
   });
   // Approximations cross again and again where they have hardly parted.
   if (!state_->areApproximations) return;

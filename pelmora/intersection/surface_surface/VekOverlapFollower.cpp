@@ -7,6 +7,7 @@
 #include "VekMathVector.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
+#include "pelmora/framework/VekSurfaceTangentFrame.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
@@ -15,16 +16,6 @@ namespace {
 constexpr int kSteps = 32;         // to the nearest place, and along a line
 constexpr double kExactly = 1e-4;  // in resolutions: shorter steps change nothing
 
-// The steps along two directions that come nearest to a vector; false when the directions are one.
-bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMathVector& b, double* steps) {
-  constexpr double kParallel = 1e-12;  // the square of the sine between them
-  const double aa = a * a, ab = a * b, bb = b * b, determinant = aa * bb - ab * ab;
-  if (!(determinant > kParallel * aa * bb)) return false;
-  const double va = vector * a, vb = vector * b;
-  steps[0] = (bb * va - ab * vb) / determinant, steps[1] = (aa * vb - ab * va) / determinant;
-  return true;
-}
-
 }  // namespace
 
 // Steps by the best combination of both tangents. A place on the surface is reached in a few steps.
@@ -32,13 +23,12 @@ bool VekOverlapFollower::Project(int side, double* x) const {
   const int other = 1 - side;
   const VekMathPoint goal = pair_->EvalPoint(side, x);
   for (int n = 0; n < kSteps; ++n) {
-    VekMathVector u, v;
-    pair_->surface[other]->EvalFirstDeriv(pair_->CreateParam(other, x), u, v);
     double step[4] = {};
-    if (!Decompose(goal - pair_->EvalPoint(other, x), u, v, step + 2 * other)) return false;
-    for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
+    const VekSurfaceTangentFrame frame(pair_->surface[other], pair_->CreateParam(other, x));
+    frame.GetParamDirection(goal - pair_->EvalPoint(other, x), step + 2 * other);
     const double length = pair_->ComputeLength(step);
-    if (!std::isfinite(length)) return false;
+    if (!std::isfinite(length)) return false;  // in a pole
+    for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
     if (length < kExactly * pair_->resolution) break;
   }
   return pair_->ComputeGap(x) <= pair_->resolution;
@@ -68,18 +58,18 @@ bool VekOverlapFollower::MakeNode(int k, double value, const double* near, Node&
   if (!Project(side, node.x) || !IsInside(other, node.x)) return false;
   for (int d = 2 * other; d < 2 * other + 2; ++d)
     node.x[d] = std::clamp(node.x[d], pair_->domain.GetMin(d), pair_->domain.GetMax(d));
-  VekMathVector first[2], second[3], u, v, uu, uv, vv;
+  VekMathVector first[2], second[3], uu, uv, vv;
   const VekSurParam at = pair_->CreateParam(side, node.x), there = pair_->CreateParam(other, node.x);
   pair_->surface[side]->EvalFirstDeriv(at, first[0], first[1]);
   pair_->surface[side]->EvalSecondDeriv(at, second[0], second[1], second[2]);
-  pair_->surface[other]->EvalFirstDeriv(there, u, v);
   pair_->surface[other]->EvalSecondDeriv(there, uu, uv, vv);
-  std::fill_n(node.first, 4, 0.), std::fill_n(node.second, 4, 0.);
   node.first[along] = 1;
-  double* const d = node.first + 2 * other;
-  return Decompose(first[along % 2], u, v, d) &&
-         Decompose(second[along % 2 ? 2 : 0] - uu * (d[0] * d[0]) - uv * (2 * d[0] * d[1]) - vv * (d[1] * d[1]), u, v,
-                   node.second + 2 * other);
+  double *const d = node.first + 2 * other, *const bend = node.second + 2 * other;
+  const VekSurfaceTangentFrame frame(pair_->surface[other], there);
+  frame.GetParamDirection(first[along % 2], d);
+  frame.GetParamDirection(second[along % 2 ? 2 : 0] - uu * (d[0] * d[0]) - uv * (2 * d[0] * d[1]) - vv * (d[1] * d[1]),
+                          bend);
+  return std::isfinite(pair_->ComputeLength(node.first) + pair_->ComputeLength(node.second));
 }
 
 // Where the line ends in a pole of the other surface, it arrives there with the longitude that it has beside it. False

@@ -5,7 +5,7 @@
 
 #include "VekMathSetOfPointsND.h"
 #include "VekSurSurPair.h"
-#include "VekSurSurResultLoop.h"
+#include "VekSurSurState.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -39,11 +39,16 @@ void AddTo(VekRegionPolygon& polygon, VekSurSurResultCurve& curve, bool isForwar
     if (i > 0 && i + 1 < n && IsOnWay(get(last), get(i), get(i + 1), pair.speed + 2 * side, kNear * pair.resolution))
       continue;
     last = i;
-    polygon.u.push_back(get(i)[0]), polygon.v.push_back(get(i)[1]);
+    polygon.Add(get(i));
   }
 }
 
 }  // namespace
+
+void VekRegionPolygon::Add(const double* uv) {
+  u.push_back(uv[0]), v.push_back(uv[1]);
+  for (const int d : {0, 1}) low[d] = std::min(low[d], uv[d]), high[d] = std::max(high[d], uv[d]);
+}
 
 double VekRegionPolygon::GetArea() const {
   double area = 0;
@@ -65,17 +70,18 @@ bool VekRegionPolygon::Contains(double x, double y, const double margin[2]) cons
 }
 
 int VekRegionPolygon::Compare(const double* c, const double* h) const {
-  const double low[2] = {c[0] - h[0], c[1] - h[1]}, high[2] = {c[0] + h[0], c[1] + h[1]};
+  const double from[2] = {c[0] - h[0], c[1] - h[1]}, to[2] = {c[0] + h[0], c[1] + h[1]};
+  if (to[0] < low[0] || to[1] < low[1] || from[0] > high[0] || from[1] > high[1]) return -1;
   bool isInside = false, isMet = false;
   ForEachEdge(*this, [&](size_t j, size_t i) {
-    const double from[2] = {u[j], v[j]}, way[2] = {u[i] - u[j], v[i] - v[j]};
+    const double start[2] = {u[j], v[j]}, way[2] = {u[i] - u[j], v[i] - v[j]};
     double first = 0, last = 1;  // of the edge, inside the rectangle
     for (int d = 0; d < 2; ++d) {
       if (way[d] == 0) {
-        if (from[d] < low[d] || from[d] > high[d]) last = -1;
+        if (start[d] < from[d] || start[d] > to[d]) last = -1;
         continue;
       }
-      const double a = (low[d] - from[d]) / way[d], b = (high[d] - from[d]) / way[d];
+      const double a = (from[d] - start[d]) / way[d], b = (to[d] - start[d]) / way[d];
       first = std::max(first, std::min(a, b)), last = std::min(last, std::max(a, b));
     }
     isMet |= first <= last;
@@ -132,6 +138,16 @@ VekRegionPolygon VekMakePolygon(const VekSurSurResultLoop& region, int side) {
   }
   polygon.ends.push_back(polygon.u.size());
   return polygon;
+}
+
+std::vector<std::array<VekRegionPolygon, 2>> VekMakePolygons(const VekSurSurState& state) {
+  std::vector<std::array<VekRegionPolygon, 2>> regions;
+  for (const auto& region : state.regions) {
+    regions.push_back({VekMakePolygon(*region, 0), VekMakePolygon(*region, 1)});
+    for (const int side : {0, 1})
+      VekAddHoles(regions.back()[static_cast<size_t>(side)], *state.pair, state.curves, side);
+  }
+  return regions;
 }
 
 bool VekIsInnerBorder(VekSurSurResultCurve& curve) {

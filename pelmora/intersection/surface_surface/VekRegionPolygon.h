@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <cmath>
 #include <cstddef>
 #include <vector>
 
@@ -8,14 +10,17 @@
 class VekSurSurPair;
 class VekSurSurResultCurve;
 class VekSurSurResultLoop;
+struct VekSurSurState;
 
 // A region over which two surfaces lie on each other, in the parameter plane of one of them: rings of places with
 // straight edges. Holes are rings like the others.
 struct VekRegionPolygon {
   std::vector<double> u, v;
   std::vector<size_t> ends = {};  // of the rings: the index after their last place
+  double low[2] = {HUGE_VAL, HUGE_VAL}, high[2] = {-HUGE_VAL, -HUGE_VAL};  // of the places
 
-  double GetArea() const;  // of polygons without holes; negative for clockwise ones
+  void Add(const double* uv);  // another place
+  double GetArea() const;      // of polygons without holes; negative for clockwise ones
   // Inside, or within the margins of an edge.
   bool Contains(double x, double y, const double margin[2]) const;
   // Whether a rectangle lies inside (1), outside (-1), or meets an edge (0). It is given by its centre and half widths.
@@ -31,6 +36,8 @@ struct VekRegionPolygon {
 VekRegionPolygon VekMakePolygon(const std::vector<VekSurSurCurveRef>& curves, const std::vector<VekChainLink>& chain,
                                 int side);
 VekRegionPolygon VekMakePolygon(const VekSurSurResultLoop& region, int side);
+// All regions that are known, on both surfaces and with their holes.
+std::vector<std::array<VekRegionPolygon, 2>> VekMakePolygons(const VekSurSurState& state);
 
 // Whether a curve belongs to the border of a shared area and lies inside both surfaces.
 bool VekIsInnerBorder(VekSurSurResultCurve& curve);

@@ -14,14 +14,8 @@
 
 VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {
   for (int k = 0; k < 4; ++k) {
-    const double low = pair->domain.GetMin(k), high = pair->domain.GetMax(k);
-    std::vector<VekSurLine> all;
-    pair->surface[k / 2]->FindLines(all);
-    lines_[k] = {low, high};
-    for (const VekSurLine& line : all) {
-      const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
-      if (own != 0 && other == 0 && line.c / own > low && line.c / own < high) lines_[k].push_back(line.c / own);
-    }
+    lines_[k] = pair->FindBreaks(k);
+    const double low = lines_[k].front(), high = lines_[k].back();
     // Past half a turn no place is the nearest one. Such shells are divided where hardly anything else ends.
     constexpr double kRound = 0.8;  // of the length: the chord
     double from[4], to[4];
@@ -29,10 +23,8 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
     from[k] = low, to[k] = high;
     const double chord = pair->EvalPoint(k / 2, from).DistanceTo(pair->EvalPoint(k / 2, to));
     isDivided_[k] = lines_[k].size() == 2 && chord < kRound * pair->speed[k] * (high - low);
-    if (isDivided_[k])
-      for (const double share : {0.23, 0.49, 0.76}) lines_[k].push_back(std::lerp(low, high, share));
-    std::sort(lines_[k].begin(), lines_[k].end());
-    lines_[k].erase(std::unique(lines_[k].begin(), lines_[k].end()), lines_[k].end());
+    for (const double share : {0.23, 0.49, 0.76})
+      if (isDivided_[k]) lines_[k].insert(lines_[k].end() - 1, std::lerp(low, high, share));
   }
 }
 

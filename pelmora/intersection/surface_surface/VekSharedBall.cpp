@@ -2,10 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <numeric>
 #include <utility>
 
 #include "VekBallMap.h"
+#include "VekFaceLoops.h"
 #include "VekFlatCell.h"
 #include "VekMathConstants.h"
 #include "VekSurSurPair.h"
@@ -76,38 +77,31 @@ class DividedBall {
       : pair_(pair), parts_{Part(pair, 0), Part(pair, 1)}, near_(kOneCorner * pair.resolution) {}
 
   bool FindEdges();  // false where a border can't be followed
-  void FindComponents();
   void FindLoops();
   VekSharedBall TellShared() const;
 
  private:
-  // An edge as it leaves one of its ends. Edge i has the halves 2i and 2i + 1.
-  struct Half {
-    size_t from, to;   // corners
-    double direction;  // of leaving `from`, around the outward normal
-    size_t component = 0;
-    int loop = -1;
-  };
   // Around a shared area, which lies on its left.
   struct Loop {
     std::vector<VekSharedBall::Use> uses;
     size_t component;
     bool isSlit;  // nothing but seams
+
+    bool HasSeam(size_t edge) const { return std::ranges::count(uses, edge, &VekSharedBall::Use::edge) > 1; }
   };
 
   size_t FindCorner(const VekMathPoint& place);
   void AddEdge(const VekSharedBall::Edge& edge);
   double FindDirection(const VekMathPoint& corner, const VekMathPoint& beside) const;
-  size_t FindNext(size_t half) const;
-  VekMathPoint FindLeftOf(size_t half) const;
-  bool IsSeam(size_t edge) const { return halves_[2 * edge].loop == halves_[2 * edge + 1].loop; }
+  std::vector<size_t> FindComponents() const;
+  VekMathPoint FindLeftOf(size_t way) const;
   bool IsInner(const Loop& loop) const;
 
   const VekSurSurPair& pair_;
   const Part parts_[2];
   const double near_;
   std::vector<VekSharedBall::Edge> edges_;
-  std::vector<Half> halves_;
+  std::vector<VekWay> ways_;  // edge i is followed by way 2 i, and back by way 2 i + 1
   std::vector<VekMathPoint> corners_, touches_;
   std::vector<Loop> loops_;
 };
@@ -150,11 +144,13 @@ void DividedBall::AddEdge(const VekSharedBall::Edge& edge) {
     return;
   // Compared a little way along the edges, where edges that touch have parted.
   const double step = std::min(0.01, 0.3 * (edge.end - edge.start));
-  halves_.push_back({start, end, FindDirection(corners_[start], Eval(edge.ring, edge.start + step))});
-  halves_.push_back({end, start, FindDirection(corners_[end], Eval(edge.ring, edge.end - step))});
+  const double leaving = FindDirection(corners_[start], Eval(edge.ring, edge.start + step)),
+               arriving = FindDirection(corners_[end], Eval(edge.ring, edge.end - step));
+  ways_.push_back({start, end, leaving, arriving}), ways_.push_back({end, start, arriving, leaving});
   edges_.push_back(edge);
 }
 
+// Around the outward normal.
 double DividedBall::FindDirection(const VekMathPoint& corner, const VekMathPoint& beside) const {
   VekMathVector normal = corner - parts_[0].centre, axis = parts_[0].x;
   normal.Normalize();
@@ -163,37 +159,23 @@ double DividedBall::FindDirection(const VekMathPoint& corner, const VekMathPoint
   return std::atan2(way * second, way * first);
 }
 
-// Edges that hang together are one component.
-void DividedBall::FindComponents() {
-  for (size_t i = 0; i < halves_.size(); ++i) halves_[i].component = i;
+// Edges that hang together are one component. Of each corner: the first corner of its own.
+std::vector<size_t> DividedBall::FindComponents() const {
+  std::vector<size_t> components(corners_.size());
+  std::iota(components.begin(), components.end(), size_t{0});
   for (bool isChanged = true; isChanged;) {
     isChanged = false;
-    for (Half& a : halves_)
-      for (const Half& b : halves_)
-        if ((a.from == b.from || a.from == b.to) && b.component < a.component)
-          a.component = b.component, isChanged = true;
+    for (const VekWay& way : ways_)
+      if (components[way.from] < components[way.to]) components[way.to] = components[way.from], isChanged = true;
   }
-}
-
-// Around an area on its left an edge is followed by the next one clockwise from where it came.
-size_t DividedBall::FindNext(size_t half) const {
-  const size_t back = half ^ 1;
-  size_t next = back;
-  double least = std::numeric_limits<double>::infinity();
-  for (size_t k = 0; k < halves_.size(); ++k) {
-    if (halves_[k].from != halves_[back].from || k == back) continue;
-    double turn = halves_[back].direction - halves_[k].direction;
-    turn -= Vek2PI * std::floor(turn / Vek2PI);
-    if (turn < least) least = turn, next = k;
-  }
-  return next;
+  return components;
 }
 
 // A place beside the middle of the edge.
-VekMathPoint DividedBall::FindLeftOf(size_t half) const {
+VekMathPoint DividedBall::FindLeftOf(size_t way) const {
   constexpr double kBeside = 20;  // in resolutions
-  const VekSharedBall::Edge& edge = edges_[half / 2];
-  const double angle = 0.5 * (edge.start + edge.end), sense = half % 2 ? -1 : 1;
+  const VekSharedBall::Edge& edge = edges_[way / 2];
+  const double angle = 0.5 * (edge.start + edge.end), sense = way % 2 ? -1 : 1;
   const VekMathPoint middle = Eval(edge.ring, angle);
   VekMathVector along = edge.ring.second * std::cos(angle) - edge.ring.first * std::sin(angle),
                 normal = middle - parts_[0].centre;
@@ -202,20 +184,17 @@ VekMathPoint DividedBall::FindLeftOf(size_t half) const {
 }
 
 void DividedBall::FindLoops() {
-  for (size_t start = 0; start < halves_.size(); ++start) {
-    if (halves_[start].loop >= 0) continue;
-    Loop loop{{}, halves_[start].component, true};
-    bool isShared = true;
-    for (size_t i = start; halves_[i].loop < 0; i = FindNext(i)) {
-      halves_[i].loop = static_cast<int>(start);
-      const VekMathPoint inside = FindLeftOf(i);
-      isShared = isShared && parts_[0].Holds(inside) && parts_[1].Holds(inside);
-      loop.uses.push_back({i / 2, i % 2 == 0, inside});
-    }
-    if (isShared) loops_.push_back(loop);
+  const std::vector<size_t> components = FindComponents();
+  for (const std::vector<size_t>& ways : VekFindFaceLoops(ways_)) {
+    Loop loop{{}, components[ways_[ways[0]].from], true};
+    for (const size_t way : ways) loop.uses.push_back({way / 2, way % 2 == 0, FindLeftOf(way)});
+    if (!std::ranges::all_of(loop.uses, [&](const VekSharedBall::Use& use) {
+          return parts_[0].Holds(use.inside) && parts_[1].Holds(use.inside);
+        }))
+      continue;
+    loop.isSlit = std::ranges::all_of(loop.uses, [&](const VekSharedBall::Use& use) { return loop.HasSeam(use.edge); });
+    loops_.push_back(loop);
   }
-  for (Loop& loop : loops_)
-    for (const VekSharedBall::Use& use : loop.uses) loop.isSlit = loop.isSlit && IsSeam(use.edge);
 }
 
 // A face may have several loops. The borders of the first part come first and stand for it. Seams in it divide nothing.
@@ -238,7 +217,7 @@ VekSharedBall DividedBall::TellShared() const {
       continue;
     }
     for (const VekSharedBall::Use& use : loop.uses)
-      if (!IsSeam(use.edge)) shared.lines.push_back(use.edge);
+      if (!loop.HasSeam(use.edge)) shared.lines.push_back(use.edge);
   }
   for (size_t i = 0; i < edges_.size(); ++i)
     if (!isUsed[i]) shared.lines.push_back(i);
@@ -256,7 +235,6 @@ VekSharedBall DividedBall::TellShared() const {
 std::optional<VekSharedBall> VekFindSharedBall(const VekSurSurPair& pair) {
   DividedBall ball(pair);
   if (!ball.FindEdges()) return std::nullopt;
-  ball.FindComponents();
   ball.FindLoops();
   return ball.TellShared();
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "VekFaceLoops.h"
 #include "VekFlatCell.h"
 #include "VekFlatCurve.h"
 #include "VekMathConstants.h"
@@ -64,8 +65,7 @@ class DividedPlane {
   bool Holds(int side, VekFlat place) const;
   VekFlat EvalMiddle(const Edge& edge) const;
   double ComputeWidth(const Edge& edge) const;  // between the borders that are nearly one there
-  void FindDirections();
-  size_t FindNext(size_t half) const;
+  std::vector<VekWay> FindWays() const;         // of all halves
   double ComputeArea(const Loop& loop) const;
   bool IsLeftOf(size_t half, int side) const {
     const Edge& edge = edges_[half / 2];
@@ -83,22 +83,7 @@ class DividedPlane {
   std::vector<Border> borders_;
   std::vector<VekFlat> corners_, touches_, poles_;
   std::vector<Edge> edges_;
-  std::vector<double> directions_;  // of halves, leaving their starts
 };
-
-std::vector<double> FindBreaks(const VekSurSurPair& pair, int k) {
-  const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
-  std::vector<VekSurLine> lines;
-  pair.surface[k / 2]->FindLines(lines);
-  std::vector<double> breaks = {low, high};
-  for (const VekSurLine& line : lines) {
-    const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
-    if (own != 0 && other == 0 && line.c / own > low && line.c / own < high) breaks.push_back(line.c / own);
-  }
-  std::sort(breaks.begin(), breaks.end());
-  breaks.erase(std::unique(breaks.begin(), breaks.end()), breaks.end());
-  return breaks;
-}
 
 // The second surface first: that rejects nearly all pairs at once.
 bool DividedPlane::FindPlane() {
@@ -113,7 +98,7 @@ bool DividedPlane::FindPlane() {
   normal.Normalize(), u.Normalize();
   origin_ = pair_.EvalPoint(0, x), x_ = u, y_ = normal ^ u;
   for (const int side : {1, 0}) {
-    const std::vector<double> breaks[2] = {FindBreaks(pair_, 2 * side), FindBreaks(pair_, 2 * side + 1)};
+    const std::vector<double> breaks[2] = {pair_.FindBreaks(2 * side), pair_.FindBreaks(2 * side + 1)};
     int sense = 0;
     for (size_t i = 0; i + 1 < breaks[0].size(); ++i)
       for (size_t j = 0; j + 1 < breaks[1].size(); ++j)
@@ -179,7 +164,7 @@ bool DividedPlane::GoesOn(const std::vector<VekFlat>& places, const VekFlatCurve
 bool DividedPlane::AddBorder(int k, bool isHigh) {
   constexpr int kSteps = 9;
   const double value = isHigh ? pair_.domain.GetMax(k) : pair_.domain.GetMin(k);
-  const std::vector<double> breaks = FindBreaks(pair_, k ^ 1);
+  const std::vector<double> breaks = pair_.FindBreaks(k ^ 1);
   if (pair_.IsPole(k, value)) {
     poles_.push_back(EvalOnBorder(k, value, breaks[0]));
     return true;
@@ -360,35 +345,26 @@ void DividedPlane::FindEdges() {
 }
 
 // Compares the edges at one distance from the corner, where edges that touch have parted.
-void DividedPlane::FindDirections() {
+std::vector<VekWay> DividedPlane::FindWays() const {
   std::vector<double> reaches(corners_.size(), std::numeric_limits<double>::infinity());
   for (const Edge& edge : edges_)
     for (const size_t corner : edge.corners)
       reaches[corner] = std::min(reaches[corner], 0.5 * Norm(EvalMiddle(edge) - corners_[corner]));
+  std::vector<VekWay> ways;
   for (const Edge& edge : edges_) {
     const Stretch& stretch = edge.stretches[0];
     const VekFlatCurve& shape = borders_[stretch.border].shape;
+    double directions[2];
     for (const bool isEnd : {false, true}) {
       const double reach = reaches[edge.corners[isEnd]], w = isEnd ? stretch.end : stretch.start,
                    step = shape.radius > 0 ? 2 * std::asin(std::min(1., reach / (2 * shape.radius))) : reach;
       const VekFlat way = shape.Eval(isEnd ? w - step : w + step) - shape.Eval(w);
-      directions_.push_back(std::atan2(way.y, way.x));
+      directions[isEnd] = std::atan2(way.y, way.x);
     }
+    ways.push_back({edge.corners[0], edge.corners[1], directions[0], directions[1]});
+    ways.push_back({edge.corners[1], edge.corners[0], directions[1], directions[0]});
   }
-}
-
-// Around an area on its left an edge is followed by the next one clockwise from where it came.
-size_t DividedPlane::FindNext(size_t half) const {
-  const size_t back = half ^ 1;
-  size_t next = back;
-  double least = std::numeric_limits<double>::infinity();
-  for (size_t k = 0; k < directions_.size(); ++k) {
-    if (GetStart(k) != GetStart(back) || k == back) continue;
-    double turn = directions_[back] - directions_[k];
-    turn -= Vek2PI * std::floor(turn / Vek2PI);
-    if (turn < least) least = turn, next = k;
-  }
-  return next;
+  return ways;
 }
 
 double DividedPlane::ComputeArea(const Loop& loop) const {
@@ -479,20 +455,12 @@ bool DividedPlane::MakeLoop(const Loop& loop, std::vector<VekSharedFlat::Line>& 
 }
 
 bool DividedPlane::FindShared(VekSharedFlat& shared) {
-  FindDirections();
   std::copy_n(isUpright_, 2, shared.isLeftInside.begin());
-  std::vector<bool> isKnown(2 * edges_.size(), false);
-  for (size_t start = 0; start < isKnown.size(); ++start) {
-    if (isKnown[start]) continue;
-    Loop loop;
-    size_t inside = 0;
-    for (size_t half = start; !isKnown[half]; half = FindNext(half)) {
-      isKnown[half] = true;
-      loop.push_back(half);
-      inside += IsLeftOf(half, 0) && IsLeftOf(half, 1);
-    }
+  for (const Loop& loop : VekFindFaceLoops(FindWays())) {
+    const auto inside =
+        std::ranges::count_if(loop, [&](size_t half) { return IsLeftOf(half, 0) && IsLeftOf(half, 1); });
     if (inside == 0) continue;
-    if (inside < loop.size() || !(ComputeArea(loop) > 0)) return false;  // borders that cross themselves
+    if (inside < std::ssize(loop) || !(ComputeArea(loop) > 0)) return false;  // borders that cross themselves
     shared.faces.emplace_back();
     if (!MakeLoop(loop, shared.faces.back())) return false;
   }

@@ -5,6 +5,8 @@
 
 #include "VekCone.h"
 #include "VekConic.h"
+#include "VekFootOnSurface.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
 #include "VekMathJets.h"
@@ -116,8 +118,34 @@ bool VekSurSurPair::KeepsTouching(const double* x, const double* y) const {
   return true;
 }
 
+bool VekSurSurPair::AreOneContact(const double* x, const double* y) const {
+  constexpr int kSteps = 4;
+  const VekMathPoint from = EvalPoint(x), to = EvalPoint(y);
+  for (const int step : {2, 1, 3}) {  // in the middle they are mostly farthest apart
+    const double share = static_cast<double>(step) / kSteps;
+    const VekMathPoint above = from + (to - from) * share;
+    double feet[4];
+    for (int k = 0; k < 4; ++k) feet[k] = GetBetween(*this, k, x[k], y[k], share);
+    for (const int k : {0, 2}) {
+      const double low[2] = {domain.GetMin(k), domain.GetMin(k + 1)},
+                   high[2] = {domain.GetMax(k), domain.GetMax(k + 1)};
+      if (VekFootOnSurface(configuration.Get(), *surface[k / 2], above, tolerance, low, high, feet + k) == HUGE_VAL)
+        return false;
+    }
+    if (ComputeGap(feet) > resolution) return false;
+  }
+  return true;
+}
+
 VekSurParam VekSurSurPair::CreateParam(int side, const double* x) const {
   return surface[side]->CreateParam(x[2 * side], x[2 * side + 1]);
+}
+
+std::vector<double> VekSurSurPair::FindBreaks(int k) const {
+  const double low = domain.GetMin(k), high = domain.GetMax(k);
+  std::vector<double> breaks = VekFindFormulaBreaks(*surface[k / 2], k % 2, low, high);
+  breaks.insert(breaks.begin(), low), breaks.push_back(high);
+  return breaks;
 }
 
 double VekSurSurPair::ComputeLength(const double* step) const {

@@ -45,7 +45,11 @@ class VekSurSurPair {
   }
   // Whether the surfaces keep within the resolution on the way between two places where they meet.
   bool KeepsTouching(const double* x, const double* y) const;
+  // The same on the straight way in space: parameters may lead another way on each surface, and around a pole.
+  bool AreOneContact(const double* x, const double* y) const;
   VekSurParam CreateParam(int side, const double* x) const;
+  // The values of unknown k between which the surface has one formula; the first and the last one bound the domain.
+  std::vector<double> FindBreaks(int k) const;
   // Whether the line on which unknown k has the value is one point.
   bool IsPole(int k, double value) const { return features[k / 2].IsPoleAt(k % 2, value); }
   // Inside a border that is one point: the value of a line so near that whatever leaves the point crosses it.

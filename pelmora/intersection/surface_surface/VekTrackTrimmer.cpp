@@ -21,15 +21,10 @@ void MakeUnit(double* vector) {
 }  // namespace
 
 VekTrackTrimmer::VekTrackTrimmer(const VekSurSurState& state, const VekMathIntervalND& part, double beside)
-    : pair_(*state.pair), part_(part), beside_(beside), follower_(state.pair) {
+    : pair_(*state.pair), part_(part), beside_(beside), follower_(state.pair), regions_(VekMakePolygons(state)) {
   for (int k = 0; k < 4; ++k) margin_[k] = beside * pair_.resolution / pair_.speed[k];
-  for (const auto& region : state.regions) {
+  for (const auto& region : state.regions)
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders_.push_back(region->GetEdge(i)->GetDefinitionPoints());
-    for (const int side : {0, 1}) {
-      regions_[side].push_back(VekMakePolygon(*region, side));
-      VekAddHoles(regions_[side].back(), pair_, state.curves, side);
-    }
-  }
   for (const VekSurSurCurveRef& curve : state.curves)  // around holes
     if (VekIsInnerBorder(*curve.Get())) borders_.push_back(curve->GetDefinitionPoints());
 }
@@ -52,7 +47,7 @@ void VekTrackTrimmer::ExtendToBorder(Track& track, bool isEnd) const {
   const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
   double x[4], along[4], border[4], forwards = 0;
   track.GetPointWithVector(at, x, along);
-  if (regions_[0].empty() || IsShared(x) || IsOnBound(x, pair_.tolerance.Epsg()) ||
+  if (regions_.empty() || IsShared(x) || IsOnBound(x, pair_.tolerance.Epsg()) ||
       !pair_.system->IsInSingularNeighbourhood(x))
     return;
   std::copy_n(x, 4, border);
@@ -84,8 +79,8 @@ void VekTrackTrimmer::AddPointsOnChords(Track& track) const {
 // At which shares of a chord it is in the middle of a region, or between two.
 std::vector<double> VekTrackTrimmer::FindPassages(const double* from, const double* to) const {
   std::vector<double> crossings, middles;
-  for (const VekRegionPolygon& region : regions_[0])
-    for (const double share : region.FindCrossings(from, to)) crossings.push_back(share);
+  for (const auto& region : regions_)
+    for (const double share : region[0].FindCrossings(from, to)) crossings.push_back(share);
   std::sort(crossings.begin(), crossings.end());
   for (size_t i = 1; i < crossings.size(); ++i) middles.push_back(0.5 * (crossings[i - 1] + crossings[i]));
   return middles;
@@ -216,11 +211,10 @@ bool VekTrackTrimmer::AreTouchingBetween(const double* from, const double* to) c
 
 // Where the second surface comes back, it may cross the first one's part of a region: that place is not shared.
 bool VekTrackTrimmer::IsShared(const double* x) const {
-  for (size_t i = 0; i < regions_[0].size(); ++i)
-    if (regions_[0][i].Contains(x[0], x[1], margin_) &&
-        (regions_[1][i].Contains(x[2], x[3], margin_ + 2) || pair_.system->IsInSingularNeighbourhood(x)))
-      return true;
-  return false;
+  return std::ranges::any_of(regions_, [&](const auto& region) {
+    return region[0].Contains(x[0], x[1], margin_) &&
+           (region[1].Contains(x[2], x[3], margin_ + 2) || pair_.system->IsInSingularNeighbourhood(x));
+  });
 }
 
 bool VekTrackTrimmer::IsOnBound(const double* x, double distance) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -53,7 +54,7 @@ class VekTrackTrimmer {
   const VekMathIntervalND part_;
   const double beside_;
   const VekOverlapFollower follower_;
+  const std::vector<std::array<VekRegionPolygon, 2>> regions_;
   double margin_[4];                                  // `beside` in the unknowns
-  std::vector<VekRegionPolygon> regions_[2];          // on each surface, with their holes
   std::vector<const VekMathSetOfPointsND*> borders_;  // of regions and holes
 };

@@ -3,6 +3,7 @@
 #include <vector>
 
 class VekCurve;
+class VekSurface;
 
 // Where the formula of a curve changes between two global values. Between two such places it is smooth, and a distance
 // from it has few extrema. The places are appended; edge curves have those of the curve that they stand for.
@@ -11,3 +12,5 @@ class VekCurve;
 void VekAddPatchCrossings(const VekCurve* curve, double low, double high, std::vector<double>& places);
 // Appends the inner knots, then the crossings of patches.
 void VekAddFormulaBreaks(const VekCurve* curve, double low, double high, std::vector<double>& places);
+// The same of a surface along u (0) or v (1), in increasing order. Lines that run obliquely do not count.
+std::vector<double> VekFindFormulaBreaks(const VekSurface& surface, int k, double low, double high);

@@ -29,15 +29,7 @@ std::vector<double> VekSpreadOverArcs(const VekCurve* curve, double from, double
 }
 
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, int k, double from, double to, int steps) {
-  std::vector<VekSurLine> lines;
-  surface->FindLines(lines);
-  std::vector<double> breaks;
-  for (const VekSurLine& line : lines) {
-    const double own = k == 0 ? line.a : line.b, other = k == 0 ? line.b : line.a;
-    if (other != 0 || own == 0) continue;  // it runs along k, or obliquely
-    if (const double at = line.c / own; (at > from) != (at > to) && at != from && at != to) breaks.push_back(at);
-  }
-  return Spread(std::move(breaks), from, to, steps);
+  return Spread(VekFindFormulaBreaks(*surface, k, std::min(from, to), std::max(from, to)), from, to, steps);
 }
 
 // Where a straight way enters other patches, as ratios.

@@ -1018,6 +1018,78 @@ TEST(VariableFillet, LosesNothingBetweenCreases) {
   }
 }
 
+// In the other order of the supports their edge runs the other way, and is found with other digits. Such surfaces were
+// found by chance.
+TEST(VariableFillet, IsTheSameInEitherOrderOfItsSupports) {
+  const struct {
+    unsigned seed;
+    bool isChord;
+  } cases[] = {{155, true}, {305, true}, {370, false}};
+  for (const auto& c : cases) {
+    std::vector<double> lengths[2];
+    for (const int order : {0, 1}) {
+      BlendModel model;
+      RandomSurfaces random(model.factory, c.seed, 100);
+      BlendSupport supports[2];
+      for (BlendSupport& support : supports) support = {random.MakeAny(), 1};
+      if (order) std::swap(supports[0], supports[1]);
+      const std::unique_ptr<VekIntersectionSurSur> meeting(
+          VekCreateIntersection(model.factory, model.newest, supports[0].surface, supports[1].surface, VekSkillRunNow));
+      VekCurve* edge = nullptr;
+      const auto measure = [](const VekCurve& curve) {
+        return curve.GetLimits().GetHighParam() - curve.GetLimits().GetLowParam();
+      };
+      while (meeting->NextCurve())
+        if (VekCurve* const some = meeting->GetEdgeCurve(); !edge || measure(*some) > measure(*edge)) edge = some;
+      ASSERT_TRUE(edge);
+      const VekCrvLimits on = edge->GetLimits();
+      const double places[] = {0, 0.5, 1}, sizes[] = {3, 5, 3};
+      VekLaw *const size = model.factory->CreateSplineLaw(3, places, sizes), *const mapping =
+                                                                                 model.factory->CreateLinearLaw(
+                                                                                     on.GetLowParam(), 0,
+                                                                                     on.GetHighParam(), 1);
+      VekVariableFilletTool radius(model.newest, edge, size, mapping);
+      VekVariableChordalFilletTool chord(model.newest, edge, size, mapping);
+      VekConnectTool& tool = c.isChord ? static_cast<VekConnectTool&>(chord) : radius;
+      lengths[order] = RunAndMeasure(*model.Create(supports[0], supports[1], tool), 2);
+      if (order) std::swap(lengths[1][1], lengths[1][2]);
+    }
+    for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(lengths[0][k], lengths[1][k], 0.01) << c.seed;
+  }
+}
+
+// Balls that are too large for the skirting in the middle of a wavy edge leave a blend at each end. A start at the very
+// end names one of them, though the section there lies a hair outside the supports.
+TEST(VariableFillet, BeginsAtTheVeryEndOfAnEdge) {
+  BlendModel model;
+  const auto evalEdge = [](double u) { return VekMathPoint(3 * std::sin((100 * u - 50) / 15), 100 * u - 50, 0); };
+  const BlendSupport strip{MakeSplineSurface(
+                               model.factory,
+                               [=](double u, double v) {
+                                 const VekMathVector across(1, -0.2 * std::cos((100 * u - 50) / 15), 0);
+                                 return evalEdge(u) + across * ((1 - v) * 10 / across.Norm());
+                               },
+                               100, 10, 40, 4),
+                           1},
+      skirting{MakeSplineSurface(
+                   model.factory, [=](double u, double v) { return evalEdge(u) + VekMathVector(0, 0, 5 * v); }, 100, 5,
+                   40, 4),
+               1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, strip.surface, skirting.surface, VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+  const VekCrvLimits on = edge->GetLimits();
+  const double places[] = {0, 0.5, 1}, sizes[] = {4, 7, 4};
+  VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  for (const VekCrvParam& end : {on.GetLow(), on.GetHigh()}) {
+    const std::unique_ptr<VekConnect> blend = model.Create(strip, skirting, tool);
+    blend->SetCommonCurve(edge, &end, nullptr);
+    EXPECT_EQ(RunAndMeasure(*blend, 0)[0], 1) << end.GetParam();
+  }
+}
+
 // The planes of some sections miss the edge: its formula meets them far beyond its ends, if at all. Such surfaces were
 // found by chance.
 TEST(VariableFillet, FollowsAnEdgeThatBendsAway) {

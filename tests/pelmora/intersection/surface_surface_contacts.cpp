@@ -13,6 +13,7 @@
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
@@ -339,6 +340,31 @@ TEST(Contacts, BallInATubeIsOneCircle) {
       length += part->GetLength();
     }
     EXPECT_NEAR(length, Vek2PI * radius, 1e-3);
+  }
+}
+
+// A ball that is a little smaller than its socket keeps near it for some way around the contact, also over poles.
+TEST(Contacts, BallInASocketIsOnePoint) {
+  const Place m((VekMathAxis()));
+  constexpr double kSocket = 10, kBall = 9.99;
+  VekSurface* const socket = m.Turn(
+      m.frame,
+      {{0, -kSocket, 1}, {kSocket, -kSocket, kHalf}, {kSocket, 0, 1}, {kSocket, kSocket, kHalf}, {0, kSocket, 1}});
+  for (const int i : {0, 21}) {
+    SCOPED_TRACE(i);
+    const double height = -0.95 + 1.9 * std::fmod(0.618 * i, 1), width = std::sqrt(1 - height * height);
+    const VekMathVector down = m.Along(width * std::cos(0.37 * i), width * std::sin(0.37 * i), height);
+    const VekMathAxis at(m.At(0, 0, 0) + (kSocket - kBall) * down, m.Along(1, 0, 0), m.Along(0, 1, 0),
+                         m.Along(0, 0, 1));
+    VekSurface* const ball = m.factory->CreateSphere(at, kBall, 0, Vek2PI, -VekPIBY2, VekPIBY2);
+    for (const bool isFirst : {true, false}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, isFirst ? ball : socket, isFirst ? socket : ball, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfSurfaces(), 0);
+      ASSERT_EQ(op->GetNumberOfPoints(), 1);
+      op->NextPoint();
+      EXPECT_LT(op->GetCartesianPoint()->GetMathPoint().DistanceTo(m.At(0, 0, 0) + kSocket * down), 1);
+    }
   }
 }
 

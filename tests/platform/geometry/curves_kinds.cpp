@@ -473,6 +473,22 @@ TEST(CurvesOverEdges, AreEnclosedAndFound) {
   }
 }
 
+// There the slope of the distance is rounding before a place is exact.
+TEST(CurvesFarAway, AreFound) {
+  Model model;
+  const double places[][3] = {{0, 0, 0}, {20, 5, 1}, {40, 40, 5}, {70, 30, 20}, {100, 50, -10}};
+  for (const double away : {1e4, 1e5, 1e6}) {
+    VekMathSetOfPoints poles(5);
+    for (int i = 0; i < 5; ++i) poles.Set(i, VekMathPoint(places[i]) + VekMathVector(away, -0.4 * away, 30));
+    const VekCurve* const curve = model.factory->CreateNurbsCurve(model.Knots(4, {0, 100}, {}), 0, poles, nullptr);
+    for (int i = 0; i <= 5000; ++i) {
+      VekCrvParam at, found;
+      at.SetParam(i / 5000., curve->GetLimits());
+      ASSERT_EQ(curve->InvertPoint(curve->EvalPoint(at), found), 1) << away << ", " << i;
+    }
+  }
+}
+
 // Curves whose support itself bends sharply, or leaps, where nothing of its own tells so.
 TEST(CurvesOverEdges, OfOtherCurvesAreEnclosed) {
   Model model;
