@@ -1090,6 +1090,36 @@ TEST(VariableFillet, BeginsAtTheVeryEndOfAnEdge) {
   }
 }
 
+// Across the pipes there are other places for the ball, which the planes across the edge pass, too. They are none of
+// its blend, though the one beside it lies on parts of the pipes that are not wanted, and ends where pipes cross.
+TEST(VariableFillet, StaysBesideItsEdgeOnPartsOfPipes) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport upright{
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), -y, x, z), 30, -30, 40, 0, Vek2PI), 1},
+      lying{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(-40, 0, -10), y, z, x), 30, 0, 80, VekPI, 3 * VekPI),
+            1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, upright.surface, lying.surface, VekSkillRunNow));
+  VekCurve* edge = nullptr;
+  while (!edge && meeting->NextCurve()) {
+    VekCrvParam middle;
+    middle.SetParam(0.5, meeting->GetEdgeCurve()->GetLimits());
+    if (meeting->GetEdgeCurve()->EvalPoint(middle).DistanceTo(VekMathPoint(-30, 0, 20)) < 1)
+      edge = meeting->GetEdgeCurve();
+  }
+  ASSERT_TRUE(edge);
+  const VekCrvLimits on = edge->GetLimits();
+  const double places[] = {0, 0.5, 1}, sizes[] = {4, 7, 4};
+  VekVariableChordalFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
+                                    model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  const std::unique_ptr<VekConnect> blend = model.Create(upright, lying, tool);
+  const VekSurLimits parts[] = {{0.2 * VekPI * 30, -30, 2 * VekPI * 30, 33, upright.surface->GetParamReference()},
+                                {VekPI * 30, 8, 2.6 * VekPI * 30, 80, lying.surface->GetParamReference()}};
+  blend->SetSurfaceLimits(&parts[0], &parts[1]);
+  EXPECT_EQ(RunAndMeasure(*blend, 0)[0], 1);
+}
+
 // The planes of some sections miss the edge: its formula meets them far beyond its ends, if at all. Such surfaces were
 // found by chance.
 TEST(VariableFillet, FollowsAnEdgeThatBendsAway) {
