@@ -1504,6 +1504,44 @@ TEST(VariableFillet, EndsInAHalfTurn) {
   }
 }
 
+// Between a post and the outer wall of a ring the balls grow until they fill the gap. There the contacts are opposite
+// each other, and any section of the gap would do: copies of the surfaces that are hardly off must not lead on into it.
+TEST(VariableFillet, EndsWhereItFillsTheGapOfARing) {
+  std::vector<double> lengths[2];
+  for (const bool isCopy : {false, true}) {
+    BlendModel model;
+    constexpr double kHigh = 20, kFrom = -0.5, kTo = 2;
+    const auto copy = [&](const std::function<VekMathPoint(double, double)>& place, double width,
+                          double height) -> VekSurface* {
+      return MakeSplineSurface(model.factory, place, width, height, 25, 25);
+    };
+    const BlendSupport post{
+        isCopy
+            ? copy([](double u,
+                      double v) { return VekMathPoint(30 * std::cos(VekPI * u), 30 * std::sin(VekPI * u), kHigh * v); },
+                   30 * VekPI, kHigh)
+            : model.factory->CreateCylinder(VekMathAxis(), 30, 0, kHigh, 0, VekPI),
+        1},
+        ring{isCopy ? copy(
+                          [](double u, double v) {
+                            const double angle = std::lerp(kFrom, kTo, v), away = 30 + 10 * std::cos(angle);
+                            return VekMathPoint(away * std::cos(VekPI * u), away * std::sin(VekPI * u),
+                                                5 + 10 * std::sin(angle));
+                          },
+                          30 * VekPI, 10 * (kTo - kFrom))
+                    : model.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 0, 5), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+                                                 30, 0, VekPI, 10, kFrom, kTo),
+             -1};
+    VekCurve* const edge = model.factory->CreateCircle(
+        30, VekMathPlane(VekMathPoint(0, 0, 15), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, VekPI);
+    const VekCrvLimits on = edge->GetLimits();
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateLinearLaw(0, 4, 1, 7),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    lengths[isCopy] = RunAndMeasure(*model.Create(post, ring, tool), 2);
+  }
+  for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(lengths[0][k], lengths[1][k], 0.3);  // it led on by more than 1
+}
+
 // Standard output belongs to the caller.
 TEST(VariableFillet, WritesNothing) {
   VariableModel model;
