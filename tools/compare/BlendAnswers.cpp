@@ -83,7 +83,8 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
       kinds.push_back("null");
       continue;
     }
-    kinds.push_back(surface->GetBasicSurface()->IsA());
+    // Between copies that are off by a hair it may just not be a known shape.
+    kinds.push_back(Description::Get().Has("nurbs") ? "* " : surface->GetBasicSurface()->IsA() + std::string(" "));
     for (const int i : {0, 1}) {
       const auto* const border = dynamic_cast<const VekCurve*>(borders[i]);
       lengths[i].push_back(border ? MeasureLength(*border) : 0);

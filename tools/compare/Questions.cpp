@@ -105,13 +105,15 @@ Answer& Answer::AddPieces(const std::vector<double>& lengths) {
   return AddSorted(lengths) << "]";
 }
 
-Answer& Answer::AddFeet(std::vector<double> distances) {
+Answer& Answer::AddFeet(std::vector<double> distances, bool areOfCopies) {
   static const double kSame = 0.0001_mm;
   const std::vector<double> all = distances;
   std::sort(distances.begin(), distances.end());
   distances.erase(std::unique(distances.begin(), distances.end(), [](double a, double b) { return b - a < kSame; }),
                   distances.end());
-  AddSorted(distances) << "[";
+  AddSorted(distances);
+  if (areOfCopies && IsLeftOut()) return *this;
+  *this << "[";
   return AddSorted(all) << "]";
 }
 
@@ -155,8 +157,12 @@ void RunAlong(const VekCurve& curve, const VekSurface& surface, int drawn) {
   parameters.start[0] = own.start[i];
   curve.GetLimits().GetExtremities(parameters.low[0], parameters.high[0]);
   parameters.own[0] = parameters.low[0];
-  if (surface.GetType() == VekNurbsSurface::kType)  // others give curves with parameters of their own
+  if (surface.GetType() == VekNurbsSurface::kType) {
     parameters.low[0] = own.low[i], parameters.high[0] = own.high[i], parameters.pace = own.pace;
+  } else if (own.own[i] != own.low[i]) {  // others give curves with parameters of their own, which begin later, too
+    const double later = own.start[i] * (parameters.high[0] - parameters.low[0]);
+    parameters.low[0] -= later, parameters.high[0] -= later;
+  }
   forms.insert_or_assign(&curve, Form{parameters, found->second.owner});
 }
 
@@ -210,7 +216,8 @@ double GetDrawnParam(const VekCurve& curve, const VekCrvParam& param) {
       parameters.original->InvertPoint(curve.EvalPoint(param) - parameters.apart, onOriginal))
     own = parameters.own[0] + parameters.pace * (onOriginal - parameters.original->GetLimits().GetLow());
   const double drawn = GetDrawnParam(parameters, own, 0), length = parameters.high[0] - parameters.low[0];
-  return parameters.start[0] > 0 && drawn > parameters.high[0] ? drawn - length : drawn;
+  constexpr double kRounding = 1e-9;  // of the length: what lies at the end of a closed curve lies at its start
+  return parameters.start[0] > 0 && drawn > parameters.high[0] - kRounding * length ? drawn - length : drawn;
 }
 
 Answer& Answer::AddLimits(const VekSurface& surface, const VekSurLimits& limits) {

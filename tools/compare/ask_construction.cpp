@@ -86,13 +86,16 @@ static VekPointOnSurface* MakeHint(const Round& round, double x, double y) {
 
 // --- Straight lines. Their sense is free.
 
-template <class Operator>
-static void TellLines(Operator& lines, Answer& answer) {
+// `contact`: on the current line. Where both contacts are one, the line is as long as the parameters there are fast.
+template <class Operator, class Contact>
+static void TellLines(Operator& lines, Answer& answer, const Contact& contact) {
   answer << lines.IsSingular();
   std::vector<double> lengths;
   for (lines.BeginningTangentLine(); lines.NextTangentLine();) {
+    short isStill, isOne;
+    contact(isStill, isOne);
     const VekPLine* const line = lines.GetPLine();
-    lengths.push_back(line ? Measure(*line) : -1);
+    lengths.push_back(!line ? -1 : isOne ? 0 : Measure(*line));
   }
   answer.AddSorted(lengths);
 }
@@ -110,7 +113,7 @@ static void AskTangentLines(const Round& round) {
     if (question.option > 0) lines->SetLimits(first, firstPart);
     if (question.option > 1) lines->SetLimits(second, secondPart);
     answer << lines->Run();
-    TellLines(*lines, answer);
+    TellLines(*lines, answer, [&](short& isStill, short& isOne) { lines->GetPointOnPCurve(first, isStill, isOne); });
   });
 
   round.Put("TangentLinePtPCrv", 3, [&](const Question& question, Answer& answer) {
@@ -121,7 +124,7 @@ static void AskTangentLines(const Round& round) {
     if (question.option == 1) lines->SetLimits(firstPart);
     if (question.option == 2) lines->SetPCurve(third), lines->SetLimits(third->GetLimits());
     answer << lines->Run();
-    TellLines(*lines, answer);
+    TellLines(*lines, answer, [&](short& isStill, short& isOne) { lines->GetPointOnPCurve(isStill, isOne); });
   });
 }
 

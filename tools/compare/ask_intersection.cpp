@@ -192,16 +192,21 @@ static void TellMeetings(VekIntersectionCrvSur& meeting, const VekCurve& curve, 
   for (meeting.BeginningPoint(); meeting.NextPoint();) outside += isOutside();
   answer << "[" << meeting.GetNumberOfPoints() - outside << "]" << meeting.GetNumberOfCurves()
          << meeting.IsMixedSolution();
-  double last = NAN;
+  std::vector<VekMathPoint> known;
+  const VekCrvParam start = curve.GetStartLimit(), end = curve.GetEndLimit();
+  const bool isClosed = curve.EvalPoint(start).DistanceTo(curve.EvalPoint(end)) <= kHair;
   for (meeting.BeginningPoint(); meeting.NextPoint();) {
     if (isOutside()) continue;
-    const double at = GetDrawnParam(curve, meeting.GetCurveParam());
+    const VekCrvParam at = meeting.GetCurveParam();
+    const VekMathPoint place = curve.EvalPoint(at);
     const int sign = meeting.GetPointSign();
-    const bool isTwin = std::fabs(at - last) <= kHair;  // on a seam of the surface
+    // On a seam of the surface, and where the curve closes, a place counts twice.
+    const bool isTwin = std::ranges::any_of(known, [&](const auto& other) { return place.DistanceTo(other) <= kHair; });
     if (isTwin) answer << "[";
-    answer << at << (sign == kTangential ? sign : sign * GetSide(surface));
+    answer << GetDrawnParam(curve, isClosed && place.DistanceTo(curve.EvalPoint(end)) <= kHair ? start : at)
+           << (sign == kTangential ? sign : sign * GetSide(surface));
     if (isTwin) answer << "]";
-    last = at;
+    known.push_back(place);
   }
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
     TellStretch(curve, meeting.GetCurveBoundaries(), answer);

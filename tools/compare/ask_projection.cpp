@@ -258,7 +258,7 @@ static void AskCurveCurve(const Round& round) {
     constexpr double kFoot = 1e-6;  // a cosine
     const bool isFoot = std::fabs(gap * along) <= kFoot * gap.Norm() * along.Norm();
     // From any other pair of places, the one that it moves to depends on the parameters.
-    if (!isFoot && (IsOtherKind(*curve) || IsOtherKind(*target)) && answer.IsLeftOut()) return;
+    if (!isFoot && answer.IsLeftOut()) return;
     projection.SetInitParams(from, nearest->GetParam());
     if (question.isUsed) {
       projection.SetLimitsToProjects(round.curveParts[0]);
@@ -281,9 +281,15 @@ static void AskCurveCurve(const Round& round) {
     const double kEndless = 1e4_mm;  // there the foot of a line is as good as its neighbours
     const int last = pairs->GetNumberOfPoints() - 1;
     if (std::max(std::fabs((*pairs)[0][0]), std::fabs((*pairs)[last][0])) > kEndless && answer.IsLeftOut()) return;
-    for (const int row : {0, last})
-      answer << GetDrawnParam(*curve, curve->CreateParam((*pairs)[row][0]))
-             << GetDrawnParam(*target, target->CreateParam((*pairs)[row][1]));
+    constexpr double kTouch = 5e-3;  // of the parameter: where the foot comes slowly to an end of the target
+    for (const int row : {0, last}) {
+      const auto code = row == 0 ? start : end;
+      const double onCurve = GetDrawnParam(*curve, curve->CreateParam((*pairs)[row][0])),
+                   onTarget = GetDrawnParam(*target, target->CreateParam((*pairs)[row][1]));
+      code == VekProjectionCrvCrv::LimitOfTarget ? answer.AddAbout(onCurve, kTouch) : answer << onCurve;
+      // The projection breaks off where all places of the target may be feet.
+      code == VekProjectionCrvCrv::NoPoint ? answer.AddOpen(onTarget) : answer << onTarget;
+    }
   });
 }
 

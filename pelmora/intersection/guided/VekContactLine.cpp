@@ -189,19 +189,11 @@ bool VekContactLine::FindPlace(double station, double* x, double* height) const 
   return evalGap(place, gap) && std::fabs(gap.height) <= tolerance_;
 }
 
-bool VekContactLine::IsInside(const double* x, double allowed) const {
-  for (int k = 0; k < 4; ++k) {
-    const double near = allowed / pair_.speed[k];
-    if (x[k] < pair_.domain.GetMin(k) - near || x[k] > pair_.domain.GetMax(k) + near) return false;
-  }
-  return true;
-}
-
 std::vector<VekContactLine::Run> VekContactLine::FindRuns(double from, double to, double allowed) const {
   enum State { Inside, Outside, Apart };
   const auto judge = [&](double station) {
     double x[4];
-    return !Find(station, x) ? Apart : IsInside(x, allowed) ? Inside : Outside;
+    return !Find(station, x) ? Apart : pair_.IsInside(x, allowed) ? Inside : Outside;
   };
   constexpr int kSamples = 100;
   constexpr double kRounding = 1e-13;
@@ -242,9 +234,9 @@ std::vector<VekContactLine::Run> VekContactLine::FindRuns(double from, double to
       if (!run.isCut[isEnd]) continue;
       double& end = isEnd ? run.to : run.from;
       double out = end, in = end + (isEnd ? -1 : 1) * kAcross * allowed / guides_.GetLength(), x[4];
-      if (!(in > run.from && in < run.to) || !Find(in, x) || !IsInside(x, 0)) continue;
+      if (!(in > run.from && in < run.to) || !Find(in, x) || !pair_.IsInside(x, 0)) continue;
       while (std::fabs(in - out) > kRounding)
-        if (const double middle = 0.5 * (in + out); Find(middle, x) && IsInside(x, 0))
+        if (const double middle = 0.5 * (in + out); Find(middle, x) && pair_.IsInside(x, 0))
           in = middle;
         else
           out = middle;

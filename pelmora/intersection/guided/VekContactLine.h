@@ -37,7 +37,6 @@ class VekContactLine {
   // Wherever the domain ends. `height`: by how much the surfaces come apart on the ridge, negative when they cross
   // beside it; left where they cross clearly.
   bool Find(double station, double* x, double* height = nullptr) const;
-  bool IsInside(const double* x, double allowed) const;  // or out by no more than that
 
   struct Run {
     double from, to;

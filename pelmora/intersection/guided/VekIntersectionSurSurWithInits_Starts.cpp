@@ -16,15 +16,6 @@ namespace {
 
 using ReconvStatus = VekIntersectionSurSurWithInits::ReconvStatus;
 
-// Or outside by no more than that.
-bool IsInside(const VekSurSurPair& pair, const double* x, double allowed) {
-  for (int k = 0; k < 4; ++k) {
-    const double near = allowed / pair.speed[k];
-    if (x[k] < pair.domain.GetMin(k) - near || x[k] > pair.domain.GetMax(k) + near) return false;
-  }
-  return true;
-}
-
 ReconvStatus Judge(const VekSurSurPair& pair, const double* from, const double* to, bool isSolved) {
   ReconvStatus result;
   result.status = isSolved ? 2 : 1;
@@ -182,8 +173,8 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
     // exactly on the curve, inside the borders.
     double moved[4];
     std::copy_n(start.x, 4, moved);
-    const bool isNear = IsInside(pair, start.x, pair.resolution) && pair.ComputeGap(start.x) <= pair.resolution;
-    start.isUsable = isNear && IsInside(pair, start.x, pair.tolerance.Epsg());
+    const bool isNear = pair.IsInside(start.x, pair.resolution) && pair.ComputeGap(start.x) <= pair.resolution;
+    start.isUsable = isNear && pair.IsInside(start.x, pair.tolerance.Epsg());
     if (isNear || converges) {
       const ReconvStatus status = ReconvergeStartingPoint(moved, start.sign);
       if (status.IsConverged() && (converges || !status.HasMoved())) {

@@ -5,9 +5,9 @@
 
 #include "VekCuspTips.h"
 #include "VekFoldTest.h"
+#include "VekFollowLine.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
-#include "VekOverlapFollower.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekTolerance.h"
@@ -69,22 +69,22 @@ void VekSelfIntersection::FollowBorder(int unknown, double value, const double* 
   }
   const auto passes = [&](VekSurSurCurveRef& curve) { return curve->IsContaining(place) != 0; };
   if (std::any_of(state_->curves.begin(), state_->curves.end(), passes)) return;
-  const VekOverlapFollower follower(state_->pair);
-  std::unique_ptr<VekSurSurResultCurve> curve = follower.Follow(unknown, place);
+  const VekMathInterval range = pair.domain.GetInterval(unknown ^ 1);
+  std::unique_ptr<VekSurSurResultCurve> curve = VekFollowLine(state_->pair, unknown, place, range, CurveOnBorder);
   if (!curve) {
     StorePointSolution(place, PtBothWays, InitBorderSurface);
     return;
   }
   // A region is bordered by the first place here and by the second one there, so both images of a stretch are needed.
   StoreCurveSolution(curve.release());
-  curve = follower.Follow(unknown ^ 2, Mirrored(place).x);
+  curve = VekFollowLine(state_->pair, unknown ^ 2, Mirrored(place).x, range, CurveOnBorder);
   if (curve) StoreCurveSolution(curve.release());
 }
 
 bool VekSelfIntersection::FindPartner(const VekSurSurResultCurve& border, double* uvrs) const {
   const double goal[2] = {uvrs[0], uvrs[1]};
   const_cast<VekSurSurResultCurve&>(border).GetMiddlePoint(uvrs);
-  return VekOverlapFollower(state_->pair).Move(0, goal, uvrs);
+  return RequirePair().Move(0, goal, uvrs);
 }
 
 void VekSelfIntersection::ComputeConfusedFaces() {

@@ -19,6 +19,7 @@ class VekClosedChainFinder {
   VekClosedChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves);
 
   bool Next(std::vector<VekChainLink>& chain);  // false when there is no other one
+  bool HaveSameEnds(size_t a, size_t b) const { return ends_[a] == ends_[b]; }
 
  private:
   bool GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal);

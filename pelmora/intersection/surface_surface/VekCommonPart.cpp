@@ -11,8 +11,7 @@ namespace {
 
 using Place = VekCommonPart::Place;
 
-constexpr double kExact = 1e-4;  // in resolutions: how exactly places are found, far below all that is decided by them
-constexpr int kMostSteps = 40;   // to a place: a few are enough, but where rounding lets them go on for ever
+constexpr int kMostSteps = 40;  // to a place: a few are enough, but where rounding lets them go on for ever
 
 // A cell is evaluated by its own formula, also a hair beyond its sides: so no fold matters.
 class Cell {
@@ -153,8 +152,8 @@ VekCommonPart Comparison::Run() {
 Comparison::Spot Comparison::Find(const Line& line, double t) {
   const int side = line.k / 2;
   last_[static_cast<size_t>(line.k)] = line.value, last_[static_cast<size_t>(line.k ^ 1)] = t;
-  const Cell::Foot foot = cells_[1 - side].Invert(cells_[side].EvalPoint(last_.data() + 2 * side),
-                                                  kExact * pair_.resolution, last_.data() + 2 - 2 * side);
+  const Cell::Foot foot = cells_[1 - side].Invert(cells_[side].EvalPoint(last_.data() + 2 * side), pair_.exact,
+                                                  last_.data() + 2 - 2 * side);
   return {t, last_, foot};
 }
 
@@ -183,12 +182,11 @@ bool Comparison::MayPass(const Line& line, const Spot& a, const Spot& b, double 
 
 // Between a place over the other cell and one beyond it, where the side leaves it.
 Comparison::Spot Comparison::FindEnd(const Line& line, Spot inside, Spot outside, double slack) {
-  const double exact = kExact * pair_.resolution;
   for (int n = 0; n < kMostSteps; ++n) {
     const auto [out, k, way] = GetExcess(line, outside);
-    if (out - slack <= exact) return outside;
+    if (out - slack <= pair_.exact) return outside;
     const double in = GetExcess(inside, k, way) - slack;
-    if (in >= -exact) return inside;
+    if (in >= -pair_.exact) return inside;
     const Spot between = Find(line, std::lerp(inside.t, outside.t, in / (in - out + slack)));
     (GetExcess(line, between).length <= slack ? inside : outside) = between;
   }
@@ -277,16 +275,16 @@ void Comparison::CompareInside() {
     return;
   }
   // Surfaces may cross at even distances: so these places are uneven.
-  constexpr double kPlaces[][2] = {{0.07, 0.93}, {0.23, 0.52}, {0.38, 0.79}, {0.56, 0.31}, {0.71, 0.88}, {0.9, 0.64}};
+  constexpr double kPlaces[][2] = {{0.14, 0.93}, {0.46, 0.52}, {0.81, 0.77}};
   for (const VekCommonPart::Side& side : part_.sides) {
     part_.gap = std::max(part_.gap, side.gap);
-    for (const auto& [along, out] : kPlaces) {
-      const Place &from = along < 0.5 ? side.start : side.middle, &to = along < 0.5 ? side.middle : side.end;
-      Place between;
-      for (size_t k = 0; k < 4; ++k)
-        between[k] = std::lerp(centre[k], std::lerp(from[k], to[k], along < 0.5 ? 2 * along : 2 * along - 1), out);
-      compare(between);
-    }
+    for (const Place* const end : {&side.start, &side.end})
+      for (const auto& [along, out] : kPlaces) {
+        Place between;
+        for (size_t k = 0; k < 4; ++k)
+          between[k] = std::lerp(centre[k], std::lerp((*end)[k], side.middle[k], along), out);
+        compare(between);
+      }
   }
   part_.gap = std::max(part_.gap, *std::ranges::max_element(gaps));
   // Where a surface was changed, the first cells are hardly apart but at the far end.

@@ -32,19 +32,8 @@ void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode
   }
 }
 
-std::vector<VekCurveNode> VekMakeLine(const double* from, const double* to) {
-  constexpr int kPieces = 8;
-  std::vector<VekCurveNode> nodes(kPieces + 1);
-  for (int i = 0; i <= kPieces; ++i)
-    for (int k = 0; k < 4; ++k) {
-      nodes[static_cast<size_t>(i)].x[k] = std::lerp(from[k], to[k], static_cast<double>(i) / kPieces);
-      nodes[static_cast<size_t>(i)].first[k] = to[k] - from[k];
-    }
-  return nodes;
-}
-
-std::unique_ptr<VekSurSurResultCurve> VekMakeCurve(const std::shared_ptr<VekSurSurPair>& pair,
-                                                   const std::vector<VekCurveNode>& nodes, int creatorFlag) {
+static std::unique_ptr<VekSurSurResultCurve> FollowTrack(const std::shared_ptr<VekSurSurPair>& pair,
+                                                         const std::vector<VekCurveNode>& nodes, int creatorFlag) {
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
   for (const VekCurveNode& node : nodes) {
     double square = 0, unit[4];
@@ -55,12 +44,30 @@ std::unique_ptr<VekSurSurResultCurve> VekMakeCurve(const std::shared_ptr<VekSurS
   return std::make_unique<VekSurSurResultCurve>(pair, std::move(track), creatorFlag);
 }
 
-void VekSetArcs(const std::vector<VekCurveNode>& nodes, VekSurSurResultCurve& curve) {
+std::unique_ptr<VekSurSurResultCurve> VekMakeCurve(const std::shared_ptr<VekSurSurPair>& pair,
+                                                   const std::vector<VekCurveNode>& nodes, int creatorFlag) {
+  auto curve = FollowTrack(pair, nodes, creatorFlag);
+  if (curve->IsPLinePLine() || curve->IsPLinePCircle()) return curve;
   std::unique_ptr<VekMathSetOfPointsND> sets[4];
   for (int i = 0; i < 4; ++i) sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
   for (const VekCurveNode& node : nodes) {
     sets[0]->AddPoint(&node.param), sets[1]->AddPoint(node.x);
     sets[2]->AddPoint(node.first), sets[3]->AddPoint(node.second);
   }
-  curve.SetConstructionData(sets[0].release(), sets[1].release(), sets[2].release(), sets[3].release());
+  curve->SetConstructionData(sets[0].release(), sets[1].release(), sets[2].release(), sets[3].release());
+  return curve;
+}
+
+std::unique_ptr<VekSurSurResultCurve> VekMakeLine(const std::shared_ptr<VekSurSurPair>& pair, const double* from,
+                                                  const double* to, int creatorFlag) {
+  constexpr int kPieces = 8;  // it may be closed in space
+  std::vector<VekCurveNode> nodes(kPieces + 1);
+  for (int i = 0; i <= kPieces; ++i)
+    for (int k = 0; k < 4; ++k) {
+      nodes[static_cast<size_t>(i)].x[k] = std::lerp(from[k], to[k], static_cast<double>(i) / kPieces);
+      nodes[static_cast<size_t>(i)].first[k] = to[k] - from[k];
+    }
+  auto curve = FollowTrack(pair, nodes, creatorFlag);
+  curve->SetPLineFromDefinitionPoints();
+  return curve;
 }

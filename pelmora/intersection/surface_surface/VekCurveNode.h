@@ -21,10 +21,9 @@ struct VekCurveNode {
 // the longitude leaps. `find` gives the node that a guess stands for; false where there is none.
 void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode>& nodes,
                const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find);
-// A line, with places in between, as it may be closed in space.
-std::vector<VekCurveNode> VekMakeLine(const double* from, const double* to);
-// A curve with these nodes as its track. It makes arcs of its own where it needs them, unless it gets those of the
-// nodes.
+// A curve through these nodes. It is recognised as a line or a circle, and else has their arcs.
 std::unique_ptr<VekSurSurResultCurve> VekMakeCurve(const std::shared_ptr<VekSurSurPair>& pair,
                                                    const std::vector<VekCurveNode>& nodes, int creatorFlag);
-void VekSetArcs(const std::vector<VekCurveNode>& nodes, VekSurSurResultCurve& curve);
+// A curve that is straight in both parameter planes.
+std::unique_ptr<VekSurSurResultCurve> VekMakeLine(const std::shared_ptr<VekSurSurPair>& pair, const double* from,
+                                                  const double* to, int creatorFlag);

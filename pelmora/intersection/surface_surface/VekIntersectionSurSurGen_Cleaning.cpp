@@ -7,7 +7,7 @@
 
 #include "VekCommonNormal.h"
 #include "VekCurvesByPlace.h"
-#include "VekOverlapFollower.h"
+#include "VekFollowLine.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlacesInSpace.h"
 #include "VekRegionPolygon.h"
@@ -85,10 +85,9 @@ bool RunsOn(VekSurSurResultCurve& curve, VekSurSurResultCurve& other) {
   return true;
 }
 
-// Whether a place lies just beside a border of one surface that lies on the other one. With a follower, it may lie
+// Whether a place lies just beside a border of one surface that lies on the other one. `mayPart`: it may lie
 // farther off, as long as the surfaces touch all the way to the border: the larger their radii, the later they part.
-bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultCurve& curve,
-                    const VekOverlapFollower* follower = nullptr) {
+bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultCurve& curve, bool mayPart = false) {
   if (curve.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder) return false;
   double ends[2][4];
   curve.GetExtremities(ends[0], ends[1]);
@@ -101,21 +100,20 @@ bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultC
         along > std::max(ends[0][k ^ 1], ends[1][k ^ 1]) + slack)
       continue;
     if (away <= kBesideContact * pair.resolution) return true;
-    if (!follower || away > kBesideRegion * pair.resolution) continue;
+    if (!mayPart || away > kBesideRegion * pair.resolution) continue;
     double foot[4];
     std::copy_n(x, 4, foot);
     foot[k] = ends[0][k];
-    if (follower->Project(k / 2, foot) && pair.KeepsTouching(x, foot) && !VekHeadForCrossing(pair, foot, away))
-      return true;
+    if (pair.Project(k / 2, foot) && pair.KeepsTouching(x, foot) && !VekHeadForCrossing(pair, foot, away)) return true;
   }
   return false;
 }
 
-bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border, const VekOverlapFollower& follower) {
+bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border) {
   if (curve.GetCreatorFlag() != VekIntersectionSurSurGen::CurveMarched) return false;
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
   for (int i = 0; i < track.GetNumberOfPoints(); ++i)
-    if (!IsBesideBorder(curve.GetPair(), track[i], border, &follower)) return false;
+    if (!IsBesideBorder(curve.GetPair(), track[i], border, true)) return false;
   return true;
 }
 
@@ -133,11 +131,10 @@ bool IsBesideRegion(const VekSurSurPair& pair, const double* x, const VekSurSurR
 
 int VekIntersectionSurSurGen::CleanSolutions() {
   RequirePair();
-  const VekOverlapFollower follower(state_->pair);
   for (VekSurSurCurveRef& border : state_->curves) {
     if (border->GetCreatorFlag() != CurveOnBorder) continue;
     for (VekSurSurCurveRef& curve : state_->curves)
-      if (!curve->_RemovalMark && RunsBesideBorder(*curve.Get(), *border.Get(), follower)) curve->_RemovalMark = 1;
+      if (!curve->_RemovalMark && RunsBesideBorder(*curve.Get(), *border.Get())) curve->_RemovalMark = 1;
   }
   // Typing and rounding make curves in a region and beside it: it may end here as well as there.
   for (VekSurSurCurveRef& curve : state_->curves) {
@@ -273,18 +270,12 @@ uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
         double x[4];
         other->GetExtremity(isStart, x);
         // CutAtCrossings cuts the borders of surfaces that are one, but not those of approximations.
-        constexpr double kSame = 1e-4;  // in resolutions
         if (other->GetCreatorFlag() != CurveMarched &&
-            (!VekIsInnerBorder(*other.Get()) || pair.ComputeGap(x) <= kSame * pair.resolution))
+            (!VekIsInnerBorder(*other.Get()) || pair.ComputeGap(x) <= pair.exact))
           continue;
         if (border.IsContaining(x) != 2) continue;
-        // The unknown that the border keeps.
-        int k = 0;
-        while (k < 4 && (ends[0][k] != ends[1][k] ||
-                         (ends[0][k] != pair.domain.GetMin(k) && ends[0][k] != pair.domain.GetMax(k))))
-          ++k;
+        const int k = pair.FindBorder(ends[0], ends[1]);
         if (k == 4) continue;
-        const VekOverlapFollower follower(state_->pair);
         const int along = k ^ 1;
         // Beside an end of the border, on a curve that runs along it, nothing is left to cut off.
         const double near = pair.resolution / pair.speed[along];
@@ -293,8 +284,8 @@ uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
         for (int part = 0; part < 2; ++part) {
           double middle[4];
           for (int d = 0; d < 4; ++d) middle[d] = d == k ? ends[0][k] : 0.5 * (ends[part][d] + x[d]);
-          parts[part] =
-              follower.Follow(k, middle, std::min(ends[part][along], x[along]), std::max(ends[part][along], x[along]));
+          const auto [low, high] = std::minmax(ends[part][along], x[along]);
+          parts[part] = VekFollowLine(state_->pair, k, middle, {low, high}, CurveOnBorder);
         }
         if (!parts[0] || !parts[1]) continue;
         state_->curves[i] = VekSurSurCurveRef(parts[0].release());

@@ -8,9 +8,9 @@
 #include "VekCommonNormal.h"
 #include "VekEdgeCurve.h"
 #include "VekFoldedSheets.h"
+#include "VekFollowLine.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
-#include "VekOverlapFollower.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
@@ -45,50 +45,12 @@ bool AreAlike(const VekSurSurPair& pair, const VekRegionPolygon polygons[2]) {
   return (polygons[0].GetArea() > 0) == (polygons[1].GetArea() > 0) || normals[0] * normals[1] < 0;
 }
 
-bool HaveSameEnds(const VekSurSurPair& pair, VekSurSurResultCurve& a, VekSurSurResultCurve& b) {
-  double ends[2][2][4];
-  a.GetExtremities(ends[0][0], ends[0][1]), b.GetExtremities(ends[1][0], ends[1][1]);
-  return pair.IsSamePlace(ends[0][0], ends[1][0]) && pair.IsSamePlace(ends[0][1], ends[1][1]);
-}
-
-// Whether a curve runs along a side of the search box, or out of it. The surfaces go on there.
-bool LeavesBox(const VekSurSurPair& pair, const VekSurSurPair& searched, const double ends[2][4]) {
-  for (int k = 0; k < 4; ++k) {
-    const auto isAlong = [&](double bound) {
-      const double near = pair.resolution / pair.speed[k];
-      return std::fabs(ends[0][k] - bound) <= near && std::fabs(ends[1][k] - bound) <= near;
-    };
-    if (isAlong(searched.domain.GetMin(k)) && !isAlong(pair.domain.GetMin(k))) return true;
-    if (isAlong(searched.domain.GetMax(k)) && !isAlong(pair.domain.GetMax(k))) return true;
-  }
-  return false;
-}
-
-// The unknown that is constant along a curve on a border; 4 for other curves.
-int FindBorder(const VekSurSurPair& pair, const VekFoldedSheets::Curve& nodes) {
-  for (int k = 0; k < 4; ++k) {
-    const double value = nodes.front().x[k];
-    if (value == nodes.back().x[k] && (value == pair.domain.GetMin(k) || value == pair.domain.GetMax(k))) return k;
-  }
-  return 4;
-}
-
-std::unique_ptr<VekSurSurResultCurve> MakeLine(const std::shared_ptr<VekSurSurPair>& pair, const double* from,
-                                               const double* to, int creatorFlag) {
-  auto line = VekMakeCurve(pair, VekMakeLine(from, to), creatorFlag);
-  line->SetPLineFromDefinitionPoints();
-  return line;
-}
-
 // `isOfArea`: on the border of one.
 std::unique_ptr<VekSurSurResultCurve> MakeFoldedCurve(const std::shared_ptr<VekSurSurPair>& pair,
                                                       const VekFoldedSheets::Curve& nodes, bool isOfArea) {
-  const bool isOnBorder = isOfArea || FindBorder(*pair, nodes) < 4;
+  const bool isOnBorder = isOfArea || pair->FindBorder(nodes.front().x, nodes.back().x) < 4;
   const int flag = isOnBorder ? VekIntersectionSurSurGen::CurveOnBorder : VekIntersectionSurSurGen::CurveMarched;
-  if (nodes.size() == 2) return MakeLine(pair, nodes[0].x, nodes[1].x, flag);
-  auto curve = VekMakeCurve(pair, nodes, flag);
-  VekSetArcs(nodes, *curve);
-  return curve;
+  return nodes.size() == 2 ? VekMakeLine(pair, nodes[0].x, nodes[1].x, flag) : VekMakeCurve(pair, nodes, flag);
 }
 
 }  // namespace
@@ -96,16 +58,13 @@ std::unique_ptr<VekSurSurResultCurve> MakeFoldedCurve(const std::shared_ptr<VekS
 void VekIntersectionSurSurGen::ComputeInnerBorders() {
   const VekSurSurPair& pair = RequirePair();
   const auto endsInside = [&](VekSurSurResultCurve& curve) {
+    if (VekIsInnerBorder(curve)) return true;  // on a side of the search box, beyond which the surfaces go on
     double ends[2][4];
     curve.GetExtremities(ends[0], ends[1]);
-    if (LeavesBox(pair, RequireSearchPair(), ends)) return true;
     return std::any_of(ends, ends + 2, [&](const double* x) {
-      for (int k = 0; k < 4; ++k) {  // an end on another border ends there for good
-        const double near = pair.resolution / pair.speed[k];
-        if (std::fabs(ends[0][k] - ends[1][k]) > near &&
-            (x[k] <= pair.domain.GetMin(k) + near || x[k] >= pair.domain.GetMax(k) - near))
+      for (int k = 0; k < 4; ++k)  // an end on another border ends there for good
+        if (std::fabs(ends[0][k] - ends[1][k]) > pair.resolution / pair.speed[k] && pair.IsOnBorder(k, x[k]))
           return false;
-      }
       return true;
     });
   };
@@ -216,7 +175,7 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
       for (size_t i = 0; i < state_->curves.size(); ++i) {
         if (i == chain[0].curve || i == first.curve) continue;
         chain[1].curve = i;
-        if (HaveSameEnds(pair, *state_->curves[i].Get(), *state_->curves[first.curve].Get()) && isAround()) break;
+        if (finder.HaveSameEnds(i, first.curve) && isAround()) break;
         chain[1] = first;
       }
       if (!isAround()) continue;
@@ -239,7 +198,6 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
       return false;
     };
     if (!inner.FindInside(beside[0], beside[1], x[0], x[1]) || !FindPartner(*state_->curves[chain[0].curve].Get(), x) ||
-        !pair.system->IsInSingularNeighbourhood(x) ||  // they only cross there
         havePartedInside())
       continue;
     std::vector<VekSurSurResultCurve*> edges;
@@ -268,7 +226,7 @@ void VekIntersectionSurSurGen::StoreRegion(const std::vector<VekSurSurResultCurv
 
 VekSurSurResultCurve* VekIntersectionSurSurGen::StoreLine(const double* from, const double* to,
                                                           VekSurSurResultCurveType type) {
-  StoreCurveSolution(MakeLine(state_->pair, from, to, type).release());
+  StoreCurveSolution(VekMakeLine(state_->pair, from, to, type).release());
   return state_->curves.back().Get();
 }
 
@@ -322,7 +280,7 @@ bool VekIntersectionSurSurGen::ComputeFoldedSheets() {
   for (const VekFoldedSheets::Curve& line : sheets->lines) {
     if (!isInBox(line)) continue;
     VekSurSurResultCurve& curve = *store(line, false);
-    const int k = FindBorder(*state_->pair, line), along = k ^ 1;
+    const int k = state_->pair->FindBorder(line.front().x, line.back().x), along = k ^ 1;
     if (k < 4 ? line.front().x[along] > line.back().x[along] : curve.GetSignatureOn(0) == VekIntersectionSignNegative)
       curve.Reverse();
   }
@@ -364,39 +322,34 @@ void VekIntersectionSurSurGen::StoreSheet(const VekSharedSheet& sheet) {
 }
 
 bool VekIntersectionSurSurGen::ComputeSharedFlat() {
-  const VekSurSurPair& pair = RequirePair();
-  const std::optional<VekSharedFlat> shared = VekFindSharedFlat(pair);
+  const std::optional<VekSharedFlat> shared = VekFindSharedFlat(RequirePair());
   if (!shared) return false;
-  struct Loop {
-    std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-    std::vector<short> senses;
-  };
-  const VekOverlapFollower follower(state_->pair);
-  const auto follow = [&](const std::vector<VekSharedFlat::Line>& lines, Loop& loop) {
+  std::vector<VekSurSurResultCurve*> edges;
+  std::vector<short> senses;
+  const auto follow = [&](const std::vector<VekSharedFlat::Line>& lines) {
+    edges.clear(), senses.clear();
     for (const VekSharedFlat::Line& line : lines) {
-      auto curve = follower.Follow(line.k, line.place.data(), line.low, line.high);
+      auto curve = VekFollowLine(state_->pair, line.k, line.place.data(), {line.low, line.high}, CurveOnBorder);
       if (!curve) return false;
       curve->TurnToCircle();
       double start[4], end[4];
       curve->GetExtremities(start, end);
       const bool isUp = start[line.k ^ 1] < end[line.k ^ 1];
-      loop.senses.push_back(isUp == line.isForward ? 1 : -1);
-      loop.curves.push_back(std::move(curve));
+      edges.push_back(curve.get()), senses.push_back(isUp == line.isForward ? 1 : -1);
+      StoreCurveSolution(curve.release());
     }
     return true;
   };
-  std::vector<Loop> loops(shared->faces.size());
-  Loop lines;
-  for (size_t i = 0; i < loops.size(); ++i)
-    if (!follow(shared->faces[i], loops[i])) return false;
-  if (!follow(shared->lines, lines)) return false;
-  for (Loop& loop : loops) {
-    std::vector<VekSurSurResultCurve*> edges;
-    for (auto& curve : loop.curves) edges.push_back(curve.get()), StoreCurveSolution(curve.release());
+  const bool isWhole = std::ranges::all_of(shared->faces, [&](const std::vector<VekSharedFlat::Line>& face) {
+    if (!follow(face)) return false;
     ComputeIndexes();
-    StoreRegion(edges, loop.senses, shared->isLeftInside);
+    StoreRegion(edges, senses, shared->isLeftInside);
+    return true;
+  });
+  if (!isWhole || !follow(shared->lines)) {
+    state_->regions.clear(), state_->curves.clear();
+    return false;
   }
-  for (auto& curve : lines.curves) StoreCurveSolution(curve.release());
   for (const std::array<double, 4>& place : shared->points) StorePointSolution(place.data(), PtPlain, InitBorderBorder);
   ComputeIndexes();
   return true;

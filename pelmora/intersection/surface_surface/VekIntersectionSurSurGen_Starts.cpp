@@ -14,7 +14,6 @@
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
-#include "VekOverlapFollower.h"
 #include "VekPLine.h"
 #include "VekRegionPolygon.h"
 #include "VekSurSurSearch.h"
@@ -201,12 +200,12 @@ double GetWayToNextLine(const std::vector<double>& lines, double from, int sense
 }
 
 // Whether the surfaces lie on each other on a line, beside a border with the given ends.
-bool IsShared(const VekOverlapFollower& follower, const Line& line, const double ends[2][4]) {
+bool IsShared(const VekSurSurPair& pair, const Line& line, const double ends[2][4]) {
   return std::ranges::all_of(std::array{0.31, 0.69}, [&](double share) {
     double x[4];
     for (int d = 0; d < 4; ++d) x[d] = std::lerp(ends[0][d], ends[1][d], share);
     x[line.k] = line.value;
-    return follower.Project(line.k / 2, x);
+    return pair.Project(line.k / 2, x);
   });
 }
 
@@ -214,7 +213,6 @@ bool IsShared(const VekOverlapFollower& follower, const Line& line, const double
 std::set<Line> FindLinesBesideRegions(const VekSurSurState& state) {
   constexpr double kBeside = 0.5;  // of the way to the next line between patches
   const VekSurSurPair& pair = *state.pair;
-  const VekOverlapFollower follower(state.pair);
   const std::vector<VekSurSurResultCurve*> borders = GetBorders(state);
   std::set<Line> lines;
   for (int k = 0; k < 4; ++k) {
@@ -227,7 +225,7 @@ std::set<Line> FindLinesBesideRegions(const VekSurSurState& state) {
       for (const int sense : {1, -1}) {
         const Line beside{k, at + sense * kBeside * GetWayToNextLine(known, at, sense, near)};
         if (beside.value > pair.domain.GetMin(k) && beside.value < pair.domain.GetMax(k) &&
-            !IsShared(follower, beside, ends))
+            !IsShared(pair, beside, ends))
           lines.insert(beside);
       }
     }
@@ -254,14 +252,13 @@ bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
 // Whether a place lies in the strip beside a border of a region where the surfaces have hardly parted: they
 // keep within the resolution to the border, and as far to both sides. Along a curve on which they cross they only do
 // the former.
-bool IsInStrip(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve*>& borders,
-               const VekOverlapFollower& follower, const double* x) {
+bool IsInStrip(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve*>& borders, const double* x) {
   const auto reaches = [&](double u, double v) {
     const double goal[2] = {std::clamp(u, pair.domain.GetMin(0), pair.domain.GetMax(0)),
                             std::clamp(v, pair.domain.GetMin(1), pair.domain.GetMax(1))};
     double y[4];
     std::copy_n(x, 4, y);
-    return follower.Move(0, goal, y);
+    return pair.Move(0, goal, y);
   };
   std::vector<std::pair<double, std::array<double, 4>>> feet;  // by distance
   for (VekSurSurResultCurve* const border : borders) {
@@ -315,9 +312,8 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   // Approximations cross again and again where they have hardly parted.
   if (!state_->areApproximations) return;
   const std::vector<VekSurSurResultCurve*> borders = GetBorders(*state_);
-  const VekOverlapFollower follower(state_->pair);
   std::erase_if(state_->points, [&](const auto& start) {
-    return start->_Type == PtBothWays && IsInStrip(*state_->pair, borders, follower, start->GetUVRSPtr());
+    return start->_Type == PtBothWays && IsInStrip(*state_->pair, borders, start->GetUVRSPtr());
   });
 }
 
@@ -378,9 +374,8 @@ std::vector<VekMathInterval> FindPartsOfCrease(const VekSurSurPair& pair, const 
   return parts;
 }
 
-// Places (w, u, v) along a straight confusion. There are some inside, for it may be closed in space.
-VekMathSetOfPointsND ReadLine(VekGeoFactory* factory, VekIntersectionCrvSur& op) {
-  double ends[2][3];
+// The ends (w, u, v) of a straight confusion.
+void ReadEnds(VekGeoFactory* factory, VekIntersectionCrvSur& op, double ends[2][3]) {
   if (op.IsTransferredSol()) {  // the line lies on an equal surface as it is
     const WorkingLine on{factory, op.GetPCurve()};
     const VekCrvLimits limits = on.line->GetLimits(), whole = op.GetCurveBoundaries();
@@ -394,14 +389,6 @@ VekMathSetOfPointsND ReadLine(VekGeoFactory* factory, VekIntersectionCrvSur& op)
     const VekMathSetOfPointsND& points = *op.GetSetOfPoints();
     points.GetPoint(0, ends[0]), points.GetPoint(points.GetNumberOfPoints() - 1, ends[1]);
   }
-  constexpr int kPieces = 8;
-  VekMathSetOfPointsND places(3);
-  for (int i = 0; i <= kPieces; ++i) {
-    double wuv[3];
-    for (int k = 0; k < 3; ++k) wuv[k] = std::lerp(ends[0][k], ends[1][k], static_cast<double>(i) / kPieces);
-    places.AddPoint(wuv);
-  }
-  return places;
 }
 
 // Whether the unknowns of a track come into a part of the domain.
@@ -425,8 +412,7 @@ bool ArePartedByBorder(const std::shared_ptr<VekSurSurPair>& pair, int unknown, 
   double inside[4];
   std::copy_n(x, 4, inside);
   inside[unknown] += x[unknown] - low < high - x[unknown] ? step : -step;
-  const VekOverlapFollower follower(pair);
-  follower.Project(side, inside);
+  pair->Project(side, inside);
   // Past its seam the other surface goes on.
   for (int k = 2 - 2 * side; k < 4 - 2 * side; ++k) {
     const VekMathInterval range = pair->domain.GetInterval(k);
@@ -434,7 +420,7 @@ bool ArePartedByBorder(const std::shared_ptr<VekSurSurPair>& pair, int unknown, 
     if (inside[k] < range.GetMin()) inside[k] += range.Length();
     if (inside[k] > range.GetMax()) inside[k] -= range.Length();
   }
-  return !follower.IsInside(1 - side, inside);
+  return !pair->IsInside(1 - side, inside, pair->resolution);
 }
 
 }  // namespace
@@ -544,23 +530,19 @@ void VekIntersectionSurSurGen::StoreConfusion(VekIntersectionCrvSur& op, const V
     for (int k = 0; k < 2; ++k) x[2 * side + k] = isPlace ? from[k] + (wuv[0] - start) * speed[k] : wuv[0] * speed[k];
     x[2 * other] = wuv[1], x[2 * other + 1] = wuv[2];
   };
+  const std::shared_ptr<VekSurSurPair>& pair = type == CurveOnBorder ? state_->pair : RequireWidePair();
   VekMathSetOfPointsND params(1), rows[3] = {VekMathSetOfPointsND(3), VekMathSetOfPointsND(3), VekMathSetOfPointsND(3)};
-  const bool isLinear = !op.GetDataForQuintic(params, rows[0], rows[1], rows[2]);
-  if (isLinear) rows[0] = ReadLine(GetFactory()->GetImplicitFactory(), op);
-  const VekMathSetOfPointsND& places = rows[0];
-  std::vector<VekCurveNode> nodes(static_cast<size_t>(places.GetNumberOfPoints()));
-  for (int i = 0; i < places.GetNumberOfPoints(); ++i) {
-    VekCurveNode& node = nodes[static_cast<size_t>(i)];
-    set(places[i], true, node.x);
-    if (!isLinear) node.param = params[i][0], set(rows[1][i], false, node.first), set(rows[2][i], false, node.second);
+  if (!op.GetDataForQuintic(params, rows[0], rows[1], rows[2])) {
+    double straight[2][3], x[2][4];
+    ReadEnds(GetFactory()->GetImplicitFactory(), op, straight);
+    for (const int i : {0, 1}) set(straight[i], true, x[i]);
+    return StoreCurveSolution(VekMakeLine(pair, x[0], x[1], type).release());
   }
-  if (isLinear)
-    for (VekCurveNode& node : nodes)
-      for (int k = 0; k < 4; ++k) node.first[k] = nodes.back().x[k] - nodes.front().x[k];
-  auto curve = VekMakeCurve(type == CurveOnBorder ? state_->pair : RequireWidePair(), nodes, type);
-  if (isLinear)
-    curve->SetPLineFromDefinitionPoints();
-  else
-    VekSetArcs(nodes, *curve);
-  StoreCurveSolution(curve.release());
+  std::vector<VekCurveNode> nodes(static_cast<size_t>(params.GetNumberOfPoints()));
+  for (int i = 0; i < params.GetNumberOfPoints(); ++i) {
+    VekCurveNode& node = nodes[static_cast<size_t>(i)];
+    node.param = params[i][0];
+    set(rows[0][i], true, node.x), set(rows[1][i], false, node.first), set(rows[2][i], false, node.second);
+  }
+  StoreCurveSolution(VekMakeCurve(pair, nodes, type).release());
 }

@@ -155,11 +155,7 @@ bool VekIsInnerBorder(VekSurSurResultCurve& curve) {
   const VekSurSurPair& pair = curve.GetPair();
   double x[4];
   curve.GetMiddlePoint(x);
-  for (int k = 0; k < 4; ++k) {
-    const double near = pair.resolution / pair.speed[k];
-    if (x[k] <= pair.domain.GetMin(k) + near || x[k] >= pair.domain.GetMax(k) - near) return false;
-  }
-  return true;
+  return std::ranges::none_of(std::array{0, 1, 2, 3}, [&](int k) { return pair.IsOnBorder(k, x[k]); });
 }
 
 void VekAddHoles(VekRegionPolygon& polygon, const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves,

@@ -45,7 +45,5 @@ std::unique_ptr<VekSurSurResultCurve> VekMakeRingCurve(const std::shared_ptr<Vek
       node.first[k] /= radius, node.second[k] /= radius * radius;
     }
   }
-  auto curve = VekMakeCurve(pair, nodes, creatorFlag);
-  if (!curve->IsPLinePLine() && !curve->IsPLinePCircle()) VekSetArcs(nodes, *curve);
-  return curve;
+  return VekMakeCurve(pair, nodes, creatorFlag);
 }

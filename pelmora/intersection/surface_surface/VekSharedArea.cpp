@@ -5,11 +5,12 @@
 #include <cmath>
 
 #include "VekFlatCell.h"
+#include "VekFollowLine.h"
 #include "VekMathInterruption.h"
-#include "VekOverlapFollower.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "VekSurfaceCells.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
 VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {
@@ -103,34 +104,35 @@ VekSharedArea::Cells VekSharedArea::GetWhole(Cells cells) const {
   return cells;
 }
 
+bool VekSharedArea::GoBeyond(const VekCommonPart::Side& side, Cells& cells) const {
+  bool isThere = true;
+  for (size_t k = 0; k < 4; ++k) {
+    cells[k] += side.beyond[k];
+    isThere = isThere && cells[k] >= 0 && cells[k] + 1 < std::ssize(lines_[k]);
+  }
+  return isThere;
+}
+
 // Whether the surfaces are far apart somewhere beyond a side, before they come together again.
 bool VekSharedArea::PartClearly(Cells cells, const VekCommonPart::Side& side) {
   constexpr double kClearly = 5;  // times as far as inside
   const double gap = Compare(cells, side.middle).gap;
-  for (;;) {
-    for (size_t k = 0; k < 4; ++k) {
-      cells[k] += side.beyond[k];
-      if (cells[k] < 0 || cells[k] + 1 >= std::ssize(lines_[k])) return false;
-    }
+  while (GoBeyond(side, cells)) {
     const VekCommonPart& part = Compare(cells, side.middle);
-    const bool areOne = AreOne(cells, part);
-    if (areOne || part.gap > kClearly * gap) return !areOne;
+    if (AreOne(cells, part)) return false;
+    if (part.gap > kClearly * gap) return true;
   }
+  return false;
 }
 
 // Goes on to the cells beyond a side on which the surfaces touch.
 void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side) {
-  Cells beyond = cells;
-  bool isThere = true;  // false beyond the end of a surface
-  for (size_t k = 0; k < 4; ++k) {
-    beyond[k] += side.beyond[k];
-    isThere = isThere && beyond[k] >= 0 && beyond[k] + 1 < std::ssize(lines_[k]);
-  }
   const size_t own = static_cast<size_t>(side.k);
   const int way = side.beyond[own];
   Piece piece{side.k, static_cast<size_t>(cells[own] + (way > 0)), side.start, side.middle, side.end, -way};
   const bool areOne = AreOne(cells, part);
-  if (!isThere) {
+  Cells beyond = cells;
+  if (!GoBeyond(side, beyond)) {
     if (areOne) borders_.push_back(piece);
     return;
   }
@@ -186,7 +188,6 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start[a.k ^ 1] < b.start[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-  const VekOverlapFollower follower(pair_);
   const auto isOneCorner = [&](const Place& a, const Place& b) {
     const double near = kOneCorner * pair_->resolution;
     return pair_->features[0].IsSamePlace(a.data(), b.data(), near) &&
@@ -199,8 +200,10 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
            isOneCorner(pieces[last].end, pieces[last + 1].start))
       ++last;
     const int along = pieces[i].k ^ 1;
-    const double low = pieces[i].start[along], high = pieces[last].end[along];
-    auto curve = follower.Follow(pieces[i].k, pieces[i].middle.data(), low, high, areContacts);
+    const VekMathInterval range(pieces[i].start[along], pieces[last].end[along]);
+    auto curve =
+        VekFollowLine(pair_, pieces[i].k, pieces[i].middle.data(), range,
+                      areContacts ? VekIntersectionSurSurGen::CurveMarched : VekIntersectionSurSurGen::CurveOnBorder);
     if (curve) curves.push_back(std::move(curve));
     i = last + 1;
   }

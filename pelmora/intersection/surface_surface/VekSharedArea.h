@@ -43,6 +43,7 @@ class VekSharedArea {
   void AddCells(const Place& place);
   const VekCommonPart& Compare(const Cells& cells, const Place& given);
   Cells GetWhole(Cells cells) const;
+  bool GoBeyond(const VekCommonPart::Side& side, Cells& cells) const;  // false where a surface ends there
   bool AreOne(const Cells& cells, const VekCommonPart& part) const {
     return part.areOne && !parted_.contains(GetWhole(cells));
   }

@@ -9,7 +9,7 @@ class VekSurSurPair;
 // The common areas of two surfaces that lie in one plane as a whole, whatever their kinds and parameters are. Their
 // borders and seams divide the plane into faces; those inside both are shared.
 struct VekSharedFlat {
-  struct Line {  // a stretch of a border of one surface, for VekOverlapFollower
+  struct Line {  // a stretch of a border of one surface, for VekFollowLine
     int k;       // the unknown that is constant there
     std::array<double, 4> place;
     double low, high;  // of the unknown that runs along it

@@ -14,6 +14,7 @@
 #include "VekRevolutionSurface.h"
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
+#include "pelmora/framework/VekSurfaceTangentFrame.h"
 
 // From where a surface is computed: of a lens, that may be far from it. The origin for surfaces without a centre.
 static VekMathPoint FindCentre(const VekSurface& basic) {
@@ -40,6 +41,7 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
       limits{limits[0], limits[1]},
       tolerance(factory->GetToleranceObject()),
       resolution(tolerance.Resolution()),
+      exact(1e-4 * resolution),
       features{{*surfaces[0], limits[0]}, {*surfaces[1], limits[1]}},
       patches{surfaces[0], surfaces[1]} {
   for (int i = 0; i < 2; ++i) {
@@ -99,6 +101,31 @@ double VekSurSurPair::ComputeGapAcross(const double* x) const {
                                                            : ComputeGap(x);
 }
 
+// Steps by the best combination of both tangents. A place on the surface is reached in a few steps.
+bool VekSurSurPair::Project(int side, double* x) const {
+  const int other = 1 - side;
+  const VekMathPoint goal = EvalPoint(side, x);
+  for (double last = HUGE_VAL, length = 0;; last = length) {
+    double step[4] = {};
+    const VekSurfaceTangentFrame frame(surface[other], CreateParam(other, x));
+    frame.GetParamDirection(goal - EvalPoint(other, x), step + 2 * other);
+    length = ComputeLength(step);
+    if (!std::isfinite(length)) return false;  // in a pole
+    for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
+    if (length < exact || length >= last) return ComputeGap(x) <= resolution;
+  }
+}
+
+bool VekSurSurPair::Move(int side, const double* goal, double* x) const {
+  constexpr int kSteps = 32;
+  const double start[2] = {x[2 * side], x[2 * side + 1]};
+  for (int i = 1; i <= kSteps; ++i) {
+    for (int d = 0; d < 2; ++d) x[2 * side + d] = std::lerp(start[d], goal[d], static_cast<double>(i) / kSteps);
+    if (!Project(side, x)) return false;
+  }
+  return IsInside(1 - side, x, resolution);
+}
+
 // On the shorter way, which may lead across a seam.
 static double GetBetween(const VekSurSurPair& pair, int k, double from, double to, double part) {
   const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k), turn = high - low;
@@ -148,6 +175,25 @@ std::vector<double> VekSurSurPair::FindBreaks(int k) const {
   return breaks;
 }
 
+bool VekSurSurPair::IsInside(int side, const double* x, double allowed) const {
+  for (int k = 2 * side; k < 2 * side + 2; ++k) {
+    const double near = allowed / speed[k];
+    if (x[k] < domain.GetMin(k) - near || x[k] > domain.GetMax(k) + near) return false;
+  }
+  return true;
+}
+
+bool VekSurSurPair::IsOnBorder(int k, double value) const {
+  const double near = resolution / speed[k];
+  return value <= domain.GetMin(k) + near || value >= domain.GetMax(k) - near;
+}
+
+int VekSurSurPair::FindBorder(const double* from, const double* to) const {
+  int k = 0;
+  while (k < 4 && (from[k] != to[k] || (from[k] != domain.GetMin(k) && from[k] != domain.GetMax(k)))) ++k;
+  return k;
+}
+
 double VekSurSurPair::ComputeLength(const double* step) const {
   return std::max(std::hypot(step[0] * speed[0], step[1] * speed[1]),
                   std::hypot(step[2] * speed[2], step[3] * speed[3]));
@@ -175,6 +221,19 @@ void VekSurSurPair::EvalOnTrack(const VekMathSetOfPointsND& track, double positi
   for (int k = 0; k < 4; ++k)
     x[k] = vectors ? a[k] + s * s * (3 - 2 * s) * (b[k] - a[k]) + length * (h0 * t0[k] + h1 * t1[k])
                    : a[k] + s * (b[k] - a[k]);
+}
+
+void VekSurSurPair::EvalDirection(const VekMathSetOfPointsND& track, double position, double* along) {
+  const int i = std::min(static_cast<int>(position), track.GetNumberOfPoints() - 2);
+  const double *const a = track[i], *const b = track[i + 1], s = position - i;
+  const auto* const vectors = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&track);
+  double t0[4], t1[4], length = 0;
+  for (int k = 0; k < 4; ++k) along[k] = b[k] - a[k], length += along[k] * along[k];
+  length = std::sqrt(length);
+  if (!vectors) return;
+  vectors->GetVector(i, t0), vectors->GetVector(i + 1, t1);
+  for (int k = 0; k < 4; ++k)
+    along[k] = 6 * s * (1 - s) * along[k] + length * ((1 - s) * (1 - 3 * s) * t0[k] + s * (3 * s - 2) * t1[k]);
 }
 
 // How far a place on a track can lie beside a chord.

@@ -43,6 +43,11 @@ class VekSurSurPair {
     }
     return true;
   }
+  // Moves the place on the other surface to where that one comes nearest; false when it is farther than the resolution.
+  bool Project(int side, double* x) const;
+  // Moves the place on one surface in a straight way to another one, and the place on the other surface with it. False
+  // when the surfaces part on the way.
+  bool Move(int side, const double* goal, double* x) const;
   // Whether the surfaces keep within the resolution on the way between two places where they meet.
   bool KeepsTouching(const double* x, const double* y) const;
   // The same on the straight way in space: parameters may lead another way on each surface, and around a pole.
@@ -50,6 +55,13 @@ class VekSurSurPair {
   VekSurParam CreateParam(int side, const double* x) const;
   // The values of unknown k between which the surface has one formula; the first and the last one bound the domain.
   std::vector<double> FindBreaks(int k) const;
+  // Whether a place lies in the domain, or outside by no more than a length; on one surface, or on both.
+  bool IsInside(int side, const double* x, double allowed) const;
+  bool IsInside(const double* x, double allowed) const { return IsInside(0, x, allowed) && IsInside(1, x, allowed); }
+  // Whether the line on which unknown k has the value is a border, or within the resolution of it.
+  bool IsOnBorder(int k, double value) const;
+  // The unknown that is constant on a border through two places; 4 where there is none.
+  int FindBorder(const double* from, const double* to) const;
   // Whether the line on which unknown k has the value is one point.
   bool IsPole(int k, double value) const { return features[k / 2].IsPoleAt(k % 2, value); }
   // Inside a border that is one point: the value of a line so near that whatever leaves the point crosses it.
@@ -73,6 +85,8 @@ class VekSurSurPair {
   double FindFoot(const VekMathSetOfPointsND& track, const double* x, double* nearest) const;
   // Evaluates the track itself, which bends between its points according to its vectors.
   static void EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x);
+  // The way in which it runs there, of any length.
+  static void EvalDirection(const VekMathSetOfPointsND& track, double position, double* along);
 
   VekGeoFactory* const factory;
   const VekConfigurationRef configuration;
@@ -80,6 +94,7 @@ class VekSurSurPair {
   const VekSurLimits limits[2];
   const VekTolerance& tolerance;
   const double resolution;
+  const double exact;  // how exactly places are found: a length far below all that is decided by them
   const VekMathFunctionXY* equations[2][3];
   VekMathIntervalND domain{4};
   double speed[4];  // length in space of one unit of each unknown

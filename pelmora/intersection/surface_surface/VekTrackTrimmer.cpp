@@ -21,7 +21,7 @@ void MakeUnit(double* vector) {
 }  // namespace
 
 VekTrackTrimmer::VekTrackTrimmer(const VekSurSurState& state, const VekMathIntervalND& part, double beside)
-    : pair_(*state.pair), part_(part), beside_(beside), follower_(state.pair), regions_(VekMakePolygons(state)) {
+    : pair_(*state.pair), part_(part), beside_(beside), regions_(VekMakePolygons(state)) {
   for (int k = 0; k < 4; ++k) margin_[k] = beside * pair_.resolution / pair_.speed[k];
   for (const auto& region : state.regions)
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders_.push_back(region->GetEdge(i)->GetDefinitionPoints());
@@ -47,11 +47,15 @@ void VekTrackTrimmer::ExtendToBorder(Track& track, bool isEnd) const {
   const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
   double x[4], along[4], border[4], forwards = 0;
   track.GetPointWithVector(at, x, along);
-  if (regions_.empty() || IsShared(x) || IsOnBound(x, pair_.tolerance.Epsg()) ||
-      !pair_.system->IsInSingularNeighbourhood(x))
-    return;
+  if (regions_.empty() || IsShared(x) || !pair_.system->IsInSingularNeighbourhood(x)) return;
+  const double onBound = pair_.tolerance.Epsg();
   std::copy_n(x, 4, border);
-  MoveToBorder(border, along);
+  if (IsOnBound(x, onBound)) {  // there the region may have a corner
+    pair_.FindFoot(FindNearestBorder(x), x, border);
+    if (!IsOnBound(border, onBound)) return;
+  } else {
+    MoveToBorder(border, along);
+  }
   for (int k = 0; k < 4; ++k) forwards += (border[k] - x[k]) * along[k] * pair_.speed[k] * pair_.speed[k];
   constexpr double kFarthest = 10 * kBesideRegion;  // in resolutions
   if (pair_.EvalPoint(x).DistanceTo(pair_.EvalPoint(border)) <= kFarthest * pair_.resolution &&
@@ -171,7 +175,7 @@ void VekTrackTrimmer::MoveToBorder(double* x, const double* along) const {
     x[other] += (from[k] - x[k]) / along[k] * along[other];
   x[k] = from[k];
   x[other] = std::clamp(x[other], std::min(from[other], to[other]), std::max(from[other], to[other]));
-  follower_.Project(k / 2, x);
+  pair_.Project(k / 2, x);
   KeepInPart(x);
 }
 
@@ -185,7 +189,7 @@ void VekTrackTrimmer::KeepInPart(double* x) const {
     for (const double here : {x[k], x[k] - turn, x[k] + turn}) {
       if (here < low - far || here > high + far) continue;
       x[k] = std::clamp(here, low, high);
-      if (std::fabs(here - x[k]) * pair_.speed[k] > pair_.tolerance.Epsg()) follower_.Project(k / 2, x);
+      if (std::fabs(here - x[k]) * pair_.speed[k] > pair_.tolerance.Epsg()) pair_.Project(k / 2, x);
       break;
     }
   }
@@ -204,7 +208,7 @@ bool VekTrackTrimmer::AreTouchingBetween(const double* from, const double* to) c
   for (const double share : {0.25, 0.5, 0.75}) {
     double x[4];
     for (int k = 0; k < 4; ++k) x[k] = std::lerp(from[k], to[k], share);
-    if (!follower_.Project(0, x) || !pair_.system->IsInSingularNeighbourhood(x)) return false;
+    if (!pair_.Project(0, x) || !pair_.system->IsInSingularNeighbourhood(x)) return false;
   }
   return true;
 }

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "VekMathIntervalND.h"
-#include "VekOverlapFollower.h"
 #include "VekRegionPolygon.h"
 
 class VekMathSetOfPointsND;
@@ -53,7 +52,6 @@ class VekTrackTrimmer {
   const VekSurSurPair& pair_;
   const VekMathIntervalND part_;
   const double beside_;
-  const VekOverlapFollower follower_;
   const std::vector<std::array<VekRegionPolygon, 2>> regions_;
   double margin_[4];                                  // `beside` in the unknowns
   std::vector<const VekMathSetOfPointsND*> borders_;  // of regions and holes

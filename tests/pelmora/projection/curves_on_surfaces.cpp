@@ -1604,6 +1604,7 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
   VekSurface* const ring =
       model.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 0, 10), x, y, z), 10, 0, Vek2PI, 5, 0, Vek2PI);
   VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, 30), x, y, z), 10);
+  VekLine* const edge = model.factory->CreateLine(VekMathPoint(-10, 20, -30), VekMathPoint(10, 20, -30));
   const VekSurLimits all = cone->GetLimits();
   const VekMathDirection slanting(0, 1, 1), across(0, 1, 0);
   const struct {
@@ -1617,6 +1618,13 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
       {"ellipse that touches a ring",
        model.factory->CreateEllipse(10 * std::sqrt(2), 10, VekMathPlane(VekMathPoint(0, 0, 15), x + z, y), 0, Vek2PI),
        rounding, nullptr, 0, 2},  // near and far
+      {"circle that begins above the edge of a sheet",
+       model.factory->CreateCircle(20, VekMathPlane(VekMathPoint(), y, z)),
+       model.factory->CreateTabulatedCylinder(edge, edge->GetLimits(), VekMathDirection(y), 0, 40), nullptr, 0, 1},
+      {"circle that touches a quarter of a funnel",
+       model.factory->CreateCircle(30, VekMathPlane(VekMathPoint(30, 30, -30), y, z)),
+       model.factory->CreateCone(VekMathAxis(VekMathPoint(), y, z, x), 30, VekPI / 6, 0, VekPIBY2, 0, 40), nullptr, 0,
+       1},
       {"line that is seen to touch a ball",
        model.factory->CreateLine(VekMathPoint(10, -30, 20), VekMathPoint(10, 30, 20)), ball, &slanting, 0, 1},
       // itself, and four quarters of what lies behind it

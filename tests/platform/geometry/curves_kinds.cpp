@@ -487,6 +487,16 @@ TEST(CurvesFarAway, AreFound) {
       ASSERT_EQ(curve->InvertPoint(curve->EvalPoint(at), found), 1) << away << ", " << i;
     }
   }
+  // Also on a line that is much longer than the model.
+  VekSurface* const wall = model.factory->CreatePlane(
+      VekMathPlane(VekMathPoint(120'000, -50'000, 0), VekMathVector(0.6, 0, 0.8), VekMathVector(0, 1, 0)));
+  const VekCurve* const line =
+      model.factory->CreatePLine(wall->CreateParam(-1e6, -1.1e6), wall->CreateParam(1e6, 0.9e6), wall);
+  for (int i = 0; i <= 1000; ++i) {
+    VekCrvParam at, found;
+    at.SetParam(0.49 + 2e-5 * i, line->GetLimits());
+    ASSERT_EQ(line->InvertPoint(line->EvalPoint(at), found), 1) << i;
+  }
 }
 
 // Curves whose support itself bends sharply, or leaps, where nothing of its own tells so.

@@ -410,6 +410,22 @@ TEST(SystemsMarch, ABorderOfSolutionsIsAnEnd) {
   }
 }
 
+// It leaves the border so late and gently that a long arc from there seems to swing out first.
+TEST(SystemsMarch, ACurveLeavesItsBorderInwards) {
+  VekMathAttrRepartition steps(0.03, 1e-6, 5);
+  VekMathAttrList list(&steps);
+  for (int i = 0; i < 20; ++i) {
+    const double leaves = 10 + 0.3 * i;
+    Curve late(2, Plane([=](double x, double y, double* f, double* J) {
+                 const double beyond = std::max(x - leaves, 0.);
+                 *f = y - 1 + 1e-3 * beyond * beyond * beyond, J[0] = 3e-3 * beyond * beyond, J[1] = 1;
+               }));
+    const March march = Go(late, Domain({0, 20, -10, 1}), {0, 1}, {1, 0}, list);
+    EXPECT_EQ(march.code, VekMathStopByDomain) << i;
+    EXPECT_EQ(march(-1, 0), 20) << i;
+  }
+}
+
 TEST(SystemsMarch, LeavesOutWhatPassesOutside) {
   VekMathAttrRepartition steps(1e-3, 1e-6, 50);
   VekMathAttrList list(&steps);

@@ -325,13 +325,17 @@ bool VekMathMarcher::TryStep(Node& next) {
         // The curve itself can leave where the prediction did not.
         VekMathArc real;
         real.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));
-        if (landings < 4 && FindCrossedBorder(real).border >= 0) {
+        const Crossing exit = landings < 4 ? FindCrossedBorder(real) : Crossing();
+        // A long arc that begins on a border and ends inside may only seem to swing out: shorter ones show it.
+        const bool isDoubtful = exit.border >= 0 && exit.at <= 10 * epsg_ && !GoesOut(real, 0, exit.border) &&
+                                (next.x[exit.border / 2] < exit.bound) == (exit.border % 2 == 1);
+        if (exit.border >= 0 && !isDoubtful) {
           arc = real;
           h = real.length;
           known = true;
           continue;
         }
-        corrected = HoldOnBounds(next);
+        corrected = !isDoubtful && HoldOnBounds(next);
       }
     }
     double factor = 0.5;

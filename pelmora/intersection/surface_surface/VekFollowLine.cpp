@@ -1,0 +1,114 @@
+#include "VekFollowLine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "VekCurveNode.h"
+#include "VekMathVector.h"
+#include "VekSurSurPair.h"
+#include "VekSurface.h"
+#include "pelmora/framework/VekSurfaceTangentFrame.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
+
+namespace {
+
+using Nodes = std::vector<VekCurveNode>;  // their parameter is the unknown along the line
+
+class Line {
+ public:
+  Line(const VekSurSurPair& pair, int k) : pair_(pair), side_(k / 2), along_(k ^ 1), other_(2 - 2 * side_) {}
+
+  bool MakeNode(double value, const double* near, VekCurveNode& node) const;
+  // Goes on to an end, or until the surfaces part.
+  void Extend(double end, Nodes& nodes) const;
+
+ private:
+  void ExtendOverSurface(double end, Nodes& nodes) const;
+
+  const VekSurSurPair& pair_;
+  const int side_, along_;
+  const int other_;  // the first unknown of the other surface
+};
+
+bool Line::MakeNode(double value, const double* near, VekCurveNode& node) const {
+  std::copy_n(near, 4, node.x);
+  node.x[along_] = node.param = value;
+  if (!pair_.Project(side_, node.x) || !pair_.IsInside(1 - side_, node.x, pair_.resolution)) return false;
+  for (int d = other_; d < other_ + 2; ++d)
+    node.x[d] = std::clamp(node.x[d], pair_.domain.GetMin(d), pair_.domain.GetMax(d));
+  VekMathVector first[2], second[3], uu, uv, vv;
+  const VekSurParam at = pair_.CreateParam(side_, node.x), there = pair_.CreateParam(1 - side_, node.x);
+  pair_.surface[side_]->EvalFirstDeriv(at, first[0], first[1]);
+  pair_.surface[side_]->EvalSecondDeriv(at, second[0], second[1], second[2]);
+  pair_.surface[1 - side_]->EvalSecondDeriv(there, uu, uv, vv);
+  node.first[along_] = 1;
+  double *const d = node.first + other_, *const bend = node.second + other_;
+  const VekSurfaceTangentFrame frame(pair_.surface[1 - side_], there);
+  frame.GetParamDirection(first[along_ % 2], d);
+  frame.GetParamDirection(second[along_ % 2 ? 2 : 0] - uu * (d[0] * d[0]) - uv * (2 * d[0] * d[1]) - vv * (d[1] * d[1]),
+                          bend);
+  return std::isfinite(pair_.ComputeLength(node.first) + pair_.ComputeLength(node.second));
+}
+
+void Line::ExtendOverSurface(double end, Nodes& nodes) const {
+  constexpr int kLeastSteps = 32;  // a gap between two of them is passed over
+  const double longest = (end - nodes.back().param) / kLeastSteps, shortest = pair_.exact / pair_.speed[along_];
+  double step = longest;
+  while (std::fabs(step) > shortest && nodes.back().param != end) {
+    const VekCurveNode& last = nodes.back();
+    const double left = end - last.param, way = left / std::max(1., std::round(left / step));  // which leaves no crumb
+    double guess[4];
+    for (int d = 0; d < 4; ++d) guess[d] = last.x[d] + way * last.first[d];
+    VekCurveNode next;
+    if (MakeNode(way == left ? end : last.param + way, guess, next)) {
+      nodes.push_back(next);
+      if (std::fabs(step) < std::fabs(longest)) step *= 2;  // small steps were needed past a pole only
+    } else {
+      step *= 0.5;
+    }
+  }
+}
+
+// In a pole of the other surface the line arrives with the longitude that it has beside it.
+void Line::Extend(double end, Nodes& nodes) const {
+  for (int d = other_; d < other_ + 2; ++d)
+    for (const double pole : {pair_.domain.GetMin(d), pair_.domain.GetMax(d)}) {
+      double x[4];
+      std::copy_n(nodes.back().x, 4, x);
+      x[along_] = end, x[d] = pole;
+      if (!pair_.IsPole(d, pole) || pair_.ComputeGap(x) > pair_.resolution) continue;
+      const double way = end - nodes.back().param,
+                   last = std::min(pair_.resolution / pair_.speed[along_], std::fabs(way));
+      ExtendOverSurface(end - std::copysign(last, way), nodes);
+      VekCurveNode node = nodes.back();
+      const double step = end - node.param;
+      for (int i = 0; i < 4; ++i) {
+        node.x[i] = std::clamp(node.x[i] + step * (node.first[i] + 0.5 * step * node.second[i]), pair_.domain.GetMin(i),
+                               pair_.domain.GetMax(i));
+        node.first[i] += step * node.second[i];
+      }
+      node.x[along_] = node.param = end, node.x[d] = pole;
+      return nodes.push_back(node);
+    }
+  ExtendOverSurface(end, nodes);
+}
+
+}  // namespace
+
+std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSurSurPair>& pair, int k,
+                                                    const double* place, const VekMathInterval& range,
+                                                    int creatorFlag) {
+  const Line line(*pair, k);
+  Nodes nodes(1);
+  if (!line.MakeNode(place[k ^ 1], place, nodes[0])) return nullptr;
+  line.Extend(range.GetMin(), nodes);
+  std::reverse(nodes.begin(), nodes.end());
+  line.Extend(range.GetMax(), nodes);
+  if (nodes.size() == 1) return nullptr;
+  VekRefine(*pair, pair->resolution, nodes,
+            [&](const VekCurveNode& guess, VekCurveNode& node) { return line.MakeNode(guess.param, guess.x, node); });
+  const double start = nodes.front().param;
+  for (VekCurveNode& node : nodes) node.param -= start;
+  return VekMakeCurve(pair, nodes, creatorFlag);
+}
