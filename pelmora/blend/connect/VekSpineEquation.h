@@ -94,7 +94,7 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
   // The sine of that angle, positive where the spine runs with the line in which the tangent planes meet. 0 where the
   // contacts are opposite each other, up to the accuracy of the supports: such a section has no plane.
   double EvalCrossing(const double* x) const {
-    constexpr double kOpposite = 2e-4;  // sine
+    constexpr double kOpposite = 1e-4;  // sine
     const Formula& formula = this->formula_;
     VekMathVector way[2];
     formula.spine.EvalCurve(x[formula.kSpine], way, 1);

@@ -1513,7 +1513,7 @@ TEST(VariableFillet, EndsWhereItFillsTheGapOfARing) {
     constexpr double kHigh = 20, kFrom = -0.5, kTo = 2;
     const auto copy = [&](const std::function<VekMathPoint(double, double)>& place, double width,
                           double height) -> VekSurface* {
-      return MakeSplineSurface(model.factory, place, width, height, 25, 25);
+      return MakeSplineSurface(model.factory, place, width, height, 32, 32);
     };
     const BlendSupport post{
         isCopy
