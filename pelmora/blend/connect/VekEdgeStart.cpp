@@ -86,26 +86,34 @@ bool VekEdgeStart::GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam*
   return GrowFromPlace(on, along, directions, x);
 }
 
-// Whether a blend belongs to this edge and to no other one near by: at half the size it is about half as far from it.
-// So is its place on a spine from that of the edge, `begin`: it has another size, or none, where it leaps along.
+// Whether a blend belongs to this edge and to no other one near by: at half the size it is about half as far from it,
+// and at a quarter of the size about a quarter. So is its place on a spine from that of the edge, `begin`: it has
+// another size, or none, where it leaps along.
 bool VekEdgeStart::ShrinksToEdge(const VekEdgeSection& section, const double* begin, const double* x,
                                  double part) const {
+  constexpr int kHalvings = 2;
   constexpr double kMostOff = 0.25;  // of the way from the edge
-  double half[VekMathImplicitSystem::kMaxUnknowns], middle[VekMathImplicitSystem::kMaxUnknowns];
-  std::copy_n(x, dimension_, half);
-  for (int k = 0; k < dimension_; ++k) middle[k] = std::midpoint(begin[k], x[k]);
-  std::copy_n(middle, 4, half);
-  if (!section.Solve(*kind_.createEquation(0.5 * part), half)) return false;
-  double off = 0, way = 0;
-  for (int i = 0; i < 2; ++i) {
-    off += (section.EvalPoint(i, half) - section.EvalPoint(i, middle)).Norm();
-    way += (section.EvalPoint(i, x) - section.EvalPoint(i, section.GetPlace())).Norm();
-  }
-  if (off > kMostOff * way) return false;
-  for (int i = 2; i < sides_.GetNumber(); ++i) {
-    const VekMathVector from = sides_.EvalPoint(i, begin), to = sides_.EvalPoint(i, x);
-    if ((sides_.EvalPoint(i, half) - sides_.EvalPoint(i, middle)).Norm() > kMostOff * std::max(way, (to - from).Norm()))
-      return false;
+  double whole[VekMathImplicitSystem::kMaxUnknowns], half[VekMathImplicitSystem::kMaxUnknowns],
+      middle[VekMathImplicitSystem::kMaxUnknowns];
+  std::copy_n(x, dimension_, whole);
+  for (int halving = 0; halving < kHalvings; ++halving) {
+    part *= 0.5;
+    std::copy_n(whole, dimension_, half);
+    for (int k = 0; k < dimension_; ++k) middle[k] = std::midpoint(begin[k], whole[k]);
+    std::copy_n(middle, 4, half);
+    if (!section.Solve(*kind_.createEquation(part), half)) return false;
+    double off = 0, way = 0;
+    for (int i = 0; i < 2; ++i) {
+      off += (section.EvalPoint(i, half) - section.EvalPoint(i, middle)).Norm();
+      way += (section.EvalPoint(i, whole) - section.EvalPoint(i, section.GetPlace())).Norm();
+    }
+    if (off > kMostOff * way) return false;
+    for (int i = 2; i < sides_.GetNumber(); ++i) {
+      const double along = (sides_.EvalPoint(i, whole) - sides_.EvalPoint(i, begin)).Norm();
+      if ((sides_.EvalPoint(i, half) - sides_.EvalPoint(i, middle)).Norm() > kMostOff * std::max(way, along))
+        return false;
+    }
+    std::copy_n(half, dimension_, whole);
   }
   return true;
 }

@@ -91,12 +91,16 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
     }
     return false;
   }
-  // The sine of that angle, positive where the spine runs with the line in which the tangent planes meet.
+  // The sine of that angle, positive where the spine runs with the line in which the tangent planes meet. 0 where the
+  // contacts are opposite each other, up to the accuracy of the supports: such a section has no plane.
   double EvalCrossing(const double* x) const {
+    constexpr double kOpposite = 1e-4;  // sine
     const Formula& formula = this->formula_;
     VekMathVector way[2];
     formula.spine.EvalCurve(x[formula.kSpine], way, 1);
-    const VekMathVector across = formula.sides[0].EvalNormalToBlend(x) ^ formula.sides[1].EvalNormalToBlend(x + 2);
+    const VekMathVector a = formula.sides[0].EvalNormalToBlend(x), b = formula.sides[1].EvalNormalToBlend(x + 2),
+                        across = a ^ b;
+    if (a * b < 0 && across.Norm() <= kOpposite) return 0;
     const double product = across.Norm() * way[1].Norm();
     return product > 0 ? across * way[1] / product : 0;
   }

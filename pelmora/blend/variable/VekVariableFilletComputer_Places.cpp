@@ -299,8 +299,8 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   return folds;
 }
 
-// How far a fold reaches from the top of a bend towards another place, which may lie on the next turn of a closed edge.
-// The top itself when there is none.
+// How far a fold reaches from the top of a bend towards another place, which may lie on the next turn of a closed edge:
+// over all places without a ball, to the first one that is certainly free. The top itself when there is none.
 double VekVariableFilletComputer::FindEndOfFold(double top, double limit) const {
   constexpr int kDoublings = 10;
   constexpr double kClose = 1e-7;  // of the way between them
@@ -316,7 +316,7 @@ double VekVariableFilletComputer::FindEndOfFold(double top, double limit) const 
   }
   if (inside.at == 0) return top;
   const auto eval = [&](double part, double& room) {
-    room = evalRoom(part).value_or(1);
+    room = evalRoom(part).value_or(-1);
     return true;
   };
   return std::lerp(top, limit, VekFindSignChange(inside, outside, eval, kClose));
@@ -391,21 +391,26 @@ bool VekVariableFilletComputer::IsAcrossRing(const VekBlendTrack& track) const {
 }
 
 // Whether another ball, which grows out of the edge, stands much nearer to it all along the track. It need not lie on
-// the supports: another face may begin there.
+// the supports: another face may begin there. Where the track ends, that ball may have ended, too.
 bool VekVariableFilletComputer::IsFarFromEdge(const VekBlendTrack& track) const {
   constexpr double kMuchNearer = 0.5;
   const VekMathSetOfPointsND& points = *track.points;
   const int last = points.GetNumberOfPoints() - 1;
-  for (const int k : {last / 2, last / 4, last - last / 4, 0, last}) {
-    const auto measure = [&](const double* x) {
-      const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
-      return (sides_[2].EvalPoint(points[k] + kSpine) - middle).Norm();
-    };
+  const auto measure = [&](const double* x) {
+    const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+    return (sides_[2].EvalPoint(x + kSpine) - middle).Norm();
+  };
+  for (const double part : {0.5, 0.25, 0.75, 0., 1.}) {
+    const int k = std::min(static_cast<int>(part * last), last - 1);
+    const double share = part * last - k;
+    double x[VekBallAlongSpine::kUnknowns], beside[VekBallAlongSpine::kUnknowns];
+    for (int c = 0; c < VekBallAlongSpine::kUnknowns; ++c) x[c] = std::lerp(points[k][c], points[k + 1][c], share);
     EdgePlace place;
-    double x[VekBallAlongSpine::kUnknowns];
-    if (!LocateOnEdge(points[k][kSpine], place) || !FindBallAt(place, 1, x) ||
-        measure(x) >= kMuchNearer * measure(points[k]))
+    if (LocateOnEdge(x[kSpine], place) && FindBallAt(place, 1, beside)) {
+      if (measure(beside) >= kMuchNearer * measure(x)) return false;
+    } else if (part > 0 && part < 1) {
       return false;
+    }
   }
   return true;
 }

@@ -1018,6 +1018,108 @@ TEST(VariableFillet, LosesNothingBetweenCreases) {
   }
 }
 
+// In the other order of the supports their edge runs the other way, and is found with other digits. Such surfaces were
+// found by chance.
+TEST(VariableFillet, IsTheSameInEitherOrderOfItsSupports) {
+  const struct {
+    unsigned seed;
+    bool isChord;
+  } cases[] = {{155, true}, {305, true}, {370, false}};
+  for (const auto& c : cases) {
+    std::vector<double> lengths[2];
+    for (const int order : {0, 1}) {
+      BlendModel model;
+      RandomSurfaces random(model.factory, c.seed, 100);
+      BlendSupport supports[2];
+      for (BlendSupport& support : supports) support = {random.MakeAny(), 1};
+      if (order) std::swap(supports[0], supports[1]);
+      const std::unique_ptr<VekIntersectionSurSur> meeting(
+          VekCreateIntersection(model.factory, model.newest, supports[0].surface, supports[1].surface, VekSkillRunNow));
+      VekCurve* edge = nullptr;
+      const auto measure = [](const VekCurve& curve) {
+        return curve.GetLimits().GetHighParam() - curve.GetLimits().GetLowParam();
+      };
+      while (meeting->NextCurve())
+        if (VekCurve* const some = meeting->GetEdgeCurve(); !edge || measure(*some) > measure(*edge)) edge = some;
+      ASSERT_TRUE(edge);
+      const VekCrvLimits on = edge->GetLimits();
+      const double places[] = {0, 0.5, 1}, sizes[] = {3, 5, 3};
+      VekLaw *const size = model.factory->CreateSplineLaw(3, places, sizes), *const mapping =
+                                                                                 model.factory->CreateLinearLaw(
+                                                                                     on.GetLowParam(), 0,
+                                                                                     on.GetHighParam(), 1);
+      VekVariableFilletTool radius(model.newest, edge, size, mapping);
+      VekVariableChordalFilletTool chord(model.newest, edge, size, mapping);
+      VekConnectTool& tool = c.isChord ? static_cast<VekConnectTool&>(chord) : radius;
+      lengths[order] = RunAndMeasure(*model.Create(supports[0], supports[1], tool), 2);
+      if (order) std::swap(lengths[1][1], lengths[1][2]);
+    }
+    for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(lengths[0][k], lengths[1][k], 0.01) << c.seed;
+  }
+}
+
+// Balls that are too large for the skirting in the middle of a wavy edge leave a blend at each end. A start at the very
+// end names one of them, though the section there lies a hair outside the supports.
+TEST(VariableFillet, BeginsAtTheVeryEndOfAnEdge) {
+  BlendModel model;
+  const auto evalEdge = [](double u) { return VekMathPoint(3 * std::sin((100 * u - 50) / 15), 100 * u - 50, 0); };
+  const BlendSupport strip{MakeSplineSurface(
+                               model.factory,
+                               [=](double u, double v) {
+                                 const VekMathVector across(1, -0.2 * std::cos((100 * u - 50) / 15), 0);
+                                 return evalEdge(u) + across * ((1 - v) * 10 / across.Norm());
+                               },
+                               100, 10, 40, 4),
+                           1},
+      skirting{MakeSplineSurface(
+                   model.factory, [=](double u, double v) { return evalEdge(u) + VekMathVector(0, 0, 5 * v); }, 100, 5,
+                   40, 4),
+               1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, strip.surface, skirting.surface, VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+  const VekCrvLimits on = edge->GetLimits();
+  const double places[] = {0, 0.5, 1}, sizes[] = {4, 7, 4};
+  VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  for (const VekCrvParam& end : {on.GetLow(), on.GetHigh()}) {
+    const std::unique_ptr<VekConnect> blend = model.Create(strip, skirting, tool);
+    blend->SetCommonCurve(edge, &end, nullptr);
+    EXPECT_EQ(RunAndMeasure(*blend, 0)[0], 1) << end.GetParam();
+  }
+}
+
+// Across the pipes there are other places for the ball, which the planes across the edge pass, too. They are none of
+// its blend, though the one beside it lies on parts of the pipes that are not wanted, and ends where pipes cross.
+TEST(VariableFillet, StaysBesideItsEdgeOnPartsOfPipes) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport upright{
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), -y, x, z), 30, -30, 40, 0, Vek2PI), 1},
+      lying{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(-40, 0, -10), y, z, x), 30, 0, 80, VekPI, 3 * VekPI),
+            1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, upright.surface, lying.surface, VekSkillRunNow));
+  VekCurve* edge = nullptr;
+  while (!edge && meeting->NextCurve()) {
+    VekCrvParam middle;
+    middle.SetParam(0.5, meeting->GetEdgeCurve()->GetLimits());
+    if (meeting->GetEdgeCurve()->EvalPoint(middle).DistanceTo(VekMathPoint(-30, 0, 20)) < 1)
+      edge = meeting->GetEdgeCurve();
+  }
+  ASSERT_TRUE(edge);
+  const VekCrvLimits on = edge->GetLimits();
+  const double places[] = {0, 0.5, 1}, sizes[] = {4, 7, 4};
+  VekVariableChordalFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
+                                    model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  const std::unique_ptr<VekConnect> blend = model.Create(upright, lying, tool);
+  const VekSurLimits parts[] = {{0.2 * VekPI * 30, -30, 2 * VekPI * 30, 33, upright.surface->GetParamReference()},
+                                {VekPI * 30, 8, 2.6 * VekPI * 30, 80, lying.surface->GetParamReference()}};
+  blend->SetSurfaceLimits(&parts[0], &parts[1]);
+  EXPECT_EQ(RunAndMeasure(*blend, 0)[0], 1);
+}
+
 // The planes of some sections miss the edge: its formula meets them far beyond its ends, if at all. Such surfaces were
 // found by chance.
 TEST(VariableFillet, FollowsAnEdgeThatBendsAway) {
@@ -1400,6 +1502,44 @@ TEST(VariableFillet, EndsInAHalfTurn) {
     const auto& border = *static_cast<const VekCurve*>(blends[0].borders[grows ? 2 : 3]);
     expectTop(border, border.GetLimits());
   }
+}
+
+// Between a post and the outer wall of a ring the balls grow until they fill the gap. There the contacts are opposite
+// each other, and any section of the gap would do: copies of the surfaces that are hardly off must not lead on into it.
+TEST(VariableFillet, EndsWhereItFillsTheGapOfARing) {
+  std::vector<double> lengths[2];
+  for (const bool isCopy : {false, true}) {
+    BlendModel model;
+    constexpr double kHigh = 20, kFrom = -0.5, kTo = 2;
+    const auto copy = [&](const std::function<VekMathPoint(double, double)>& place, double width,
+                          double height) -> VekSurface* {
+      return MakeSplineSurface(model.factory, place, width, height, 32, 32);
+    };
+    const BlendSupport post{
+        isCopy
+            ? copy([](double u,
+                      double v) { return VekMathPoint(30 * std::cos(VekPI * u), 30 * std::sin(VekPI * u), kHigh * v); },
+                   30 * VekPI, kHigh)
+            : model.factory->CreateCylinder(VekMathAxis(), 30, 0, kHigh, 0, VekPI),
+        1},
+        ring{isCopy ? copy(
+                          [](double u, double v) {
+                            const double angle = std::lerp(kFrom, kTo, v), away = 30 + 10 * std::cos(angle);
+                            return VekMathPoint(away * std::cos(VekPI * u), away * std::sin(VekPI * u),
+                                                5 + 10 * std::sin(angle));
+                          },
+                          30 * VekPI, 10 * (kTo - kFrom))
+                    : model.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 0, 5), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+                                                 30, 0, VekPI, 10, kFrom, kTo),
+             -1};
+    VekCurve* const edge = model.factory->CreateCircle(
+        30, VekMathPlane(VekMathPoint(0, 0, 15), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, VekPI);
+    const VekCrvLimits on = edge->GetLimits();
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateLinearLaw(0, 4, 1, 7),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    lengths[isCopy] = RunAndMeasure(*model.Create(post, ring, tool), 2);
+  }
+  for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(lengths[0][k], lengths[1][k], 0.3);  // it led on by more than 1
 }
 
 // Standard output belongs to the caller.
