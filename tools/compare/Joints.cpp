@@ -205,6 +205,23 @@ VekEdgeCurve* FindLongestEdge(VekGeoFactory* factory, VekSoftwareConfiguration* 
   return longest;
 }
 
+// Whether edges end where the surfaces touch, but do not run along a line in which they do.
+bool HasCrossing(const Round& round, VekSurface* const surfaces[2]) {
+  const auto touch = [&](const VekEdgeCurve& edge, double ratio) {
+    const VekMathPoint place = edge.EvalPoint(GetParamAt(edge, ratio));
+    VekMathVector normals[2];
+    for (const int i : {0, 1}) {
+      VekSurParam at;
+      if (!surfaces[i]->InvertPoint(place, at) || !surfaces[i]->EvalNormal(at, normals[i])) return false;
+    }
+    return (normals[0] ^ normals[1]).Norm() < 0.01;
+  };
+  const std::vector<VekEdgeCurve*> edges = FindEdges(round.sketches, round.GetNewestRules(), surfaces);
+  return std::any_of(edges.begin(), edges.end(), [&](const VekEdgeCurve* edge) {
+    return !touch(*edge, 0.5) && (touch(*edge, 0) || touch(*edge, 1));
+  });
+}
+
 // Finds the edge of the described surfaces that is the drawn one.
 void DescribeEdge(const Round& round, const VekEdgeCurve* drawn, Joint& joint) {
   constexpr int kSteps = 200;
@@ -249,6 +266,7 @@ Joint MakeJoint(const Round& round) {
   VekSurface* const described[] = {round.Describe(joint.surfaces[0]), round.Describe(joint.surfaces[1])};
   try {
     drawn = FindLongestEdge(round.sketches, round.GetNewestRules(), joint);
+    joint.hasCrossing = Description::Get().Has("nurbs") && HasCrossing(round, joint.surfaces);
   } catch (VekError::ThrowSmartPtr&) {  // then there are no blends beside it
   }
   const auto isAny = [&](unsigned kind) {

@@ -105,13 +105,15 @@ Answer& Answer::AddPieces(const std::vector<double>& lengths) {
   return AddSorted(lengths) << "]";
 }
 
-Answer& Answer::AddFeet(std::vector<double> distances) {
+Answer& Answer::AddFeet(std::vector<double> distances, bool areOfCopies) {
   static const double kSame = 0.0001_mm;
   const std::vector<double> all = distances;
   std::sort(distances.begin(), distances.end());
   distances.erase(std::unique(distances.begin(), distances.end(), [](double a, double b) { return b - a < kSame; }),
                   distances.end());
-  AddSorted(distances) << "[";
+  AddSorted(distances);
+  if (areOfCopies && IsLeftOut()) return *this;
+  *this << "[";
   return AddSorted(all) << "]";
 }
 
@@ -155,8 +157,12 @@ void RunAlong(const VekCurve& curve, const VekSurface& surface, int drawn) {
   parameters.start[0] = own.start[i];
   curve.GetLimits().GetExtremities(parameters.low[0], parameters.high[0]);
   parameters.own[0] = parameters.low[0];
-  if (surface.GetType() == VekNurbsSurface::kType)  // others give curves with parameters of their own
+  if (surface.GetType() == VekNurbsSurface::kType) {
     parameters.low[0] = own.low[i], parameters.high[0] = own.high[i], parameters.pace = own.pace;
+  } else if (own.own[i] != own.low[i]) {  // others give curves with parameters of their own, which begin later, too
+    const double later = own.start[i] * (parameters.high[0] - parameters.low[0]);
+    parameters.low[0] -= later, parameters.high[0] -= later;
+  }
   forms.insert_or_assign(&curve, Form{parameters, found->second.owner});
 }
 
@@ -208,9 +214,10 @@ double GetDrawnParam(const VekCurve& curve, const VekCrvParam& param) {
   VekCrvParam onOriginal;
   if (parameters.original && isInside &&
       parameters.original->InvertPoint(curve.EvalPoint(param) - parameters.apart, onOriginal))
-    own = onOriginal.GetParam();
+    own = parameters.own[0] + parameters.pace * (onOriginal - parameters.original->GetLimits().GetLow());
   const double drawn = GetDrawnParam(parameters, own, 0), length = parameters.high[0] - parameters.low[0];
-  return parameters.start[0] > 0 && drawn > parameters.high[0] ? drawn - length : drawn;
+  constexpr double kRounding = 1e-9;  // of the length: what lies at the end of a closed curve lies at its start
+  return parameters.start[0] > 0 && drawn > parameters.high[0] - kRounding * length ? drawn - length : drawn;
 }
 
 Answer& Answer::AddLimits(const VekSurface& surface, const VekSurLimits& limits) {
@@ -325,28 +332,44 @@ double MeasureLength(const VekCurve& curve) {
   return MeasureLength(curve, CreateParam(curve, 0).GetParam(), CreateParam(curve, 1).GetParam());
 }
 
-// Between two places of a curve. Halves the stretch until no corner is cut off.
+// Between two places of a curve. Halves the stretch until no corner is cut off, and the curve turns back nowhere
+// inside.
 static double MeasureStretch(const VekCurve& curve, double from, double to, const VekMathPoint& start,
                              const VekMathPoint& end, int halvings) {
   static const double kCut = 0.00005_mm;  // there may be hundreds of corners
   const double middle = (from + to) / 2;
   const VekMathPoint between = curve.EvalPoint(curve.CreateParam(middle));
   const double length = between.DistanceTo(start) + between.DistanceTo(end), cut = length - start.DistanceTo(end);
-  if (cut < kCut || halvings == 0) return length + cut / 3;  // so the parameters and ends of the curve matter less
+  const auto runsBack = [&](double at) { return curve.EvalFirstDeriv(curve.CreateParam(at)) * (end - start) < 0; };
+  if (halvings == 0 || (cut < kCut && (length < kCut || (!runsBack(from) && !runsBack(to)))))
+    return length + cut / 3;  // so the parameters and ends of the curve matter less
   return MeasureStretch(curve, from, middle, start, between, halvings - 1) +
          MeasureStretch(curve, middle, to, between, end, halvings - 1);
 }
 
 double MeasureLength(const VekCurve& curve, double from, double to) {
   constexpr int kStretches = 100, kHalvings = 12;
-  double length = 0, last = from;
-  VekMathPoint start = curve.EvalPoint(curve.CreateParam(from));
-  for (int i = 1; i <= kStretches; ++i) {
-    const double next = std::lerp(from, to, double(i) / kStretches);
-    const VekMathPoint end = curve.EvalPoint(curve.CreateParam(next));
-    length += MeasureStretch(curve, last, next, start, end, kHalvings);
-    last = next, start = end;
+  if (from > to) std::swap(from, to);
+  // All of an image may lie in a few short arcs.
+  std::vector<double> breaks{from};
+  const int arcs = curve.GetNumberOfArcs();
+  for (int arc = 1; arc < arcs; ++arc) {
+    VekCrvLimits own;
+    curve.GetArcLimits(arc, own);
+    if (const double end = own.GetHighParam(); end > breaks.back() && end < to) breaks.push_back(end);
   }
+  breaks.push_back(to);
+  const int each = std::max(2, kStretches / static_cast<int>(breaks.size() - 1));
+  double length = 0;
+  VekMathPoint start = curve.EvalPoint(curve.CreateParam(from));
+  for (size_t i = 1; i < breaks.size(); ++i)
+    for (int k = 1; k <= each; ++k) {
+      const double last = std::lerp(breaks[i - 1], breaks[i], double(k - 1) / each),
+                   next = std::lerp(breaks[i - 1], breaks[i], double(k) / each);
+      const VekMathPoint end = curve.EvalPoint(curve.CreateParam(next));
+      length += MeasureStretch(curve, last, next, start, end, kHalvings);
+      start = end;
+    }
   return length;
 }
 

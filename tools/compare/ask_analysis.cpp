@@ -53,6 +53,10 @@ static constexpr double kRatios[] = {0, 0.4, 1};  // along the limits
 static constexpr double kFine = 1000;             // curvatures are small numbers: they are told in thousandths
 static const int kSense = Description::Get().GetSense();
 
+// Where a closed curve was drawn to end, it may bend otherwise than where it begins. One that begins elsewhere has only
+// one place there.
+static bool IsOtherSide(const VekCurve& curve, double ratio) { return ratio == 1 && StartsElsewhere(curve); }
+
 // The curvature of free forms that were closed may leap where they did so, which is inside when they begin elsewhere.
 static bool MayLeap(const VekSurface& surface) {
   return StartsElsewhere(surface) && surface.GetType() == VekNurbsSurface::kType;
@@ -72,6 +76,7 @@ static void AskBendingOfCurve(const Round& round) {
     if (question.isUsed) bend->GetTorsion(), bend->GetMainNormal();
     if (question.option == 1) bend.reset(VekCreateLocalAnalysis(bend.get()));
     for (const double ratio : kRatios) {
+      if (IsOtherSide(*curve, ratio) && answer.IsLeftOut()) return;
       bend->SetParam(GetParamAt(*curve, ratio));
       answer << kFine * bend->GetCurvature() << kFine * bend->GetTorsion() * kSense << bend->IsARegularParam();
       answer << bend->GetMainNormal() << bend->GetBiNormal() * kSense;
@@ -192,8 +197,10 @@ static void AskFunctionsOfCurvature(const Round& round) {
     const VekCurve* const directrix = round.curves[0];
     const std::unique_ptr<VekMathFunctionX> function(
         CreateTabulatedCylCurvatureFunction(directrix, Describe(VekMathDirection(0, 0.6, 0.8))));
-    for (const double ratio : kRatios)
+    for (const double ratio : kRatios) {
+      if (IsOtherSide(*directrix, ratio) && answer.IsLeftOut()) return;
       answer << kSense * kFine * function->Eval(GetParamAt(*directrix, ratio).GetParam());
+    }
   });
 
   round.Put("LocalComparison2D", 2, [&](const Question& question, Answer& answer) {
@@ -212,10 +219,11 @@ static void AskFunctionsOfCurvature(const Round& round) {
 }
 
 // The kinds of all findings.
-static void Tell(Answer& answer, VekError** findings, int count) {
-  answer << count;
+// At most so many of them.
+static void Tell(Answer& answer, VekError** findings, int count, int most) {
+  answer << std::min(count, most);
   for (int i = 0; i < count; ++i) {
-    answer << findings[i]->IsA() << findings[i]->GetId();
+    if (i < most) answer << findings[i]->IsA() << findings[i]->GetId();
     Flush(findings[i]);
   }
   delete[] findings;
@@ -254,7 +262,7 @@ static void AskWhetherSound(const Round& round) {
     answer << check->Run() << check->GetNumberOfErrors() << check->GetNumberOfWarnings();
     int count = 0;
     VekError** const findings = check->GetCheckResult(count);
-    Tell(answer, findings, count);
+    Tell(answer, findings, count, count);
   });
 
   round.Put("CheckSurface", 3, [&](const Question& question, Answer& answer) {
@@ -267,7 +275,7 @@ static void AskWhetherSound(const Round& round) {
     answer << check->Run();
     int count = 0;
     VekError** const findings = check->GetCheckResult(count);
-    Tell(answer, findings, count);
+    Tell(answer, findings, count, 1);  // a corner where patches part counts once for each that ends there
   });
 }
 

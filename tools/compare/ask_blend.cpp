@@ -66,6 +66,7 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
                        DependsOn dependsOn = DependsOn::Nothing) {
   const auto ask = [&](const Question& question, Answer& answer) {
     const Way& way = kWays[question.option];
+    if (joint.hasCrossing && answer.IsLeftOut()) return;
     if (dependsOn == DependsOn::EdgeParameters && joint.hasOtherParameters && answer.IsLeftOut()) return;
     if (dependsOn == DependsOn::KnownForms && joint.isPlaneAndCylinder && question.rules &&
         (IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1])) && answer.IsLeftOut())
@@ -90,8 +91,11 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
     const std::unique_ptr<VekConnect> blend = create(way.isPart);
     if (way.place != Way::kNone) {
       if (!joint.edge) return void(answer << "no edge");
-      // The seam of a support may end the edge.
-      if ((way.isPart || Description::Get().Has("seam")) && joint.hasOtherParameters && answer.IsLeftOut()) return;
+      // The seam of a support may end the edge. And between random shapes an edge has several blends: which one is
+      // found depends on its parameters.
+      if ((way.isPart || joint.isRandom || Description::Get().Has("seam")) && joint.hasOtherParameters &&
+          answer.IsLeftOut())
+        return;
       const VekCrvParam place = GetParamAt(*joint.edge, joint.runsBack ? 1 - way.place : way.place);
       blend->SetCommonCurve(joint.edge, way.place == 0.5 ? nullptr : &place, nullptr);
     }
@@ -200,7 +204,8 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
 static void AskBetweenSurfaces(const Round& round) {
   const Joint joint = MakeJoint(round);
   const auto ask = [&](const Question&, Answer& answer) {
-    if (Description::Get().Has("seam") && joint.hasOtherParameters && answer.IsLeftOut()) return;
+    if ((joint.hasCrossing || (Description::Get().Has("seam") && joint.hasOtherParameters)) && answer.IsLeftOut())
+      return;
     answer << (joint.edge ? MeasureLength(*joint.edge) : 0.);
   };
   round.Put("CommonEdge of " + joint.kind + ",", 1, ask);  // on which many of the others depend

@@ -106,10 +106,11 @@ static void AskPlaces(const Round& round) {
   const double away[] = {0.0004_mm, 0.5_mm};
   const VekCurve* const curve = round.curves[0];
   const VekCrvParam onCurve = GetEnd(*curve, 0);
+  const double speed = curve->EvalFirstDeriv(onCurve).Norm();
   round.Put("ConfusionPtOnCrvPtOnCrv", 3, [&](const Question& question, Answer& answer) {
     const VekCrvParam other = question.option == 2
                                   ? GetEnd(*curve, 1)
-                                  : curve->CreateParam(onCurve.GetParam() + away[question.option] * GetPace(*curve));
+                                  : curve->CreateParam(onCurve.GetParam() + away[question.option] / speed);
     const std::unique_ptr<VekConfusionPtOnCrvPtOnCrv> comparison(
         VekCreateConfusion(question.factory, question.rules, onCurve, onCurve, curve, kTolerance, VekSkillUnrun));
     if (question.isUsed) comparison->Run();
@@ -231,8 +232,9 @@ static void AskFaces(const Round& round) {
     if (question.isUsed) comparison->Run();
     if (question.option == 1) comparison->SetConfusionTolerance(kLooseTolerance);
     if (question.option == 2) comparison->SetCheckForIdenticalCanonicals(true);
-    answer << comparison->Run() << comparison->GetConfusionState() << comparison->IsConfused()
-           << comparison->GetMaxDistance();
+    answer << comparison->Run() << comparison->GetConfusionState() << comparison->IsConfused();
+    // It stops at the first sample that is too far away.
+    comparison->IsConfused() ? answer << comparison->GetMaxDistance() : answer.AddOpen(comparison->GetMaxDistance());
   });
 }
 

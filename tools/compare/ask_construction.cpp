@@ -71,20 +71,31 @@ struct Sketch {
 // Curves of mirrored sketches begin elsewhere, or run back: a part of them is another one.
 static bool IsOtherPart(Answer& answer) { return kIsMirrored && answer.IsLeftOut(); }
 
-static VekPointOnSurface* MakePoint(const Round& round) {
-  const VekMathPoint2D place = kMap * VekMathPoint2D(10_mm * (round.number % 11 - 5), 10_mm * (round.number % 9 - 4));
+static VekPointOnSurface* MakePoint(const Round& round, double x, double y) {
+  const VekMathPoint2D place = kMap * VekMathPoint2D(x, y);
   return round.factory->CreatePointOnSurface(round.plane->CreateParam(place.GetX(), place.GetY()), round.plane);
+}
+static double GetX(const Round& round) { return 10_mm * (round.number % 11 - 5); }
+static double GetY(const Round& round) { return 10_mm * (round.number % 9 - 4); }
+static VekPointOnSurface* MakePoint(const Round& round) { return MakePoint(round, GetX(round), GetY(round)); }
+
+// Says on which side of the curves a corner lies, so it must not lie in line with one of them.
+static VekPointOnSurface* MakeHint(const Round& round, double x, double y) {
+  return MakePoint(round, x + 1.7_mm, y + 2.3_mm);
 }
 
 // --- Straight lines. Their sense is free.
 
-template <class Operator>
-static void TellLines(Operator& lines, Answer& answer) {
+// `contact`: on the current line. Where both contacts are one, the line is as long as the parameters there are fast.
+template <class Operator, class Contact>
+static void TellLines(Operator& lines, Answer& answer, const Contact& contact) {
   answer << lines.IsSingular();
   std::vector<double> lengths;
   for (lines.BeginningTangentLine(); lines.NextTangentLine();) {
+    short isStill, isOne;
+    contact(isStill, isOne);
     const VekPLine* const line = lines.GetPLine();
-    lengths.push_back(line ? Measure(*line) : -1);
+    lengths.push_back(!line ? -1 : isOne ? 0 : Measure(*line));
   }
   answer.AddSorted(lengths);
 }
@@ -102,7 +113,7 @@ static void AskTangentLines(const Round& round) {
     if (question.option > 0) lines->SetLimits(first, firstPart);
     if (question.option > 1) lines->SetLimits(second, secondPart);
     answer << lines->Run();
-    TellLines(*lines, answer);
+    TellLines(*lines, answer, [&](short& isStill, short& isOne) { lines->GetPointOnPCurve(first, isStill, isOne); });
   });
 
   round.Put("TangentLinePtPCrv", 3, [&](const Question& question, Answer& answer) {
@@ -113,7 +124,7 @@ static void AskTangentLines(const Round& round) {
     if (question.option == 1) lines->SetLimits(firstPart);
     if (question.option == 2) lines->SetPCurve(third), lines->SetLimits(third->GetLimits());
     answer << lines->Run();
-    TellLines(*lines, answer);
+    TellLines(*lines, answer, [&](short& isStill, short& isOne) { lines->GetPointOnPCurve(isStill, isOne); });
   });
 }
 
@@ -140,10 +151,10 @@ static void AskCorners(const Round& round) {
     const auto [one, other] = InOrder(first, second);
     const auto [side, otherSide] = InOrder(sketch.GetSide(question.option, 0), sketch.GetSide(question.option, 1));
     const std::unique_ptr<VekCornerPCrvPCrv> corners(
-        isIndicated
-            ? VekCreateCorner(question.factory, question.rules, one, other, MakePoint(round), radius, VekSkillUnrun)
-            : VekCreateCornerPCrvPCrv(question.factory, question.rules, one, side, other, otherSide, radius,
-                                      VekSkillUnrun));
+        isIndicated ? VekCreateCorner(question.factory, question.rules, one, other,
+                                      MakeHint(round, GetX(round), GetY(round)), radius, VekSkillUnrun)
+                    : VekCreateCornerPCrvPCrv(question.factory, question.rules, one, side, other, otherSide, radius,
+                                              VekSkillUnrun));
     if (question.isUsed) corners->SetLimits(first, part), corners->Run(), corners->SetLimits(first, first->GetLimits());
     if (question.option == 5 && IsOtherPart(answer)) return;
     if (question.option == 5) corners->SetLimits(first, part);
@@ -151,13 +162,10 @@ static void AskCorners(const Round& round) {
     TellCorners(*corners, answer);
   });
 
-  const VekMathPoint2D origin = kMap * VekMathPoint2D(0, 0);
   round.Put("CornerPtPCrv", 4, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekCornerPtPCrv> corners(
         question.option == 2 ? VekCreateCorner(question.factory, question.rules, MakePoint(round), first,
-                                               round.factory->CreatePointOnSurface(
-                                                   round.plane->CreateParam(origin.GetX(), origin.GetY()), round.plane),
-                                               radius, VekSkillUnrun)
+                                               MakeHint(round, 0, 0), radius, VekSkillUnrun)
                              : VekCreateCornerPtPCrv(question.factory, question.rules, MakePoint(round), first,
                                                      sketch.GetSide(question.option, 0), radius, VekSkillUnrun));
     if (question.isUsed) corners->Run();

@@ -155,7 +155,8 @@ static void AskCurveCurve(const Round& round) {
     // The copy of a curve that touches crosses a few times instead.
     const bool touches = !distances.empty() && std::ranges::min(distances) < question.factory->GetResolution();
     if (touches && (IsOtherKind(*first) || IsOtherKind(*second)) && answer.IsLeftOut()) return;
-    answer.AddFeet(distances) << extremes->GetNumberOfExtremumAreas();
+    answer << extremes->GetNumberOfExtremumAreas();
+    answer.AddFeet(distances, IsOtherKind(*first) || IsOtherKind(*second));
   });
 }
 
@@ -185,6 +186,9 @@ static void AskCurveSurface(const Round& round) {
     answer << distances->Run();
     const std::vector<double> all = ListDistances(*distances);
     if (AreEndless(all) && answer.IsLeftOut()) return;
+    // The copy of a curve that lies in a plane sways over it.
+    const bool isIn = !all.empty() && std::ranges::max(all) < question.factory->GetResolution();
+    if (question.option == 3 && isIn && IsOtherKind(*curve) && answer.IsLeftOut()) return;
     answer.AddSorted(all);
   };
   round.Put("DistanceCrvSur", 7, ask);

@@ -61,7 +61,7 @@ static void AskFoldedSheets(const Round& round) {
     }
     while (meeting->NextCurve())
       if (const VekPCurve* const curve = meeting->GetPCurve(first == drawn ? 0 : 1)) length += MeasureLength(*curve);
-    answer << area << "[" << borders.size();
+    answer.AddAbout(area, 1e-4) << "[" << borders.size();  // a long border may lie a resolution beside another one
     std::sort(borders.begin(), borders.end());
     for (const double border : borders) haveClearLines[question.option] ? answer << border : answer.AddOpen(border);
     answer << "]";

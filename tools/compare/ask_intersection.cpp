@@ -183,13 +183,30 @@ static void AskOnSurface(const Round& round) {
 
 // --- Curve and surface
 
+// `box`: where points count, null for all.
 static void TellMeetings(VekIntersectionCrvSur& meeting, const VekCurve& curve, const VekSurface& surface,
-                         Answer& answer) {
+                         Answer& answer, const VekMathBox* box) {
   constexpr int kTangential = 5;
-  answer << meeting.GetNumberOfPoints() << meeting.GetNumberOfCurves() << meeting.IsMixedSolution();
+  const auto isOutside = [&] { return box && !box->IsContaining(curve.EvalPoint(meeting.GetCurveParam())); };
+  int outside = 0;
+  for (meeting.BeginningPoint(); meeting.NextPoint();) outside += isOutside();
+  answer << "[" << meeting.GetNumberOfPoints() - outside << "]" << meeting.GetNumberOfCurves()
+         << meeting.IsMixedSolution();
+  std::vector<VekMathPoint> known;
+  const VekCrvParam start = curve.GetStartLimit(), end = curve.GetEndLimit();
+  const bool isClosed = curve.EvalPoint(start).DistanceTo(curve.EvalPoint(end)) <= kHair;
   for (meeting.BeginningPoint(); meeting.NextPoint();) {
+    if (isOutside()) continue;
+    const VekCrvParam at = meeting.GetCurveParam();
+    const VekMathPoint place = curve.EvalPoint(at);
     const int sign = meeting.GetPointSign();
-    answer << GetDrawnParam(curve, meeting.GetCurveParam()) << (sign == kTangential ? sign : sign * GetSide(surface));
+    // On a seam of the surface, and where the curve closes, a place counts twice.
+    const bool isTwin = std::ranges::any_of(known, [&](const auto& other) { return place.DistanceTo(other) <= kHair; });
+    if (isTwin) answer << "[";
+    answer << GetDrawnParam(curve, isClosed && place.DistanceTo(curve.EvalPoint(end)) <= kHair ? start : at)
+           << (sign == kTangential ? sign : sign * GetSide(surface));
+    if (isTwin) answer << "]";
+    known.push_back(place);
   }
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
     TellStretch(curve, meeting.GetCurveBoundaries(), answer);
@@ -273,7 +290,8 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
     answer << meeting->Run();
     const bool isOwn = name == "iso" || name == "beside";  // of the surface: as a NURBS it has another speed
     if (isOwn && IsOtherKind(*surface) && answer.IsLeftOut()) return;
-    TellMeetings(*meeting, *curve, question.option == 14 ? *round.surfaces[1] : *surface, answer);
+    TellMeetings(*meeting, *curve, question.option == 14 ? *round.surfaces[1] : *surface, answer,
+                 question.option == 5 ? &kBox : nullptr);
   });
 }
 
@@ -296,16 +314,18 @@ static bool Passes(const VekCurve& curve, const VekMathBox& box) {
   return false;
 }
 
-// `box`: where curves count, null for all.
+// `box`: where curves count, null for all. `areCut`: where they begin to rest on the other surface; else each of them
+// may count as a crossing or as a contact.
 static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answer& answer,
-                         const VekMathBox* box = nullptr) {
+                         const VekMathBox* box = nullptr, bool areCut = true) {
   answer << meeting.GetNumberOfPoints();
   std::vector<double> crossings, touches, borders;
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
     const VekPCurve* const curve = meeting.GetPCurve(0);
     if (curve && box && !Passes(*curve, *box)) continue;
     const VekIntersectionSign sign = meeting.GetSignatureOn(first);
-    const bool touching = sign == VekIntersectionSignSameDirection || sign == VekIntersectionSignOppositeDirection;
+    const bool touching =
+        areCut && (sign == VekIntersectionSignSameDirection || sign == VekIntersectionSignOppositeDirection);
     (touching ? touches : crossings).push_back(curve ? MeasureLength(*curve) : -1);
   }
   for (meeting.BeginningSurface(); meeting.NextSurface();) {
@@ -487,7 +507,7 @@ static void AskFacePair(const Round& round, const std::string& name, const FaceP
     VekSurLimits whole = second->GetLimits(), part = GetPart(*second, 0, 1, 0.1, 0.7);
     if (question.isUsed) meeting->SetLimits(nullptr, &part), meeting->Run(), meeting->SetLimits(nullptr, &whole);
     answer << meeting->Run();
-    TellMeetings(*meeting, first, answer);
+    TellMeetings(*meeting, first, answer, nullptr, question.rules != nullptr);  // older rules don't cut them
   });
 }
 

@@ -140,8 +140,10 @@ static void AskPart(const Round& round) {
   VekSurface* const surface = round.surfaces[0];
   const std::unique_ptr<VekIntersectionSurSur> meeting(
       VekCreateIntersection(round.factory, nullptr, surface, MakePlaneThrough(round, *surface), VekSkillRunNow));
-  if (!meeting->NextCurve()) return;
-  const VekIntCurve* const curve = dynamic_cast<VekIntCurve*>(meeting->GetEdgeCurve());
+  const VekIntCurve* curve = nullptr;  // the longest one: they come in any order
+  for (double longest = 0; meeting->NextCurve();)
+    if (const auto* const found = dynamic_cast<VekIntCurve*>(meeting->GetEdgeCurve()))
+      if (const double length = MeasureLength(*found); length > longest) longest = length, curve = found;
   if (!curve) return;
   const VekMathInterval needed(GetParamAt(*curve, 0.3).GetParam(), GetParamAt(*curve, 0.4).GetParam());
   round.Put("IntCurveReducer", 1, [&](const Question& question, Answer& answer) {

@@ -148,7 +148,12 @@ static void AskMassOfCurve(const Round& round) {
     if (question.option == 3) mass.SetEstimateInit(1);
     double length = 0;
     VekMathPoint centre;
-    answer << mass.GetMassProperties(low, high, &length, &centre, nullptr) << length << centre;
+    answer << mass.GetMassProperties(low, high, &length, &centre, nullptr) << length;
+    // As exact as asked for, wherever the curve lies.
+    if (question.option == 2)
+      answer.AddOpen(centre.GetX()).AddOpen(centre.GetY()).AddOpen(centre.GetZ());
+    else
+      answer << centre;
     answer << mass.GetLengthFromParams(high, low) << mass.IdenticalParams(low, high, 0.9 * length);
     const bool runsBack = RunsBack(*curve);  // then these lengths count from the other end
     const double third = GetDrawnParam(

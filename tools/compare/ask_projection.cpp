@@ -1,6 +1,9 @@
 // Questions about projections of points on curves, and of curves on curves and surfaces.
 
+#include <pelmora/distance/VekDistanceMinPtCrv.h>
+#include <pelmora/distance/VekDistanceMinPtSur.h>
 #include <pelmora/distance/VekProjectionInDirectionPtSur.h>
+#include <pelmora/factories/DistanceFactories.h>
 #include <pelmora/factories/ProjectionFactories.h>
 #include <pelmora/projection/VekCanonicalProjectionCrvSur.h>
 #include <pelmora/projection/VekCouplingProjectionOnSurface.h>
@@ -13,6 +16,7 @@
 #include <pelmora/projection/VekProjectionPtCrv.h>
 
 #include <algorithm>
+#include <numeric>
 
 #include "MeetingShapes.h"
 #include "VekCurve.h"
@@ -94,13 +98,19 @@ static void TellProjections(VekProjectionCrvSur& projection, const VekCurve& pro
     VekCrvLimits limits;
     projection.GetLimitsOnCurve(limits);
     const VekPCurve* const curve = projection.GetPCurve();
+    // That of an endless line counts as a whole.
+    const double own =
+        curve ? MeasureLength(*curve, curve->GetLimits().GetLowParam(), curve->GetLimits().GetHighParam()) : -1;
     all.push_back({GetDrawnParam(projected, limits.GetLow()), GetDrawnParam(projected, limits.GetHigh()),
-                   projection.GetDistance(), curve ? MeasureLength(*curve) : -1, getCover()});
+                   projection.GetDistance(), own, getCover()});
     covered += MeasureLength(projected, limits.GetLowParam(), limits.GetHighParam()), length += all.back().length;
   }
   std::vector<double> distances;
   for (projection.BeginningPoint(); projection.NextPoint();) distances.push_back(projection.GetDistance());
-  answer.AddSorted(distances) << covered << length << "[";
+  answer.AddSorted(distances) << covered << length;
+  // On a plane, a conic seen from its edge is cut where it turns back. Its copy is not.
+  if (IsOtherKind(projected) && answer.IsLeftOut()) return;
+  answer << "[";
   const double kSame = 0.01_mm;  // a rounding error must not change the order
   std::sort(all.begin(), all.end(), [=](const Projected& a, const Projected& b) {
     return std::round(a.from / kSame) != std::round(b.from / kSame) ? a.from < b.from : a.distance < b.distance;
@@ -141,6 +151,30 @@ static void SetOption(const Round& round, int option, VekProjectionCrvSur& proje
   }
 }
 
+// Whether an end of the curve has feet all along u or v, as on an axis. The normals of a copy only pass near by, and
+// where its images end there is up to its waves.
+static bool EndsOnAxis(const VekCurve& curve, const VekSurface& surface) {
+  static const double kNear = 0.01_mm;
+  constexpr double kBeside = 0.05;  // of the surface
+  double low[2], high[2], uv[2];
+  surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  for (const int end : {0, 1}) {
+    const VekMathPoint place = curve.EvalPoint(GetParamAt(curve, end));
+    const std::unique_ptr<VekDistanceMinPtSur> nearest(
+        VekCreateDistanceMin(surface.GetFactory(), nullptr, place, &surface, 1, VekSkillRunNow));
+    if (!nearest->NextPoint()) continue;
+    nearest->GetSurParam().GetParams(uv[0], uv[1]);
+    for (const int k : {0, 1}) {
+      double beside[2] = {uv[0], uv[1]};
+      beside[k] += (uv[k] < std::midpoint(low[k], high[k]) ? kBeside : -kBeside) * (high[k] - low[k]);
+      const VekSurParam at = surface.CreateParam(beside[0], beside[1]);
+      VekMathVector normal;
+      if (surface.EvalNormal(at, normal) && ((place - surface.EvalPoint(at)) ^ normal).Norm() <= kNear) return true;
+    }
+  }
+  return false;
+}
+
 static void AskCurveSurface(const Round& round, const std::string& name, VekCurve* curve,
                             const VekMathDirection* direction) {
   VekSurface* const surface = round.surfaces[0];
@@ -161,6 +195,7 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
     const bool isCut = StartsElsewhere(projected) || StartsElsewhere(target);
     const bool hasMaxDistance = (question.option >= 3 && question.option <= 5) || question.option == 9;
     if (isCut && hasMaxDistance && answer.IsLeftOut()) return;
+    if (!direction && IsOtherKind(target) && EndsOnAxis(projected, target) && answer.IsLeftOut()) return;
     answer << projection->Run();
     TellProjections(*projection, projected, answer);
   });
@@ -213,7 +248,18 @@ static void AskCurveCurve(const Round& round) {
   round.Put("ProjectionCrvCrv", 6, [&](const Question& question, Answer& answer) {
     VekProjectionCrvCrv projection(question.factory, question.rules, curve, curve->GetLimits(), target,
                                    target->GetLimits(), question.option == 5 ? &kSlanting : nullptr);
-    projection.SetInitParams(GetParamAt(*curve, 0.4), GetParamAt(*target, 0.5));
+    const VekCrvParam from = GetParamAt(*curve, 0.37);
+    const std::unique_ptr<VekDistanceMinPtCrv> nearest(
+        VekCreateDistanceMin(question.factory, question.rules, curve->EvalPoint(from), target, VekSkillUnrun));
+    if (question.option == 2) nearest->SetLimits(round.curveParts[1]);
+    nearest->Run();
+    const VekMathVector gap = curve->EvalPoint(from) - target->EvalPoint(nearest->GetParam()),
+                        along = target->EvalFirstDeriv(nearest->GetParam());
+    constexpr double kFoot = 1e-6;  // a cosine
+    const bool isFoot = std::fabs(gap * along) <= kFoot * gap.Norm() * along.Norm();
+    // From any other pair of places, the one that it moves to depends on the parameters.
+    if (!isFoot && answer.IsLeftOut()) return;
+    projection.SetInitParams(from, nearest->GetParam());
     if (question.isUsed) {
       projection.SetLimitsToProjects(round.curveParts[0]);
       projection.Run();
@@ -233,10 +279,17 @@ static void AskCurveCurve(const Round& round) {
     const std::unique_ptr<VekMathSetOfPointsND> pairs(found);
     if (!pairs || pairs->GetNumberOfPoints() < 2) return;
     const double kEndless = 1e4_mm;  // there the foot of a line is as good as its neighbours
-    if (std::fabs((*pairs)[0][0]) > kEndless && answer.IsLeftOut()) return;
-    for (const int row : {0, pairs->GetNumberOfPoints() - 1})
-      answer << GetDrawnParam(*curve, curve->CreateParam((*pairs)[row][0]))
-             << GetDrawnParam(*target, target->CreateParam((*pairs)[row][1]));
+    const int last = pairs->GetNumberOfPoints() - 1;
+    if (std::max(std::fabs((*pairs)[0][0]), std::fabs((*pairs)[last][0])) > kEndless && answer.IsLeftOut()) return;
+    constexpr double kTouch = 5e-3;  // of the parameter: where the foot comes slowly to an end of the target
+    for (const int row : {0, last}) {
+      const auto code = row == 0 ? start : end;
+      const double onCurve = GetDrawnParam(*curve, curve->CreateParam((*pairs)[row][0])),
+                   onTarget = GetDrawnParam(*target, target->CreateParam((*pairs)[row][1]));
+      code == VekProjectionCrvCrv::LimitOfTarget ? answer.AddAbout(onCurve, kTouch) : answer << onCurve;
+      // The projection breaks off where all places of the target may be feet.
+      code == VekProjectionCrvCrv::NoPoint ? answer.AddOpen(onTarget) : answer << onTarget;
+    }
   });
 }
 
@@ -310,6 +363,9 @@ static void AskCoupling(const Round& round) {
         VekCreateCouplingProjectionOnSurface(question.factory, question.rules, edge, ends[0], edge, ends[1], surface,
                                              &start, &end, question.option == 2 ? &kSlanting : nullptr));
     if (question.isUsed) coupling->Run();
+    // Both places are feet along the normal: whether a search along a direction ends in one place from both depends on
+    // its steps.
+    if (question.option == 2 && answer.IsLeftOut()) return;
     answer << coupling->Run() << coupling->GetCoupling();
     VekPointOnEdgeCurve *first = nullptr, *second = nullptr;
     const VekEdgeCurve* const joining = coupling->GetEdgeCurve(first, second);
@@ -365,6 +421,8 @@ static void AskSamples(const Round& round) {
     // Samples are even in the parameter.
     if ((IsOtherKind(*round.curves[0]) || StartsElsewhere(*round.curves[0])) && answer.IsLeftOut()) return;
     if (question.option && StartsElsewhere(*round.surfaces[0]) && answer.IsLeftOut()) return;  // and so do its borders
+    if (IsOtherKind(*round.surfaces[0]) && EndsOnAxis(*round.curves[0], *round.surfaces[0]) && answer.IsLeftOut())
+      return;
     constexpr int kSteps = 10;
     VekProjectionCrvSurDisGen samples(question.factory, question.rules, round.curves[question.isUsed], nullptr,
                                       round.surfaces[question.isUsed], nullptr, kSteps);
@@ -378,7 +436,7 @@ static void AskSamples(const Round& round) {
           question.option ? samples.GetPointOnSurfaceAdm(rank, side) : samples.GetPointOnSurface(rank);
       distances.push_back(foot->GetMathPoint().DistanceTo(round.place));
     }
-    answer.AddSorted(distances);
+    answer.AddFeet(distances);
   });
 }
 

@@ -153,11 +153,17 @@ static void Request(VekSurfaceToCanonic& shape, int option) {
   }
 }
 
+// 1: lines of constant u, 2: of constant v, 3: both, as the surface was drawn.
+static int GetRuleDirection(const VekSurfaceToCanonic& shape, const VekSurface& surface) {
+  const int direction = shape.GetRuleDirection();
+  return GetDirection(surface, 1) == 2 ? direction >> 1 | (direction & 1) << 1 : direction;
+}
+
 // Where the result begins on its axis is free.
-static void Tell(Answer& answer, VekSurfaceToCanonic& shape) {
+static void Tell(Answer& answer, VekSurfaceToCanonic& shape, const VekSurface& surface) {
   VekSurLimits limits;
   const VekSurface* const result = shape.GetSurface(limits);
-  answer << (result ? result->IsA() : "null") << shape.GetRuleDirection();
+  answer << (result ? result->IsA() : "null") << GetRuleDirection(shape, surface);
   if (!result) return;
   double lowU, lowV, highU, highV;
   limits.GetExtremities(lowU, lowV, highU, highV);
@@ -176,7 +182,7 @@ static void AskSurfaces(const Round& round) {
     shape->SetLimits(limits);
     Request(*shape, question.option);
     answer << shape->Run();
-    Tell(answer, *shape);
+    Tell(answer, *shape, *original);
   });
 
   round.Put("SurfaceToCanonic of several", 2, [&](const Question& question, Answer& answer) {
@@ -190,7 +196,7 @@ static void AskSurfaces(const Round& round) {
     if (question.isUsed) shape->Run();
     if (question.option) shape->SearchPlane();
     answer << shape->Run();
-    Tell(answer, *shape);
+    Tell(answer, *shape, *original);
   });
 }
 

@@ -137,6 +137,7 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   bool IsSameSurface(const VekSurface* support) const;
   void TransferTwin(const VekPCurve* pcurve);
   bool BoxesMeet() const;
+  VekCrvLimits GetPartBesideSurface() const;
   void AddAdmissiblePoints();
   void AddBorderPoints();
   void TakeResults();

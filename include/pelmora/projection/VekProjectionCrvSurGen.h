@@ -163,6 +163,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   void SortCurves();
   void AddOwnImage();
   void AddPoint(const VekProjectionPair& pair, const double* from, const double* to);
+  double GetRound(const VekProjectionPair& pair) const;
   void MergeSamePoints(const VekProjectionPair& pair);
   void IndexPoints(const VekProjectionPair& pair);
 

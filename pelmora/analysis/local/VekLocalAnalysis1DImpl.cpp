@@ -58,8 +58,12 @@ int Impl::RunOperator() {
   const double speed = d1_.Norm();
   const VekMathVector cross = d1_ ^ d2_;
   const double turn = cross.Norm();
-  // A straight curve bends by rounding errors only: these give no normal.
-  const bool isStraight = turn <= VekMathVector::kParallelSine * VekMathVector::kParallelSine * speed * d2_.Norm();
+  // A straight curve bends by rounding errors only: these give no normal. Its second derivative may be one itself; then
+  // the curve would turn by next to nothing from end to end.
+  constexpr double kLeastTurn = 1e-12;  // radians
+  const double range = curve_->GetLimits().GetHighParam() - curve_->GetLimits().GetLowParam();
+  const bool isStraight = turn <= VekMathVector::kParallelSine * VekMathVector::kParallelSine * speed * d2_.Norm() ||
+                          turn * range <= kLeastTurn * speed * speed;
   if (needed & kCurvature) values_.curvature = speed > 0 ? turn / speed / speed / speed : 0;
   if (needed & kTorsion) values_.torsion = isStraight ? 0 : cross * d3_ / turn / turn;
   if (needed & kRegular) values_.isRegular = ::IsARegularParam(d1_, d2_);

@@ -21,6 +21,7 @@ namespace {
 constexpr double kCheckedPart = 0.98;
 // A jump in derivatives matters when it moves an arc by more than this part of the tolerance.
 constexpr double kNegligiblePart = 0.02;
+constexpr double kShortest = 4;  // parameter epsilons that an arc is long at least
 
 // The peak of a parabola through three places, the middle one the highest; never more than twice as high.
 double FindPeak(const double t[3], const double e[3]) {
@@ -248,7 +249,8 @@ bool VekFrFApproxXCx2::Bridge(size_t index, const Break& found) {
       std::min(std::min(found.place - low, high - found.place) / 2, cutting_.GetDistanceToZones(found.place));
   if (reach < lengths_.Epsg()) return false;
   // Where the break may stay, a very short arc across it is not worth having.
-  const double least = mayKeepBreaks_ ? std::min(reach, GetLeastBridge(found.place)) : 10 * lengths_.Epsg();
+  const double least =
+      mayKeepBreaks_ ? std::min(reach, GetLeastBridge(found.place)) : 0.5 * kShortest * lengths_.Epsg();
   const VekFrFJacobiPolynomial basis(inner_, maxDegree_);
   Segment best;
   double bestHalf = 0, half = std::min(reach, std::max(least, 100 * tolerance_));
@@ -280,7 +282,7 @@ bool VekFrFApproxXCx2::Bridge(size_t index, const Break& found) {
 std::optional<VekFrFApproxXCx2::Choice> VekFrFApproxXCx2::ChooseCut(const Segment& segment) {
   const int part = function_.GetComponentDimension(), dimension = function_.GetDimension();
   const double least =
-      std::max({4 * lengths_.Epsg(), cutting_.GetMargin(), function_.GetCutMargin(segment.low, segment.high)});
+      std::max({kShortest * lengths_.Epsg(), cutting_.GetMargin(), function_.GetCutMargin(segment.low, segment.high)});
   const double leastLength = function_.GetInternalMinLength();
   double low = segment.low + least, high = segment.high - least;
   for (;;) {

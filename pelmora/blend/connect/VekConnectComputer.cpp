@@ -210,17 +210,30 @@ bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   return MeasureLength(track, least) > least;
 }
 
-// A blend that touches a border from outside seems to run along it while it stays within the tolerance. Such a track
-// is no blend.
+// A blend that touches a border from outside seems to run along it while it stays within the tolerance, or gets over it
+// by less than the resolution. Such a track is no blend.
 double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) const {
   constexpr double kTouch = 5;  // of the way that a circle as wide as the blend stays there
+  constexpr double kOff = 0.1;  // resolutions: copies of supports may be off by that
   const double resolution = factory_->GetResolution();
+  const int last = track.GetNumberOfPoints() - 1;
+  const auto isSeam = [&](int c) {
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    track.GetPoint(0, x);
+    int side = 0;
+    while (side + 1 < sides_.GetNumber() && sides_.GetParam(side + 1) <= c) ++side;
+    return MoveOverSeam(side, c, x);  // a blend that gets over it goes on there
+  };
   for (int c = 0; c < sides_.GetNumberOfParams(); ++c)
     for (const double border : {domain_.GetMin(c), domain_.GetMax(c)}) {
-      int k = 0;
-      while (k < track.GetNumberOfPoints() && std::fabs(track[k][c] - border) <= tolerance_.Epsg()) ++k;
-      if (k == track.GetNumberOfPoints())
-        return std::max(resolution, kTouch * std::sqrt(8 * tolerance_.Epsg() * GetReach()));
+      const auto measure = [&](int k) { return std::fabs(track[k][c] - border); };
+      if (std::min(measure(0), measure(last)) > tolerance_.Epsg()) continue;
+      double speeds[VekMathImplicitSystem::kMaxUnknowns], depth = 0, farthest = 0;
+      sides_.FindSpeeds(track[last / 2], dimension_, speeds);
+      for (int k = 0; k <= last; ++k) farthest = std::max(farthest, measure(k));
+      if (farthest > tolerance_.Epsg()) depth = farthest * speeds[c];
+      if (depth <= resolution && (depth == 0 || !isSeam(c)))
+        return std::max(resolution, kTouch * std::sqrt(8 * std::max(depth, kOff * resolution) * GetReach()));
     }
   return resolution;
 }

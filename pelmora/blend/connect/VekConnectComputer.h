@@ -357,6 +357,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams(const VekMathSetOfPointsND& starts);
+  void SpreadOverSeams(std::vector<bool>& some, int unknown = -1) const;
   bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
   void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
   void MarchAlongEdge(VekMathSetOfPointsND& starts);
@@ -373,7 +374,7 @@ class VekConnectComputer : public VekOzmVirtual {
   using Lines = std::vector<std::vector<VekMathVector>>;  // each of them points along a curve
   Lines FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const;
   std::vector<VekMathVector> FindBlendEnds() const;
-  void LeaveOutOthers(Lines& edges, const std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
+  void LeaveOutOthers(Lines& edges, std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
   bool FindStartThrough(const VekMathIntervalND& domain, const double* on, double* x) const;
   bool FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const;
   size_t FindNamed(const Lines& edges) const;
@@ -384,7 +385,7 @@ class VekConnectComputer : public VekOzmVirtual {
   const double* AddNearest(const VekMathVector& place);
   std::vector<bool> FindAlong(const Lines& edges, const std::vector<size_t>& owners);
   std::vector<size_t> FindOwners(const Lines& edges);
-  void CutBesideEdge(const Lines& edges, size_t edge);
+  void CutBesideEdge(const Lines& edges, const std::vector<VekMathSetOfPointsND>& onSupports, size_t edge);
   VekMathVector EvalMiddle(const double* x) const;  // of the contacts
   VekMathVector FindMiddleOf(const VekBlendTrack& track) const;
   void RemoveShort(std::vector<VekBlendTrack>& pieces) const;

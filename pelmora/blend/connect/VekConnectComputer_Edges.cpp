@@ -257,7 +257,7 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   LeaveOutOthers(edges, onSupports, named);
   if (edges.size() == 1) return;
   const std::vector<size_t> owners = FindOwners(edges);
-  if (owners.empty()) return CutBesideEdge(edges, named);
+  if (owners.empty()) return CutBesideEdge(edges, onSupports, named);
   std::vector<bool> areUnwanted;
   for (const size_t owner : owners) areUnwanted.push_back(owner != named);
   RemoveTracks(areUnwanted);
@@ -265,7 +265,7 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
 
 // Keeps the edges whose marches get to this blend. Where one of them also begins elsewhere, that is marched, too: then
 // each of the edges has the same tracks to share.
-void VekConnectComputer::LeaveOutOthers(std::vector<Line>& edges, const std::vector<VekMathSetOfPointsND>& onSupports,
+void VekConnectComputer::LeaveOutOthers(std::vector<Line>& edges, std::vector<VekMathSetOfPointsND>& onSupports,
                                         size_t& named) {
   std::vector<VekMathSetOfPointsND> starts(edges.size(), VekMathSetOfPointsND(dimension_));
   for (size_t k = 0; k < edges.size(); ++k)
@@ -289,7 +289,8 @@ void VekConnectComputer::LeaveOutOthers(std::vector<Line>& edges, const std::vec
   }
   for (size_t k = edges.size(); k-- > 0;) {
     if (k == named || getsHere(starts[k])) continue;
-    edges.erase(edges.begin() + static_cast<int>(k)), named -= k < named;
+    edges.erase(edges.begin() + static_cast<int>(k)), onSupports.erase(onSupports.begin() + static_cast<int>(k));
+    named -= k < named;
   }
 }
 
@@ -397,7 +398,7 @@ bool VekConnectComputer::IsAnyOn(const VekMathSetOfPointsND& starts, const VekBl
 }
 
 // A search of everything also finds the blends of other edges. Removes those, with all that continues them behind
-// seams. Of the others each belongs to the nearest edge at which no blend begins.
+// seams, unless it lies beside the named edge. Of the others each belongs to the nearest edge at which no blend begins.
 void VekConnectComputer::LeaveToOtherEdges() {
   if (!commonEdge_ || inputInits_ || tracks_.empty()) return;
   std::vector<VekMathSetOfPointsND> onSupports;
@@ -416,10 +417,15 @@ void VekConnectComputer::LeaveToOtherEdges() {
     if (starts.GetNumberOfPoints() == known) without.push_back(edges[k]);
   }
   std::vector<bool> areUnwanted(tracks_.size());
+  VekMathSetOfPointsND behind(dimension_);
+  const auto isOfOther = [&](const VekBlendTrack& track) {
+    return IsAnyOn(starts, track) ||
+           (IsAnyOn(behind, track) && FindNearest(edges, FindMiddleOf(track), tolerance_.Resolution()) != named);
+  };
   for (bool isNew = starts.GetNumberOfPoints() > 0; isNew;) {
     isNew = false;
     for (size_t i = 0; i < tracks_.size(); ++i)
-      if (!areUnwanted[i] && IsAnyOn(starts, tracks_[i])) areUnwanted[i] = isNew = true, CrossSeams(tracks_[i], starts);
+      if (!areUnwanted[i] && isOfOther(tracks_[i])) areUnwanted[i] = isNew = true, CrossSeams(tracks_[i], behind);
   }
   for (size_t i = 0; i < tracks_.size(); ++i)
     areUnwanted[i] = areUnwanted[i] || FindNearest(without, FindMiddleOf(tracks_[i]), tolerance_.Resolution()) != own;
@@ -554,7 +560,10 @@ static void JoinNext(std::vector<VekBlendTrack>& pieces, size_t i) {
 }
 
 // Leaves the parts of all tracks that are nearer to this edge than to the others.
-void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges, size_t edge) {
+void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges,
+                                       const std::vector<VekMathSetOfPointsND>& onSupports, size_t edge) {
+  constexpr double kBesideJoint = 2;  // times as far from the common end as from the edges
+  constexpr double kTouching = 0.01;  // sine
   // Of the squares, since it is smooth where one edge goes on in the next one. Behind the point in which both end they
   // are equally near: there it counts a little on whose side the place lies.
   const auto measureSquare = [&](const Line& line, const VekMathVector& place) {
@@ -563,6 +572,30 @@ void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges, size_t ed
     return std::pow(MeasureTo(line, place), 2) +
            tolerance_.Resolution() * ((place - end) * (end - next)) / (end - next).Norm();
   };
+  // Beside a common end the distances hardly differ: unless the supports touch there, the plane between both edges
+  // parts them.
+  struct Joint {
+    VekMathVector end, ahead;
+  };
+  const auto findWay = [&](size_t k, bool atEnd, VekMathVector& way) {
+    const double* const on = onSupports[k][atEnd ? onSupports[k].GetNumberOfPoints() - 1 : 0];
+    way = sides_[0].EvalNormal(on) ^ sides_[1].EvalNormal(on + 2);
+    if (way.Norm() <= kTouching) return false;
+    const VekMathVector chord = atEnd ? edges[k].end()[-2] - edges[k].back() : edges[k][1] - edges[k][0];
+    way = way * ((way * chord < 0 ? -1 : 1) / way.Norm());
+    return true;
+  };
+  std::vector<std::vector<Joint>> joints(edges.size());
+  for (size_t k = 0; k < edges.size(); ++k)
+    for (const bool atOwnEnd : {false, true})
+      for (const bool atEnd : {false, true}) {
+        const VekMathVector &end = atOwnEnd ? edges[edge].back() : edges[edge].front(),
+                            &other = atEnd ? edges[k].back() : edges[k].front();
+        VekMathVector own, next;
+        if (k != edge && (other - end).Norm() <= kSameEnd * tolerance_.Resolution() && findWay(edge, atOwnEnd, own) &&
+            findWay(k, atEnd, next) && (own - next).Norm() > kTouching)
+          joints[k].push_back({end, own - next});
+      }
   const auto measure = [&](const double* x) {
     const VekMathVector place = EvalMiddle(x);
     size_t other = edge;
@@ -570,7 +603,11 @@ void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges, size_t ed
     for (size_t k = 0; k < edges.size(); ++k)
       if (const double square = k == edge ? least : measureSquare(edges[k], place); square < least)
         least = square, other = k;
-    const double ahead = least - measureSquare(edges[edge], place);
+    const double own = measureSquare(edges[edge], place);
+    for (const Joint& joint : joints[other])
+      if ((place - joint.end).SquareNorm() <= kBesideJoint * kBesideJoint * std::min(least, own))
+        if (const double ahead = (place - joint.end) * joint.ahead; ahead != 0) return ahead;
+    const double ahead = least - own;
     if (ahead == 0) return edge < other ? DBL_MIN : -DBL_MIN;  // so that one of them gets it
     return std::copysign(std::sqrt(std::fabs(ahead)), ahead);
   };

@@ -1,6 +1,7 @@
 // Where blends go on over the seams of closed supports.
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "VekConnectComputer.h"
@@ -162,6 +163,25 @@ bool VekConnectComputer::RunsRound() const {
   });
 }
 
+// Adds all tracks to some in which these go on over seams. `unknown`: which must go on in the same sense, or -1: tracks
+// are cut where it turns back, also on a seam.
+void VekConnectComputer::SpreadOverSeams(std::vector<bool>& some, int unknown) const {
+  double x[kRoom];
+  const auto findWay = [unknown](const VekBlendTrack& track, double from) {
+    const double ways[] = {track.GetEnd(false)[unknown] - from, track.GetEnd(true)[unknown] - from};
+    return ways[std::fabs(ways[1]) > std::fabs(ways[0])];
+  };
+  const auto goesOn = [&](const VekBlendTrack& track, bool atEnd, const VekBlendTrack& next) {
+    return CrossSeam(track, atEnd, x) && system_->IsContaining(domain_, *next.points, x) &&
+           (unknown < 0 || findWay(track, track.GetEnd(atEnd)[unknown]) * findWay(next, x[unknown]) < 0);
+  };
+  for (bool isNew = true; std::exchange(isNew, false);)
+    for (size_t i = 0; i < tracks_.size(); ++i)
+      for (const bool atEnd : {false, true})
+        for (size_t k = 0; k < tracks_.size() && some[i]; ++k)
+          if (!some[k] && goesOn(tracks_[i], atEnd, tracks_[k])) some[k] = isNew = true;
+}
+
 // Where two branches of a blend cross, a march ends or goes straight on. The blend of an edge stays beside edges: there
 // it turns into the next branch that begins at one.
 void VekConnectComputer::TurnAtCrossings(const VekMathSetOfPointsND& starts) {
@@ -170,16 +190,6 @@ void VekConnectComputer::TurnAtCrossings(const VekMathSetOfPointsND& starts) {
     return;
   VekMathSetOfPointsND beside(starts);
   MarchAlongEdges(beside);
-  // All that hangs together over seams counts as one branch.
-  const auto spread = [this](std::vector<bool>& some) {
-    double x[kRoom];
-    for (bool isNew = true; std::exchange(isNew, false);)
-      for (size_t i = 0; i < tracks_.size(); ++i)
-        for (const bool atEnd : {false, true})
-          for (size_t k = 0; k < tracks_.size() && some[i]; ++k)
-            if (!some[k] && CrossSeam(tracks_[i], atEnd, x) && system_->IsContaining(domain_, *tracks_[k].points, x))
-              some[k] = isNew = true;
-  };
   const auto meet = [&](const VekBlendTrack& a, const VekBlendTrack& b) {
     for (const bool atEnd : {false, true})
       for (const bool atOtherEnd : {false, true})
@@ -191,8 +201,9 @@ void VekConnectComputer::TurnAtCrossings(const VekMathSetOfPointsND& starts) {
   std::vector<bool> areWanted, areBeside;
   for (const VekBlendTrack& track : tracks_)
     areWanted.push_back(IsAnyOn(starts, track)), areBeside.push_back(IsAnyOn(beside, track));
-  spread(areWanted), spread(areBeside);
-  for (bool isNew = true; std::exchange(isNew, false); spread(areWanted))
+  // All that hangs together over seams counts as one branch.
+  SpreadOverSeams(areWanted), SpreadOverSeams(areBeside);
+  for (bool isNew = true; std::exchange(isNew, false); SpreadOverSeams(areWanted))
     for (size_t i = 0; i < tracks_.size(); ++i)
       for (size_t k = 0; k < tracks_.size(); ++k)
         if (areWanted[i] && !areWanted[k] && areBeside[k] && meet(tracks_[i], tracks_[k])) areWanted[k] = isNew = true;

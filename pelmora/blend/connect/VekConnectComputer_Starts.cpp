@@ -275,6 +275,23 @@ const VekPCurve* VekConnectComputer::GetCommonEdgeOn(int support) const {
   return commonEdge_->GetCurveOn(supports_[support].surface, isSeam ? 2 : 1);
 }
 
+// The supports end where an edge does. The section through its very end may lie a hair outside them, and the blend
+// begins there all the same.
+static void AddInsideEnds(const VekCurve& edge, double resolution, std::vector<VekCrvParam>& places) {
+  constexpr double kInside = 10;  // resolutions
+  const VekCrvLimits limits = edge.GetLimits();
+  const double low = limits.GetLowParam(), high = limits.GetHighParam();
+  for (size_t i = 0, count = places.size(); i < count; ++i) {
+    const double place = places[i].GetParam();
+    VekMathVector there[2];
+    VekBlendSide(&edge).EvalCurve(place, there, 1);
+    const double hair = kInside * resolution / there[1].Norm();
+    if (!(2 * hair < high - low)) continue;
+    if (const double inside = std::clamp(place, low + hair, high - hair); inside != place)
+      places.push_back(edge.CreateParam(inside));
+  }
+}
+
 bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, const VekCrvParam& named,
                                                  VekMathSetOfPointsND& starts) {
   const VekPCurve* const edge[2] = {GetCommonEdgeOn(0), GetCommonEdgeOn(1)};
@@ -288,6 +305,7 @@ bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain
   };
   std::vector<VekCrvParam> places(1, named);
   if (edge[0] && edge[1]) places = VekEdgeStart::FindSharpPlaces(*commonEdge_, named, edge, configuration_, tolerance_);
+  AddInsideEnds(*commonEdge_, tolerance_.Resolution(), places);
   if (std::any_of(places.begin(), places.end(), add)) return true;
   // Where the edge bends sharply there may be room on both sides only.
   for (const double part : kAsideParts) {

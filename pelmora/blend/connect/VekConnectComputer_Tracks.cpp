@@ -146,9 +146,21 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
                                        const std::function<bool(const double*, const double*)>& areRivals) {
   if (tracks_.size() < 2) return;
   VekTrackContest contest(*this, *system_, configuration_, tolerance_, tracks_, unknown, measure, areRivals);
-  std::vector<bool> areOutdone;
-  for (size_t i = 0; i < tracks_.size(); ++i)
-    areOutdone.push_back(contest.IsOutdone(i, MeasureLength(*tracks_[i].points)));
+  std::vector<double> lengths;
+  for (const VekBlendTrack& track : tracks_) lengths.push_back(MeasureLength(*track.points));
+  std::vector<bool> areOutdone(tracks_.size()), areJudged(tracks_.size());
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    if (areJudged[i]) continue;
+    // Where a support begins makes no difference.
+    std::vector<bool> areConnected(tracks_.size());
+    areConnected[i] = true;
+    SpreadOverSeams(areConnected, unknown);
+    std::vector<size_t> blend;
+    for (size_t k = 0; k < tracks_.size(); ++k)
+      if (areConnected[k]) blend.push_back(k), areJudged[k] = true;
+    if (contest.IsOutdone(blend, lengths))
+      for (const size_t k : blend) areOutdone[k] = true;
+  }
   RemoveTracks(areOutdone);
 }
 

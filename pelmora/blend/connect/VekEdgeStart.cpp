@@ -87,18 +87,27 @@ bool VekEdgeStart::GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam*
 }
 
 // Whether a blend belongs to this edge and to no other one near by: at half the size it is about half as far from it.
-bool VekEdgeStart::ShrinksToEdge(const VekEdgeSection& section, const double* x, double part) const {
+// So is its place on a spine from that of the edge, `begin`: it has another size, or none, where it leaps along.
+bool VekEdgeStart::ShrinksToEdge(const VekEdgeSection& section, const double* begin, const double* x,
+                                 double part) const {
   constexpr double kMostOff = 0.25;  // of the way from the edge
-  double half[VekMathImplicitSystem::kMaxUnknowns], middle[4];
+  double half[VekMathImplicitSystem::kMaxUnknowns], middle[VekMathImplicitSystem::kMaxUnknowns];
   std::copy_n(x, dimension_, half);
-  for (int k = 0; k < 4; ++k) half[k] = middle[k] = std::midpoint(section.GetPlace()[k], x[k]);
+  for (int k = 0; k < dimension_; ++k) middle[k] = std::midpoint(begin[k], x[k]);
+  std::copy_n(middle, 4, half);
   if (!section.Solve(*kind_.createEquation(0.5 * part), half)) return false;
   double off = 0, way = 0;
   for (int i = 0; i < 2; ++i) {
     off += (section.EvalPoint(i, half) - section.EvalPoint(i, middle)).Norm();
     way += (section.EvalPoint(i, x) - section.EvalPoint(i, section.GetPlace())).Norm();
   }
-  return off <= kMostOff * way;
+  if (off > kMostOff * way) return false;
+  for (int i = 2; i < sides_.GetNumber(); ++i) {
+    const VekMathVector from = sides_.EvalPoint(i, begin), to = sides_.EvalPoint(i, x);
+    if ((sides_.EvalPoint(i, half) - sides_.EvalPoint(i, middle)).Norm() > kMostOff * std::max(way, (to - from).Norm()))
+      return false;
+  }
+  return true;
 }
 
 // Whether a blend comes nearer to the edge when it gets smaller. Between two edges a step may lead to a blend of the
@@ -149,6 +158,8 @@ bool VekEdgeStart::GrowFromPlace(const double* place, const double* way, const d
 
   std::copy_n(edge, 4, x);
   kind_.complete(x);
+  double begin[VekMathImplicitSystem::kMaxUnknowns];
+  std::copy_n(x, dimension_, begin);
   double done = 0;
   for (double step = 1; done < 1;) {
     const double part = std::min(1., done + step);
@@ -161,7 +172,7 @@ bool VekEdgeStart::GrowFromPlace(const double* place, const double* way, const d
     for (int i = 0; i < 2; ++i)
       isGood = isGood &&
                (next[2 * i] - edge[2 * i]) * away[2 * i] + (next[2 * i + 1] - edge[2 * i + 1]) * away[2 * i + 1] > 0;
-    if (isGood && done == 0) isGood = ShrinksToEdge(section, next, part);
+    if (isGood && done == 0) isGood = ShrinksToEdge(section, begin, next, part);
     if (isGood) isGood = ComesNearer(section, next, part);
     if (isGood) {
       std::copy_n(next, dimension_, x);

@@ -43,7 +43,7 @@ class VekEdgeStart {
   bool GrowFromPlace(const double* place, const double* way, const double* directions, double* x) const;
 
  private:
-  bool ShrinksToEdge(const VekEdgeSection& section, const double* x, double part) const;
+  bool ShrinksToEdge(const VekEdgeSection& section, const double* begin, const double* x, double part) const;
   bool ComesNearer(const VekEdgeSection& section, const double* x, double part) const;
 
   const VekEdgeStartKind kind_;

@@ -8,6 +8,7 @@
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
+#include "VekMathMarchingDiagnostic.h"
 #include "VekSmoothEdge.h"
 #include "VekTolerance.h"
 
@@ -133,7 +134,23 @@ std::vector<VekTrackBreaks::Stretch> VekTrackBreaks::Cut() const {
     return true;
   };
   if (std::any_of(stretches.begin(), stretches.end(), std::not_fn(isNothing))) std::erase_if(stretches, isNothing);
+  JoinRing(stretches);
   return stretches;
+}
+
+// A ring with breaks begins at one of them, wherever its march did.
+void VekTrackBreaks::JoinRing(std::vector<Stretch>& stretches) const {
+  const VekBlendTrack& track = computer_.GetResult();
+  const Stretch first = stretches.front();
+  if (stretches.size() < 2 || !stretches.back().IsAtEnd(first.points[0], tolerance_.Epsg()) ||
+      std::max(track.startDiagnostic, track.endDiagnostic) != VekMathStopByStartingPoint)
+    return;
+  stretches.erase(stretches.begin());
+  Stretch& last = stretches.back();
+  const int before = last.points.GetNumberOfPoints() - 1;
+  last.points.AddSet(first.points, 1);
+  if (first.init >= 0) last.init = before + first.init;
+  for (const int kept : first.kept) last.kept.push_back(before + kept);
 }
 
 // Between two points of the track, in its order.

@@ -52,6 +52,7 @@ class VekTrackBreaks {
     std::vector<double> before, after, tangents;
   };
   void FindLines();
+  void JoinRing(std::vector<Stretch>& stretches) const;
   Stretch GetTrack() const;
   std::vector<Break> FindBreaks(const VekMathSetOfPointsNDWithVectors& track, int first, int second) const;
   bool EvalBeside(const Line& line, const double* x, int side, int sense, double* place, double* tangent) const;

@@ -11,6 +11,7 @@
 #include "VekTolerance.h"
 
 static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+static constexpr double kBesideEnd = 10;  // resolutions
 
 // Several places of each step are compared: how long the steps are says nothing about the blend. Widths may be least
 // at any of them, but others are below them only in the middle: beside that, chords differ too much.
@@ -60,9 +61,16 @@ std::vector<VekMathInterval> VekTrackContest::FindRanges() const {
   return ranges;
 }
 
-bool VekTrackContest::IsOutdone(size_t track, double length) {
+bool VekTrackContest::IsOutdone(const std::vector<size_t>& blend, const std::vector<double>& lengths) {
+  double length = 0;
+  isOwn_.assign(tracks_.size(), false);
+  for (const size_t track : blend) length += lengths[track], isOwn_[track] = true;
   const double enough = GetEnough(length);
-  const Standing standing = Compare(track, length, enough);
+  Standing standing;
+  for (const size_t track : blend) Compare(track, lengths[track], enough, standing);
+  if (areWidths_ && standing.most > tolerance_.Resolution() && standing.best <= enough &&
+      std::any_of(blend.begin(), blend.end(), [this](size_t track) { return IsBestInGap(track); }))
+    return false;
   return standing.most > tolerance_.Resolution() && !IsWanted(standing, enough);
 }
 
@@ -72,19 +80,19 @@ double VekTrackContest::GetEnough(double length) const {
   return isAlongSpine_ ? std::min(kLeastBest * blend_.GetReach(), kLeastPart * length) : 0;
 }
 
-// Stops as soon as the track is wanted.
-VekTrackContest::Standing VekTrackContest::Compare(size_t track, double length, double enough) {
+// Stops as soon as the blend is wanted.
+void VekTrackContest::Compare(size_t track, double length, double enough, Standing& standing) {
   const VekMathSetOfPointsND& own = *tracks_[track].points;
   const int last = own.GetNumberOfPoints() - 1;
   const double resolution = tolerance_.Resolution();
-  Standing standing;
   double x[kRoom];
   for (int n = 0; n < places_ * last && standing.best <= enough; ++n) {
     const int k = n / places_;
     for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(own[k][c], own[k + 1][c], (n % places_ + 0.5) / places_);
     if (!isAlongSpine_ && IsBesideEnd(own, length, x)) continue;
-    const double deficit = GetDeficit(track, x),
-                 step = isAlongSpine_ ? blend_.MeasureMove(own[k], own[k + 1]) / places_ : 1,
+    const double deficit = GetDeficit(x);
+    if (areWidths_ && deficit < -resolution && MayOthersReach(x[unknown_])) continue;
+    const double step = isAlongSpine_ ? blend_.MeasureMove(own[k], own[k + 1]) / places_ : 1,
                  onUnknown = std::fabs(own[k + 1][unknown_] - own[k][unknown_]) / places_;
     if (isAlongSpine_ && std::isinf(deficit))
       standing.alone.push_back({measure_(x), step, onUnknown});
@@ -96,12 +104,32 @@ VekTrackContest::Standing VekTrackContest::Compare(size_t track, double length, 
     }
     if (isAlongSpine_ || n % places_ == places_ / 2) standing.most = std::max(standing.most, deficit);
   }
-  return standing;
+}
+
+// Whether others may only have ended a little before they got to this value.
+bool VekTrackContest::MayOthersReach(double value) const {
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    if (!isOwn_[i] && std::min(std::fabs(ranges_[i].GetMin() - value), std::fabs(ranges_[i].GetMax() - value)) <=
+                          kBesideEnd * tolerance_.Resolution())
+      return true;
+  return false;
+}
+
+// Others may leave a short gap between them that no place of Compare lies in: looks right behind all of their ends.
+bool VekTrackContest::IsBestInGap(size_t track) {
+  const VekMathSetOfPointsND& own = *tracks_[track].points;
+  const double behind = 1.01 * kBesideEnd * tolerance_.Resolution();
+  double x[kRoom];
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (const double value : {ranges_[i].GetMin() - behind, ranges_[i].GetMax() + behind})
+      for (int k = 1; k < own.GetNumberOfPoints() && !isOwn_[i] && !MayOthersReach(value); ++k)
+        if (EvalAt(own, k, value, x) && !IsBesideEnd(own, HUGE_VAL, x) && GetDeficit(x) < -tolerance_.Resolution())
+          return true;
+  return false;
 }
 
 // Where others may have ended a little earlier, nothing is compared.
 bool VekTrackContest::IsBesideEnd(const VekMathSetOfPointsND& track, double length, const double* x) const {
-  constexpr double kBesideEnd = 10;  // resolutions
   const double beside = kBesideEnd * tolerance_.Resolution();
   const double* const end = track[track.GetNumberOfPoints() - 1];
   return length > 4 * beside && std::min(blend_.MeasureMove(x, track[0]), blend_.MeasureMove(x, end)) <= beside;
@@ -122,14 +150,14 @@ bool VekTrackContest::IsWanted(const Standing& standing, double enough) const {
 
 // By how much the best other track is below a place, or any that is below it by more than the resolution. The track
 // that is below one place is mostly below the next one, too, and so comes first.
-double VekTrackContest::GetDeficit(size_t track, const double* x) {
+double VekTrackContest::GetDeficit(const double* x) {
   const double own = measure_(x);
   double y[kRoom], deficit = Standing::kNone;
   const size_t first = rival_;
   for (size_t n = 0; n < tracks_.size() && deficit <= tolerance_.Resolution(); ++n) {
     const size_t i = n == 0 ? first : n <= first ? n - 1 : n;
     rival_ = i;
-    if (i == track || (turn_ == 0 && !ranges_[i].Contains(x[unknown_], tolerance_.Epsg()))) continue;
+    if (isOwn_[i] || (turn_ == 0 && !ranges_[i].Contains(x[unknown_], tolerance_.Epsg()))) continue;
     const VekMathSetOfPointsND& other = *tracks_[i].points;
     for (int k = 1; k < other.GetNumberOfPoints() && deficit <= tolerance_.Resolution(); ++k)
       if (EvalAt(other, k, x[unknown_], y) && (!areRivals_ || areRivals_(x, y)))

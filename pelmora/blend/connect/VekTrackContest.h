@@ -24,12 +24,13 @@ class VekTrackContest {
                   VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                   const std::vector<VekBlendTrack>& tracks, int unknown, const Measure& measure, const Test& areRivals);
 
-  // Whether others are below the track somewhere, and none is above it, by more than the resolution. Along a spine also
-  // when others only end a little earlier and it is much farther away than they are. `length`: that of the track.
-  bool IsOutdone(size_t track, double length);
+  // Whether others are below the blend somewhere, and none is above it, by more than the resolution. Along a spine also
+  // when others only end a little earlier and it is much farther away than they are. `blend`: its tracks, which go on
+  // in each other over the seams of supports. `lengths`: those of all tracks.
+  bool IsOutdone(const std::vector<size_t>& blend, const std::vector<double>& lengths);
 
  private:
-  // How a track compares with the others, place by place.
+  // How a blend compares with the others, place by place.
   struct Standing {
     static constexpr double kNone = -std::numeric_limits<double>::infinity();
     double best = 0;      // on how much of it none of them is as low
@@ -41,10 +42,12 @@ class VekTrackContest {
     };
     std::vector<Step> alone;  // where there is none of them, along a spine
   };
-  Standing Compare(size_t track, double length, double enough);
+  void Compare(size_t track, double length, double enough, Standing& standing);
   double GetEnough(double length) const;
+  bool MayOthersReach(double value) const;
+  bool IsBestInGap(size_t track);
   bool IsBesideEnd(const VekMathSetOfPointsND& track, double length, const double* x) const;
-  double GetDeficit(size_t track, const double* x);
+  double GetDeficit(const double* x);
   bool EvalAt(const VekMathSetOfPointsND& track, int k, double value, double* y) const;
   double MeasureLead(const double* y, const double* x, double measure) const;
   double MeasureExactly(const double* place) const;
@@ -64,5 +67,6 @@ class VekTrackContest {
   const int places_;                     // that are compared on each step
   const double turn_;                    // of a closed curve, which blends may go round beyond its end; else 0
   std::vector<VekMathInterval> ranges_;  // of the unknown, on each track: most are far from each other
+  std::vector<bool> isOwn_;              // which tracks belong to the blend that is compared
   size_t rival_ = 0;                     // the track that was below the last place
 };

@@ -6,36 +6,13 @@
 
 #include "VekBlendSides.h"
 #include "VekConnectEquation.h"
+#include "VekFindSignChange.h"
 #include "VekMathIntervalND.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekMathSmallLinear.h"
 #include "VekTolerance.h"
 
-namespace {
-
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
-// Between two places at which a function has different signs, by false position: the weight of an end that stays is
-// halved. `eval` returns false where the function has no value: the search ends there.
-struct Sample {
-  double at, value;
-};
-double FindSignChange(Sample a, Sample b, const std::function<bool(double, double&)>& eval) {
-  constexpr int kSteps = 50;
-  constexpr double kClose = 1e-12;
-  for (int step = 0, last = 0; step < kSteps && b.at - a.at > kClose; ++step) {
-    Sample middle = {std::lerp(a.at, b.at, a.value / (a.value - b.value)), 0};
-    if (!eval(middle.at, middle.value)) break;
-    if (middle.value == 0) return middle.at;
-    const int moving = middle.value * a.value > 0 ? 1 : -1;
-    (moving > 0 ? a : b) = middle;
-    if (last == moving) (moving > 0 ? b : a).value /= 2;
-    last = moving;
-  }
-  return b.at;
-}
-
-}  // namespace
 
 VekTrackCutter::VekTrackCutter(VekConnectEquation& equation, const VekBlendSides& sides,
                                const VekMathIntervalND& domain, const VekTolerance& tolerance)
@@ -69,7 +46,7 @@ double VekTrackCutter::FindTurn(const double* from, const double* to, int unknow
   };
   double before, behind;
   if (!evalSpeed(0, before) || !evalSpeed(1, behind)) return 1;
-  if (before * behind < 0) return FindSignChange({0, before}, {1, behind}, evalSpeed);
+  if (before * behind < 0) return VekFindSignChange({0, before}, {1, behind}, evalSpeed);
   return behind * sense > 0 ? 0 : 1;  // at one of the points, up to rounding, or since the track has a corner there
 }
 
@@ -189,7 +166,7 @@ std::vector<double> VekTrackCutter::FindSignChanges(const VekMathSetOfPointsNDWi
   std::vector<double> changes;
   const std::function<void(const Place&, const Place&, int)> search = [&](const Place& a, const Place& b, int depth) {
     if (a.value * b.value < 0) {
-      changes.push_back(FindSignChange({a.part, a.value}, {b.part, b.value}, evalBetween));
+      changes.push_back(VekFindSignChange({a.part, a.value}, {b.part, b.value}, evalBetween));
       return;
     }
     const double side = a.value + b.value < 0 ? -1 : 1, width = b.part - a.part;

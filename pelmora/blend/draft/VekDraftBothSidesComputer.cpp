@@ -14,6 +14,7 @@
 #include "VekMathMarchingDiagnostic.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
+#include "VekTrackCutter.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
@@ -241,6 +242,8 @@ void VekDraftBothSidesComputer<Params>::FinishTracks() {
   if (Params == 1 && (!HasInputInit() || areStartsRefused_)) KeepLeastAngles();
   for (VekBlendTrack& track : tracks_)
     track.startCode = ExplainEnd(track, false), track.endCode = ExplainEnd(track, true);
+  if constexpr (Params == 1)
+    for (VekBlendTrack& track : tracks_) EndUpright(track, false), EndUpright(track, true);
   RemoveFarEnds();
 }
 
@@ -269,6 +272,37 @@ int VekDraftBothSidesComputer<Params>::ExplainEnd(const VekBlendTrack& track, bo
   return Params == 2 && IsFirstGiven() ? kGivenOneTurns : kFirstTurns;
 }
 
+// A march gets over the place where a draft is upright by a resolution, for drafts that are upright all along. Moves an
+// end that lies behind such a place back to it: on the surface the contact may have gone a long way since.
+template <int Params>
+void VekDraftBothSidesComputer<Params>::EndUpright(VekBlendTrack& track, bool atEnd) const {
+  constexpr int kHalvings = 30;
+  if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopByUserConstraint) return;
+  const VekDraftBothSidesFormula<Params> drafts = MakeFormula();
+  VekMathSetOfPointsNDWithVectors& points = *track.points;
+  const int last = points.GetNumberOfPoints() - 1, end = atEnd ? last : 0, inwards = atEnd ? -1 : 1;
+  for (const int side : {0, 1}) {
+    const double lean = drafts.EvalLean(side, points[last / 2]);
+    const auto isBehind = [&](const double* x) { return lean * drafts.EvalLean(side, x) < 0; };
+    int inner = end;
+    while (inner != last / 2 && isBehind(points[inner])) inner += inwards;
+    if (std::fabs(lean) <= tolerance_.Resolution() || inner == end) continue;
+    double x[kUnknowns], tangent[kUnknowns], found[kUnknowns], way[kUnknowns], parts[2] = {0, 1};
+    const VekTrackCutter cutter = GetCutter();
+    bool isFound = false;
+    for (int k = 0; k < kHalvings; ++k) {
+      const double part = std::midpoint(parts[0], parts[1]);
+      if (!cutter.EvalBetween(points[inner], points[inner - inwards], part, x, tangent)) break;
+      parts[isBehind(x)] = part;
+      isFound = true, std::copy_n(x, kUnknowns, found), std::copy_n(tangent, kUnknowns, way);
+    }
+    if (!isFound) continue;
+    for (double& speed : way) speed *= -inwards;
+    points.ReplacePoint(inner - inwards, found), points.ReplaceVector(inner - inwards, way);
+    return track.Shorten(atEnd ? 0 : inner - 1, atEnd ? inner + 1 : last);
+  }
+}
+
 // Drafts longer than twice the size of what they leave are of no use.
 template <int Params>
 void VekDraftBothSidesComputer<Params>::RemoveFarEnds() {
@@ -295,10 +329,8 @@ void VekDraftBothSidesComputer<Params>::RemoveFarEnds() {
 // place of the first curve those are wanted whose angles are nearest to the least ones.
 template <int Params>
 void VekDraftBothSidesComputer<Params>::KeepLeastAngles() {
-  const auto evalAside = [this](const double* x) {
-    VekMathVector c[2];
-    sides_[0].EvalCurve(x[0], c, 1);
-    const double aside = (c[1] ^ (c[0] - sides_.EvalPoint(2, x))) * directions_[0] / c[1].Norm();
+  const auto evalAside = [this, drafts = MakeFormula()](const double* x) {
+    const double aside = drafts.EvalLean(0, x);
     return std::fabs(aside) <= tolerance_.Resolution() ? 0 : aside;
   };
   RemoveOutdone(

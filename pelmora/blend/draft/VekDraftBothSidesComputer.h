@@ -42,6 +42,7 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   bool LeadsToSurface(const double* x) const;  // a direction does, from its curve
   bool LeansToBothSides(const double* x, const double* way) const;
   double EvalTurn(int support, const double* x, const double* way) const;
+  void EndUpright(VekBlendTrack& track, bool atEnd) const;
   void RemoveFarEnds();
   void KeepLeastAngles();
   void RemoveRepeated();

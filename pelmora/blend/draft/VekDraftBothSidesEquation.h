@@ -42,6 +42,13 @@ struct VekDraftBothSidesFormula {
     f[kUnknowns - 2] = Mix(angles, lengths);
   }
 
+  // How far aside the draft from a curve leads, by the side to which it leans.
+  double EvalLean(int side, const double* x) const {
+    VekMathVector c[2];
+    sides[side].EvalCurve(x[side], c, 1);
+    return (c[1] ^ (c[0] - sides.EvalPoint(2, x))) * directions[side] / c[1].Norm();
+  }
+
   // The condition that ties both angles. `lengths`: those of the drafts, never 0.
   template <class Real>
   Real Mix(const Real* angles, const Real* lengths) const {
@@ -133,14 +140,7 @@ class VekDraftBothSidesEquation : public VekFormulaEquation<VekDraftBothSidesFor
     const VekDraftBothSidesFormula<Params>& drafts = this->formula_;
     return (drafts.sides.EvalPoint(side, x) - drafts.sides.EvalPoint(2, x)) * drafts.directions[side];
   }
-  // How far aside the draft from a curve leads, by the side to which it leans.
-  double EvalLean(int side, const double* x) const {
-    const VekDraftBothSidesFormula<Params>& drafts = this->formula_;
-    VekMathVector c[2];
-    drafts.sides[side].EvalCurve(x[side], c, 1);
-    const VekMathVector way = c[0] - drafts.sides.EvalPoint(2, x);
-    return (c[1] ^ way) * drafts.directions[side] / c[1].Norm();
-  }
+  double EvalLean(int side, const double* x) const { return this->formula_.EvalLean(side, x); }
   VekBlendSide faces_[2];  // of curves
   int keptSides_[2] = {0, 0};
   int keptSenses_[2] = {Params - 1, Params - 1};  // of the heights; 0: either

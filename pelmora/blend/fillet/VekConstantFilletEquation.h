@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "VekConnectEquation.h"
 
 class VekSurface;
@@ -35,6 +37,7 @@ class VekConstantFilletEquation : public VekConnectEquation {
 
  protected:
   bool EvalBend(const double* x, const double* t, double* bend) const override;
+  double GetWidest() const { return std::fabs(distances_[0]) + std::fabs(distances_[1]); }  // that a section may be
 
  private:
   const VekBlendSide sides_[2];

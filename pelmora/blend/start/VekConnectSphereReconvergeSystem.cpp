@@ -23,6 +23,7 @@ Base::VekConnectSphereReconvergeSystem(VekSoftwareConfiguration* configuration, 
     : VekMathSystem(configuration, tolerance, unknowns),
       supports_{{supports[0], 1}, {supports[1], 1}, {supports[2], 1}} {
   std::copy_n(distances, 4, distances_);
+  areOfOneKind_ = true;
 }
 
 void Base::EvalContacts(const double* x, bool withDerivatives, VekBlendContact contacts[3]) const {

@@ -38,6 +38,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
   VekBallAlongSpine DescribeBall(double part) const;
 
   // --- The place of the spine to which a section belongs. Places are those of the spine's unknown.
+  static constexpr double kLeastRoomOfFold = 0.3;
   struct EdgePlace {
     double param;
     VekMathVector spine[3];  // the point and two derivatives
@@ -51,7 +52,8 @@ class VekVariableFilletComputer : public VekSpineComputer {
   bool EndsAskew();
   std::vector<VekSpineFold> FindFolds();
   double FindEndOfFold(double top, double limit) const;
-  std::optional<bool> FindFoldAt(double t, double leastRoom = 0.3) const;
+  std::optional<double> EvalRoomOfFold(double t, double leastRoom = kLeastRoomOfFold) const;
+  bool IsFolded(double t, double leastRoom = kLeastRoomOfFold) const;
   bool LocateOnEdge(double t, EdgePlace& place) const;  // false where the spine is no edge of both supports
   bool FindBallAt(const EdgePlace& place, double part, double* x) const;
   static VekMathVector FindWayToCentre(const EdgePlace& place, double radius);

@@ -8,10 +8,10 @@
 #include <numeric>
 #include <optional>
 
-#include "VekBisect.h"
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
 #include "VekEdgeStart.h"
+#include "VekFindSignChange.h"
 #include "VekMathFunctionX.h"
 #include "VekMathIntervalND.h"
 #include "VekSectionCells.h"
@@ -203,11 +203,34 @@ bool VekVariableFilletComputer::EndsAskew() {
   return false;
 }
 
+// The ranks of the places where a curve bends most, given its curvature at even distances, and of both ends of an open
+// one. The same from either end, and wherever a closed one begins.
+static std::vector<int> FindTops(const std::vector<double>& bends, bool isClosed) {
+  constexpr double kFall = 1 / 1.1;  // of the curvature, to a place that counts as another bend
+  const int last = static_cast<int>(bends.size()) - 1;
+  // Whether the curvature falls before it reaches more. Of equal places the first one counts.
+  const auto falls = [&](int k, int step) {
+    const double top = bends[size_t(k)];
+    for (int i = 1; i < last; ++i) {
+      const int at = k + step * i;
+      if (!isClosed && (at < 0 || at > last)) return false;  // the end stands for it
+      const double there = bends[size_t(isClosed ? (at + last) % last : at)];
+      if (there > top || (there == top && step < 0)) return false;
+      if (there < kFall * top) return true;
+    }
+    return isClosed;
+  };
+  std::vector<int> tops;
+  for (int k = 0; k < last + !isClosed; ++k)
+    if ((!isClosed && (k == 0 || k == last)) || (falls(k, -1) && falls(k, 1))) tops.push_back(k);
+  if (tops.empty()) tops.push_back(0);  // it is a circle
+  return tops;
+}
+
 // The stretches of an edge on which planes of sections come back: around places where it bends most, and wherever a
 // ball stands far outside a bend, as round a branch inside a pipe.
 std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   constexpr int kPlaces = 64;
-  constexpr double kRise = 1.1;    // of the curvature, to a place that counts as another bend
   constexpr double kLongest = 8;   // fading, in reaches
   constexpr double kLeastGap = 1;  // between folds, in reaches: in less one way would fade into the other in a leap
   constexpr double kFarOutside = 1.8, kHardlyBent = 0.2;  // of a bend; the latter: the curvature, times the radius
@@ -219,14 +242,8 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
     sides_[2].EvalCurve(std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces), c, 2);
     bends.push_back((c[1] ^ c[2]).Norm() / std::pow(c[1].Norm(), 3));
   }
-  double least = 0;
-  for (size_t k = 0; k < bends.size(); ++k) {
-    least = std::min(least, bends[k]);
-    const bool isTop = bends[k] > kRise * least && (k == 0 || bends[k - 1] <= bends[k]) &&
-                       (k + 1 == bends.size() || bends[k + 1] <= bends[k]);
-    if (!isTop && (isClosed || (k > 0 && k + 1 < bends.size()))) continue;
-    tops.push_back(std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces)), least = bends[k];
-  }
+  for (const int k : FindTops(bends, isClosed))
+    tops.push_back(std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces));
   isInNormalPlane_ = true;  // outside a bend there is always such a ball
   for (int k = 1; k < kPlaces; k += 2) {
     const double t = std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces),
@@ -234,20 +251,24 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
     EdgePlace place;
     // On an uneven support a single place may seem to be folded.
     if (bends[size_t(k)] * radius >= kHardlyBent && LocateOnEdge(t, place) && EvalRoom(place, radius) > kFarOutside &&
-        FindFoldAt(t, 0).value_or(false) &&
-        (FindFoldAt(t - aside).value_or(false) || FindFoldAt(t + aside).value_or(false)))
+        IsFolded(t, 0) && (IsFolded(t - aside) || IsFolded(t + aside)))
       tops.push_back(t);
   }
   std::sort(tops.begin(), tops.end());
   std::vector<VekSpineFold> folds;
   for (size_t i = 0; i < tops.size(); ++i) {
-    if (!FindFoldAt(tops[i]).value_or(false)) continue;
+    if (!IsFolded(tops[i])) continue;
     size_t last = i;
     while (last + 1 < tops.size() && tops[last + 1] - tops[last] < 3 * whole.Length() / kPlaces &&
-           FindFoldAt(tops[last + 1]).value_or(false))
+           IsFolded(tops[last + 1]))
       ++last;
-    const double from = FindEndOfFold(tops[i], i > 0 ? tops[i - 1] : whole.GetMin()),
-                 to = FindEndOfFold(tops[last], last + 1 < tops.size() ? tops[last + 1] : whole.GetMax());
+    const double before = i > 0      ? tops[i - 1]
+                          : isClosed ? tops.back() - whole.Length()
+                                     : whole.GetMin(),
+                 behind = last + 1 < tops.size() ? tops[last + 1]
+                          : isClosed             ? tops.front() + whole.Length()
+                                                 : whole.GetMax();
+    const double from = FindEndOfFold(tops[i], before), to = FindEndOfFold(tops[last], behind);
     folds.push_back({from, to, 0, 0});
     i = last;
   }
@@ -278,21 +299,37 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   return folds;
 }
 
-// How far a fold reaches from the top of a bend towards another place. The top itself when there is none.
+// How far a fold reaches from the top of a bend towards another place, which may lie on the next turn of a closed edge.
+// The top itself when there is none.
 double VekVariableFilletComputer::FindEndOfFold(double top, double limit) const {
-  constexpr int kDoublings = 10, kHalvings = 8;
-  double inside = top, outside = limit;
-  for (int k = kDoublings; k >= 0 && outside == limit; --k) {
-    const double t = std::lerp(top, limit, std::ldexp(1, -k));
-    if (const std::optional<bool> isFolded = FindFoldAt(t); isFolded) (*isFolded ? inside : outside) = t;
+  constexpr int kDoublings = 10;
+  constexpr double kClose = 1e-7;  // of the way between them
+  const VekMathInterval whole = GetWholeSpine();
+  const auto evalRoom = [&](double part) {
+    const double t = std::lerp(top, limit, part);
+    return EvalRoomOfFold(t < whole.GetMin() ? t + whole.Length() : t > whole.GetMax() ? t - whole.Length() : t);
+  };
+  VekSignSample inside = {0, -1}, outside = {1, 1};
+  for (int k = kDoublings; k >= 0 && outside.at == 1; --k) {
+    const double part = std::ldexp(1, -k);
+    if (const std::optional<double> room = evalRoom(part); room) (*room < 0 ? inside : outside) = {part, *room};
   }
-  if (inside == top) return top;
-  return VekBisect<kHalvings>(inside, outside, [&](double t) { return FindFoldAt(t).value_or(false); }).inside;
+  if (inside.at == 0) return top;
+  const auto eval = [&](double part, double& room) {
+    room = evalRoom(part).value_or(1);
+    return true;
+  };
+  return std::lerp(top, limit, VekFindSignChange(inside, outside, eval, kClose));
 }
 
-// Whether the planes of sections come back at a place of an edge. Nothing where no ball stands between the supports.
-// `leastRoom`: of the way from the edge to where they cross.
-std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t, double leastRoom) const {
+bool VekVariableFilletComputer::IsFolded(double t, double leastRoom) const {
+  return EvalRoomOfFold(t, leastRoom).value_or(1) < 0;
+}
+
+// Below 0 where the planes of sections come back at a place of an edge. Nothing where no ball stands between the
+// supports. `leastRoom`: of the way from the edge to where they cross.
+std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double leastRoom) const {
+  constexpr double kFolded = -1, kFree = 1;  // for good
   constexpr double kLeastRoomAcross = 0.5;
   constexpr double kInside = 0.1;                // a bend: of the way to its centre
   constexpr double kMostAway = 2;                // of the real ball's distance
@@ -300,7 +337,7 @@ std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t, double least
   constexpr double kLeastSine = 1e-3;
   EdgePlace place;
   const double radius = VekEvalLaw(*size_, sides_[2], t);
-  if (!LocateOnEdge(t, place) || IsTouching(place) || EvalRoom(place, radius) < kLeastRoomAcross) return false;
+  if (!LocateOnEdge(t, place) || IsTouching(place) || EvalRoom(place, radius) < kLeastRoomAcross) return kFree;
   double x[VekBallAlongSpine::kUnknowns], tangent[VekBallAlongSpine::kUnknowns], part = 1;
   if (!FindBallAt(place, part, x) && !FindBallAt(place, part = kNearlyWhole, x)) return std::nullopt;
   if (CreateEquation(part)->EvalTangent(x, tangent) != VekMathOK) return std::nullopt;
@@ -315,15 +352,16 @@ std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t, double least
     centres[i] = VekMathVector(centre.x[0], centre.x[1], centre.x[2]);
     along[i] = sides_[0].EvalNormalToBlend(y) ^ sides_[1].EvalNormalToBlend(y + 2);
     const double sine = along[i].Norm();
-    if (sine <= kLeastSine) return true;  // the contacts are opposite each other, and planes turn about them
+    if (sine <= kLeastSine) return kFolded;  // the contacts are opposite each other, and planes turn about them
     along[i] = along[i] / sine;
   }
   const VekMathVector fromEdge = centres[0] - place.spine[0], way = centres[1] - centres[0];
   // Where the supports nearly touch, the ball is far from where their tangent planes would hold it.
-  if (FindWayToCentre(place, radius).Norm() > kMostAway * fromEdge.Norm()) return false;
-  if (fromEdge * place.spine[2] > kInside * place.spine[1].SquareNorm()) return false;
-  if (way.Norm() <= kStill * kStep * wholeReach_) return false;  // it rests
-  return (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way) < leastRoom;
+  if (FindWayToCentre(place, radius).Norm() > kMostAway * fromEdge.Norm()) return kFree;
+  if (fromEdge * place.spine[2] > kInside * place.spine[1].SquareNorm()) return kFree;
+  if (way.Norm() <= kStill * kStep * wholeReach_) return kFree;  // it rests
+  const double room = (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way);
+  return std::max(kFolded, std::min(kFree, room - leastRoom));
 }
 
 // Whether the places of a track lie on the other side of an edge that goes round: the planes of sections hold those,

@@ -170,7 +170,7 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
     for (const int i : {0, 1}) {
       const Walker& walker = walkers_[i];
       stops[i] = walker.next;
-      if (share < 1) {
+      if (share < 1 && walker.next.place - walker.at > model_.MinLength()) {  // less may be rounding, without a middle
         stops[i].place = walker.at + share * (walker.next.place - walker.at);
         walker.stretch->Eval(walker.piece, stops[i].place, stops[i].point);
       }

@@ -35,6 +35,7 @@ class Finder {
     VekCrvParam param;
   };
   void Solve(const Contacts& contacts);
+  void SolveBesideTouches(const Contacts& contacts);
   void SolveRadius(const Contacts& contacts, size_t radius);
   void AddCircle(const Contacts& contacts, const std::vector<Place>& places);
   Contacts PutPointsOnCurves(Contacts contacts) const;
@@ -222,6 +223,28 @@ void Finder::AddWhereCurvesTouch(const Contacts& contacts) {
   }
 }
 
+// Circles that touch two curves where these touch each other are added later.
+void Finder::SolveBesideTouches(const Contacts& contacts) {
+  std::vector<size_t> on;
+  for (size_t i = 0; i < contacts.size(); ++i)
+    if (contacts[i].curve) on.push_back(i);
+  std::vector<VekTouch> touches;
+  if (on.size() == 2) {
+    const VekPCurve* const curves[] = {contacts[on[0]].curve, contacts[on[1]].curve};
+    const VekCrvLimits limits[] = {contacts[on[0]].limits, contacts[on[1]].limits};
+    if (curves[0] != curves[1] && VekFindTouches(factory_, configuration_, curves, limits, touches) &&
+        !touches.empty()) {
+      for (const auto& [first, second] : VekCutAtTouches(curves, limits, touches)) {
+        Contacts part = contacts;
+        part[on[0]].limits = first, part[on[1]].limits = second;
+        Solve(part);
+      }
+      return;
+    }
+  }
+  Solve(contacts);
+}
+
 void Finder::Solve(const Contacts& contacts) {
   std::vector<size_t> curves, points;
   size_t directed = contacts.size();
@@ -345,7 +368,8 @@ VekTangentCircles Finder::Run(const Contacts& given) {
   } else if (!isCanonical) {
     const bool hasPoint =
         contacts.size() == 3 && std::any_of(contacts.begin(), contacts.end(), [](const auto& it) { return !it.curve; });
-    for (const Contacts& part : hasPoint ? CutAtPoints(contacts) : std::vector<Contacts>{contacts}) Solve(part);
+    for (const Contacts& part : hasPoint ? CutAtPoints(contacts) : std::vector<Contacts>{contacts})
+      SolveBesideTouches(part);
     const auto curves = std::count_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.curve; });
     if (contacts.size() == 3 && curves < 3) AddThroughPointsOnCurves(contacts);
     if (contacts.size() == 3 && curves == 2) AddWhereCurvesTouch(contacts);

@@ -83,27 +83,6 @@ void VekTangentLinePCrvPCrvCx2::RunOnPLines() {
                 });
 }
 
-// The parts of a curve around places on it, closer to them than the resolution, or the parts between these.
-static std::vector<VekCrvLimits> Cut(const VekPCurve* curve, const VekCrvLimits& limits, std::vector<double> places,
-                                     double resolution, bool isAround) {
-  std::vector<VekCrvLimits> parts;
-  const auto add = [&](double low, double high) {
-    if (low < high) parts.emplace_back(low, high, limits.GetReference());
-  };
-  std::sort(places.begin(), places.end());
-  double from = limits.GetLowParam();
-  for (const double place : places) {
-    const double speed = curve->EvalFirstDeriv(curve->CreateParam(place)).Norm();
-    if (!(speed > resolution)) continue;
-    const double low = std::max(from, place - 0.5 * resolution / speed);
-    const double high = std::min(limits.GetHighParam(), place + 0.5 * resolution / speed);
-    isAround ? add(low, high) : add(from, low);
-    from = std::max(from, high);
-  }
-  if (!isAround) add(from, limits.GetHighParam());
-  return parts;
-}
-
 void VekTangentLinePCrvPCrvCx2::RunOnPCurves() {
   const VekTolerance& tolerance = GetModelTolerance();
   const VekPCurve* const curves[] = {curves_[0], curves_[1]};
@@ -123,24 +102,7 @@ void VekTangentLinePCrvPCrvCx2::RunOnPCurves() {
   if (isSingular_) return;
   for (const VekTouch& touch : touches) Add(touch.place);
 
-  // Around a place where the curves touch, chords are too short to have a direction, and no other line is to be found.
-  const double resolution = tolerance.Resolution();
-  const auto addPlaces = [&](int i, const VekTouch& touch, std::vector<double>& places) {
-    places.push_back(touch.place[i].GetParam());
-    for (const VekCrvParam& end : {limits_[i].GetLow(), limits_[i].GetHigh()})  // a closed curve has it at both
-      if (VekIsNear(curves_[i], touch.place[i], end, resolution)) places.push_back(end.GetParam());
-  };
-  std::vector<double> places;
-  for (const VekTouch& touch : touches) addPlaces(0, touch, places);
-  for (const VekCrvLimits& part : Cut(curves_[0], limits_[0], places, resolution, false))
-    Search(part, limits_[1], touches);
-  for (const VekCrvLimits& part : Cut(curves_[0], limits_[0], places, resolution, true)) {
-    std::vector<double> others;
-    for (const VekTouch& touch : touches)
-      if (VekIsNear(curves_[0], touch.place[0], part.GetLow(), resolution)) addPlaces(1, touch, others);
-    for (const VekCrvLimits& other : Cut(curves_[1], limits_[1], others, resolution, false))
-      Search(part, other, touches);
-  }
+  for (const auto& [on1, on2] : VekCutAtTouches(curves, limits_, touches)) Search(on1, on2, touches);
   std::sort(solutions_.begin(), solutions_.end());
 }
 

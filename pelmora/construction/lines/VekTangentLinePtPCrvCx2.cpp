@@ -99,7 +99,7 @@ VekPointOnCurve* VekTangentLinePtPCrvCx2::GetPointOnPCurve(short& singular, shor
   const VekCrvParam& contact = GetContact("GetPointOnPCurve");
   VekSurParam place;
   point_->GetSurParam(place);
-  singular = curve_->EvalFirstDeriv(contact).Norm() < GetModelTolerance().Resolution();
+  singular = curve_->EvalFirstDeriv(contact).Norm() < GetModelTolerance().Resolution() / GetModelTolerance().Scale();
   confused = VekIsAtContact(GetFactory(), curve_, contact, place);
   return GetFactory()->CreatePointOnCurve(contact, const_cast<VekPCurve*>(curve_.Get()));
 }

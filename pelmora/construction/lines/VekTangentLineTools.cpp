@@ -229,6 +229,50 @@ bool VekFindTouches(VekGeoFactory* factory, VekSoftwareConfiguration* configurat
   return true;
 }
 
+// The parts of a curve around places on it, closer to them than the resolution, or the parts between these.
+static std::vector<VekCrvLimits> Cut(const VekPCurve* curve, const VekCrvLimits& limits, std::vector<double> places,
+                                     double resolution, bool isAround) {
+  std::vector<VekCrvLimits> parts;
+  const auto add = [&](double low, double high) {
+    if (low < high) parts.emplace_back(low, high, limits.GetReference());
+  };
+  std::sort(places.begin(), places.end());
+  double from = limits.GetLowParam();
+  for (const double place : places) {
+    const double speed = curve->EvalFirstDeriv(curve->CreateParam(place)).Norm(), reach = 0.5 * resolution / speed;
+    if (!(speed > resolution / curve->GetToleranceObject().Scale())) continue;
+    if (place + reach <= limits.GetLowParam() || place - reach >= limits.GetHighParam()) continue;
+    const double low = std::max(from, place - reach), high = std::min(limits.GetHighParam(), place + reach);
+    isAround ? add(low, high) : add(from, low);
+    from = std::max(from, high);
+  }
+  if (!isAround) add(from, limits.GetHighParam());
+  return parts;
+}
+
+std::vector<std::array<VekCrvLimits, 2>> VekCutAtTouches(const VekPCurve* const curves[2], const VekCrvLimits limits[2],
+                                                         const std::vector<VekTouch>& touches) {
+  const double resolution = curves[0]->GetToleranceObject().Resolution();
+  const auto addPlaces = [&](int i, const VekTouch& touch, std::vector<double>& places) {
+    places.push_back(touch.place[i].GetParam());
+    for (const VekCrvParam& end : {limits[i].GetLow(), limits[i].GetHigh()})  // a closed curve has it at both
+      if (VekIsNear(curves[i], touch.place[i], end, resolution)) places.push_back(end.GetParam());
+  };
+  std::vector<std::array<VekCrvLimits, 2>> parts;
+  std::vector<double> places;
+  for (const VekTouch& touch : touches) addPlaces(0, touch, places);
+  for (const VekCrvLimits& part : Cut(curves[0], limits[0], places, resolution, false))
+    parts.push_back({part, limits[1]});
+  for (const VekCrvLimits& part : Cut(curves[0], limits[0], places, resolution, true)) {
+    std::vector<double> others;
+    for (const VekTouch& touch : touches)
+      if (VekIsNear(curves[0], touch.place[0], part.GetLow(), resolution)) addPlaces(1, touch, others);
+    for (const VekCrvLimits& other : Cut(curves[1], limits[1], others, resolution, false))
+      parts.push_back({part, other});
+  }
+  return parts;
+}
+
 bool VekIsNear(const VekPCurve* curve, const VekCrvParam& a, const VekCrvParam& b, double length) {
   VekSurParam here, there;
   curve->GetSurParam(a, here), curve->GetSurParam(b, there);

@@ -4,9 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "VekCrvParam.h"
+#include "VekCrvLimits.h"
 
-class VekCrvLimits;
 class VekGeoFactory;
 class VekLine;
 class VekMathVector2D;
@@ -43,6 +42,11 @@ std::optional<VekTouch> VekFindTouchBeside(const VekPCurve* const curves[2], con
 // All of them; false when the curves share a stretch.
 bool VekFindTouches(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* const curves[2],
                     const VekCrvLimits limits[2], std::vector<VekTouch>& touches);
+
+// The parts of both curves without the pairs of places around a touch. There chords are too short to have a direction,
+// and no other line or circle is to be found.
+std::vector<std::array<VekCrvLimits, 2>> VekCutAtTouches(const VekPCurve* const curves[2], const VekCrvLimits limits[2],
+                                                         const std::vector<VekTouch>& touches);
 
 // How far beyond an end (0 or 1) of an open curve a contact still counts as that end, in its parameter. The end of an
 // arc may miss the contact by a part of the resolution, because its angle was rounded.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
 
 #include "MinimizeFunctionX.h"
 #include "VekCartesianPoint.h"
@@ -378,7 +379,7 @@ static std::vector<double> SpreadStarts(int count, const std::vector<double>& ow
   return starts;
 }
 
-// Climbs from the places of a grid that are farther apart than their neighbours.
+// Climbs from the places of a grid that are farther apart than their neighbours on the surface.
 std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   int patches[2][2], arcs[2];
   double ends[4], local[4], range[2];
@@ -402,18 +403,32 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   const auto getSquare = [&](int i, int j, int k) {
     return onCurve[size_t(i)].SquareDistanceTo(onSurface[size_t(j * counts[2] + k)]);
   };
+  // The best place of the curve lies between its samples, elsewhere for each place of the surface: so the square there
+  // is that of a parabola.
+  const auto getPeak = [&](int i, int j, int k) {
+    const double own = getSquare(i, j, k);
+    if (i == 0 || i == counts[0] - 1) return own;
+    const double before = starts[0][size_t(i)] - starts[0][size_t(i) - 1],
+                 behind = starts[0][size_t(i) + 1] - starts[0][size_t(i)];
+    const double rise = (own - getSquare(i - 1, j, k)) / before, fall = (own - getSquare(i + 1, j, k)) / behind;
+    if (rise < 0 || fall < 0 || rise + fall == 0) return own;
+    const double slope = (rise * behind - fall * before) / (before + behind), bend = (rise + fall) / (before + behind);
+    return own + slope * slope / (4 * bend);
+  };
   std::vector<VekCrvSurPair> found;
   for (int i = 0; i < counts[0]; ++i)
     for (int j = 0; j < counts[1]; ++j)
       for (int k = 0; k < counts[2]; ++k) {
         const double own = getSquare(i, j, k);
-        const auto isBelow = [&](int a, int b, int c) {
-          return a >= 0 && a < counts[0] && b >= 0 && b < counts[1] && c >= 0 && c < counts[2] &&
-                 getSquare(a, b, c) > own;
+        if ((i > 0 && getSquare(i - 1, j, k) > own) || (i + 1 < counts[0] && getSquare(i + 1, j, k) > own)) continue;
+        const double peak = getPeak(i, j, k);
+        const auto isBelow = [&](int b, int c) {
+          if (b < 0 || b >= counts[1] || c < 0 || c >= counts[2]) return false;
+          for (int a = std::max(i - 1, 0); a <= std::min(i + 1, counts[0] - 1); ++a)
+            if (getPeak(a, b, c) > peak) return true;
+          return false;
         };
-        if (isBelow(i - 1, j, k) || isBelow(i + 1, j, k) || isBelow(i, j - 1, k) || isBelow(i, j + 1, k) ||
-            isBelow(i, j, k - 1) || isBelow(i, j, k + 1))
-          continue;
+        if (isBelow(j - 1, k) || isBelow(j + 1, k) || isBelow(j, k - 1) || isBelow(j, k + 1)) continue;
         found.push_back({{starts[0][size_t(i)], starts[1][size_t(j)], starts[2][size_t(k)]}, own});
         Descend(found.back());
       }
@@ -479,6 +494,7 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindHighest(const VekPlane& pla
   double low, high;
   int firstArc, lastArc;
   crvLimits_.GetLocalExtremities(low, high, firstArc, lastArc);
+  bool isLevel = false;  // one place stands for all arcs that follow each other at one height
   for (int arc = firstArc; arc <= lastArc; ++arc) {
     CheckInterrupt();
     VekCrvLimits span;
@@ -490,7 +506,9 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindHighest(const VekPlane& pla
     const VekEquationDistanceCrvPln height(configuration_.Get(), origin, normal, c[0], c[1], c[2], GetModelTolerance());
     VekMathSetOfPointsND places(1);
     diagnostic_ = MaximizeFunctionX(height, VekMathInterval(from, to), places, &search.list, configuration_.Get());
-    if (!WantsAll() || diagnostic_ == VekMathConstantFunction) places.AddPoint(&from);
+    const bool wasLevel = std::exchange(isLevel, diagnostic_ == VekMathConstantFunction);
+    if (WantsAll() && isLevel && wasLevel) continue;
+    if (!WantsAll() || isLevel) places.AddPoint(&from);
     if (!WantsAll()) places.AddPoint(&to);
     for (int i = 0; i < places.GetNumberOfPoints(); ++i)
       found.push_back(GetHeight(plane, curve_->CreateParam(places[i][0], arc)));

@@ -45,16 +45,16 @@ class Opposite : public VekMathFunctionRN {
 }  // namespace
 
 VekBoundedDescent::VekBoundedDescent(const VekMathFunctionRN& function, std::vector<double> low,
-                                     std::vector<double> high, bool climbs, double noise,
+                                     std::vector<double> high, bool climbs, double epsilon,
                                      VekSoftwareConfiguration* configuration)
     : function_(function),
       low_(std::move(low)),
       high_(std::move(high)),
       sign_(climbs ? -1 : 1),
-      noise_(noise),
+      epsilon_(epsilon),
       configuration_(configuration) {}
 
-// Keeps the new place when it is no worse than x. Returns whether the value has changed.
+// Keeps the new place when it is no worse than x. Returns whether the distance has changed.
 bool VekBoundedDescent::Go(const double* from, double* x, double& value) {
   const int n = static_cast<int>(low_.size());
   VekMathIntervalND box(n);
@@ -74,7 +74,7 @@ bool VekBoundedDescent::Go(const double* from, double* x, double& value) {
     std::copy(reached[i], reached[i] + n, x);
     value = there;
   }
-  return std::fabs(value - before) > noise_;
+  return std::fabs(std::sqrt(value) - std::sqrt(before)) > epsilon_;
 }
 
 double VekBoundedDescent::Run(double* x, bool leavesSaddles) {
@@ -106,12 +106,12 @@ bool VekBoundedDescent::IsSaddle(const double* x) const {
   function_.Eval(x, VekEvalUpToSecond, &f, gradient.data(), h.data());
   std::vector<size_t> free;
   // A limit holds a variable only against a slope. How well a place is known where the function is level: by shares of
-  // the range, and by lengths whose square is the noise.
+  // the range, and by lengths.
   constexpr double kLevel = 1e-9, kNear = 100;
   for (size_t i = 0; i < n; ++i) {
     double level = 0;  // of what the slope can change by
     for (size_t k = 0; k < n; ++k)
-      level += std::fabs(h[n * i + k]) * std::max(kLevel * (high_[k] - low_[k]), kNear * std::sqrt(noise_));
+      level += std::fabs(h[n * i + k]) * std::max(kLevel * (high_[k] - low_[k]), kNear * epsilon_);
     const double slope = sign_ * gradient[i];
     if (!(x[i] <= low_[i] && slope > level) && !(x[i] >= high_[i] && slope < -level)) free.push_back(i);
   }

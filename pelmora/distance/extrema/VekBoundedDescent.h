@@ -7,12 +7,12 @@
 class VekMathFunctionRN;
 class VekSoftwareConfiguration;
 
-// Moves places inside limits to where a function is least near by, or greatest.
+// Moves places inside limits to where the square of a distance is least near by, or greatest.
 class VekBoundedDescent {
  public:
-  // Borrows the function. Values that differ by less than the noise are the same.
+  // Borrows the function. Distances that differ by no more than `epsilon` are the same.
   VekBoundedDescent(const VekMathFunctionRN& function, std::vector<double> low, std::vector<double> high, bool climbs,
-                    double noise, VekSoftwareConfiguration* configuration);
+                    double epsilon, VekSoftwareConfiguration* configuration);
   // The value reached. Where the slopes vanish on a ridge or a saddle, it steps aside and goes on if asked to.
   double Run(double* x, bool leavesSaddles);
   VekMathDiagnostic GetDiagnostic() const { return diagnostic_; }  // of the last run
@@ -23,7 +23,7 @@ class VekBoundedDescent {
 
   const VekMathFunctionRN& function_;
   const std::vector<double> low_, high_;
-  const double sign_, noise_;  // sign_ * function falls
+  const double sign_, epsilon_;  // sign_ * function falls
   VekSoftwareConfiguration* const configuration_;
   VekMathDiagnostic diagnostic_ = VekMathOK;
 };

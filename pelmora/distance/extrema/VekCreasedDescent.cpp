@@ -17,7 +17,7 @@ VekCreasedDescent::VekCreasedDescent(const VekMathFunctionRN& function, const st
     : function_(function),
       variables_(variables),
       climbs_(climbs),
-      noise_(tolerance.SquareEpsg()),
+      epsilon_(tolerance.Epsg()),
       configuration_(configuration),
       isSame_(std::move(isSame)) {}
 
@@ -36,16 +36,15 @@ double VekCreasedDescent::Descend(const Area& area, Place& place, bool leavesSad
     low.push_back(ends[area[k]]);
     high.push_back(area[k] + 2 < ends.size() && low[k] < end ? std::nextafter(end, low[k]) : end);
   }
-  VekBoundedDescent descent(function_, low, high, climbs_, noise_, configuration_);
+  VekBoundedDescent descent(function_, low, high, climbs_, epsilon_, configuration_);
   double value = descent.Run(place.data(), leavesSaddles);
   diagnostic_ = descent.GetDiagnostic();
   // A hair before an end it is there, too: whether it goes on beyond a seam must not depend on rounding.
-  const double epsilon = std::sqrt(noise_);
   const Place reached = place;
   for (size_t k = 0; k < area.size(); ++k) {
-    if (place[k] >= high[k] - epsilon)
+    if (place[k] >= high[k] - epsilon_)
       place[k] = variables_[k].stretches[area[k] + 1];
-    else if (place[k] <= low[k] + epsilon)
+    else if (place[k] <= low[k] + epsilon_)
       place[k] = low[k];
   }
   if (place != reached) value = function_.Eval(place.data());
@@ -68,8 +67,8 @@ double VekCreasedDescent::Run(double* x, bool goesOn) {
 // out of a pole.
 bool VekCreasedDescent::GoOn(Area& area, Place& place, double& value) {
   const auto tryFrom = [&](const Area& there, Place start) {
-    const double reached = Descend(there, start, true), gain = value - reached;
-    if (!((climbs_ ? -gain : gain) > noise_)) return false;
+    const double reached = Descend(there, start, true), gain = std::sqrt(value) - std::sqrt(reached);
+    if (!((climbs_ ? -gain : gain) > epsilon_)) return false;
     place = std::move(start), area = there, value = reached;
     return true;
   };

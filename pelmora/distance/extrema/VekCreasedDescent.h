@@ -41,7 +41,7 @@ class VekCreasedDescent {
   const VekMathFunctionRN& function_;
   const std::vector<Variable>& variables_;
   const bool climbs_;
-  const double noise_;
+  const double epsilon_;
   VekSoftwareConfiguration* const configuration_;
   const Comparison isSame_;
   VekMathDiagnostic diagnostic_ = VekMathOK;

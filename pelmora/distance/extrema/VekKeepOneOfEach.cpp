@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "VekMathInterruption.h"
@@ -22,8 +23,8 @@ class LineTest {
       : variables_(variables), resolution_(resolution), move_(move) {
     constexpr int kLeastPasses = 4, kLeastPassesToEnd = 8;  // these are longer
     const double ways = std::log(2. * double(count));
-    passes_[0] = std::max(kLeastPasses, int(std::ceil(-ways / std::log(kShares[0]))));
-    passes_[1] = std::max(kLeastPassesToEnd, int(std::ceil(-ways / std::log(1 - kShares[0]))));
+    passes_[0] = std::max(kLeastPasses, int(std::ceil(-ways / std::log(kShare))));
+    passes_[1] = std::max(kLeastPassesToEnd, int(std::ceil(-ways / std::log(1 - kShare))));
   }
 
   // `whole`: the way between both. Places that stand alone at equal intervals, as on a thread, and two lines side by
@@ -36,7 +37,7 @@ class LineTest {
       double way = whole;
       for (int pass = 0; pass < passes_[goesToEnd] && way > resolution_; ++pass) {
         if (pass > 0 && IsLevel(from, to)) break;
-        VekBestPlaces between = GetBetween(from, to, kShares[0]);
+        VekBestPlaces between = GetBetween(from, to, kShare);
         move_(between, VekMoves::kAll);
         const double ways[2] = {MeasureWay(from, between), MeasureWay(between, to)};
         if (std::fabs(between.distance - a.distance) > resolution_ || std::max(ways[0], ways[1]) > kBetween * way)
@@ -49,8 +50,7 @@ class LineTest {
   }
 
  private:
-  static constexpr double kShares[] = {0.37, 0.71,
-                                       0.14};  // of the way: uneven, so that it rarely leads to a third place
+  static constexpr double kShare = 0.37;  // of the way: uneven, so that it rarely leads to a third place
 
   VekBestPlaces GetBetween(const VekBestPlaces& a, const VekBestPlaces& b, double share) const {
     VekBestPlaces between = a;
@@ -68,18 +68,54 @@ class LineTest {
   // between theirs.
   bool IsLevel(const VekBestPlaces& a, const VekBestPlaces& b) const {
     constexpr double kAtEnd = 0.02;  // of the way: what moves so close to an end is that
-    return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {
-      VekBestPlaces between = GetBetween(a, b, share);
-      const double least = std::min(a.distance, b.distance) - resolution_,
-                   most = std::max(a.distance, b.distance) + resolution_;
-      move_(between, VekMoves::kNone);
-      if (between.distance <= most) return between.distance >= least;  // a nearer place lies beyond a rise
-      move_(between, VekMoves::kSecondShape);
-      const VekMathPoint &from = a.on[1], &to = b.on[1], &there = between.on[1];
-      const double way = from.DistanceTo(to);
-      return between.distance >= least && between.distance <= most &&
-             (way <= resolution_ || std::min(from.DistanceTo(there), there.DistanceTo(to)) > kAtEnd * way);
-    });
+    constexpr double kShares[] = {0, 0.14, kShare, 0.71, 1};
+    const VekMathPoint &from = a.on[1], &to = b.on[1];
+    const double way = from.DistanceTo(to);
+    VekMathPoint on[5] = {from, {}, {}, {}, to};
+    size_t longest = 0;
+    bool isMoved = false;
+    for (size_t i = 1; i < 5; ++i) {
+      if (i < 4) {
+        bool moves;
+        if (!FindLevel(a, b, kShares[i], on[i], moves)) return false;
+        if (moves && way > resolution_ && std::min(from.DistanceTo(on[i]), on[i].DistanceTo(to)) <= kAtEnd * way)
+          return false;
+        isMoved = isMoved || moves;
+      }
+      if (on[i - 1].DistanceTo(on[i]) > on[longest].DistanceTo(on[longest + 1])) longest = i - 1;
+    }
+    return !isMoved || !HasLeap(a, b, kShares + longest, on + longest);
+  }
+
+  // Gives the place of the second shape for one between those of the first shape. False when it is not equally near.
+  bool FindLevel(const VekBestPlaces& a, const VekBestPlaces& b, double share, VekMathPoint& there,
+                 bool& isMoved) const {
+    VekBestPlaces between = GetBetween(a, b, share);
+    const double least = std::min(a.distance, b.distance) - resolution_,
+                 most = std::max(a.distance, b.distance) + resolution_;
+    move_(between, VekMoves::kNone);
+    isMoved = between.distance > most;
+    if (isMoved) move_(between, VekMoves::kSecondShape);
+    there = between.on[1];
+    return between.distance >= least && between.distance <= most;  // a nearer place lies beyond a rise
+  }
+
+  // Returns whether the places of the second shape leap between two shares, as from one rim of a pipe to the other.
+  bool HasLeap(const VekBestPlaces& a, const VekBestPlaces& b, const double shares[2], const VekMathPoint on[2]) const {
+    constexpr int kHalvings = 5;
+    constexpr double kLeft = 0.125;  // of the first step: without a leap much less is left
+    double low = shares[0], high = shares[1];
+    VekMathPoint ends[2] = {on[0], on[1]};
+    const double least = std::max(resolution_, kLeft * on[0].DistanceTo(on[1]));
+    for (int i = 0; i < kHalvings && ends[0].DistanceTo(ends[1]) > least; ++i) {
+      const double middle = std::midpoint(low, high);
+      VekMathPoint there;
+      bool isMoved;
+      if (!FindLevel(a, b, middle, there, isMoved)) return true;
+      const bool isFirst = ends[0].DistanceTo(there) > there.DistanceTo(ends[1]);
+      (isFirst ? high : low) = middle, ends[isFirst] = there;
+    }
+    return ends[0].DistanceTo(ends[1]) > least;
   }
 
   const std::vector<VekCreasedDescent::Variable>& variables_;

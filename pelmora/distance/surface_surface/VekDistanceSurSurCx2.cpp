@@ -337,7 +337,12 @@ void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
   } else {
     VekSurSurNearest search = MakeSearch(VekMathVector());
     if (search.FindBest(reach, best)) found.push_back(best);
-    if (WantsAll()) found = KeepOneOfEach(search.FindAll(reach, found), VekMathVector());
+    if (WantsAll()) {
+      found = KeepOneOfEach(search.FindAll(reach, found), VekMathVector());
+      bool goesOn = false;
+      for (VekSurSurPlaces& places : found) goesOn = GoOnBeside(places) || goesOn;
+      if (goesOn) found = KeepOneOfEach(found, VekMathVector());
+    }
   }
   const double resolution = GetModelTolerance().Resolution();
   for (const VekSurSurPlaces& places : found)
@@ -479,6 +484,54 @@ void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector&
   const bool hasCreases = std::any_of(variables_.begin(), variables_.end(),
                                       [](const VekCreasedDescent::Variable& one) { return one.stretches.size() > 2; });
   places.squareDistance = descent.Run(places.x, WantsAll() || hasCreases);
+}
+
+// Places may look best because slopes and bends vanish there, though the distance gets better beside them: with a
+// higher power of the way, or behind a joint of patches where only the bend changes. Goes on from such places.
+bool VekDistanceSurSurCx2::GoOnBeside(VekSurSurPlaces& places) const {
+  constexpr double kSteps[] = {0x1p-14, 0x1p-12, 0x1p-10, 0x1p-8, 0x1p-6};  // of the range of a parameter
+  constexpr double kFollow = 8;    // so many times the step the others may move with it
+  constexpr double kLevel = 1e-3;  // of the smallest length: along a line of equally good places there is only rounding
+  const double sign = WantsLeast() ? 1 : -1, epsilon = GetModelTolerance().Epsg(),
+               own = sign * std::sqrt(places.squareDistance);
+  if (WantsLeast() && own <= epsilon) return false;
+  // How much better the best places are when one parameter has moved.
+  const auto getGain = [&](size_t k, double step, VekSurSurPlaces& beside) {
+    VekSurSurNearest::Box box;
+    beside = places;
+    for (size_t i = 0; i < variables_.size(); ++i) {
+      const double low = variables_[i].stretches.front(), high = variables_[i].stretches.back();
+      if (i == k) beside.x[i] += step * (high - low);
+      if (variables_[i].isClosed && (beside.x[i] < low || beside.x[i] > high))  // over the seam
+        beside.x[i] += beside.x[i] < low ? high - low : low - high;
+      const double reach = i == k ? 0 : kFollow * std::fabs(step) * (high - low);
+      box.low[i] = std::max(low, beside.x[i] - reach), box.high[i] = std::min(high, beside.x[i] + reach);
+    }
+    if (box.low[k] != box.high[k]) return -HUGE_VAL;  // behind a border
+    Descend(beside, VekMathVector(), &box);
+    return own - sign * std::sqrt(beside.squareDistance);
+  };
+  // A place that stands for a line may be near the end of it.
+  const auto isOnLine = [&](double step) {
+    VekSurSurPlaces beside;
+    for (size_t k = 0; k < variables_.size(); ++k)
+      for (const double way : {-1., 1.})
+        if (std::fabs(getGain(k, way * step, beside)) <= kLevel * epsilon) return true;
+    return false;
+  };
+  for (size_t k = 0; k < variables_.size(); ++k)
+    for (const double way : {-1., 1.})
+      for (const double step : kSteps) {
+        VekSurSurPlaces beside;
+        const double gain = getGain(k, way * step, beside);
+        if (gain < -epsilon) break;
+        if (gain <= epsilon) continue;
+        if (isOnLine(step)) return false;
+        Descend(beside, VekMathVector(), nullptr);
+        places = beside;
+        return true;
+      }
+  return false;
 }
 
 // --- Planes

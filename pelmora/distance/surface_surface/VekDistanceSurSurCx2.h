@@ -93,6 +93,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   // One pair for each line or area of places that are as near; of each of those that the search has left.
   std::vector<VekSurSurPlaces> KeepOneOfEach(const std::vector<VekSurSurPlaces>& found, const VekMathVector& only);
   void Descend(VekSurSurPlaces& places, const VekMathVector& only, const VekSurSurNearest::Box* box) const;
+  bool GoOnBeside(VekSurSurPlaces& places) const;
   bool IsRightAbove(const VekPlane& plane, const VekSurSurPlaces& places) const;
   bool RunsAlong(const VekMathPlane& plane) const;
   bool FacesPlane(const VekPlane& plane) const;

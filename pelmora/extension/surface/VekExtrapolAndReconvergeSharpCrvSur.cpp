@@ -118,7 +118,9 @@ void VekExtrapolAndReconvergeSharpCrvSur::Estimate(Meeting& meeting, double grow
       if (step == 0 && end != nearer) continue;
       const double reach = std::max(kSurplus * step, margin), room = std::fabs(ends[end][k] - from[k]);
       const bool isOutside = end ? from[k] > ends[1][k] : from[k] < ends[0][k];
-      if (reach > room || isOutside) growth[end][k] = std::max(growth[end][k], reach + (isOutside ? room : 0));
+      // Where a former run made just this room, rounding does not count as missing.
+      if (reach > room + GetModelTolerance().Epsg() || isOutside)
+        growth[end][k] = std::max(growth[end][k], reach + (isOutside ? room : 0));
     }
   }
 }

@@ -17,6 +17,7 @@ constexpr double kNoPlane = 1e-10;      // sine between the tangents below which
 constexpr double kNeighbourhood = 1.5;  // tolerances up to which the curve is followed
 constexpr double kFarEnough = 3;        // tolerances beyond which a last node says too little about the border of that
 constexpr int kStepsOfAnArc = 4;        // at least
+constexpr double kAlong = 0.01;         // sine of a slope up to which the curve runs along the surface
 
 double Determinant(const VekMathVector& a, const VekMathVector& b, const VekMathVector& c) { return a * (b ^ c); }
 
@@ -146,6 +147,17 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
       if (moves) continue;
     }
     VekMathVector normal = s.su ^ s.sv;
+    if (heldByFold >= 0) {
+      // A curve that has left one of the two patches over the fold still runs along that one: the other patch tells.
+      const auto runsAlong = [&](const VekMathVector& up) {
+        return std::fabs(along * up) <= kAlong * node.speed * up.Norm();
+      };
+      VekCrvSurNode before = node;
+      Jet other;
+      --before.patch[heldByFold];
+      EvalSurface(before, other, true);
+      if (runsAlong(normal) && !runsAlong(other.su ^ other.sv)) normal = other.su ^ other.sv;
+    }
     const double norm = normal.Norm();
     node.distance = gap.Norm();
     if (!(norm > kNoPlane * node.size[0] * node.size[1]) || !(norm > 0)) return false;
@@ -351,7 +363,7 @@ bool VekCrvSurFollower::HasCorner(const VekCrvSurNode& a, const VekCrvSurNode& b
 // Behind a corner the curve may run along the surface beyond a fold, while its foot would go back on this side. A short
 // way ahead both can be told apart: there the walk goes on when it is nearer beyond the fold.
 void VekCrvSurFollower::TurnOverFold(int way, VekCrvSurNode& node) {
-  constexpr double kAlong = 0.01, kAhead = 2, kBeside = 4;  // sine of a slope; in tolerances
+  constexpr double kAhead = 2, kBeside = 4;  // in tolerances
   if (std::fabs(node.rise) <= kAlong * node.speed || node.distance > tolerance_) return;
   double from, to;
   GetRange(node.arc, from, to);

@@ -12,6 +12,7 @@
 #include "VekEllipse.h"
 #include "VekGeoFactory.h"
 #include "VekLimitParts.h"
+#include "VekLine.h"
 #include "VekLocked.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -77,7 +78,7 @@ void VekIntersectionCrvSurCx2::Intersect() {
 void VekIntersectionCrvSurCx2::IntersectPart() {
   if (level_ >= VekOzmVersionLevel_IntersectionCrvSur_TransferCurve && TransferCurve()) return;
   if (SolveInClosedForm() || !BoxesMeet()) return;
-  GetSearch().Run(*curve_, crvLimits_, surLimits_, tolerance_, searchBox_);
+  GetSearch().Run(*curve_, GetPartBesideSurface(), surLimits_, tolerance_, searchBox_);
   TakeResults();
   TwinSeamSolutions();
 }
@@ -132,6 +133,25 @@ bool VekIntersectionCrvSurCx2::BoxesMeet() const {
   curve_->GetBoundingBox(crvLimits_, ofCurve);
   if (ofSurface.IsEmpty()) baseSurface_->GetRoughBox(surLimits_, ofSurface);
   return ofCurve.IsIntersecting(ofSurface, tolerance_) != 0;
+}
+
+// The coordinates of both ends tell the search how far a place may be wrong by rounding. Those of a line that only has
+// to be long enough say nothing: what remains of it are places beside the surface, and its origin.
+VekCrvLimits VekIntersectionCrvSurCx2::GetPartBesideSurface() const {
+  if (curve_->GetType() != VekLine::kType) return crvLimits_;
+  const auto& line = static_cast<const VekLine&>(*curve_);
+  VekMathBox box;
+  baseSurface_->GetRoughBox(surLimits_, box);
+  VekMathPoint low, high, origin;
+  VekMathVector direction;
+  box.GetLow(low), box.GetHigh(high), line.GetOrigin(origin), line.GetDirection(direction);
+  constexpr double kBeside = 10;  // tolerances at which the ends are surely apart from the surface
+  const double scale = line.GetScale(), middle = (box.GetBoxCenter() - origin) * direction / scale,
+               reach = (0.5 * low.DistanceTo(high) + kBeside * tolerance_) / std::fabs(scale);
+  if (!std::isfinite(middle) || !std::isfinite(reach)) return crvLimits_;
+  VekCrvLimits part(std::min(middle - reach, 0.), std::max(middle + reach, 0.), crvLimits_.GetReference());
+  part.SetToIntersection(crvLimits_);
+  return part.IsEmpty() ? crvLimits_ : part;
 }
 
 void VekIntersectionCrvSurCx2::TakeResults() {

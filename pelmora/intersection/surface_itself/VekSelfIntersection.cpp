@@ -129,9 +129,16 @@ void VekSelfIntersection::SingleComponentMarching(VekSurSurResultPoint* start, u
   }
   const size_t known = state_->curves.size();
   VekIntersectionSurSurGen::SingleComponentMarching(start, oneWay, singular);
-  for (size_t i = known; i < state_->curves.size(); ++i)
-    if (auto part = VekCutAtCuspTips(RequirePair(), *state_->curves[i]->GetDefinitionPoints()))
+  const VekFoldTest fold(RequirePair());
+  for (size_t i = known; i < state_->curves.size(); ++i) {
+    const VekMathSetOfPointsND& track = *state_->curves[i]->GetDefinitionPoints();
+    // Beside a tip a march may go astray, and follow each place and itself.
+    const int last = track.GetNumberOfPoints() - 1;
+    if (fold.IsTrivial(track[0]) && fold.IsTrivial(track[last / 2]) && fold.IsTrivial(track[last]))
+      state_->curves.erase(state_->curves.begin() + static_cast<std::ptrdiff_t>(i--));
+    else if (auto part = VekCutAtCuspTips(RequirePair(), track))
       state_->curves[i]->SetDefinitionPoints(part.release());
+  }
 }
 
 int VekSelfIntersection::CleanSolutions() {

@@ -302,6 +302,9 @@ void VekIntersectionSurSurGen::TurnCurvesToCircles() {
 
 void VekIntersectionSurSurGen::CleanPointSolutions() {
   const VekSurSurPair& pair = RequirePair();
+  std::vector<char> areDoubles(state_->points.size());  // of others, which also stand for what touches them
+  std::vector<double> gaps;
+  for (const auto& point : state_->points) gaps.push_back(pair.ComputeGap(point->GetUVRSPtr()));
   // The remaining starts are isolated points in which the surfaces meet.
   for (size_t i = 0; i < state_->points.size(); ++i) {
     VekSurSurResultPoint& point = *state_->points[i];
@@ -311,11 +314,19 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     const bool isContact = pair.system->IsInSingularNeighbourhood(x);
     // Where surfaces part slowly, many places around a contact are equally good.
     const auto isOneContact = [&](const double* y) { return pair.KeepsTouching(x, y); };
-    const bool isDouble =
-        std::any_of(state_->points.begin(), state_->points.begin() + static_cast<long>(i), [&](const auto& other) {
-          return !other->HasAnyStatus() &&
-                 (pair.IsSamePoint(other->GetUVRSPtr(), x) || isOneContact(other->GetUVRSPtr()));
-        });
+    // The place where the surfaces come nearest stands for them, else the first one.
+    const auto isBetter = [&](size_t other) {
+      constexpr double kNoDifference = 1e-3;  // in resolutions
+      const double farther = gaps[i] - gaps[other];
+      return std::fabs(farther) > kNoDifference * pair.resolution ? farther > 0 : other < i;
+    };
+    bool isDouble = false;
+    for (size_t k = 0; k < state_->points.size() && !isDouble; ++k) {
+      const double* const y = state_->points[k]->GetUVRSPtr();
+      isDouble = k != i && (!state_->points[k]->HasAnyStatus() || areDoubles[k]) && isBetter(k) &&
+                 (pair.IsSamePoint(y, x) || isOneContact(y) || pair.AreOneContact(x, y) || pair.AreOneContact(y, x));
+    }
+    areDoubles[i] = isDouble;
     // At the ends places are compared in space, because at a seam a place has other parameters than the curve that
     // begins there.
     const VekMathPoint place = pair.EvalPoint(x);

@@ -747,15 +747,17 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
 
   MarchAttributes attributes(pair, singular ? kSagBesideContacts : kSag);
   if (oneWay) attributes.SetOneWay();
-  if (state_->keepsIncomplete) attributes.SetIncomplete();
+  // A march is lost where the surfaces lie on each other, or touch along a border: the curve ends there. From given
+  // starts, only whole curves count. A surface that lies on itself has two images of each border.
+  const bool mayStray = !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1],
+             mayEndThere = start->_InitType != InitDefault,
+             keepsIncomplete = state_->keepsIncomplete || (mayStray && mayEndThere);
+  if (keepsIncomplete) attributes.SetIncomplete();
   // Not across creases: what lies beyond one has its own start beside it.
   const VekMathIntervalND part = pair.GetSmoothPart(x);
   Tracks tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
-  // A march is lost where the surfaces lie on each other, or touch along a border: the curve ends there. From given
-  // starts, only whole curves count. A surface that lies on itself has two images of each border.
-  const bool isLost = tracks.empty() && start->_InitType != InitDefault;
-  const bool mayStray = !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1];
-  if (isLost) {
+  const bool isLost = tracks.empty() && mayEndThere;
+  if (isLost && !keepsIncomplete) {
     attributes.SetIncomplete();
     tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
   }

@@ -5,6 +5,7 @@
 
 #include "VekCone.h"
 #include "VekConic.h"
+#include "VekFootOnSurface.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
@@ -144,6 +145,25 @@ bool VekSurSurPair::KeepsTouching(const double* x, const double* y) const {
   return true;
 }
 
+bool VekSurSurPair::AreOneContact(const double* x, const double* y) const {
+  constexpr int kSteps = 4;
+  const VekMathPoint from = EvalPoint(x), to = EvalPoint(y);
+  for (const int step : {2, 1, 3}) {  // in the middle they are mostly farthest apart
+    const double share = static_cast<double>(step) / kSteps;
+    const VekMathPoint above = from + (to - from) * share;
+    double feet[4];
+    for (int k = 0; k < 4; ++k) feet[k] = GetBetween(*this, k, x[k], y[k], share);
+    for (const int k : {0, 2}) {
+      const double low[2] = {domain.GetMin(k), domain.GetMin(k + 1)},
+                   high[2] = {domain.GetMax(k), domain.GetMax(k + 1)};
+      if (VekFootOnSurface(configuration.Get(), *surface[k / 2], above, tolerance, low, high, feet + k) == HUGE_VAL)
+        return false;
+    }
+    if (ComputeGap(feet) > resolution) return false;
+  }
+  return true;
+}
+
 VekSurParam VekSurSurPair::CreateParam(int side, const double* x) const {
   return surface[side]->CreateParam(x[2 * side], x[2 * side + 1]);
 }
@@ -201,6 +221,19 @@ void VekSurSurPair::EvalOnTrack(const VekMathSetOfPointsND& track, double positi
   for (int k = 0; k < 4; ++k)
     x[k] = vectors ? a[k] + s * s * (3 - 2 * s) * (b[k] - a[k]) + length * (h0 * t0[k] + h1 * t1[k])
                    : a[k] + s * (b[k] - a[k]);
+}
+
+void VekSurSurPair::EvalDirection(const VekMathSetOfPointsND& track, double position, double* along) {
+  const int i = std::min(static_cast<int>(position), track.GetNumberOfPoints() - 2);
+  const double *const a = track[i], *const b = track[i + 1], s = position - i;
+  const auto* const vectors = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&track);
+  double t0[4], t1[4], length = 0;
+  for (int k = 0; k < 4; ++k) along[k] = b[k] - a[k], length += along[k] * along[k];
+  length = std::sqrt(length);
+  if (!vectors) return;
+  vectors->GetVector(i, t0), vectors->GetVector(i + 1, t1);
+  for (int k = 0; k < 4; ++k)
+    along[k] = 6 * s * (1 - s) * along[k] + length * ((1 - s) * (1 - 3 * s) * t0[k] + s * (3 * s - 2) * t1[k]);
 }
 
 // How far a place on a track can lie beside a chord.

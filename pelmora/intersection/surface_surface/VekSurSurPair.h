@@ -50,6 +50,8 @@ class VekSurSurPair {
   bool Move(int side, const double* goal, double* x) const;
   // Whether the surfaces keep within the resolution on the way between two places where they meet.
   bool KeepsTouching(const double* x, const double* y) const;
+  // The same on the straight way in space: parameters may lead another way on each surface, and around a pole.
+  bool AreOneContact(const double* x, const double* y) const;
   VekSurParam CreateParam(int side, const double* x) const;
   // The values of unknown k between which the surface has one formula; the first and the last one bound the domain.
   std::vector<double> FindBreaks(int k) const;
@@ -83,6 +85,8 @@ class VekSurSurPair {
   double FindFoot(const VekMathSetOfPointsND& track, const double* x, double* nearest) const;
   // Evaluates the track itself, which bends between its points according to its vectors.
   static void EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x);
+  // The way in which it runs there, of any length.
+  static void EvalDirection(const VekMathSetOfPointsND& track, double position, double* along);
 
   VekGeoFactory* const factory;
   const VekConfigurationRef configuration;

@@ -82,7 +82,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
   for (int k = 0; k < 4; ++k) away[k] = uvrs[k] - cut[k];
   const bool isExact = pair_->ComputeLength(away) <= kExact * pair_->resolution;
   if (isExact) std::copy_n(uvrs, 4, cut);
-  for (int k = 0; k < 4; ++k) along[k] = (*track)[before + 1][k] - (*track)[before][k], length += along[k] * along[k];
+  pair_->EvalDirection(*track, position, along);
+  for (const double c : along) length += c * c;
   for (double& c : along) c /= std::sqrt(length);
   // Between its points the track is only a guess. The system gives the place of the curve beside the given one, and its
   // tangent.

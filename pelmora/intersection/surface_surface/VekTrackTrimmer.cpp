@@ -47,11 +47,15 @@ void VekTrackTrimmer::ExtendToBorder(Track& track, bool isEnd) const {
   const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
   double x[4], along[4], border[4], forwards = 0;
   track.GetPointWithVector(at, x, along);
-  if (regions_.empty() || IsShared(x) || IsOnBound(x, pair_.tolerance.Epsg()) ||
-      !pair_.system->IsInSingularNeighbourhood(x))
-    return;
+  if (regions_.empty() || IsShared(x) || !pair_.system->IsInSingularNeighbourhood(x)) return;
+  const double onBound = pair_.tolerance.Epsg();
   std::copy_n(x, 4, border);
-  MoveToBorder(border, along);
+  if (IsOnBound(x, onBound)) {  // there the region may have a corner
+    pair_.FindFoot(FindNearestBorder(x), x, border);
+    if (!IsOnBound(border, onBound)) return;
+  } else {
+    MoveToBorder(border, along);
+  }
   for (int k = 0; k < 4; ++k) forwards += (border[k] - x[k]) * along[k] * pair_.speed[k] * pair_.speed[k];
   constexpr double kFarthest = 10 * kBesideRegion;  // in resolutions
   if (pair_.EvalPoint(x).DistanceTo(pair_.EvalPoint(border)) <= kFarthest * pair_.resolution &&

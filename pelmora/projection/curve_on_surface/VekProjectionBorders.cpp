@@ -35,6 +35,7 @@ VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProje
   if (!strip.ContainsPoint(start.x, pair.tolerance.Epsg()) || !isFree(start.x)) return nullptr;
   const double first = pair.domain.GetMin(2), last = pair.domain.GetMax(2), step = (last - first) / kSteps;
   std::vector<VekProjectionPlace> places = {start};
+  double low = pair.GetOvershoot(start.x), high = low;
   for (const int sense : {-1, 1}) {
     VekProjectionPlace at = start;
     bool isEnding = false;  // then the end is closed in on, and only that is kept
@@ -43,12 +44,15 @@ VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProje
       if (w == at.x[2]) break;
       VekProjectionPlace next = at;
       bool isBeside = true;
+      double least = low, most = high;
       for (const double share : {0.3, 0.7, 1.}) {  // it may leave the border between two steps
         next.x[2] = share < 1 ? std::lerp(at.x[2], w, share) : w;
-        isBeside = isBeside && pair.SolveWith(strip, 2, next.x) && pair.GetOvershoot(next.x) <= pair.resolution &&
-                   pair.IsFoot(next.x) && isFree(next.x);
+        isBeside = isBeside && pair.SolveWith(strip, 2, next.x) && pair.IsFoot(next.x) && isFree(next.x);
+        const double overshoot = isBeside ? pair.GetOvershoot(next.x) : HUGE_VAL;
+        isBeside = overshoot <= pair.resolution;
+        least = std::min(least, overshoot), most = std::max(most, overshoot);
       }
-      if (isBeside) at = next;
+      if (isBeside) at = next, low = least, high = most;
       if (isBeside && !isEnding) places.push_back(at);
       isEnding = isEnding || !isBeside;
       if (isEnding) h *= 0.5;
@@ -56,10 +60,8 @@ VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProje
     if (places.back().x[2] != at.x[2]) places.push_back(at);
     if (sense < 0) std::reverse(places.begin(), places.end());
   }
-  double low = HUGE_VAL, high = 0, length = 0;
+  double length = 0;
   for (size_t i = 0; i < places.size(); ++i) {
-    const double overshoot = pair.GetOvershoot(places[i].x);
-    low = std::min(low, overshoot), high = std::max(high, overshoot);
     places[i].x[side] = border;
     if (i > 0) length += pair.GetLengthOnSurface(places[i - 1].x, places[i].x);
   }
@@ -67,6 +69,24 @@ VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProje
       high - low > kCrossing * pair.resolution)
     return nullptr;
   return MakeTrack(places);
+}
+
+bool VekFindTouch(const VekProjectionPair& pair, VekProjectionPlace& place) {
+  constexpr double kLeastStep = 1e-3;  // resolutions
+  double least = pair.GetOvershoot(place.x);
+  for (double step = pair.resolution; least > 0 && step > kLeastStep * pair.resolution;) {
+    const VekProjectionPlace from = place;
+    for (const double sense : {-1., 1.}) {
+      VekProjectionPlace next = from;
+      next.x[2] = std::clamp(from.x[2] + sense * step / pair.speed[2], pair.domain.GetMin(2), pair.domain.GetMax(2));
+      if (next.x[2] == from.x[2] || !pair.SolveWith(pair.wide, 2, next.x) || !pair.IsFoot(next.x)) continue;
+      const double overshoot = pair.GetOvershoot(next.x);
+      if (overshoot < least) least = overshoot, place = next;
+    }
+    step *= place.x[2] == from.x[2] ? 0.5 : 2;
+  }
+  for (int k = 0; k < 2; ++k) place.x[k] = std::clamp(place.x[k], pair.domain.GetMin(k), pair.domain.GetMax(k));
+  return least <= pair.resolution && pair.IsFoot(place.x);
 }
 
 namespace {

@@ -10,6 +10,10 @@
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
                                    const VekTracksByFeet& known);
 
+// Moves a place just outside the borders to where its branch comes nearest to the surface. Returns whether that is a
+// place of the surface.
+bool VekFindTouch(const VekProjectionPair& pair, VekProjectionPlace& place);
+
 // Finds images that lie on a border all along, though their feet sway over it by rounding: stretches of the border
 // itself, until that or the curve ends.
 class VekWholeBorders {

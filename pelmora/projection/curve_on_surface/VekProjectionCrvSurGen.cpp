@@ -305,11 +305,18 @@ void VekProjectionCrvSurGen::AddPoint(const VekProjectionPair& pair, const doubl
   points_.push_back({{from[0], from[1], low}, low, high, std::max(pair.GetDistance(from), pair.GetDistance(to))});
 }
 
+// A closed curve ends where it starts. Returns how long it is by its parameter, and for others infinity.
+double VekProjectionCrvSurGen::GetRound(const VekProjectionPair& pair) const {
+  const double low[] = {0, 0, onCurve_.GetLowParam()}, high[] = {0, 0, onCurve_.GetHighParam()};
+  const bool isClosed = pair.EvalCurve(low).DistanceTo(pair.EvalCurve(high)) <= std::max(pair.resolution, sameWithin_);
+  return isClosed ? high[2] - low[2] : HUGE_VAL;
+}
+
 // Stretches that project onto one place and follow each other are one; places on a curve are no results of their own.
 void VekProjectionCrvSurGen::MergeSamePoints(const VekProjectionPair& pair) {
   std::sort(points_.begin(), points_.end(), [](const Point& a, const Point& b) { return a.low < b.low; });
   std::vector<Point> kept;
-  const double near = std::max(pair.resolution, sameWithin_);
+  const double near = std::max(pair.resolution, sameWithin_), round = GetRound(pair);
   for (const Point& point : points_) {
     const VekMathPoint place = pair.EvalFoot(point.x);
     const double slack = near / pair.speed[2];
@@ -329,7 +336,8 @@ void VekProjectionCrvSurGen::MergeSamePoints(const VekProjectionPair& pair) {
     constexpr double kAside = 5;
     const auto same = std::find_if(kept.begin(), kept.end(), [&](const Point& other) {
       const bool isSingle = isShort && other.high - other.low <= slack;
-      return point.low <= other.high + (isSingle ? kAside : 1) * slack &&
+      const double apart = point.low - other.high;
+      return (isSingle ? std::min(apart, round - apart) <= kAside * slack : apart <= slack) &&
              pair.EvalFoot(other.x).DistanceTo(place) <= (isShort ? kAside : 1) * near;
     });
     if (same == kept.end())
@@ -348,10 +356,7 @@ void VekProjectionCrvSurGen::IndexPoints(const VekProjectionPair& pair) {
     double w;
   };
   std::vector<Numbered> known;
-  const double near = std::max(pair.resolution, sameWithin_);
-  // A closed curve ends where it starts.
-  const double low[] = {0, 0, onCurve_.GetLowParam()}, high[] = {0, 0, onCurve_.GetHighParam()};
-  const double round = pair.EvalCurve(low).DistanceTo(pair.EvalCurve(high)) <= near ? high[2] - low[2] : HUGE_VAL;
+  const double near = std::max(pair.resolution, sameWithin_), round = GetRound(pair);
   const auto getIndex = [&](const double* x, double w) {
     const VekMathPoint place = pair.EvalFoot(x);
     for (size_t i = 0; i < known.size(); ++i) {

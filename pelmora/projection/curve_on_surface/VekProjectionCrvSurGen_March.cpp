@@ -165,6 +165,34 @@ std::vector<VekProjectionPair::Stand> TakeStands(const VekProjectionPair& pair,
   return stands;
 }
 
+// Whether an image reaches over a border by no more than the resolution, and leaves it again on both sides. What stays
+// beside it for longer runs along it.
+bool OnlyTouchesBorder(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track) {
+  constexpr double kLong = 500;  // resolutions
+  const int last = track.GetNumberOfPoints() - 1;
+  if (pair.GetLengthOnSurface(track[0], track[last]) > 2 * kLong * pair.resolution) return false;
+  const auto isBeside = [&](const double* x, int k, double border) {
+    return std::fabs(x[k] - border) * pair.speed[k] <= pair.resolution;
+  };
+  const auto leaves = [&](const double* end, const double* other) {
+    double x[3] = {end[0], end[1], end[2] + std::copysign(kLong * pair.resolution / pair.speed[2], end[2] - other[2])};
+    return pair.domain.GetInterval(2).Contains(x[2]) &&
+           !(pair.SolveWith(pair.wide, 2, x) && pair.IsFoot(x) && pair.GetOvershoot(x) <= pair.resolution);
+  };
+  for (const int k : {0, 1})
+    for (const double border : {pair.domain.GetMin(k), pair.domain.GetMax(k)}) {
+      int beside = 0;
+      for (int i = 0; i <= last; ++i) beside += isBeside(track[i], k, border);
+      if (beside <= last) continue;
+      const auto isInCorner = [&](const double* end) {  // there the border itself ends
+        return isBeside(end, 1 - k, pair.domain.GetMin(1 - k)) || isBeside(end, 1 - k, pair.domain.GetMax(1 - k));
+      };
+      return !isInCorner(track[0]) && !isInCorner(track[last]) && leaves(track[0], track[last]) &&
+             leaves(track[last], track[0]);
+    }
+  return false;
+}
+
 // Takes out short tracks that go on in no other one, and returns their middles: there the curve only touches a border
 // or a fold of the projection.
 std::vector<VekProjectionPlace> TakeTouches(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
@@ -173,7 +201,8 @@ std::vector<VekProjectionPlace> TakeTouches(const VekProjectionPair& pair, std::
   if (pair.domain.GetInterval(2).Length() * pair.speed[2] <= 10 * least) return {};
   const auto isLong = [&](const VekProjectionTrack& track) {
     const double *from = (*track)[0], *to = (*track)[track->GetNumberOfPoints() - 1];
-    return std::max(pair.GetLengthOnSurface(from, to), pair.GetLengthOnCurve(from, to)) > least;
+    return std::max(pair.GetLengthOnSurface(from, to), pair.GetLengthOnCurve(from, to)) > least &&
+           !OnlyTouchesBorder(pair, *track);
   };
   const auto firstShort = std::stable_partition(tracks.begin(), tracks.end(), isLong);
   std::vector<VekProjectionTrack> shortOnes(std::make_move_iterator(firstShort), std::make_move_iterator(tracks.end()));
@@ -277,8 +306,12 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     std::erase_if(images.tracks, [&](const VekProjectionTrack& track) { return images.outline->Holds(*track); });
   const std::vector<VekProjectionPlace> touches = TakeTouches(*pair, images.tracks);
   images.lonely.insert(images.lonely.end(), touches.begin(), touches.end());
+  // Where a curve only arrives, as at a border, its end has no image. A closed one goes on there.
+  const bool isOpen = GetRound(*pair) == HUGE_VAL;
   for (const VekProjectionPlace& place : images.lonely)
-    if (IsWanted(pair->GetDistance(place.x))) AddPoint(*pair, place.x, place.x);
+    if (IsWanted(pair->GetDistance(place.x)) &&
+        !(isOpen && (IsEnd(place.x[2], onCurve_.GetLowParam()) || IsEnd(place.x[2], onCurve_.GetHighParam()))))
+      AddPoint(*pair, place.x, place.x);
   if (!given) stands.insert(stands.end(), pair->uprights.begin(), pair->uprights.end());
   for (const VekProjectionPair::Stand& stand : stands) {
     double ends[2][3];
@@ -519,7 +552,6 @@ void VekProjectionCrvSurGen::TakeTrack(Images& images, const VekProjectionTrack&
 // An image that runs along a border, just outside, is moved onto it. It stays a curve of its own: it is straight, and
 // meets others at an angle.
 void VekProjectionCrvSurGen::FollowBorders(Images& images) {
-  constexpr double kRounding = 1e-3;  // resolutions
   const VekProjectionPair& pair = *images.pair;
   for (const VekProjectionTrack& track : images.tracks)
     for (const bool isEnd : {false, true}) {
@@ -534,10 +566,9 @@ void VekProjectionCrvSurGen::FollowBorders(Images& images) {
       const size_t former = images.tracks.size();
       for (const VekProjectionTrack& piece : VekCutAtCusps(pair, track)) TakeTrack(images, piece);
       for (size_t i = former; i < images.tracks.size(); ++i) known.Add(*images.tracks[i]);
-    } else if (pair.GetOvershoot(start.x) <= kRounding * pair.resolution) {  // the image only touches the border
-      VekProjectionPlace touch = start;
-      for (int k = 0; k < 2; ++k) touch.x[k] = std::clamp(start.x[k], pair.domain.GetMin(k), pair.domain.GetMax(k));
-      if (pair.IsFoot(touch.x)) images.lonely.push_back(touch);
+    } else if (VekProjectionPlace touch = start;
+               !known.HaveFoot(start.x, pair.resolution) && VekFindTouch(pair, touch)) {
+      images.lonely.push_back(touch);  // the image only touches the border
     }
   }
   // Where such an image gets inside for a moment, it was found there, too.

@@ -68,7 +68,7 @@ class VekProjectionStarts {
   bool IsOnAxis(const VekCurvePieces::Cell& piece) const;
   bool RunsAlongDirection(const VekSurface& basic) const;
   void SearchAlongCurve(const VekClosedFeet& feet);
-  void AddKnownPlace(const VekProjectionPlace& place, const VekClosedFeet& feet);
+  bool AddKnownPlace(const VekProjectionPlace& place, const VekClosedFeet& feet);
   void TakeRest();
   void Treat(const Pair& pair);
   void Halve(const Pair& pair, bool curve);

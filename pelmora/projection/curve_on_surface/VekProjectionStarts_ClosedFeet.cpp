@@ -65,7 +65,7 @@ void VekProjectionStarts::SearchAlongCurve(const VekClosedFeet& feet) {
           along = isRun && is(Side::kAlong) && !is(Side::kOpen) && !leaps(0) && !leaps(1) ? along + 1 : 0;
           std::copy_n(sides, 2, formerSides);
           former = is(Side::kOpen) ? kNowhere : place;
-          if (along % kEach == 0) AddKnownPlace(place, feet);
+          if (along % kEach == 0 && !AddKnownPlace(place, feet)) along = kEach - 1;  // the next one may be nearer
           continue;
         }
       }
@@ -76,12 +76,13 @@ void VekProjectionStarts::SearchAlongCurve(const VekClosedFeet& feet) {
   }
 }
 
-void VekProjectionStarts::AddKnownPlace(const VekProjectionPlace& place, const VekClosedFeet& feet) {
+// Returns whether it is within the resolution of the surface.
+bool VekProjectionStarts::AddKnownPlace(const VekProjectionPlace& place, const VekClosedFeet& feet) {
   VekProjectionPlace inside = place;
   for (int k = 0; k < 3; ++k) inside.x[k] = std::clamp(place.x[k], pair_.domain.GetMin(k), pair_.domain.GetMax(k));
   constexpr double kRounding = 1e-3;  // resolutions
   if (pair_.GetLengthOnSurface(place.x, inside.x) <= kRounding * pair_.resolution) {
-    if (!pair_.IsFoot(inside.x)) return;
+    if (!pair_.IsFoot(inside.x)) return true;
     places.push_back(inside);
     for (int k = 0; k < 2; ++k) {  // what lies on a seam has a place on either side
       for (const double turn : {feet.GetPeriod(k), -feet.GetPeriod(k)}) {
@@ -95,5 +96,8 @@ void VekProjectionStarts::AddKnownPlace(const VekProjectionPlace& place, const V
     }
   } else if (pair_.GetOvershoot(place.x) <= pair_.resolution) {
     beside.push_back(place);
+  } else {
+    return false;
   }
+  return true;
 }

@@ -382,18 +382,18 @@ VekSurface* VekSurfaceToCanonic::Make(const Samples& samples, const VekCanonicSh
 }
 
 // Whether the samples have the shape, and no simpler one that explains them as well: a cylinder so wide that it is a
-// plane, a cone so steep that it is a cylinder.
+// plane, a cone so steep that it is a cylinder, a torus so wide that it is a cone.
 static bool IsShape(const VekCanonicShape& shape, const std::vector<VekShapePoint>& points, double tolerance,
                     double maxRadius) {
   if (shape.kind == VekCanonicShape::kNone || shape.deviation > tolerance) return false;
   if (std::max(shape.radius, shape.tube) > maxRadius || shape.IsByAccident(points, tolerance)) return false;
   using Shape = VekCanonicShape;
-  static constexpr Shape::Kind kSimpler[][3] = {{},
+  static constexpr Shape::Kind kSimpler[][4] = {{},
                                                 {},
                                                 {Shape::kPlane},
                                                 {Shape::kPlane},
                                                 {Shape::kPlane, Shape::kCylinder},
-                                                {Shape::kPlane, Shape::kSphere, Shape::kCylinder}};
+                                                {Shape::kPlane, Shape::kSphere, Shape::kCylinder, Shape::kCone}};
   for (const Shape::Kind simpler : kSimpler[shape.kind])
     if (simpler != Shape::kNone) {
       const Shape other = Shape::Fit(simpler, points);

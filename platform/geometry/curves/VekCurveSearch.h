@@ -49,6 +49,34 @@ void VekEncloseArc(double low, double high, const Eval& eval, const Image& image
   }
 }
 
+// The only root of a function that changes its sign between two places: Newton steps that stay between them.
+// `eval(t, f, df)` gives value and derivative.
+template <class Eval>
+double VekSolveInBracket(double low, double high, bool isNegativeAtLow, const Eval& eval) {
+  constexpr int kMostSteps = 80;
+  constexpr double kRounding = 2e-16, kNear = 1e-9;  // of the way between the places
+  double t = 0.5 * (low + high), before = HUGE_VAL;
+  const double width = high - low;
+  for (int i = 0; i < kMostSteps; ++i) {
+    double f, df;
+    eval(t, f, df);
+    if (f == 0) break;
+    ((f < 0) == isNegativeAtLow ? low : high) = t;
+    const double newton = df != 0 && (df > 0) == isNegativeAtLow ? f / df : HUGE_VAL;
+    // Far from the origin the value is rounding before the place is exact: then steps no longer shrink, and lead
+    // anywhere.
+    if (std::fabs(newton) <= kNear * width && std::fabs(newton) > 0.5 * before) break;
+    before = std::fabs(newton);
+    if (before <= kRounding * std::max(std::fabs(t), width)) break;
+    double next = t - newton;
+    if (!(next > low && next < high)) next = 0.5 * (low + high), before = HUGE_VAL;
+    const double step = std::fabs(next - t);
+    t = next;
+    if (step <= kRounding * std::max(std::fabs(t), width)) break;
+  }
+  return t;
+}
+
 // Calls found(t, distance) for every foot of a point on the stretch: each place where the distance is least among its
 // neighbours, ends included, and lies within reach. Stretches out of reach are dropped, the others halved until the
 // squared distance is convex over them; then its one minimum is found by Newton steps inside a bracket.
@@ -101,16 +129,7 @@ void VekFindFeet(const double* point, double low, double high, double reach, con
       if (g < 0 && b != high) continue;
       t = b;
     } else {
-      for (int i = 0; i < 60; ++i) {
-        const double f = slope(t);
-        if (f == 0) break;
-        (f < 0 ? a : b) = t;
-        double next = convex > 0 ? t - f / convex : a;
-        if (!(next > a && next < b)) next = 0.5 * (a + b);
-        const double step = std::fabs(next - t);
-        t = next;
-        if (step <= 2e-16 * std::max(std::fabs(t), piece.high - piece.low)) break;
-      }
+      t = VekSolveInBracket(a, b, true, [&](double x, double& f, double& df) { f = slope(x), df = convex; });
     }
     eval(t, 1, rows);
     double distance = 0;
@@ -169,7 +188,7 @@ void VekFindCrossings(double low, double high, double zero, const Eval& eval, co
       }
       continue;
     }
-    double a = piece.low, b = piece.high, f, df, t = middle;
+    double a = piece.low, b = piece.high, f, df;
     eval(a, f, df);
     const double atLow = f;
     eval(b, f, df);
@@ -178,16 +197,6 @@ void VekFindCrossings(double low, double high, double zero, const Eval& eval, co
       continue;
     }
     if ((atLow < 0) == (f < 0)) continue;
-    for (int i = 0; i < 80; ++i) {
-      eval(t, f, df);
-      if (f == 0) break;
-      ((f < 0) == (atLow < 0) ? a : b) = t;
-      double next = df != 0 ? t - f / df : a;
-      if (!(next > a && next < b)) next = 0.5 * (a + b);
-      const double step = std::fabs(next - t);
-      t = next;
-      if (step <= 2e-16 * std::max(std::fabs(t), piece.high - piece.low)) break;
-    }
-    add(t);
+    add(VekSolveInBracket(a, b, atLow < 0, eval));
   }
 }

@@ -253,6 +253,8 @@ void VekSetOfPointsMapX::Refine() {
       // stagger.
       const double usual = 1.1 * std::max(states[i].distance, states[i + 1].distance) + tolerance.Epsg();
       if (apart <= usual) continue;
+      // The slope at an end may hold for a very short way only, as where a corner was made smooth.
+      if (const double even = a.w + (b.w - a.w) * (t - a.t) / (b.t - a.t); measure(t, even) < apart) w = even;
       const double x = FindFoot(curve, ref->EvalPoint(ref->CreateParam(t)), a.w, b.w, w), nearest = measure(t, x);
       // A pair that gains nothing is none: the curves lie that far apart.
       if (!(x > std::min(a.w, b.w) && x < std::max(a.w, b.w) && nearest < apart - 0.05 * tolerance.Epsg())) continue;

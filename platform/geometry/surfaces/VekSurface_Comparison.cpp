@@ -180,11 +180,19 @@ int VekSurface::IsConfused(const VekMathTransformation& transformation, const Ve
       VekMathTransformation2D found;
       if (!MapAt(way, here, at, TangentsAt(to, image), image, found)) return 0;
       if (!isForward && !VekMathTransformation2D(found).Inverse(found)) return 0;
-      if (!Agree(*this, transformation, *other, found, square) ||
-          !AgreeOnPatches(*this, transformation, *other, found, square))
-        return 0;
-      map = found;
-      return 1;
+      // A copy a little beside the surface corresponds by its parameters. The nearest place says too little about
+      // others, at which the parameters have another speed.
+      const VekSurParam same = to.CreateParam(at.GetParamU(), at.GetParamV());
+      const bool isCopy = (way * here.point).SquareDistanceTo(to.EvalPoint(same)) <= square;
+      for (const bool asCopy : {false, true}) {
+        const VekMathTransformation2D candidate = asCopy ? VekMathTransformation2D() : found;
+        if ((asCopy && !isCopy) || !Agree(*this, transformation, *other, candidate, square) ||
+            !AgreeOnPatches(*this, transformation, *other, candidate, square))
+          continue;
+        map = candidate;
+        return 1;
+      }
+      return 0;
     }
   }
   return 0;

@@ -170,14 +170,14 @@ static bool SolveIndependent(int m, int n, const double* a, const double* b, dou
   return true;
 }
 
-int VekMathLeastNorm(int m, int n, const double* a, const double* b, double* x, double cut) {
+int VekMathLeastNorm(int m, int n, const double* a, const double* b, double* x, double cut, bool areOfOneKind) {
   constexpr int room = VekMathSmallLu::kRoom;
   constexpr double kLeastCut = 1e-5;  // rows that are nearly dependent lose as many digits
   double scaled[room * room], rhs[room], w[room], v[room * room];
   for (int i = 0; i < m; ++i) {
     double largest = 0;
     for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(a[i * n + k]));
-    const double factor = largest > 0 ? 1 / largest : 0;
+    const double factor = areOfOneKind ? 1 : largest > 0 ? 1 / largest : 0;
     for (int k = 0; k < n; ++k) scaled[i * n + k] = a[i * n + k] * factor;
     rhs[i] = b[i] * factor;
   }

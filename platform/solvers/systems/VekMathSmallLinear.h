@@ -31,8 +31,9 @@ class VekMathSmallLu {
 void VekMathSmallSvd(int m, int n, const double* a, double* w, double* v);
 
 // The shortest x among those that minimise |a x - b|. Singular values below `cut` times the largest one count as 0; the
-// answer is the number of the others. Rows are brought to one magnitude first.
-int VekMathLeastNorm(int m, int n, const double* a, const double* b, double* x, double cut);
+// answer is the number of the others. Rows are brought to one magnitude first, unless they are of one kind, as those of
+// the coordinates of a place: then the answer does not depend on the directions of the axes.
+int VekMathLeastNorm(int m, int n, const double* a, const double* b, double* x, double cut, bool areOfOneKind = false);
 
 inline double VekMathDot(int n, const double* a, const double* b) {
   double sum = 0;

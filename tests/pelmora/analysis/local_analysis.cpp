@@ -32,6 +32,7 @@
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/analysis/VekLocalAnalysis1D.h"
@@ -233,6 +234,20 @@ TEST(LocalAnalysis, FramesOfCurves) {
   EXPECT_EQ(onLine.GetCurvature(), 0);
   EXPECT_EQ(onLine.IsARegularParam(), 0);
   EXPECT_EQ(onLine.GetMainNormal().Norm(), 0);
+  // A spline bends by rounding where it is straight.
+  VekMathSetOfPointsND points(3);
+  for (int k = 0; k < 5; ++k) {
+    const double point[] = {7.1 * k, 3.3 * k + 0.1, 2.7 * k};
+    points.AddPoint(point);
+  }
+  const VekCurve* const spline = model.factory->CreateSpline(points);
+  for (const double at : {0.2, 0.5, 0.7}) {
+    VekCrvParam param;
+    param.SetParam(at, spline->GetLimits());
+    VekLocalAnalysis1D onSpline(spline, param);
+    EXPECT_EQ(onSpline.GetTorsion(), 0);
+    EXPECT_EQ(onSpline.GetBiNormal().Norm(), 0);
+  }
 }
 
 TEST(LocalAnalysis, LooksAgainWhenThePipeGetsWider) {

@@ -50,10 +50,11 @@ struct Scene : TestModel {
         VekCreateFrFApproxCurve(factory, newest, curve, curve->GetLimits(), tolerance, inSpace, VekSkillUnrun));
   }
   // A polygon with one corner: straight to the corner at half the length, then up.
-  VekNurbsCurve* MakeCorner(double length) const {
+  VekNurbsCurve* MakeCorner(double length, double range = 0) const {
+    if (range == 0) range = length;
     VekMathSetOfPoints poles(3);
     poles[1] = VekMathPoint(length / 2, 0, 0), poles[2] = VekMathPoint(length / 2, length / 2, 0);
-    return factory->CreateNurbsCurve(MakeKnots(1, {0, length / 2, length}), 0, poles, nullptr);
+    return factory->CreateNurbsCurve(MakeKnots(1, {0, range / 2, range}), 0, poles, nullptr);
   }
 };
 
@@ -98,17 +99,19 @@ TEST(ApproxCurve, StretchesMayEndWherePatchesDo) {
 
 TEST(ApproxCurve, CutsACornerWhereItLies) {
   const Scene scene;
-  const VekNurbsCurve* corner = scene.MakeCorner(100);
-  const Approximation smooth = scene.Make(corner, 1e-3), sharp = scene.Make(corner, 1e-3);
-  sharp->SetC0Knots();
-  ASSERT_EQ(smooth->Run(), 0);
-  ASSERT_EQ(sharp->Run(), 0);
-  ASSERT_EQ(CountArcs(sharp->GetCurve()), 2);
-  EXPECT_EQ(sharp->GetCurve()->GetKnotVector()->GetKnots()[1], 50);
-  EXPECT_LT(MeasureDensely(*corner, *sharp->GetCurve(), 0, 100), 1e-12);
-  // Round the corner: an arc across it, and nothing else is cut.
-  EXPECT_EQ(CountArcs(smooth->GetCurve()), 3);
-  EXPECT_LE(MeasureDensely(*corner, *smooth->GetCurve(), 0, 100, 200001), 1e-3);
+  for (const double range : {100., 1.}) {
+    const VekNurbsCurve* corner = scene.MakeCorner(100, range);
+    const Approximation smooth = scene.Make(corner, 2e-4), sharp = scene.Make(corner, 2e-4);
+    sharp->SetC0Knots();
+    ASSERT_EQ(smooth->Run(), 0);
+    ASSERT_EQ(sharp->Run(), 0);
+    ASSERT_EQ(CountArcs(sharp->GetCurve()), 2);
+    EXPECT_EQ(sharp->GetCurve()->GetKnotVector()->GetKnots()[1], range / 2);
+    EXPECT_LT(MeasureDensely(*corner, *sharp->GetCurve(), 0, range), 1e-12);
+    // Round the corner: an arc across it, and nothing else is cut.
+    EXPECT_EQ(CountArcs(smooth->GetCurve()), 3);
+    EXPECT_LE(MeasureDensely(*corner, *smooth->GetCurve(), 0, range, 200001), 2e-4);
+  }
 }
 
 TEST(ApproxCurve, KeepsACornerAtLowDegrees) {

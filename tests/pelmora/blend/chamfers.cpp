@@ -139,6 +139,17 @@ TEST(Chamfers, CutEdgesBetweenPlanesAtAnyAngle) {
   }
 }
 
+// Just before two supports touch, they are as slightly inclined to each other.
+TEST(Chamfers, CutTheSlightestEdges) {
+  constexpr double kAngle = 0.003;
+  BlendModel model;
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},
+      slope{model.Plane({0, 0, 0}, {1, 0, 0}, {0, -std::cos(kAngle), std::sin(kAngle)}, 0, -50, 100, 50), -1};
+  VekChamferTool tool(model.newest, 4, 4, VekChamferApproxD1D2ToolType);
+  for (const bool isSearched : {false, true})
+    EXPECT_EQ(RunAndMeasure(*model.Create(floor, slope, tool, isSearched), 2)[0], 1) << isSearched;
+}
+
 TEST(Chamfers, CutEdgesBetweenPlanesWithoutLimits) {
   BlendModel model;
   const BlendSupport floor{model.factory->CreatePlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), 1},

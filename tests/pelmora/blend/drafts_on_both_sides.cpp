@@ -921,9 +921,22 @@ TEST(DraftsOnBothSides, MissNoPieceOnAPost) {
         }
         VekPCurve* const none[2] = {};
         const double least[] = {0.14, 0.1};
-        const std::vector<double> answer = RunAndMeasure(*model.Draft(edges, none, post, least, 0), 3);
+        const auto drafts = model.Draft(edges, none, post, least, 0);
+        const std::vector<double> answer = RunAndMeasure(*drafts, 3);
         EXPECT_EQ(answer[0], 6) << begin << " " << way << " " << around;
         EXPECT_NEAR(answer[3], 91.84, 0.05) << begin << " " << way << " " << around;
+        int upright = 0;
+        for (drafts->Beginning(); drafts->Next();) {
+          VekCrvParam ends[2];
+          int sense;
+          drafts->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], sense, 2);
+          for (const VekCrvParam& end : ends) {
+            const double aside = std::fabs(drafts->GetPiece()->GetGuide(2)->EvalPoint(end).GetX() - 2);
+            upright += aside < 1e-4;
+            EXPECT_TRUE(aside < 1e-4 || aside > 0.1) << aside;
+          }
+        }
+        EXPECT_EQ(upright, 4);
       }
 }
 

@@ -324,6 +324,29 @@ TEST(ConstantFillet, CutsWhereTheCurvatureJumps) {
   EXPECT_NE(ends[0][0], ends[1][1]);
 }
 
+// A ring crosses two such lines. It is cut there alone, not where its march began.
+TEST(ConstantFillet, IsCutOnlyWhereTheCurvatureJumps) {
+  FilletModel model;
+  VekMathGridOfPoints poles(4, 2);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 2; ++j)
+      poles(i, j) = VekMathPoint(i == 0 ? -60 : i == 3 ? 60 : 40 * i - 60, 120 * j - 60, i == 3 ? 15 : 0);
+  VekSurface* const floor =
+      model.factory->CreateNurbsSurface(MakeKnots(2, {0, 60, 120}), MakeKnots(1, {0, 120}), 0, poles, nullptr);
+  VekSurface* const dome = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double x = 60 * u - 30, y = 60 * v - 30;
+        return VekMathPoint(x, y, 12 - (x * x + y * y) / 25);
+      },
+      60, 60);
+  VekConstantFilletTool tool(model.newest, 4);
+  for (const bool isSwapped : {false, true}) {
+    const BlendSupport a{floor, 1}, b{dome, 1};
+    EXPECT_EQ(RunAndMeasure(*(isSwapped ? model.Create(b, a, tool) : model.Create(a, b, tool)), 2)[0], 2);
+  }
+}
+
 // Where a contact reaches a place at which the curvature jumps, it may turn back. Such surfaces were found by chance.
 TEST(ConstantFillet, TurnsBackWhereTheCurvatureJumps) {
   constexpr double kRadius = 10;
@@ -588,8 +611,8 @@ TEST(ConstantFillet, HasNoBallThatJustFits) {
     }
 }
 
-// A fillet round a post would touch the border of the floor from outside: wherever both stand, rounding makes no blend
-// of that.
+// A fillet round a post would touch the border of the floor from outside, or reach over it by a tenth of the
+// resolution: wherever both stand, that makes no blend.
 TEST(ConstantFillet, IsNoneWhereItJustTouchesABorder) {
   FilletModel model;
   VekConstantFilletTool tool(model.newest, 5);
@@ -600,7 +623,7 @@ TEST(ConstantFillet, IsNoneWhereItJustTouchesABorder) {
     const VekMathAxis frame(VekMathPoint(1000 * k, 777 * k, -333 * k), x, y, x ^ y);
     VekSurface* const post = model.factory->CreateCylinder(frame, 10, 0, 30, 0, Vek2PI);
     VekSurface* const floor =
-        model.Plane(frame.GetOrigin(), frame.GetOrigin() + x, frame.GetOrigin() + y, 15, -50, 50, 50);
+        model.Plane(frame.GetOrigin(), frame.GetOrigin() + x, frame.GetOrigin() + y, 15 - k % 2 * 1e-4, -50, 50, 50);
     for (const bool isPostFirst : {false, true}) {
       const std::unique_ptr<VekConnect> blend = isPostFirst ? model.Create({post, 1}, {floor, 1}, tool, true)
                                                             : model.Create({floor, 1}, {post, 1}, tool, true);

@@ -470,6 +470,35 @@ TEST(HeldChamfer, IsNoneWhereTheCurveLiesOnTheSurface) {
 
 // The curve turns away from the wall: it is told where it runs more than 14 degrees askew of the line where both meet,
 // and on a cylinder all of the blend is, when that is most of it.
+// Of two chamfers the narrower one is wanted. Both are whole wherever the pipe begins on which they arrive.
+TEST(HeldChamfer, IsWholeBehindTheSeamOfItsSurface) {
+  Model model;
+  VekSurface* const post = model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+                                                         30, -30, 40, 0, Vek2PI);
+  const Held held = model.Hold(post, 0.9 * VekPI * 30, -23, 0.9 * VekPI * 30, 33);
+  std::vector<double> lengths;
+  for (const double seam : {0., 0.4, 2., 4.}) {
+    const VekMathVector x(0, std::cos(seam), std::sin(seam)), y(0, -std::sin(seam), std::cos(seam));
+    VekSurface* const log =
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint(-40, 0, -10), x, y, {1, 0, 0}), 30, 0, 80, 0, Vek2PI);
+    lengths.push_back(RunAndMeasure(*model.Chamfer(held, log, -1, VekHoldCurveChamferApproxD2ToolType, 6), 2)[1]);
+  }
+  for (const double length : lengths) EXPECT_NEAR(length, lengths[0], 1e-2);
+}
+
+// The wide one is also made where the narrow ones leave a gap of a fifth of a length, whichever places a march passes.
+TEST(HeldChamfer, FillsShortGapsOfNarrowerOnes) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekSurface* const ring = model.factory->CreateTorus(
+      VekMathAxis(VekMathPoint(10, 0, 0), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 30, 0, Vek2PI, 10, 0, Vek2PI);
+  for (int k = 0; k < 8; ++k) {
+    const Held held = model.Hold(floor, -40 - 0.3 * k, 20, 40 + 0.1 * k, 20);
+    const std::unique_ptr<VekConnect> blend = model.Chamfer(held, ring, -1, VekHoldCurveChamferApproxD2ToolType, 6);
+    EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 5) << k;
+  }
+}
+
 TEST(HeldChamfer, OfABadShapeIsToldWhereItRunsAskew) {
   constexpr double kDegree = VekPI / 180;
   Model model;

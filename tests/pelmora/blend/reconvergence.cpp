@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 
 #include "BlendModel.h"
 #include "ReplayChecks.h"
@@ -145,6 +146,42 @@ TEST(SphereReconvergence, SupportsAreExtendedToTheMeeting) {
       EXPECT_NEAR((contact + normal * 4.5).GetX(), 4.5, 1e-6);
       EXPECT_NEAR((contact + normal * 2).GetY(), 2, 1e-6);
     }
+}
+
+// Between hilly walls, from places far away.
+TEST(SphereReconvergence, TurnedFilletsMeetAtTheSamePlace) {
+  Corner model;
+  VekSurface* walls[2][3];
+  for (const bool isTurned : {false, true})
+    for (int i = 0; i < 3; ++i)
+      walls[isTurned][i] = MakeSplineSurface(
+          model.factory,
+          [&](double u, double v) {
+            double x[3];
+            x[i] = 0.7 * std::sin(9 * u) * std::cos(7 * v + i) - 2 * u, x[(i + 1) % 3] = 10 * u,
+            x[(i + 2) % 3] = 10 * v;
+            return isTurned ? VekMathPoint(0.6 * x[0] - 0.8 * x[1], 0.8 * x[0] + 0.6 * x[1], x[2]) : VekMathPoint(x);
+          },
+          10, 10, 12, 12);
+  VekConstantFilletTool tool1(model.newest, 2), tool2(model.newest, 3);
+  std::mt19937 random(1);
+  for (int round = 0; round < 10; ++round) {
+    VekSurParam starts[3], found[2][3];
+    for (VekSurParam& start : starts)
+      start.SetParam(random() % 11 / 10., random() % 11 / 10., walls[0][0]->GetLimits());
+    int status[2];
+    for (const int k : {0, 1}) {
+      const auto& [first, middle, last] = walls[k];
+      VekConnectSphereReconverge op(model.factory, model.newest, first, 1, first->GetLimits(), starts[0], &tool1,
+                                    middle, 1, 1, middle->GetLimits(), starts[1], last, 1, last->GetLimits(), starts[2],
+                                    &tool2, 0);
+      status[k] = op.Run();
+      op.GetPoints(found[k][0], found[k][1], found[k][2]);
+    }
+    ASSERT_EQ(status[0], status[1]) << round;
+    for (int i = 0; i < 3 && status[0] == 0; ++i)
+      EXPECT_NEAR(found[0][i].GetParamU(), found[1][i].GetParamU(), 1e-6) << round;
+  }
 }
 
 TEST(SphereReconvergence, IsReplayed) {

@@ -5,6 +5,7 @@
 #include <ctime>
 
 #include "BlendModel.h"
+#include "RandomSurfaces.h"
 #include "SplineSurface.h"
 #include "VekBlendSides.h"
 #include "VekCircle.h"
@@ -22,6 +23,7 @@
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
@@ -30,6 +32,7 @@
 #include "VekSphere.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
+#include "VekTransfoManager.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -402,6 +405,51 @@ TEST(StartBesideEdge, BeginsAtAnyPlaceOfAnEdge) {
       for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(same[k], whole[k], 1e-2) << place;
     }
   }
+}
+
+// A seam makes two edges of a line in which two round shapes meet, but does not cut its chamfer. Each edge gets its
+// part of that, up to the plane through the place between them. Such shapes were found by chance.
+TEST(StartBesideEdge, IsPartedWhereASeamPartsTheEdge) {
+  BlendModel model;
+  RandomSurfaces random(model.factory, 41, 50);
+  VekSurface* surfaces[2];
+  for (VekSurface*& surface : surfaces) surface = random.MakeAny();
+  VekMathPoint middles[2];
+  for (const int i : {0, 1}) {
+    VekSurParam middle;
+    middle.SetParam(0.5, 0.5, surfaces[i]->GetLimits());
+    middles[i] = surfaces[i]->EvalPoint(middle);
+  }
+  VekTransfoManager move(VekMathTransformation(VekMath3x3Matrix(), middles[0] - middles[1]), model.factory,
+                         VekTransfoManager::kCopy, nullptr);
+  move.Add(surfaces[1]);
+  move.Run();
+  const BlendSupport first{surfaces[0], 1}, second{static_cast<VekSurface*>(move.ReadImage(surfaces[1])), 1};
+  VekChamferTool tool(model.newest, 5, 3, VekChamferD1D2ToolType);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, first.surface, second.surface, VekSkillRunNow));
+  int parted = 0;
+  while (meeting->NextCurve()) {
+    const VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    for (const BlendPiece& blend : model.Blend(first, second, tool, meeting->GetEdgeCurve()))
+      for (const bool atEnd : {false, true}) {
+        VekMathPoint contacts[2];
+        for (const int i : {0, 1}) {
+          VekCrvParam ends[2];
+          int sense;
+          blend.piece->GetSupportCurveLimits(ends[0], ends[1], sense, i);
+          contacts[i] = blend.piece->GetGuide(i)->EvalPoint(ends[atEnd]);
+        }
+        double least = HUGE_VAL;
+        for (const VekCrvParam& end : {edge->GetLimits().GetLow(), edge->GetLimits().GetHigh()}) {
+          const VekMathVector along = edge->EvalFirstDeriv(end), way = contacts[0] - edge->EvalPoint(end),
+                              other = contacts[1] - edge->EvalPoint(end);
+          least = std::min(least, std::fabs((way + other) * along) / (2 * along.Norm()));
+        }
+        parted += least < 1e-6;
+      }
+  }
+  EXPECT_EQ(parted, 4);
 }
 
 // The fillet of each edge begins and ends on the seams of such pipes, whatever their size: no hair of it lies beyond.

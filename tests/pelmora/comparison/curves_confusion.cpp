@@ -5,6 +5,7 @@
 #include <functional>
 #include <numeric>
 
+#include "MakeKnots.h"
 #include "Notched.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
@@ -296,6 +297,33 @@ TEST(CurveConfusion, PairsLeadFromCornerToCorner) {
                                std::midpoint(pairs[i][1], pairs[i + 1][1])};
       EXPECT_LT(DistanceAt(first, second, middle), 2e-3) << i;
     }
+  }
+}
+
+// Drawings stand still at their corners, so places that differ by a parameter may be one point. Far from the origin a
+// walk may stop a rounding before such a corner.
+TEST(CurveConfusion, DrawingsLieOnTheirCopiesWhereverTheyAre) {
+  constexpr double kCorners[][2] = {{45, 40}, {40, 10}, {20, 10}, {20, 40}, {45, 40}};
+  const Model m;
+  for (int i = 0; i < 3; ++i) {
+    Part drawings[2];
+    for (const int copy : {0, 1}) {
+      VekMathSetOfPoints poles(13);
+      std::vector<double> knots = {0};
+      for (int side = 0; side < 4; ++side) {
+        const double *const from = kCorners[side], *const to = kCorners[side + 1];
+        for (int k = 0; k < 4; ++k) {
+          const double* const corner = k < 2 ? from : to;
+          poles[3 * side + k] = VekMathPoint(120000 + 100 * i + corner[0] + 5e-4 * copy, corner[1] - 50000, 0);
+        }
+        knots.push_back(knots.back() + 10 * std::hypot(to[0] - from[0], to[1] - from[1]));
+      }
+      drawings[copy] = m.Whole(m.factory->CreateNurbsCurve(MakeKnots(3, knots, {3, 3, 3}), 0, poles, nullptr));
+    }
+    drawings[1].end -= 0.64;
+    Question question(m, drawings[1], drawings[0]);
+    question.Run();
+    EXPECT_TRUE(question.GetConfusion()) << i;
   }
 }
 

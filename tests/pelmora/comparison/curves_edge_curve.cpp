@@ -26,7 +26,9 @@
 #include "VekPlane.h"
 #include "VekSimCurve.h"
 #include "VekSplineCurve.h"
+#include "pelmora/approximation/VekFrFApproxCurve.h"
 #include "pelmora/comparison/VekEdgeCurveComputationCx2.h"
+#include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 
@@ -79,6 +81,17 @@ struct Model : TestModel {
     }
     return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
   }
+  VekCurve* Creased() {
+    constexpr double kPoles[][2] = {{13, 35}, {27, 31}, {35, 39}, {2, 13}, {28, 19}, {5, 18}, {14, 8}};
+    VekMathSetOfPoints poles(7);
+    for (int i = 0; i < 7; ++i) poles.Set(i, At(kPoles[i][0], kPoles[i][1]));
+    return factory->CreateNurbsCurve(MakeKnots(3, {0, s, 2 * s}, {3}), 0, poles, nullptr);
+  }
+  VekCurve* MakeSmooth(const VekCurve* curve) {
+    const std::unique_ptr<VekFrFApproxCurve> smooth(
+        VekCreateFrFApproxCurve(factory, newest, curve, curve->GetLimits(), 1e-4 * s, 1, VekSkillRunNow));
+    return smooth->GetCurve();
+  }
   VekCurve* Quarter(double radius) {  // from 0 to pi/2
     VekKnotVector knots(2);
     const double ends[] = {0, s}, weights[] = {1, std::sqrt(0.5), 1};
@@ -125,6 +138,7 @@ TEST(EdgeCurveComputation, HoldsTheSmallestGapEverywhere) {
         {"rational arc beside", m.Quarter(10 + 2.5 * r), m.CircleOnPlane(0, quarter), 4},
         {"knots", m.Knot(false), m.Knot(false), 1},
         {"knots, turned round", m.Knot(false), m.Knot(true), 1},
+        {"a crease, made smooth", m.Creased(), m.MakeSmooth(m.Creased()), 1},
         {"apart between the ends", m.Spline(0, 3, 30 * r), m.Circle(0, 3), 64},
         {"parallel lines", m.Line(0, 80), m.Line(80, 0, 1000 * r), 1024},
         {"lines too far apart", m.Line(0, 80), m.Line(0, 80, 3000 * r), 0},

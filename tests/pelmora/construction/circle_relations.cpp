@@ -106,6 +106,18 @@ TEST(CircleTriRelations, TouchCurvesThatTouchEachOtherButForRounding) {
     }
 }
 
+// An ellipse in a circle: the search is completed beside the places where they touch.
+TEST(CircleTriRelations, TouchCurvesThatTouchEachOtherTwice) {
+  Model m;
+  const VekPCurve* const ellipse =
+      m.Keep(m.factory->CreatePEllipse(30, 10, VekPIBY2, m.plane->CreateParam(50, 0), 0, Vek2PI, m.plane));
+  const auto op = m.Make();
+  op->AddRelationByPoint({10, 20});
+  Touch(*op, m.Circle(50, 0, 30)), Touch(*op, ellipse);
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetNumberOfSolutions(), 2);
+}
+
 TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {
   const double root2 = std::sqrt(2), root3 = std::sqrt(3);
   const struct {

@@ -192,6 +192,18 @@ TEST(TangentLines, TouchOnceWhereCurvesTouchButForRounding) {
     }
 }
 
+// An ellipse in a circle, also in a model of which the resolution is more than a unit.
+TEST(TangentLines, TouchCurvesThatTouchAtEveryScale) {
+  for (const double scale : {1., 1024.}) {
+    Model m(scale);
+    VekPCurve* const ellipse = m.factory->CreatePEllipse(30 * scale, 10 * scale, VekPIBY2,
+                                                         m.plane->CreateParam(0, -5000 * scale), 0, Vek2PI, m.plane);
+    const auto lines = m.Find(m.Circle(0, -5000, 30), ellipse);
+    EXPECT_FALSE(lines->IsSingular());
+    EXPECT_EQ(lines->GetNumberOfTangentLines(), 2);
+  }
+}
+
 TEST(TangentLines, TouchFreeCurvesWhereverTheyCan) {
   Model m;
   VekPCurve *const wave = m.Wave(), *const circle = m.Circle(17, 9, 2);

@@ -28,9 +28,11 @@
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathInterruption.h"
+#include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
@@ -130,6 +132,23 @@ TEST(CurveSurfaceDistance, TheFarthestPlaceMayLieInAShortArc) {
     ASSERT_TRUE(op->NextPoint());
     EXPECT_NEAR(op->GetDistance(), distance, 0.3);
   }
+}
+
+// One corner of a ramp is farther from a ring than what lies around it, but hardly. The place of the ring between two
+// others tells.
+TEST(CurveSurfaceDistance, AFarthestPlaceMayRiseLittle) {
+  TestModel m;
+  const VekCurve* const ring = m.factory->CreateCircle(40, VekMathPlane(VekMathPoint(), -kY, kZ));
+  VekLine* const slope = m.factory->CreateLine(VekMathPoint(1, 0, 2), VekMathPoint(41, 0, -18));
+  const VekSurface* const ramp =
+      m.factory->CreateTabulatedCylinder(slope, slope->GetLimits(), VekMathDirection(-kY), 0, 20);
+  const Operator op(VekCreateDistance(m.factory, m.newest, ring, ramp, VekLocalMaxDist, VekSkillRunNow));
+  std::vector<double> found;
+  while (op->NextPoint()) found.push_back(op->GetDistance());
+  std::sort(found.begin(), found.end());
+  ASSERT_EQ(found.size(), 2u);
+  EXPECT_NEAR(found[0], std::hypot(1, 40 + std::hypot(20, 2)), 1e-6);
+  EXPECT_NEAR(found[1], std::hypot(41, 40 + std::hypot(20, 18)), 1e-6);
 }
 
 TEST(CurveSurfaceDistance, SurfaceLimitsMayRunBackwards) {
@@ -327,6 +346,24 @@ TEST(CurveSurfaceDistance, LocalMinimaAreNoSaddles) {
   }
 }
 
+// A spring ends on the axis of a ring, as near to a half of its rim. That must not depend on how rounding bends the
+// rim.
+TEST(CurveSurfaceDistance, LocalMinimaToAWholeRimStayWhenTurned) {
+  TestModel m;
+  for (const double angle : {0., 1., 2., 3.}) {
+    const VekMathTransformation turn(angle, VekMathLine(VekMathPoint(), VekMathVector(1, 2, 3)));
+    const VekMathVector x = turn * kX, y = turn * kY, z = turn * kZ;
+    const VekCurve* const spring = m.factory->CreateHelix(VekMathAxis(turn * VekMathPoint(0, 30, -10), y, z, x),
+                                                          turn * VekMathPoint(-20, 50, -10), 10, 0, 3 * VekPI);
+    const VekSurface* const ring = m.factory->CreateTorus(VekMathAxis(turn * VekMathPoint(-10, 10, -10), y, z, x), 30,
+                                                          0, 1.5 * VekPI, 10, -VekPIBY2, VekPIBY2);
+    const Operator op(VekCreateDistance(m.factory, m.newest, spring, ring, VekLocalMinDist, VekSkillRunNow));
+    int rims = 0;
+    while (op->NextPoint()) rims += std::fabs(op->GetDistance() - std::hypot(5, 30)) < 1e-6;
+    EXPECT_EQ(rims, 1) << angle;
+  }
+}
+
 // Each turn of a long spring along a bench has a place of its own, though all are equally near.
 TEST(CurveSurfaceDistance, LocalMinimaUnderEachTurnOfASpring) {
   constexpr int kTurns = 60;
@@ -465,6 +502,9 @@ TEST(CurveSurfaceDistance, OfAPlaneIsAHeight) {
   // Lines that come down beyond the border, and pass beside it from far above to far below.
   VekLine* const falling = model.factory->CreateLine(VekMathPoint(0, 0, 30), VekMathPoint(100, 0, 5));
   VekLine* const passing = model.factory->CreateLine(VekMathPoint(13, 0, 500), VekMathPoint(13, 0, -500));
+  VekMathSetOfPoints corners(4);
+  for (int i = 0; i < 4; ++i) corners.Set(i, VekMathPoint(i, i % 2, 4));
+  VekCurve* const level = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1, 2, 3}), 0, corners, nullptr);
   struct {
     VekCurve* curve;
     VekSoftwareConfiguration* configuration;
@@ -474,7 +514,8 @@ TEST(CurveSurfaceDistance, OfAPlaneIsAHeight) {
                      {over, model.newest, VekAbsoluteMaxDist, 11},      {over, model.newest, VekLocalMaxDist, 11},
                      {beside, model.newest, VekAbsoluteMinDist, apart}, {beside, model.newest, VekLocalMinDist, -1},
                      {beside, nullptr, VekAbsoluteMinDist, 1},          {beside, nullptr, VekLocalMinDist, 1},
-                     {falling, nullptr, VekAbsoluteMinDist, 5},         {passing, model.newest, VekLocalMinDist, 3}};
+                     {falling, nullptr, VekAbsoluteMinDist, 5},         {passing, model.newest, VekLocalMinDist, 3},
+                     {level, model.newest, VekLocalMaxDist, 4}};
   for (const auto& one : cases) {
     SCOPED_TRACE(&one - cases);
     const Operator op(VekCreateDistance(model.factory, one.configuration, one.curve, plane, one.type, VekSkillRunNow));
@@ -484,6 +525,7 @@ TEST(CurveSurfaceDistance, OfAPlaneIsAHeight) {
     EXPECT_NEAR(op->GetMinDistance(), one.distance, 1e-6);
     EXPECT_NEAR(one.curve->EvalPoint(op->GetCrvParam()).DistanceTo(plane->EvalPoint(op->GetSurParam())), one.distance,
                 1e-6);
+    EXPECT_FALSE(op->NextPoint());
   }
 }
 

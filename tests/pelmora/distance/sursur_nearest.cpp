@@ -18,6 +18,7 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
@@ -346,6 +347,37 @@ TEST(SurfaceSurfaceDistance, WhatAWholeRimIsNearToCountsOnItsOwn) {
   }
 }
 
+// A ring's edge passes the inside of a pipe. To both sides of where it does, it comes nearer to the pipe, but only with
+// the fourth power of the way.
+TEST(SurfaceSurfaceDistance, LocalMinimaAreNotWhereTheDistanceFallsSlowly) {
+  TestModel m;
+  const VekSurface* const shapes[] = {
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(30, 10, -30), kZ, kX, kY), 30, 0, Vek2PI, 10, -VekPIBY2,
+                             VekPIBY2),
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kX, kY, kZ), 30, -30, 30, 0, 1.5 * VekPI)};
+  for (const int first : {0, 1}) {
+    const Operator op(
+        VekCreateDistance(m.factory, m.newest, shapes[first], shapes[1 - first], VekLocalMinDist, VekSkillRunNow));
+    while (op->NextPoint()) EXPECT_GT(std::fabs(op->GetDistance() - 10), 0.1) << first;
+  }
+}
+
+// The corner of a plate is in the middle of a pipe, as far from all places of either end.
+TEST(SurfaceSurfaceDistance, BothEndsOfAPipeCount) {
+  TestModel m;
+  VekLine* const side = m.factory->CreateLine(VekMathPoint(), VekMathPoint(0, 20, 0));
+  const VekSurface* const shapes[] = {
+      m.factory->CreateTabulatedCylinder(side, side->GetLimits(), VekMathDirection(kZ), 0, 20),
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kY, kZ, kX), 30, -10, 10, 0, Vek2PI)};
+  for (const int first : {0, 1}) {
+    const Operator op(
+        VekCreateDistance(m.factory, m.newest, shapes[first], shapes[1 - first], VekLocalMaxDist, VekSkillRunNow));
+    int ends = 0;
+    while (op->NextPoint()) ends += std::fabs(op->GetDistance() - std::hypot(10, 30)) < 1e-6;
+    EXPECT_EQ(ends, 2) << first;
+  }
+}
+
 // The same sheet of 100 x 100 patches twice, 3 apart: all its pieces are about as near to the other one.
 TEST(SurfaceSurfaceDistance, IsFoundBetweenManyPatchesThatRunAlongside) {
   TestModel model;
@@ -455,14 +487,20 @@ INSTANTIATE_TEST_SUITE_P(RightAndLeftHanded, PartsOfTurns,
 // distance grows: no place there is a farthest one.
 TEST(SurfaceSurfaceDistance, GrowsAcrossASeam) {
   TestModel model;
-  const VekSurface *const pipe = model.factory->CreateCylinder(VekMathAxis(VekMathPoint(30, 20, 30), kZ, -kX, -kY), 20,
-                                                               -20, 30, 0, Vek2PI),
-                          *const bowl = model.factory->CreateCone(VekMathAxis(VekMathPoint(30, -10, -20), kX, kY, kZ),
-                                                                  10, VekPI / 3, 0, VekPIBY2, 0, 10);
-  const Operator op(VekCreateDistance(model.factory, model.newest, pipe, bowl, VekLocalMaxDist, VekSkillRunNow));
-  ASSERT_TRUE(op->NextPoint());
-  EXPECT_NEAR(op->GetDistance(), std::hypot(std::hypot(10, 50) + 20, 50), 1e-6);
-  EXPECT_FALSE(op->NextPoint());
+  for (const VekMathVector& away : {VekMathVector(), VekMathVector(120'000, -50'000, 0)}) {
+    const VekSurface* const shapes[] = {
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint(30, 20, 30) + away, kZ, -kX, -kY), 20, -20, 30, 0,
+                                      Vek2PI),
+        model.factory->CreateCone(VekMathAxis(VekMathPoint(30, -10, -20) + away, kX, kY, kZ), 10, VekPI / 3, 0,
+                                  VekPIBY2, 0, 10)};
+    for (const int first : {0, 1}) {
+      const Operator op(VekCreateDistance(model.factory, model.newest, shapes[first], shapes[1 - first],
+                                          VekLocalMaxDist, VekSkillRunNow));
+      ASSERT_TRUE(op->NextPoint());
+      EXPECT_NEAR(op->GetDistance(), std::hypot(std::hypot(10, 50) + 20, 50), 1e-6);
+      EXPECT_FALSE(op->NextPoint()) << away.Norm() << " " << first;
+    }
+  }
 }
 
 // The profile of a shaft lies in a plane with the axis, but for a short bump beside it. There the pipe is nearest.

@@ -88,6 +88,20 @@ TEST(LinesBesideASurface, MeetItsExtension) {
     }
 }
 
+TEST(LinesBesideASurface, NeedNoMoreRoomThanTheyGotBefore) {
+  const Model m;
+  for (int i = 0; i < 20; ++i) {
+    VekNurbsSurface* const sheet = m.Sheet(100);
+    const VekSurParam beside = sheet->CreateParam(101 + 0.37 * i, 40);
+    const VekMathLine line = MakeUpright(101 + 0.37 * i, 40, 1);
+    for (const bool isFirst : {true, false}) {
+      const Operator op(VekCreateExtrapolAndReconvergeSharpCrvSur(m.factory, m.newest, sheet, beside, &line, 5));
+      op->Run();
+      EXPECT_EQ(op->SurfaceHasBeenExtrapolated(), isFirst) << i;
+    }
+  }
+}
+
 TEST(LinesBesideASurface, MeetTheOtherSideOfASeam) {
   const Model m;
   VekSurface* const tube = m.factory->CreateCylinder(VekMathAxis(), 20, -30, 30, 0, Vek2PI);

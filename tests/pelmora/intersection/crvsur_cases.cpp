@@ -304,6 +304,22 @@ TEST(CurveSurface, LinesLeaveWhereTheyTouch) {
   EXPECT_EQ(found, kLines);
 }
 
+// Lines that only have to be long enough touch corners of a quarter of a tube.
+TEST(CurveSurface, LongLinesTouchAsShortOnesDo) {
+  Model model;
+  VekSurface* const tube =
+      model.factory->CreateCylinder(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 30, 0, 10, 0, VekPIBY2);
+  for (const double reach : {20., 1e6})
+    for (const double height : {0., 5., 10.}) {
+      VekLine* const line = model.factory->CreateLine(model.P(10, 30, height), VekMathDirection(-1, 0, 0));
+      line->SetLimits(VekCrvLimits(-reach, reach, line->GetParamReference()));
+      const Operator op = model.Run(line, tube);
+      ASSERT_EQ(op->GetNumberOfPoints(), 1) << reach << ", " << height;
+      op->BeginningPoint(), op->NextPoint();
+      EXPECT_NEAR(op->GetCurveParam().GetParam(), 10, 1e-6);
+    }
+}
+
 // A ring of many arcs touches a tube of its radius from inside, once on the seam. Where that is at a knot, both arcs
 // are level there.
 TEST(CurveSurface, TouchesAtKnots) {

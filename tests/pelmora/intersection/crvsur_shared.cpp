@@ -318,6 +318,33 @@ TEST(CurveSurfaceShared, LinesLeaveFoldedSheetsAtTheirBends) {
   }
 }
 
+// Whichever of its walls comes first, and however a line slants over the bend.
+TEST(CurveSurfaceShared, LinesOnAnAngleIronEndAtItsBend) {
+  const TestModel m;
+  constexpr double kProfile[][2] = {{0, 0}, {60, 0}, {60, 60}};
+  for (const bool isReversed : {false, true})
+    for (int i = 0; i < 40; ++i) {
+      SCOPED_TRACE(testing::Message() << isReversed << ", " << i);
+      VekMathVector x(std::sin(i), std::cos(2 * i), 0.5), y = x ^ VekMathVector(1, 0, 0);
+      x.Normalize(), y.Normalize();
+      VekMathGridOfPoints poles(3, 2);
+      for (int k = 0; k < 3; ++k) {
+        const auto& [a, b] = kProfile[isReversed ? 2 - k : k];
+        for (const int j : {0, 1}) poles(k, j) = VekMathPoint(500, -300, 200) + a * x + b * y + 90 * j * (x ^ y);
+      }
+      VekSurface* const iron =
+          m.factory->CreateNurbsSurface(MakeKnots(1, {0, 60, 120}), MakeKnots(1, {0, 90}), 0, poles, nullptr);
+      const VekMathVector way = x + 0.02 * i * (x ^ y);
+      const VekMathPoint start = VekMathPoint(500, -300, 200) + 20 * x + 10 * (x ^ y);
+      const std::unique_ptr<VekIntersectionCrvSur> op(VekCreateIntersection(
+          m.factory, m.newest, m.factory->CreateLine(start, start + 70 * way), iron, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam(), 40 * way.Norm(), 1e-8);
+    }
+}
+
 // From end to end, however sharp the bends are that both have, and wherever the sheet stands; also when it lies beside
 // the sheet by less than the resolution.
 TEST(CurveSurfaceShared, ACurveOfAFoldedSheetLiesOnIt) {

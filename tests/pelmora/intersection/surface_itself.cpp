@@ -19,6 +19,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
@@ -254,6 +255,37 @@ TEST(SurfaceItself, NothingIsMissed) {
     EXPECT_EQ(missed, 0);
   }
   EXPECT_GT(places, 0);
+}
+
+// Loops (t^3 - a t, t^2) that grow from nothing along v, as a = c v^2 - least does: they cross themselves at t^2 = a.
+TEST(SurfaceItself, CurvesEndWhereTheirLoopsVanish) {
+  constexpr double kCube[] = {-1, 1, -1, 1}, kLine[] = {-1, -1. / 3, 1. / 3, 1}, kSquare[] = {1, -1. / 3, -1. / 3, 1};
+  for (int i = 0; i < 6; ++i)
+    for (const double least : {0., 0.05}) {
+      SCOPED_TRACE(testing::Message() << i << ", " << least);
+      const TestModel m;
+      const double c = 0.3 + 0.1 * i, size = 10 + i, turn = 0.1 * i;
+      const VekMathVector x(std::cos(turn), 0.6 * std::sin(turn), 0.8 * std::sin(turn)), y(0, 0.8, -0.6), z = x ^ y;
+      VekMathGridOfPoints poles(4, 3);
+      for (int k = 0; k < 4; ++k)
+        for (const int j : {0, 1, 2}) {
+          const double a = c * (j == 1 ? -1 : 1) - least;
+          poles(k, j) =
+              VekMathPoint() + size * ((kCube[k] - a * kLine[k]) * x + kSquare[k] * y + static_cast<double>(j - 1) * z);
+        }
+      VekIntersectionAutoSurImp op(
+          m.factory, m.newest,
+          m.factory->CreateNurbsSurface(MakeKnots(3, {0, 2 * size}), MakeKnots(2, {0, 2 * size}), 0, poles, nullptr));
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfPoints(), 0);
+      const std::vector<Polyline> curves = ReadCurves(op);
+      EXPECT_EQ(curves.size(), 2u);
+      const auto integrate = [c](double v) {  // of the length of a parabola
+        return 0.5 * v * std::sqrt(1 + 4 * c * c * v * v) + std::asinh(2 * c * v) / (4 * c);
+      };
+      for (const Polyline& curve : curves)
+        EXPECT_NEAR(curve.GetLength(), size * (integrate(1) - integrate(std::sqrt(least / c))), 1e-3 * size);
+    }
 }
 
 TEST(SurfaceItself, WrongUseIsRefused) {

@@ -13,6 +13,7 @@
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
@@ -339,6 +340,31 @@ TEST(Contacts, BallInATubeIsOneCircle) {
       length += part->GetLength();
     }
     EXPECT_NEAR(length, Vek2PI * radius, 1e-3);
+  }
+}
+
+// A ball that is a little smaller than its socket keeps near it for some way around the contact, also over poles.
+TEST(Contacts, BallInASocketIsOnePoint) {
+  const Place m((VekMathAxis()));
+  constexpr double kSocket = 10, kBall = 9.99;
+  VekSurface* const socket = m.Turn(
+      m.frame,
+      {{0, -kSocket, 1}, {kSocket, -kSocket, kHalf}, {kSocket, 0, 1}, {kSocket, kSocket, kHalf}, {0, kSocket, 1}});
+  for (const int i : {0, 21}) {
+    SCOPED_TRACE(i);
+    const double height = -0.95 + 1.9 * std::fmod(0.618 * i, 1), width = std::sqrt(1 - height * height);
+    const VekMathVector down = m.Along(width * std::cos(0.37 * i), width * std::sin(0.37 * i), height);
+    const VekMathAxis at(m.At(0, 0, 0) + (kSocket - kBall) * down, m.Along(1, 0, 0), m.Along(0, 1, 0),
+                         m.Along(0, 0, 1));
+    VekSurface* const ball = m.factory->CreateSphere(at, kBall, 0, Vek2PI, -VekPIBY2, VekPIBY2);
+    for (const bool isFirst : {true, false}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, isFirst ? ball : socket, isFirst ? socket : ball, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfSurfaces(), 0);
+      ASSERT_EQ(op->GetNumberOfPoints(), 1);
+      op->NextPoint();
+      EXPECT_LT(op->GetCartesianPoint()->GetMathPoint().DistanceTo(m.At(0, 0, 0) + kSocket * down), 1);
+    }
   }
 }
 
@@ -830,6 +856,61 @@ TEST(Contacts, LevelLinesOfLandAreWhole) {
     length += measured->GetCurveLength();
   }
   EXPECT_NEAR(length, 60, 1e-3);
+}
+
+// On the border of a hill its level line ends in the corner of a level plot. The hill rises so slowly beside the plot
+// that the march arrives a little beside the corner.
+TEST(Contacts, LevelLinesEndInTheCornerOfAPlot) {
+  double first = 0;
+  for (const double turn : {0., 1., 2., 3., 4.}) {
+    SCOPED_TRACE(turn);
+    const VekMathVector x(std::cos(turn), 0.6 * std::sin(turn), 0.8 * std::sin(turn)), y(0, 0.8, -0.6);
+    const Place m(VekMathAxis(VekMathPoint(), x, y, x ^ y));
+    VekMathGridOfPoints poles(9, 10);
+    for (int i = 0; i < 9; ++i)
+      for (int j = 0; j < 10; ++j)
+        poles(i, j) = m.At(10 * i, 10 * j, i >= 2 && j <= 4 ? 0 : 4 - std::hypot(i - 4, j - 5));
+    VekSurface* const hill = m.factory->CreateNurbsSurface(
+        MakeKnots(3, {0, 10, 20, 30, 40, 50, 60}), MakeKnots(3, {0, 10, 20, 30, 40, 50, 60, 70}), 0, poles, nullptr);
+    VekPlane* const level = m.factory->CreatePlane(VekMathPlane(m.At(0, 0, 0), x, y));
+    level->SetLimits(VekSurLimits(-200, -200, 200, 200, level->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, hill, level, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    const double length = GetLength(*op);
+    if (turn == 0) first = length;
+    EXPECT_NEAR(length, first, 0.005);
+  }
+}
+
+// From the corner of one level plot to that of another, a level line runs along the border, through the land, and along
+// the next border.
+TEST(Contacts, LevelLinesRunAlongBorders) {
+  for (const double away : {0., 1e5})
+    for (const double turn : {0., 1., 2.}) {
+      SCOPED_TRACE(testing::Message() << away << ", " << turn);
+      const VekMathVector x(std::cos(turn), 0.6 * std::sin(turn), 0.8 * std::sin(turn)), y(0, 0.8, -0.6);
+      const Place m(VekMathAxis(VekMathPoint(away, -0.5 * away, 0), x, y, x ^ y));
+      VekMathGridOfPoints poles(10, 9);
+      for (int i = 0; i < 10; ++i)
+        for (int j = 0; j < 9; ++j) {
+          const bool isLevel = (i >= 6 && j >= 3 && j <= 6) || (i >= 2 && i <= 7 && j >= 5);
+          poles(i, j) = m.At(10 * i, 10 * j, isLevel ? 0 : 5 - std::hypot(i - 5, j - 4));
+        }
+      VekSurface* const land = m.factory->CreateNurbsSurface(
+          MakeKnots(3, {0, 10, 20, 30, 40, 50, 60, 70}), MakeKnots(3, {0, 10, 20, 30, 40, 50, 60}), 0, poles, nullptr);
+      VekPlane* const level = m.factory->CreatePlane(VekMathPlane(m.At(0, 0, 0), x, y));
+      level->SetLimits(VekSurLimits(-200, -200, 200, 200, level->GetParamReference()));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, land, level, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 2);
+      EXPECT_EQ(op->GetNumberOfCurves(), 3);
+      double length = 0;
+      while (op->NextCurve()) length += GetLength(*op);
+      EXPECT_NEAR(length, 162.185, 0.02);
+    }
 }
 
 // The end circles of these pipes lie within the resolution of each other between both lines in which the pipes cross.

@@ -1,17 +1,24 @@
 // Result curves that fold or cross themselves, and the border curves that a surface keeps.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
+#include <memory>
 #include <vector>
 
 #include "TestModel.h"
+#include "VekCylinder.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmAttribute.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekSurSurPair.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurAttribute.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
@@ -149,5 +156,32 @@ TEST(SurfaceSurfaceCurve, ItsMiddleIsFarFromBothEnds) {
     double middle[4];
     curve.GetMiddlePoint(middle);
     EXPECT_NEAR(middle[0], 25, 1);
+  }
+}
+
+// A rim, cut at one of the points that were marched: both parts keep the direction there.
+TEST(SurfaceSurfaceCurves, RunOnInTheirDirectionWhereTheyAreCut) {
+  const TestModel m;
+  constexpr double kRadius = 10, kStep = 0.2;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const surfaces[2] = {
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), kRadius, -20, 20, 0, Vek2PI),
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y))};
+  const VekSurLimits limits[2] = {surfaces[0]->GetLimits(),
+                                  VekSurLimits(-20, -20, 20, 20, surfaces[1]->GetParamReference())};
+  const auto pair = std::make_shared<VekSurSurPair>(m.factory, m.newest, surfaces, limits);
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  for (int i = 0; i < 7; ++i) {
+    const double c = std::cos(i * kStep), s = std::sin(i * kStep), half = std::sqrt(0.5);
+    track->AddPointWithVector(std::array{kRadius * i * kStep, 0., kRadius * c, kRadius * s}.data(),
+                              std::array{half, 0., -half * s, half * c}.data());
+  }
+  double at[4], wanted[4], found[4];
+  track->GetPointWithVector(3, at, wanted);
+  VekSurSurResultCurve before(pair, std::move(track), VekIntersectionSurSurGen::CurveMarched);
+  const std::unique_ptr<VekSurSurResultCurve> after = before.CutAt(at, 3);
+  for (const bool isStart : {false, true}) {
+    (isStart ? *after : before).GetTangentAtExtremity(isStart, found, true);
+    for (int k = 0; k < 4; ++k) EXPECT_NEAR(found[k], wanted[k], 1e-9) << isStart << k;
   }
 }

@@ -1604,6 +1604,7 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
   VekSurface* const ring =
       model.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 0, 10), x, y, z), 10, 0, Vek2PI, 5, 0, Vek2PI);
   VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, 30), x, y, z), 10);
+  VekLine* const edge = model.factory->CreateLine(VekMathPoint(-10, 20, -30), VekMathPoint(10, 20, -30));
   const VekSurLimits all = cone->GetLimits();
   const VekMathDirection slanting(0, 1, 1), across(0, 1, 0);
   const struct {
@@ -1616,7 +1617,14 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
       {"diagonal of a cone", model.factory->CreatePLine(all.GetLow(), all.GetHigh(), cone), cone, nullptr, 1, 0},
       {"ellipse that touches a ring",
        model.factory->CreateEllipse(10 * std::sqrt(2), 10, VekMathPlane(VekMathPoint(0, 0, 15), x + z, y), 0, Vek2PI),
-       rounding, nullptr, 1, 1},
+       rounding, nullptr, 0, 2},  // near and far
+      {"circle that begins above the edge of a sheet",
+       model.factory->CreateCircle(20, VekMathPlane(VekMathPoint(), y, z)),
+       model.factory->CreateTabulatedCylinder(edge, edge->GetLimits(), VekMathDirection(y), 0, 40), nullptr, 0, 1},
+      {"circle that touches a quarter of a funnel",
+       model.factory->CreateCircle(30, VekMathPlane(VekMathPoint(30, 30, -30), y, z)),
+       model.factory->CreateCone(VekMathAxis(VekMathPoint(), y, z, x), 30, VekPI / 6, 0, VekPIBY2, 0, 40), nullptr, 0,
+       1},
       {"line that is seen to touch a ball",
        model.factory->CreateLine(VekMathPoint(10, -30, 20), VekMathPoint(10, 30, 20)), ball, &slanting, 0, 1},
       // itself, and four quarters of what lies behind it
@@ -1635,18 +1643,25 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
   }
 }
 
-// The normals at the foot of a bucket pass a line, which so has an image just outside, and inside for a moment.
+// The normals at the foot of a bucket pass a line, which so has an image there: outside, and inside for a moment by
+// rounding. A small bucket is only touched.
 TEST(CurvesOnSurfaces, ImagesBesideABorderHaveNoPartTwice) {
   TestModel model;
-  VekCurve* const profile = model.factory->CreateLine(VekMathPoint(20, 10, -5), VekMathPoint(25, 10, 15));
-  VekSurface* const bucket = model.factory->CreateRevolutionSurface(
-      profile, profile->GetLimits(), VekMathAxis(VekMathPoint(10, 10, -5), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 0, Vek2PI);
-  const VekCurve* const line = model.factory->CreateLine(VekMathPoint(-30, 0, 0), VekMathPoint(100, 0, 0));
-  const std::unique_ptr<VekProjectionCrvSur> images(
-      VekCreateProjection(model.factory, model.newest, line, nullptr, bucket, nullptr, nullptr, VekSkillRunNow));
-  int onFoot = 0;
-  while (images->NextCurve()) onFoot += images->GetPCurve()->IsATypeOf(VekPLine::kType);
-  EXPECT_EQ(onFoot, 1);
+  for (const double size : {1., 100.}) {
+    VekCurve* const profile = model.factory->CreateLine(VekMathPoint(20 * size, 10 * size, -5 * size),
+                                                        VekMathPoint(25 * size, 10 * size, 15 * size));
+    VekSurface* const bucket = model.factory->CreateRevolutionSurface(
+        profile, profile->GetLimits(),
+        VekMathAxis(VekMathPoint(10 * size, 10 * size, -5 * size), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 0, Vek2PI);
+    const VekCurve* const line =
+        model.factory->CreateLine(VekMathPoint(-30 * size, 0, 0), VekMathPoint(100 * size, 0, 0));
+    const std::unique_ptr<VekProjectionCrvSur> images(
+        VekCreateProjection(model.factory, model.newest, line, nullptr, bucket, nullptr, nullptr, VekSkillRunNow));
+    int onFoot = 0;
+    while (images->NextCurve()) onFoot += images->GetPCurve()->IsATypeOf(VekPLine::kType);
+    EXPECT_EQ(onFoot, size > 1) << size;
+    EXPECT_EQ(images->GetNumberOfPoints(), size == 1) << size;
+  }
 }
 
 // A spline through places on the outline of a ring runs so close to it that its images cross there at small angles.

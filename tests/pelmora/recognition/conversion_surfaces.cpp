@@ -245,6 +245,17 @@ TEST(SurfaceToCanonic, ExactNurbsCopies) {
   }
 }
 
+// A torus that is wide enough has nearly the same rulings.
+TEST(SurfaceToCanonic, ConesAreNoTori) {
+  Model model;
+  for (const double radius : {40., 100.}) {
+    VekSurface* const cone = model.factory->CreateCone(model.axis, radius, 1.2, 0, 4.8, -15, 15);
+    const std::unique_ptr<VekFrFApproxSurface> spline(
+        VekCreateFrFApproxSurface(model.factory, model.newest, cone, cone->GetLimits(), 1e-4, VekSkillRunNow));
+    EXPECT_STREQ(NameOf(*model.Run(spline->GetResult(), {kNoIsoTorus})), "") << radius;
+  }
+}
+
 // The bottoms of drilled holes: at their tips there is no angle, only rounding.
 TEST(SurfaceToCanonic, ConesWithTheirTips) {
   for (const double s : {1., 100.}) {

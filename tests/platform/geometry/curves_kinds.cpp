@@ -473,6 +473,32 @@ TEST(CurvesOverEdges, AreEnclosedAndFound) {
   }
 }
 
+// There the slope of the distance is rounding before a place is exact.
+TEST(CurvesFarAway, AreFound) {
+  Model model;
+  const double places[][3] = {{0, 0, 0}, {20, 5, 1}, {40, 40, 5}, {70, 30, 20}, {100, 50, -10}};
+  for (const double away : {1e4, 1e5, 1e6}) {
+    VekMathSetOfPoints poles(5);
+    for (int i = 0; i < 5; ++i) poles.Set(i, VekMathPoint(places[i]) + VekMathVector(away, -0.4 * away, 30));
+    const VekCurve* const curve = model.factory->CreateNurbsCurve(model.Knots(4, {0, 100}, {}), 0, poles, nullptr);
+    for (int i = 0; i <= 5000; ++i) {
+      VekCrvParam at, found;
+      at.SetParam(i / 5000., curve->GetLimits());
+      ASSERT_EQ(curve->InvertPoint(curve->EvalPoint(at), found), 1) << away << ", " << i;
+    }
+  }
+  // Also on a line that is much longer than the model.
+  VekSurface* const wall = model.factory->CreatePlane(
+      VekMathPlane(VekMathPoint(120'000, -50'000, 0), VekMathVector(0.6, 0, 0.8), VekMathVector(0, 1, 0)));
+  const VekCurve* const line =
+      model.factory->CreatePLine(wall->CreateParam(-1e6, -1.1e6), wall->CreateParam(1e6, 0.9e6), wall);
+  for (int i = 0; i <= 1000; ++i) {
+    VekCrvParam at, found;
+    at.SetParam(0.49 + 2e-5 * i, line->GetLimits());
+    ASSERT_EQ(line->InvertPoint(line->EvalPoint(at), found), 1) << i;
+  }
+}
+
 // Curves whose support itself bends sharply, or leaps, where nothing of its own tells so.
 TEST(CurvesOverEdges, OfOtherCurvesAreEnclosed) {
   Model model;

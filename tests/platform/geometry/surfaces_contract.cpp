@@ -7,6 +7,7 @@
 
 #include "MakeKnots.h"
 #include "Notched.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCanonicalSurface.h"
 #include "VekCircle.h"
@@ -608,6 +609,18 @@ TEST(SurfaceContract, AProfileMayLeaveTheAxisInAShortArcOnly) {
       Notched().MakeCurve(model.factory, [](double x, double notch) { return VekMathPoint(notch, 0, x); });
   EXPECT_TRUE(model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, 1));
   EXPECT_TRUE(model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 1));
+}
+
+TEST(SurfaceContract, ACopyWithinTheResolutionIsTheSameSurface) {
+  const TestModel model;
+  VekSurface* sheets[2];
+  for (const int i : {0, 1})
+    sheets[i] = MakeSplineSurface(
+        model.factory, [i](double u, double v) { return VekMathPoint(100 * u * u * u + 8e-4 * i, 50 * v, 10 * v * v); },
+        100, 50);
+  VekMathTransformation2D map;
+  EXPECT_TRUE(sheets[0]->IsConfused(VekMathTransformation(), sheets[1], map));
+  EXPECT_TRUE(sheets[1]->IsConfused(VekMathTransformation(), sheets[0], map));
 }
 
 TEST(SurfaceContract, ANotchInAShortPatchMakesAnotherSurface) {

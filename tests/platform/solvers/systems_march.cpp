@@ -370,7 +370,70 @@ TEST(SystemsMarch, GoesRoundBends) {
   EXPECT_NEAR(loop.track->Length(), 4, 1e-5);
 }
 
+// The second derivatives jump at x = 0: two branches come to a tip there from one side, and nothing lies on the other.
+// The tip is no bend, so none of them goes on in the other one.
+TEST(SystemsMarch, ATipIsNoBend) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrString singularity("VekMathSingularity");
+  VekMathAttrList list(&steps);
+  list.AddAttribute(singularity);
+  for (int i = 1; i < 20; ++i) {
+    const double slope = 0.1 * i, tip = 0.01 * i;
+    Curve wedge(2, Plane([=](double x, double y, double* f, double* J) {
+                  const double a = x - tip, side = a < 0 ? -1 : 1;
+                  *f = y * y + side * slope * slope * a * a, J[0] = 2 * side * slope * slope * a, J[1] = 2 * y;
+                }));
+    for (const double sense : {1, -1}) {
+      const March march = Go(wedge, Box(2, -3, 3), {tip - 1, -sense * slope}, {1, sense * slope}, list);
+      for (int k = 0; k < march.Count(); ++k) EXPECT_LE(march(k, 1) * sense, 0.001) << slope;
+    }
+  }
+}
+
 // --- Borders
+
+// The upper bound consists of solutions, but for rounding. The curve ends where it meets them, wherever that is.
+TEST(SystemsMarch, ABorderOfSolutionsIsAnEnd) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrList list(&steps);
+  constexpr double kBound = 1.3, kFactor = 0.7, kProduct = 0.91;
+  for (int i = 0; i < 40; ++i) {
+    const double low = -0.5 + 0.02 * i, bend = 0.1 * (i % 4);
+    Curve cross(2, Plane([=](double x, double y, double* f, double* J) {
+                  const double a = x - low - bend * y * y, b = kFactor * y - kProduct;
+                  *f = a * b, J[0] = b, J[1] = kFactor * a - 2 * bend * y * b;
+                }));
+    const March march = Go(cross, Domain({-1, 1, 0, kBound}), {low, 0}, {0, 1}, list);
+    EXPECT_EQ(march.code, VekMathStopByDomain) << i;
+    EXPECT_EQ(march(-1, 1), kBound) << i;
+    EXPECT_NEAR(march(-1, 0), low + bend * kBound * kBound, 1e-5) << i;
+  }
+}
+
+// It leaves the border so late and gently that a long arc from there seems to swing out first.
+TEST(SystemsMarch, ACurveLeavesItsBorderInwards) {
+  VekMathAttrRepartition steps(0.03, 1e-6, 5);
+  VekMathAttrList list(&steps);
+  for (int i = 0; i < 20; ++i) {
+    const double leaves = 10 + 0.3 * i;
+    Curve late(2, Plane([=](double x, double y, double* f, double* J) {
+                 const double beyond = std::max(x - leaves, 0.);
+                 *f = y - 1 + 1e-3 * beyond * beyond * beyond, J[0] = 3e-3 * beyond * beyond, J[1] = 1;
+               }));
+    const March march = Go(late, Domain({0, 20, -10, 1}), {0, 1}, {1, 0}, list);
+    EXPECT_EQ(march.code, VekMathStopByDomain) << i;
+    EXPECT_EQ(march(-1, 0), 20) << i;
+  }
+}
+
+TEST(SystemsMarch, LeavesOutWhatPassesOutside) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 50);
+  VekMathAttrList list(&steps);
+  Curve below(2,
+              Plane([](double x, double y, double* f, double* J) { *f = y + 0.3 - 0.1 * x, J[0] = -0.1, J[1] = 1; }));
+  const March march = Go(below, Domain({0, 500, 0, 100}), {2, 0}, {1, 0}, list);
+  for (int i = 0; i < march.Count(); ++i) EXPECT_GE(march(i, 1), 0);
+}
 
 // The node of the eight lies on the border: what the equations answer as tangent there is noise.
 TEST(SystemsMarch, SingularPointsOnABorder) {

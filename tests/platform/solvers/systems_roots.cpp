@@ -359,43 +359,40 @@ TEST(SystemsRootsSpecial, NewtonFromAnywhereStaysInTheBox) {
     }
 }
 
-// The equations are the coordinates of a vector, seen along other axes.
+// A line meets a torus, seen along other axes. On a part of the torus some unknowns stay on its border on the way.
 TEST(SystemsRootsSpecial, NewtonsWayDoesNotDependOnTheAxes) {
   struct Turned : VekMathSystem {
-    Turned(Warped& drawn, double angle)
-        : VekMathSystem(nullptr, VekGetDefaultTolerance(), 2), drawn(drawn), c(std::cos(angle)), s(std::sin(angle)) {
-      areOfOneKind_ = true;
+    Turned(LineOnSurface& drawn, double angle)
+        : VekMathSystem(nullptr, VekGetDefaultTolerance(), 3), drawn(drawn), c(std::cos(angle)), s(std::sin(angle)) {
+      areOfOneKind_ = drawn.AreOfOneKind();
     }
     using VekMathSystem::Eval;
-    void Eval(const double* x, double* f) override {
-      double own[2];
-      drawn.Eval(x, own);
-      f[0] = c * own[0] - s * own[1], f[1] = s * own[0] + c * own[1];
-    }
+    void Eval(const double* x, double* f) override { drawn.Eval(x, f), Turn(f[0], f[2]); }
     void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override {
-      VekMathNxNFullMatrix own(2);
-      drawn.EvalJacobian(x, &own);
-      for (const int k : {0, 1}) {
-        J->SetCoef(0, k, c * own.GetCoef(0, k) - s * own.GetCoef(1, k));
-        J->SetCoef(1, k, s * own.GetCoef(0, k) + c * own.GetCoef(1, k));
-      }
+      drawn.EvalJacobian(x, J);
+      for (int k = 0; k < 3; ++k) Turn(J->GetData()[k], J->GetData()[6 + k]);
     }
-    Warped& drawn;
+    void Turn(double& a, double& b) const {
+      const double first = a;
+      a = c * first - s * b, b = s * first + c * b;
+    }
+    LineOnSurface& drawn;
     const double c, s;
   };
   std::mt19937 random(5);
   std::uniform_real_distribution<double> unit(0, 1);
-  VekMathIntervalND box(2);
-  for (const int k : {0, 1}) box.SetInterval(k, {0, 1});
-  for (int i = 0; i < 50; ++i) {
-    Warped drawn(2, random, 1, 0, 1);
-    const Point start = {unit(random), unit(random)};
+  const double bounds[] = {0, 3, 0, 3, -2, 2};
+  const VekMathIntervalND box(3, bounds);
+  for (int i = 0; i < 100; ++i) {
+    const auto pick = [&] { return Point{4 * unit(random) - 2, 4 * unit(random) - 2, 2 * unit(random) - 1}; };
+    LineOnSurface drawn(true, pick(), pick());
+    const Point start = {3 * unit(random), 3 * unit(random), 4 * unit(random) - 2};
     Point first = start;
     const bool isFound = Turned(drawn, 0).SolveSafeNewton(box, first.data());
     for (const double angle : {0.4, 1., 2.}) {
       Point x = start;
-      EXPECT_EQ(Turned(drawn, angle).SolveSafeNewton(box, x.data()), isFound);
-      for (const size_t k : {0, 1}) EXPECT_NEAR(x[k], first[k], isFound ? 1e-6 : 1) << i << ", " << angle;
+      EXPECT_EQ(Turned(drawn, angle).SolveSafeNewton(box, x.data()), isFound) << i << ", " << angle;
+      for (size_t k = 0; k < 3 && isFound; ++k) EXPECT_NEAR(x[k], first[k], 1e-6) << i << ", " << angle;
     }
   }
 }

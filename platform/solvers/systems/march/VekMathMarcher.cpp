@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <cmath>
 #include <utility>
+#include <vector>
 
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
@@ -138,6 +139,11 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
     double exact[kRoom];
     std::copy_n(now_.x, n_, exact);
     if (corrector_.Run(exact, now_.t)) {
+      // An inexact start may lie beside a curve that passes outside the bounds.
+      for (int k = 0; k < n_; ++k)
+        if (const double most = s_.tolerance_->Resolution() * settings_.unit[k];
+            exact[k] < settings_.wide[0][k] - most || exact[k] > settings_.wide[1][k] + most)
+          return false;
       std::copy_n(exact, n_, now_.x);
       double t[kRoom];
       corrector_.Tangent(t);
@@ -319,13 +325,17 @@ bool VekMathMarcher::TryStep(Node& next) {
         // The curve itself can leave where the prediction did not.
         VekMathArc real;
         real.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));
-        if (landings < 4 && FindCrossedBorder(real).border >= 0) {
+        const Crossing exit = landings < 4 ? FindCrossedBorder(real) : Crossing();
+        // A long arc that begins on a border and ends inside may only seem to swing out: shorter ones show it.
+        const bool isDoubtful = exit.border >= 0 && exit.at <= 10 * epsg_ && !GoesOut(real, 0, exit.border) &&
+                                (next.x[exit.border / 2] < exit.bound) == (exit.border % 2 == 1);
+        if (exit.border >= 0 && !isDoubtful) {
           arc = real;
           h = real.length;
           known = true;
           continue;
         }
-        corrected = HoldOnBounds(next);
+        corrected = !isDoubtful && HoldOnBounds(next);
       }
     }
     double factor = 0.5;
@@ -444,6 +454,20 @@ bool VekMathMarcher::SolveOnBound(const double* along, int k, double* x, bool& i
   return isSharp = true;
 }
 
+// Moves a place on the bound of unknown k to where another branch crosses the curve on it.
+bool VekMathMarcher::FindCrossingOnBound(const VekMathArc& arc, int k, double* x) {
+  double place[kRoom], norm;
+  std::copy_n(x, n_, place);
+  if (!VekMathFindSingularPlace(s_, arc.length, place) || std::fabs(place[k] - x[k]) > near_[k] ||
+      !s_.IsNull(place, norm))
+    return false;
+  place[k] = x[k];
+  for (int j = 0; j < n_; ++j) x[j] -= place[j];
+  corrector_.total = std::sqrt(VekMathDot(n_, x, x));
+  std::copy_n(place, n_, x);
+  return true;
+}
+
 // Solves for the point of the curve on the bound that the arc crosses.
 bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) {
   for (int round = 0; round <= n_; ++round) {
@@ -457,8 +481,13 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
     next.atOnce = crossing.at <= 10 * epsg_;
     std::copy_n(guess, n_, next.x);
     bool isSharp = false;
-    if (std::fabs(GetSine(along, k)) > 1e-3 && SolveOnBound(along, k, next.x, isSharp)) {
-      corrector_.Tangent(next.t);  // along the unknown that was held
+    const bool isSolved = std::fabs(GetSine(along, k)) > 1e-3 && SolveOnBound(along, k, next.x, isSharp);
+    if (isSolved) corrector_.Tangent(next.t);  // along the unknown that was held
+    // Where solutions run along the bound, too, the one found may lie anywhere on it.
+    if (isSolved && !isSharp && std::fabs(GetSine(next.t, k)) < kRealCrossing && FindCrossingOnBound(arc, k, guess)) {
+      std::copy_n(guess, n_, next.x);
+      ArriveAtSingularPoint(along, k, next);
+    } else if (isSolved) {
       const int sense = VekMathDot(n_, next.t, along) >= 0 ? 1 : -1;
       for (int j = 0; j < n_; ++j) next.t[j] *= sense;
       next.sign = corrector_.sign * sense;
@@ -788,6 +817,29 @@ bool VekMathMarcher::StepAcross(Node& next) {
   return true;
 }
 
+// Whether the derivatives of the equations jump between two places close together. At a singular point the direction of
+// the curve changes at once, too, but the derivatives change evenly: beside both places as much.
+bool VekMathMarcher::HaveJump(const double* from, const double* to) {
+  constexpr double kBeside = 5, kMost = 2;  // ways between the places; times as much on the same way
+  std::vector<VekMathNxNFullMatrix> J;
+  for (const double at : {-kBeside, 0., 1., 1 + kBeside}) {
+    double x[kRoom];
+    for (int k = 0; k < n_; ++k) x[k] = std::lerp(from[k], to[k], at);
+    J.emplace_back(n_);
+    s_.Eval(x, corrector_.f, &J.back());
+  }
+  const auto measure = [&](size_t place) {
+    double most = 0;
+    for (int i = 0; i + 1 < n_; ++i) {
+      double square = 0;
+      for (int k = 0; k < n_; ++k) square += std::pow(J[place + 1].GetCoef(i, k) - J[place].GetCoef(i, k), 2);
+      most = std::max(most, square);
+    }
+    return std::sqrt(most);
+  };
+  return measure(1) > kMost / kBeside * std::max(measure(0), measure(2));
+}
+
 // Derivatives of the equations may jump across a surface in the space of the unknowns, as normals do at the creases of
 // a support. The curve bends there by any angle. The first such place within reach becomes the next point, just before
 // the bend: all rows of the Jacobian jump along the surface's normal, so that the curve can be solved for beside it.
@@ -820,6 +872,9 @@ bool VekMathMarcher::FindBend(double reach, Node& next) {
     turns[side] = own;
     J[side] = there;
   }
+  double ends[2][kRoom];
+  arc.Point(low, ends[0]), arc.Point(high, ends[1]);
+  if (!HaveJump(ends[0], ends[1])) return false;
   if (low <= settings_.minStep) {  // the march stands on it
     // Where solutions fill a region there is a bend behind each bend.
     if (std::exchange(hasTurned_, true)) return false;
@@ -868,7 +923,7 @@ bool VekMathMarcher::TurnAtBend() {
     if (!s_.HasTangent(beyond, way)) continue;
     const int sense = sign * orientation(beyond, way);
     for (int k = 0; k < n_; ++k) way[k] *= sense;
-    if (sense == 0 || VekMathDot(n_, way, now_.t) > kStraight) continue;
+    if (sense == 0 || VekMathDot(n_, way, now_.t) > kStraight || !HaveJump(now_.x, beyond)) continue;
     std::copy_n(way, n_, now_.t);
     nbBefore_ = calmSteps_ = 0;
     bendBefore_ = 0;

@@ -59,6 +59,7 @@ class VekMathMarcher {
   bool GoesOut(const VekMathArc& arc, double at, int border) const;
   Crossing FindCrossedBorder(const VekMathArc& arc, bool isForetold = true) const;
   bool SolveOnBound(const double* along, int k, double* x, bool& isSharp);
+  bool FindCrossingOnBound(const VekMathArc& arc, int k, double* x);
   bool Land(const VekMathArc& arc, Crossing crossing, Node& next);
   Verdict Judge(const Node& next, double& factor);
   Verdict CheckMiddle(const Node& next, double& factor);
@@ -70,6 +71,7 @@ class VekMathMarcher {
   bool ArriveAtSingularPoint(const double* along, int k, Node& next);
   void FollowOrientation(const Node& next);
   bool StepAcross(Node& next);
+  bool HaveJump(const double* from, const double* to);
   bool FindBend(double reach, Node& next);
   bool TurnAtBend();
   double ArcLength(const double* x0, const double* t0, const double* x1, const double* t1) const;

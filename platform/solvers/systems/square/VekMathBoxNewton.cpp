@@ -146,7 +146,7 @@ class Iteration {
       rhs[i] *= factor;
     }
     if (damping == 0) {
-      VekMathLeastNorm(n_, n_, a, rhs, step, kRankCut);
+      VekMathLeastNorm(n_, n_, a, rhs, step, kRankCut, p_.areOfOneKind);
     } else {
       for (int j = 0; j < n_; ++j) {
         g[j] = 0;

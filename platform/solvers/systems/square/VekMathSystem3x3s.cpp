@@ -36,7 +36,9 @@ const VekMathInterval kUnknown(-DBL_MAX, DBL_MAX);
 
 VekMathSystem3x3s::VekMathSystem3x3s(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                      const VekMathAttrList* attributes)
-    : VekMathSystem(configuration, tolerance, 3, attributes) {}
+    : VekMathSystem(configuration, tolerance, 3, attributes) {
+  areOfOneKind_ = true;
+}
 
 const char* VekMathSystem3x3s::IsA() const { return "VekMathSystem3x3s"; }
 bool VekMathSystem3x3s::IsAKindOf(const char* name) const {

@@ -4,8 +4,8 @@
 
 class VekMathInterval;
 
-// Three separable equations F_i(u, v) = G_i(w), such as a surface met by a curve. The unknowns are u, v, w in this
-// order.
+// Three separable equations F_i(u, v) = G_i(w): the coordinates of two places, such as those of a surface met by a
+// curve. The unknowns are u, v, w in this order.
 //
 // A subclass supplies the values; derivatives default to differences, grids to single evaluations. Interval forms are
 // used to discard boxes only when IsOption(16) is true: they must then enclose all values.

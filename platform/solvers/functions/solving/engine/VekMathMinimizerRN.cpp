@@ -18,6 +18,7 @@ namespace {
 constexpr int kMaxSteps = 300;
 constexpr double kSmallStep = 1e-13;  // in parts of the box
 constexpr double kSame = 1e-7;
+constexpr double kLongBlindStep = 1e-3;  // in parts of the box: noise leads so far along a line of equal values
 
 // Solves (H + damping) p = -g by Cholesky's method over the free variables, with as much damping as makes it possible.
 // The others stay at 0.
@@ -148,7 +149,7 @@ VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekM
     const double gain = value - nextValue, noise = 0x1p-50 * std::fabs(value);
     bool accepted = isDefined && gain > std::max(-1e-4 * slope, 0.0);
     if (!accepted && isDefined && std::fabs(slope) <= 16.0 * noise && gain >= -noise) {
-      if (++blind > 3) return VekMathOK;  // the values no longer differ
+      if (++blind > 3 || length > kLongBlindStep) return VekMathOK;  // the values no longer differ
       accepted = true;
     }
     if (!accepted) {
