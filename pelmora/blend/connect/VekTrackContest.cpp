@@ -115,13 +115,15 @@ bool VekTrackContest::MayOthersReach(double value) const {
   return false;
 }
 
-// Others may leave a short gap between them that no place of Compare lies in: looks right behind all of their ends.
+// Others may leave a short gap between them that no place of Compare lies in, or change places there: looks right
+// beside all of their ends.
 bool VekTrackContest::IsBestInGap(size_t track) {
   const VekMathSetOfPointsND& own = *tracks_[track].points;
-  const double behind = 1.01 * kBesideEnd * tolerance_.Resolution();
+  const double beside = 1.01 * kBesideEnd * tolerance_.Resolution();
   double x[kRoom];
   for (size_t i = 0; i < tracks_.size(); ++i)
-    for (const double value : {ranges_[i].GetMin() - behind, ranges_[i].GetMax() + behind})
+    for (const double value : {ranges_[i].GetMin() - beside, ranges_[i].GetMin() + beside, ranges_[i].GetMax() - beside,
+                               ranges_[i].GetMax() + beside})
       for (int k = 1; k < own.GetNumberOfPoints() && !isOwn_[i] && !MayOthersReach(value); ++k)
         if (EvalAt(own, k, value, x) && !IsBesideEnd(own, HUGE_VAL, x) && GetDeficit(x) < -tolerance_.Resolution())
           return true;
@@ -179,12 +181,12 @@ bool VekTrackContest::EvalAt(const VekMathSetOfPointsND& track, int k, double va
 }
 
 // By how much y is below x, which has the measure given. Both lie on chords of their tracks: small differences of
-// widths are measured on the blends themselves.
+// widths are measured on the blends themselves, so that they don't depend on where the points of the tracks lie.
 double VekTrackContest::MeasureLead(const double* y, const double* x, double measure) const {
   constexpr double kChords = 100;  // the most that chords of mirrored tracks differ by, in resolutions
-  const double lead = measure - measure_(y), resolution = tolerance_.Resolution();
-  if (!areWidths_ || lead <= resolution || lead > kChords * resolution) return lead;
-  return std::clamp(MeasureExactly(x) - MeasureExactly(y), 0., lead);
+  const double lead = measure - measure_(y);
+  if (!areWidths_ || std::fabs(lead) > kChords * tolerance_.Resolution()) return lead;
+  return MeasureExactly(x) - MeasureExactly(y);
 }
 
 double VekTrackContest::MeasureExactly(const double* place) const {

@@ -1,6 +1,7 @@
 // Blends that a curve on a face holds.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "AlignedModels.h"
@@ -468,8 +469,6 @@ TEST(HeldChamfer, IsNoneWhereTheCurveLiesOnTheSurface) {
       EXPECT_TRUE(model.Blend(model.Chamfer(held, wall, side, type, 0.5)).empty()) << side << ", " << type;
 }
 
-// The curve turns away from the wall: it is told where it runs more than 14 degrees askew of the line where both meet,
-// and on a cylinder all of the blend is, when that is most of it.
 // Of two chamfers the narrower one is wanted. Both are whole wherever the pipe begins on which they arrive.
 TEST(HeldChamfer, IsWholeBehindTheSeamOfItsSurface) {
   Model model;
@@ -499,6 +498,8 @@ TEST(HeldChamfer, FillsShortGapsOfNarrowerOnes) {
   }
 }
 
+// The curve turns away from the wall: it is told where it runs more than 14 degrees askew of the line where both meet,
+// and on a cylinder all of the blend is, when that is most of it.
 TEST(HeldChamfer, OfABadShapeIsToldWhereItRunsAskew) {
   constexpr double kDegree = VekPI / 180;
   Model model;
@@ -972,6 +973,31 @@ TEST(HeldChamfer, HasItsMirrorImage) {
     EXPECT_EQ(blend->GetNumberOfResults(), 2);
   }
   itf->Release();
+}
+
+// Two tracks change places in the short gap that narrower ones leave. A scene that is its own mirror image has blends
+// that are, too, wherever the march put their points.
+TEST(HeldFillet, ComesInPairsOnBothSidesOfAMirror) {
+  Model model;
+  const double slope = std::sqrt(0.5);
+  VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}),
+                                                         10, -30, 30, 0, Vek2PI);
+  VekSurface* const branch = model.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(), {slope, 0, -slope}, {0, 1, 0}, {slope, 0, slope}), 5, 0, 40, 0, Vek2PI);
+  double low[2], high[2];
+  pipe->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const double at = std::lerp(low[1], high[1], 0.75);
+  const Held ring = model.Hold(pipe, low[0], at, high[0], at);
+  std::vector<double> ends;
+  for (const BlendPiece& blend : model.Blend(model.Fill(ring, branch, -1, ring.edge))) {
+    VekCrvParam on[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(on[0], on[1], orientation, 0);
+    for (const VekCrvParam& end : on) ends.push_back(blend.piece->GetGuide(0)->EvalPoint(end).GetY());
+  }
+  std::sort(ends.begin(), ends.end());
+  ASSERT_EQ(ends.size(), 8);
+  for (size_t k = 0; k < 4; ++k) EXPECT_NEAR(ends[k], -ends[7 - k], 1e-3);
 }
 
 TEST(HeldFillet, CanBeReplayed) {
