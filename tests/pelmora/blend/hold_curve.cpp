@@ -19,6 +19,7 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathInterruption.h"
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
@@ -998,6 +999,28 @@ TEST(HeldFillet, ComesInPairsOnBothSidesOfAMirror) {
   std::sort(ends.begin(), ends.end());
   ASSERT_EQ(ends.size(), 8);
   for (size_t k = 0; k < 4; ++k) EXPECT_NEAR(ends[k], -ends[7 - k], 1e-3);
+}
+
+// The floor lies in the plane of two of the sections, and all of them meet its edges in one place: nearly everything
+// there seems a start, and none is. Counted are the steps of the search, each for 32.
+TEST(HeldFillet, IsSoonGivenUpWhereEverySectionMeetsABorder) {
+  static int steps;
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(VekMathPoint(), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 20,
+                                                      0, Vek2PI, 5, 0, Vek2PI);
+  double low[2], high[2];
+  ring->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const double at = std::lerp(low[0], high[0], 0.3);
+  for (const int faceSide : {1, -1})
+    for (const int side : {1, -1}) {
+      const Held held = model.Hold(ring, at, low[1], at, high[1], faceSide);
+      const std::unique_ptr<VekConnect> blend = model.Fill(held, floor, side, held.edge);
+      steps = 0;
+      const VekMathInterruption count([](int, int) -> unsigned char { return ++steps, 0; });
+      EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 0);
+      EXPECT_LT(steps, 10000) << faceSide << ", " << side;
+    }
 }
 
 TEST(HeldFillet, CanBeReplayed) {

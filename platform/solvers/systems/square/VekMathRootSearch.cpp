@@ -20,7 +20,8 @@ namespace {
 constexpr int kRoom = VekMathSquareProblem::kRoom;
 constexpr int kMaxCells = 20000;
 constexpr int kMostCells = 80000;       // however many roots there are
-constexpr int kCellsOfARoot = 250;      // that each root found adds to them
+constexpr int kCellsOfARoot = 250;      // that each root found adds to them, unless it lies beside another one
+constexpr double kBeside = 1e-3;        // of the box: roots crowd like this along lines on which every place seems one
 constexpr int kMaxCornerDimension = 4;  // above, cells are sampled at the middles of their faces
 constexpr double kSafety = 1.5;         // derivatives between the samples exceed the sampled ones by less than half
 // The equations, multiplied by the inverse Jacobian of the centre, differ from the identity by less than this in every
@@ -108,6 +109,7 @@ class Search {
   const VekMathRootSearchOptions& options_;
   int corners_, sampleSize_, cellSize_;
   std::vector<double> stack_;  // cells one after the other, the last is treated next
+  int apart_ = 0;              // the roots found, those beside others left out
   size_t checkedSingular_ = 2;
   bool continuum_ = false;
   int spent_ = 0;  // cells, and Newton's iterations in their measure
@@ -421,6 +423,7 @@ bool Search::Add(const VekMathBoxNewton& newton, const double* x, bool exact) {
     }
     return false;
   }
+  apart_ += std::none_of(roots.begin(), roots.end(), [&](const Root& known) { return Distance(known.x, x) < kBeside; });
   roots.push_back(root);
   return true;
 }
@@ -623,7 +626,7 @@ VekMathDiagnostic Search::Run() {
     VekMathInterruption::Check();
     std::copy(stack_.end() - cellSize_, stack_.end(), cell.begin());
     stack_.resize(stack_.size() - cellSize_);
-    const int budget = std::min(first + kCellsOfARoot * static_cast<int>(roots.size()), std::max(first, kMostCells));
+    const int budget = std::min(first + kCellsOfARoot * apart_, std::max(first, kMostCells));
     if (++spent_ <= budget) {
       Treat(cell);
       continue;
