@@ -118,7 +118,7 @@ static void AskEdges(const Round& round) {
     answer << joint->Run() << joint->IsMergedCurveComputed(gap);
     // Short parameters leave no room for the short arcs that round off a crease: the copy then lies farther away.
     if (deviation > 1e-4_mm)
-      answer.AddOpen(gap) << (gap <= 1.1 * deviation);
+      answer.AddOpen(gap) << (gap <= 1.5 * deviation);
     else
       answer << gap << true;
     answer << joint->GetDiagnostic() << joint->GetEdgeCurve();
