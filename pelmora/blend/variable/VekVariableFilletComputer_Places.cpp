@@ -233,7 +233,7 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   constexpr int kPlaces = 64;
   constexpr double kLongest = 8;   // fading, in reaches
   constexpr double kLeastGap = 1;  // between folds, in reaches: in less one way would fade into the other in a leap
-  constexpr double kFarOutside = 1.8, kHardlyBent = 0.2;  // of a bend; the latter: the curvature, times the radius
+  constexpr double kFarOutside = 1.3, kHardlyBent = 0.1;  // of a bend; the latter: the curvature, times the radius
   const VekMathInterval whole = GetWholeSpine();
   const bool isClosed = sides_[2].GetCurve()->IsClosed();
   std::vector<double> bends, tops;
@@ -335,7 +335,7 @@ std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double
   constexpr double kMostAway = 2;                // of the real ball's distance
   constexpr double kStep = 1e-4, kStill = 0.01;  // of the reach; of the step
   constexpr double kLeastSine = 1e-3;
-  constexpr double kMostAskew = 1.5;  // of the ball's distance: how far along the edge the section's plane meets it
+  constexpr double kMostAskew = 0.5;  // of the ball's distance: how far along the edge the section's plane meets it
   EdgePlace place;
   const double radius = VekEvalLaw(*size_, sides_[2], t);
   if (!LocateOnEdge(t, place) || IsTouching(place) || EvalRoom(place, radius) < kLeastRoomAcross) return kFree;
