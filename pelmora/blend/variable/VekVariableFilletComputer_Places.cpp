@@ -234,6 +234,7 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   constexpr double kLongest = 8;   // fading, in reaches
   constexpr double kLeastGap = 1;  // between folds, in reaches: in less one way would fade into the other in a leap
   constexpr double kFarOutside = 1.3, kHardlyBent = 0.1;  // of a bend; the latter: the curvature, times the radius
+  constexpr double kHardlyAnyRoom = 0.1;                  // there may be none between the places
   const VekMathInterval whole = GetWholeSpine();
   const bool isClosed = sides_[2].GetCurve()->IsClosed();
   std::vector<double> bends, tops;
@@ -251,7 +252,7 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
     EdgePlace place;
     // On an uneven support a single place may seem to be folded.
     if (bends[size_t(k)] * radius >= kHardlyBent && LocateOnEdge(t, place) && EvalRoom(place, radius) > kFarOutside &&
-        IsFolded(t, 0) && (IsFolded(t - aside) || IsFolded(t + aside)))
+        IsFolded(t, kHardlyAnyRoom) && (IsFolded(t - aside) || IsFolded(t + aside)))
       tops.push_back(t);
   }
   std::sort(tops.begin(), tops.end());

@@ -487,18 +487,23 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
     }
 }
 
-// A post stands in a pipe. Far below the edge, near the rim of the post, the planes of sections turn away from the
-// edge. The blend still ends on the rim, unless it meets the place where its sizes begin.
+// A post passes through the wall of a pipe. Far below the edge, near the rim of the post inside, the planes of sections
+// turn away from the edge; outside a thin post they come back on a short stretch. Still the blend only ends on the rim,
+// or where its sizes begin.
 TEST(VariableFillet, RunsToTheRimOfAPostInAPipe) {
   const struct {
+    int side;  // of the pipe
     double post, begin, sizes[4];
-  } cases[] = {{5, 0, {2, 2, 5, 5}}, {8, VekPI / 2, {1, 2, 3, 4}}, {8, VekPI / 2, {5, 2, 2, 5}}};
+  } cases[] = {{-1, 5, 0, {2, 2, 5, 5}},
+               {-1, 8, VekPI / 2, {1, 2, 3, 4}},
+               {-1, 8, VekPI / 2, {5, 2, 2, 5}},
+               {1, 2, 0, {5, 2, 2, 5}}};
   for (const auto& c : cases) {
     BlendModel model;
     const VekMathVector x(std::cos(c.begin), std::sin(c.begin), 0), y(-std::sin(c.begin), std::cos(c.begin), 0);
     const BlendSupport pipe{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}),
                                                           10, -30, 30, 0, Vek2PI),
-                            -1},
+                            c.side},
         post{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, {0, 0, 1}), c.post, 0, 30, 0, Vek2PI), 1};
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(model.factory, model.newest, pipe.surface, post.surface, VekSkillRunNow));
@@ -509,7 +514,7 @@ TEST(VariableFillet, RunsToTheRimOfAPostInAPipe) {
     VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(4, places, c.sizes),
                                model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
     const std::vector<BlendPiece> blends = model.Blend(pipe, post, tool);
-    EXPECT_EQ(blends.size(), 2u);
+    EXPECT_EQ(blends.size(), c.side < 0 ? 2u : 1u);
     for (const BlendPiece& blend : blends) {
       VekCrvParam ends[2];
       int orientation;
