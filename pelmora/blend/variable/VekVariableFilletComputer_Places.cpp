@@ -245,6 +245,11 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   }
   for (const int k : FindTops(bends, isClosed))
     tops.push_back(std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces));
+  // Where the size leaps, both ends of a closed edge count, too.
+  const double ends[] = {whole.GetMin(), whole.GetMax()};
+  if (isClosed && std::fabs(VekEvalLaw(*size_, sides_[2], ends[1]) - VekEvalLaw(*size_, sides_[2], ends[0])) >
+                      tolerance_.Resolution())
+    tops.insert(tops.end(), ends, ends + 2);
   isInNormalPlane_ = true;  // outside a bend there is always such a ball
   for (int k = 1; k < kPlaces; k += 2) {
     const double t = std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces),
