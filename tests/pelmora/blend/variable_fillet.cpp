@@ -488,23 +488,26 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
 }
 
 // A post passes through the wall of a pipe. Far below the edge, near the rim of the post inside, the planes of sections
-// turn away from the edge; outside a thin post they come back on a short stretch. Still the blend only ends on the rim,
-// or where its sizes begin.
+// turn away from the edge; outside they come back on a short stretch, or where the size leaps. Still the blend only
+// ends on the rim, or where its sizes begin.
 TEST(VariableFillet, RunsToTheRimOfAPostInAPipe) {
   const struct {
     int side;  // of the pipe
-    double post, begin, sizes[4];
-  } cases[] = {{-1, 5, 0, {2, 2, 5, 5}},
-               {-1, 8, VekPI / 2, {1, 2, 3, 4}},
-               {-1, 8, VekPI / 2, {5, 2, 2, 5}},
-               {1, 2, 0, {5, 2, 2, 5}}};
+    double post, slant, begin, sizes[4];
+  } cases[] = {{-1, 5, 0, 0, {2, 2, 5, 5}},
+               {-1, 8, 0, VekPI / 2, {1, 2, 3, 4}},
+               {-1, 8, 0, VekPI / 2, {5, 2, 2, 5}},
+               {1, 2, 0, 0, {5, 2, 2, 5}},
+               {1, 6, 0.57, 0, {1, 3, 1, 3}}};
   for (const auto& c : cases) {
     BlendModel model;
-    const VekMathVector x(std::cos(c.begin), std::sin(c.begin), 0), y(-std::sin(c.begin), std::cos(c.begin), 0);
+    const VekMathVector across(std::cos(c.slant), 0, -std::sin(c.slant)), aside(0, 1, 0),
+        x = across * std::cos(c.begin) + aside * std::sin(c.begin),
+        y = aside * std::cos(c.begin) - across * std::sin(c.begin);
     const BlendSupport pipe{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}),
                                                           10, -30, 30, 0, Vek2PI),
                             c.side},
-        post{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, {0, 0, 1}), c.post, 0, 30, 0, Vek2PI), 1};
+        post{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, x ^ y), c.post, 0, 40, 0, Vek2PI), 1};
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(model.factory, model.newest, pipe.surface, post.surface, VekSkillRunNow));
     ASSERT_TRUE(meeting->NextCurve());
