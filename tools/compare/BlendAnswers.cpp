@@ -99,8 +99,8 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
     widths.push_back(MeasureWidth(*surface, direction));
   }
   std::sort(kinds.begin(), kinds.end());
-  // Where a section is half a turn its piece may have no surface. How much that is depends on where supports begin, and a
-  // hair makes the section possible.
+  // Where a section is half a turn its piece may have no surface. How much that is depends on where supports begin, and
+  // a hair makes the section possible.
   if ((Description::Get().Has("seam") || Description::Get().Has("nurbs")) &&
       std::count(kinds.begin(), kinds.end(), "null") && answer.IsLeftOut())
     return;

@@ -772,11 +772,10 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   MarchAttributes attributes(pair, singular ? kSagBesideContacts : kSag);
   if (oneWay) attributes.SetOneWay();
   // A march is lost where the surfaces lie on each other, or touch along a border: the curve ends there. From given
-  // starts, only whole curves count; from starts inside, others do if there is no whole one. A surface that lies on
-  // itself has two images of each border.
+  // starts, only whole curves count. A surface that lies on itself has two images of each border.
   const bool mayStray = !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1],
-             mayEndThere = start->_InitType != InitDefault, isInside = start->_InitType == InitLoop,
-             keepsIncomplete = state_->keepsIncomplete || (mayStray && mayEndThere && !isInside);
+             mayEndThere = start->_InitType != InitDefault,
+             keepsIncomplete = state_->keepsIncomplete || (mayStray && mayEndThere);
   if (keepsIncomplete) attributes.SetIncomplete();
   // Not across creases: what lies beyond one has its own start beside it.
   const VekMathIntervalND part = pair.GetSmoothPart(x);
@@ -794,6 +793,13 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
     TurnPoleEnds(pair, part, *track);
     auto curve = std::make_unique<VekSurSurResultCurve>(RequireWidePair(), std::move(track), CurveMarched);
     curve->SetSmoothPart(part);
+    // A march that is lost beside a region may have followed a part of a known curve, on the other side of a crease.
+    double middle[4];
+    curve->GetMiddlePoint(middle);
+    if (mayStray && start->_InitType == InitLoop &&
+        std::any_of(state_->curves.begin(), state_->curves.end(),
+                    [&](VekSurSurCurveRef& known) { return PassesThrough(*known.Get(), middle); }))
+      continue;
     StoreCurveSolution(curve.release());
   }
 }
