@@ -227,14 +227,14 @@ static std::vector<int> FindTops(const std::vector<double>& bends, bool isClosed
   return tops;
 }
 
-// The stretches of an edge on which planes of sections come back: around places where it bends most, and wherever a
-// ball stands far outside a bend, as round a branch inside a pipe.
+// The stretches of an edge on which planes of sections come back, or turn away from it: around places where it bends
+// most, and wherever a ball stands outside a bend, as round a branch inside a pipe.
 std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   constexpr int kPlaces = 64;
   constexpr double kLongest = 8;   // fading, in reaches
   constexpr double kLeastGap = 1;  // between folds, in reaches: in less one way would fade into the other in a leap
   constexpr double kFarOutside = 1.3, kHardlyBent = 0.1;  // of a bend; the latter: the curvature, times the radius
-  constexpr double kHardlyAnyRoom = 0.1;                  // there may be none between the places
+  constexpr double kHardlyAnyRoom = 0.1;                  // between the places there may be none
   const VekMathInterval whole = GetWholeSpine();
   const bool isClosed = sides_[2].GetCurve()->IsClosed();
   std::vector<double> bends, tops;
@@ -371,6 +371,7 @@ std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double
   if (fromEdge * place.spine[2] > kInside * place.spine[1].SquareNorm()) return kFree;
   if (way.Norm() <= kStill * kStep * wholeReach_) return kFree;  // it rests
   const double room = (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way);
+  // Where the plane turns away from the edge, it first meets it far beside the ball.
   const double aside = std::fabs(along[0] * (spine[0] - centres[0])) * spine[1].Norm(),
                most = kMostAskew * distance * std::fabs(along[0] * spine[1]);
   const double roomAside = aside > 0 ? (most - aside) / (most + aside) : kFree;
