@@ -100,11 +100,12 @@ static void AskEdges(const Round& round) {
     // With its own NURBS copy, with another curve, or the two curves of an edge.
     const OrdinaryEdge edge(round);
     const VekCurve *first = round.curves[0], *second = round.curves[1];
+    double deviation = 0;  // of the copy
     if (question.option == 0 || question.option >= 3) first = edge.curves[0], second = edge.curves[1];
     if (question.option == 1) {
       const std::unique_ptr<VekFrFApproxCurve> copy(VekCreateFrFApproxCurve(
           question.factory, question.rules, first, GetPart(*first, 0, 1), 1e-4_mm, 1, VekSkillRunNow));
-      second = copy->GetCurve();
+      second = copy->GetCurve(), deviation = copy->GetDeviation();
     }
     const std::unique_ptr<VekEdgeCurveComputation> joint(
         VekCreateEdgeCurveComputation(question.factory, question.rules, first, second));
@@ -114,8 +115,13 @@ static void AskEdges(const Round& round) {
     if (question.option == 4) joint->SetDetectInvalidMergedCurve(), joint->SetReducedStep();
     if (question.option == 5) joint->SetLimits(GetPart(*first, 0.2, 0.7), GetPart(*second, 0.2, 0.7));
     double gap = 0;
-    answer << joint->Run() << joint->IsMergedCurveComputed(gap) << gap << joint->GetDiagnostic();
-    answer << joint->GetEdgeCurve();
+    answer << joint->Run() << joint->IsMergedCurveComputed(gap);
+    // Short parameters leave no room for the short arcs that round off a crease: the copy then lies farther away.
+    if (deviation > 1e-4_mm)
+      answer.AddOpen(gap) << (gap <= 1.5 * deviation);
+    else
+      answer << gap << true;
+    answer << joint->GetDiagnostic() << joint->GetEdgeCurve();
   });
 }
 

@@ -227,13 +227,14 @@ static std::vector<int> FindTops(const std::vector<double>& bends, bool isClosed
   return tops;
 }
 
-// The stretches of an edge on which planes of sections come back: around places where it bends most, and wherever a
-// ball stands far outside a bend, as round a branch inside a pipe.
+// The stretches of an edge on which planes of sections come back, or turn away from it: around places where it bends
+// most, and wherever a ball stands outside a bend, as round a branch inside a pipe.
 std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   constexpr int kPlaces = 64;
   constexpr double kLongest = 8;   // fading, in reaches
   constexpr double kLeastGap = 1;  // between folds, in reaches: in less one way would fade into the other in a leap
-  constexpr double kFarOutside = 1.8, kHardlyBent = 0.2;  // of a bend; the latter: the curvature, times the radius
+  constexpr double kFarOutside = 1.3, kHardlyBent = 0.1;  // of a bend; the latter: the curvature, times the radius
+  constexpr double kHardlyAnyRoom = 0.1;                  // between the places there may be none
   const VekMathInterval whole = GetWholeSpine();
   const bool isClosed = sides_[2].GetCurve()->IsClosed();
   std::vector<double> bends, tops;
@@ -244,6 +245,11 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   }
   for (const int k : FindTops(bends, isClosed))
     tops.push_back(std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces));
+  // Where the size leaps, both ends of a closed edge count, too.
+  const double ends[] = {whole.GetMin(), whole.GetMax()};
+  if (isClosed && std::fabs(VekEvalLaw(*size_, sides_[2], ends[1]) - VekEvalLaw(*size_, sides_[2], ends[0])) >
+                      tolerance_.Resolution())
+    tops.insert(tops.end(), ends, ends + 2);
   isInNormalPlane_ = true;  // outside a bend there is always such a ball
   for (int k = 1; k < kPlaces; k += 2) {
     const double t = std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces),
@@ -251,7 +257,7 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
     EdgePlace place;
     // On an uneven support a single place may seem to be folded.
     if (bends[size_t(k)] * radius >= kHardlyBent && LocateOnEdge(t, place) && EvalRoom(place, radius) > kFarOutside &&
-        IsFolded(t, 0) && (IsFolded(t - aside) || IsFolded(t + aside)))
+        IsFolded(t, kHardlyAnyRoom) && (IsFolded(t - aside) || IsFolded(t + aside)))
       tops.push_back(t);
   }
   std::sort(tops.begin(), tops.end());
@@ -326,8 +332,8 @@ bool VekVariableFilletComputer::IsFolded(double t, double leastRoom) const {
   return EvalRoomOfFold(t, leastRoom).value_or(1) < 0;
 }
 
-// Below 0 where the planes of sections come back at a place of an edge. Nothing where no ball stands between the
-// supports. `leastRoom`: of the way from the edge to where they cross.
+// Below 0 where the planes of sections come back at a place of an edge, or turn away from it. Nothing where no ball
+// stands between the supports. `leastRoom`: of the way from the edge to where they cross.
 std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double leastRoom) const {
   constexpr double kFolded = -1, kFree = 1;  // for good
   constexpr double kLeastRoomAcross = 0.5;
@@ -335,6 +341,7 @@ std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double
   constexpr double kMostAway = 2;                // of the real ball's distance
   constexpr double kStep = 1e-4, kStill = 0.01;  // of the reach; of the step
   constexpr double kLeastSine = 1e-3;
+  constexpr double kMostAskew = 0.5;  // of the ball's distance: how far along the edge the section's plane meets it
   EdgePlace place;
   const double radius = VekEvalLaw(*size_, sides_[2], t);
   if (!LocateOnEdge(t, place) || IsTouching(place) || EvalRoom(place, radius) < kLeastRoomAcross) return kFree;
@@ -342,8 +349,8 @@ std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double
   if (!FindBallAt(place, part, x) && !FindBallAt(place, part = kNearlyWhole, x)) return std::nullopt;
   if (CreateEquation(part)->EvalTangent(x, tangent) != VekMathOK) return std::nullopt;
   const VekBallAlongSpine ball = DescribeBall(part);
-  VekMathVector spine[1], centres[2], along[2];
-  sides_[2].EvalCurve(x[kSpine], spine, 0);
+  VekMathVector spine[2], centres[2], along[2];
+  sides_[2].EvalCurve(x[kSpine], spine, 1);
   for (const int i : {0, 1}) {
     double y[VekBallAlongSpine::kUnknowns];
     for (int k = 0; k < VekBallAlongSpine::kUnknowns; ++k)
@@ -356,12 +363,19 @@ std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double
     along[i] = along[i] / sine;
   }
   const VekMathVector fromEdge = centres[0] - place.spine[0], way = centres[1] - centres[0];
+  const double distance = (centres[0] - spine[0]).Norm();
+  // A ball that is nearer to this place than to its own one belongs to another part of the edge.
+  if (distance > fromEdge.Norm() + kStep * wholeReach_) return std::nullopt;
   // Where the supports nearly touch, the ball is far from where their tangent planes would hold it.
   if (FindWayToCentre(place, radius).Norm() > kMostAway * fromEdge.Norm()) return kFree;
   if (fromEdge * place.spine[2] > kInside * place.spine[1].SquareNorm()) return kFree;
   if (way.Norm() <= kStill * kStep * wholeReach_) return kFree;  // it rests
   const double room = (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way);
-  return std::max(kFolded, std::min(kFree, room - leastRoom));
+  // Where the plane turns away from the edge, it first meets it far beside the ball.
+  const double aside = std::fabs(along[0] * (spine[0] - centres[0])) * spine[1].Norm(),
+               most = kMostAskew * distance * std::fabs(along[0] * spine[1]);
+  const double roomAside = aside > 0 ? (most - aside) / (most + aside) : kFree;
+  return std::max(kFolded, std::min({kFree, room - leastRoom, roomAside}));
 }
 
 // Whether the places of a track lie on the other side of an edge that goes round: the planes of sections hold those,

@@ -132,6 +132,11 @@ void VekSetOfPointsMapX::Complete() {
   Refine();
 }
 
+double VekSetOfPointsMapX::GetWayBesideBreaks() const {
+  const double start = pairs_.front().t, end = pairs_.back().t;
+  return 1e-10 * std::max({std::fabs(start), std::fabs(end), end - start});
+}
+
 // Where the speed of one of the curves jumps, the slope of the mapping jumps too. Two pairs close to each other keep
 // the slopes of both sides.
 void VekSetOfPointsMapX::PairBreaks() {
@@ -142,7 +147,7 @@ void VekSetOfPointsMapX::PairBreaks() {
                       onCurve = FindBreaks(curve, pairs_.front().w, pairs_.back().w);
   if (onRef.empty() && onCurve.empty()) return;
   if (orientation_ < 0) std::reverse(onCurve.begin(), onCurve.end());
-  const double sense = orientation_, aside = 1e-10 * std::max({std::fabs(start), std::fabs(end), end - start});
+  const double sense = orientation_, aside = GetWayBesideBreaks();
   const double allowed = std::max(gap_, ref->GetToleranceObject().Resolution());
   const double noise = ref->GetToleranceObject().Epsg();
   const auto at = [](const VekCurve* on, double t) { return on->EvalPoint(on->CreateParam(t)); };
@@ -235,6 +240,8 @@ void VekSetOfPointsMapX::Refine() {
   };
   std::vector<State> states;
   for (const Pair& pair : pairs_) states.push_back({measure(pair.t, pair.w), true});
+  // Not between the sides of a break. Curves that are faster than their parameters go far on a short way.
+  const double least = std::min(tolerance.Epsg(), 4 * GetWayBesideBreaks());
   constexpr double kPlaces[] = {0.35, 0.7};  // where neither an even nor an odd error vanishes
   constexpr int kPasses = 16;
   constexpr size_t kMostPairs = 4096;
@@ -246,7 +253,7 @@ void VekSetOfPointsMapX::Refine() {
       pairs.push_back(a), next.push_back({states[i].distance, false});
       if (!states[i].isOpen || i + 1 == pairs_.size()) continue;
       const Pair& b = pairs_[i + 1];
-      if (b.t - a.t <= tolerance.Epsg()) continue;
+      if (b.t - a.t <= least) continue;
       double t = 0, w = 0, apart = -1;
       for (const double ratio : kPlaces) {
         const double x = a.t + ratio * (b.t - a.t), y = Map(x, 0).w;

@@ -43,6 +43,7 @@ class PELMORA_EXPORT VekSetOfPointsMapX : public VekMapX {
                      std::vector<Pair> pairs);
   void Take(const VekMathSetOfPointsND& pairs, int mode);
   void Complete();  // orientation, pairs where the curves ask for more, slopes
+  double GetWayBesideBreaks() const;
   void PairBreaks();
   double ComputeSlope(size_t i) const;
   void Refine();

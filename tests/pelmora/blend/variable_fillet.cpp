@@ -487,6 +487,50 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
     }
 }
 
+// A post passes through the wall of a pipe. Far below the edge, near the rim of the post inside, the planes of sections
+// turn away from the edge; outside they come back on a short stretch, or where the size leaps. Still the blend only
+// ends on the rim, or where its sizes begin.
+TEST(VariableFillet, RunsToTheRimOfAPostInAPipe) {
+  const struct {
+    int side;  // of the pipe
+    double post, slant, begin, sizes[4];
+  } cases[] = {{-1, 5, 0, 0, {2, 2, 5, 5}},
+               {-1, 8, 0, VekPI / 2, {1, 2, 3, 4}},
+               {-1, 8, 0, VekPI / 2, {5, 2, 2, 5}},
+               {1, 2, 0, 0, {5, 2, 2, 5}},
+               {1, 6, 0.57, 0, {1, 3, 1, 3}}};
+  for (const auto& c : cases) {
+    BlendModel model;
+    const VekMathVector across(std::cos(c.slant), 0, -std::sin(c.slant)), aside(0, 1, 0),
+        x = across * std::cos(c.begin) + aside * std::sin(c.begin),
+        y = aside * std::cos(c.begin) - across * std::sin(c.begin);
+    const BlendSupport pipe{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}),
+                                                          10, -30, 30, 0, Vek2PI),
+                            c.side},
+        post{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, x ^ y), c.post, 0, 40, 0, Vek2PI), 1};
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, pipe.surface, post.surface, VekSkillRunNow));
+    ASSERT_TRUE(meeting->NextCurve());
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    const double places[] = {0, 0.3, 0.7, 1};
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(4, places, c.sizes),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    const std::vector<BlendPiece> blends = model.Blend(pipe, post, tool);
+    EXPECT_EQ(blends.size(), c.side < 0 ? 2u : 1u);
+    for (const BlendPiece& blend : blends) {
+      VekCrvParam ends[2];
+      int orientation;
+      blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+      for (const VekCrvParam& end : ends) {
+        const VekMathVector contact = blend.piece->GetGuide(1)->EvalPoint(end) - VekMathPoint();
+        const bool isAtBegin = std::fabs(contact * y) < 1e-3 && contact * x > 0;
+        EXPECT_TRUE(isAtBegin || std::fabs(contact[2]) < 1e-3) << c.post << ", " << c.sizes[0] << ": " << contact[2];
+      }
+    }
+  }
+}
+
 namespace {
 // A wall turns a round corner between two long arms, on level or tilted ground. The edge between them is the spine.
 struct TurningWall : BlendModel {

@@ -81,11 +81,11 @@ struct Model : TestModel {
     }
     return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
   }
-  VekCurve* Creased() {  // and much faster than its parameter
+  VekCurve* Creased(double end) {  // and much faster than its parameter, which runs from 0
     constexpr double kPoles[][2] = {{34, 20}, {1, 27}, {29, 34}, {29, 2}, {36, 38}, {40, 27}, {38, 30}};
     VekMathSetOfPoints poles(7);
     for (int i = 0; i < 7; ++i) poles.Set(i, At(kPoles[i][0], kPoles[i][1]));
-    return factory->CreateNurbsCurve(MakeKnots(3, {0, 0.1 * s, 0.2 * s}, {3}), 0, poles, nullptr);
+    return factory->CreateNurbsCurve(MakeKnots(3, {0, 0.5 * end * s, end * s}, {3}), 0, poles, nullptr);
   }
   VekCurve* MakeSmooth(const VekCurve* curve) {
     const std::unique_ptr<VekFrFApproxCurve> smooth(
@@ -138,7 +138,8 @@ TEST(EdgeCurveComputation, HoldsTheSmallestGapEverywhere) {
         {"rational arc beside", m.Quarter(10 + 2.5 * r), m.CircleOnPlane(0, quarter), 4},
         {"knots", m.Knot(false), m.Knot(false), 1},
         {"knots, turned round", m.Knot(false), m.Knot(true), 1},
-        {"a crease, made smooth", m.Creased(), m.MakeSmooth(m.Creased()), 1},
+        {"a crease, made smooth", m.Creased(0.2), m.MakeSmooth(m.Creased(0.2)), 1},
+        {"a crease of a faster curve", m.Creased(0.01), m.MakeSmooth(m.Creased(0.01)), 4},
         {"apart between the ends", m.Spline(0, 3, 30 * r), m.Circle(0, 3), 64},
         {"parallel lines", m.Line(0, 80), m.Line(80, 0, 1000 * r), 1024},
         {"lines too far apart", m.Line(0, 80), m.Line(0, 80, 3000 * r), 0},
