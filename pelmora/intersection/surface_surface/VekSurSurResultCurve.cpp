@@ -93,8 +93,11 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
   for (int k = 0; k < 4; ++k) normal[k] = along[k] * pair_->speed[k] * pair_->speed[k], offset -= normal[k] * uvrs[k];
   if (!isExact && system.SolveOnHyperPlane(pair_->domain, normal, offset, place) == VekMathOK &&
       pair_->IsSamePlace(uvrs, place) && system.EvalTangent(place, tangent) == VekMathOK) {
+    const bool isCrossing = system.IsSingularPoint(place);
     for (int k = 0; k < 4; ++k) sense += along[k] * tangent[k];
-    for (int k = 0; k < 4; ++k) cut[k] = place[k], along[k] = sense < 0 ? -tangent[k] : tangent[k];
+    std::copy_n(place, 4, cut);
+    // Where another curve crosses this one, the system's tangent may be the other's.
+    for (int k = 0; k < 4 && !isCrossing; ++k) along[k] = sense < 0 ? -tangent[k] : tangent[k];
   }
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> parts[2];
   for (auto& part : parts) part = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);

@@ -1,6 +1,7 @@
 // Result curves that fold or cross themselves, and the border curves that a surface keeps.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <memory>
@@ -183,5 +184,38 @@ TEST(SurfaceSurfaceCurves, RunOnInTheirDirectionWhereTheyAreCut) {
   for (const bool isStart : {false, true}) {
     (isStart ? *after : before).GetTangentAtExtremity(isStart, found, true);
     for (int k = 0; k < 4; ++k) EXPECT_NEAR(found[k], wanted[k], 1e-9) << isStart << k;
+  }
+}
+
+// Two pipes of one size meet in two ellipses. Where one is cut at their crossing, it does not turn into the other.
+TEST(SurfaceSurfaceCurves, KeepTheirDirectionWhereTheyAreCutAtACrossing) {
+  const TestModel m;
+  constexpr double kRadius = 10, kStep = 0.4, kCrossing = VekPIBY2;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const surfaces[2] = {
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), kRadius, -20, 20, 0, Vek2PI),
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), z, -1 * y, x), kRadius, -20, 20, 0, Vek2PI)};
+  const VekSurLimits limits[2] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
+  const auto pair = std::make_shared<VekSurSurPair>(m.factory, m.newest, surfaces, limits);
+  const auto evaluate = [&](double angle, double* place, double* direction) {
+    const double c = std::cos(angle), s = std::sin(angle), size = std::sqrt(2 + 2 * s * s);
+    const double at[] = {kRadius * angle, kRadius * c, kRadius * (Vek2PI - angle), kRadius * c};
+    const double along[] = {1 / size, -s / size, -1 / size, -s / size};
+    std::copy_n(at, 4, place), std::copy_n(along, 4, direction);
+  };
+  for (const double part : {0.25, 0.4}) {
+    auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+    double at[4], wanted[4], found[4];
+    for (int i = 0; i < 4; ++i) {
+      evaluate(kCrossing + (i - 1 - part) * kStep, at, wanted);
+      track->AddPointWithVector(at, wanted);
+    }
+    evaluate(kCrossing, at, wanted);
+    VekSurSurResultCurve before(pair, std::move(track), VekIntersectionSurSurGen::CurveMarched);
+    const std::unique_ptr<VekSurSurResultCurve> after = before.CutAt(at, 1 + part);
+    for (const bool isStart : {false, true}) {
+      (isStart ? *after : before).GetTangentAtExtremity(isStart, found, true);
+      for (int k = 0; k < 4; ++k) EXPECT_NEAR(found[k], wanted[k], 1e-3) << part << isStart << k;
+    }
   }
 }

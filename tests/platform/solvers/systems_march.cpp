@@ -410,6 +410,29 @@ TEST(SystemsMarch, ABorderOfSolutionsIsAnEnd) {
   }
 }
 
+// The march begins just before such a border. A solution that rounding finds far away on it says nothing of the
+// direction here.
+TEST(SystemsMarch, KeepsItsDirectionJustBeforeABorderOfSolutions) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 4);
+  VekMathAttrString singularity("VekMathSingularity");
+  VekMathAttrList list(&steps);
+  list.AddAttribute(singularity);
+  constexpr double kBound = 1.3, kRounding = 2e-15;
+  Curve cross(3, [](const double* x, double* f, double* J) {
+    const double a = std::sin(x[0]), b = x[2] - kBound;
+    f[0] = a * b + kRounding, f[1] = x[1] - 2;
+    const double rows[] = {std::cos(x[0]) * b + kRounding, kRounding, a + kRounding, kRounding, 1, 0};
+    std::copy_n(rows, 6, J);
+  });
+  for (const double way : {2e-6, 5e-6, 9e-6}) {
+    const March march = Go(cross, Domain({-3, 0, 0, 4, 0, kBound}), {0, 2, kBound - way}, {0, 1e-7, 1}, list);
+    ASSERT_GE(march.Count(), 2) << way;
+    double along[3];
+    march.track->GetVector(march.Count() - 1, along);
+    EXPECT_NEAR(along[2], 1, 1e-6) << way;
+  }
+}
+
 // It leaves the border so late and gently that a long arc from there seems to swing out first.
 TEST(SystemsMarch, ACurveLeavesItsBorderInwards) {
   VekMathAttrRepartition steps(0.03, 1e-6, 5);

@@ -501,7 +501,10 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
       // A march that leaves at once ends where it is, not where the curve reaches the bound again.
       double away = 0;
       for (int j = 0; j < n_; ++j) away = std::max(away, std::fabs(next.x[j] - guess[j]));
-      if (next.atOnce && away > 100 * epsg_) std::copy_n(guess, n_, next.x);
+      if (next.atOnce && away > 100 * epsg_) {
+        std::copy_n(guess, n_, next.x);
+        s_.Eval(next.x, corrector_.f, &corrector_.J);
+      }
       double t[kRoom];
       if (s_.HasTangent(next.x, t, &corrector_.J)) {
         const int sense = VekMathDot(n_, t, along) >= 0 ? 1 : -1;
