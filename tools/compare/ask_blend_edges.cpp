@@ -135,7 +135,8 @@ static void AskRollingEdges(const Round& round, const Scene& scene) {
         const VekCrvLimits on = scene.edges[0]->GetLimits();
         const bool runsBack = RunsBack(*scene.edges[0]);
         // The radius follows the parameter: another kind of curve runs at another pace, and a ring may begin elsewhere.
-        if (IsOtherKind(*scene.edges[0]) || StartsElsewhere(*scene.edges[0])) return std::unique_ptr<VekVariableFilletTool>();
+        if (IsOtherKind(*scene.edges[0]) || StartsElsewhere(*scene.edges[0]))
+          return std::unique_ptr<VekVariableFilletTool>();
         return std::make_unique<VekVariableFilletTool>(
             question.rules, scene.edges[0], question.factory->CreateLinearLaw(0, 6_mm, 1, 9_mm),
             question.factory->CreateLinearLaw(on.GetLowParam(), runsBack, on.GetHighParam(), !runsBack));
