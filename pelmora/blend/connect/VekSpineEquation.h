@@ -15,6 +15,10 @@ constexpr double kVekLeastCrossing = 0.01;
 //   double GetSize(const double* x) const;
 //
 // A place is allowed when it has a size, and the spine passes through the section in the same sense as at the start.
+// The formula may also tell how free a place is of that sense, from 0 to 1:
+//
+//   double EvalFreedom(const double* x) const;
+//
 template <class Formula>
 class VekSpineEquation : public VekSurSurEquation<Formula> {
  public:
@@ -22,7 +26,9 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
     const Formula& formula = this->formula_;
-    g = std::min(formula.GetSize(x), (sense_ * EvalCrossing(x) - kVekLeastCrossing) * this->tolerance_->Scale());
+    double crossing = sense_ * EvalCrossing(x);
+    if constexpr (requires { formula.EvalFreedom(x); }) crossing += 2 * formula.EvalFreedom(x);
+    g = std::min(formula.GetSize(x), (crossing - kVekLeastCrossing) * this->tolerance_->Scale());
     const double room = VekStaysNear(formula.spine, x[formula.kSpine], LocateCorner(x));
     if (room < g && !IsInCorner(x)) g = room;
   }

@@ -149,6 +149,7 @@ void VekVariableFilletComputer::FinishTracks() {
   if (!HasInputInit()) {
     std::erase_if(tracks_, [this](const VekBlendTrack& track) { return IsAcrossRing(track); });
     RemoveFarFromEdge();
+    LeaveToNearerPlaces();
   }
   VekSpineComputer::FinishTracks();
   if (isChord_) return;

@@ -437,6 +437,37 @@ void VekVariableFilletComputer::RemoveFarFromEdge() {
   if (std::find(areFar.begin(), areFar.end(), false) != areFar.end()) RemoveTracks(areFar);
 }
 
+// How much farther from the edge a section in a fold would be at another place that it belongs to as well, next to the
+// nearest one. Positive where there is none.
+double VekVariableFilletComputer::CompareWithNearest(const double* x) const {
+  constexpr double kSame = 100;  // resolutions
+  if (DescribeBall(1).EvalShareOfSection(x[kSpine]) == 1) return reach_;
+  const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5,
+                      own = sides_[2].EvalPoint(x + kSpine);
+  double y[VekBallAlongSpine::kUnknowns];
+  std::copy_n(x, VekBallAlongSpine::kUnknowns, y);
+  y[kSpine] = VekFindNearest(factory_, configuration_, sides_[2], sides_[2].GetCurve()->GetLimits(), middle);
+  if (!FindInRules(y)) return reach_;
+  const VekMathVector other = sides_[2].EvalPoint(y + kSpine);
+  if ((other - own).Norm() <= kSame * tolerance_.Resolution()) return reach_;
+  return (other - middle).Norm() - (own - middle).Norm();
+}
+
+// Balls of one size that roll on from one part of a closed edge to another stand at places of both. They belong to the
+// nearer one, so that the blend is there once.
+void VekVariableFilletComputer::LeaveToNearerPlaces() {
+  if (!isSameAllRound_ || folds_.empty() || tracks_.empty()) return;
+  CutWhere([this](const double* x) { return CompareWithNearest(x); });
+  std::erase_if(tracks_, [this](const VekBlendTrack& track) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const int before = (points.GetNumberOfPoints() - 1) / 2;
+    double x[VekBallAlongSpine::kUnknowns];
+    for (int c = 0; c < VekBallAlongSpine::kUnknowns; ++c)
+      x[c] = std::midpoint(points[before][c], points[before + 1][c]);
+    return CompareWithNearest(x) < 0;
+  });
+}
+
 // Whether sections of the cells may belong to places of the stretch.
 bool VekVariableFilletComputer::MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const {
   const auto isAcross = [&] {

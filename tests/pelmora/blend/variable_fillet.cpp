@@ -455,7 +455,11 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
                {20, 5, -1, VekPI / 6, 5.5, {-1, 1}},
                {20, 2, -2, VekPI / 6, 6, {-1, 1}},
                {32, 28, 0, -0.2, 22, {1, -1}},
-               {40, 25, 8, 0, 19, {1, -1}}};
+               {40, 25, 8, 0, 19, {1, -1}},
+               // The ball goes all round the pipe, except in the first of these.
+               {10, 5, 0, 0, 5, {-1, 1}},
+               {10, 5, 0, VekPI / 4, 5, {-1, 1}},
+               {10, 5, 0, 0.95, 4.5, {-1, 1}}};
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   for (const auto& c : cases)
     for (const bool isNamed : {false, true}) {
