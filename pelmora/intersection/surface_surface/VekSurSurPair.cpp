@@ -101,19 +101,22 @@ double VekSurSurPair::ComputeGapAcross(const double* x) const {
                                                            : ComputeGap(x);
 }
 
-// Steps by the best combination of both tangents. A place on the surface is reached in a few steps.
+// Steps by the best combination of both tangents. A place on the surface is reached in a few steps; from far beside it,
+// as near the axis of a pipe, they would hardly get shorter.
 bool VekSurSurPair::Project(int side, double* x) const {
+  constexpr int kMostSteps = 32;
   const int other = 1 - side;
   const VekMathPoint goal = EvalPoint(side, x);
-  for (double last = HUGE_VAL, length = 0;; last = length) {
+  for (int n = 0; n < kMostSteps; ++n) {
     double step[4] = {};
     const VekSurfaceTangentFrame frame(surface[other], CreateParam(other, x));
     frame.GetParamDirection(goal - EvalPoint(other, x), step + 2 * other);
-    length = ComputeLength(step);
+    const double length = ComputeLength(step);
     if (!std::isfinite(length)) return false;  // in a pole
     for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
-    if (length < exact || length >= last) return ComputeGap(x) <= resolution;
+    if (length < exact) break;
   }
+  return ComputeGap(x) <= resolution;
 }
 
 bool VekSurSurPair::Move(int side, const double* goal, double* x) const {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <ctime>
 #include <vector>
 
 #include "CanalBank.h"
@@ -479,6 +480,24 @@ TEST(SurfaceSurfaceTools, AWayAlongTwoSurfacesEndsWhereTheyPart) {
   line->GetExtremities(ends[0], ends[1]);
   EXPECT_NEAR(ends[1][0], 50.3, 0.01);
   EXPECT_FALSE(pair->Move(0, kGoal, x));
+}
+
+// Beside the axis of a pipe all of its places are nearly as far: each step to the nearest one is hardly shorter than
+// the last.
+TEST(SurfaceSurfaceTools, PlacesBesideAnAxisAreGivenUpSoon) {
+  const TestModel m;
+  VekSurface* const surfaces[] = {
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1))),
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 10, -50, 50, 0, Vek2PI)};
+  surfaces[0]->SetLimits(VekSurLimits(-100, -100, 100, 100, surfaces[0]->GetParamReference()));
+  const VekSurLimits limits[] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
+  const VekSurSurPair pair(m.factory, m.newest, surfaces, limits);
+  VekSurParam start;
+  start.SetParam(0.1, 0.1, limits[1]);
+  double x[] = {1e-6, 3, start.GetParamU(), start.GetParamV()};
+  const std::clock_t begin = std::clock();
+  EXPECT_FALSE(pair.Project(0, x));
+  EXPECT_LT(std::clock() - begin, CLOCKS_PER_SEC);
 }
 
 // Two knots that should be one leave a patch without width. Halved across again and again, it would keep searches busy
