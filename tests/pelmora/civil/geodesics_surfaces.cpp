@@ -473,16 +473,20 @@ TEST_F(Surfaces, CirclesKeepTheirDistance) {
   EXPECT_GE(op->GetResult().Size(), 2);
 }
 
-// Where patches meet, the derivatives of an offset leap. A geodesic leaves such a place in the direction that was
-// given.
-TEST_F(Surfaces, GeodesicsStartWherePatchesMeet) {
+static const VekSurface* CreateOffsetHills(VekGeoFactory* factory, double distance) {
   VekMathGridOfPoints poles(4, 4);
   for (int i = 0; i < 4; ++i)
     for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(20 * i, 20 * j, 10 * ((i + 2 * j) % 3));
   const VekKnotVector knots = MakeKnots(2, {0, 30, 60});
   VekSurface* const hills = factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
-  const VekSurface* const offset =
-      VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(2, hills, hills->GetLimits());
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(distance, hills,
+                                                                                            hills->GetLimits());
+}
+
+// Where patches meet, the derivatives of an offset leap. A geodesic leaves such a place in the direction that was
+// given.
+TEST_F(Surfaces, GeodesicsStartWherePatchesMeet) {
+  const VekSurface* const offset = CreateOffsetHills(factory, 2);
   VekMathVector along, across, normal;
   const VekSurParam middle = offset->CreateParam(30, 30);
   offset->EvalFirstDeriv(middle, along, across), offset->EvalNormal(middle, normal);
@@ -497,13 +501,7 @@ TEST_F(Surfaces, GeodesicsStartWherePatchesMeet) {
 // An offset that is too wide for its hills turns back in folds. No geodesic crosses them, and what is told lies on the
 // surface.
 TEST_F(Surfaces, CirclesEndAtFolds) {
-  VekMathGridOfPoints poles(4, 4);
-  for (int i = 0; i < 4; ++i)
-    for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(20 * i, 20 * j, 10 * ((i + 2 * j) % 3));
-  const VekKnotVector knots = MakeKnots(2, {0, 30, 60});
-  VekSurface* const hills = factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
-  const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(
-      -25, hills, hills->GetLimits());
+  const VekSurface* const offset = CreateOffsetHills(factory, -25);
   const double distance = 12;
   const VekSurParam centre = offset->CreateParam(15, 32);
   const std::unique_ptr<VekGeodesicOperator> op(
