@@ -137,22 +137,21 @@ static double GetBetween(const VekSurSurPair& pair, int k, double from, double t
   return value < low ? value + turn : value > high ? value - turn : value;
 }
 
+// Surfaces may touch again and again at even distances, as an egg box does a table: so the shares of a way at which
+// they are compared are uneven.
 bool VekSurSurPair::KeepsTouching(const double* x, const double* y) const {
-  constexpr int kSteps = 8;
   constexpr double kMost = 1.001;  // in resolutions: surfaces may lie just one apart, but for rounding
-  for (int step = 1; step < kSteps; ++step) {
+  for (const double share : {0.1271, 0.2437, 0.3889, 0.4713, 0.6367, 0.7621, 0.8893}) {
     double between[4];
-    for (int k = 0; k < 4; ++k) between[k] = GetBetween(*this, k, x[k], y[k], static_cast<double>(step) / kSteps);
+    for (int k = 0; k < 4; ++k) between[k] = GetBetween(*this, k, x[k], y[k], share);
     if (ComputeGap(between) > kMost * resolution) return false;
   }
   return true;
 }
 
 bool VekSurSurPair::AreOneContact(const double* x, const double* y) const {
-  constexpr int kSteps = 4;
   const VekMathPoint from = EvalPoint(x), to = EvalPoint(y);
-  for (const int step : {2, 1, 3}) {  // in the middle they are mostly farthest apart
-    const double share = static_cast<double>(step) / kSteps;
+  for (const double share : {0.4713, 0.2129, 0.8237}) {  // in the middle they are mostly farthest apart
     const VekMathPoint above = from + (to - from) * share;
     double feet[4];
     for (int k = 0; k < 4; ++k) feet[k] = GetBetween(*this, k, x[k], y[k], share);

@@ -885,6 +885,26 @@ TEST(Contacts, LevelLinesEndInTheCornerOfAPlot) {
   }
 }
 
+// Between two tops of an egg box there may be others at any even share of the way.
+TEST(Contacts, EachTopOfAnEggBoxIsOne) {
+  const TestModel m;
+  constexpr int kPoles = 44, kTops = 9;  // in either direction, without those beside the borders
+  constexpr double kHeights[] = {0, 3, 0, -3};
+  std::vector<double> knots;
+  for (int i = 0; i + 3 <= kPoles; ++i) knots.push_back(10 * i);
+  VekMathGridOfPoints poles(kPoles, kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, kHeights[i % 4] + kHeights[j % 4]);
+  VekSurface* const box = m.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
+  VekPlane* const table =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 4), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  table->SetLimits(VekSurLimits(-1000, -1000, 1000, 1000, table->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, box, table, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfPoints(), kTops * kTops);
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+}
+
 // From the corner of one level plot to that of another, a level line runs along the border, through the land, and along
 // the next border.
 TEST(Contacts, LevelLinesRunAlongBorders) {
