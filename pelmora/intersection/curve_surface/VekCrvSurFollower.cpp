@@ -571,6 +571,14 @@ bool VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
     nodes.erase(nodes.end() - 2);
     return true;
   }
+  // What rounding may have put beside the surface counts as on it. So the border lies as far before this place as that
+  // is beside it.
+  const double growth = border.drift - border.rise * border.height;  // of half the square of what is beside
+  if (VekCrvSurNode exact = border; std::fabs(growth) > 0) {
+    const auto [least, most] = std::minmax(inside.local, border.local);
+    Place(exact, border.arc, std::clamp(border.local - border.beside * border.beside / growth, least, most));
+    if (Evaluate(exact)) border = exact;
+  }
   nodes.back() = border;
   return false;
 }
