@@ -491,7 +491,7 @@ static VekReflectTrack VisitOtherSides(const VekReflectPlane& plane, const Track
       Visit best = places[i];
       if (sense * best.side <= plane.leastSide)
         best = go(VekFindPeak([&](double at) { return sense * go(at).way; }, from.at, to.at, kSteps));
-      if (sense * best.side > plane.leastSide && best.at != std::floor(best.at)) visits.push_back(best);
+      if (sense * best.side > kLeastSine && best.at != std::floor(best.at)) visits.push_back(best);
     }
   std::sort(visits.begin(), visits.end(), [](const Visit& a, const Visit& b) { return a.at > b.at; });
   auto visiting = std::make_unique<Track>(track);
@@ -523,6 +523,21 @@ static VekReflectTrack StartOnASide(const VekReflectPlane& plane, VekReflectTrac
   return turned;
 }
 
+// Between two places with clear sides the light may change sides several times. Returns the first place behind the
+// change that leaves least on the wrong side.
+static size_t FindChange(const std::vector<double>& sides, size_t from, size_t to) {
+  const double sense = sides[to] > 0 ? 1 : -1;
+  size_t best = to;
+  double least = HUGE_VAL;
+  for (size_t change = from + 1; change <= to; ++change) {
+    if (sense * sides[change - 1] >= 0 || sense * sides[change] < 0) continue;
+    double wrong = 0;
+    for (size_t i = from + 1; i < to; ++i) wrong = std::max(wrong, (i < change ? sense : -sense) * sides[i]);
+    if (wrong < least) least = wrong, best = change;
+  }
+  return best;
+}
+
 std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& whole) {
   constexpr int kHalvings = 50;
   const VekReflectTrack track = StartOnASide(plane, VisitOtherSides(plane, *whole));
@@ -534,10 +549,7 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
     track->GetVector(i, vector);
     sides.push_back(plane.GetSide((*track)[i], vector));
     if (std::fabs(sides.back()) <= plane.leastSide) continue;
-    if (next > 0 && sides.back() * sides[next - 1] < 0) {
-      cuts.push_back(next);
-      while (sides[cuts.back()] * sides[next - 1] > 0) ++cuts.back();
-    }
+    if (next > 0 && sides.back() * sides[next - 1] < 0) cuts.push_back(FindChange(sides, next - 1, sides.size() - 1));
     next = sides.size();
   }
 

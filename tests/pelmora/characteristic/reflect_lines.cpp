@@ -857,7 +857,9 @@ TEST(ReflectLines, HaveTheLightOnOneSide) {
     double angle;
   } cases[] = {{model.factory->CreateTorus(VekMathAxis(), 20, 0, Vek2PI, 10, 0, Vek2PI), {1, 0, 0}, VekPI / 6},
                // It changes its side, and changes back, between two places of a track.
-               {RandomSurfaces(model.factory, 1).Make("long NURBS"), {1, 0.3, 0.2}, VekPI / 4}};
+               {RandomSurfaces(model.factory, 1).Make("long NURBS"), {1, 0.3, 0.2}, VekPI / 4},
+               // It changes its side three times in a row, twice by little.
+               {RandomSurfaces(model.factory, 370).Make("long NURBS"), {2, 0, 1}, 1.3}};
   for (const auto& [surface, light, angle] : cases) {
     const std::unique_ptr<VekReflectCurve> op(
         VekCreateReflectCurve(model.factory, model.newest, surface, light, angle, VekSkillRunNow));
@@ -874,7 +876,7 @@ TEST(ReflectLines, HaveTheLightOnOneSide) {
         VekMathVector normal, along = curve->EvalFirstDeriv(at);
         curve->GetSurParam(at, on), surface->EvalNormal(on, normal), along.Normalize();
         const double side = (along ^ normal) * light;
-        EXPECT_GT(op->GetSignatureOn() == VekReflectCurveSignPositive ? side : -side, -1.1e-2);
+        EXPECT_GT(op->GetSignatureOn() == VekReflectCurveSignPositive ? side : -side, -3e-3);
         const bool isEnd = (i == 0 || i == kParts) && !isClosed && surface->GetLimits().IsContaining(on, -1e-3);
         EXPECT_TRUE(!isEnd || std::fabs(side) < 1e-5) << side;  // there it changes
       }
