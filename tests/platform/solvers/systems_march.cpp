@@ -370,6 +370,22 @@ TEST(SystemsMarch, GoesRoundBends) {
   EXPECT_NEAR(loop.track->Length(), 4, 1e-5);
 }
 
+// However close to the corner the last step before it happens to end.
+TEST(SystemsMarch, GoesRoundEachBend) {
+  VekMathAttrRepartition steps(0.03, 1e-4, 5);
+  for (const double slope : {0.8, 1.0, 1.2})
+    for (int i = 0; i < 50; ++i) {
+      const double corner = 0.3 + 0.02 * i, bend = 10;
+      Curve wedge(2, Plane([=](double x, double y, double* f, double* J) {
+                    const double a = x - corner;
+                    *f = y - (a < 0 ? bend * a * a : slope * a), J[0] = a < 0 ? -2 * bend * a : -slope, J[1] = 1;
+                  }));
+      const March march = Go(wedge, Domain({-1, 3, -1, 100}), {-1, bend * (1 + corner) * (1 + corner)}, {1, 0},
+                             VekMathAttrList(&steps));
+      EXPECT_EQ(march.code, VekMathStopByDomain) << slope << " " << corner;
+    }
+}
+
 // The second derivatives jump at x = 0: two branches come to a tip there from one side, and nothing lies on the other.
 // The tip is no bend, so none of them goes on in the other one.
 TEST(SystemsMarch, ATipIsNoBend) {

@@ -93,8 +93,8 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
     still = std::sqrt(square) <= kStill * epsg_ ? still + 1 : 0;
     if (singularStart_ || hasMeeting_) FollowOrientation(next);
     ++steps_;
-    if (singularStart_) {
-      nbBefore_ = 0;  // its tangent was only given
+    if (singularStart_ || next.hasBent) {
+      nbBefore_ = 0;  // its tangent was only given, or the curve has another direction now
     } else {
       std::copy_backward(before_, before_ + kHistory - 2, before_ + kHistory - 1);
       std::copy_n(now_.x, n_, before_[0].x);
@@ -340,7 +340,8 @@ bool VekMathMarcher::TryStep(Node& next) {
     }
     double factor = 0.5;
     Verdict verdict = corrected ? Judge(next, factor) : kFailed;
-    if (verdict == kAccepted || (verdict == kTooLong && h <= shortest)) {  // a bend tighter than the shortest step
+    next.hasBent = verdict == kTooLong && h <= shortest;
+    if (verdict == kAccepted || next.hasBent) {
       const bool crossed = now_.sign * next.sign < 0;
       double later = factor;
       verdict = crossed ? (MeetsOtherBranch(next) ? kAccepted : kFailed) : CheckMiddle(next, later);
