@@ -11,6 +11,7 @@
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
+#include "VekEdgeArcs.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeStart.h"
 #include "VekMathChord.h"
@@ -564,13 +565,11 @@ void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges,
                                        const std::vector<VekMathSetOfPointsND>& onSupports, size_t edge) {
   constexpr double kBesideJoint = 2;  // times as far from the common end as from the edges
   constexpr double kTouching = 0.01;  // sine
-  // Of the squares, since it is smooth where one edge goes on in the next one. Behind the point in which both end they
-  // are equally near: there it counts a little on whose side the place lies.
-  const auto measureSquare = [&](const Line& line, const VekMathVector& place) {
-    const bool isAtStart = (place - line.front()).SquareNorm() < (place - line.back()).SquareNorm();
-    const VekMathVector &end = isAtStart ? line.front() : line.back(), &next = isAtStart ? line[1] : line.end()[-2];
-    return std::pow(MeasureTo(line, place), 2) +
-           tolerance_.Resolution() * ((place - end) * (end - next)) / (end - next).Norm();
+  // Of the squares, since it is smooth where one edge goes on in the next one.
+  std::vector<VekEdgeArcs> arcs;
+  for (size_t k = 0; k < edges.size(); ++k) arcs.emplace_back(sides_, onSupports[k], edges[k]);
+  const auto measureSquare = [&](size_t k, const VekMathVector& place) {
+    return arcs[k].MeasureSquare(place, tolerance_.Resolution());
   };
   // Beside a common end the distances hardly differ: unless the supports touch there, the plane between both edges
   // parts them.
@@ -601,9 +600,8 @@ void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges,
     size_t other = edge;
     double least = std::numeric_limits<double>::infinity();
     for (size_t k = 0; k < edges.size(); ++k)
-      if (const double square = k == edge ? least : measureSquare(edges[k], place); square < least)
-        least = square, other = k;
-    const double own = measureSquare(edges[edge], place);
+      if (const double square = k == edge ? least : measureSquare(k, place); square < least) least = square, other = k;
+    const double own = measureSquare(edge, place);
     for (const Joint& joint : joints[other])
       if ((place - joint.end).SquareNorm() <= kBesideJoint * kBesideJoint * std::min(least, own))
         if (const double ahead = (place - joint.end) * joint.ahead; ahead != 0) return ahead;

@@ -1,0 +1,59 @@
+#include "VekEdgeArcs.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "VekBlendSides.h"
+#include "VekMathChord.h"
+#include "VekMathSetOfPointsND.h"
+
+// The direction of the curve just inside a chord: at the chord's end a surface may have a crease. Where the surfaces
+// touch, their normals do not tell it, and the chord does.
+static VekMathVector FindWay(const VekBlendSides& sides, const double* end, const double* other,
+                             const VekMathVector& chord) {
+  constexpr double kInside = 1e-4, kLeastCosine = 0.8;
+  double x[4];
+  for (int c = 0; c < 4; ++c) x[c] = std::lerp(end[c], other[c], kInside);
+  const VekMathVector way = sides[0].EvalNormal(x) ^ sides[1].EvalNormal(x + 2);
+  const double along = way * chord;
+  return std::fabs(along) > kLeastCosine * way.Norm() * chord.Norm() ? way * (std::copysign(1, along) / way.Norm())
+                                                                     : chord * (1 / chord.Norm());
+}
+
+VekEdgeArcs::VekEdgeArcs(const VekBlendSides& sides, const VekMathSetOfPointsND& edge,
+                         const std::vector<VekMathVector>& places) {
+  for (int k = 0; k < edge.GetNumberOfPoints(); ++k) {
+    const VekMathVector& place = places[static_cast<size_t>(k)];
+    if (k == 0) places_.push_back(place);
+    const VekMathVector chord = place - places_.back();
+    if (chord.SquareNorm() == 0) continue;
+    const VekMathVector ways[] = {FindWay(sides, edge[k - 1], edge[k], chord),
+                                  FindWay(sides, edge[k], edge[k - 1], chord)};
+    double ends[2][3], tangents[2][3];
+    places_.back().GetCoord(ends[0]), place.GetCoord(ends[1]);
+    for (const int i : {0, 1}) ways[i].GetCoord(tangents[i]);
+    arcs_.emplace_back().SetHermite(3, ends[0], tangents[0], ends[1], tangents[1],
+                                    chord.Norm() * (1 + (1 - ways[0] * ways[1]) / 12));  // the arc of a circle
+    places_.push_back(place);
+  }
+}
+
+double VekEdgeArcs::MeasureSquare(const VekMathVector& place, double behind) const {
+  double least = std::numeric_limits<double>::infinity();
+  size_t nearest = 0;
+  for (size_t k = 0; k < arcs_.size(); ++k)
+    if (const double distance = VekDistanceToChord(place - places_[k], places_[k + 1] - places_[k]); distance < least)
+      least = distance, nearest = k;
+  // The nearest place may lie beside the end of the nearest chord.
+  double x[3], there[3], way[3], square = std::numeric_limits<double>::infinity();
+  place.GetCoord(x);
+  for (size_t k = std::max<size_t>(nearest, 1) - 1; k < std::min(nearest + 2, arcs_.size()); ++k) {
+    const double at = arcs_[k].Nearest(x);
+    arcs_[k].Point(at, there), arcs_[k].Tangent(at, way);
+    const VekMathVector from = place - VekMathVector(there);
+    const bool isEnd = (k == 0 && at == 0) || (k + 1 == arcs_.size() && at == arcs_[k].length);
+    square = std::min(square, from * from + (isEnd ? behind * std::fabs(from * VekMathVector(way)) : 0));
+  }
+  return square;
+}
