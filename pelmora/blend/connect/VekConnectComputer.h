@@ -27,6 +27,7 @@ struct VekConnectEdge;
 class VekConnectSupport;
 class VekConnectTool;
 class VekCurve;
+class VekEdgeArcs;
 class VekEdgeCurve;
 class VekEdgeStart;
 class VekGeoFactory;
@@ -371,21 +372,21 @@ class VekConnectComputer : public VekOzmVirtual {
   bool IsEdgeSpine() const;
   bool KeepFromTouch();
   void KeepBesideEdge(bool isLonger);
-  using Lines = std::vector<std::vector<VekMathVector>>;  // each of them points along a curve
-  Lines FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const;
+  using Edges = std::vector<VekEdgeArcs>;
+  Edges FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const;
   std::vector<VekMathVector> FindBlendEnds() const;
-  void LeaveOutOthers(Lines& edges, std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
+  void LeaveOutOthers(Edges& edges, std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
   bool FindStartThrough(const VekMathIntervalND& domain, const double* on, double* x) const;
   bool FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const;
-  size_t FindNamed(const Lines& edges) const;
-  bool EndsBesideOther(const Lines& edges, size_t named) const;
+  size_t FindNamed(const Edges& edges) const;
+  bool EndsBesideOther(const Edges& edges, size_t named) const;
   void FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const;
   bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;
   void LeaveToOtherEdges();
   const double* AddNearest(const VekMathVector& place);
-  std::vector<bool> FindAlong(const Lines& edges, const std::vector<size_t>& owners);
-  std::vector<size_t> FindOwners(const Lines& edges);
-  void CutBesideEdge(const Lines& edges, const std::vector<VekMathSetOfPointsND>& onSupports, size_t edge);
+  std::vector<bool> FindAlong(const Edges& edges, const std::vector<size_t>& owners);
+  std::vector<size_t> FindOwners(const Edges& edges);
+  void CutBesideEdge(const Edges& edges, const std::vector<VekMathSetOfPointsND>& onSupports, size_t edge);
   VekMathVector EvalMiddle(const double* x) const;  // of the contacts
   VekMathVector FindMiddleOf(const VekBlendTrack& track) const;
   void RemoveShort(std::vector<VekBlendTrack>& pieces) const;

@@ -17,25 +17,23 @@ static VekMathVector FindWay(const VekBlendSides& sides, const double* end, cons
   for (int c = 0; c < 4; ++c) x[c] = std::lerp(end[c], other[c], kInside);
   const VekMathVector way = sides[0].EvalNormal(x) ^ sides[1].EvalNormal(x + 2);
   const double along = way * chord;
+  if (chord.SquareNorm() == 0) return chord;
   return std::fabs(along) > kLeastCosine * way.Norm() * chord.Norm() ? way * (std::copysign(1, along) / way.Norm())
                                                                      : chord * (1 / chord.Norm());
 }
 
-VekEdgeArcs::VekEdgeArcs(const VekBlendSides& sides, const VekMathSetOfPointsND& edge,
-                         const std::vector<VekMathVector>& places) {
+VekEdgeArcs::VekEdgeArcs(const VekBlendSides& sides, const VekMathSetOfPointsND& edge) {
   for (int k = 0; k < edge.GetNumberOfPoints(); ++k) {
-    const VekMathVector& place = places[static_cast<size_t>(k)];
-    if (k == 0) places_.push_back(place);
-    const VekMathVector chord = place - places_.back();
-    if (chord.SquareNorm() == 0) continue;
-    const VekMathVector ways[] = {FindWay(sides, edge[k - 1], edge[k], chord),
+    places_.push_back(sides.EvalPoint(0, edge[k]));
+    if (k == 0) continue;
+    const VekMathVector &from = places_[size_t(k) - 1], &to = places_[size_t(k)], chord = to - from,
+                        ways[] = {FindWay(sides, edge[k - 1], edge[k], chord),
                                   FindWay(sides, edge[k], edge[k - 1], chord)};
+    const double length = chord.Norm() * (1 + (1 - ways[0] * ways[1]) / 12);  // the arc of a circle
     double ends[2][3], tangents[2][3];
-    places_.back().GetCoord(ends[0]), place.GetCoord(ends[1]);
+    from.GetCoord(ends[0]), to.GetCoord(ends[1]);
     for (const int i : {0, 1}) ways[i].GetCoord(tangents[i]);
-    arcs_.emplace_back().SetHermite(3, ends[0], tangents[0], ends[1], tangents[1],
-                                    chord.Norm() * (1 + (1 - ways[0] * ways[1]) / 12));  // the arc of a circle
-    places_.push_back(place);
+    arcs_.emplace_back().SetHermite(3, ends[0], tangents[0], ends[1], tangents[1], length > 0 ? length : 1);
   }
 }
 

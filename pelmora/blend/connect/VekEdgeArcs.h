@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <vector>
 
 #include "VekMathMarch.h"
@@ -12,11 +13,13 @@ class VekMathSetOfPointsND;
 // these points happen to lie: by as much as a march may leave its chords.
 class VekEdgeArcs {
  public:
-  // `edge`: the points in the parameters of both surfaces; `places`: the same in space.
-  VekEdgeArcs(const VekBlendSides& sides, const VekMathSetOfPointsND& edge, const std::vector<VekMathVector>& places);
+  // `edge`: the points in the parameters of both surfaces.
+  VekEdgeArcs(const VekBlendSides& sides, const VekMathSetOfPointsND& edge);
+  const std::vector<VekMathVector>& GetPlaces() const { return places_; }  // the same points in space
   // Of the least distance. What lies behind an end of the curve is farther by this length times the way behind it: so
   // of edges that end in one point the one on whose side a place lies is nearer.
-  double MeasureSquare(const VekMathVector& place, double behind) const;
+  double MeasureSquare(const VekMathVector& place, double behind = 0) const;
+  double Measure(const VekMathVector& place) const { return std::sqrt(MeasureSquare(place)); }
 
  private:
   std::vector<VekMathVector> places_;

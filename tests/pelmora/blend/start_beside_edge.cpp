@@ -331,13 +331,12 @@ TEST(StartBesideEdge, IsMeasuredFromTheEdge) {
   const VekBlendSides sides(VekBlendSide(model.factory->CreateSphere(VekMathAxis(), kRadius), 1),
                             VekBlendSide(model.factory->CreatePlane(VekMathPlane()), 1));
   VekMathSetOfPointsND edge(4);
-  std::vector<VekMathVector> places;
   for (int k = 0; k <= kArcs; ++k) {
-    const double angle = k * VekPI / kArcs, x = kRadius * std::cos(angle), y = kRadius * std::sin(angle);
-    const double on[] = {kRadius * angle, 0, x, y};
-    edge.AddPoint(on), places.emplace_back(x, y, 0);
+    const double angle = k * VekPI / kArcs,
+                 on[] = {kRadius * angle, 0, kRadius * std::cos(angle), kRadius * std::sin(angle)};
+    edge.AddPoint(on);
   }
-  const VekEdgeArcs arcs(sides, edge, places);
+  const VekEdgeArcs arcs(sides, edge);
   for (const double far : {5., 12.})
     for (double angle = 0.1; angle < 3; angle += 0.2)
       EXPECT_NEAR(std::sqrt(arcs.MeasureSquare({far * std::cos(angle), far * std::sin(angle), 0}, kBehind)),
