@@ -504,6 +504,21 @@ TEST(SystemsMarch, TouchingABorderIsNoEnd) {
   EXPECT_EQ(cut(-1, 0), -0.999);
   EXPECT_NEAR(cut(-1, 1), std::sqrt(1 - 0.999 * 0.999), 1e-12);
 
+  // Nearly beyond the tolerance, one march may stop there, and the one in the other direction pass.
+  for (int i = 0; i < 60; ++i) {
+    VekMathSetOfPointsND start(2);
+    const double place[] = {std::cos(0.6), std::sin(0.6)};
+    start.AddPoint(place);
+    int count = 0, first, last;
+    VekMathSetOfPointsNDWithVectors** tracks = nullptr;
+    round.SolveMultipleSolutions(Domain({-2, 1 - 1e-6 - i * 1e-9, -2, 2}), count, 1, start, tracks, &list);
+    ASSERT_EQ(count, 1);
+    round.GetStartEndDiagnosticsOfSol(0, first, last);
+    EXPECT_TRUE(first == last && (first == VekMathStopByStartingPoint || first == VekMathStopByDomain)) << first;
+    delete tracks[0];
+    delete[] tracks;
+  }
+
   Curve straight(
       2, Plane([](double, double y, double* f, double* J) { *f = std::sin(y - 1), J[0] = 0, J[1] = std::cos(y - 1); }));
   const March along = Go(straight, Domain({0, 3, 0, 1}), {0, 1}, {1, 0}, list);
