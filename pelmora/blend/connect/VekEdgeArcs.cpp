@@ -8,28 +8,37 @@
 #include "VekMathChord.h"
 #include "VekMathSetOfPointsND.h"
 
-// The direction of the curve just inside a chord: at the chord's end a surface may have a crease. Where the surfaces
-// touch, their normals do not tell it, and the chord does.
-static VekMathVector FindWay(const VekBlendSides& sides, const double* end, const double* other,
-                             const VekMathVector& chord) {
-  constexpr double kInside = 1e-4, kLeastCosine = 0.8;
+// The direction of the curve just inside a chord: at the chord's end a surface may have a crease. False where the
+// surfaces touch, since their normals do not tell it there.
+static bool FindWay(const VekBlendSides& sides, const double* end, const double* other, const VekMathVector& chord,
+                    VekMathVector& way) {
+  constexpr double kInside = 1e-4, kTouching = 1e-3;
   double x[4];
   for (int c = 0; c < 4; ++c) x[c] = std::lerp(end[c], other[c], kInside);
-  const VekMathVector way = sides[0].EvalNormal(x) ^ sides[1].EvalNormal(x + 2);
-  const double along = way * chord;
-  if (chord.SquareNorm() == 0) return chord;
-  return std::fabs(along) > kLeastCosine * way.Norm() * chord.Norm() ? way * (std::copysign(1, along) / way.Norm())
-                                                                     : chord * (1 / chord.Norm());
+  way = sides[0].EvalNormal(x) ^ sides[1].EvalNormal(x + 2);
+  if (way.Norm() <= kTouching) return false;
+  way = way * (std::copysign(1, way * chord) / way.Norm());
+  return true;
+}
+
+// From the direction at one end of a chord, that at the other end of the arc of a circle.
+static VekMathVector Reflect(const VekMathVector& way, const VekMathVector& chord) {
+  return chord * (2 * (way * chord) / chord.SquareNorm()) - way;
 }
 
 VekEdgeArcs::VekEdgeArcs(const VekBlendSides& sides, const VekMathSetOfPointsND& edge) {
   for (int k = 0; k < edge.GetNumberOfPoints(); ++k) {
     places_.push_back(sides.EvalPoint(0, edge[k]));
     if (k == 0) continue;
-    const VekMathVector &from = places_[size_t(k) - 1], &to = places_[size_t(k)], chord = to - from,
-                        ways[] = {FindWay(sides, edge[k - 1], edge[k], chord),
-                                  FindWay(sides, edge[k], edge[k - 1], chord)};
-    const double length = chord.Norm() * (1 + (1 - ways[0] * ways[1]) / 12);  // the arc of a circle
+    const VekMathVector &from = places_[size_t(k) - 1], &to = places_[size_t(k)], chord = to - from;
+    const double straight = chord.Norm();
+    VekMathVector ways[2];
+    const bool areKnown[] = {FindWay(sides, edge[k - 1], edge[k], chord, ways[0]),
+                             FindWay(sides, edge[k], edge[k - 1], chord, ways[1])};
+    for (const int i : {0, 1})
+      if (!areKnown[i] && straight > 0)
+        ways[i] = areKnown[1 - i] ? Reflect(ways[1 - i], chord) : chord * (1 / straight);
+    const double length = straight * (1 + (1 - ways[0] * ways[1]) / 12);  // the arc of a circle
     double ends[2][3], tangents[2][3];
     from.GetCoord(ends[0]), to.GetCoord(ends[1]);
     for (const int i : {0, 1}) ways[i].GetCoord(tangents[i]);

@@ -343,6 +343,25 @@ TEST(StartBesideEdge, IsMeasuredFromTheEdge) {
                   std::fabs(far - kRadius), 0.005)
           << angle;
   EXPECT_NEAR(arcs.MeasureSquare({kRadius, -3, 0}, kBehind), 3 * 3 + 3 * kBehind, 1e-3);
+  // Two such pipes meet in half an ellipse, from one place where they touch to the other.
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekBlendSides pipes(VekBlendSide(model.factory->CreateCylinder({{}, x, y, z}, kRadius, -20, 20, 0, Vek2PI), 1),
+                            VekBlendSide(model.factory->CreateCylinder({{}, y, z, x}, kRadius, -20, 20, 0, Vek2PI), 1));
+  const auto evalEllipse = [](double t) { return VekMathVector(std::cos(t), std::sin(t), std::cos(t)) * kRadius; };
+  VekMathSetOfPointsND half(4);
+  for (int k = 0; k <= 2 * kArcs; ++k) {
+    const double t = VekPIBY2 + k * VekPI / (2 * kArcs), along = kRadius * std::cos(t),
+                 on[] = {kRadius * t, along, kRadius * (VekPIBY2 - t), along};
+    half.AddPoint(on);
+  }
+  const VekEdgeArcs ellipse(pipes, half);
+  for (const double t : {1.6, 1.65, 2.1, 3.1, 4.6}) {
+    const VekMathVector place = evalEllipse(t) * 1.2;
+    double least = HUGE_VAL;
+    for (int k = 0; k <= 10000; ++k)
+      least = std::min(least, (evalEllipse(VekPIBY2 + k * VekPI / 10000) - place).Norm());
+    EXPECT_NEAR(ellipse.Measure(place), least, 0.005) << t;
+  }
 }
 
 // Seams cut the circle in which a ball meets a plane. The fillet, which is wider, runs round in one go. A caller's own
