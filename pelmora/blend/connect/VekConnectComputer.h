@@ -19,6 +19,7 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmVirtual.h"
 #include "VekSectionSolver.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTrackEndContacts.h"
 
 class VekConnectEquation;
@@ -209,7 +210,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // --- Steps of a run, and what they are made of
   void SetupRun();
-  void MakeEquation();  // the kind's own, with the places where sizes vary
+  void FindCreases();
+  void MakeEquation();  // the kind's own, with the places where sizes vary, and the creases
   // The values of an unknown at which blends may begin: the ends of its domain, and creases of its support.
   std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
   // How many samples a search needs in each unknown. `most`: 0 for one that searches in all unknowns at once.
@@ -297,6 +299,7 @@ class VekConnectComputer : public VekOzmVirtual {
     std::unique_ptr<VekSpineLaw> size;
   };
   std::vector<Law> laws_;
+  std::vector<VekCrease> creases_;  // by the unknowns
 
   void FindTracks(VekMathSetOfPointsND& starts);
   // The end of an unknown along which a contact runs, and how far beyond it a place still counts as on it.
