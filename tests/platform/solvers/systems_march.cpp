@@ -426,6 +426,24 @@ TEST(SystemsMarch, ABorderOfSolutionsIsAnEnd) {
   }
 }
 
+// A march along a border, as exactly as that is known, ends at a crossing as anywhere else.
+TEST(SystemsMarch, EndsAtACrossingOnABorder) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrString singularity("VekMathSingularity");
+  VekMathAttrList list(&steps);
+  list.AddAttribute(singularity);
+  for (int i = 0; i < 40; ++i) {
+    const double crossing = 0.02 * i, kRounding = 1e-7;
+    Curve cross(2, Plane([=](double x, double y, double* f, double* J) {
+                  const double a = y - kRounding * std::sin(100 * x), b = x - crossing + 0.3 * y;
+                  *f = a * b, J[0] = a - 100 * kRounding * std::cos(100 * x) * b, J[1] = b + 0.3 * a;
+                }));
+    const March march = Go(cross, Domain({-1, 2, 0, 1}), {-0.9, 0}, {1, 0}, list);
+    EXPECT_EQ(march.code, VekMathStopBySingularPoint) << i;
+    EXPECT_NEAR(march(-1, 0), crossing, 1e-4) << i;
+  }
+}
+
 // The march begins just before such a border. A solution that rounding finds far away on it says nothing of the
 // direction here.
 TEST(SystemsMarch, KeepsItsDirectionJustBeforeABorderOfSolutions) {
