@@ -446,6 +446,28 @@ TEST(ConstantFillet, EndsWhereItsContactLeavesOverARidge) {
   }
 }
 
+// The ball rolls round a spire below a slanting ceiling until it rests on the tip. Near that the fillet crosses the
+// seam of the spire: what is left there is short, and stands closer to the seam than the resolution.
+TEST(ConstantFillet, RunsOnFromASeamToATip) {
+  constexpr double kRadius = 5, kSlant = VekPI / 6;
+  const VekMathVector across(std::sin(kSlant), 0, std::cos(kSlant)), along(std::cos(kSlant), 0, -std::sin(kSlant)),
+      y(0, 1, 0), down(0, 0, -1);
+  for (const double seam : {-57., 30., 57.})  // degrees; the contact comes to the tip at 60
+    for (const bool isSwapped : {false, true}) {
+      BlendModel model;
+      const double angle = seam * VekPI / 180;
+      const VekMathVector x(std::cos(angle), std::sin(angle), 0);
+      const VekMathPoint top = VekMathPoint() + across * (1.7892 * kRadius);
+      const BlendSupport spire{
+          model.factory->CreateCone(VekMathAxis({0, 0, 0}, x, down ^ x, down), 0, VekPI / 4, 0, Vek2PI, 0, 20), 1},
+          ceiling{model.Plane(top, top + along, top + y, -40, -40, 40, 40), -1};
+      VekConstantFilletTool ball(model.newest, kRadius);
+      const std::unique_ptr<VekConnect> fillet =
+          isSwapped ? model.Create(ceiling, spire, ball) : model.Create(spire, ceiling, ball);
+      EXPECT_NEAR(RunAndMeasure(*fillet, 2)[isSwapped ? 2 : 1], 7.890, 0.01) << seam;
+    }
+}
+
 // Where the wall hardly slants, the contact on it comes back next to where it went.
 TEST(ConstantFillet, TurnsBackSharplyWhereASupportBendsTooMuch) {
   constexpr double kRadius = 8;
