@@ -24,6 +24,7 @@
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekMathTransformation.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
@@ -343,24 +344,31 @@ TEST(StartBesideEdge, IsMeasuredFromTheEdge) {
                   std::fabs(far - kRadius), 0.005)
           << angle;
   EXPECT_NEAR(arcs.MeasureSquare({kRadius, -3, 0}, kBehind), 3 * 3 + 3 * kBehind, 1e-3);
-  // Two such pipes meet in half an ellipse, from one place where they touch to the other.
-  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-  const VekBlendSides pipes(VekBlendSide(model.factory->CreateCylinder({{}, x, y, z}, kRadius, -20, 20, 0, Vek2PI), 1),
-                            VekBlendSide(model.factory->CreateCylinder({{}, y, z, x}, kRadius, -20, 20, 0, Vek2PI), 1));
-  const auto evalEllipse = [](double t) { return VekMathVector(std::cos(t), std::sin(t), std::cos(t)) * kRadius; };
-  VekMathSetOfPointsND half(4);
-  for (int k = 0; k <= 2 * kArcs; ++k) {
-    const double t = VekPIBY2 + k * VekPI / (2 * kArcs), along = kRadius * std::cos(t),
-                 on[] = {kRadius * t, along, kRadius * (VekPIBY2 - t), along};
-    half.AddPoint(on);
-  }
-  const VekEdgeArcs ellipse(pipes, half);
-  for (const double t : {1.6, 1.65, 2.1, 3.1, 4.6}) {
-    const VekMathVector place = evalEllipse(t) * 1.2;
-    double least = HUGE_VAL;
-    for (int k = 0; k <= 10000; ++k)
-      least = std::min(least, (evalEllipse(VekPIBY2 + k * VekPI / 10000) - place).Norm());
-    EXPECT_NEAR(ellipse.Measure(place), least, 0.005) << t;
+  // The edges of a post in a ring begin where both touch.
+  const VekMathAxis upright({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+      aside({10, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, 0, 1});
+  VekSurface *const post = model.factory->CreateCylinder(aside, 30, -30, 40, 0, Vek2PI), *const ring =
+                                                                                             model.factory->CreateTorus(
+                                                                                                 upright, 30, 0, Vek2PI,
+                                                                                                 10, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> joint(
+      VekCreateIntersection(model.factory, model.newest, post, ring, VekSkillRunNow));
+  for (joint->BeginningCurve(); joint->NextCurve();) {
+    VekMathSetOfPointsNDTwoTangents track(4);
+    joint->GetDefinitionPoints(track);
+    const VekEdgeArcs arcs({VekBlendSide(post, 1), VekBlendSide(ring, 1)}, track);
+    std::vector<VekMathPoint> dense;
+    VekCrvParam at;
+    for (int k = 0; k <= 20000; ++k) {
+      at.SetParam(k / 20000., joint->GetEdgeCurve()->GetLimits());
+      dense.push_back(joint->GetEdgeCurve()->EvalPoint(at));
+    }
+    for (size_t k = 0; k < dense.size(); k += 500) {
+      const VekMathPoint place = dense[k] + VekMathVector(1, 2, 3);
+      double least = HUGE_VAL;
+      for (const VekMathPoint& one : dense) least = std::min(least, one.DistanceTo(place));
+      EXPECT_NEAR(arcs.Measure(place - VekMathPoint()), least, 0.002) << k;
+    }
   }
 }
 
