@@ -1768,6 +1768,28 @@ TEST(CurvesOnSurfaces, CurvesOverAnAxisAreProjectedAtOnce) {
   EXPECT_EQ(op.GetNumberOfCurves(), 6);
 }
 
+// However the line runs: close to such a place every piece of it nearly lies on the outline.
+TEST(CurvesOnSurfaces, LinesThatTouchTheOutlineHaveAPoint) {
+  TestModel model;
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 40);
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 30, 0, Vek2PI, 10, 0, Vek2PI);
+  const struct {
+    VekSurface* surface;
+    VekMathVector place, along, light;
+  } cases[] = {{ball, {20, -40, 0}, {0, 0, 1}, {0.3, 0.4, 0.86}}, {ring, {0, 40, 100}, {1, 0, 0}, {0, 0, 1}}};
+  for (const auto& [surface, place, along, light] : cases)
+    for (const double half : {100., 1e6}) {
+      const VekMathPoint middle = VekMathPoint() + place;
+      VekCurve* const line = model.factory->CreateLine(middle - half * along, middle + half * along);
+      const VekMathDirection direction(light);
+      VekProjectionCrvSurGen op(model.factory, model.newest, surface, surface->GetLimits(), line, line->GetLimits(),
+                                &direction);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfPoints(), 1) << half;
+      EXPECT_EQ(op.GetNumberOfCurves(), 0) << half;
+    }
+}
+
 // The outline of a part on the level side of a sheet, flush with its fold: rounding puts the feet of that side before
 // or behind the fold, where the other side has none. Coordinates are typed with five decimals.
 TEST(CurvesOnSurfaces, OutlinesFlushWithAFoldAreWhole) {
