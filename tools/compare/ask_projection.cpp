@@ -282,13 +282,15 @@ static void AskCurveCurve(const Round& round) {
     const int last = pairs->GetNumberOfPoints() - 1;
     if (std::max(std::fabs((*pairs)[0][0]), std::fabs((*pairs)[last][0])) > kEndless && answer.IsLeftOut()) return;
     constexpr double kTouch = 5e-3;  // of the parameter: where the foot comes slowly to an end of the target
+    constexpr double kBreak = 1e-4;  // the same where it comes to a place that has many feet
     for (const int row : {0, last}) {
       const auto code = row == 0 ? start : end;
       const double onCurve = GetDrawnParam(*curve, curve->CreateParam((*pairs)[row][0])),
                    onTarget = GetDrawnParam(*target, target->CreateParam((*pairs)[row][1]));
-      code == VekProjectionCrvCrv::LimitOfTarget ? answer.AddAbout(onCurve, kTouch) : answer << onCurve;
-      // The projection breaks off where all places of the target may be feet.
-      code == VekProjectionCrvCrv::NoPoint ? answer.AddOpen(onTarget) : answer << onTarget;
+      if (code == VekProjectionCrvCrv::NoPoint)  // it breaks off where all places of the target may be feet
+        answer.AddAbout(onCurve, kBreak).AddOpen(onTarget);
+      else
+        (code == VekProjectionCrvCrv::LimitOfTarget ? answer.AddAbout(onCurve, kTouch) : answer << onCurve) << onTarget;
     }
   });
 }
