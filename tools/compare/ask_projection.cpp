@@ -316,12 +316,13 @@ static void AskLayDown(const Round& round) {
   VekCurve* const iso = MakeIsoCurve(round, *surface);
   VekCurve* const above = MakeLineAbove(round);
   if (!iso || !above) return;
+  // Option 1 leaves out a part of the curve that is not as long as one of the distances tried, like 1 of 10.
   const VekCurve* const beside = MakeCopy(round, iso, Foothold(round, *surface).normal * 0.01_mm);
   round.Put("LayDownCrvSur", 5, [&](const Question& question, Answer& answer) {
     const VekCurve* const curve = question.option == 3 ? above : question.option == 4 ? beside : iso;
     const std::unique_ptr<VekLayDownCrvSur> laidDown(VekCreateLayDownCrvSur(
         question.factory, question.rules, curve, curve->GetLimits(), surface,
-        question.option == 1 ? GetPart(*surface, 0, 0.9, 0, 0.9) : surface->GetLimits(), VekSkillUnrun));
+        question.option == 1 ? GetPart(*surface, 0, 0.87, 0, 0.87) : surface->GetLimits(), VekSkillUnrun));
     if (question.isUsed) laidDown->Run();
     if (question.option == 2) laidDown->SetExpandDomain(true);
     if (question.option == 3) laidDown->SetLayDownDistance(20_mm);
