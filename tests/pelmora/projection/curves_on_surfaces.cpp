@@ -1768,6 +1768,23 @@ TEST(CurvesOnSurfaces, CurvesOverAnAxisAreProjectedAtOnce) {
   EXPECT_EQ(op.GetNumberOfCurves(), 6);
 }
 
+// The normals of a trough meet at its centre of curvature. Just above, a line has three feet for a short way, which a
+// step of a march may pass.
+TEST(CurvesOnSurfaces, ImagesTurnBackAboveACentreOfCurvature) {
+  TestModel model;
+  VekMathGridOfPoints poles(3, 2);  // z = x^2 / 2000
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(2000 * i - 2000, 1000 * j, i == 1 ? -2000 : 2000);
+  VekSurface* const trough =
+      model.factory->CreateNurbsSurface(MakeKnots(2, {0, 4000}), MakeKnots(1, {0, 1000}), 0, poles, nullptr);
+  for (double start = -850; start < -500; start += 31) {
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint(start, 500, 1003), VekMathPoint(800, 500, 1003));
+    VekProjectionCrvSurGen op(model.factory, model.newest, line, trough);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 3) << start;
+  }
+}
+
 // However the line runs: close to such a place every piece of it nearly lies on the outline.
 TEST(CurvesOnSurfaces, LinesThatTouchTheOutlineHaveAPoint) {
   TestModel model;
