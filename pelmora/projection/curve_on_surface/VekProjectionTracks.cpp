@@ -481,19 +481,36 @@ static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProje
                                          const VekProjectionTrack& longer) {
   constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
   constexpr double kShort = 100;  // resolutions
+  constexpr int kSteps = 32;
   const double ends[2] = {(*track)[0][2], (*track)[track->GetNumberOfPoints() - 1][2]};
   const double low = std::max(ends[0], (*longer)[0][2]),
                high = std::min(ends[1], (*longer)[longer->GetNumberOfPoints() - 1][2]);
-  const bool isWhole = low == ends[0] && high == ends[1], isInside = low > ends[0] && high < ends[1];
-  if (isWhole || isInside || (high - low) * pair.speed[2] <= kShort * pair.resolution) return track;
-  for (const double share : kShares) {
+  const auto isLong = [&](double from, double to) {
+    return std::fabs(to - from) * pair.speed[2] > kShort * pair.resolution;
+  };
+  const auto isShared = [&](double w) {
     double x[3], y[3];
-    const double w = std::lerp(low, high, share);
-    if (!VekEvalTrack(pair, *track, w, x) || !VekEvalTrack(pair, *longer, w, y) ||
-        pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) > pair.resolution)
-      return track;
+    return VekEvalTrack(pair, *track, w, x) && VekEvalTrack(pair, *longer, w, y) &&
+           pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= pair.resolution;
+  };
+  if (high <= low || !isLong(low, high)) return track;
+  double own[2] = {ends[0], ends[1]};
+  for (const bool isEnd : {false, true}) {
+    const double from = isEnd ? high : low, to = isEnd ? low : high;
+    if (std::fabs(from - ends[isEnd]) * pair.speed[2] > pair.resolution) continue;
+    if (std::ranges::all_of(kShares, [&](double share) { return isShared(std::lerp(from, to, share)); })) {
+      if (std::fabs(to - ends[!isEnd]) * pair.speed[2] <= pair.resolution) return track;  // all of it
+      own[isEnd] = to;
+      break;
+    }
+    const auto getPlace = [&](int step) { return std::lerp(from, to, step / double{kSteps}); };
+    int step = 1;  // just at an end where they turn back, feet are far apart
+    while (step <= kSteps && isShared(getPlace(step))) ++step;
+    if (step == 1 || step > kSteps) continue;
+    const double last = VekBisect(getPlace(step - 1), getPlace(step), isShared).inside;
+    if (isLong(from, last)) own[isEnd] = last;
   }
-  return low == ends[0] ? VekCutTrack(pair, track, high, ends[1]) : VekCutTrack(pair, track, ends[0], low);
+  return std::equal(own, own + 2, ends) ? std::move(track) : VekCutTrack(pair, track, own[0], own[1]);
 }
 
 // The same for all longer ones. Only those that pass through an end of the track can have a part of it.

@@ -1785,6 +1785,37 @@ TEST(CurvesOnSurfaces, ImagesTurnBackAboveACentreOfCurvature) {
   }
 }
 
+// Above the middle of a wave that is its own mirror image, two images leave the straight one to either side and come
+// back to it. Marches from there go on along the straight one.
+TEST(CurvesOnSurfaces, ImagesThatLeaveTheMiddleDoNotRunAlongItToo) {
+  TestModel model;
+  const auto wave = [](double u, double v) {
+    const double x = 40 * u - 20, y = 40 * v - 20;
+    return VekMathPoint(x, y, 4 * std::sin(x / 4) * std::cos(y / 8));
+  };
+  VekSurface* const surface = MakeSplineSurface(model.factory, wave, 40, 40, 7, 7);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-30, 0, 10), VekMathPoint(30, 0, 10));
+  VekProjectionCrvSurGen op(model.factory, model.newest, line, surface);
+  op.Run();
+  double straight = 0;
+  int aside = 0;
+  for (op.BeginningCurve(); op.NextCurve();) {
+    const VekPCurve* const image = op.GetPCurve();
+    const VekCrvLimits limits = image->GetLimits();
+    double most = 0;
+    for (int i = 0; i <= 100; ++i) {
+      const auto eval = [&](int k) {
+        return image->EvalPoint(image->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), k / 100.)));
+      };
+      most = std::max(most, std::fabs(eval(i).GetY()));
+      if (std::fabs(eval(i).GetY()) < 1e-3 && i > 0) straight += eval(i).DistanceTo(eval(i - 1));
+    }
+    aside += most > 0.1;
+  }
+  EXPECT_EQ(aside, 2);
+  EXPECT_NEAR(straight, 46.6, 0.1);
+}
+
 // However the line runs: close to such a place every piece of it nearly lies on the outline.
 TEST(CurvesOnSurfaces, LinesThatTouchTheOutlineHaveAPoint) {
   TestModel model;
