@@ -303,10 +303,12 @@ void VekConnectComputer::DefaultAttrRepartition(double& sag, double& leastStep, 
   const int places = sides_.GetNumberOfParams();
   for (int k = 0; k < places; ++k) width += domain_.GetInterval(k).Length() * lengths[k];
   // A step must not lead from a start past the point that the blend shall end in.
+  const int given = sides_.GetParam(GetNumberOfSupports());
+  double point[VekMathImplicitSystem::kMaxUnknowns] = {};
+  if (pointingPoint_) std::copy_n(pointingPoint_, given, point), sides_.ToSides(point);
   for (int k = 0; pointingPoint_ && k < starts_.GetNumberOfPoints(); ++k) {
     double way = 0;
-    for (int c = 0; c < sides_.GetParam(GetNumberOfSupports()); ++c)
-      way += std::fabs(starts_[k][c] - pointingPoint_[c]) * lengths[c];
+    for (int c = 0; c < given; ++c) way += std::fabs(starts_[k][c] - point[c]) * lengths[c];
     width = std::min(width, way);
   }
   const double factor = std::pow(10., -digits), resolution = tolerance_.Resolution();

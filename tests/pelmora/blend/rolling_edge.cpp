@@ -14,6 +14,7 @@
 #include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
+#include "VekConnectComputer.h"
 #include "VekCylinder.h"
 #include "VekEllipse.h"
 #include "VekError.h"
@@ -877,6 +878,27 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
     blend->Run();
     EXPECT_FALSE(blend->HasPointingDeformation()) << kind;
   }
+}
+
+// No step leads past a point that is near, whatever the units of the edge's parameter are.
+TEST(RollingEdge, IsMarchedToItsPointInSmallSteps) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -50, 120, 50);
+  const VekMathPoint ends[] = {{0, 0, 4}, {100, 0, 4}};
+  VekEdgeCurve* const edge =
+      model.Edge(model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1000}), 0, VekMathSetOfPoints(ends, 2), nullptr));
+  const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, 5);
+  const double contacts[] = {100, 10, 4.8989794855663558}, point[] = {150, 15, 4.8989794855663558};
+  VekMathSetOfPointsND start(3);
+  start.AddPoint(contacts);
+  blend->SetStartingPoints(&start, VekIntersectionSignUnknown, false);
+  blend->SetPointingPoint(point);
+  VekConnectComputer& computer = *blend->CreateComputer();
+  computer.Run();
+  computer.Beginning();
+  ASSERT_TRUE(computer.Next());
+  const VekMathSetOfPointsND& track = *computer.GetResult().points;
+  for (int k = 1; k < track.GetNumberOfPoints(); ++k) EXPECT_LT(std::fabs(track[k][1] - track[k - 1][1]), 1) << k;
 }
 
 // Near the point the sections turn, and run back along the spine: there the blend is cut. Bent to the point it leaves
