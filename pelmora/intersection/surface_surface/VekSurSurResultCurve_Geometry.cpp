@@ -582,7 +582,8 @@ void VekSurSurResultCurve::Reverse() {
     for (double& value : tangent) value = -value;
   turned->SetFirstTangent(ends[0]), turned->SetLastTangent(ends[1]);
   std::unique_ptr<VekMathSetOfPointsND> data[4];
-  for (int set = 0; set < 4 && data_[0]; ++set) {
+  const bool needsArcs = data_[0] && shape_ != RoundBackwards;  // that one becomes a circle
+  for (int set = 0; set < 4 && needsArcs; ++set) {
     const int n = data_[set]->GetNumberOfPoints();
     data[set] = std::make_unique<VekMathSetOfPointsND>(set == 0 ? 1 : 4, n);
     for (int i = n - 1; i >= 0; --i) {

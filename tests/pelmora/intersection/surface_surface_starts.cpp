@@ -23,6 +23,7 @@
 #include "VekMathSetOfLongs.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
@@ -97,6 +98,25 @@ TEST(SurfaceSurfaceStarts, AStartPicksItsCircle) {
     VekCrvParam param;
     op->GetExitPoint(0, param);
     EXPECT_LE(op->GetEdgeCurve()->EvalPoint(param).DistanceTo(At(radius, 2)), m.factory->GetResolution());
+  }
+}
+
+// A circle of the plane runs one way only. A record asks for the curve before its caller turns it.
+TEST(SurfaceSurfaceStarts, ACurveThatIsTurnedIntoACircleForgetsItsArcs) {
+  const Model m;
+  VekSurface *const torus = m.Torus(), *const plane = m.Level(0);
+  const auto op = m.Create(torus, plane);
+  Start(*op, torus, plane, {At(7, 2)});
+  op->Run();
+  ASSERT_TRUE(op->NextCurve());
+  VekSurSurResultCurve* curve = nullptr;
+  op->GetCurveData(curve);
+  const auto isCircle = [&] { return curve->GetPCurve(plane, 1)->IsATypeOf(VekPCircle::kType) != 0; };
+  bool isOne = isCircle();
+  for (int turn = 0; turn < 2; ++turn) {
+    curve->Reverse();
+    EXPECT_NE(isCircle(), isOne);
+    isOne = !isOne;
   }
 }
 
