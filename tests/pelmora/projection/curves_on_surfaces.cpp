@@ -1836,6 +1836,12 @@ TEST(CurvesOnSurfaces, LinesThatTouchTheOutlineHaveAPoint) {
       EXPECT_EQ(op.GetNumberOfPoints(), 1) << half;
       EXPECT_EQ(op.GetNumberOfCurves(), 0) << half;
     }
+  // So does an ellipse on both sides, whose parameters there are those at which searches halve it.
+  VekCurve* const ellipse = model.factory->CreateEllipse(80, 40, VekMathPlane(), 0, Vek2PI);
+  const VekMathDirection up(0, 0, 1);
+  VekProjectionCrvSurGen op(model.factory, model.newest, ball, ball->GetLimits(), ellipse, ellipse->GetLimits(), &up);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfPoints(), 2);
 }
 
 // The outline of a part on the level side of a sheet, flush with its fold: rounding puts the feet of that side before
