@@ -765,16 +765,26 @@ double VekCrvSurSearch::MeasureWay(const std::vector<Mark>& marks, size_t from, 
   return length;
 }
 
-// Returns whether the curve runs beside a seam all the way from one border to another. It is then nearer on the other
-// side of the seam, and that side decides.
+// Returns whether the curve runs beside a seam all the way. It is then nearer on the other side of the seam, and that
+// side decides.
 bool VekCrvSurSearch::IsBesideSeam(const std::vector<Mark>& marks, const Passage& passage) {
-  if (passage.exits[0] != VekCrvSurExit::kBorder || passage.exits[1] != VekCrvSurExit::kBorder) return false;
-  bool isBeside = false;
+  const VekCrvSurNode* farthest = nullptr;
+  bool isFlat = false;
   for (size_t i = passage.first; i <= passage.last; ++i) {
-    if (marks[i].kind == Mark::kFlat || !IsOnSeam(marks[i].node)) return false;
-    isBeside = isBeside || marks[i].node.beside > kOnBorder * tolerance_;
+    const VekCrvSurNode& node = marks[i].node;
+    if (!IsOnSeam(node)) return false;
+    isFlat = isFlat || marks[i].kind == Mark::kFlat;
+    if (node.beside > (farthest ? farthest->beside : kOnBorder * tolerance_)) farthest = &node;
   }
-  return isBeside;
+  if (!farthest) return false;
+  if (passage.exits[0] == VekCrvSurExit::kBorder && passage.exits[1] == VekCrvSurExit::kBorder && !isFlat) return true;
+  for (int k = 0; k < 2; ++k) {
+    if (farthest->over[k] == 0 || !follower_.GetFeatures().IsClosed(k)) continue;
+    VekCrvSurNode other = *farthest;
+    other.uv[k] = farthest->over[k] > 0 ? follower_.low[k] : follower_.high[k];
+    if (follower_.Evaluate(other) && other.beside == 0 && other.distance < farthest->distance) return true;
+  }
+  return false;
 }
 
 void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passage) {
