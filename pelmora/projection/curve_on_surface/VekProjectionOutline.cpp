@@ -81,11 +81,11 @@ bool VekProjectionOutline::IsOnlyTouched(const double* x) {
   return seen_.direction && FindBeside(x, 1, place) && !StaysClose(place);
 }
 
-bool VekProjectionOutline::MoveToTouch(double* x) {
-  constexpr double kBeside = 5, kTouch = 1e-3;  // resolutions
+bool VekProjectionOutline::MoveToTouch(double way, double* x) {
+  constexpr double kBeside = 5, kTouch = 1e-3, kAway = 100;  // resolutions
   VekProjectionPlace place;
-  if (!FindBeside(x, 1, place)) return false;
-  const double step = kBeside * seen_.resolution / seen_.speed[2];
+  if (!FindBeside(x, kAway, place)) return false;
+  const double step = std::max(way, kBeside * seen_.resolution / seen_.speed[2]);
   const auto getMiss = [&](double w) { return along_->SolveAt(w, place.x) ? seen_.GetMiss(place.x) : HUGE_VAL; };
   const double w = VekFindPeak([&](double at) { return -getMiss(at); }, std::max(x[2] - step, seen_.domain.GetMin(2)),
                                std::min(x[2] + step, seen_.domain.GetMax(2)));

@@ -91,6 +91,14 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
     if (next.curve < 0 || next.surface < 0) most += kMoreVisits;
     Treat(next);
   }
+  // Beside a touch, equations that hold but for a trace are met for some way.
+  constexpr double kTrace = 1e-4, kWay = 100;  // resolutions
+  for (const VekProjectionPlace& touch : touches_)
+    std::erase_if(places, [&](const VekProjectionPlace& place) {
+      return pair.GetLengthOnSurface(place.x, touch.x) <= kWay * pair.resolution &&
+             pair.GetMiss(place.x) > kTrace * pair.resolution;
+    });
+  places.insert(places.end(), touches_.begin(), touches_.end());
   if (outline.pair) {
     constexpr double kPoint[3] = {0, 0, 0};
     for (auto* const list : {&places, &this->beside})
@@ -349,7 +357,7 @@ void VekProjectionStarts::Treat(const Pair& pair) {
     if (seesOutline_ && outline.Find(middle)) return;
     std::fill_n(start, 3, 0.);
     if (!isBeyondFold && AddPlace(on1, on2, start)) return;
-    pair_.direction ? AddTouch(middle) : AddAtFold(on1, on2, start);
+    pair_.direction ? AddTouch(middle, half) : AddAtFold(on1, on2, start);
     return;
   }
   if (!isLate_ && std::max(sizes[0], sizes[1]) <= kFine * pair_.resolution) return late_.push_back(pair);
@@ -741,7 +749,7 @@ bool VekProjectionStarts::LeadsInside(const double* x) const {
 }
 
 // Adds the place close by where the curve touches the outline, if it does. Each touch leaves many undecided pieces.
-void VekProjectionStarts::AddTouch(const double* x) {
+void VekProjectionStarts::AddTouch(const double* x, const double* half) {
   constexpr double kNear = 10;  // resolutions
   const auto isBeside = [&](const VekProjectionPlace& tried) {
     return std::max(pair_.GetLengthOnSurface(x, tried.x), pair_.GetLengthOnCurve(x, tried.x)) <=
@@ -750,7 +758,7 @@ void VekProjectionStarts::AddTouch(const double* x) {
   if (std::any_of(triedTouches_.begin(), triedTouches_.end(), isBeside)) return;
   triedTouches_.push_back({{x[0], x[1], x[2]}});
   VekProjectionPlace touch = triedTouches_.back();
-  if (outline.MoveToTouch(touch.x) && pair_.domain.ContainsPoint(touch.x)) places.push_back(touch);
+  if (outline.MoveToTouch(2 * half[2], touch.x) && pair_.domain.ContainsPoint(touch.x)) touches_.push_back(touch);
 }
 
 void VekProjectionStarts::AddAtFold(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
