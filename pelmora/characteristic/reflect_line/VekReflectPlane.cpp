@@ -178,6 +178,7 @@ double VekReflectPlane::GetAngleError(const double* x) const {
   if (!surface->EvalNormal(at, normal)) return HUGE_VAL;
   const VekMathVector towards = GetLight(surface->EvalPoint(at));
   if (light.turn && towards.Norm() <= light.turn->Norm() * resolution) return 0;  // on the axis nothing moves
+  if (light.eye && towards.Norm() <= resolution) return 0;                        // seen from its own place
   return std::fabs(std::atan2((normal ^ towards).Norm(), normal * towards) - std::acos(std::cos(light.angle)));
 }
 

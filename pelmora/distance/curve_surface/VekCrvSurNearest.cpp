@@ -279,7 +279,7 @@ bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2
   }
   bool counts[4];
   for (int i = 0; i < 3; ++i) counts[i] = !isLow[i] && !isHigh[i];
-  return VekMayHoldExtremum(VekPieceForm(on1), VekPieceForm(on2), counts, VekBest::kLeast, pair.bound <= 0);
+  return VekMayHoldExtremum(VekPieceForm(on1), VekPieceForm(on2), counts, VekBest::kLeast, pair.bound <= epsilon_);
 }
 
 void VekCrvSurNearest::AddMinima(VekCrvSurPair middle, const Pair& pair, const int ends[2],

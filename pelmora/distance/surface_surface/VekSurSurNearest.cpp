@@ -218,7 +218,7 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
       ++ofCells;
       bool isFlat, isEnd[2][4];
-      if (!MayHoldBest(pair, sign_ > 0 && pair.bound <= 0, isFlat, isEnd)) continue;
+      if (!MayHoldBest(pair, sign_ > 0 && pair.bound <= epsilon_, isFlat, isEnd)) continue;
       if (isFound && visits > kPatience / 10) {
         const Stretch* const stretch = FindStretch(pair, 0.1 * epsilon_);
         if (stretch && stretch->cost >= limit - epsilon_) continue;

@@ -107,6 +107,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
     if (i == before + 1) parts[0]->AddPointWithVector(cut, along), parts[1]->AddPointWithVector(cut, along);
     if (!pair_->IsSamePlace(x, cut)) parts[i > before]->AddPointWithVector(x, vector);
   }
+  if (parts[0]->GetNumberOfPoints() < 2 || parts[1]->GetNumberOfPoints() < 2) return nullptr;  // it ends there already
   auto rest = std::make_unique<VekSurSurResultCurve>(pair_, std::move(parts[1]), creatorFlag_);
   if (smoothPart_) rest->SetSmoothPart(*smoothPart_);
   rest->contactSystem_ = contactSystem_, rest->isLine_ = isLine_, rest->isCrease_ = isCrease_;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekFindPeak.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekSurface.h"
 #include "VekTracksByFeet.h"
@@ -78,6 +79,19 @@ bool VekProjectionOutline::FindBeside(const double* x, double close, VekProjecti
 bool VekProjectionOutline::IsOnlyTouched(const double* x) {
   VekProjectionPlace place;
   return seen_.direction && FindBeside(x, 1, place) && !StaysClose(place);
+}
+
+bool VekProjectionOutline::MoveToTouch(double way, double* x) {
+  constexpr double kBeside = 5, kTouch = 1e-3, kAway = 100;  // resolutions
+  VekProjectionPlace place;
+  if (!FindBeside(x, kAway, place)) return false;
+  const double step = std::max(way, kBeside * seen_.resolution / seen_.speed[2]);
+  const auto getMiss = [&](double w) { return along_->SolveAt(w, place.x) ? seen_.GetMiss(place.x) : HUGE_VAL; };
+  const double w = VekFindPeak([&](double at) { return -getMiss(at); }, std::max(x[2] - step, seen_.domain.GetMin(2)),
+                               std::min(x[2] + step, seen_.domain.GetMax(2)));
+  if (getMiss(w) > kTouch * seen_.resolution) return false;
+  std::copy_n(place.x, 3, x);
+  return true;
 }
 
 bool VekProjectionOutline::Find(const double* x) {

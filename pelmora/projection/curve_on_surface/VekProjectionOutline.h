@@ -21,6 +21,8 @@ class VekProjectionOutline {
   bool Find(const double* x);
   // Whether the curve meets the outline beside a place, and leaves it again.
   bool IsOnlyTouched(const double* x);
+  // Moves a place to where the curve touches the outline, if it does so within a way of its parameter. False when not.
+  bool MoveToTouch(double way, double* x);
   // Whether all feet in a box of parameters belong to the images found.
   bool Holds(const double* middle, const double* half) const;
   // Whether a track has the same feet as these images.

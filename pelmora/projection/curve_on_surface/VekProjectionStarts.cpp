@@ -91,6 +91,14 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
     if (next.curve < 0 || next.surface < 0) most += kMoreVisits;
     Treat(next);
   }
+  // Beside a touch, equations that hold but for a trace are met for some way.
+  constexpr double kTrace = 1e-4, kWay = 100;  // resolutions
+  for (const VekProjectionPlace& touch : touches_)
+    std::erase_if(places, [&](const VekProjectionPlace& place) {
+      return pair.GetLengthOnSurface(place.x, touch.x) <= kWay * pair.resolution &&
+             pair.GetMiss(place.x) > kTrace * pair.resolution;
+    });
+  places.insert(places.end(), touches_.begin(), touches_.end());
   if (outline.pair) {
     constexpr double kPoint[3] = {0, 0, 0};
     for (auto* const list : {&places, &this->beside})
@@ -348,7 +356,8 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   if (isSmall[0] && isSmall[1]) {
     if (seesOutline_ && outline.Find(middle)) return;
     std::fill_n(start, 3, 0.);
-    if (isBeyondFold || !AddPlace(on1, on2, start)) AddAtFold(on1, on2, start);
+    if (!isBeyondFold && AddPlace(on1, on2, start)) return;
+    pair_.direction ? AddTouch(middle, half) : AddAtFold(on1, on2, start);
     return;
   }
   if (!isLate_ && std::max(sizes[0], sizes[1]) <= kFine * pair_.resolution) return late_.push_back(pair);
@@ -587,7 +596,7 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
   for (int r = 0; r < 2; ++r) {
     const double linear =
         (1 + slack[0]) * std::fabs(rows[r][1]) + (1 + slack[1]) * std::fabs(rows[r][2]) + std::fabs(rows[r][3]);
-    if (std::fabs(rows[r][0]) > linear + rest[r] + kTouch * pair_.resolution * unit[r]) return Verdict::kNone;
+    if (std::fabs(rows[r][0]) > linear + rest[r]) return Verdict::kNone;
     // One equation that holds everywhere leaves a region of solutions, not a curve.
     if (knowsNull && std::fabs(rows[r][0]) + linear + rest[r] <= kNull * pair_.resolution * unit[r])
       return Verdict::kNull;
@@ -613,7 +622,7 @@ void VekProjectionStarts::Expand(const VekCurvePieces::Cell& on1, const VekSurfa
         sum(m, {&on1.b, &on1.d}) + on1.rest * unit[r],
         sum(m, {&on2.e, &on2.f, &on2.g, &on2.cubic[0], &on2.cubic[1], &on2.cubic[2], &on2.cubic[3]}) +
             on2.GetRest() * unit[r]};
-    rest[r] = own[0] + own[1];
+    rest[r] = own[0] + own[1] + kTouch * pair_.resolution * unit[r];
     if (r == 0) influence[0] = influence[1] = 0;
     influence[0] += (std::fabs(rows[r][3]) + own[0]) / unit[r];
     if (pair_.direction) {
@@ -737,6 +746,19 @@ bool VekProjectionStarts::LeadsInside(const double* x) const {
     return true;
   };
   return isInside(kStep) || isInside(-kStep);
+}
+
+// Adds the place close by where the curve touches the outline, if it does. Each touch leaves many undecided pieces.
+void VekProjectionStarts::AddTouch(const double* x, const double* half) {
+  constexpr double kNear = 10;  // resolutions
+  const auto isBeside = [&](const VekProjectionPlace& tried) {
+    return std::max(pair_.GetLengthOnSurface(x, tried.x), pair_.GetLengthOnCurve(x, tried.x)) <=
+           kNear * pair_.resolution;
+  };
+  if (std::any_of(triedTouches_.begin(), triedTouches_.end(), isBeside)) return;
+  triedTouches_.push_back({{x[0], x[1], x[2]}});
+  VekProjectionPlace touch = triedTouches_.back();
+  if (outline.MoveToTouch(2 * half[2], touch.x) && pair_.domain.ContainsPoint(touch.x)) touches_.push_back(touch);
 }
 
 void VekProjectionStarts::AddAtFold(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,

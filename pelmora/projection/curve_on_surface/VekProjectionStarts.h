@@ -74,6 +74,7 @@ class VekProjectionStarts {
   void Halve(const Pair& pair, bool curve);
   bool LeadsInside(const double* x) const;
   bool AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
+  void AddTouch(const double* x, const double* half);
   void AddAtFold(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
 
   const VekProjectionPair& pair_;
@@ -84,6 +85,8 @@ class VekProjectionStarts {
   VekCurvePieces curvePieces_;
   VekSurfacePieces surfacePieces_;
   std::vector<Pair> waiting_, late_;
+  std::vector<VekProjectionPlace> touches_;       // of the outline
+  std::vector<VekProjectionPlace> triedTouches_;  // places beside which one was looked for
   std::vector<Crossing> crossings_;
   bool isLate_ = false, mayBeFilled_ = false, isFilled_ = false;
 };

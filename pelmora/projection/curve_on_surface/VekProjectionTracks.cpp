@@ -75,6 +75,7 @@ std::vector<VekProjectionTrack> CutAtChanges(const VekProjectionPair& pair, cons
 // A step of a march may pass a short way back along the curve. Returns the track with a place on each.
 Track VisitWaysBack(const VekProjectionPair& pair, const Track& track) {
   constexpr double kLittle = 0.3;  // of the smaller slope at the ends: what a smooth step may have left in its middle
+  constexpr double kRounding = 1e-5;  // of a tangent
   constexpr int kSteps = 12;
   Track visiting = track;
   for (int i = track.GetNumberOfPoints() - 1; i > 0; --i) {
@@ -92,7 +93,7 @@ Track VisitWaysBack(const VekProjectionPair& pair, const Track& track) {
     const auto goBack = [&](double share) {
       return pair.SolveBetween(a, b, share, x) && pair.GetTangent(x, a, b, tangent) ? -sense * tangent[2] : -HUGE_VAL;
     };
-    if (goBack(VekFindPeak(goBack, 0, 1, kSteps)) > 0) visiting.InsertPointWithVector(x, tangent, i);
+    if (goBack(VekFindPeak(goBack, 0, 1, kSteps)) > kRounding) visiting.InsertPointWithVector(x, tangent, i);
   }
   return visiting;
 }

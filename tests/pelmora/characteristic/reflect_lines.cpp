@@ -624,6 +624,22 @@ TEST(ReflectLines, LieWhereTheAngleIsOnlyTouched) {
   }
 }
 
+// At the eye itself rounding would give any angle.
+TEST(ReflectLines, RunThroughAnEyeOnThePipe) {
+  TestModel model;
+  for (int k = 0; k < 8; ++k) {
+    const VekMathTransformation turn(0.7 * k, VekMathLine(VekMathPoint(), VekMathVector(1, 2, 3)));
+    const VekMathVector x = turn * VekMathVector(1, 0, 0), y = turn * VekMathVector(0, 1, 0);
+    const VekMathPoint middle = VekMathPoint(13.37, -71.3, 29.11) + 5 * y;
+    VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(middle, x, y, x ^ y), 5, -30, 30, 0, Vek2PI);
+    const Light light{model.factory->CreateCartesianPoint(middle - 5 * y), {}, VekPIBY2};
+    const auto op = light.Run(model, pipe);
+    ASSERT_EQ(op->GetNumberOfPCurves(), 1) << k;
+    op->NextCurve();
+    EXPECT_NEAR(GetLength(op->GetPCurve()), 60, 1e-3);
+  }
+}
+
 // On the ground of a groove across a slope, in a short patch, the normal runs along the light.
 TEST(ReflectLines, RunInAShortPatch) {
   TestModel model;

@@ -549,3 +549,25 @@ TEST(CurveSurfaceDistance, GrowsOutOfATip) {
   EXPECT_NEAR(op->GetDistance(), VekMathPoint(5, -5, 4).DistanceTo(VekMathPoint(0, std::sqrt(2), std::sqrt(2))), 1e-6);
   EXPECT_FALSE(op->NextPoint());
 }
+
+// The spline passes a wall at one of its nodes, in the middle of the wall's height: where pieces of both meet, rounding
+// must not give a distance to all of them.
+TEST(CurveSurfaceDistance, CrossingsAtANodeAreLocalMinima) {
+  TestModel model;
+  for (int k = 0; k < 30; ++k) {
+    const VekMathTransformation turn(0.7 * k, VekMathLine(VekMathPoint(13.37, -71.3, 29.11), VekMathVector(1, 2, 3)));
+    VekMathSetOfPointsND nodes(3);
+    for (int i = -2; i <= 2; ++i) {
+      const VekMathPoint node = turn * VekMathPoint(10 * i, i % 2 ? 10 : -10, 20);
+      const double place[] = {node.GetX(), node.GetY(), node.GetZ()};
+      nodes.AddPoint(place);
+    }
+    VekPlane* const wall = model.factory->CreatePlane(
+        VekMathPlane(turn * VekMathPoint(), turn * VekMathVector(0, 1, 0), turn * VekMathVector(0, 0, 1)));
+    wall->SetLimits(VekSurLimits(-50, 0, 50, 40, wall->GetParamReference()));
+    const Operator op(VekCreateDistance(model.factory, model.newest, model.factory->CreateSpline(nodes), wall,
+                                        VekLocalMinDist, VekSkillRunNow));
+    ASSERT_TRUE(op->NextPoint()) << k;
+    EXPECT_NEAR(op->GetDistance(), 0, 1e-6);
+  }
+}

@@ -763,6 +763,19 @@ TEST(SurfaceSurface, PolylinesKeepNearTheirCurve) {
   }
 }
 
+// A branch as wide as its pipe, with directions that were typed with four decimals. One crossing of both curves lies
+// just at the end of a march: nothing is cut off there.
+TEST(SurfaceSurface, ACurveIsNotCutAtItsEnd) {
+  TestModel model;
+  const VekMathVector across(-0.1908, -0.9816, 0), along(-0.6695, 0.1301, 0.7314);
+  VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(), 40, -160, 160, 0, Vek2PI);
+  VekSurface* const branch =
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), across, along ^ across, along), 40, 0, 160, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, pipe, branch, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 2);
+}
+
 TEST(SurfaceSurface, IsRecordedAndCompared) {
   CheckReplay("VekIntersectionSurSur", [](bool first) {
     const TestModel m;

@@ -1819,14 +1819,18 @@ TEST(CurvesOnSurfaces, ImagesThatLeaveTheMiddleDoNotRunAlongItToo) {
 // However the line runs: close to such a place every piece of it nearly lies on the outline.
 TEST(CurvesOnSurfaces, LinesThatTouchTheOutlineHaveAPoint) {
   TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 40);
+  VekSurface* const lying = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), y, z, x), 40);
   VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 30, 0, Vek2PI, 10, 0, Vek2PI);
   const struct {
     VekSurface* surface;
     VekMathVector place, along, light;
-  } cases[] = {{ball, {20, -40, 0}, {0, 0, 1}, {0.3, 0.4, 0.86}}, {ring, {0, 40, 100}, {1, 0, 0}, {0, 0, 1}}};
+  } cases[] = {{ball, {20, -40, 0}, {0, 0, 1}, {0.3, 0.4, 0.86}},
+               {lying, {20, -40, 0}, {0, 0, 1}, {0.3, 0.4, 0.86}},
+               {ring, {0, 40, 100}, {1, 0, 0}, {0, 0, 1}}};
   for (const auto& [surface, place, along, light] : cases)
-    for (const double half : {100., 1e6}) {
+    for (const double half : {100., 1e4, 1e6}) {
       const VekMathPoint middle = VekMathPoint() + place;
       VekCurve* const line = model.factory->CreateLine(middle - half * along, middle + half * along);
       const VekMathDirection direction(light);
@@ -1836,6 +1840,12 @@ TEST(CurvesOnSurfaces, LinesThatTouchTheOutlineHaveAPoint) {
       EXPECT_EQ(op.GetNumberOfPoints(), 1) << half;
       EXPECT_EQ(op.GetNumberOfCurves(), 0) << half;
     }
+  // So does an ellipse on both sides, whose parameters there are those at which searches halve it.
+  VekCurve* const ellipse = model.factory->CreateEllipse(80, 40, VekMathPlane(), 0, Vek2PI);
+  const VekMathDirection up(0, 0, 1);
+  VekProjectionCrvSurGen op(model.factory, model.newest, ball, ball->GetLimits(), ellipse, ellipse->GetLimits(), &up);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfPoints(), 2);
 }
 
 // The outline of a part on the level side of a sheet, flush with its fold: rounding puts the feet of that side before
