@@ -245,6 +245,9 @@ class VekConnectComputer : public VekOzmVirtual {
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
+  void MarchOverSeam(size_t track, bool atEnd);  // where it goes on behind one, unless a march has been there
+  // Adds to some tracks all in which they go on over the seams of supports. With an unknown: only where that runs on.
+  void SpreadOverSeams(std::vector<bool>& some, int unknown = -1) const;
   void JoinRings();              // where tracks go on across the start of a closed curve
   void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
@@ -355,9 +358,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const;
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
-  void MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams(const VekMathSetOfPointsND& starts);
-  void SpreadOverSeams(std::vector<bool>& some, int unknown = -1) const;
   bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
   void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
   void MarchAlongEdge(VekMathSetOfPointsND& starts);
