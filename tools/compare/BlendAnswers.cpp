@@ -208,13 +208,33 @@ void AnswerContacts(VekConnect& blend, int support, Answer& answer) {
   answer.AddPieces(lengths);
 }
 
+// Where a part of the length of a stretch lies behind the place. How fast the parameters of a contact run depends on
+// the description of its surface.
+static VekCrvParam GetParamAtLength(const VekCurve& curve, double low, double high, double part) {
+  constexpr int kSteps = 1000;
+  std::vector<double> lengths = {0};
+  VekMathPoint last = curve.EvalPoint(curve.CreateParam(low));
+  for (int k = 1; k <= kSteps; ++k) {
+    const VekMathPoint next = curve.EvalPoint(curve.CreateParam(std::lerp(low, high, double(k) / kSteps)));
+    lengths.push_back(lengths.back() + next.DistanceTo(last));
+    last = next;
+  }
+  const double wanted = part * lengths.back();
+  const auto behind = std::upper_bound(lengths.begin(), lengths.end() - 1, wanted);
+  const double before = *(behind - 1), step = *behind - before;
+  const double steps = static_cast<double>(behind - lengths.begin()) - 1 + (step > 0 ? (wanted - before) / step : 0);
+  return curve.CreateParam(std::lerp(low, high, steps / kSteps));
+}
+
 VekSurface* MakeMiddle(VekConnectPieceCx2& piece, bool& alongV) {
   const int support = piece.GetGuide(0) ? 0 : 1;
   VekCrvParam start, end;
   int orientation = 0, direction;
   piece.GetSupportCurveLimits(start, end, orientation, support);
-  const double low = start.GetParam(), length = end.GetParam() - low;
-  start.SetParam(low + 0.4 * length), end.SetParam(low + 0.6 * length);
+  if (const VekCurve* const guide = piece.GetGuide(support)) {
+    const double low = start.GetParam(), high = end.GetParam();
+    start = GetParamAtLength(*guide, low, high, 0.4), end = GetParamAtLength(*guide, low, high, 0.6);
+  }
   VekSurface* surface = nullptr;
   piece.CreateSurface(surface, orientation, start, end, support, 0, nullptr);
   if (!surface) return nullptr;
@@ -258,7 +278,7 @@ double GrowMiddle(VekConnectPieceCx2& piece, VekSoftwareConfiguration* rules) {
 }
 
 void AnswerGrowth(std::vector<double> lengths, Answer& answer) {
-  constexpr double kShare = 0.01;
+  constexpr double kShare = 0.02;  // how evenly parameters run where a blend grows depends on the supports' own
   std::sort(lengths.begin(), lengths.end());
   answer << "[" << lengths.size();
   for (const double length : lengths) answer.AddAbout(length, kShare);

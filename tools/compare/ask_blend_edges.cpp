@@ -245,6 +245,9 @@ static void AskLongerBlends(const Round& round, const Scene& scene) {
     answer << "[" << blend->GetNumberOfResults() << "]";
     const bool haveOtherKinds = IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1]);
     if (haveOtherKinds && answer.IsLeftOut()) return;  // each kind of support grows in its own way
+    // The oldest rules make a torus, which goes on until it is a resolution off its supports: its last digits decide
+    // where.
+    if (joint.isPlaneAndCylinder && !question.rules && answer.IsLeftOut()) return;
     std::vector<double> lengths;
     for (blend->Beginning(); blend->Next();) lengths.push_back(GrowMiddle(*blend->GetPiece(), question.rules));
     AnswerGrowth(lengths, answer);

@@ -78,6 +78,9 @@ static void AskImagesOfBlends(const Round& round) {
     answer << "[" << blend->GetNumberOfResults() << "]";
     const bool haveOtherKinds = IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1]);
     if (haveOtherKinds && answer.IsLeftOut()) return;  // each kind of support grows in its own way
+    // The oldest rules make a torus, which goes on until it is a resolution off its supports: its last digits decide
+    // where.
+    if (joint.isPlaneAndCylinder && !question.rules && answer.IsLeftOut()) return;
     std::vector<double> lengths;
     for (blend->Beginning(); blend->Next();) {
       bool alongV = false;

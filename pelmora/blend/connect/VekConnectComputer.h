@@ -248,6 +248,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
+  void MarchOverSeam(size_t track, bool atEnd);  // where it goes on behind one, unless a march has been there
   // Adds all tracks to some in which these go on over seams. `unknown`: which must go on in the same sense, or -1:
   // tracks are cut where it turns back, also on a seam.
   void SpreadOverSeams(std::vector<bool>& some, int unknown = -1) const;
@@ -362,7 +363,6 @@ class VekConnectComputer : public VekOzmVirtual {
   bool FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const;
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
-  void MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams(const VekMathSetOfPointsND& starts);
   bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
   void MarchFrom(const double* x, VekMathSetOfPointsND& starts);

@@ -60,6 +60,12 @@ bool VekTriTangentComputer::CheckLength(const VekMathSetOfPointsND& track) const
   return k < track.GetNumberOfPoints() && VekConnectComputer::CheckLength(track);
 }
 
+void VekTriTangentComputer::MarchAll(VekMathSetOfPointsND& starts) {
+  VekConnectComputer::MarchAll(starts);
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
+}
+
 // Where the outer supports touch, a march may end in the very place, and no section is there. Nor is there a fillet
 // where the ball cuts into a support all along.
 void VekTriTangentComputer::FinishTracks() {
@@ -73,12 +79,16 @@ void VekTriTangentComputer::FinishTracks() {
     CutWhere([this](const double* x) { return MeasureBesideArc(x); });
     for (VekBlendTrack& track : tracks_) LeaveEndsBesideArc(track);
   }
-  std::vector<bool> areUnwanted;
+  std::vector<bool> areWanted, areAllowed;
   for (const VekBlendTrack& track : tracks_) {
     double least = 0;
     for (int k = 0; k < track.points->GetNumberOfPoints(); ++k) least = std::min(least, measure((*track.points)[k]));
-    areUnwanted.push_back(least < -tolerance_.Resolution() || !IsWantedSomewhere(*track.points));
+    areAllowed.push_back(least >= -tolerance_.Resolution());
+    areWanted.push_back(areAllowed.back() && IsWantedSomewhere(*track.points));
   }
+  SpreadOverSeams(areWanted);  // where a support begins makes no difference
+  std::vector<bool> areUnwanted;
+  for (size_t i = 0; i < tracks_.size(); ++i) areUnwanted.push_back(!areWanted[i] || !areAllowed[i]);
   RemoveTracks(areUnwanted);
   RemoveTwins();
 }

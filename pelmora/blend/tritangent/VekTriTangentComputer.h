@@ -20,6 +20,8 @@ class VekTriTangentComputer : public VekConnectComputer {
   void CompleteUnknowns(double* x) const override;
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
+  // Also behind seams, where a fillet may hold no section that is wanted for itself.
+  void MarchAll(VekMathSetOfPointsND& starts) override;
   void FinishTracks() override;
   // Returns false where the ball stands still: there it is as round as a support, which it touches along a whole curve.
   bool CheckLength(const VekMathSetOfPointsND& track) const override;

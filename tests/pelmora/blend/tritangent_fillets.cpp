@@ -738,6 +738,19 @@ TEST(TriTangentFillets, AreWholeOnPipes) {
   }
 }
 
+// Most of their sections are wanted for the sake of a few others, behind the seams of post and ring.
+TEST(TriTangentFillets, GoOnBehindSeams) {
+  for (const double turn : {0., 1.1}) {
+    Groove m;
+    const VekMathAxis axis({10, 0, 0}, {std::cos(turn), std::sin(turn), 0}, {-std::sin(turn), std::cos(turn), 0},
+                           {0, 0, 1});
+    VekSurface* const post = m.factory->CreateCylinder(axis, 10, 0, 40, 0, Vek2PI);
+    VekSurface* const ring = m.factory->CreateTorus(axis, 20, 0, Vek2PI, 10, 0.3 * turn, 0.3 * turn + Vek2PI);
+    VekSurface* const wall = m.Plane({30, 0, 0}, {30, 0, 1}, {30, 1, 0}, -50, -50, 50, 50);
+    EXPECT_NEAR(RunAndMeasure(*m.Fill({{{ring, -1}, {post, 1}, {wall, 1}}}), 3)[3], 92.902, 0.01) << turn;
+  }
+}
+
 // From a flat dish with a hole to a wall, the arcs that belong to the floor below would soon miss it. They end before.
 TEST(TriTangentFillets, TouchTheSecondSupportAllAlong) {
   Groove model;
