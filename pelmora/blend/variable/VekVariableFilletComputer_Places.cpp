@@ -341,7 +341,8 @@ std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double
   constexpr double kMostAway = 2;                // of the real ball's distance
   constexpr double kStep = 1e-4, kStill = 0.01;  // of the reach; of the step
   constexpr double kLeastSine = 1e-3;
-  constexpr double kMostAskew = 0.5;  // of the ball's distance: how far along the edge the section's plane meets it
+  constexpr double kMostAlong = 0.35;  // of the ball's distance
+  constexpr double kMostAskew = 0.5;   // of the ball's distance: how far along the edge the section's plane meets it
   EdgePlace place;
   const double radius = VekEvalLaw(*size_, sides_[2], t);
   if (!LocateOnEdge(t, place) || IsTouching(place) || EvalRoom(place, radius) < kLeastRoomAcross) return kFree;
@@ -364,8 +365,8 @@ std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double
   }
   const VekMathVector fromEdge = centres[0] - place.spine[0], way = centres[1] - centres[0];
   const double distance = (centres[0] - spine[0]).Norm();
-  // A ball that is nearer to this place than to its own one belongs to another part of the edge.
-  if (distance > fromEdge.Norm() + kStep * wholeReach_) return std::nullopt;
+  // A ball that has its own place far along the edge belongs to another part of it.
+  if ((spine[0] - place.spine[0]).Norm() > kMostAlong * fromEdge.Norm()) return std::nullopt;
   // Where the supports nearly touch, the ball is far from where their tangent planes would hold it.
   if (FindWayToCentre(place, radius).Norm() > kMostAway * fromEdge.Norm()) return kFree;
   if (fromEdge * place.spine[2] > kInside * place.spine[1].SquareNorm()) return kFree;

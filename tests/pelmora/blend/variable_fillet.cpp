@@ -463,7 +463,8 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
                {10, 5, 0, 0.95, 4.5, {-1, 1}},
                {10, 5, 0, 0.6, 5, {-1, 1}, 0.002},
                {10, 3, 0, 0.2, 6, {-1, 1}, 0, VekPI / 2},
-               {10, 3, 0, 0.4, 6, {-1, 1}, 0.002, VekPI / 2}};
+               {10, 3, 0, 0.4, 6, {-1, 1}, 0.002, VekPI / 2},
+               {10, 7, 0, 0, 3, {-1, 1}, 0, VekPI + 0.57}};
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   for (const auto& c : cases)
     for (const bool isNamed : {false, true}) {
@@ -478,19 +479,24 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
                  c.sides[1]};
       const std::unique_ptr<VekIntersectionSurSur> meeting(
           VekCreateIntersection(model.factory, model.newest, pipe.surface, branch.surface, VekSkillRunNow));
-      ASSERT_TRUE(meeting->NextCurve());
-      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
-      const VekCrvLimits on = edge->GetLimits();
-      const double places[] = {0, 0.5, 1}, sizes[] = {c.radius, c.radius * (1 + c.growth), c.radius};
-      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
-                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
-      VekConstantFilletTool constant(model.newest, c.radius);
-      const auto measure = [&](VekConnectTool& with) {
-        const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, with);
-        if (isNamed) blend->SetCommonCurve(edge, nullptr, nullptr);
-        return RunAndMeasure(*blend, 2);
-      };
-      const std::vector<double> found = measure(tool), all = measure(constant);
+      std::vector<double> found(3), all(3);
+      while (meeting->NextCurve()) {  // the pipe's seam may cut the edge
+        VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+        const VekCrvLimits on = edge->GetLimits();
+        const double places[] = {0, 0.5, 1}, sizes[] = {c.radius, c.radius * (1 + c.growth), c.radius};
+        VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
+                                   model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+        VekConstantFilletTool constant(model.newest, c.radius);
+        const auto measure = [&](VekConnectTool& with, bool hasEdge, std::vector<double>& sums) {
+          const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, with);
+          if (hasEdge) blend->SetCommonCurve(edge, nullptr, nullptr);
+          const std::vector<double> lengths = RunAndMeasure(*blend, 2);
+          for (size_t i = 0; i < sums.size(); ++i) sums[i] += lengths[i];
+        };
+        measure(tool, isNamed && edge->IsClosed(), found);  // on an open one, a place names one piece
+        measure(constant, true, all);
+      }
+      ASSERT_GT(all[1], 0);
       for (const size_t i : {1, 2})
         EXPECT_NEAR(found[i], all[i], 0.003 * all[i])  // sums of chords
             << c.pipe << ", " << c.branch << (isNamed ? ", named" : "");
