@@ -6,6 +6,7 @@
 #include <pelmora/extension/VekExtrapolSurface.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "Questions.h"
 #include "VekCurve.h"
@@ -20,23 +21,59 @@ ToolInterface::ToolInterface(VekConnectTool& tool)
 
 ToolInterface::~ToolInterface() { itf_->Release(); }
 
-// The mean over the length of the blend, whichever way it runs. `direction`: the parameter that runs across, 1 = u.
-static double MeasureWidth(const VekSurface& blend, int direction) {
-  constexpr int kSteps = 100;
-  double length = 0, area = 0, before = 0;
-  VekMathPoint last[2];
-  for (int i = 0; i <= kSteps; ++i) {
-    const double along = double(i) / kSteps;
-    VekMathPoint sides[2];
-    for (const int k : {0, 1})
-      sides[k] = blend.EvalPoint(direction == 1 ? GetParamAt(blend, k, along) : GetParamAt(blend, along, k));
-    const double step = i == 0 ? 0 : sides[0].DistanceTo(last[0]) + sides[1].DistanceTo(last[1]),
-                 width = sides[0].DistanceTo(sides[1]);
-    length += step, area += step * (before + width) / 2;
-    last[0] = sides[0], last[1] = sides[1], before = width;
+namespace {
+
+// Measures how wide a blend is: the mean over its length, that of both sides together.
+class WidthMeter {
+ public:
+  // `direction`: the parameter that runs across, 1 = u.
+  WidthMeter(const VekSurface& blend, int direction) : blend_(blend), direction_(direction) {
+    constexpr int kStretches = 32, kHalvings = 8;
+    Section last = EvalSection(0);
+    for (int i = 1; i <= kStretches; ++i) {
+      const Section next = EvalSection(double(i) / kStretches);
+      AddStretch(last, next, kHalvings);
+      last = next;
+    }
   }
-  return length > 0 ? area / length : 0;
-}
+  double GetMean() const { return way_ > 0 ? area_ / way_ : 0; }
+
+ private:
+  struct Section {
+    double along;  // from 0 to 1
+    VekMathPoint sides[2];
+    double GetWidth() const { return sides[0].DistanceTo(sides[1]); }
+    double GetWayTo(const Section& next) const {
+      return sides[0].DistanceTo(next.sides[0]) + sides[1].DistanceTo(next.sides[1]);
+    }
+    double GetAreaTo(const Section& next) const { return GetWayTo(next) * (GetWidth() + next.GetWidth()) / 2; }
+  };
+  Section EvalSection(double along) const {
+    Section section{along, {}};
+    for (const int k : {0, 1})
+      section.sides[k] =
+          blend_.EvalPoint(direction_ == 1 ? GetParamAt(blend_, k, along) : GetParamAt(blend_, along, k));
+    return section;
+  }
+  // Halves a stretch on which the width changes unevenly: how evenly the parameters run must not matter.
+  void AddStretch(const Section& from, const Section& to, int halvings) {
+    static const double kExact = 0.001_mm;
+    const Section middle = EvalSection((from.along + to.along) / 2);
+    const double way = from.GetWayTo(middle) + middle.GetWayTo(to),
+                 area = from.GetAreaTo(middle) + middle.GetAreaTo(to);
+    if (halvings == 0 || std::fabs(area - from.GetAreaTo(to)) <= kExact * way) {
+      way_ += way, area_ += area;
+      return;
+    }
+    AddStretch(from, middle, halvings - 1), AddStretch(middle, to, halvings - 1);
+  }
+
+  const VekSurface& blend_;
+  const int direction_;
+  double way_ = 0, area_ = 0;
+};
+
+}  // namespace
 
 // Whether more than two pieces end in one section, or nearly: there branches of the blend cross.
 static bool DoBranchesCross(VekConnect& blend) {
@@ -96,7 +133,7 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
     }
     closed += piece.HasCoincidentPoints();
     piece.GetConnectSurfaceDirection(direction, sense, first, second);
-    widths.push_back(MeasureWidth(*surface, direction));
+    widths.push_back(WidthMeter(*surface, direction).GetMean());
   }
   std::sort(kinds.begin(), kinds.end());
   // Where a section is half a turn its piece may have no surface. How much that is depends on where supports begin, and

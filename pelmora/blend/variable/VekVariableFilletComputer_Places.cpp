@@ -156,7 +156,7 @@ double VekVariableFilletComputer::EvalRoom(const EdgePlace& place, double radius
 
 // Whether the spine is an edge of both supports that bends nearly as sharply as the ball above it. Beyond the centre of
 // a bend its normal planes come back: there, and so all along the edge, the place follows from the plane of the
-// section.
+// section. Where the supports touch, tangent planes say nothing about the ball.
 bool VekVariableFilletComputer::IsOnSharpEdge() const {
   constexpr int kPlaces = 32;
   constexpr double kLeastRoom = 0.05, kHardlyBent = 0.2;  // the latter: the curvature, times the ball's radius
@@ -166,7 +166,7 @@ bool VekVariableFilletComputer::IsOnSharpEdge() const {
     sides_[2].EvalCurve(t, place.spine, 2);
     const double speed = place.spine[1].Norm();
     if ((place.spine[1] ^ place.spine[2]).Norm() * radius >= kHardlyBent * speed * speed * speed &&
-        LocateOnEdge(t, place) && EvalRoom(place, radius) < kLeastRoom)
+        LocateOnEdge(t, place) && !IsTouching(place) && EvalRoom(place, radius) < kLeastRoom)
       return true;
   }
   return false;

@@ -417,6 +417,27 @@ TEST(ConstantFillet, TurnsBackWhereASupportBendsTooMuch) {
       }
 }
 
+// The same where the wall hardly slants: the contact on it comes back next to where it went.
+TEST(ConstantFillet, TurnsBackSharplyWhereASupportBendsTooMuch) {
+  constexpr double kRadius = 8;
+  const struct {
+    double slant, turn;  // of the wall, and where the ball comes to the line
+  } cases[] = {{0.001, 21.9}, {0.002, -21.9}, {0.007, 21.9}, {0.01, 7.3}};
+  for (const auto& [slant, turn] : cases) {
+    BlendModel model;
+    VekMathGridOfPoints poles(4, 2);
+    const double profile[4][2] = {{-10, 2.5}, {-5, 0}, {2.5, 0}, {5, 2.5}};  // parabolas of radius 20 and 5
+    for (int i = 0; i < 4; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(profile[i][0], 100 * j - 50, profile[i][1]);
+    VekSurface* const trough =
+        model.factory->CreateNurbsSurface(MakeKnots(2, {0, 10, 15}), MakeKnots(1, {0, 100}), 0, poles, nullptr);
+    const double far = kRadius * std::sqrt(1 + slant * slant) + slant * turn;
+    VekSurface* const wall = model.Plane({far, 0, 0}, {far - slant, 1, 0}, {far, 0, 1}, -60, -10, 60, 30);
+    VekConstantFilletTool tool(model.newest, kRadius);
+    EXPECT_EQ(RunAndMeasure(*model.Create({trough, 1}, {wall, -1}, tool), 2)[0], 2) << slant;
+  }
+}
+
 // Where a section is a half turn but for a few degrees, what it is made from tells little about its middle. The
 // surfaces were found by chance.
 TEST(ConstantFillet, IsRoundNearHalfTurns) {

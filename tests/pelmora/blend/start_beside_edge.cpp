@@ -13,6 +13,7 @@
 #include "VekConstantFilletEquation.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekEdgeArcs.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeStart.h"
 #include "VekGeoFactoryProtected.h"
@@ -319,6 +320,29 @@ TEST(StartBesideEdge, SharesOutAFilletBesideSeveralEdges) {
       EXPECT_EQ(sum[0], whole[0]);
     }
   }
+}
+
+// Half the equator of a ball, through few points. Between edges it is shared out by distances: these are those of the
+// edge, not of chords, which may lie anywhere.
+TEST(StartBesideEdge, IsMeasuredFromTheEdge) {
+  constexpr double kRadius = 10, kBehind = 0.1;
+  constexpr int kArcs = 7;
+  BlendModel model;
+  const VekBlendSides sides(VekBlendSide(model.factory->CreateSphere(VekMathAxis(), kRadius), 1),
+                            VekBlendSide(model.factory->CreatePlane(VekMathPlane()), 1));
+  VekMathSetOfPointsND edge(4);
+  for (int k = 0; k <= kArcs; ++k) {
+    const double angle = k * VekPI / kArcs,
+                 on[] = {kRadius * angle, 0, kRadius * std::cos(angle), kRadius * std::sin(angle)};
+    edge.AddPoint(on);
+  }
+  const VekEdgeArcs arcs(sides, edge);
+  for (const double far : {5., 12.})
+    for (double angle = 0.1; angle < 3; angle += 0.2)
+      EXPECT_NEAR(std::sqrt(arcs.MeasureSquare({far * std::cos(angle), far * std::sin(angle), 0}, kBehind)),
+                  std::fabs(far - kRadius), 0.005)
+          << angle;
+  EXPECT_NEAR(arcs.MeasureSquare({kRadius, -3, 0}, kBehind), 3 * 3 + 3 * kBehind, 1e-3);
 }
 
 // Seams cut the circle in which a ball meets a plane. The fillet, which is wider, runs round in one go. A caller's own

@@ -1319,6 +1319,36 @@ TEST(VariableFillet, EndsWhereCrossingPipesTouch) {
     }
 }
 
+// The edges of a pipe that begins there end at such a touch, too. Rounding must not tell which rule finds their places.
+TEST(VariableFillet, EndsAlikeWhereAPipeBeginsAtATouch) {
+  const auto measure = [](double turn) {
+    BlendModel model;
+    const VekMathPoint origin;
+    const VekMathVector x(std::cos(turn), std::sin(turn), 0), y(-std::sin(turn), std::cos(turn), 0), z(0, 0, 1);
+    VekSurface *const upright = MakePipe(model.factory, VekMathAxis(origin, x, y, z), 10, 40),
+                      *const lying =
+                          model.factory->CreateCylinder(VekMathAxis(origin - 40 * x, z, -y, x), 10, 0, 80, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, upright, lying, VekSkillRunNow));
+    std::vector<double> lengths;
+    while (meeting->NextCurve()) {
+      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      const double params[] = {0, 0.5, 1}, sizes[] = {5, 7, 5};
+      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, params, sizes),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      tool.SetContinuityMode(VekVariableFilletTool::G1);
+      lengths.push_back(RunAndMeasure(*model.Create({upright, 1}, {lying, -1}, tool), 2)[1]);
+    }
+    return lengths;
+  };
+  for (const double turn : {0.1, 0.5}) {
+    const std::vector<double> lengths = measure(turn);  // of edges that mirror each other
+    ASSERT_EQ(lengths.size(), 4);
+    for (const double length : lengths) EXPECT_NEAR(length, lengths[0], 0.001) << turn;
+  }
+}
+
 // Inside pipes that touch each other where they cross, fillets on a chord get flat there: no ball of any size is left.
 TEST(VariableFillet, EndsOnAChordWhereItsSupportsBecomeParallel) {
   CrossingPipes model(0, 0, Vek2PI);
