@@ -503,6 +503,30 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
     }
 }
 
+// A post passes through both walls of a pipe. A ball that is too large to go round between them rolls from one edge to
+// the other one: each of them gets its part, as of a constant fillet.
+TEST(VariableFillet, LeavesItsPartToTheOtherEndOfAPost) {
+  const double radius = 6;
+  for (const double growth : {0., 0.002}) {
+    BlendModel model;
+    const BlendSupport pipe{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}),
+                                                          20, -40, 40, 0, Vek2PI),
+                            -1},
+        post{model.factory->CreateCylinder(VekMathAxis(), 10, -30, 30, 0, Vek2PI), 1};
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, pipe.surface, post.surface, VekSkillRunNow));
+    ASSERT_TRUE(meeting->NextCurve());
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    const double places[] = {0, 0.5, 1}, sizes[] = {radius, radius * (1 + growth), radius};
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    VekConstantFilletTool constant(model.newest, radius);
+    const double both = RunAndMeasure(*model.Create(pipe, post, constant), 2)[1];
+    EXPECT_NEAR(RunAndMeasure(*model.Create(pipe, post, tool), 2)[1], both / 2, 0.05 * both) << growth;
+  }
+}
+
 // A post passes through the wall of a pipe. Far below the edge, near the rim of the post inside, the planes of sections
 // turn away from the edge; outside they come back on a short stretch, or where the size leaps. Still the blend only
 // ends on the rim, or where its sizes begin.
