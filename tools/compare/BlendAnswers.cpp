@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "Questions.h"
 #include "VekCurve.h"
@@ -75,9 +76,10 @@ class WidthMeter {
 
 }  // namespace
 
-// Whether more than two pieces end in one section, or nearly: there branches of the blend cross.
-static bool DoBranchesCross(VekConnect& blend) {
-  const double near = 0.2_mm;
+// Whether more than two pieces end in one section, or nearly: there branches of the blend cross. Or there is a short
+// gap between two of them: there a section just touches a support.
+static bool DoBranchesMeet(VekConnect& blend) {
+  const double near = 0.2_mm, same = 0.01_mm;
   std::vector<VekMathPoint> ends[2];
   for (blend.Beginning(); blend.Next();) {
     VekConnectPieceCx2& piece = *blend.GetPiece();
@@ -92,11 +94,53 @@ static bool DoBranchesCross(VekConnect& blend) {
   }
   for (size_t k = 0; k < ends[0].size(); ++k) {
     int others = 0;
-    for (size_t n = 0; n < ends[0].size(); ++n)
-      others += n != k && ends[0][k].DistanceTo(ends[0][n]) <= near && ends[1][k].DistanceTo(ends[1][n]) <= near;
-    if (others > 1 && ends[0][k].DistanceTo(ends[1][k]) > near) return true;
+    bool isGap = false;
+    for (size_t n = 0; n < ends[0].size(); ++n) {
+      const double apart = std::max(ends[0][k].DistanceTo(ends[0][n]), ends[1][k].DistanceTo(ends[1][n]));
+      if (n != k && apart <= near) ++others, isGap = apart > same;
+    }
+    if ((others > 1 || isGap) && ends[0][k].DistanceTo(ends[1][k]) > near) return true;
   }
   return false;
+}
+
+// Whether a contact turns sharply inside a piece. Blends are cut at corners: so two branches would cross there, on a
+// border of a support, if that were not off by a hair.
+static bool TurnsBeforeCrossing(VekConnect& blend) {
+  constexpr int kSteps = 1000;
+  constexpr double kSharp = 0.3;
+  for (blend.Beginning(); blend.Next();)
+    for (const int i : {0, 1}) {
+      const VekCurve* const contact = blend.GetPiece()->GetGuide(i);
+      if (!contact) continue;
+      VekCrvParam start, end;
+      int sense;
+      blend.GetPiece()->GetSupportCurveLimits(start, end, sense, i);
+      VekMathVector last;
+      for (int k = 0; k <= kSteps; ++k) {
+        const double at = std::lerp(start.GetParam(), end.GetParam(), double(k) / kSteps);
+        const VekMathVector way = contact->EvalFirstDeriv(contact->CreateParam(at));
+        if (k > 0 && (last ^ way).Norm() > std::sin(kSharp) * last.Norm() * way.Norm()) return true;
+        last = way;
+      }
+    }
+  return false;
+}
+
+// Where a blend ends because its sections just touch a support, a hair moves its end by as much as a circle of its size
+// stays within a hair.
+static void AddLengths(std::vector<double> lengths, Answer& answer) {
+  static const double kMove = 0.05_mm;
+  if (!Description::Get().Has("nurbs")) return void(answer.AddPieces(lengths));
+  std::sort(lengths.begin(), lengths.end());
+  const double sum = std::accumulate(lengths.begin(), lengths.end(), 0.);
+  const auto add = [&](double length, double move) {
+    length > 0 ? answer.AddAbout(length, move / length) : answer << length;
+  };
+  add(sum, kMove * static_cast<double>(lengths.size()));
+  answer << "[" << lengths.size();
+  for (const double length : lengths) add(length, kMove);
+  answer << "]";
 }
 
 void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
@@ -105,7 +149,8 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
   int closed = 0;
   answer << blend.Run();
   // Copies that are off by a hair pass each other there.
-  if (Description::Get().Has("nurbs") && DoBranchesCross(blend) && answer.IsLeftOut()) return;
+  if (Description::Get().Has("nurbs") && (DoBranchesMeet(blend) || TurnsBeforeCrossing(blend)) && answer.IsLeftOut())
+    return;
   for (blend.Beginning(); blend.Next();) {
     VekConnectPieceCx2& piece = *blend.GetPiece();
     const int along = piece.GetGuide(0) ? 0 : 1;  // the other contact may be a point
@@ -142,7 +187,8 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
       std::count(kinds.begin(), kinds.end(), "null") && answer.IsLeftOut())
     return;
   answer << "[" << blend.GetNumberOfResults() << "]";
-  answer.AddPieces(lengths[0]).AddPieces(lengths[1]) << "[";
+  for (const int i : {0, 1}) AddLengths(lengths[i], answer);
+  answer << "[";
   for (const std::string& kind : kinds) answer << kind.c_str();
   answer << closed;
   answer.AddSorted(widths) << "]";

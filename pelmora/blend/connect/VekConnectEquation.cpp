@@ -26,6 +26,12 @@ bool VekConnectEquation::Stretch::IsBetween(const double* x1, const double* x2) 
   return std::min(x1[unknown], x2[unknown]) <= low && std::max(x1[unknown], x2[unknown]) >= high;
 }
 
+bool VekConnectEquation::IsCreaseBetween(const double* x1, const double* x2) const {
+  return std::any_of(creases_.begin(), creases_.end(), [=](const VekCrease& crease) {
+    return (x1[crease.k] < crease.value) != (x2[crease.k] < crease.value);
+  });
+}
+
 bool VekConnectEquation::ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) {
   if (std::any_of(watched_.begin(), watched_.end(), [=](const Stretch& s) { return s.IsBetween(x1, x2); }))
     return false;

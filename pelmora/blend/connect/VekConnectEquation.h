@@ -40,6 +40,7 @@ class VekConnectEquation : public VekMathImplicitSystem {
   // Creases of supports, by the unknowns of the equation. Behind them lie other solutions: no step leads over one and
   // back, as if the blend went on without a gap.
   void Watch(std::vector<VekCrease> creases) { creases_ = std::move(creases); }
+  bool IsCreaseBetween(const double* x1, const double* x2) const;
   bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override;
   // Why the constraint ends a track at x, as a piece reports it.
   virtual int GetEndCode(const double*) const { return 0; }

@@ -24,6 +24,7 @@
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekMathTransformation.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
@@ -343,6 +344,32 @@ TEST(StartBesideEdge, IsMeasuredFromTheEdge) {
                   std::fabs(far - kRadius), 0.005)
           << angle;
   EXPECT_NEAR(arcs.MeasureSquare({kRadius, -3, 0}, kBehind), 3 * 3 + 3 * kBehind, 1e-3);
+  // The edges of a post in a ring begin where both touch.
+  const VekMathAxis upright({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+      aside({10, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, 0, 1});
+  VekSurface *const post = model.factory->CreateCylinder(aside, 30, -30, 40, 0, Vek2PI), *const ring =
+                                                                                             model.factory->CreateTorus(
+                                                                                                 upright, 30, 0, Vek2PI,
+                                                                                                 10, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> joint(
+      VekCreateIntersection(model.factory, model.newest, post, ring, VekSkillRunNow));
+  for (joint->BeginningCurve(); joint->NextCurve();) {
+    VekMathSetOfPointsNDTwoTangents track(4);
+    joint->GetDefinitionPoints(track);
+    const VekEdgeArcs arcs({VekBlendSide(post, 1), VekBlendSide(ring, 1)}, track);
+    std::vector<VekMathPoint> dense;
+    VekCrvParam at;
+    for (int k = 0; k <= 20000; ++k) {
+      at.SetParam(k / 20000., joint->GetEdgeCurve()->GetLimits());
+      dense.push_back(joint->GetEdgeCurve()->EvalPoint(at));
+    }
+    for (size_t k = 0; k < dense.size(); k += 500) {
+      const VekMathPoint place = dense[k] + VekMathVector(1, 2, 3);
+      double least = HUGE_VAL;
+      for (const VekMathPoint& one : dense) least = std::min(least, one.DistanceTo(place));
+      EXPECT_NEAR(arcs.Measure(place - VekMathPoint()), least, 0.002) << k;
+    }
+  }
 }
 
 // Seams cut the circle in which a ball meets a plane. The fillet, which is wider, runs round in one go. A caller's own

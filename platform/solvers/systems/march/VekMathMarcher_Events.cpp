@@ -183,9 +183,7 @@ void VekMathMarcher::FindConstraints(const Node& next, const VekMathArc& arc, Ev
       }
     }
     if (g1 >= -noise && gm >= -noise) continue;
-    // Beside the curve, as beyond a crease that it does not cross, the constraint says nothing.
-    if (!corrector_.Run(middle, arc.c[1])) std::copy_n(next.x, n_, middle);
-    s_.EvalWatchedConstraint(i, middle, gm);
+    if (corrector_.Run(middle, arc.c[1])) s_.EvalWatchedConstraint(i, middle, gm);
     double g = 0;
     s_.state_->soughtConstraint = i;
     const int answer =
