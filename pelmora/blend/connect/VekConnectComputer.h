@@ -249,6 +249,7 @@ class VekConnectComputer : public VekOzmVirtual {
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
   void MarchOverSeam(size_t track, bool atEnd);  // where it goes on behind one, unless a march has been there
+  size_t CountEdges() const;  // the curves in which both supports meet
   // Adds all tracks to some in which these go on over seams. `unknown`: which must go on in the same sense, or -1:
   // tracks are cut where it turns back, also on a seam.
   void SpreadOverSeams(std::vector<bool>& some, int unknown = -1) const;

@@ -226,6 +226,11 @@ VekConnectComputer::Edges VekConnectComputer::FindEdges(std::vector<VekMathSetOf
   return edges;
 }
 
+size_t VekConnectComputer::CountEdges() const {
+  std::vector<VekMathSetOfPointsND> onSupports;
+  return FindEdges(onSupports).size();
+}
+
 // At its ends another edge may be as near: a place a little inside counts.
 size_t VekConnectComputer::FindNamed(const Edges& edges) const {
   constexpr double kInside = 0.01;  // of the edge

@@ -94,5 +94,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
   bool isChord_ = false, isSmooth_ = false;
   bool isInNormalPlane_ = false;       // the centre, in that of its place on the spine
   std::vector<VekSpineFold> folds_;    // when it isn't
+  bool isOnlyRing_ = false;            // the spine, when there are folds: closed, and the supports meet nowhere else
   double reach_ = 0, wholeReach_ = 0;  // of the wanted part of the spine, and of all of it
 };

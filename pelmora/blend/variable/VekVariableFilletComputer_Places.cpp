@@ -38,6 +38,7 @@ void VekVariableFilletComputer::SetRules(bool isInNormalPlane) {
   folds_.clear();
   isInNormalPlane_ = isInNormalPlane;
   if (!isInNormalPlane_) folds_ = FindFolds();
+  isOnlyRing_ = !folds_.empty() && sides_[2].GetCurve()->IsClosed() && CountEdges() == 1;
 }
 
 // A start that tells its place on the spine belongs to a blend that is there already. That may have been made between
@@ -341,7 +342,8 @@ std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double
   constexpr double kMostAway = 2;                // of the real ball's distance
   constexpr double kStep = 1e-4, kStill = 0.01;  // of the reach; of the step
   constexpr double kLeastSine = 1e-3;
-  constexpr double kMostAskew = 0.5;  // of the ball's distance: how far along the edge the section's plane meets it
+  constexpr double kMostAlong = 0.35;  // of the ball's distance
+  constexpr double kMostAskew = 0.5;   // of the ball's distance: how far along the edge the section's plane meets it
   EdgePlace place;
   const double radius = VekEvalLaw(*size_, sides_[2], t);
   if (!LocateOnEdge(t, place) || IsTouching(place) || EvalRoom(place, radius) < kLeastRoomAcross) return kFree;
@@ -364,8 +366,8 @@ std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double
   }
   const VekMathVector fromEdge = centres[0] - place.spine[0], way = centres[1] - centres[0];
   const double distance = (centres[0] - spine[0]).Norm();
-  // A ball that is nearer to this place than to its own one belongs to another part of the edge.
-  if (distance > fromEdge.Norm() + kStep * wholeReach_) return std::nullopt;
+  // A ball that has its own place far along the edge belongs to another part of it.
+  if ((spine[0] - place.spine[0]).Norm() > kMostAlong * fromEdge.Norm()) return std::nullopt;
   // Where the supports nearly touch, the ball is far from where their tangent planes would hold it.
   if (FindWayToCentre(place, radius).Norm() > kMostAway * fromEdge.Norm()) return kFree;
   if (fromEdge * place.spine[2] > kInside * place.spine[1].SquareNorm()) return kFree;
@@ -459,7 +461,7 @@ double VekVariableFilletComputer::CompareWithNearest(const double* x) const {
 // Balls that roll on from one part of a closed edge to another stand at places of both. They belong to the nearer one,
 // so that the blend is there once.
 void VekVariableFilletComputer::LeaveToNearerPlaces() {
-  if (!sides_[2].GetCurve()->IsClosed() || folds_.empty() || tracks_.empty()) return;
+  if (!isOnlyRing_ || tracks_.empty()) return;
   CutWhere([this](const double* x) { return CompareWithNearest(x); });
   std::erase_if(tracks_, [this](const VekBlendTrack& track) {
     const VekMathSetOfPointsND& points = *track.points;

@@ -463,7 +463,8 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
                {10, 5, 0, 0.95, 4.5, {-1, 1}},
                {10, 5, 0, 0.6, 5, {-1, 1}, 0.002},
                {10, 3, 0, 0.2, 6, {-1, 1}, 0, VekPI / 2},
-               {10, 3, 0, 0.4, 6, {-1, 1}, 0.002, VekPI / 2}};
+               {10, 3, 0, 0.4, 6, {-1, 1}, 0.002, VekPI / 2},
+               {10, 7, 0, 0, 3, {-1, 1}, 0, VekPI + 0.57}};
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   for (const auto& c : cases)
     for (const bool isNamed : {false, true}) {
@@ -478,23 +479,52 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
                  c.sides[1]};
       const std::unique_ptr<VekIntersectionSurSur> meeting(
           VekCreateIntersection(model.factory, model.newest, pipe.surface, branch.surface, VekSkillRunNow));
-      ASSERT_TRUE(meeting->NextCurve());
-      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
-      const VekCrvLimits on = edge->GetLimits();
-      const double places[] = {0, 0.5, 1}, sizes[] = {c.radius, c.radius * (1 + c.growth), c.radius};
-      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
-                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
-      VekConstantFilletTool constant(model.newest, c.radius);
-      const auto measure = [&](VekConnectTool& with) {
-        const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, with);
-        if (isNamed) blend->SetCommonCurve(edge, nullptr, nullptr);
-        return RunAndMeasure(*blend, 2);
-      };
-      const std::vector<double> found = measure(tool), all = measure(constant);
+      std::vector<double> found(3), all(3);
+      while (meeting->NextCurve()) {  // the pipe's seam may cut the edge
+        VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+        const VekCrvLimits on = edge->GetLimits();
+        const double places[] = {0, 0.5, 1}, sizes[] = {c.radius, c.radius * (1 + c.growth), c.radius};
+        VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
+                                   model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+        VekConstantFilletTool constant(model.newest, c.radius);
+        const auto measure = [&](VekConnectTool& with, bool hasEdge, std::vector<double>& sums) {
+          const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, with);
+          if (hasEdge) blend->SetCommonCurve(edge, nullptr, nullptr);
+          const std::vector<double> lengths = RunAndMeasure(*blend, 2);
+          for (size_t i = 0; i < sums.size(); ++i) sums[i] += lengths[i];
+        };
+        measure(tool, isNamed && edge->IsClosed(), found);  // on an open one, a place names one piece
+        measure(constant, true, all);
+      }
+      ASSERT_GT(all[1], 0);
       for (const size_t i : {1, 2})
         EXPECT_NEAR(found[i], all[i], 0.003 * all[i])  // sums of chords
             << c.pipe << ", " << c.branch << (isNamed ? ", named" : "");
     }
+}
+
+// A post passes through both walls of a pipe. A ball that is too large to go round between them rolls from one edge to
+// the other one: each of them gets its part, as of a constant fillet.
+TEST(VariableFillet, LeavesItsPartToTheOtherEndOfAPost) {
+  const double radius = 6;
+  for (const double growth : {0., 0.002}) {
+    BlendModel model;
+    const BlendSupport pipe{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}),
+                                                          20, -40, 40, 0, Vek2PI),
+                            -1},
+        post{model.factory->CreateCylinder(VekMathAxis(), 10, -30, 30, 0, Vek2PI), 1};
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, pipe.surface, post.surface, VekSkillRunNow));
+    ASSERT_TRUE(meeting->NextCurve());
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    const double places[] = {0, 0.5, 1}, sizes[] = {radius, radius * (1 + growth), radius};
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    VekConstantFilletTool constant(model.newest, radius);
+    const double both = RunAndMeasure(*model.Create(pipe, post, constant), 2)[1];
+    EXPECT_NEAR(RunAndMeasure(*model.Create(pipe, post, tool), 2)[1], both / 2, 0.05 * both) << growth;
+  }
 }
 
 // A post passes through the wall of a pipe. Far below the edge, near the rim of the post inside, the planes of sections
