@@ -1072,7 +1072,7 @@ TEST(VariableFillet, IsTheSameInEitherOrderOfItsSupports) {
   const struct {
     unsigned seed;
     bool isChord;
-  } cases[] = {{155, true}, {305, true}, {370, false}};
+  } cases[] = {{120, true}, {155, true}, {305, true}, {370, false}, {617, true}};
   for (const auto& c : cases) {
     std::vector<double> lengths[2];
     for (const int order : {0, 1}) {
