@@ -440,9 +440,12 @@ bool VekVariableFilletComputer::IsFarFromEdge(const VekBlendTrack& track) const 
 // The planes across an edge pass blends of other edges, too. They go when there is one beside this edge.
 void VekVariableFilletComputer::RemoveFarFromEdge() {
   if (tracks_.size() < 2) return;
-  std::vector<bool> areFar;
-  for (const VekBlendTrack& track : tracks_) areFar.push_back(IsFarFromEdge(track));
-  if (std::find(areFar.begin(), areFar.end(), false) != areFar.end()) RemoveTracks(areFar);
+  std::vector<bool> areNear;
+  for (const VekBlendTrack& track : tracks_) areNear.push_back(!IsFarFromEdge(track));
+  if (std::find(areNear.begin(), areNear.end(), true) == areNear.end()) return;
+  SpreadOverSeams(areNear);
+  areNear.flip();
+  RemoveTracks(areNear);
 }
 
 // How much farther from the edge a section in a fold would be at another place that it belongs to as well, next to the
@@ -461,10 +464,10 @@ double VekVariableFilletComputer::CompareWithNearest(const double* x) const {
   return (other - middle).Norm() - (own - middle).Norm();
 }
 
-// Balls of one size that roll on from one part of a closed edge to another stand at places of both. They belong to the
-// nearer one, so that the blend is there once.
+// Balls that roll on from one part of a closed edge to another stand at places of both. They belong to the nearer one,
+// so that the blend is there once.
 void VekVariableFilletComputer::LeaveToNearerPlaces() {
-  if (!isSameAllRound_ || folds_.empty() || tracks_.empty()) return;
+  if (!sides_[2].GetCurve()->IsClosed() || folds_.empty() || tracks_.empty()) return;
   CutWhere([this](const double* x) { return CompareWithNearest(x); });
   std::erase_if(tracks_, [this](const VekBlendTrack& track) {
     double x[VekBallAlongSpine::kUnknowns];

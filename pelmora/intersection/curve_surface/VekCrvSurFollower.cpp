@@ -573,8 +573,10 @@ bool VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
   }
   // What rounding may have put beside the surface counts as on it. So the border lies as far before this place as that
   // is beside it.
+  // But where the curve leaves the border at a small angle, what is beside tells nothing.
   const double growth = border.drift - border.rise * border.height;  // of half the square of what is beside
-  if (VekCrvSurNode exact = border; std::fabs(growth) > 0) {
+  constexpr double kClear = 0.1;                                     // sine
+  if (VekCrvSurNode exact = border; std::fabs(growth) > kClear * border.beside * border.speed) {
     const auto [least, most] = std::minmax(inside.local, border.local);
     Place(exact, border.arc, std::clamp(border.local - border.beside * border.beside / growth, least, most));
     if (Evaluate(exact)) border = exact;
