@@ -63,7 +63,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
   bool HasNeighbour(const EdgePlace& place, int inwards) const;
   double EvalRoom(const EdgePlace& place, double radius) const;
   VekMathInterval GetWholeSpine() const;
-  void EvalAtShare(const VekBlendTrack& track, double share, double* x) const;
   bool IsAcrossRing(const VekBlendTrack& track) const;
   bool IsFarFromEdge(const VekBlendTrack& track) const;
   void RemoveFarFromEdge();

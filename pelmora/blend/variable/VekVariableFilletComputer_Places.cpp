@@ -378,27 +378,15 @@ std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double
   return std::max(kFolded, std::min({kFree, room - leastRoom, roomAside}));
 }
 
-// The place that leaves a share of the way of a track behind it. Where its points lie says nothing about the blend.
-void VekVariableFilletComputer::EvalAtShare(const VekBlendTrack& track, double share, double* x) const {
-  const VekMathSetOfPointsND& points = *track.points;
-  std::vector<double> ways(1);
-  for (int k = 1; k < points.GetNumberOfPoints(); ++k)
-    ways.push_back(ways.back() + MeasureMove(points[k - 1], points[k]));
-  const double wanted = share * ways.back();
-  size_t k = 1;
-  while (k + 1 < ways.size() && ways[k] < wanted) ++k;
-  const double step = ways[k] - ways[k - 1], between = step > 0 ? (wanted - ways[k - 1]) / step : 0;
-  for (int c = 0; c < VekBallAlongSpine::kUnknowns; ++c)
-    x[c] = std::lerp(points[int(k) - 1][c], points[int(k)][c], between);
-}
-
 // Whether the places of a track lie on the other side of an edge that goes round: the planes of sections hold those,
 // too. The ball that belongs there may stand on another face, so that only the distance shows it.
 bool VekVariableFilletComputer::IsAcrossRing(const VekBlendTrack& track) const {
   constexpr double kMuchNearer = 0.5;
-  for (const double share : {0.5, 0.25, 0.75}) {
+  const VekMathSetOfPointsND& points = *track.points;
+  const int last = points.GetNumberOfPoints() - 1;
+  for (const int k : {last / 2, last / 4, last - last / 4}) {
     double x[VekBallAlongSpine::kUnknowns];
-    EvalAtShare(track, share, x);
+    points.GetPoint(k, x);
     const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
     const auto isNearer = [&](double t) {
       return (sides_[2].EvalPoint(&t) - middle).Norm() <
@@ -420,17 +408,21 @@ bool VekVariableFilletComputer::IsAcrossRing(const VekBlendTrack& track) const {
 // the supports: another face may begin there. Where the track ends, that ball may have ended, too.
 bool VekVariableFilletComputer::IsFarFromEdge(const VekBlendTrack& track) const {
   constexpr double kMuchNearer = 0.5;
+  const VekMathSetOfPointsND& points = *track.points;
+  const int last = points.GetNumberOfPoints() - 1;
   const auto measure = [&](const double* x) {
     const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
     return (sides_[2].EvalPoint(x + kSpine) - middle).Norm();
   };
-  for (const double share : {0.5, 0.25, 0.75, 0., 1.}) {
+  for (const double part : {0.5, 0.25, 0.75, 0., 1.}) {
+    const int k = std::min(static_cast<int>(part * last), last - 1);
+    const double share = part * last - k;
     double x[VekBallAlongSpine::kUnknowns], beside[VekBallAlongSpine::kUnknowns];
-    EvalAtShare(track, share, x);
+    for (int c = 0; c < VekBallAlongSpine::kUnknowns; ++c) x[c] = std::lerp(points[k][c], points[k + 1][c], share);
     EdgePlace place;
     if (LocateOnEdge(x[kSpine], place) && FindBallAt(place, 1, beside)) {
       if (measure(beside) >= kMuchNearer * measure(x)) return false;
-    } else if (share > 0 && share < 1) {
+    } else if (part > 0 && part < 1) {
       return false;
     }
   }
@@ -470,8 +462,11 @@ void VekVariableFilletComputer::LeaveToNearerPlaces() {
   if (!sides_[2].GetCurve()->IsClosed() || folds_.empty() || tracks_.empty()) return;
   CutWhere([this](const double* x) { return CompareWithNearest(x); });
   std::erase_if(tracks_, [this](const VekBlendTrack& track) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const int before = (points.GetNumberOfPoints() - 1) / 2;
     double x[VekBallAlongSpine::kUnknowns];
-    EvalAtShare(track, 0.5, x);
+    for (int c = 0; c < VekBallAlongSpine::kUnknowns; ++c)
+      x[c] = std::midpoint(points[before][c], points[before + 1][c]);
     return CompareWithNearest(x) < 0;
   });
 }

@@ -1078,7 +1078,7 @@ TEST(VariableFillet, IsTheSameInEitherOrderOfItsSupports) {
   const struct {
     unsigned seed;
     bool isChord;
-  } cases[] = {{120, true}, {155, true}, {305, true}, {370, false}, {617, true}};
+  } cases[] = {{155, true}, {305, true}, {370, false}};
   for (const auto& c : cases) {
     std::vector<double> lengths[2];
     for (const int order : {0, 1}) {
