@@ -206,7 +206,7 @@ VekEdgeCurve* FindLongestEdge(VekGeoFactory* factory, VekSoftwareConfiguration* 
 }
 
 // Whether edges end where the surfaces touch, but do not run along a line in which they do.
-bool HasCrossing(const Round& round, VekSurface* const surfaces[2]) {
+bool EndsAtTouch(const Round& round, VekSurface* const surfaces[2]) {
   const auto touch = [&](const VekEdgeCurve& edge, double ratio) {
     const VekMathPoint place = edge.EvalPoint(GetParamAt(edge, ratio));
     VekMathVector normals[2];
@@ -220,6 +220,21 @@ bool HasCrossing(const Round& round, VekSurface* const surfaces[2]) {
   return std::any_of(edges.begin(), edges.end(), [&](const VekEdgeCurve* edge) {
     return !touch(*edge, 0.5) && (touch(*edge, 0) || touch(*edge, 1));
   });
+}
+
+bool BendsSuddenly(const VekCurve& edge) {
+  constexpr double kStep = 0.05, kLeap = 0.15;  // the latter: of the curvature
+  const int steps = static_cast<int>(MeasureLength(edge) / kStep) + 1;
+  VekMathVector last;
+  for (int i = 0; i <= steps; ++i) {
+    VekMathPoint place;
+    VekMathVector way, second;
+    edge.Eval(GetParamAt(edge, double(i) / steps), VekCrvEvalCommand::EvalUpToSecondDerivative, &place, &way, &second);
+    const VekMathVector bend = (second - way * (way * second / way.SquareNorm())) / way.SquareNorm();
+    if (i > 0 && (bend - last).Norm() > kLeap) return true;
+    last = bend;
+  }
+  return false;
 }
 
 // Finds the edge of the described surfaces that is the drawn one.
@@ -266,12 +281,14 @@ Joint MakeJoint(const Round& round) {
   VekSurface* const described[] = {round.Describe(joint.surfaces[0]), round.Describe(joint.surfaces[1])};
   try {
     drawn = FindLongestEdge(round.sketches, round.GetNewestRules(), joint);
-    joint.hasCrossing = Description::Get().Has("nurbs") && HasCrossing(round, joint.surfaces);
+    joint.endsAtTouch = EndsAtTouch(round, joint.surfaces);
+    joint.hasCrossing = joint.endsAtTouch && Description::Get().Has("nurbs");
   } catch (VekError::ThrowSmartPtr&) {  // then there are no blends beside it
   }
   const auto isAny = [&](unsigned kind) {
     return joint.surfaces[0]->IsATypeOf(kind) || joint.surfaces[1]->IsATypeOf(kind);
   };
+  joint.bendsSuddenly = drawn && BendsSuddenly(*drawn);
   joint.isPlaneAndCylinder = isAny(VekPlane::kType) && isAny(VekCylinder::kType);
   std::copy_n(described, 2, joint.surfaces);
   if (!Description::Get().ChangesSurfaces())

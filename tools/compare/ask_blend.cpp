@@ -58,6 +58,7 @@ using MakeTool = std::function<std::unique_ptr<VekConnectTool>(const Question& q
 enum class DependsOn {
   Nothing,
   EdgeParameters,  // those of the common edge
+  EdgeBends,       // and how it bends: where that leaps, a smooth blend has a corner, and may be cut there
   KnownForms,  // between a plane and a cylinder the newest rules make exact blends, which ignore where the supports end
 };
 
@@ -67,10 +68,16 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
   const auto ask = [&](const Question& question, Answer& answer) {
     const Way& way = kWays[question.option];
     if (joint.hasCrossing && answer.IsLeftOut()) return;
-    if (dependsOn == DependsOn::EdgeParameters && joint.hasOtherParameters && answer.IsLeftOut()) return;
+    const bool needsEdge = dependsOn == DependsOn::EdgeParameters || dependsOn == DependsOn::EdgeBends;
+    if (needsEdge && joint.hasOtherParameters && answer.IsLeftOut()) return;
+    if (dependsOn == DependsOn::EdgeBends && joint.bendsSuddenly && answer.IsLeftOut()) return;
     if (dependsOn == DependsOn::KnownForms && joint.isPlaneAndCylinder && question.rules &&
         (IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1])) && answer.IsLeftOut())
       return;
+    // Any chord fits into a ball that fills both pipes and cannot roll. Where one of them begins in the middle of that
+    // ball, its contact runs along the end of the pipe, and rounding decides whether it is on it.
+    const bool isInside = way.sides[0] < 0 && way.sides[1] < 0;
+    if (tool.ends_with("ChordalFillet") && isInside && joint.endsAtTouch && answer.IsLeftOut()) return;
     const bool isExchanged = Description::Get().Has("swapped");
     const int first = way.isSwapped != isExchanged, second = 1 - first;
     VekSurface* const surfaces[] = {joint.surfaces[first], joint.surfaces[second]};
@@ -168,19 +175,22 @@ static VekCompositeLaw* MakeLinear(VekGeoFactory* factory, double from, double t
 static void AskVariableSizes(const Round& round, const Joint& joint) {
   VekCurve* const edge = joint.edge;
   if (!edge) return;
-  const auto ask = [&](const char* tool, const MakeTool& make) {
-    AskBetween(round, joint, tool, make, DependsOn::EdgeParameters);
+  const auto ask = [&](const char* tool, const MakeTool& make, DependsOn dependsOn = DependsOn::EdgeParameters) {
+    AskBetween(round, joint, tool, make, dependsOn);
   };
   VekLaw* const mapping = MakeMapping(round.factory, *edge);
   VekLaw* const size = MakeLaw(round.factory, 4_mm, 7_mm);
   ask("VariableFillet", [&](const Question& question) {
     return std::make_unique<VekVariableFilletTool>(question.rules, edge, size, mapping);
   });
-  ask("SmoothVariableFillet", [&](const Question& question) {
-    auto tool = std::make_unique<VekVariableFilletTool>(question.rules, edge, size, mapping);
-    tool->SetContinuityMode(VekVariableFilletTool::G1);
-    return tool;
-  });
+  ask(
+      "SmoothVariableFillet",
+      [&](const Question& question) {
+        auto tool = std::make_unique<VekVariableFilletTool>(question.rules, edge, size, mapping);
+        tool->SetContinuityMode(VekVariableFilletTool::G1);
+        return tool;
+      },
+      DependsOn::EdgeBends);
   ask("VariableChordalFillet", [&](const Question& question) {
     return std::make_unique<VekVariableChordalFilletTool>(question.rules, edge, size, mapping);
   });
