@@ -248,6 +248,9 @@ class VekConnectComputer : public VekOzmVirtual {
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
+  // Adds all tracks to some in which these go on over seams. `unknown`: which must go on in the same sense, or -1:
+  // tracks are cut where it turns back, also on a seam.
+  void SpreadOverSeams(std::vector<bool>& some, int unknown = -1) const;
   void JoinRings();              // where tracks go on across the start of a closed curve
   void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
@@ -361,7 +364,6 @@ class VekConnectComputer : public VekOzmVirtual {
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams(const VekMathSetOfPointsND& starts);
-  void SpreadOverSeams(std::vector<bool>& some, int unknown = -1) const;
   bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
   void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
   void MarchAlongEdge(VekMathSetOfPointsND& starts);

@@ -8,12 +8,14 @@
 #include "VekCommonNormal.h"
 #include "VekCurvesByPlace.h"
 #include "VekFollowLine.h"
+#include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlacesInSpace.h"
 #include "VekRegionPolygon.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
+#include "pelmora/framework/VekSurfaceTangentFrame.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -300,11 +302,39 @@ void VekIntersectionSurSurGen::TurnCurvesToCircles() {
   for (const VekSurSurCurveRef& curve : state_->curves) curve->TurnToCircle();
 }
 
+// How far off the surfaces have surely parted around a contact: what lies farther away is another one. Infinite where
+// they part much more slowly in one direction, as along a curve of contact.
+static double GetReachOfContact(const VekSurSurPair& pair, const double* x) {
+  constexpr double kFirst = 30, kMost = 0.1;  // in resolutions; of the smaller surface
+  constexpr int kDirections = 16;
+  constexpr double kSteady = 10;  // a narrow valley between two directions would show in others
+  const VekSurfaceTangentFrame frame(pair.surface[0], pair.CreateParam(0, x));
+  for (double reach = kFirst * pair.resolution; reach < kMost * pair.reach; reach *= 2) {
+    double least = HUGE_VAL, most = 0;
+    for (int i = 0; i < kDirections; ++i) {
+      const double angle = Vek2PI * i / kDirections, away[2] = {reach * std::cos(angle), reach * std::sin(angle)};
+      double step[2], beside[4] = {x[0], x[1], x[2], x[3]};
+      frame.ApplyInverseMetric(away, step);
+      for (int d = 0; d < 2; ++d) beside[d] += step[d];
+      pair.Project(0, beside);
+      const double gap = pair.ComputeGap(beside);
+      if (!std::isfinite(gap)) return HUGE_VAL;  // in a pole
+      least = std::min(least, gap), most = std::max(most, gap);
+    }
+    if (least > 2 * pair.resolution) return most <= kSteady * least ? reach : HUGE_VAL;
+  }
+  return HUGE_VAL;
+}
+
 void VekIntersectionSurSurGen::CleanPointSolutions() {
   const VekSurSurPair& pair = RequirePair();
   std::vector<char> areDoubles(state_->points.size());  // of others, which also stand for what touches them
   std::vector<double> gaps;
-  for (const auto& point : state_->points) gaps.push_back(pair.ComputeGap(point->GetUVRSPtr()));
+  VekPlacesInSpace places;
+  for (const auto& point : state_->points) {
+    gaps.push_back(pair.ComputeGap(point->GetUVRSPtr()));
+    places.Add(pair.EvalPoint(point->GetUVRSPtr()));
+  }
   // The remaining starts are isolated points in which the surfaces meet.
   for (size_t i = 0; i < state_->points.size(); ++i) {
     VekSurSurResultPoint& point = *state_->points[i];
@@ -321,15 +351,18 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
       return std::fabs(farther) > kNoDifference * pair.resolution ? farther > 0 : other < i;
     };
     bool isDouble = false;
-    for (size_t k = 0; k < state_->points.size() && !isDouble; ++k) {
+    const auto compare = [&](size_t k) {
       const double* const y = state_->points[k]->GetUVRSPtr();
-      isDouble = k != i && (!state_->points[k]->HasAnyStatus() || areDoubles[k]) && isBetter(k) &&
-                 (pair.IsSamePoint(y, x) || isOneContact(y) || pair.AreOneContact(x, y) || pair.AreOneContact(y, x));
-    }
-    areDoubles[i] = isDouble;
+      isDouble = isDouble ||
+                 (k != i && (!state_->points[k]->HasAnyStatus() || areDoubles[k]) && isBetter(k) &&
+                  (pair.IsSamePoint(y, x) || isOneContact(y) || pair.AreOneContact(x, y) || pair.AreOneContact(y, x)));
+    };
     // At the ends places are compared in space, because at a seam a place has other parameters than the curve that
     // begins there.
     const VekMathPoint place = pair.EvalPoint(x);
+    constexpr size_t kMany = 16;  // an egg box may touch a table in thousands of places
+    places.VisitNear(place, isContact && places.GetSize() > kMany ? GetReachOfContact(pair, x) : HUGE_VAL, compare);
+    areDoubles[i] = isDouble;
     const Sight sight(pair, x);
     // Where a border only touches, or crosses at a small angle, the place along it is less certain. Around a contact
     // the surfaces keep near each other.

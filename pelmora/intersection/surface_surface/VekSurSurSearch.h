@@ -96,7 +96,8 @@ class VekSurSurSearch {
   bool IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs, const Condition& condition,
                    std::vector<Find>& places) const;
   bool AreAlone(const std::vector<Find>& contacts) const;
-  bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds);
+  bool IsAlone(const double* x) const;
+  bool DropContacts(Sheet& first, Sheet& second, bool mayBeAlone, std::vector<Pair>& pairs, std::vector<Find>& finds);
   enum Kinship { kStrangers, kNeighbours, kSame };
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface
   bool FindArea(Sheet& first, const std::vector<Pair>& pairs, std::vector<Find>& finds) const;

@@ -259,6 +259,37 @@ TEST(HeldFillet, StaysOnOneSideOfItsCurve) {
   EXPECT_GT(covered, 39);
 }
 
+// On a pipe the ball runs askew of the curve. Where its section becomes half a turn the blend ends: behind that place
+// the shorter arc lies on the other side.
+TEST(HeldFillet, NeverLeapsToTheOtherSide) {
+  Model model;
+  VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(), 10, -30, 30, 0, Vek2PI);
+  VekSurface* const wall = model.Plane({20, 0, 0}, {20, 1, 0}, {20.5, 0, 1}, -50, -50, 50, 50);
+  for (const int side : {1, -1}) {
+    const Held held = side > 0 ? model.Hold(pipe, 8, -24, 20, 0) : model.Hold(pipe, -2, -24, 10, 0, -1);
+    const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, wall, -1));
+    ASSERT_FALSE(blends.empty());
+    for (const BlendPiece& blend : blends) {
+      constexpr int kSections = 200;
+      VekCrvParam ends[2];
+      int orientation;
+      blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      VekMathPoint last;
+      for (int k = 1; k < kSections; ++k) {
+        VekCurve* section;
+        VekCrvLimits on;
+        VekCrvParam middle;
+        middle.SetParam(double(k) / kSections, VekCrvLimits(ends[0], ends[1]));
+        blend.piece->CreateCurve(section, on, middle, 0);
+        middle.SetParam(0.5, on);
+        const VekMathPoint now = section->EvalPoint(middle);
+        EXPECT_TRUE(k == 1 || now.DistanceTo(last) < 2) << side << ": " << k;
+        last = now;
+      }
+    }
+  }
+}
+
 // In a trough balls touch the near side and the far one: the narrower blend counts, or where the caller needs it.
 TEST(HeldFillet, TouchesTheSurfaceWhereItIsNeeded) {
   Model model;
@@ -829,6 +860,12 @@ TEST(HeldFillet, MissesNoSection) {
         if (!surface->EvalNormal(at, normals[1])) return false;
         normals[1] = normals[1] * side;
         along = held.edge->EvalFirstDeriv(on);
+        if (setback == 0) {  // the way of the ball, with the radius that it has here
+          constexpr double kStep = 1e-3;
+          const VekMathVector way = contacts[1] - contacts[0];
+          const double radius = way.SquareNorm() / (2 * (way * normals[0]));
+          along += (held.EvalNormal(held.edge->CreateParam(x[0] + kStep)) - normals[0]) * (radius / kStep);
+        }
         along.Normalize();
         if (isAcross) {
           normals[1] -= along * (normals[1] * along);

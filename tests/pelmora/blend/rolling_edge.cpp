@@ -185,6 +185,28 @@ TEST(RollingEdge, EndsWhereTheBallRollsOntoAFace) {
   for (const double y : ends) EXPECT_NEAR(std::fabs(lean((y + 50) / 100)), steep, 1e-4);
 }
 
+// The lower edge of a slab rises out of the ball's reach. There the blends of both sides meet right below the edge.
+TEST(RollingEdge, KeepsToTheWantedSideOfItsEdge) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = model.Plane({0, 0, 7.5}, {80, 0, 16.5}, {-9, 0, 87.5}, -42, 0, 42, 30);
+  VekSurface* const under = model.Plane({0, 0, 7.5}, {80, 0, 16.5}, {0, -1, 7.5}, -42, -30, 42, 0);
+  VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-40, 0), wall->CreateParam(40, 0), wall);
+  VekPLine* const onSlab = model.factory->CreatePLine(under->CreateParam(-40, 0), under->CreateParam(40, 0), under);
+  VekEdgeCurve* const edge = model.Edge(onWall);
+  static_cast<VekMergedCurve*>(edge)->MergeCurve(onWall, onWall->GetLimits(), onSlab, onSlab->GetLimits(), nullptr,
+                                                 1e-3);
+  for (const int side : {1, -1}) {
+    const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, floor, 5, {onWall, onSlab}, side));
+    EXPECT_EQ(blends.size(), 2u);  // beside the wall, and below the slab
+    for (const BlendPiece& blend : blends) {
+      VekCrvParam middle;
+      middle.SetParam(0.5, blend.piece->GetGuide(1)->GetLimits());
+      EXPECT_GT(blend.piece->GetGuide(1)->EvalPoint(middle).GetY() * side, 0);
+    }
+  }
+}
+
 // A leaning wall below an edge that rises: just before its end the ball touches the wall, and goes on on its other
 // side.
 TEST(RollingEdge, IsWholeWhereItTouchesAFaceBesideTheEndOfItsEdge) {

@@ -489,3 +489,22 @@ TEST(CurveSurfaceShared, ACornerMayStickOutOfAPlate) {
     EXPECT_NEAR(on.GetHighParam() - on.GetLowParam(), kLeg - kOut * std::sqrt(2.0), 1e-3);
   }
 }
+
+// To rounding, also far from the origin: an edge that is a hair longer on one surface than on the other one turns
+// there.
+TEST(CurveSurfaceShared, AStretchEndsExactlyAtTheBorder) {
+  const TestModel m;
+  constexpr double kFar = 1e5, kWide = 50;
+  VekPlane* const plate =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(kFar, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  plate->SetLimits(VekSurLimits(0, -kWide, kWide, kWide, plate->GetParamReference()));
+  // A parabola that passes over the border, and back.
+  const VekMathPoint poles[] = {{kFar - 2, -20, 0}, {kFar + 8, 0, 0}, {kFar - 2, 20, 0}};
+  VekNurbsCurve* const curve =
+      m.factory->CreateNurbsCurve(MakeKnots(2, {0, 1}), 0, VekMathSetOfPoints(poles, 3), nullptr);
+  const std::unique_ptr<VekIntersectionCrvSur> op(
+      VekCreateIntersection(m.factory, m.newest, curve, plate, VekSkillRunNow));
+  ASSERT_TRUE(op->NextCurve());
+  const VekCrvLimits on = op->GetCurveBoundaries();
+  for (const VekCrvParam& end : {on.GetLow(), on.GetHigh()}) EXPECT_NEAR(curve->EvalPoint(end).GetX(), kFar, 1e-9);
+}

@@ -885,24 +885,39 @@ TEST(Contacts, LevelLinesEndInTheCornerOfAPlot) {
   }
 }
 
-// Between two tops of an egg box there may be others at any even share of the way.
+// Between two tops of an egg box there may be others at any even share of the way. However many there are, each is a
+// place of its own, also beside ridges that touch along a line.
 TEST(Contacts, EachTopOfAnEggBoxIsOne) {
   const TestModel m;
-  constexpr int kPoles = 44, kTops = 9;  // in either direction, without those beside the borders
-  constexpr double kHeights[] = {0, 3, 0, -3};
-  std::vector<double> knots;
-  for (int i = 0; i + 3 <= kPoles; ++i) knots.push_back(10 * i);
-  VekMathGridOfPoints poles(kPoles, kPoles);
-  for (int i = 0; i < kPoles; ++i)
-    for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, kHeights[i % 4] + kHeights[j % 4]);
-  VekSurface* const box = m.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
-  VekPlane* const table =
-      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 4), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
-  table->SetLimits(VekSurLimits(-1000, -1000, 1000, 1000, table->GetParamReference()));
-  const std::unique_ptr<VekIntersectionSurSur> op(
-      VekCreateIntersection(m.factory, m.newest, box, table, VekSkillRunNow));
-  EXPECT_EQ(op->GetNumberOfPoints(), kTops * kTops);
-  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  constexpr double kHeights[] = {0, 3, 0, -3}, kRidge = 2;
+  struct Case {
+    int tops;  // in either direction, without those beside the borders
+    bool hasRidges;
+    double table;
+    int points, curves;
+  };
+  for (const Case& c : {Case{9, false, 4, 81, 0},
+                        {23, false, 4, 529, 0},
+                        {23, false, 3.9995, 0, 529},
+                        {9, true, 4, 45, 4},
+                        {9, true, 3.9995, 0, 45 + 2 * 4}}) {
+    const int n = 4 * (c.tops + 2);
+    std::vector<double> knots;
+    for (int i = 0; i + 3 <= n; ++i) knots.push_back(10 * i);
+    VekMathGridOfPoints poles(n, n);
+    for (int i = 0; i < n; ++i)
+      for (int j = 0; j < n; ++j)
+        poles(i, j) =
+            VekMathPoint(10 * i, 10 * j, kHeights[i % 4] + (c.hasRidges && i >= n / 2 ? kRidge : kHeights[j % 4]));
+    VekSurface* const box = m.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
+    VekPlane* const table = m.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(0, 0, c.table), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    table->SetLimits(VekSurLimits(-1000, -1000, 2000, 2000, table->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, box, table, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), c.points) << c.tops << " at " << c.table;
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves) << c.tops << " at " << c.table;
+  }
 }
 
 // From the corner of one level plot to that of another, a level line runs along the border, through the land, and along
