@@ -1038,6 +1038,50 @@ TEST(HeldFillet, ComesInPairsOnBothSidesOfAMirror) {
   for (size_t k = 0; k < 4; ++k) EXPECT_NEAR(ends[k], -ends[7 - k], 1e-3);
 }
 
+// Below waves some lie between two places of the curve, and some only a few resolutions clear of the waves.
+TEST(HeldChamfer, IsFoundHoweverShortAndFlat) {
+  const struct {
+    double waves[2], phases[2], height, from[2], to[2];
+    int side, chamfers;
+  } scenes[] = {{{14, 11}, {31.2, 20.8}, 5.08, {-40, 10}, {40, 10}, -1, 9},
+                {{30, 25}, {11.7, 7.8}, 3.78, {-2.2, 10}, {3, 12}, 1, 2},
+                {{30, 25}, {12.3, 8.2}, 3.82, {-1.8, 10}, {3, 12}, 1, 1}};
+  for (const auto& scene : scenes)
+    for (const double unit : {100., 0.1}) {  // what the parameters of the waves reach to
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+      VekSurface* const waves = MakeSplineSurface(
+          model.factory,
+          [&](double u, double v) {
+            return VekMathPoint(100 * u - 50, 100 * v - 50,
+                                scene.height + 4 * std::sin(scene.waves[0] * u + scene.phases[0]) *
+                                                   std::cos(scene.waves[1] * v + scene.phases[1]));
+          },
+          unit, unit);
+      const Held held = model.Hold(floor, scene.from[0], scene.from[1], scene.to[0], scene.to[1]);
+      const std::unique_ptr<VekConnect> blend =
+          model.Chamfer(held, waves, scene.side, VekHoldCurveChamferA1ToolType, 0.7);
+      EXPECT_EQ(RunAndMeasure(*blend, 2)[0], scene.chamfers) << unit;
+    }
+}
+
+// The wide one is the narrowest only where the others end, which on a small part is a few resolutions away.
+TEST(HeldChamfer, HasTheSamePiecesOnASmallPart) {
+  const double slope = std::sqrt(0.5);
+  for (const double s : {1., 0.1}) {
+    Model model;
+    VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}),
+                                                           10 * s, -30 * s, 30 * s, 0, Vek2PI);
+    VekSurface* const branch = model.factory->CreateCylinder(
+        VekMathAxis(VekMathPoint(), {slope, 0, -slope}, {0, 1, 0}, {slope, 0, slope}), 5 * s, 0, 40 * s, 0, Vek2PI);
+    double low[2], high[2];
+    pipe->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    const double at = std::lerp(low[1], high[1], 0.8);
+    const Held ring = model.Hold(pipe, low[0], at, high[0], at);
+    EXPECT_EQ(RunAndMeasure(*model.Chamfer(ring, branch, -1, VekHoldCurveChamferGenericD2ToolType, 6 * s), 2)[0], 5);
+  }
+}
+
 // The floor lies in the plane of two of the sections, and all of them meet its edges in one place: nearly everything
 // there seems a start, and none is. Counted are the steps of the search, each for 32.
 TEST(HeldFillet, IsSoonGivenUpWhereEverySectionMeetsABorder) {

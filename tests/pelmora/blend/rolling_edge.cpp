@@ -815,7 +815,7 @@ TEST(RollingEdge, EndsBeforeTheEdgeMeetsTheSurface) {
   }
 }
 
-// The edge runs out on the floor, but for a gap: there the contacts shall meet.
+// The edge runs out on the floor, but for a gap: there the contacts shall meet. Its parameter goes from 0 to 1.
 TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
   constexpr double kGap = 2e-3;
   for (const int kind : {0, 1, 2}) {  // constant, variable, variable and smooth
@@ -824,7 +824,7 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
     VekMathSetOfPoints poles(3);
     poles.Set(0, VekMathPoint(0, 0, 4)), poles.Set(1, VekMathPoint(50, 0, kGap)),
         poles.Set(2, VekMathPoint(100, 0, kGap));
-    VekEdgeCurve* const edge = model.Edge(model.factory->CreateNurbsCurve(MakeKnots(2, {0, 100}), 0, poles, nullptr));
+    VekEdgeCurve* const edge = model.Edge(model.factory->CreateNurbsCurve(MakeKnots(2, {0, 1}), 0, poles, nullptr));
     std::unique_ptr<VekConnectTool> tool = std::make_unique<VekConstantFilletTool>(model.newest, 5);
     if (kind > 0) {
       VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-20, 0, 0), VekMathPoint(120, 0, 0));
@@ -835,7 +835,7 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
       tool = std::move(varying);
     }
     const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, std::move(tool));
-    const double point[4] = {100, 100, 0, 120};
+    const double point[4] = {1, 100, 0, 120};
     blend->SetPointingPoint(point);
     blend->Run();
     EXPECT_EQ(blend->GetNumberOfResults(), 2) << kind;
@@ -852,7 +852,7 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
     }
     // So does the one through a start that is told by its contacts.
     blend->Beginning(), blend->Next();
-    const VekCrvParam middle = edge->CreateParam(40);
+    const VekCrvParam middle = edge->CreateParam(0.4);
     VekCrvParam onFloor;
     VekSurParam place;
     blend->GetPiece()->Report(0, middle, 1, onFloor);

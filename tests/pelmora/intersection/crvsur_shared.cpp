@@ -33,6 +33,7 @@
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
 
@@ -462,6 +463,24 @@ TEST(CurveSurfaceShared, ALineJustAsFarAwayAsTheToleranceRunsAlongASurface) {
       EXPECT_EQ(op->GetNumberOfPoints(), 0);
       EXPECT_EQ(op->GetNumberOfCurves(), 1);
     }
+}
+
+// Far from the origin, rounding hides for more than the tolerance that the line leaves the pipe.
+TEST(CurveSurfaceShared, ALineThatTouchesAPipeHasNoStretchOnIt) {
+  TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (int k = 0; k < 20; ++k) {
+    const VekMathPoint middle(120000, -50000 + k, 20);
+    VekCurve* const circle = model.factory->CreateCircle(30, VekMathPlane(middle, x, z), 0, Vek2PI);
+    VekSurface* const pipe =
+        model.factory->CreateTabulatedCylinder(circle, circle->GetLimits(), VekMathDirection(y), -290, 290);
+    const VekMathPoint touch = middle + 30 * x;
+    VekCurve* const line = model.factory->CreateLine(touch - (190 + k) * z, touch + 390 * z);
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(model.factory, model.newest, line, pipe, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 0) << k;
+    EXPECT_GT(op->GetNumberOfPoints(), 0) << k;
+  }
 }
 
 // The end of a bent sheet stands on a plate, but for its corner. That lies in the middle of the end.
