@@ -14,15 +14,24 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
-// Where a contact passes through the other support, by the arc's parameter.
+// Where a contact passes through the other support, by the arc's parameter. One that just touches it needs no section
+// there, and may have none: a ball that fits both touches these in more than one place.
 std::vector<double> VekChamferCutter::FindCrossings(const VekBlendArc& arc, int contact) const {
   const int point = computer_.GetLayout().contacts[contact].point;
   const VekTemporary<VekSplineCurve> curve(factory_->GetImplicitFactory()->CreateSpline(
       arc.params, arc.points, arc.d1, arc.d2, point, point + 1, point + 2));
-  const std::unique_ptr<VekIntersectionCrvSur> meeting(VekCreateIntersection(
-      factory_, configuration_, curve.get(), computer_.GetSides()[1 - contact].GetSurface(), VekSkillRunNow));
+  const VekSurface* const other = computer_.GetSides()[1 - contact].GetSurface();
+  const std::unique_ptr<VekIntersectionCrvSur> meeting(
+      VekCreateIntersection(factory_, configuration_, curve.get(), other, VekSkillRunNow));
   std::vector<double> places;
-  for (meeting->BeginningPoint(); meeting->NextPoint();) places.push_back(meeting->GetCurveParam().GetParam());
+  constexpr double kTouching = 1e-3;  // sine
+  for (meeting->BeginningPoint(); meeting->NextPoint();) {
+    const VekCrvParam at = meeting->GetCurveParam();
+    const VekMathVector way = curve->EvalFirstDeriv(at);
+    VekMathVector normal;
+    if (!other->EvalNormal(meeting->GetSurfaceParam(), normal) || std::fabs(way * normal) > kTouching * way.Norm())
+      places.push_back(at.GetParam());
+  }
   return places;
 }
 

@@ -217,8 +217,13 @@ void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int poi
         const double across = std::max(std::fabs(line.GetAcross(tangent)), kHair * gradient),
                      way = step * std::clamp((hair - side * line.GetHeight(place)) / across, 0., beside_);
         for (int c = 0; c < track.GetDimension(); ++c) place[c] += way * tangent[c];
-      } else if (!EvalBeside(line, track[point], side, side * step, place, tangent)) {
-        return;
+      } else {
+        double former[VekMathImplicitSystem::kMaxUnknowns];
+        track.GetVector(point, former);
+        if (!EvalBeside(line, track[point], side, side * step, place, tangent)) return;
+        // The way over the line says nothing where the contact just touches it.
+        if (RunsAlong(line, tangent) && lengths_.Dot(former, tangent) < 0)
+          std::transform(tangent, tangent + track.GetDimension(), tangent, std::negate<>());
       }
       track.ReplacePoint(point, place);
       return track.ReplaceVector(point, tangent);

@@ -36,6 +36,9 @@ void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   if (MayBlockBall()) {
     // Then every place on a border could be a start, and only those inside are useful.
     FindInnerStarts(domain_, starts);
+    const VekStartTest test = GetStartTest();
+    for (int k = starts.GetNumberOfPoints() - 1; k >= 0; --k)
+      if (test.IsTouching(starts[k])) starts.RemovePoint(k);
     if (MarchBlocked(starts, true)) return;
     starts.Reset();
   }

@@ -846,3 +846,16 @@ TEST(Chamfers, AreRecognizedAsSuch) {
         }
   EXPECT_GT(count, 10);
 }
+
+// A wall touches a ring from inside. Where the contact on the wall passes that place, the ball above the chamfer fits
+// the hole of the ring, and no section is well defined.
+TEST(Chamfers, PassAPlaceInWhichTheirSupportsTouch) {
+  constexpr double kSize = 10;
+  BlendModel model;
+  const BlendSupport wall{model.Plane({kSize, 0, 0}, {kSize, 1, 0}, {kSize, 0, 1}, -50, -40, 50, 40), -1},
+      ring{model.factory->CreateTorus(VekMathAxis(), 2 * kSize, 0, Vek2PI, kSize, 0, Vek2PI), 1};
+  VekChamferTool cut(model.newest, kSize, kSize, VekChamferApproxD1D2ToolType);
+  const std::vector<double> answer = RunAndMeasure(*model.Create(wall, ring, cut), 2);  // two circles on each support
+  EXPECT_NEAR(answer[1], 4 * Vek2PI * kSize, 0.2);
+  EXPECT_NEAR(answer[2], 2 * Vek2PI * kSize, 0.2);
+}

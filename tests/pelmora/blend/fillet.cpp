@@ -446,6 +446,38 @@ TEST(ConstantFillet, EndsWhereItsContactLeavesOverARidge) {
   }
 }
 
+// The fillet round half a post is as wide as the floor of a tray: its contact touches the feet of both walls. A typed
+// angle that is a hair too large lets it go on behind that place, and not turn back there.
+TEST(ConstantFillet, JustTouchesTheFootOfAWall) {
+  constexpr double kRadius = 10, kTyped = 3.1416;
+  BlendModel model;
+  VekMathGridOfPoints poles(4, 2);
+  const double profile[4][2] = {{-20, 20}, {-20, 0}, {20, 0}, {20, 20}};
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(profile[i][0], 100 * j - 50, profile[i][1]);
+  const BlendSupport post{model.factory->CreateCylinder(VekMathAxis(), kRadius, -20, 20, 0, kTyped), 1},
+      tray{model.factory->CreateNurbsSurface(MakeKnots(1, {0, 20, 60, 80}), MakeKnots(1, {0, 100}), 0, poles, nullptr),
+           -1};
+  VekConstantFilletTool ball(model.newest, kRadius);
+  const std::unique_ptr<VekConnect> blend = model.Create(post, tray, ball);
+  EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], 2 * kRadius * kTyped, 0.03);
+  for (blend->Beginning(); blend->Next();)
+    for (int k = 0; k <= 1000; ++k) {
+      VekCrvParam at;
+      at.SetParam(k / 1000., blend->GetPiece()->GetGuide(1)->GetLimits());
+      EXPECT_GT(blend->GetPiece()->GetGuide(1)->EvalPoint(at).GetY(), -0.01) << k;
+    }
+}
+
+// Between a ring and a post that just fits into it, a ball as wide as both stands where they touch: no fillet.
+TEST(ConstantFillet, IsNoneWhereABlockedBallStandsOnTheLineInWhichItsSupportsTouch) {
+  BlendModel model;
+  const BlendSupport post{model.factory->CreateCylinder(VekMathAxis(), 10, 0, 40, 0, Vek2PI), -1},
+      ring{model.factory->CreateTorus(VekMathAxis(), 20, 0, Vek2PI, 10, 0, Vek2PI), 1};
+  VekConstantFilletTool ball(model.newest, 10);
+  EXPECT_EQ(RunAndMeasure(*model.Create(post, ring, ball), 2)[0], 0);
+}
+
 // The ball rolls round a spire below a slanting ceiling until it rests on the tip. Near that the fillet crosses the
 // seam of the spire: what is left there is short, and stands closer to the seam than the resolution.
 TEST(ConstantFillet, RunsOnFromASeamToATip) {
