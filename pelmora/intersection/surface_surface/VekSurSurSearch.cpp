@@ -364,10 +364,11 @@ bool VekSurSurSearch::EndsAtContinuum(Descent& descent) {
     return hasContinuum_ = hasArea_ = true;
   if (descent.small <= descent.mostSmall) return false;
   if (descent.firstMany == 0) descent.firstMany = descent.next.size();
-  // Around single contacts there are as many parts however small they are. A curve of contact that is hard to tell from
-  // them has twice as many of half the size.
+  // Around single contacts there are about as many parts however small they are. A curve of contact that is hard to
+  // tell from them has more and more.
+  constexpr size_t kMostGrowth = 4;
   const bool mayBeAlone =
-      descent.seesApproaches && descent.next.size() <= std::max(descent.before, 2 * descent.firstMany);
+      descent.seesApproaches && descent.next.size() <= std::max(descent.before, kMostGrowth * descent.firstMany);
   std::vector<Find> places;
   if (IsContinuum(descent.first, descent.second, descent.next, condition, places) &&
       !(mayBeAlone && AreAlone(places))) {
