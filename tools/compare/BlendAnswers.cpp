@@ -6,6 +6,8 @@
 #include <pelmora/extension/VekExtrapolSurface.h>
 
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 
 #include "Questions.h"
 #include "VekCurve.h"
@@ -20,27 +22,64 @@ ToolInterface::ToolInterface(VekConnectTool& tool)
 
 ToolInterface::~ToolInterface() { itf_->Release(); }
 
-// The mean over the length of the blend, whichever way it runs. `direction`: the parameter that runs across, 1 = u.
-static double MeasureWidth(const VekSurface& blend, int direction) {
-  constexpr int kSteps = 100;
-  double length = 0, area = 0, before = 0;
-  VekMathPoint last[2];
-  for (int i = 0; i <= kSteps; ++i) {
-    const double along = double(i) / kSteps;
-    VekMathPoint sides[2];
-    for (const int k : {0, 1})
-      sides[k] = blend.EvalPoint(direction == 1 ? GetParamAt(blend, k, along) : GetParamAt(blend, along, k));
-    const double step = i == 0 ? 0 : sides[0].DistanceTo(last[0]) + sides[1].DistanceTo(last[1]),
-                 width = sides[0].DistanceTo(sides[1]);
-    length += step, area += step * (before + width) / 2;
-    last[0] = sides[0], last[1] = sides[1], before = width;
-  }
-  return length > 0 ? area / length : 0;
-}
+namespace {
 
-// Whether more than two pieces end in one section, or nearly: there branches of the blend cross.
-static bool DoBranchesCross(VekConnect& blend) {
-  const double near = 0.2_mm;
+// Measures how wide a blend is: the mean over its length, that of both sides together.
+class WidthMeter {
+ public:
+  // `direction`: the parameter that runs across, 1 = u.
+  WidthMeter(const VekSurface& blend, int direction) : blend_(blend), direction_(direction) {
+    constexpr int kStretches = 32, kHalvings = 8;
+    Section last = EvalSection(0);
+    for (int i = 1; i <= kStretches; ++i) {
+      const Section next = EvalSection(double(i) / kStretches);
+      AddStretch(last, next, kHalvings);
+      last = next;
+    }
+  }
+  double GetMean() const { return way_ > 0 ? area_ / way_ : 0; }
+
+ private:
+  struct Section {
+    double along;  // from 0 to 1
+    VekMathPoint sides[2];
+    double GetWidth() const { return sides[0].DistanceTo(sides[1]); }
+    double GetWayTo(const Section& next) const {
+      return sides[0].DistanceTo(next.sides[0]) + sides[1].DistanceTo(next.sides[1]);
+    }
+    double GetAreaTo(const Section& next) const { return GetWayTo(next) * (GetWidth() + next.GetWidth()) / 2; }
+  };
+  Section EvalSection(double along) const {
+    Section section{along, {}};
+    for (const int k : {0, 1})
+      section.sides[k] =
+          blend_.EvalPoint(direction_ == 1 ? GetParamAt(blend_, k, along) : GetParamAt(blend_, along, k));
+    return section;
+  }
+  // Halves a stretch on which the width changes unevenly: how evenly the parameters run must not matter.
+  void AddStretch(const Section& from, const Section& to, int halvings) {
+    static const double kExact = 0.001_mm;
+    const Section middle = EvalSection((from.along + to.along) / 2);
+    const double way = from.GetWayTo(middle) + middle.GetWayTo(to),
+                 area = from.GetAreaTo(middle) + middle.GetAreaTo(to);
+    if (halvings == 0 || std::fabs(area - from.GetAreaTo(to)) <= kExact * way) {
+      way_ += way, area_ += area;
+      return;
+    }
+    AddStretch(from, middle, halvings - 1), AddStretch(middle, to, halvings - 1);
+  }
+
+  const VekSurface& blend_;
+  const int direction_;
+  double way_ = 0, area_ = 0;
+};
+
+}  // namespace
+
+// Whether more than two pieces end in one section, or nearly: there branches of the blend cross. Or there is a short
+// gap between two of them: there a section just touches a support.
+static bool DoBranchesMeet(VekConnect& blend) {
+  const double near = 0.2_mm, same = 0.01_mm;
   std::vector<VekMathPoint> ends[2];
   for (blend.Beginning(); blend.Next();) {
     VekConnectPieceCx2& piece = *blend.GetPiece();
@@ -55,11 +94,53 @@ static bool DoBranchesCross(VekConnect& blend) {
   }
   for (size_t k = 0; k < ends[0].size(); ++k) {
     int others = 0;
-    for (size_t n = 0; n < ends[0].size(); ++n)
-      others += n != k && ends[0][k].DistanceTo(ends[0][n]) <= near && ends[1][k].DistanceTo(ends[1][n]) <= near;
-    if (others > 1 && ends[0][k].DistanceTo(ends[1][k]) > near) return true;
+    bool isGap = false;
+    for (size_t n = 0; n < ends[0].size(); ++n) {
+      const double apart = std::max(ends[0][k].DistanceTo(ends[0][n]), ends[1][k].DistanceTo(ends[1][n]));
+      if (n != k && apart <= near) ++others, isGap = apart > same;
+    }
+    if ((others > 1 || isGap) && ends[0][k].DistanceTo(ends[1][k]) > near) return true;
   }
   return false;
+}
+
+// Whether a contact turns sharply inside a piece. Blends are cut at corners: so two branches would cross there, on a
+// border of a support, if that were not off by a hair.
+static bool TurnsBeforeCrossing(VekConnect& blend) {
+  constexpr int kSteps = 1000;
+  constexpr double kSharp = 0.3;
+  for (blend.Beginning(); blend.Next();)
+    for (const int i : {0, 1}) {
+      const VekCurve* const contact = blend.GetPiece()->GetGuide(i);
+      if (!contact) continue;
+      VekCrvParam start, end;
+      int sense;
+      blend.GetPiece()->GetSupportCurveLimits(start, end, sense, i);
+      VekMathVector last;
+      for (int k = 0; k <= kSteps; ++k) {
+        const double at = std::lerp(start.GetParam(), end.GetParam(), double(k) / kSteps);
+        const VekMathVector way = contact->EvalFirstDeriv(contact->CreateParam(at));
+        if (k > 0 && (last ^ way).Norm() > std::sin(kSharp) * last.Norm() * way.Norm()) return true;
+        last = way;
+      }
+    }
+  return false;
+}
+
+// Where a blend ends because its sections just touch a support, a hair moves its end by as much as a circle of its size
+// stays within a hair.
+static void AddLengths(std::vector<double> lengths, Answer& answer) {
+  static const double kMove = 0.05_mm;
+  if (!Description::Get().Has("nurbs")) return void(answer.AddPieces(lengths));
+  std::sort(lengths.begin(), lengths.end());
+  const double sum = std::accumulate(lengths.begin(), lengths.end(), 0.);
+  const auto add = [&](double length, double move) {
+    length > 0 ? answer.AddAbout(length, move / length) : answer << length;
+  };
+  add(sum, kMove * static_cast<double>(lengths.size()));
+  answer << "[" << lengths.size();
+  for (const double length : lengths) add(length, kMove);
+  answer << "]";
 }
 
 void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
@@ -68,7 +149,8 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
   int closed = 0;
   answer << blend.Run();
   // Copies that are off by a hair pass each other there.
-  if (Description::Get().Has("nurbs") && DoBranchesCross(blend) && answer.IsLeftOut()) return;
+  if (Description::Get().Has("nurbs") && (DoBranchesMeet(blend) || TurnsBeforeCrossing(blend)) && answer.IsLeftOut())
+    return;
   for (blend.Beginning(); blend.Next();) {
     VekConnectPieceCx2& piece = *blend.GetPiece();
     const int along = piece.GetGuide(0) ? 0 : 1;  // the other contact may be a point
@@ -96,7 +178,7 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
     }
     closed += piece.HasCoincidentPoints();
     piece.GetConnectSurfaceDirection(direction, sense, first, second);
-    widths.push_back(MeasureWidth(*surface, direction));
+    widths.push_back(WidthMeter(*surface, direction).GetMean());
   }
   std::sort(kinds.begin(), kinds.end());
   // Where a section is half a turn its piece may have no surface. How much that is depends on where supports begin, and
@@ -105,7 +187,8 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
       std::count(kinds.begin(), kinds.end(), "null") && answer.IsLeftOut())
     return;
   answer << "[" << blend.GetNumberOfResults() << "]";
-  answer.AddPieces(lengths[0]).AddPieces(lengths[1]) << "[";
+  for (const int i : {0, 1}) AddLengths(lengths[i], answer);
+  answer << "[";
   for (const std::string& kind : kinds) answer << kind.c_str();
   answer << closed;
   answer.AddSorted(widths) << "]";

@@ -101,7 +101,9 @@ Answer& Answer::AddSorted(std::vector<double> numbers) {
 }
 
 Answer& Answer::AddPieces(const std::vector<double>& lengths) {
-  *this << std::accumulate(lengths.begin(), lengths.end(), 0.) << "[";
+  static const double kMayMiss = 0.002_mm;  // of each piece, where surfaces touch at its ends
+  const double sum = std::accumulate(lengths.begin(), lengths.end(), 0.);
+  (sum > 0 ? AddAbout(sum, kMayMiss * static_cast<double>(lengths.size()) / sum) : *this << sum) << "[";
   return AddSorted(lengths) << "]";
 }
 

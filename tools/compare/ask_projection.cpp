@@ -282,13 +282,15 @@ static void AskCurveCurve(const Round& round) {
     const int last = pairs->GetNumberOfPoints() - 1;
     if (std::max(std::fabs((*pairs)[0][0]), std::fabs((*pairs)[last][0])) > kEndless && answer.IsLeftOut()) return;
     constexpr double kTouch = 5e-3;  // of the parameter: where the foot comes slowly to an end of the target
+    constexpr double kBreak = 1e-4;  // the same where it comes to a place that has many feet
     for (const int row : {0, last}) {
       const auto code = row == 0 ? start : end;
       const double onCurve = GetDrawnParam(*curve, curve->CreateParam((*pairs)[row][0])),
                    onTarget = GetDrawnParam(*target, target->CreateParam((*pairs)[row][1]));
-      code == VekProjectionCrvCrv::LimitOfTarget ? answer.AddAbout(onCurve, kTouch) : answer << onCurve;
-      // The projection breaks off where all places of the target may be feet.
-      code == VekProjectionCrvCrv::NoPoint ? answer.AddOpen(onTarget) : answer << onTarget;
+      if (code == VekProjectionCrvCrv::NoPoint)  // it breaks off where all places of the target may be feet
+        answer.AddAbout(onCurve, kBreak).AddOpen(onTarget);
+      else
+        (code == VekProjectionCrvCrv::LimitOfTarget ? answer.AddAbout(onCurve, kTouch) : answer << onCurve) << onTarget;
     }
   });
 }
@@ -314,12 +316,13 @@ static void AskLayDown(const Round& round) {
   VekCurve* const iso = MakeIsoCurve(round, *surface);
   VekCurve* const above = MakeLineAbove(round);
   if (!iso || !above) return;
+  // Option 1 leaves out a part of the curve that is not as long as one of the distances tried, like 1 of 10.
   const VekCurve* const beside = MakeCopy(round, iso, Foothold(round, *surface).normal * 0.01_mm);
   round.Put("LayDownCrvSur", 5, [&](const Question& question, Answer& answer) {
     const VekCurve* const curve = question.option == 3 ? above : question.option == 4 ? beside : iso;
     const std::unique_ptr<VekLayDownCrvSur> laidDown(VekCreateLayDownCrvSur(
         question.factory, question.rules, curve, curve->GetLimits(), surface,
-        question.option == 1 ? GetPart(*surface, 0, 0.9, 0, 0.9) : surface->GetLimits(), VekSkillUnrun));
+        question.option == 1 ? GetPart(*surface, 0, 0.87, 0, 0.87) : surface->GetLimits(), VekSkillUnrun));
     if (question.isUsed) laidDown->Run();
     if (question.option == 2) laidDown->SetExpandDomain(true);
     if (question.option == 3) laidDown->SetLayDownDistance(20_mm);

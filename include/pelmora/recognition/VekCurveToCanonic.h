@@ -34,7 +34,7 @@ class PELMORA_EXPORT VekCurveToCanonic : public VekCanonicalProjectionCrvSur {
   // Negative: lines and circles are fitted to the whole input; otherwise they pass exactly through its ends.
   void SetSideContinuity(short continuity) { sideContinuity_ = continuity; }
   void SetLogicalMode(unsigned char mode) { logicalMode_ = mode; }  // appears in dumps and records only
-  // Also looks for curves that are straight in the parameter plane of the support, whatever the support is.
+  // With a support of any kind, looks for curves that are straight in its parameters, and for nothing else.
   void Set2DDetection(unsigned char isOn) { looksInParameters_ = isOn != 0; }
 
   int RunOperator() override;                 // 1, whatever was found

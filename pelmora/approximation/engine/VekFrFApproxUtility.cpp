@@ -63,40 +63,47 @@ std::vector<double> VekFrFApproxUtility::ChangeKnotVector(const VekKnotVector& t
   const VekBSpline moved = found.Fit(target.GetDegree(), target.GetFlatKnots(), left, right);
   knots = target, poles = moved.poles;
   std::vector<double> there(dimension), value(dimension);
+  const double first = target.GetKnots()[0], last = target.GetKnots()[target.GetNumberOfArcs()];
   const auto look = [&](double t) {
     moved.Eval(t, there.data());
-    function.Eval(
-        t,
-        t >= target.GetKnots()[target.GetNumberOfArcs()] ? VekFrFApproxFunctionX::kEnd : VekFrFApproxFunctionX::kStart,
-        value.data(), nullptr, nullptr);
+    function.Eval(t, t >= last ? VekFrFApproxFunctionX::kEnd : VekFrFApproxFunctionX::kStart, value.data(), nullptr,
+                  nullptr);
   };
-  struct Peak {
-    double error = -1, t = 0, step = 0;
+  const auto measure = [&](size_t i) {
+    return function.Distance(static_cast<int>(i), &value[i * part], &there[i * part]);
   };
-  std::vector<Peak> peaks(function.GetNumberOfComponents());
-  const auto keep = [&](size_t i, double t, double step) {
-    const double error = function.Distance(static_cast<int>(i), &value[i * part], &there[i * part]);
-    if (!(error <= peaks[i].error)) peaks[i] = {error, t, step};
-  };
+  const size_t count = function.GetNumberOfComponents();
+  std::vector<double> places;
+  std::vector<std::vector<double>> samples(count);
   constexpr int kChecks = 16;  // an arc
   for (int arc = 0; arc < target.GetNumberOfArcs(); ++arc) {
     const double low = target.GetKnots()[arc], high = target.GetKnots()[arc + 1];
-    for (int k = 0; k <= kChecks; ++k) {
-      const double t = k == kChecks ? high : low + (high - low) * k / kChecks;
-      look(t);
-      for (size_t i = 0; i < peaks.size(); ++i) keep(i, t, (high - low) / kChecks);
+    for (int k = arc == 0 ? 0 : 1; k <= kChecks; ++k) {
+      places.push_back(k == kChecks ? high : low + (high - low) * k / kChecks);
+      look(places.back());
+      for (size_t i = 0; i < count; ++i) samples[i].push_back(measure(i));
     }
   }
-  // The largest distance may lie between the samples.
-  const double first = target.GetKnots()[0], last = target.GetKnots()[target.GetNumberOfArcs()];
+  // The largest distance may lie between the samples, also beside one that is not the largest.
+  constexpr double kHigh = 0.5;
   std::vector<double> errors;
-  for (size_t i = 0; i < peaks.size(); ++i) {
-    for (double step = peaks[i].step / 2; step > peaks[i].step / 100; step /= 2)
-      for (const double t : {peaks[i].t - step, peaks[i].t + step}) {
-        look(std::clamp(t, first, last));
-        keep(i, std::clamp(t, first, last), peaks[i].step);
-      }
-    errors.push_back(peaks[i].error);
+  for (size_t i = 0; i < count; ++i) {
+    const std::vector<double>& found = samples[i];
+    const double high = *std::max_element(found.begin(), found.end());
+    double largest = high;
+    for (size_t k = 0; k < found.size(); ++k) {
+      const size_t before = k ? k - 1 : k, after = std::min(k + 1, found.size() - 1);
+      if (found[k] < kHigh * high || (k > 0 && found[k] <= found[before]) || found[k] < found[after]) continue;
+      double peak = found[k], at = places[k];
+      const double between = std::max(at - places[before], places[after] - at);
+      for (double step = between / 2; step > between / 100; step /= 2)
+        for (const double t : {std::max(at - step, first), std::min(at + step, last)}) {
+          look(t);
+          if (const double error = measure(i); error > peak) peak = error, at = t;
+        }
+      largest = std::max(largest, peak);
+    }
+    errors.push_back(largest);
   }
   return errors;
 }

@@ -347,7 +347,7 @@ bool VekFrFApproxXCx2::MustBeCut(const Segment& segment) {
 bool VekFrFApproxXCx2::Run() {
   segments_.clear(), keptBreaks_.clear(), continuities_.clear();
   diagnostic_ = 0, bridges_ = 0, deviation_ = -1;
-  if (!(high_ - low_ >= 1000 * lengths_.Epsg())) return false;
+  if (!(high_ - low_ >= kShortest * lengths_.Epsg())) return false;
   const int possible = std::min((maxDegree_ - 1) / 2, VekFrFJacobiPolynomial::kMaxOrder);
   inner_ = std::min(inner_, possible);
   const int ends = std::clamp(std::max(left_, right_), 0, possible);

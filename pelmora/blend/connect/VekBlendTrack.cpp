@@ -3,6 +3,12 @@
 #include <algorithm>
 #include <utility>
 
+void VekBlendTrack::Insert(const double* x, const double* tangent, int rank) {
+  points->InsertPointWithVector(x, tangent, rank);
+  for (int& kept : pointsToKeep) kept += kept >= rank;
+  init += init >= rank;
+}
+
 void VekBlendTrack::TurnRound() {
   const int last = points->GetNumberOfPoints() - 1;
   points->AutoInvert();

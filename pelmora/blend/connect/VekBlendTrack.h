@@ -34,6 +34,7 @@ struct VekBlendTrack {
   std::shared_ptr<VekConnectEquation> equation;  // its own, as where a contact rests; null: that of the computer
 
   const double* GetEnd(bool atEnd) const { return (*points)[atEnd ? points->GetNumberOfPoints() - 1 : 0]; }
+  void Insert(const double* x, const double* tangent, int rank);
   void TurnRound();                   // it leads the other way then
   void Shorten(int first, int last);  // to the points from `first` to `last`
 };

@@ -217,9 +217,9 @@ double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) con
   constexpr double kOff = 0.1;  // resolutions: copies of supports may be off by that
   const double resolution = factory_->GetResolution();
   const int last = track.GetNumberOfPoints() - 1;
-  const auto isSeam = [&](int c) {
+  const auto isSeam = [&](int c, int end) {
     double x[VekMathImplicitSystem::kMaxUnknowns];
-    track.GetPoint(0, x);
+    track.GetPoint(end, x);
     int side = 0;
     while (side + 1 < sides_.GetNumber() && sides_.GetParam(side + 1) <= c) ++side;
     return MoveOverSeam(side, c, x);  // a blend that gets over it goes on there
@@ -232,7 +232,7 @@ double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) con
       sides_.FindSpeeds(track[last / 2], dimension_, speeds);
       for (int k = 0; k <= last; ++k) farthest = std::max(farthest, measure(k));
       if (farthest > tolerance_.Epsg()) depth = farthest * speeds[c];
-      if (depth <= resolution && (depth == 0 || !isSeam(c)))
+      if (depth <= resolution && (depth == 0 || !isSeam(c, measure(0) <= measure(last) ? 0 : last)))
         return std::max(resolution, kTouch * std::sqrt(8 * std::max(depth, kOff * resolution) * GetReach()));
     }
   return resolution;

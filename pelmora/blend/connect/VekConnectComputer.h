@@ -19,6 +19,7 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmVirtual.h"
 #include "VekSectionSolver.h"
+#include "VekSurfaceFeatures.h"
 #include "VekTrackEndContacts.h"
 
 class VekConnectEquation;
@@ -27,6 +28,7 @@ struct VekConnectEdge;
 class VekConnectSupport;
 class VekConnectTool;
 class VekCurve;
+class VekEdgeArcs;
 class VekEdgeCurve;
 class VekEdgeStart;
 class VekGeoFactory;
@@ -208,7 +210,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // --- Steps of a run, and what they are made of
   void SetupRun();
-  void MakeEquation();  // the kind's own, with the places where sizes vary
+  void FindCreases();
+  void MakeEquation();  // the kind's own, with the places where sizes vary, and the creases
   // The values of an unknown at which blends may begin: the ends of its domain, and creases of its support.
   std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
   // How many samples a search needs in each unknown. `most`: 0 for one that searches in all unknowns at once.
@@ -245,6 +248,9 @@ class VekConnectComputer : public VekOzmVirtual {
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
+  // Adds all tracks to some in which these go on over seams. `unknown`: which must go on in the same sense, or -1:
+  // tracks are cut where it turns back, also on a seam.
+  void SpreadOverSeams(std::vector<bool>& some, int unknown = -1) const;
   void JoinRings();              // where tracks go on across the start of a closed curve
   void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
@@ -296,6 +302,7 @@ class VekConnectComputer : public VekOzmVirtual {
     std::unique_ptr<VekSpineLaw> size;
   };
   std::vector<Law> laws_;
+  std::vector<VekCrease> creases_;  // by the unknowns
 
   void FindTracks(VekMathSetOfPointsND& starts);
   // The end of an unknown along which a contact runs, and how far beyond it a place still counts as on it.
@@ -357,7 +364,6 @@ class VekConnectComputer : public VekOzmVirtual {
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams(const VekMathSetOfPointsND& starts);
-  void SpreadOverSeams(std::vector<bool>& some, int unknown = -1) const;
   bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
   void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
   void MarchAlongEdge(VekMathSetOfPointsND& starts);
@@ -371,21 +377,21 @@ class VekConnectComputer : public VekOzmVirtual {
   bool IsEdgeSpine() const;
   bool KeepFromTouch();
   void KeepBesideEdge(bool isLonger);
-  using Lines = std::vector<std::vector<VekMathVector>>;  // each of them points along a curve
-  Lines FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const;
+  using Edges = std::vector<VekEdgeArcs>;
+  Edges FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const;
   std::vector<VekMathVector> FindBlendEnds() const;
-  void LeaveOutOthers(Lines& edges, std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
+  void LeaveOutOthers(Edges& edges, std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
   bool FindStartThrough(const VekMathIntervalND& domain, const double* on, double* x) const;
   bool FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const;
-  size_t FindNamed(const Lines& edges) const;
-  bool EndsBesideOther(const Lines& edges, size_t named) const;
+  size_t FindNamed(const Edges& edges) const;
+  bool EndsBesideOther(const Edges& edges, size_t named) const;
   void FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const;
   bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;
   void LeaveToOtherEdges();
   const double* AddNearest(const VekMathVector& place);
-  std::vector<bool> FindAlong(const Lines& edges, const std::vector<size_t>& owners);
-  std::vector<size_t> FindOwners(const Lines& edges);
-  void CutBesideEdge(const Lines& edges, const std::vector<VekMathSetOfPointsND>& onSupports, size_t edge);
+  std::vector<bool> FindAlong(const Edges& edges, const std::vector<size_t>& owners);
+  std::vector<size_t> FindOwners(const Edges& edges);
+  void CutBesideEdge(const Edges& edges, const std::vector<VekMathSetOfPointsND>& onSupports, size_t edge);
   VekMathVector EvalMiddle(const double* x) const;  // of the contacts
   VekMathVector FindMiddleOf(const VekBlendTrack& track) const;
   void RemoveShort(std::vector<VekBlendTrack>& pieces) const;

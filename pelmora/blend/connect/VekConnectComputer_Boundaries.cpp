@@ -155,11 +155,9 @@ void VekConnectComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
         KeepPoint(track, along <= nearby ? k : k + 1);
         continue;
       }
-      points.InsertPointWithVector(x, tangent, ++k);
+      track.Insert(x, tangent, ++k);
       isCrossingInserted_ = true;
-      for (int& kept : track.pointsToKeep) kept += kept >= k;
       KeepPoint(track, k);
-      if (track.init >= k) ++track.init;
     }
   }
 }

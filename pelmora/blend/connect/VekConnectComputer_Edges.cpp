@@ -11,6 +11,7 @@
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
+#include "VekEdgeArcs.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeStart.h"
 #include "VekMathChord.h"
@@ -197,9 +198,9 @@ bool VekConnectComputer::KeepFromTouch() {
 }
 
 // The first one of those that are as good as equally near.
-static size_t FindNearest(const std::vector<Line>& lines, const VekMathVector& place, double slack) {
+static size_t FindNearest(const std::vector<VekEdgeArcs>& edges, const VekMathVector& place, double slack) {
   std::vector<double> distances;
-  for (const Line& line : lines) distances.push_back(MeasureTo(line, place));
+  for (const VekEdgeArcs& edge : edges) distances.push_back(edge.Measure(place));
   const double least = *std::min_element(distances.begin(), distances.end());
   return static_cast<size_t>(
       std::find_if(distances.begin(), distances.end(), [&](double distance) { return distance <= least + slack; }) -
@@ -208,27 +209,25 @@ static size_t FindNearest(const std::vector<Line>& lines, const VekMathVector& p
 
 // The curves in which both supports meet, and their points in the parameters of both. A surface that is blended with
 // itself, along its seam, has none.
-std::vector<Line> VekConnectComputer::FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const {
+VekConnectComputer::Edges VekConnectComputer::FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const {
   if (supports_[0].surface == supports_[1].surface) return {};
   const std::unique_ptr<VekIntersectionSurSur> meeting(
       VekCreateIntersection(factory_, configuration_, supports_[0].surface, supports_[1].surface, VekSkillUnrun));
   VekSurLimits limits[2] = {supports_[0].GetSurLimits(), supports_[1].GetSurLimits()};
   meeting->SetLimits(&limits[0], &limits[1]);
   meeting->Run();
-  std::vector<Line> edges;
+  Edges edges;
   for (meeting->BeginningCurve(); meeting->NextCurve();) {
     VekMathSetOfPointsNDTwoTangents track(4);
     meeting->GetDefinitionPoints(track);
-    Line line;
-    for (int k = 0; k < track.GetNumberOfPoints(); ++k) line.push_back(sides_.EvalPoint(0, track[k]));
-    if (line.size() < 2) continue;
-    edges.push_back(std::move(line)), onSupports.push_back(track);
+    if (track.GetNumberOfPoints() < 2) continue;
+    edges.emplace_back(sides_, track), onSupports.push_back(track);
   }
   return edges;
 }
 
 // At its ends another edge may be as near: a place a little inside counts.
-size_t VekConnectComputer::FindNamed(const std::vector<Line>& edges) const {
+size_t VekConnectComputer::FindNamed(const Edges& edges) const {
   constexpr double kInside = 0.01;  // of the edge
   const double low = commonEdge_->GetLimits().GetLowParam(), high = commonEdge_->GetLimits().GetHighParam(),
                named =
@@ -237,11 +236,11 @@ size_t VekConnectComputer::FindNamed(const std::vector<Line>& edges) const {
 }
 
 // Whether the common edge runs along several of the edges, as a caller's own one may.
-bool VekConnectComputer::EndsBesideOther(const std::vector<Line>& edges, size_t named) const {
+bool VekConnectComputer::EndsBesideOther(const Edges& edges, size_t named) const {
   const double slack = kSameEnd * tolerance_.Resolution();
   const std::array<VekMathVector, 2> ends = FindEndPlaces(*commonEdge_);
   return std::any_of(ends.begin(), ends.end(), [&](const VekMathVector& end) {
-    return MeasureTo(edges[FindNearest(edges, end, 0)], end) + slack < MeasureTo(edges[named], end);
+    return edges[FindNearest(edges, end, 0)].Measure(end) + slack < edges[named].Measure(end);
   });
 }
 
@@ -250,7 +249,7 @@ bool VekConnectComputer::EndsBesideOther(const std::vector<Line>& edges, size_t 
 // whatever decides here must not depend on the edge at which the march began.
 void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   std::vector<VekMathSetOfPointsND> onSupports;
-  std::vector<Line> edges = FindEdges(onSupports);
+  Edges edges = FindEdges(onSupports);
   if (edges.empty()) return isLonger ? tracks_.resize(1) : void();  // that at the named place
   size_t named = FindNamed(edges);
   if (edges.size() == 1 || EndsBesideOther(edges, named)) return;
@@ -265,8 +264,7 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
 
 // Keeps the edges whose marches get to this blend. Where one of them also begins elsewhere, that is marched, too: then
 // each of the edges has the same tracks to share.
-void VekConnectComputer::LeaveOutOthers(std::vector<Line>& edges, std::vector<VekMathSetOfPointsND>& onSupports,
-                                        size_t& named) {
+void VekConnectComputer::LeaveOutOthers(Edges& edges, std::vector<VekMathSetOfPointsND>& onSupports, size_t& named) {
   std::vector<VekMathSetOfPointsND> starts(edges.size(), VekMathSetOfPointsND(dimension_));
   for (size_t k = 0; k < edges.size(); ++k)
     if (k != named) FindStartsBeside(onSupports[k], starts[k]);
@@ -358,13 +356,13 @@ VekConnectComputer::StartFinder VekConnectComputer::GetStartFinder(const VekMath
   if (GetCommonEdgeOn(0) && GetCommonEdgeOn(1))
     return [this, domain](const VekCrvParam& at, double* x) { return FindStartAt(domain, at, x); };
   std::vector<VekMathSetOfPointsND> onSupports;
-  const std::vector<Line> edges = FindEdges(onSupports);
+  const Edges edges = FindEdges(onSupports);
   return [this, domain, edges, onSupports](const VekCrvParam& at, double* x) {
     if (edges.empty()) return false;
     const VekMathVector place = EvalPlace(VekBlendSide(commonEdge_), at.GetParam());
     const size_t nearest = FindNearest(edges, place, 0);
     double on[4];
-    FindNearestOnBoth(sides_, onSupports[nearest], edges[nearest], place, on);
+    FindNearestOnBoth(sides_, onSupports[nearest], edges[nearest].GetPlaces(), place, on);
     return FindStartThrough(domain, on, x);
   };
 }
@@ -402,11 +400,11 @@ bool VekConnectComputer::IsAnyOn(const VekMathSetOfPointsND& starts, const VekBl
 void VekConnectComputer::LeaveToOtherEdges() {
   if (!commonEdge_ || inputInits_ || tracks_.empty()) return;
   std::vector<VekMathSetOfPointsND> onSupports;
-  const std::vector<Line> edges = FindEdges(onSupports);
+  const Edges edges = FindEdges(onSupports);
   if (edges.size() < 2) return;
   const size_t named = FindNamed(edges);
   VekMathSetOfPointsND starts(dimension_);
-  std::vector<Line> without;
+  Edges without;
   size_t own = 0;  // among those
   for (size_t k = 0; k < edges.size(); ++k) {
     const int known = starts.GetNumberOfPoints();
@@ -477,16 +475,16 @@ const double* VekConnectComputer::AddNearest(const VekMathVector& place) {
 
 // Which edges the blend runs along: those beside some place of it, and all that continue where these end, unless the
 // blend ends there, too, or several edges meet.
-std::vector<bool> VekConnectComputer::FindAlong(const std::vector<Line>& edges, const std::vector<size_t>& owners) {
+std::vector<bool> VekConnectComputer::FindAlong(const Edges& edges, const std::vector<size_t>& owners) {
   const double resolution = tolerance_.Resolution();
   std::vector<bool> areAlong(edges.size());
   for (const size_t owner : owners) areAlong[owner] = true;
   for (size_t i = 0; i < edges.size(); ++i) {
     if (areAlong[i]) continue;
-    const VekMathVector nearest = EvalMiddle(AddNearest(FindMiddle(edges[i])));
-    const double own = MeasureTo(edges[i], nearest);
-    areAlong[i] = std::all_of(edges.begin(), edges.end(), [&](const Line& line) {
-      return &line == &edges[i] || own < MeasureTo(line, nearest) - resolution;
+    const VekMathVector nearest = EvalMiddle(AddNearest(FindMiddle(edges[i].GetPlaces())));
+    const double own = edges[i].Measure(nearest);
+    areAlong[i] = std::all_of(edges.begin(), edges.end(), [&](const VekEdgeArcs& edge) {
+      return &edge == &edges[i] || own < edge.Measure(nearest) - resolution;
     });
   }
   const Line blendEnds = FindBlendEnds();
@@ -495,14 +493,14 @@ std::vector<bool> VekConnectComputer::FindAlong(const std::vector<Line>& edges, 
     for (const VekMathVector& place : blendEnds)
       if ((place - end).Norm() <= kSameEnd * resolution) return found;
     for (size_t k = 0; k < edges.size(); ++k)
-      for (const VekMathVector& other : {edges[k].front(), edges[k].back()})
+      for (const VekMathVector& other : {edges[k].GetPlaces().front(), edges[k].GetPlaces().back()})
         if ((other - end).Norm() <= kSameEnd * resolution) found.push_back(k);
     return found;
   };
   for (size_t changes = 1; changes > 0;) {
     changes = 0;
-    for (const Line& edge : edges)
-      for (const VekMathVector& end : {edge.front(), edge.back()})
+    for (const VekEdgeArcs& edge : edges)
+      for (const VekMathVector& end : {edge.GetPlaces().front(), edge.GetPlaces().back()})
         if (const std::vector<size_t> next = findNext(end); next.size() == 2 && areAlong[next[0]] != areAlong[next[1]])
           areAlong[next[0]] = areAlong[next[1]] = true, ++changes;
   }
@@ -521,7 +519,7 @@ VekMathVector VekConnectComputer::FindMiddleOf(const VekBlendTrack& track) const
 
 // To which edge each track belongs: that beside its middle. An edge that has none gets the nearest track of one that
 // has several. Empty when there are too few, or rings.
-std::vector<size_t> VekConnectComputer::FindOwners(const std::vector<Line>& edges) {
+std::vector<size_t> VekConnectComputer::FindOwners(const Edges& edges) {
   const VekMathVector kAnyWay(0.48, -0.36, 0.8);  // decides between two that are equally near
   const double resolution = tolerance_.Resolution();
   std::vector<VekMathVector> middles;
@@ -538,7 +536,7 @@ std::vector<size_t> VekConnectComputer::FindOwners(const std::vector<Line>& edge
     double least = std::numeric_limits<double>::infinity();
     size_t nearest = owners.size();
     for (size_t k = 0; k < owners.size(); ++k) {
-      const double distance = MeasureTo(edges[i], middles[k]);
+      const double distance = edges[i].Measure(middles[k]);
       if (count(owners[k]) < 2 || distance > least + resolution) continue;
       if (distance < least - resolution || middles[k] * kAnyWay < middles[nearest] * kAnyWay) nearest = k;
       least = std::min(least, distance);
@@ -560,17 +558,13 @@ static void JoinNext(std::vector<VekBlendTrack>& pieces, size_t i) {
 }
 
 // Leaves the parts of all tracks that are nearer to this edge than to the others.
-void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges,
-                                       const std::vector<VekMathSetOfPointsND>& onSupports, size_t edge) {
+void VekConnectComputer::CutBesideEdge(const Edges& edges, const std::vector<VekMathSetOfPointsND>& onSupports,
+                                       size_t edge) {
   constexpr double kBesideJoint = 2;  // times as far from the common end as from the edges
   constexpr double kTouching = 0.01;  // sine
-  // Of the squares, since it is smooth where one edge goes on in the next one. Behind the point in which both end they
-  // are equally near: there it counts a little on whose side the place lies.
-  const auto measureSquare = [&](const Line& line, const VekMathVector& place) {
-    const bool isAtStart = (place - line.front()).SquareNorm() < (place - line.back()).SquareNorm();
-    const VekMathVector &end = isAtStart ? line.front() : line.back(), &next = isAtStart ? line[1] : line.end()[-2];
-    return std::pow(MeasureTo(line, place), 2) +
-           tolerance_.Resolution() * ((place - end) * (end - next)) / (end - next).Norm();
+  // Of the squares, since it is smooth where one edge goes on in the next one.
+  const auto measureSquare = [&](size_t k, const VekMathVector& place) {
+    return edges[k].MeasureSquare(place, tolerance_.Resolution());
   };
   // Beside a common end the distances hardly differ: unless the supports touch there, the plane between both edges
   // parts them.
@@ -581,7 +575,8 @@ void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges,
     const double* const on = onSupports[k][atEnd ? onSupports[k].GetNumberOfPoints() - 1 : 0];
     way = sides_[0].EvalNormal(on) ^ sides_[1].EvalNormal(on + 2);
     if (way.Norm() <= kTouching) return false;
-    const VekMathVector chord = atEnd ? edges[k].end()[-2] - edges[k].back() : edges[k][1] - edges[k][0];
+    const Line& line = edges[k].GetPlaces();
+    const VekMathVector chord = atEnd ? line.end()[-2] - line.back() : line[1] - line[0];
     way = way * ((way * chord < 0 ? -1 : 1) / way.Norm());
     return true;
   };
@@ -589,8 +584,8 @@ void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges,
   for (size_t k = 0; k < edges.size(); ++k)
     for (const bool atOwnEnd : {false, true})
       for (const bool atEnd : {false, true}) {
-        const VekMathVector &end = atOwnEnd ? edges[edge].back() : edges[edge].front(),
-                            &other = atEnd ? edges[k].back() : edges[k].front();
+        const Line &mine = edges[edge].GetPlaces(), &line = edges[k].GetPlaces();
+        const VekMathVector &end = atOwnEnd ? mine.back() : mine.front(), &other = atEnd ? line.back() : line.front();
         VekMathVector own, next;
         if (k != edge && (other - end).Norm() <= kSameEnd * tolerance_.Resolution() && findWay(edge, atOwnEnd, own) &&
             findWay(k, atEnd, next) && (own - next).Norm() > kTouching)
@@ -601,9 +596,8 @@ void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges,
     size_t other = edge;
     double least = std::numeric_limits<double>::infinity();
     for (size_t k = 0; k < edges.size(); ++k)
-      if (const double square = k == edge ? least : measureSquare(edges[k], place); square < least)
-        least = square, other = k;
-    const double own = measureSquare(edges[edge], place);
+      if (const double square = k == edge ? least : measureSquare(k, place); square < least) least = square, other = k;
+    const double own = measureSquare(edge, place);
     for (const Joint& joint : joints[other])
       if ((place - joint.end).SquareNorm() <= kBesideJoint * kBesideJoint * std::min(least, own))
         if (const double ahead = (place - joint.end) * joint.ahead; ahead != 0) return ahead;
@@ -611,7 +605,7 @@ void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges,
     if (ahead == 0) return edge < other ? DBL_MIN : -DBL_MIN;  // so that one of them gets it
     return std::copysign(std::sqrt(std::fabs(ahead)), ahead);
   };
-  AddNearest(FindMiddle(edges[edge]));  // a short edge may lie between two points
+  AddNearest(FindMiddle(edges[edge].GetPlaces()));  // a short edge may lie between two points
   std::vector<VekBlendTrack> kept;
   for (VekBlendTrack& track : tracks_) {
     const bool isClosed = track.startDiagnostic == VekMathStopByStartingPoint;

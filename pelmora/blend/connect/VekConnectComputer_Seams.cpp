@@ -163,8 +163,6 @@ bool VekConnectComputer::RunsRound() const {
   });
 }
 
-// Adds all tracks to some in which these go on over seams. `unknown`: which must go on in the same sense, or -1: tracks
-// are cut where it turns back, also on a seam.
 void VekConnectComputer::SpreadOverSeams(std::vector<bool>& some, int unknown) const {
   double x[kRoom];
   const auto findWay = [unknown](const VekBlendTrack& track, double from) {

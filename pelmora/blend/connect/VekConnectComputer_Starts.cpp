@@ -97,6 +97,7 @@ void VekConnectComputer::SetupRun() {
       exactDomain_.SetInterval(param, GetLimits(supports_[i].GetMaxCrvLimits(), sides_[i].GetParamScale()));
     }
   }
+  FindCreases();
   MakeEquation();
   CompleteInputInits();
 }
@@ -118,6 +119,22 @@ void VekConnectComputer::MakeEquation() {
       }
   }
   system_->Watch(std::move(stretches));
+  system_->Watch(creases_);
+}
+
+// Of the supports, where they jump by more than the resolution as seen from the blend.
+void VekConnectComputer::FindCreases() {
+  creases_.clear();
+  for (int i = 0; i < GetNumberOfSupports(); ++i) {
+    const VekSurface* const surface = sides_[i].GetSurface();
+    if (!surface || surface->GetContinuityAcrossPatches() > 0) continue;
+    const int param = sides_.GetParam(i);
+    const VekSurLimits limits(extendedDomain_.GetMin(param), extendedDomain_.GetMin(param + 1),
+                              extendedDomain_.GetMax(param), extendedDomain_.GetMax(param + 1),
+                              surface->GetParamReference());
+    for (const VekCrease& crease : VekSurfaceFeatures(*surface, limits).FindCreasesOfNormal(GetReach()))
+      creases_.push_back({param + crease.k, crease.value});
+  }
 }
 
 // A marked support may be used beyond its limits, as far as it does not fold.

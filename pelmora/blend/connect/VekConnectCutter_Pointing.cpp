@@ -64,7 +64,9 @@ void VekConnectCutter::InsertBlockedSection(VekBlendArc& arc, VekConnectInterpol
   const VekBlendLayout& layout = computer_.GetLayout();
   std::vector<double> closed(static_cast<size_t>(layout.size)), still(closed), even(closed);
   std::copy(pointing_.objective.begin(), pointing_.objective.end(), closed.begin());
+  computer_.GetSides().ToSides(closed.data());
   sections.CompleteSection(closed.data(), still.data(), even.data());
+  computer_.GetSides().ToSupports(closed.data());
   for (int c = 0; c < 3; ++c) {
     double &first = closed[size_t(layout.contacts[0].point + c)],
            &second = closed[size_t(layout.contacts[1].point + c)];

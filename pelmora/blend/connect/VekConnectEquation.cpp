@@ -1,7 +1,9 @@
 #include "VekConnectEquation.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "VekMathMarch.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
 #include "VekTolerance.h"
@@ -24,8 +26,25 @@ bool VekConnectEquation::Stretch::IsBetween(const double* x1, const double* x2) 
   return std::min(x1[unknown], x2[unknown]) <= low && std::max(x1[unknown], x2[unknown]) >= high;
 }
 
-bool VekConnectEquation::ValidateNextPoint(const double* x1, const double* x2, const double*, const double*) {
-  return std::none_of(watched_.begin(), watched_.end(), [=](const Stretch& s) { return s.IsBetween(x1, x2); });
+bool VekConnectEquation::IsCreaseBetween(const double* x1, const double* x2) const {
+  return std::any_of(creases_.begin(), creases_.end(), [=](const VekCrease& crease) {
+    return (x1[crease.k] < crease.value) != (x2[crease.k] < crease.value);
+  });
+}
+
+bool VekConnectEquation::ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) {
+  if (std::any_of(watched_.begin(), watched_.end(), [=](const Stretch& s) { return s.IsBetween(x1, x2); }))
+    return false;
+  if (creases_.empty()) return true;
+  VekMathArc arc;
+  double square = 0;
+  for (int k = 0; k < dimension_; ++k) square += (x2[k] - x1[k]) * (x2[k] - x1[k]);
+  arc.SetHermite(dimension_, x1, t1, x2, t2, std::sqrt(square));
+  return std::none_of(creases_.begin(), creases_.end(), [&](const VekCrease& crease) {
+    const int side = x1[crease.k] < crease.value ? 1 : -1;
+    return side * (crease.value - x2[crease.k]) > 0 &&
+           arc.Leaves(crease.k, crease.value, side, tolerance_->Epsg()) >= 0;
+  });
 }
 
 int VekConnectEquation::GetTangentOrientation(int, const double*, const double*) const { return 1; }

@@ -4,6 +4,7 @@
 
 #include "VekBlendSide.h"
 #include "VekMathImplicitSystem.h"
+#include "VekSurfaceFeatures.h"
 
 class VekMathSetOfPointsNDWithVectors;
 
@@ -36,6 +37,10 @@ class VekConnectEquation : public VekMathImplicitSystem {
   };
   void Watch(std::vector<Stretch> stretches) { watched_ = std::move(stretches); }
   const std::vector<Stretch>& GetWatched() const { return watched_; }
+  // Creases of supports, by the unknowns of the equation. Behind them lie other solutions: no step leads over one and
+  // back, as if the blend went on without a gap.
+  void Watch(std::vector<VekCrease> creases) { creases_ = std::move(creases); }
+  bool IsCreaseBetween(const double* x1, const double* x2) const;
   bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override;
   // Why the constraint ends a track at x, as a piece reports it.
   virtual int GetEndCode(const double*) const { return 0; }
@@ -60,4 +65,5 @@ class VekConnectEquation : public VekMathImplicitSystem {
  private:
   static constexpr double kLeastSlope = 1e-4;
   std::vector<Stretch> watched_;
+  std::vector<VekCrease> creases_;
 };

@@ -74,6 +74,14 @@ VekPointingDiagnostic VekConnectPointingDeformation::Run(VekBlendArc& arc, doubl
   arc_ = arc, start_ = start, length_ = 0;
   objective_.assign(static_cast<size_t>(layout_.size), 0);
   std::copy_n(objective, layout_.unknowns, objective_.begin());
+  // The caller's curves have their own parameters, the sides nearly lengths.
+  const auto convert = [&](bool toSides) {
+    for (int i = 0; i < sides_.GetNumber(); ++i)
+      if (const double scale = sides_[i].GetParamScale(); scale != 1)
+        arc_.MultiplyColumn(sides_.GetParam(i), toSides ? scale : 1 / scale);
+  };
+  convert(true);
+  sides_.ToSides(objective_.data());
   PlaceObjective();
 
   double nearest[2];
@@ -102,6 +110,7 @@ VekPointingDiagnostic VekConnectPointingDeformation::Run(VekBlendArc& arc, doubl
     arc_ = whole;
   }
   if (isReversed) arc_.Reverse();
+  convert(false);
   arc = std::move(arc_);
   return VekPointingSucceeded;
 }

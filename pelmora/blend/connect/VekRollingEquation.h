@@ -77,14 +77,18 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
     return code;
   }
   // The side that the edges define: seen along the edge, the centre is on that side of the chord to the other contact.
+  // Where it is on the chord, the blends of both sides meet: a start there may lead to either of them.
   bool IsOnWantedSide(const double* x) const override {
     const VekMathVector centre = LocateBall(x),
                         contacts[2] = {this->formula_.sides[0].EvalPoint(x), this->formula_.sides[1].EvalPoint(x + 1)};
+    constexpr double kOnChord = 1e-6;  // a smaller sine is none
     for (size_t i = 0; i < faces_.size(); ++i) {
+      const int side = faces_[i].GetEdge().faces[0].side;
+      if (side == 0) continue;
       VekMathVector c[2];
       this->formula_.sides[i].EvalCurve(x[i], c, 1);
-      const VekMathVector across = (contacts[1 - i] - contacts[i]) ^ (centre - contacts[i]);
-      if (across * c[1] * faces_[i].GetEdge().faces[0].side < 0) return false;
+      const VekMathVector chord = contacts[1 - i] - contacts[i], arm = centre - contacts[i];
+      if ((chord ^ arm) * c[1] * side <= kOnChord * chord.Norm() * arm.Norm() * c[1].Norm()) return false;
     }
     return true;
   }

@@ -299,10 +299,13 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
     const double along = lengths_.Dot(low, x, chord), length = lengths_.Dot(chord, chord);
     return along >= -kBeside * length && along <= (1 + kBeside) * length;
   };
-  // Where the equations lose a rank, the solver may lead far away along the line.
+  // Where the equations lose a rank, the solver may lead far away along the line. At a sharp turn both points lie close
+  // together, but not the way between them.
+  double way = 0;
+  for (int k = first; k < second; ++k) way += std::sqrt(lengths_.MeasureSquare(track[k], track[k + 1]));
   const auto isNear = [&] {
-    constexpr double kFarthest = 10;  // steps; even two are rare
-    const double most = kFarthest * kFarthest * lengths_.MeasureSquare(from, to);
+    constexpr double kFarthest = 10;  // ways; even two are rare
+    const double most = kFarthest * kFarthest * way * way;
     return lengths_.MeasureSquare(from, x) <= most && lengths_.MeasureSquare(x, to) <= most;
   };
   constexpr int kHalvings = 20;

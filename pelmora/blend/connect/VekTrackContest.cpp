@@ -69,7 +69,7 @@ bool VekTrackContest::IsOutdone(const std::vector<size_t>& blend, const std::vec
   Standing standing;
   for (const size_t track : blend) Compare(track, lengths[track], enough, standing);
   if (areWidths_ && standing.most > tolerance_.Resolution() && standing.best <= enough &&
-      std::any_of(blend.begin(), blend.end(), [this](size_t track) { return IsBestInGap(track); }))
+      std::any_of(blend.begin(), blend.end(), [this](size_t track) { return IsBestAtAnyEnd(track); }))
     return false;
   return standing.most > tolerance_.Resolution() && !IsWanted(standing, enough);
 }
@@ -89,9 +89,8 @@ void VekTrackContest::Compare(size_t track, double length, double enough, Standi
   for (int n = 0; n < places_ * last && standing.best <= enough; ++n) {
     const int k = n / places_;
     for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(own[k][c], own[k + 1][c], (n % places_ + 0.5) / places_);
-    if (!isAlongSpine_ && IsBesideEnd(own, length, x)) continue;
-    const double deficit = GetDeficit(x);
-    if (areWidths_ && deficit < -resolution && MayOthersReach(x[unknown_])) continue;
+    if (!isAlongSpine_ && !areWidths_ && IsBesideEnd(own, length, x)) continue;
+    const double deficit = GetDeficit(x, GetGrace(x));
     const double step = isAlongSpine_ ? blend_.MeasureMove(own[k], own[k + 1]) / places_ : 1,
                  onUnknown = std::fabs(own[k + 1][unknown_] - own[k][unknown_]) / places_;
     if (isAlongSpine_ && std::isinf(deficit))
@@ -102,35 +101,41 @@ void VekTrackContest::Compare(size_t track, double length, double enough, Standi
       standing.farthest = std::max(standing.farthest, measure_(x) - deficit);
       standing.outdone += onUnknown;
     }
-    if (isAlongSpine_ || n % places_ == places_ / 2) standing.most = std::max(standing.most, deficit);
+    if (isAlongSpine_ || n % places_ == places_ / 2)
+      standing.most = std::max(standing.most, areWidths_ && deficit > resolution ? GetDeficit(x, 0) : deficit);
   }
 }
 
-// Whether others may only have ended a little before they got to this value.
-bool VekTrackContest::MayOthersReach(double value) const {
-  for (size_t i = 0; i < tracks_.size(); ++i)
-    if (!isOwn_[i] && std::min(std::fabs(ranges_[i].GetMin() - value), std::fabs(ranges_[i].GetMax() - value)) <=
-                          kBesideEnd * tolerance_.Resolution())
-      return true;
-  return false;
-}
-
-// Others may leave a short gap between them that no place of Compare lies in, or change places there: looks right
-// beside all of their ends.
-bool VekTrackContest::IsBestInGap(size_t track) {
+// No place of Compare may lie in a short gap that others leave, or where two blends change places: looks right at its
+// own ends, and where others end.
+bool VekTrackContest::IsBestAtAnyEnd(size_t track) {
   const VekMathSetOfPointsND& own = *tracks_[track].points;
-  const double beside = 1.01 * kBesideEnd * tolerance_.Resolution();
-  double x[kRoom];
+  std::vector<double> values = {own[0][unknown_], own[own.GetNumberOfPoints() - 1][unknown_]};
   for (size_t i = 0; i < tracks_.size(); ++i)
-    for (const double value : {ranges_[i].GetMin() - beside, ranges_[i].GetMin() + beside, ranges_[i].GetMax() - beside,
-                               ranges_[i].GetMax() + beside})
-      for (int k = 1; k < own.GetNumberOfPoints() && !isOwn_[i] && !MayOthersReach(value); ++k)
-        if (EvalAt(own, k, value, x) && !IsBesideEnd(own, HUGE_VAL, x) && GetDeficit(x) < -tolerance_.Resolution())
-          return true;
+    for (const bool atEnd : {false, true}) {
+      const double *const end = tracks_[i].GetEnd(atEnd), behind = 1.01 * GetGrace(end);
+      if (!isOwn_[i])
+        values.push_back(end[unknown_] + (end[unknown_] > tracks_[i].GetEnd(!atEnd)[unknown_] ? behind : -behind));
+    }
+  double x[kRoom];
+  for (const double value : values)
+    for (int k = 1; k < own.GetNumberOfPoints(); ++k)
+      if (ranges_[track].Contains(value, tolerance_.Epsg()) && EvalAt(own, k, value, 0, x) &&
+          GetDeficit(x, GetGrace(x)) < -tolerance_.Resolution())
+        return true;
   return false;
 }
 
-// Where others may have ended a little earlier, nothing is compared.
+// How far behind their ends others still count on the unknown, near this place: they may have ended a little early. Of
+// widths only.
+double VekTrackContest::GetGrace(const double* x) const {
+  if (!areWidths_) return 0;
+  double speeds[kRoom];
+  blend_.GetSides().FindSpeeds(x, dimension_, speeds);
+  return speeds[unknown_] > 0 ? kBesideEnd * tolerance_.Resolution() / speeds[unknown_] : 0;
+}
+
+// Of drafts: where others may have ended a little earlier, nothing is compared.
 bool VekTrackContest::IsBesideEnd(const VekMathSetOfPointsND& track, double length, const double* x) const {
   const double beside = kBesideEnd * tolerance_.Resolution();
   const double* const end = track[track.GetNumberOfPoints() - 1];
@@ -150,31 +155,35 @@ bool VekTrackContest::IsWanted(const Standing& standing, double enough) const {
   return best > enough || farAlone > standing.outdone;
 }
 
-// By how much the best other track is below a place, or any that is below it by more than the resolution. The track
-// that is below one place is mostly below the next one, too, and so comes first.
-double VekTrackContest::GetDeficit(const double* x) {
+// By how much the best other track is below a place, or any that is below it by more than the resolution. They also
+// count so far beyond their ends, as they are there. The track that is below one place is mostly below the next one,
+// too, and so comes first.
+double VekTrackContest::GetDeficit(const double* x, double beyond) {
   const double own = measure_(x);
   double y[kRoom], deficit = Standing::kNone;
   const size_t first = rival_;
   for (size_t n = 0; n < tracks_.size() && deficit <= tolerance_.Resolution(); ++n) {
     const size_t i = n == 0 ? first : n <= first ? n - 1 : n;
     rival_ = i;
-    if (isOwn_[i] || (turn_ == 0 && !ranges_[i].Contains(x[unknown_], tolerance_.Epsg()))) continue;
+    if (isOwn_[i] || (turn_ == 0 && !ranges_[i].Contains(x[unknown_], std::max(beyond, tolerance_.Epsg())))) continue;
     const VekMathSetOfPointsND& other = *tracks_[i].points;
     for (int k = 1; k < other.GetNumberOfPoints() && deficit <= tolerance_.Resolution(); ++k)
-      if (EvalAt(other, k, x[unknown_], y) && (!areRivals_ || areRivals_(x, y)))
+      if (EvalAt(other, k, x[unknown_], beyond, y) && (!areRivals_ || areRivals_(x, y)))
         deficit = std::max(deficit, MeasureLead(y, x, own));
   }
   return deficit;
 }
 
-// The place of the k-th step at which the unknown has the value. False when it has that elsewhere.
-bool VekTrackContest::EvalAt(const VekMathSetOfPointsND& track, int k, double value, double* y) const {
+// The place of the k-th step at which the unknown has the value, or the end of the track when it has that so little
+// beyond. False when it has the value elsewhere.
+bool VekTrackContest::EvalAt(const VekMathSetOfPointsND& track, int k, double value, double beyond, double* y) const {
   const double apart = value - std::midpoint(track[k - 1][unknown_], track[k][unknown_]);
   if (turn_ > 0) value -= turn_ * std::round(apart / turn_);
   const double before = value - track[k - 1][unknown_], behind = value - track[k][unknown_];
+  const bool isAtEnd = std::fabs(before) < std::fabs(behind) ? k == 1 : k + 1 == track.GetNumberOfPoints();
   // All of a blend may stand at one value, up to rounding.
-  if (before * behind > 0 && std::min(std::fabs(before), std::fabs(behind)) > tolerance_.Epsg()) return false;
+  const double room = std::max(isAtEnd ? beyond : 0, tolerance_.Epsg());
+  if (before * behind > 0 && std::min(std::fabs(before), std::fabs(behind)) > room) return false;
   const double part = before == behind ? 0.5 : std::clamp(before / (before - behind), 0., 1.);
   for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(track[k - 1][c], track[k][c], part);
   return true;

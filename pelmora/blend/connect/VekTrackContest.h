@@ -24,9 +24,10 @@ class VekTrackContest {
                   VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                   const std::vector<VekBlendTrack>& tracks, int unknown, const Measure& measure, const Test& areRivals);
 
-  // Whether others are below the blend somewhere, and none is above it, by more than the resolution. Along a spine also
-  // when others only end a little earlier and it is much farther away than they are. `blend`: its tracks, which go on
-  // in each other over the seams of supports. `lengths`: those of all tracks.
+  // Whether others are below the blend somewhere, and none is above it, by more than the resolution. Of widths, others
+  // also count for a short way behind their ends, as they are there: they may have ended a little early. Along a spine
+  // it is also outdone when others only end a little earlier and it is much farther away than they are. `blend`: its
+  // tracks, which go on in each other over the seams of supports. `lengths`: those of all tracks.
   bool IsOutdone(const std::vector<size_t>& blend, const std::vector<double>& lengths);
 
  private:
@@ -44,11 +45,11 @@ class VekTrackContest {
   };
   void Compare(size_t track, double length, double enough, Standing& standing);
   double GetEnough(double length) const;
-  bool MayOthersReach(double value) const;
-  bool IsBestInGap(size_t track);
+  bool IsBestAtAnyEnd(size_t track);
+  double GetGrace(const double* x) const;
   bool IsBesideEnd(const VekMathSetOfPointsND& track, double length, const double* x) const;
-  double GetDeficit(const double* x);
-  bool EvalAt(const VekMathSetOfPointsND& track, int k, double value, double* y) const;
+  double GetDeficit(const double* x, double beyond);
+  bool EvalAt(const VekMathSetOfPointsND& track, int k, double value, double beyond, double* y) const;
   double MeasureLead(const double* y, const double* x, double measure) const;
   double MeasureExactly(const double* place) const;
   bool IsWanted(const Standing& standing, double enough) const;

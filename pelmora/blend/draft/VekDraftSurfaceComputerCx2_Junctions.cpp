@@ -65,7 +65,12 @@ void VekDraftSurfaceComputerCx2::ComputeJunction(int side) {
   const int shapes[] = {GetShape(), other.GetShape()};
   const bool isCorner = angle > std::min(angle_, other.angle_), arePlanes = shapes[0] == 1 && shapes[1] == 1;
   const bool isOnePlane = shapes[0] + shapes[1] == 3 && shapes[0] && shapes[1];  // beside a cone
-  if (isCorner || (angle > none && (arePlanes || isOnePlane))) {
+  // Where the profile goes on smoothly, drafts of different angles only cross in it, however long they are.
+  const bool isInProfile = std::fabs(here->tangent * there->normal) <= none * here->tangent.Norm() ||
+                           std::fabs(there->tangent * here->normal) <= none * there->tangent.Norm();
+  if (isInProfile && (isCorner || arePlanes)) {
+    state = otherState = shapes[0] && shapes[1] ? 4 : 6;
+  } else if (isCorner || (angle > none && (arePlanes || isOnePlane))) {
     if (isCorner || shapes[0] == 1) state = ReachTo(side, *here, *there, heights);
     if (isCorner || shapes[1] == 1) otherState = other.ReachTo(1 - side, *there, *here, heights);
     const auto setCorner = [](End& end, const VekMathVector& corner) { end.corner = corner / corner.Norm(); };
@@ -123,7 +128,7 @@ int VekDraftSurfaceComputerCx2::ReachTo(int side, const Section& own, const Sect
         std::min(sense * t, std::max(tolerance.ModelSize(), sense * most[IsHighEnd(side)] + tolerance.Resolution()));
   }
   const VekCrvParam wanted = Data().neutral->CreateParam(t);
-  const bool isWithin = Data().neutral->GetMaxLimits().IsContaining(wanted, factory_->GetResolution());
+  const bool isWithin = Data().neutral->GetMaxLimits().IsContaining(wanted, factory_->GetResolution() / speed);
   const int state = isWithin ? 1 : 2;
   if (!mayExtend_ || !(isWithin ? extendsWithin_ : extendsBeyond_)) return state;
   isAnalysed_ = false;

@@ -355,9 +355,13 @@ bool VekExtrapolConnect::RollOn(const Section& from, double length, VekBlendArc&
   std::copy_n(recipe_.supports, 3, supports);
   VekBlendSides sides(supports, recipe_.count);
   sides.UseLengths();
-  const long leading = std::max_element(from.way, from.way + sides.GetNumberOfParams(),
-                                        [](double a, double b) { return std::fabs(a) < std::fabs(b); }) -
-                       from.way;
+  double lengths[kMostUnknowns];  // a unit of each parameter is worth so much
+  sides.FindLengths(kMostUnknowns, lengths);
+  int leading = 0;
+  for (int i = 0; i < recipe_.count; ++i)
+    if (sides[i].GetCurve()) lengths[sides.GetParam(i)] = sides[i].GetParamScale();
+  for (int k = 1; k < sides.GetNumberOfParams(); ++k)
+    if (std::fabs(from.way[k]) * lengths[k] > std::fabs(from.way[leading]) * lengths[leading]) leading = k;
   for (int i = 0; i < recipe_.count; ++i) {
     VekConnectSupport& support = supports[i];
     double most[4], box[4];  // the low ends, then the high ones
@@ -368,7 +372,7 @@ bool VekExtrapolConnect::RollOn(const Section& from, double length, VekBlendArc&
       support.curve->GetMaxLimits().GetExtremities(most[0], most[1]);
     for (int k = 0; k < params; ++k) {
       const double x = from.x[sides.GetParam(i) + k], way = from.way[sides.GetParam(i) + k];
-      const double reach = length / sides[i].GetParamScale();
+      const double reach = length / lengths[sides.GetParam(i) + k];
       const bool isLeading = sides.GetParam(i) + k == leading;
       box[k] = std::min(x, std::max(most[k], isLeading && way > 0 ? x : x - reach));
       box[params + k] = std::max(x, std::min(most[params + k], isLeading && way < 0 ? x : x + reach));

@@ -5,9 +5,10 @@
 
 #include "VekFormulaEquation.h"
 
-// The equation of a blend that a curve on a face holds: the first of the formula's `sides`. The blend keeps to one side
-// of it: a march ends before a section would pass over the curve, as an arc does beyond a half turn. Where a formula is
-// met by more than the blend, it also reports what belongs to it:
+// The equation of a blend that a curve on a face holds: the first of the formula's `sides`. A march ends before the
+// normals of both supports are parallel. Chamfers and circles across a spine also keep to one side of the curve: a
+// march ends before a section would pass over it. Where a formula is met by more than the blend, it also reports what
+// belongs to it:
 //
 //   double GetRoom(const double* x) const;  // below 0 on all else
 template <class Formula>
@@ -28,17 +29,20 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
   // Smaller sines count as none; and that of half a degree, at which a blend ends.
   static constexpr double kClosedSine = 1e-3, kLeastSine = 0.008726535498374;
 
-  // The sine of the angle between the face and what is at the section's other end, seen along the curve: negative on
-  // the other side of it. Circles across a spine may lean against the face: then between their own arms, so that it is
-  // also none where the curve turns across the spine.
+  // The sine of the angle between the face and what is at the section's other end. Of balls that is all: their sections
+  // tell on which side they are. Of others it is seen along the curve: negative on the other side of it. Circles across
+  // a spine may lean against the face: then between their own arms, so that it is also none where the curve turns
+  // across the spine.
   double EvalOpening(const double* x) const {
     const VekBlendSide &curve = this->formula_.sides[0], &other = this->formula_.sides[1];
     VekMathVector c[2], held = curve.EvalNormal(x), arm;
     curve.EvalCurve(*x, c, 1);
-    if constexpr (requires { this->formula_.LocateCentre(x); }) {
+    if constexpr (requires { this->formula_.spine; }) {
       const VekMathVector centre(this->formula_.LocateCentre(x).x);
       arm = centre - other.EvalPoint(x + 1);
-      if constexpr (requires { this->formula_.spine; }) held = (centre - c[0]) / (centre - c[0]).Norm();
+      held = (centre - c[0]) / (centre - c[0]).Norm();
+    } else if constexpr (requires { this->formula_.LocateCentre(x); }) {
+      return (held ^ other.EvalNormal(x + 1)).Norm();
     } else {
       arm = other.EvalNormalToBlend(x + 1);
     }

@@ -66,13 +66,21 @@ VekBoundConditions VekHoldCurveChamferComputer::BoundSearchConditions() const {
   return VekMakeBounds(sides_, AnyHeldChamfer{{sides_[0], sides_[1]}, FindSize(tool), tool.GetFirstValue()});
 }
 
-// A curve on the other support has no chamfer: it would lie on that support.
+// A curve on the other support has no chamfer: it would lie on that support. The points of a track may all lie beside
+// the place where it stands clear of that.
 bool VekHoldCurveChamferComputer::CheckLength(const VekMathSetOfPointsND& track) const {
-  bool isAbove = false;
-  for (int k = 0; k < track.GetNumberOfPoints() && !isAbove; ++k) {
-    const double* const other = track[k] + sides_.GetParam(1);
-    const VekMathVector section = sides_.EvalPoint(1, track[k]) - sides_.EvalPoint(0, track[k]);
-    isAbove = std::fabs(section * sides_[1].EvalNormal(other)) > tolerance_.Resolution();
+  constexpr int kPlaces = 8;  // on each step
+  const auto isAbove = [this](const double* x) {
+    const VekMathVector section = sides_.EvalPoint(1, x) - sides_.EvalPoint(0, x);
+    return std::fabs(section * sides_[1].EvalNormal(x + sides_.GetParam(1))) > tolerance_.Resolution();
+  };
+  const int count = track.GetNumberOfPoints();
+  bool isAnyAbove = false;
+  for (int k = 0; k < count && !isAnyAbove; ++k) isAnyAbove = isAbove(track[k]);
+  double x[VekHeldChamfer::kUnknowns], tangent[VekHeldChamfer::kUnknowns];
+  for (int n = 0; n < kPlaces * (count - 1) && !isAnyAbove; ++n) {
+    const int k = n / kPlaces;
+    isAnyAbove = EvalBetween(track[k], track[k + 1], (n % kPlaces + 0.5) / kPlaces, x, tangent) && isAbove(x);
   }
-  return isAbove && VekHoldCurveComputer::CheckLength(track);
+  return isAnyAbove && VekHoldCurveComputer::CheckLength(track);
 }

@@ -116,9 +116,13 @@ bool VekHoldCurveComputer::MoveInside(const VekMathIntervalND& domain, double* x
   system_->EvalConstraint(x, allowed);
   if (allowed < -kNear * radius_.size || system_->SolveOnConstraint_Public(domain, x, border) != VekMathOK)
     return false;
-  double tangent[VekMathImplicitSystem::kMaxUnknowns], beside[VekMathImplicitSystem::kMaxUnknowns];
+  double tangent[VekMathImplicitSystem::kMaxUnknowns], beside[VekMathImplicitSystem::kMaxUnknowns],
+      speeds[VekMathImplicitSystem::kMaxUnknowns], square = 0;
   if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
-  for (const double step : {kInside, -kInside}) {
+  sides_.FindSpeeds(x, dimension_, speeds);
+  for (int k = 0; k < dimension_; ++k) square += std::pow(tangent[k] * speeds[k], 2);
+  const double inside = kInside / std::sqrt(square);
+  for (const double step : {inside, -inside}) {
     double offset = 0;
     for (int k = 0; k < dimension_; ++k) beside[k] = x[k] + step * tangent[k], offset -= tangent[k] * beside[k];
     if (system_->SolveOnHyperPlane(domain, tangent, offset, beside) != VekMathOK || !IsGoodStart(beside)) continue;

@@ -1,8 +1,10 @@
 #include "VekHoldCurveFilletComputer.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekEnvelopeEquation.h"
+#include "VekFindSignChange.h"
 #include "VekHeldBall.h"
 #include "VekPlaceMemory.h"
 
@@ -28,6 +30,16 @@ class HeldBallEquation : public VekEnvelopeEquation<VekHeldEquation<VekHeldBall>
  public:
   using VekEnvelopeEquation::VekEnvelopeEquation;
   void PrepareSections(const VekMathSetOfPointsNDWithVectors&) override {}
+  // The sine of the section's angle as the ball sees it on its way along the face, on which that may run askew of the
+  // curve. Its sign changes where the section is half a turn; and leaps where the ball turns back.
+  double EvalOpening(const double* x) const {
+    constexpr double kOnward = 1, kEvenly = 0;
+    const VekBlendSide &held = formula_.sides[0], &other = formula_.sides[1];
+    VekBlendMotion place, normal;
+    held.EvalAlong(x, &kOnward, &kEvenly, place, normal);
+    const VekMathVector way = place.first * formula_.radius.EvalPart(x[3]) + normal.first * (held.GetSide() * x[3]);
+    return (normal.value ^ other.EvalNormal(x + 1)) * way / way.Norm();
+  }
 };
 
 }  // namespace
@@ -46,4 +58,34 @@ std::unique_ptr<VekConnectEquation> VekHoldCurveFilletComputer::CreateSearchEqua
 
 VekBoundConditions VekHoldCurveFilletComputer::BoundSearchConditions() const {
   return VekMakeBounds(sides_, AnyHeldBall{{sides_[0], sides_[1]}});
+}
+
+void VekHoldCurveFilletComputer::CutAtTurns() {
+  constexpr double kLeastSine = 0.008726535498374;  // half a degree before and behind half a turn
+  VekHoldCurveComputer::CutAtTurns();
+  const auto eval = [this](const double* x) { return static_cast<const HeldBallEquation&>(*system_).EvalOpening(x); };
+  const auto evalRoom = [&](const double* x) { return std::fabs(eval(x)) - kLeastSine; };
+  double x[kLayout.unknowns], tangent[kLayout.unknowns];
+  const auto findHalfTurn = [&](const double* from, const double* to) {
+    const double before = eval(from), behind = eval(to);
+    if (!(before * behind < 0)) return false;
+    const double part = VekFindSignChange({0, before}, {1, behind}, [&](double at, double& value) {
+      if (!EvalBetween(from, to, at, x, tangent)) return false;
+      value = eval(x);
+      return true;
+    });
+    return EvalBetween(from, to, part, x, tangent) && evalRoom(x) < 0;
+  };
+  bool isAny = false;
+  for (VekBlendTrack& track : tracks_)
+    for (int k = 0; k < track.points->GetNumberOfPoints(); ++k) {
+      isAny = isAny || evalRoom((*track.points)[k]) < 0;
+      if (k > 0 && findHalfTurn((*track.points)[k - 1], (*track.points)[k]))
+        track.Insert(x, tangent, k++), isAny = true;
+    }
+  if (!isAny) return;
+  CutWhere(evalRoom);
+  std::erase_if(tracks_, [&](const VekBlendTrack& track) {
+    return EvalBetween((*track.points)[0], (*track.points)[1], 0.5, x, tangent) && evalRoom(x) < 0;
+  });
 }

@@ -206,7 +206,7 @@ void VekEuclidianParallelComputer::FindRests(const VekMathSetOfPointsND& branchi
 // Those of the distance, too, where the parallel turns.
 std::vector<double> VekEuclidianParallelComputer::FindKinks(int side) const {
   std::vector<double> kinks = VekConnectComputer::FindKinks(side);
-  const double aside = 10 * tolerance_.Epsg(), scale = sides_[side].GetParamScale();
+  const double scale = sides_[side].GetParamScale(), aside = 10 * tolerance_.Epsg() / scale;
   for (const double t : tool_.FindRadiusBreaks()) {
     VekMathVector c[2];
     sides_[side].EvalCurve(t * scale, c, 1);

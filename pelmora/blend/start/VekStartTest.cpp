@@ -65,14 +65,17 @@ bool VekStartTest::IsDoubleRoot(const double* x, const double* speeds, const dou
   double bend = 0;
   for (const double part : {0., 1., -1.}) {
     double f[2][kRoom], square = 0;
+    bool isSmooth = true;  // what lies behind a crease is another equation
     for (const int side : {0, 1}) {
       double y[kRoom];
       for (int k = 0; k < dimension_; ++k) {
         const double* const row = directions + k * dimension_ + dimension_ - 2;
         y[k] = x[k] + (side ? -step : step) * (row[0] + part * row[1]) / (std::hypot(1, part) * speeds[k]);
       }
+      isSmooth = isSmooth && !equation_.IsCreaseBetween(x, y);
       equation_.Eval(y, f[side]);
     }
+    if (!isSmooth) continue;
     for (int k = 0; k + 1 < dimension_; ++k) square += 0.25 * std::pow(f[0][k] + f[1][k], 2);
     bend = std::max(bend, std::sqrt(square));
   }

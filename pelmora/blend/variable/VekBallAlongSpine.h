@@ -26,7 +26,7 @@ struct VekBallAlongSpine {
   bool isChord;                     // the size is the distance between the contacts, else the radius
   bool isInNormalPlane;             // the centre
   std::vector<VekSpineFold> folds;  // when it isn't: where it is, though
-  bool isSameAllRound = false;      // the size, on a closed spine
+  bool isRing = false;              // the spine
 
   // The size: the radius, unless the size is a chord.
   template <class Real>
@@ -78,11 +78,9 @@ struct VekBallAlongSpine {
       }
     return VekBoundByPlaces(t, [this](double at) { return EvalShareOfSection(at); });
   }
-  // In a fold the place of a ball may run back along the spine. That changes nothing where all sizes are the same,
-  // and the spine is closed: else the ball leaves it for another one.
-  double EvalFreedom(const double* x) const {
-    return isSameAllRound && !folds.empty() ? 1 - EvalShareOfSection(x[kSpine]) : 0;
-  }
+  // In a fold the place of a ball may run back along a closed spine, while the ball rolls on. From an open one it would
+  // leave for another one.
+  double EvalFreedom(const double* x) const { return isRing && !folds.empty() ? 1 - EvalShareOfSection(x[kSpine]) : 0; }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);

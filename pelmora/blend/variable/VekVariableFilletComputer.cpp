@@ -72,11 +72,6 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
   AddLaw(fillet.law, fillet.mapping);
   reach_ = VekFindLargest(*size_, spineLimits_), wholeReach_ = VekFindLargest(*size_, fillet.spine->GetLimits());
   CheckBall(reach_);
-  const VekCrvLimits whole = fillet.spine->GetLimits();
-  const VekMathInterval same = VekFindConstantStretch(
-      *size_, whole, std::midpoint(whole.GetLowParam(), whole.GetHighParam()), tolerance_.Epsg());
-  isSameAllRound_ =
-      fillet.spine->IsClosed() && same.GetMin() <= whole.GetLowParam() && same.GetMax() >= whole.GetHighParam();
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquation(
@@ -87,7 +82,14 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquatio
 }
 
 VekBallAlongSpine VekVariableFilletComputer::DescribeBall(double part) const {
-  return {{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isInNormalPlane_, folds_, isSameAllRound_};
+  return {{sides_[0], sides_[1]},
+          sides_[2],
+          size_,
+          part,
+          isChord_,
+          isInNormalPlane_,
+          folds_,
+          sides_[2].GetCurve()->IsClosed() != 0};
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {

@@ -92,7 +92,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false, isSmooth_ = false;
-  bool isSameAllRound_ = false;        // the size, on a closed spine
   bool isInNormalPlane_ = false;       // the centre, in that of its place on the spine
   std::vector<VekSpineFold> folds_;    // when it isn't
   double reach_ = 0, wholeReach_ = 0;  // of the wanted part of the spine, and of all of it

@@ -156,7 +156,7 @@ double VekVariableFilletComputer::EvalRoom(const EdgePlace& place, double radius
 
 // Whether the spine is an edge of both supports that bends nearly as sharply as the ball above it. Beyond the centre of
 // a bend its normal planes come back: there, and so all along the edge, the place follows from the plane of the
-// section.
+// section. Where the supports touch, tangent planes say nothing about the ball.
 bool VekVariableFilletComputer::IsOnSharpEdge() const {
   constexpr int kPlaces = 32;
   constexpr double kLeastRoom = 0.05, kHardlyBent = 0.2;  // the latter: the curvature, times the ball's radius
@@ -166,7 +166,7 @@ bool VekVariableFilletComputer::IsOnSharpEdge() const {
     sides_[2].EvalCurve(t, place.spine, 2);
     const double speed = place.spine[1].Norm();
     if ((place.spine[1] ^ place.spine[2]).Norm() * radius >= kHardlyBent * speed * speed * speed &&
-        LocateOnEdge(t, place) && EvalRoom(place, radius) < kLeastRoom)
+        LocateOnEdge(t, place) && !IsTouching(place) && EvalRoom(place, radius) < kLeastRoom)
       return true;
   }
   return false;
@@ -432,9 +432,12 @@ bool VekVariableFilletComputer::IsFarFromEdge(const VekBlendTrack& track) const 
 // The planes across an edge pass blends of other edges, too. They go when there is one beside this edge.
 void VekVariableFilletComputer::RemoveFarFromEdge() {
   if (tracks_.size() < 2) return;
-  std::vector<bool> areFar;
-  for (const VekBlendTrack& track : tracks_) areFar.push_back(IsFarFromEdge(track));
-  if (std::find(areFar.begin(), areFar.end(), false) != areFar.end()) RemoveTracks(areFar);
+  std::vector<bool> areNear;
+  for (const VekBlendTrack& track : tracks_) areNear.push_back(!IsFarFromEdge(track));
+  if (std::find(areNear.begin(), areNear.end(), true) == areNear.end()) return;
+  SpreadOverSeams(areNear);
+  areNear.flip();
+  RemoveTracks(areNear);
 }
 
 // How much farther from the edge a section in a fold would be at another place that it belongs to as well, next to the
@@ -453,10 +456,10 @@ double VekVariableFilletComputer::CompareWithNearest(const double* x) const {
   return (other - middle).Norm() - (own - middle).Norm();
 }
 
-// Balls of one size that roll on from one part of a closed edge to another stand at places of both. They belong to the
-// nearer one, so that the blend is there once.
+// Balls that roll on from one part of a closed edge to another stand at places of both. They belong to the nearer one,
+// so that the blend is there once.
 void VekVariableFilletComputer::LeaveToNearerPlaces() {
-  if (!isSameAllRound_ || folds_.empty() || tracks_.empty()) return;
+  if (!sides_[2].GetCurve()->IsClosed() || folds_.empty() || tracks_.empty()) return;
   CutWhere([this](const double* x) { return CompareWithNearest(x); });
   std::erase_if(tracks_, [this](const VekBlendTrack& track) {
     const VekMathSetOfPointsND& points = *track.points;

@@ -451,7 +451,12 @@ static VekReflectTrack VisitOtherSides(const VekReflectPlane& plane, const Track
   struct Visit {
     double at;  // counted from place to place
     double side = 0;
+    double way = 0;  // the same, but without a leap on folds, which turn the normal
     double x[2] = {0, 0}, tangent[2] = {0, 0};
+  };
+  const auto look = [&](Visit& visit) {
+    visit.side = plane.GetSide(visit.x, visit.tangent);
+    visit.way = visit.side * plane.GetKeptArea(visit.x);
   };
   const int last = track.GetNumberOfPoints() - 1;
   const auto go = [&](double at) {
@@ -460,7 +465,7 @@ static VekReflectTrack VisitOtherSides(const VekReflectPlane& plane, const Track
     if (!plane.SolveBetween(track[k], track[k + 1], at - k, visit.x) ||
         !plane.GetTangent(visit.x, track[k], track[k + 1], visit.tangent))
       return Visit{.at = -1};
-    visit.side = plane.GetSide(visit.x, visit.tangent);
+    look(visit);
     return visit;
   };
   const auto isRounding = [](const Visit& a, const Visit& b) {  // along ridges there are no tangents
@@ -470,8 +475,8 @@ static VekReflectTrack VisitOtherSides(const VekReflectPlane& plane, const Track
   for (int i = 0; i <= last; ++i) {
     Visit place{.at = static_cast<double>(i)};
     track.GetPointWithVector(i, place.x, place.tangent);
-    place.side = plane.GetSide(place.x, place.tangent);
-    if (i > 0 && std::max(std::fabs(place.side), std::fabs(places.back().side)) < kNear &&
+    look(place);
+    if (i > 0 && std::max(std::fabs(place.way), std::fabs(places.back().way)) < kNear &&
         !isRounding(places.back(), place))
       if (const Visit middle = go(i - 0.5); middle.at > 0) places.push_back(middle);
     places.push_back(place);
@@ -480,13 +485,13 @@ static VekReflectTrack VisitOtherSides(const VekReflectPlane& plane, const Track
   for (size_t i = 0; i < places.size(); ++i)
     for (const int sense : {-1, 1}) {
       const Visit &from = places[i > 0 ? i - 1 : 0], &to = places[std::min(i + 1, places.size() - 1)];
-      const double side = sense * places[i].side, before = sense * from.side, after = sense * to.side;
-      if (side < -kNear || before > side || after > side) continue;
+      const double way = sense * places[i].way, before = sense * from.way, after = sense * to.way;
+      if (way < -kNear || before > way || after > way) continue;
       if (isRounding(from, places[i]) && isRounding(places[i], to)) continue;
       Visit best = places[i];
-      if (side <= plane.leastSide)
-        best = go(VekFindPeak([&](double at) { return sense * go(at).side; }, from.at, to.at, kSteps));
-      if (sense * best.side > plane.leastSide && best.at != std::floor(best.at)) visits.push_back(best);
+      if (sense * best.side <= plane.leastSide)
+        best = go(VekFindPeak([&](double at) { return sense * go(at).way; }, from.at, to.at, kSteps));
+      if (sense * best.side > kLeastSine && best.at != std::floor(best.at)) visits.push_back(best);
     }
   std::sort(visits.begin(), visits.end(), [](const Visit& a, const Visit& b) { return a.at > b.at; });
   auto visiting = std::make_unique<Track>(track);
@@ -495,9 +500,47 @@ static VekReflectTrack VisitOtherSides(const VekReflectPlane& plane, const Track
   return visiting;
 }
 
+// A closed line may start where the light hardly has a side: nobody would notice that it changes there. Returns the
+// line from the place on where the side is clearest.
+static VekReflectTrack StartOnASide(const VekReflectPlane& plane, VekReflectTrack track) {
+  const auto getSide = [&](int i) {
+    double vector[2];
+    track->GetVector(i, vector);
+    return std::fabs(plane.GetSide((*track)[i], vector));
+  };
+  if (getSide(0) > plane.leastSide || !ContinuesIn(plane, *track, *track)) return track;
+  const int last = track->GetNumberOfPoints() - 1;
+  int start = 0;
+  for (int i = 1; i < last; ++i)
+    if (getSide(i) > getSide(start)) start = i;
+  if (getSide(start) <= plane.leastSide) return track;
+  auto turned = std::make_unique<Track>(2);
+  for (int i = 0; i <= last; ++i) {
+    double x[2], vector[2];
+    track->GetPointWithVector((start + i) % last, x, vector);
+    turned->AddPointWithVector(x, vector);
+  }
+  return turned;
+}
+
+// Between two places with clear sides the light may change sides several times. Returns the first place behind the
+// change that leaves least on the wrong side.
+static size_t FindChange(const std::vector<double>& sides, size_t from, size_t to) {
+  const double sense = sides[to] > 0 ? 1 : -1;
+  size_t best = to;
+  double least = HUGE_VAL;
+  for (size_t change = from + 1; change <= to; ++change) {
+    if (sense * sides[change - 1] >= 0 || sense * sides[change] < 0) continue;
+    double wrong = 0;
+    for (size_t i = from + 1; i < to; ++i) wrong = std::max(wrong, (i < change ? sense : -sense) * sides[i]);
+    if (wrong < least) least = wrong, best = change;
+  }
+  return best;
+}
+
 std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& whole) {
   constexpr int kHalvings = 50;
-  const VekReflectTrack track = VisitOtherSides(plane, *whole);
+  const VekReflectTrack track = StartOnASide(plane, VisitOtherSides(plane, *whole));
   std::vector<double> sides;
   std::vector<size_t> cuts;  // the first place beyond each
   size_t next = 0;           // after the last place with a sign
@@ -506,10 +549,7 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
     track->GetVector(i, vector);
     sides.push_back(plane.GetSide((*track)[i], vector));
     if (std::fabs(sides.back()) <= plane.leastSide) continue;
-    if (next > 0 && sides.back() * sides[next - 1] < 0) {
-      cuts.push_back(next);
-      while (sides[cuts.back()] * sides[next - 1] > 0) ++cuts.back();
-    }
+    if (next > 0 && sides.back() * sides[next - 1] < 0) cuts.push_back(FindChange(sides, next - 1, sides.size() - 1));
     next = sides.size();
   }
 
@@ -550,8 +590,8 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
     piece->AddPointWithVector((*track)[at], vector);
   }
   pieces.push_back(std::move(piece));
-  // A closed line starts somewhere between two cuts, unless the number of its pieces is even: then it starts at one.
-  if (pieces.size() > 2 && pieces.size() % 2 == 1 && ContinuesIn(plane, *track, *track)) {
+  // A closed line starts somewhere between two cuts.
+  if (pieces.size() > 2 && ContinuesIn(plane, *track, *track)) {
     pieces.back()->AddSet(*pieces.front(), 1);
     pieces.front() = std::move(pieces.back());
     pieces.pop_back();
@@ -566,8 +606,7 @@ VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, Vek
     const double side = plane_->GetSide(x, tangent);
     if (std::fabs(side) > std::fabs(most)) most = side;
     if (orientation_ == 0)
-      orientation_ = VekReflectSideSign(*plane_->equation, x, tangent) *
-                     (plane_->light.eye ? 1 : plane_->GetSenseOfNormal(x));  // for an eye it is that of the surface
+      orientation_ = VekReflectSideSign(*plane_->equation, x, tangent) * plane_->GetSenseOfNormal(x);
   };
   const int last = track_->GetNumberOfPoints() - 1;
   for (int i = 1; i < last; ++i) track_->GetPointWithVector(i, x, tangent), look();

@@ -56,22 +56,22 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
   FindShape();
   FindCircle();
   const VekMathFunctionXY* xyz[3];
-  (light.eye ? surface : shape)->GetEquation(xyz[0], xyz[1], xyz[2]);
+  shape->GetEquation(xyz[0], xyz[1], xyz[2]);
   const double bounds[4] = {domain.GetMin(0), domain.GetMax(0), domain.GetMin(1), domain.GetMax(1)};
   // Parameters are lengths, or knots that may span the whole surface.
   const double longest = std::max({1., speed[0], speed[1]});
   unknownTolerance = std::make_unique<VekTolerance>(tolerance.Scale() / longest);
+  const double angle = isOpposite ? VekPI - light.angle : light.angle;
   double where[3];
   if (light.eye) {
     light.eye->GetCoord(where);
     equation =
-        std::make_unique<VekFunctionConicalReflectCurve>(config, xyz, where, light.angle, bounds, *unknownTolerance);
+        std::make_unique<VekFunctionConicalReflectCurve>(config, xyz, where, angle, bounds, *unknownTolerance, offset);
   } else if (light.turn) {
     equation = std::make_unique<VekSweepCharacteristicEquation>(config, xyz, light.direction, *light.turn, bounds,
                                                                 *unknownTolerance);
   } else {
     light.direction.GetCoord(where);
-    const double angle = isOpposite ? VekPI - light.angle : light.angle;
     equation = std::make_unique<VekFunctionReflectCurve>(config, xyz, where, angle, bounds, *unknownTolerance);
   }
   if (!light.eye) equation->SetEpsSol(tolerance.LengthFactor() / longest);  // of a cosine, whatever the model's scale
@@ -188,6 +188,17 @@ int VekReflectPlane::GetSenseOfNormal(const double* x) const {
       !shape->EvalNormal(shape->CreateParam(x[0], x[1]), normal))
     return 0;
   return own * normal < 0 ? -1 : 1;
+}
+
+double VekReflectPlane::GetKeptArea(const double* x) const {
+  if (shape == surface) return 1;
+  const auto getArea = [x](const VekSurface& of) {
+    VekMathVector su, sv;
+    of.EvalFirstDeriv(of.CreateParam(x[0], x[1]), su, sv);
+    return (su ^ sv).Norm();
+  };
+  const double own = getArea(*surface), all = getArea(*shape);
+  return own < all ? own / all : 1;
 }
 
 double VekReflectPlane::GetLength(const double* a, const double* b) const {

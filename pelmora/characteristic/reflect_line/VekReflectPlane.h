@@ -47,6 +47,8 @@ class VekReflectPlane {
   double GetAngleError(const double* x) const;  // radians
   // 1 where the surface has the normal of its shape, -1 where a fold turned it, 0 without a normal.
   int GetSenseOfNormal(const double* x) const;
+  // How far the surface keeps the area of its shape: 1 all of it, or more, 0 on a fold.
+  double GetKeptArea(const double* x) const;
   double GetLength(const double* a, const double* b) const;  // in space, by the speeds of the parameters
   bool IsSamePlace(const double* a, const double* b) const { return features.IsSamePlace(a, b); }
   bool IsOnCrease(const double* x) const;

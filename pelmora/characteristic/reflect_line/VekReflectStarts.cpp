@@ -22,6 +22,7 @@ constexpr double kTouch = 20;          // resolutions: lines that are closer to 
 constexpr double kTouchShare = 0.002;  // of the surface: pieces this small show whether the angle is only touched
 constexpr double kNull = 1e-11;        // radians
 constexpr double kStrip = 30;          // resolutions: so much beside a region counts as part of it
+constexpr double kPassed = 1e-9;       // radians: a place on a border that misses the angle by more is beside its line
 constexpr double kHalf = 0.48713;      // off the middle, where symmetrical shapes have their lines
 
 using Interval = VekMathInterval;
@@ -114,6 +115,10 @@ bool IsTurnedMeridian(const VekSurface& shape, const VekSmoothCell& patch) {
   });
 }
 
+bool IsOnBorder(const VekMathIntervalND& domain, const double* x) {
+  return x[0] == domain.GetMin(0) || x[0] == domain.GetMax(0) || x[1] == domain.GetMin(1) || x[1] == domain.GetMax(1);
+}
+
 int SignOf(const Interval& x) { return x.GetMin() > 0 ? 1 : x.GetMax() < 0 ? -1 : 0; }
 
 }  // namespace
@@ -135,7 +140,6 @@ struct VekReflectStarts::Bounds {
 VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite)
     : isRidge(1 - std::fabs(std::cos(plane.light.angle)) <= kRidge),
       plane_(plane),
-      sense_(isOpposite ? -1 : 1),
       cosine_(std::fabs(std::cos(plane.light.angle)) < kSquare ? 0
                                                                : (isOpposite ? -1 : 1) * std::cos(plane.light.angle)) {
   patches_ = plane.GetPatches();
@@ -522,10 +526,10 @@ void VekReflectStarts::AddPlace(const Cell& cell, int steep, const double* from,
   }
   double start[2], tangent[2], offset = 0;
   for (int k = 0; k < 2; ++k) x[k] = start[k] = std::clamp(x[k], patch.low[k], patch.high[k]);
-  if (plane_.isFolded && plane_.light.eye && plane_.GetSenseOfNormal(x) != sense_) return;  // the other search finds it
   if (plane_.equation->EvalTangent(x, tangent) != VekMathOK) return;
   for (int k = 0; k < 2; ++k) offset -= tangent[k] * x[k];
-  if (plane_.equation->SolveOnHyperPlane(plane_.domain, tangent, offset, x) != VekMathOK) {
+  if (plane_.equation->SolveOnHyperPlane(plane_.domain, tangent, offset, x) != VekMathOK ||
+      (IsOnBorder(plane_.domain, x) && plane_.GetAngleError(x) > kPassed)) {
     besides.push_back({start[0], start[1]});
     return;
   }

@@ -46,7 +46,6 @@ class VekReflectStarts {
   void AddPlace(const Cell& cell, int steep, const double* from, const double* to);
 
   const VekReflectPlane& plane_;
-  const int sense_;  // of the normals that this search is about, on a folded surface
   const double cosine_;
   std::vector<VekSmoothCell> patches_;                            // inside the domain
   std::vector<bool> isMeridian_;                                  // of each patch, whether it is a turned meridian

@@ -447,6 +447,11 @@ VekConfusionSurSurImp::Sample VekConfusionSurSurImp::TestSample(VekPtSur& solver
     solver.SetPoint(point);
     if (solver.Run() != 0 || solver.GetNumberOfPoints() != 1) return Sample::Failed;
   }
+  // The place found beside the former one may not be the nearest. That counts where it is farther than all before.
+  if (start && !isWidened && solver.GetSquareDistance() > squareDistance_) {
+    solver.SetPoint(point);
+    if (solver.Run() != 0 || solver.GetNumberOfPoints() != 1) return Sample::Failed;
+  }
   const double squareDistance = solver.GetSquareDistance();
   start = solver.GetSurParam();
   if (isWidened) solver.SetMaxDistanceBound(tolerance_);

@@ -205,7 +205,7 @@ void Finder::AddWhereCurvesTouch(const Contacts& contacts) {
   const VekPCurve* const curves[] = {contacts[on[0]].curve, contacts[on[1]].curve};
   const VekCrvLimits limits[] = {contacts[on[0]].limits, contacts[on[1]].limits};
   std::vector<VekTouch> touches;
-  if (curves[0] == curves[1] || !VekFindTouches(factory_, configuration_, curves, limits, touches)) return;
+  if (curves[0] == curves[1] || !VekFindTouches(factory_, curves, limits, touches)) return;
   for (const VekTouch& touch : touches) {
     std::erase_if(found_.circles, [&](const VekTangentCircle& circle) {
       const double curvature = circle.contacts[on[0]].side / circle.radius;
@@ -232,8 +232,7 @@ void Finder::SolveBesideTouches(const Contacts& contacts) {
   if (on.size() == 2) {
     const VekPCurve* const curves[] = {contacts[on[0]].curve, contacts[on[1]].curve};
     const VekCrvLimits limits[] = {contacts[on[0]].limits, contacts[on[1]].limits};
-    if (curves[0] != curves[1] && VekFindTouches(factory_, configuration_, curves, limits, touches) &&
-        !touches.empty()) {
+    if (curves[0] != curves[1] && VekFindTouches(factory_, curves, limits, touches) && !touches.empty()) {
       for (const auto& [first, second] : VekCutAtTouches(curves, limits, touches)) {
         Contacts part = contacts;
         part[on[0]].limits = first, part[on[1]].limits = second;

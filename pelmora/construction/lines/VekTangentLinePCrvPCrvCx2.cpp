@@ -97,7 +97,7 @@ void VekTangentLinePCrvPCrvCx2::RunOnPCurves() {
     common.SetToIntersection(limits_[1]);
     isSingular_ = !common.IsEmpty() && common.GetHighParam() - common.GetLowParam() > tolerance.Epsg();
   } else {
-    isSingular_ = !VekFindTouches(GetFactory(), configuration_.Get(), curves, limits_, touches);
+    isSingular_ = !VekFindTouches(GetFactory(), curves, limits_, touches);
   }
   if (isSingular_) return;
   for (const VekTouch& touch : touches) Add(touch.place);

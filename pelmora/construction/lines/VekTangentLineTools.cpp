@@ -19,6 +19,7 @@
 #include "VekSurface.h"
 #include "VekTangentLinePtPCrvEquation.h"
 #include "VekToleranceOf.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
 // Tangents at one place by more than this sine apart belong to two branches of the curve.
@@ -192,11 +193,15 @@ double VekTouch::GetReach(int curve, double ofCircle) const {
   return own == other || own == 0 || other == 0 ? 0 : std::sqrt(std::fabs(2 * gap * other / (own * (own - other))));
 }
 
-bool VekFindTouches(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* const curves[2],
-                    const VekCrvLimits limits[2], std::vector<VekTouch>& touches) {
+bool VekFindTouches(VekGeoFactory* factory, const VekPCurve* const curves[2], const VekCrvLimits limits[2],
+                    std::vector<VekTouch>& touches) {
   const VekTolerance& tolerance = VekToleranceOf(factory);
   const double resolution = tolerance.Resolution(), nothing = tolerance.Epsg();
-  VekIntersectionPCrvPCrv meeting(factory, configuration, curves[0], limits[0], curves[1], limits[1]);
+  // Older rules take a touch that rounding widens for a stretch.
+  VekSoftwareConfiguration* const made = VekCreateSoftwareConfiguration();
+  const VekConfigurationRef newest(made);
+  VekSoftwareConfigurationRelease(made, nullptr);
+  VekIntersectionPCrvPCrv meeting(factory, made, curves[0], limits[0], curves[1], limits[1]);
   meeting.SetStabilizeConfusions(1);
   // First exactly, then also where rounding parts the curves, or lets them cross twice beside the place.
   for (const double accuracy : {nothing, resolution}) {

@@ -12,7 +12,6 @@ class VekMathVector2D;
 class VekOzmOperator;
 class VekPCurve;
 class VekPLine;
-class VekSoftwareConfiguration;
 class VekSurParam;
 
 // Where tangents of a curve pass through a place of its parameter plane, each line once, along the curve. False when
@@ -40,8 +39,8 @@ std::optional<VekTouch> VekFindTouchBeside(const VekPCurve* const curves[2], con
                                            const std::array<VekCrvParam, 2>& start);
 
 // All of them; false when the curves share a stretch.
-bool VekFindTouches(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* const curves[2],
-                    const VekCrvLimits limits[2], std::vector<VekTouch>& touches);
+bool VekFindTouches(VekGeoFactory* factory, const VekPCurve* const curves[2], const VekCrvLimits limits[2],
+                    std::vector<VekTouch>& touches);
 
 // The parts of both curves without the pairs of places around a touch. There chords are too short to have a direction,
 // and no other line or circle is to be found.

@@ -197,6 +197,9 @@ void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
     if (isInside(pairs[i])) continue;
     const size_t known = points_.size();
     if (!options_.planeMethod || !RunPlaneMethod(pairs[i], range)) SolveArcs(pairs[i], range);
+    // The solvers find them in an order that rounding decides, and the first two give all points their order.
+    std::stable_sort(points_.begin() + static_cast<std::ptrdiff_t>(known), points_.end(),
+                     [](const Point& a, const Point& b) { return a.w[0] < b.w[0]; });
     std::array<Point, 2> ends;
     if (options_.confusionSearch && points_.size() > known && pairs.size() - i > kMany &&
         FindLongStretch(range, points_.back(), ends))

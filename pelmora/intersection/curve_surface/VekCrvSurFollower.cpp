@@ -571,6 +571,16 @@ bool VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
     nodes.erase(nodes.end() - 2);
     return true;
   }
+  // What rounding may have put beside the surface counts as on it. So the border lies as far before this place as that
+  // is beside it.
+  // But where the curve leaves the border at a small angle, what is beside tells nothing.
+  const double growth = border.drift - border.rise * border.height;  // of half the square of what is beside
+  constexpr double kClear = 0.1;                                     // sine
+  if (VekCrvSurNode exact = border; std::fabs(growth) > kClear * border.beside * border.speed) {
+    const auto [least, most] = std::minmax(inside.local, border.local);
+    Place(exact, border.arc, std::clamp(border.local - border.beside * border.beside / growth, least, most));
+    if (Evaluate(exact)) border = exact;
+  }
   nodes.back() = border;
   return false;
 }

@@ -19,6 +19,7 @@ constexpr double kSmallPiece = 0.2;    // tolerances: a piece of this size is on
 constexpr double kOnBorder = 1e-3;     // tolerances beside the limits that are rounding
 constexpr double kLevel = 1e-6;        // sine of a slope that may be rounding
 constexpr double kReached = 1.000001;  // tolerances: a curve just as far away as the tolerance is near
+constexpr double kSlack = 10;          // flat heights that a curve which touches the surface may reach beside the place
 constexpr double kBeside = 1.25;       // tolerances up to which a curve is followed, to be done with it at once
 constexpr long kMaxVisits = 2000000;
 
@@ -592,9 +593,24 @@ bool VekCrvSurSearch::FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNo
   });
   // A curve that only touches at the node leaves at once, but rises slowly: its height grows with the square of the
   // way.
-  constexpr double kSlack = 10;
   const double share = (end.w - flat.w) / (apart.w - flat.w);
   return share * share * std::fabs(apart.height) > kSlack * height;
+}
+
+// The same for a stretch between two places: whether its heights are no more than those of a curve that touches the
+// surface at one end. Far from the origin such a stretch can be longer than the tolerance.
+bool VekCrvSurSearch::IsOnlyContact(const std::vector<Mark>& marks, size_t from, size_t to) const {
+  const auto isFlat = [](const Mark& mark) { return mark.kind == Mark::kFlat; };
+  if (!std::all_of(marks.begin() + static_cast<std::ptrdiff_t>(from),
+                   marks.begin() + static_cast<std::ptrdiff_t>(to) + 1, isFlat))
+    return false;
+  const double way = marks[to].node.w - marks[from].node.w, least = kSlack * GetFlatHeight();
+  const auto leavesSlowly = [&](size_t apart, size_t end) {
+    const double share = way / (way + std::fabs(marks[apart].node.w - marks[end].node.w)),
+                 height = std::fabs(marks[apart].node.height);
+    return height > least && share * share * height <= least;
+  };
+  return (from > 0 && leavesSlowly(0, from)) || (to + 1 < marks.size() && leavesSlowly(marks.size() - 1, to));
 }
 
 // Where the surface bends sharply under a curve that runs along it, the curve leaves it as over a border: moves the end
@@ -749,16 +765,26 @@ double VekCrvSurSearch::MeasureWay(const std::vector<Mark>& marks, size_t from, 
   return length;
 }
 
-// Returns whether the curve runs beside a seam all the way from one border to another. It is then nearer on the other
-// side of the seam, and that side decides.
+// Returns whether the curve runs beside a seam all the way. It is then nearer on the other side of the seam, and that
+// side decides.
 bool VekCrvSurSearch::IsBesideSeam(const std::vector<Mark>& marks, const Passage& passage) {
-  if (passage.exits[0] != VekCrvSurExit::kBorder || passage.exits[1] != VekCrvSurExit::kBorder) return false;
-  bool isBeside = false;
+  const VekCrvSurNode* farthest = nullptr;
+  bool isFlat = false;
   for (size_t i = passage.first; i <= passage.last; ++i) {
-    if (marks[i].kind == Mark::kFlat || !IsOnSeam(marks[i].node)) return false;
-    isBeside = isBeside || marks[i].node.beside > kOnBorder * tolerance_;
+    const VekCrvSurNode& node = marks[i].node;
+    if (!IsOnSeam(node)) return false;
+    isFlat = isFlat || marks[i].kind == Mark::kFlat;
+    if (node.beside > (farthest ? farthest->beside : kOnBorder * tolerance_)) farthest = &node;
   }
-  return isBeside;
+  if (!farthest) return false;
+  if (passage.exits[0] == VekCrvSurExit::kBorder && passage.exits[1] == VekCrvSurExit::kBorder && !isFlat) return true;
+  for (int k = 0; k < 2; ++k) {
+    if (farthest->over[k] == 0 || !follower_.GetFeatures().IsClosed(k)) continue;
+    VekCrvSurNode other = *farthest;
+    other.uv[k] = farthest->over[k] > 0 ? follower_.low[k] : follower_.high[k];
+    if (follower_.Evaluate(other) && other.beside == 0 && other.distance < farthest->distance) return true;
+  }
+  return false;
 }
 
 void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passage) {
@@ -806,10 +832,10 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
       const size_t exit = end ? passage.last : passage.first, low = end ? from : exit, high = end ? exit : to;
       const bool isOutermost = end ? q + 1 == places.size() : p == 0;
       if (isOutermost && low < high && !passage.GoesThrough() && passage.exits[end] == VekCrvSurExit::kBorder &&
-          IsOnSeam(marks[exit].node) && isShallow(low, high))
+          IsOnSeam(marks[exit].node) && isShallow(low, high) && !IsOnlyContact(marks, low, high))
         waysToSeams_[end].push_back(MakeStretch(marks, passage, low, high));
     }
-    if (MeasureWay(marks, from, to) >= tolerance_) {
+    if (MeasureWay(marks, from, to) >= tolerance_ && !IsOnlyContact(marks, from, to)) {
       AddStretch(MakeStretch(marks, passage, from, to));
       continue;
     }

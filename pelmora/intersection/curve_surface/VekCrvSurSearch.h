@@ -82,6 +82,7 @@ class VekCrvSurSearch {
   double GetFlatHeight() const;
   double GetDrift(const VekCrvSurNode& node) const;
   bool FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNode& apart, VekCrvSurNode& end);
+  bool IsOnlyContact(const std::vector<Mark>& marks, size_t from, size_t to) const;
   void EndAtFold(std::vector<Mark>& marks, Passage& passage, bool end);
   std::vector<Mark> MarkPlaces(const VekCrvSurFollower::Walk& walk);
   void MarkCorners(const VekCrvSurFollower::Walk& walk, std::vector<Mark>& marks) const;

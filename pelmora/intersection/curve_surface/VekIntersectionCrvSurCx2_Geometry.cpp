@@ -91,6 +91,7 @@ namespace {
 struct Knot {
   VekCrvSurNode node;
   double bend[2];
+  bool isTip = false;  // one point of the surface for all values of a parameter
 };
 
 // The quintic between two knots at a share of the way.
@@ -129,7 +130,15 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
     Knot knot;
     follower.PlaceAt(knot.node, track[i][0]);
     knot.node.uv[0] = track[i][1], knot.node.uv[1] = track[i][2];
+    VekMathVector su, sv;
+    baseSurface_->EvalFirstDeriv(baseSurface_->CreateParam(track[i][1], track[i][2]), su, sv);
     complete(knot);
+    constexpr double kNone = 1e-6;  // of the other derivative
+    knot.isTip = std::min(su.Norm(), sv.Norm()) <= kNone * std::max(su.Norm(), sv.Norm());
+    if (knot.isTip) {  // the foot of a curve a hair beside a tip would go round it
+      knot.node.uv[0] = track[i][1], knot.node.uv[1] = track[i][2];
+      knot.node.size[0] = su.Norm(), knot.node.size[1] = sv.Norm();
+    }
     if (!waiting.empty() && getLength(knot, waiting.back()) <= kLeast * tolerance_) {
       if (i > 0) continue;
       if (waiting.size() > 1) waiting.pop_back();  // both ends of the track stay
@@ -137,14 +146,16 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
     waiting.push_back(knot);
   }
   // At a pole the curve leaves along a meridian: there a longitude has no derivatives.
-  const auto isPole = [&](const Knot& knot, int k) {
-    return knot.node.size[k] * (follower.high[k] - follower.low[k]) <= tolerance_;
+  const auto isPole = [&](const Knot& knot, int k, double around = 1) {
+    return knot.node.size[k] * (follower.high[k] - follower.low[k]) <= around * tolerance_;
   };
   for (const bool isStart : {true, false})
     for (int k = 0; k < 2; ++k) {
       const auto getPlace = [&](int i) { return isStart ? waiting.end() - 1 - i : waiting.begin() + i; };
       if (waiting.size() < 2 || !isPole(*getPlace(0), k)) continue;
-      while (waiting.size() > 2 && isPole(*getPlace(1), k)) waiting.erase(getPlace(1));
+      constexpr double kAround = 5;  // in tolerances
+      const double around = getPlace(0)->isTip ? kAround : 1;
+      while (waiting.size() > 2 && isPole(*getPlace(1), k, around)) waiting.erase(getPlace(1));
       Knot &end = *getPlace(0), &next = *getPlace(1);
       end.node.slope[k] = (next.node.uv[k] - end.node.uv[k]) / (next.node.w - end.node.w);
       VekMathVector su, sv;
@@ -155,6 +166,9 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
       end.bend[0] = end.bend[1] = 0;
     }
   knots.push_back(waiting.back()), waiting.pop_back();
+  const auto isNear = [&](const double uv[2], const VekCrvSurNode& node) {
+    return baseSurface_->EvalPoint(baseSurface_->CreateParam(uv[0], uv[1])).DistanceTo(node.place) <= tolerance_;
+  };
   constexpr double kDeviation = 0.02;  // parts of the tolerance by which the spline may leave the foot of the curve
   while (!waiting.empty()) {
     VekMathInterruption::Check();
@@ -172,6 +186,7 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
         std::copy_n(b.node.uv, 2, other.uv);
         if (follower.Evaluate(other) && other.distance < 0.1 * middle.node.distance) middle.node = other;
       }
+      if ((a.isTip || b.isTip) && isNear(uv, middle.node)) continue;
       for (int k = 0; k < 2; ++k) worst = std::max(worst, std::fabs(middle.node.uv[k] - uv[k]) * middle.node.size[k]);
     }
     if (worst > kDeviation * tolerance_ && getLength(a, b) > kLeast * tolerance_) {

@@ -155,18 +155,22 @@ bool VekContactLine::FindPlace(double station, double* x, double* height) const 
 
   // The ridge. It is moved towards the guides as far as the surfaces bend alike. Inexact guides meet a contact at an
   // angle, too, so only a clear angle means that there is no contact.
-  constexpr double kClear = 10;  // thresholds
+  constexpr double kClear = 10;      // thresholds
+  constexpr double kSettled = 1e-3;  // resolutions
   Section gap;
   if (!evalGap(0, gap)) return false;
   const double sharpness = std::fabs(gap.slope) / threshold_;
   const double least = kLeastBend / pair_.tolerance.Scale();
-  double root = 0, ridge = 0;
+  double root = 0, ridge = 0, last = HUGE_VAL;
   bool hasRidge = false;
   for (int i = 0; i < kMostSteps && !hasRidge && sharpness < kClear; ++i) {
     const double step = -(gap.slope * gap.bend + least * least * ridge) / (gap.bend * gap.bend + least * least);
     ridge += step;
     if (!(std::fabs(ridge) <= reach) || !evalGap(ridge, gap)) break;
-    hasRidge = std::fabs(step) <= 1e-9 * pair_.resolution;
+    // Far from the origin, rounding decides the last steps.
+    const double size = std::fabs(step);
+    hasRidge = size <= 1e-9 * pair_.resolution || (size >= 0.5 * last && size <= kSettled * pair_.resolution);
+    last = size;
   }
   double place = ridge;
   if (!hasRidge) {

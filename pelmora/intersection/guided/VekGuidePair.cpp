@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kMatches = 64;       // intervals of the table from which the search on the second curve starts
 constexpr int kMostSteps = 30;     // of Newton's method
-constexpr double kSteady = 1e-15;  // relative change of a parameter that ends it
+constexpr double kSteady = 1e-15;  // change that ends it, relative to the parameter and to the coordinates
 
 }  // namespace
 
@@ -49,7 +49,7 @@ bool VekGuidePair::FindMatches() {
 }
 
 bool VekGuidePair::Match(const VekMathPoint& point, const VekMathVector& along, double& param) const {
-  const double width = std::fabs(bounds_[1][1] - bounds_[1][0]);
+  const double width = std::fabs(bounds_[1][1] - bounds_[1][0]), size = (point - VekMathPoint()).Norm();
   double last = width;
   for (int i = 0; i < kMostSteps; ++i) {
     const VekCrvParam at = curves_[1]->CreateParam(param);
@@ -62,7 +62,7 @@ bool VekGuidePair::Match(const VekMathPoint& point, const VekMathVector& along, 
     param += step;
     constexpr double kFar = 2;  // in lengths of the curve
     if (!(std::fabs(param - bounds_[1][0]) <= kFar * width + width)) return false;
-    if (std::fabs(step) <= kSteady * (std::fabs(param) + width)) return true;
+    if (std::fabs(step) <= kSteady * (std::fabs(param) + width + size / std::fabs(slope))) return true;
     constexpr double kRounding = 1e-12;
     if (std::fabs(step) <= kRounding * width && std::fabs(step) >= last) return true;
     last = std::fabs(step);

@@ -54,12 +54,18 @@ namespace {
 
 using ScaleManager = VekGeoQBRScaleManager;
 
+constexpr double kStill = 1e-6;  // a share of the mean speed: slower is standing still
+
 // The old parameter as a function of the new one.
 class OldParameter {
  public:
   virtual ~OldParameter() = default;
   virtual void Eval(double s, double values[3]) const = 0;  // with two derivatives
   virtual double Invert(double t) const = 0;
+  // Turns derivatives by the old parameter into those by the new one; `values` are those of Eval.
+  virtual void Turn(double, const double values[3], VekMathVector& d1, VekMathVector& d2) const {
+    d2 = values[1] * values[1] * d2 + values[2] * d1, d1 = values[1] * d1;
+  }
   double low = 0, high = 0;  // of the new one
 };
 
@@ -67,7 +73,7 @@ class FromLength : public OldParameter {
  public:
   FromLength(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvLimits& limits,
              double tolerance)
-      : lengths_(configuration, curve) {
+      : curve_(curve), lengths_(configuration, curve), from_(limits.GetLowParam()), to_(limits.GetHighParam()) {
     lengths_.SetTolerance(tolerance);
     lengths_.SetCurveInterval(limits.GetLowParam(), limits.GetHighParam());
     lengths_.Run();
@@ -75,9 +81,21 @@ class FromLength : public OldParameter {
   }
   void Eval(double s, double values[3]) const override { lengths_.GetCurveParamFromLength(s, 2, values); }
   double Invert(double t) const override { return lengths_.GetLengthFromCurveParam(t, 0); }
+  // The curve may stand still at an end, as one with a double first pole does. The old parameter has no derivatives
+  // there, but the curve still leaves in a direction: the one that it has just inside.
+  void Turn(double s, const double values[3], VekMathVector& d1, VekMathVector& d2) const override {
+    constexpr double kInside = 1e-4;
+    const double width = to_ - from_;
+    if (d1.Norm() * width > kStill * high) return OldParameter::Turn(s, values, d1, d2);
+    const double inside = values[0] + (s < 0.5 * high ? kInside : -kInside) * width;
+    d1 = curve_->EvalFirstDeriv(curve_->CreateParam(inside)), d2 = VekMathVector();
+    if (const double speed = d1.Norm(); speed > 0) d1 = 1 / speed * d1;
+  }
 
  private:
+  const VekCurve* curve_;
   VekCrvLengths lengths_;
+  const double from_, to_;
 };
 
 class FromFunction : public OldParameter {
@@ -122,6 +140,8 @@ class FromFunction : public OldParameter {
     }
     const double d = function_.EvalFirstDeriv(t);
     values[0] = t, values[1] = 1 / d, values[2] = -function_.EvalSecondDeriv(t) / (d * d * d);
+    // Where the function is level, as t * t is at 0, the way back has no derivatives.
+    if (std::fabs(d) * (to_ - from_) < kStill * (high - low)) values[1] = values[2] = 0;
   }
   double Invert(double t) const override { return function_.Eval(t); }
 
@@ -160,8 +180,8 @@ class Coordinate : public VekMathBasisFunctionX {
       VekMathVector d1, d2;
       curve_.Eval(curve_.CreateParam(t[0]), VekCrvEvalCommand::EvalUpToSecondDerivative, &point, &d1, &d2);
       cache_.rows[0] = point - VekMathPoint();
-      cache_.rows[1] = t[1] * d1;
-      cache_.rows[2] = t[1] * t[1] * d2 + t[2] * d1;
+      old_.Turn(s, t, d1, d2);
+      cache_.rows[1] = d1, cache_.rows[2] = d2;
       cache_.s = s;
     }
     return cache_.rows[order][index_];

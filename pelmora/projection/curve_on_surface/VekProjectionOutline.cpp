@@ -67,14 +67,23 @@ std::shared_ptr<VekProjectionPair> VekProjectionOutline::MakePair() const {
   return made;
 }
 
-bool VekProjectionOutline::Find(const double* x) {
+bool VekProjectionOutline::FindBeside(const double* x, double close, VekProjectionPlace& place) {
   constexpr double kNear = 1000;  // resolutions
-  constexpr double kPlace[3] = {0, 0, 0};
   if (!along_) along_ = MakePair(), marched_.emplace(*along_);
-  VekProjectionPlace place{{x[0], x[1], x[2]}};
-  if (!along_->SolveAt(x[2], place.x) || seen_.GetMiss(place.x) > kClose * seen_.resolution ||
-      seen_.GetLengthOnSurface(x, place.x) > kNear * seen_.resolution)
-    return false;
+  std::copy_n(x, 3, place.x);
+  return along_->SolveAt(x[2], place.x) && seen_.GetMiss(place.x) <= close * seen_.resolution &&
+         seen_.GetLengthOnSurface(x, place.x) <= kNear * seen_.resolution;
+}
+
+bool VekProjectionOutline::IsOnlyTouched(const double* x) {
+  VekProjectionPlace place;
+  return seen_.direction && FindBeside(x, 1, place) && !StaysClose(place);
+}
+
+bool VekProjectionOutline::Find(const double* x) {
+  constexpr double kPlace[3] = {0, 0, 0};
+  VekProjectionPlace place;
+  if (!FindBeside(x, kClose, place)) return false;
   if (marched_->Hold(place.x)) return pair && Holds(x, kPlace);
   if (!StaysClose(place)) return false;
   for (VekProjectionTrack& track : VekMarchProjection(*along_, place)) {
@@ -90,7 +99,9 @@ bool VekProjectionOutline::Find(const double* x) {
 
 // By a few places on either side: most curves only touch the outline, or cross it.
 bool VekProjectionOutline::StaysClose(const VekProjectionPlace& place) const {
-  const double width = seen_.domain.GetInterval(2).Length();
+  const double size = std::max(seen_.domain.GetInterval(0).Length() * seen_.speed[0],
+                               seen_.domain.GetInterval(1).Length() * seen_.speed[1]),
+               width = std::min(seen_.domain.GetInterval(2).Length(), size / seen_.speed[2]);
   for (const double side : {-width, width}) {
     VekProjectionPlace at = place;
     for (const double share : {0.01, 0.03, 0.1}) {

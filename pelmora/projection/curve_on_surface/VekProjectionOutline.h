@@ -19,6 +19,8 @@ class VekProjectionOutline {
 
   // Looks for such an image beside a place. Returns whether the place belongs to one.
   bool Find(const double* x);
+  // Whether the curve meets the outline beside a place, and leaves it again.
+  bool IsOnlyTouched(const double* x);
   // Whether all feet in a box of parameters belong to the images found.
   bool Holds(const double* middle, const double* half) const;
   // Whether a track has the same feet as these images.
@@ -31,6 +33,7 @@ class VekProjectionOutline {
  private:
   static constexpr double kClose = 0.05;  // resolutions from the outline
   std::shared_ptr<VekProjectionPair> MakePair() const;
+  bool FindBeside(const double* x, double close, VekProjectionPlace& place);  // `close`: in resolutions
   bool StaysClose(const VekProjectionPlace& place) const;
   bool IsLong(const VekMathSetOfPointsNDWithVectors& track) const;
   bool IsClose(const VekMathSetOfPointsNDWithVectors& track) const;

@@ -25,6 +25,7 @@ constexpr double kCrossing = 10;  // resolutions: pieces of this size may hold a
 constexpr double kSmallBesidePole = 0.01;  // of the distance from the pole: coarser pieces miss short branches
 constexpr double kBeside = 10;             // resolutions: places so close to a region of solutions belong to it
 constexpr double kNull = 0.25;             // resolutions: feet that miss by less are feet
+constexpr double kTouch = 1e-5;            // resolutions: a curve so close to an outline touches it
 
 double GetExtent(const VekMathVector& direction, const VekSurfacePieces::Block& block, double& middle) {
   double reach = middle = 0;
@@ -308,10 +309,10 @@ void VekProjectionStarts::Treat(const Pair& pair) {
     isBeyondFold = inside == Verdict::kNone;
     if (!isBeyondFold) verdict = inside, std::copy_n(own, 3, start), std::copy_n(ownInfluence, 2, influence);
   }
+  if (verdict == Verdict::kNull && !(seesOutline_ && outline.Find(middle)) && outline.IsOnlyTouched(middle))
+    verdict = Judge(on1, on2, true, start, influence, false);
   switch (verdict) {
     case Verdict::kNull:
-      if (seesOutline_) outline.Find(middle);
-      return;
     case Verdict::kNone:
       return;
     case Verdict::kLine:
@@ -431,6 +432,11 @@ bool VekProjectionStarts::FindManifold(const double* middle, const double* half,
 bool VekProjectionStarts::IsFilled(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2) {
   constexpr double kFlat = 0.25;   // bend over slope
   constexpr double kSpread = 0.4;  // of half the pair: an isolated place is no region
+  // Where a curve touches the outline of a bent surface, small pieces look like a region, too. Real ones show in large
+  // pieces.
+  constexpr double kLevel = 1e-9;  // bend over slope
+  const double bend = on2.e.Norm() + on2.f.Norm() + on2.g.Norm();
+  if (pair_.direction && isLate_ && !isFilled_ && bend > kLevel * std::max(on2.a.Norm(), on2.b.Norm())) return false;
   if (on1.b.Norm() > kFlat * on1.a.Norm() ||
       !(on2.e.Norm() + on2.f.Norm() + on2.g.Norm() < kFlat * std::max(on2.a.Norm(), on2.b.Norm())))
     return false;
@@ -560,7 +566,7 @@ struct VekProjectionStarts::Equations {
 // the curve and the surface each contribute to the equations, as lengths.
 VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Cell& on1,
                                                         const VekSurfacePieces::Cell& on2, bool seesFolds,
-                                                        double start[3], double influence[2]) const {
+                                                        double start[3], double influence[2], bool knowsNull) const {
   influence[0] = on1.a.Norm() + on1.b.Norm() + on1.rest;
   influence[1] = std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest();
   // Of a large piece only its bounds are known: it must be halved, however long the curve is.
@@ -581,9 +587,10 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
   for (int r = 0; r < 2; ++r) {
     const double linear =
         (1 + slack[0]) * std::fabs(rows[r][1]) + (1 + slack[1]) * std::fabs(rows[r][2]) + std::fabs(rows[r][3]);
-    if (std::fabs(rows[r][0]) > linear + rest[r]) return Verdict::kNone;
+    if (std::fabs(rows[r][0]) > linear + rest[r] + kTouch * pair_.resolution * unit[r]) return Verdict::kNone;
     // One equation that holds everywhere leaves a region of solutions, not a curve.
-    if (std::fabs(rows[r][0]) + linear + rest[r] <= kNull * pair_.resolution * unit[r]) return Verdict::kNull;
+    if (knowsNull && std::fabs(rows[r][0]) + linear + rest[r] <= kNull * pair_.resolution * unit[r])
+      return Verdict::kNull;
   }
   return SolveLine(on1, on2, equations, start);
 }

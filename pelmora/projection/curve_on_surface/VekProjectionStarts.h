@@ -47,7 +47,7 @@ class VekProjectionStarts {
   bool HasFold(const VekSurfacePieces::Cell& cell, int k) const;
   bool HasFold(const VekSurfacePieces::Cell& cell) const { return HasFold(cell, 0) || HasFold(cell, 1); }
   Verdict Judge(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, bool seesFolds, double start[3],
-                double influence[2]) const;
+                double influence[2], bool knowsNull = true) const;
   struct Equations;
   void Expand(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double bent, Equations& equations,
               double influence[2]) const;

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "VekBisect.h"
+#include "VekFindPeak.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
@@ -69,6 +70,31 @@ std::vector<VekProjectionTrack> CutAtChanges(const VekProjectionPair& pair, cons
   }
   pieces.push_back(std::move(piece));
   return pieces;
+}
+
+// A step of a march may pass a short way back along the curve. Returns the track with a place on each.
+Track VisitWaysBack(const VekProjectionPair& pair, const Track& track) {
+  constexpr double kLittle = 0.3;  // of the smaller slope at the ends: what a smooth step may have left in its middle
+  constexpr int kSteps = 12;
+  Track visiting = track;
+  for (int i = track.GetNumberOfPoints() - 1; i > 0; --i) {
+    const double *const a = track[i - 1], *const b = track[i];
+    double chord = 0, slopes[2], x[3], tangent[3];  // slopes: of the curve's parameter, for the whole step
+    for (int k = 0; k < 3; ++k) chord += (b[k] - a[k]) * (b[k] - a[k]) * pair.speed[k] * pair.speed[k];
+    for (const int end : {0, 1}) {
+      double along = 0;
+      track.GetVector(i - 1 + end, tangent);
+      for (int k = 0; k < 3; ++k) along += tangent[k] * (b[k] - a[k]) * pair.speed[k] * pair.speed[k];
+      slopes[end] = along > 0 ? tangent[2] * chord / along : 0;
+    }
+    const double sense = slopes[0] > 0 ? 1 : -1, least = std::min(sense * slopes[0], sense * slopes[1]);
+    if (!(least > 0) || sense * (1.5 * (b[2] - a[2]) - 0.25 * (slopes[0] + slopes[1])) > kLittle * least) continue;
+    const auto goBack = [&](double share) {
+      return pair.SolveBetween(a, b, share, x) && pair.GetTangent(x, a, b, tangent) ? -sense * tangent[2] : -HUGE_VAL;
+    };
+    if (goBack(VekFindPeak(goBack, 0, 1, kSteps)) > 0) visiting.InsertPointWithVector(x, tangent, i);
+  }
+  return visiting;
 }
 
 // Sets the end of a track where a place of the curve has many feet. Of these it takes the one to which the branch
@@ -455,19 +481,36 @@ static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProje
                                          const VekProjectionTrack& longer) {
   constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
   constexpr double kShort = 100;  // resolutions
+  constexpr int kSteps = 32;
   const double ends[2] = {(*track)[0][2], (*track)[track->GetNumberOfPoints() - 1][2]};
   const double low = std::max(ends[0], (*longer)[0][2]),
                high = std::min(ends[1], (*longer)[longer->GetNumberOfPoints() - 1][2]);
-  const bool isWhole = low == ends[0] && high == ends[1], isInside = low > ends[0] && high < ends[1];
-  if (isWhole || isInside || (high - low) * pair.speed[2] <= kShort * pair.resolution) return track;
-  for (const double share : kShares) {
+  const auto isLong = [&](double from, double to) {
+    return std::fabs(to - from) * pair.speed[2] > kShort * pair.resolution;
+  };
+  const auto isShared = [&](double w) {
     double x[3], y[3];
-    const double w = std::lerp(low, high, share);
-    if (!VekEvalTrack(pair, *track, w, x) || !VekEvalTrack(pair, *longer, w, y) ||
-        pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) > pair.resolution)
-      return track;
+    return VekEvalTrack(pair, *track, w, x) && VekEvalTrack(pair, *longer, w, y) &&
+           pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= pair.resolution;
+  };
+  if (high <= low || !isLong(low, high)) return track;
+  double own[2] = {ends[0], ends[1]};
+  for (const bool isEnd : {false, true}) {
+    const double from = isEnd ? high : low, to = isEnd ? low : high;
+    if (std::fabs(from - ends[isEnd]) * pair.speed[2] > pair.resolution) continue;
+    if (std::ranges::all_of(kShares, [&](double share) { return isShared(std::lerp(from, to, share)); })) {
+      if (std::fabs(to - ends[!isEnd]) * pair.speed[2] <= pair.resolution) return track;  // all of it
+      own[isEnd] = to;
+      break;
+    }
+    const auto getPlace = [&](int step) { return std::lerp(from, to, step / double{kSteps}); };
+    int step = 1;  // just at an end where they turn back, feet are far apart
+    while (step <= kSteps && isShared(getPlace(step))) ++step;
+    if (step == 1 || step > kSteps) continue;
+    const double last = VekBisect(getPlace(step - 1), getPlace(step), isShared).inside;
+    if (isLong(from, last)) own[isEnd] = last;
   }
-  return low == ends[0] ? VekCutTrack(pair, track, high, ends[1]) : VekCutTrack(pair, track, ends[0], low);
+  return std::equal(own, own + 2, ends) ? std::move(track) : VekCutTrack(pair, track, own[0], own[1]);
 }
 
 // The same for all longer ones. Only those that pass through an end of the track can have a part of it.
@@ -521,7 +564,7 @@ void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProject
 
 std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track) {
   std::vector<VekProjectionTrack> pieces =
-      CutAtChanges(pair, *track, [](const double*, const double* tangent) { return tangent[2]; });
+      CutAtChanges(pair, VisitWaysBack(pair, *track), [](const double*, const double* tangent) { return tangent[2]; });
   // A closed branch starts somewhere between two folds.
   const double *first = (*pieces.front())[0], *last = (*pieces.back())[pieces.back()->GetNumberOfPoints() - 1];
   if (pieces.size() > 2 && std::equal(first, first + 3, last)) {

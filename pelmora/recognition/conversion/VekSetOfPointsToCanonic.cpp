@@ -76,6 +76,16 @@ void VekSetOfPointsToCanonic::SetInitialCone(const VekMathPoint& apex, const Vek
   form_ = VekConeType;
 }
 
+static bool AreInLine(const std::vector<VekMathPoint>& points, VekGeoFactory* factory) {
+  VekMathPoint origin;
+  VekMathVector directions[3];
+  int kind = 0;
+  VekMathSetOfPoints(points.data(), static_cast<int>(points.size()))
+      .GetAffineSpace(factory ? factory->GetToleranceObject() : VekGetDefaultTolerance(), origin, directions[0],
+                      directions[1], directions[2], kind);
+  return kind < 2;
+}
+
 int VekSetOfPointsToCanonic::RunOperator() {
   found_.reset();
   if (points_.empty()) return 1;
@@ -96,17 +106,20 @@ int VekSetOfPointsToCanonic::RunOperator() {
     }
     return 1;
   }
+  if (AreInLine(points_, GetFactory())) return 1;  // every plane through that line would do
   if (take(Shape::Fit(Shape::kPlane, points))) return 1;
   // A few points, and the corners of a box, lie on so many surfaces of second degree that none of them means anything.
   constexpr int kTooMany = 3;
   constexpr double kExact = 0.01;  // of the tolerance: no plane comes so near to a shallow piece of a cylinder
-  if (VekGuessNormals(points, kExact * tolerance_) >= kTooMany) return 1;
+  const int forms = VekGuessNormals(points, kExact * tolerance_);
+  if (forms >= kTooMany) return 1;
   const double maxRadius = GetFactory() ? GetFactory()->GetMaxRadius() : VekMathInfinite;
   const auto isFinite = [&](const Shape& shape) { return shape.radius <= maxRadius; };
   if (form_ == VekCylinderType || form_ == kAny) {
     Shape best = Shape::Fit(Shape::kCylinder, points);
-    // Points on few lines lie on many surfaces of second degree: start from the axes of their extent, too.
-    if (!(best.deviation <= tolerance_) || best.kind == Shape::kNone)
+    // Points on few lines, or on two circles, lie on several surfaces of second degree: start from the axes of their
+    // extent, too.
+    if (forms > 1 || !(best.deviation <= tolerance_) || best.kind == Shape::kNone)
       for (const VekMathVector& axis : VekFindExtentAxes(points)) {
         const Shape other = Shape::FitCylinderAlong(axis, points);
         if (other.kind != Shape::kNone && (best.kind == Shape::kNone || other.deviation < best.deviation)) best = other;

@@ -280,6 +280,33 @@ TEST(ApproxCurve, KeepsToDegreesKnotsAndEnds) {
   EXPECT_NEAR(op->GetDeviation(), distance(*op->GetCurve()), 0.05 * op->GetDeviation());
 }
 
+// On given knots, the distance has many peaks, narrower than the places at which it is looked at.
+TEST(ApproxCurve, TellsHowFarGivenKnotsLeadItAway) {
+  Scene scene;
+  const VekMathPoint poles[] = {{0, 0, 0}, {4, 9, 3}, {-5, 12, -3}, {7, 20, 8}, {0, 0, 1}};
+  const VekCurve* const curve =
+      scene.factory->CreateNurbsCurve(MakeKnots(3, {0, 0.3, 1}), 0, VekMathSetOfPoints(poles, 5), nullptr);
+  const Approximation op = scene.Make(curve, 1e-4);
+  const VekKnotVector wanted = MakeKnots(6, {0, 1, 2, 3, 4}, {4, 4, 4});
+  op->SetKnotVector(&wanted, 1);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(op->GetDeviation(), MeasureDensely(*curve, *op->GetCurve(), 0, 1), 0.02 * op->GetDeviation());
+}
+
+// A wire of 40 m whose knots run from 0 to 1: 20 mm of it are a short range, but no short curve.
+TEST(ApproxCurve, ServesShortRangesOfParameters) {
+  Scene scene;
+  const VekMathPoint poles[] = {{0, 0, 0}, {10000, 9000, 3000}, {20000, -5000, 0}, {40000, 0, 1000}};
+  const VekCurve* const wire =
+      scene.factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, VekMathSetOfPoints(poles, 4), nullptr);
+  const double low = 0.5, high = 0.5005;
+  const Approximation op(VekCreateFrFApproxCurve(scene.factory, scene.newest, wire,
+                                                 VekCrvLimits(wire->CreateParam(low), wire->CreateParam(high)), 1e-2, 0,
+                                                 VekSkillUnrun));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_LE(MeasureDensely(*wire, *op->GetCurve(), low, high), 1e-2);
+}
+
 TEST(ApproxCurve, StaysOnTheSupport) {
   Scene scene;
   RandomCurves random(scene.factory, 11);

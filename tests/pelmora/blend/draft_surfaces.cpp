@@ -329,6 +329,35 @@ TEST(DraftSurfaces, JoinThoseOfNeighbours) {
     }
 }
 
+// Drafts of different angles on the two halves of a straight edge cross in the edge only. At a corner they grow beyond
+// their profiles, whatever the length of a unit of the parameter is.
+TEST(DraftSurfaces, TellHowTheyJoin) {
+  for (const double scale : {1., 100.}) {
+    SCOPED_TRACE(scale);
+    Model model(scale);
+    const auto straight = [&](const VekMathVector& from, const VekMathVector& to) {
+      VekMathSetOfPoints poles(2);
+      poles[0] = VekMathPoint() + from * scale, poles[1] = VekMathPoint() + to * scale;
+      return model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1}), 0, poles, nullptr);
+    };
+    const VekMathVector start(3, 4, 5), along = VekMathVector(0.6, 0.7, 0) * 40, end = start + along, aside(-30, 20, 0);
+    const struct {
+      VekCurve *first, *next;
+      int state;
+    } cases[] = {{model.Line(start, end), model.Line(end, end + along), 4},
+                 {straight(start, end), straight(end, end + along), 6},
+                 {straight(start, end), straight(end, end + aside), 2}};
+    for (const auto& c : cases) {
+      const auto before = model.Draft(c.first, 10, -3, 5), after = model.Draft(c.next, 20, -3, 5);
+      after->SetPreviousDraftSurfaceComputer(before.get(), c.first->GetLimits().GetHigh(),
+                                             c.next->GetLimits().GetLow());
+      after->ComputeJunctions();
+      EXPECT_EQ(before->GetJunctionState(1), c.state);
+      EXPECT_EQ(after->GetJunctionState(0), c.state);
+    }
+  }
+}
+
 // All round a part each surface ends where the next one begins: at corners, and where planes run on into cones.
 TEST(DraftSurfaces, CloseAllRound) {
   using Profiles = std::vector<VekCurve*>;

@@ -417,6 +417,78 @@ TEST(ConstantFillet, TurnsBackWhereASupportBendsTooMuch) {
       }
 }
 
+// Round a post the contact on the floor leaves this for a moment over a ridge, behind which the floor falls away. There
+// is no fillet, however short that is. A chamfer goes on behind the ridge, where its contact stands on the slope.
+TEST(ConstantFillet, EndsWhereItsContactLeavesOverARidge) {
+  constexpr double kSize = 5;
+  const struct {
+    double post, beyond, seam;
+  } cases[] = {{20, 0.004, 0.1}, {20, 0.01, 3}, {60, 0.002, 0.1}, {60, 0.1, 0.1}, {60, 0.1, 0.8}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.post << " " << c.beyond);
+    BlendModel model;
+    const double far = c.post + kSize, ridge = far - c.beyond, width = 2 * far;
+    VekMathGridOfPoints poles(3, 2);
+    for (int j = 0; j < 2; ++j) {
+      const double y = (2 * j - 1) * width;
+      poles(0, j) = {-width, y, 0}, poles(1, j) = {ridge, y, 0}, poles(2, j) = {width, y, -10};
+    }
+    const VekMathVector x(std::cos(c.seam), std::sin(c.seam), 0), up(0, 0, 1);
+    const BlendSupport floor{model.factory->CreateNurbsSurface(MakeKnots(1, {0, width + ridge, 2 * width}),
+                                                               MakeKnots(1, {0, 2 * width}), 0, poles, nullptr),
+                             1},
+        post{model.factory->CreateCylinder(VekMathAxis({0, 0, 0}, x, up ^ x, up), c.post, -20, 40, 0, Vek2PI), 1};
+    VekConstantFilletTool ball(model.newest, kSize);
+    const double gap = std::acos(ridge / far);
+    EXPECT_NEAR(RunAndMeasure(*model.Create(floor, post, ball), 2)[1], 2 * far * (VekPI - gap), 0.3);
+    VekChamferTool chamfer(model.newest, kSize, 3, VekChamferD1D2ToolType);
+    EXPECT_EQ(RunAndMeasure(*model.Create(floor, post, chamfer), 2)[0], c.beyond == 0.1 ? 3 : 2);
+  }
+}
+
+// The ball rolls round a spire below a slanting ceiling until it rests on the tip. Near that the fillet crosses the
+// seam of the spire: what is left there is short, and stands closer to the seam than the resolution.
+TEST(ConstantFillet, RunsOnFromASeamToATip) {
+  constexpr double kRadius = 5, kSlant = VekPI / 6;
+  const VekMathVector across(std::sin(kSlant), 0, std::cos(kSlant)), along(std::cos(kSlant), 0, -std::sin(kSlant)),
+      y(0, 1, 0), down(0, 0, -1);
+  for (const double seam : {-57., 30., 57.})  // degrees; the contact comes to the tip at 60
+    for (const bool isSwapped : {false, true}) {
+      BlendModel model;
+      const double angle = seam * VekPI / 180;
+      const VekMathVector x(std::cos(angle), std::sin(angle), 0);
+      const VekMathPoint top = VekMathPoint() + across * (1.7892 * kRadius);
+      const BlendSupport spire{
+          model.factory->CreateCone(VekMathAxis({0, 0, 0}, x, down ^ x, down), 0, VekPI / 4, 0, Vek2PI, 0, 20), 1},
+          ceiling{model.Plane(top, top + along, top + y, -40, -40, 40, 40), -1};
+      VekConstantFilletTool ball(model.newest, kRadius);
+      const std::unique_ptr<VekConnect> fillet =
+          isSwapped ? model.Create(ceiling, spire, ball) : model.Create(spire, ceiling, ball);
+      EXPECT_NEAR(RunAndMeasure(*fillet, 2)[isSwapped ? 2 : 1], 7.890, 0.01) << seam;
+    }
+}
+
+// Where the wall hardly slants, the contact on it comes back next to where it went.
+TEST(ConstantFillet, TurnsBackSharplyWhereASupportBendsTooMuch) {
+  constexpr double kRadius = 8;
+  const struct {
+    double slant, turn;  // of the wall, and where the ball comes to the line
+  } cases[] = {{0.001, 21.9}, {0.002, -21.9}, {0.007, 21.9}, {0.01, 7.3}};
+  for (const auto& [slant, turn] : cases) {
+    BlendModel model;
+    VekMathGridOfPoints poles(4, 2);
+    const double profile[4][2] = {{-10, 2.5}, {-5, 0}, {2.5, 0}, {5, 2.5}};  // parabolas of radius 20 and 5
+    for (int i = 0; i < 4; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(profile[i][0], 100 * j - 50, profile[i][1]);
+    VekSurface* const trough =
+        model.factory->CreateNurbsSurface(MakeKnots(2, {0, 10, 15}), MakeKnots(1, {0, 100}), 0, poles, nullptr);
+    const double far = kRadius * std::sqrt(1 + slant * slant) + slant * turn;
+    VekSurface* const wall = model.Plane({far, 0, 0}, {far - slant, 1, 0}, {far, 0, 1}, -60, -10, 60, 30);
+    VekConstantFilletTool tool(model.newest, kRadius);
+    EXPECT_EQ(RunAndMeasure(*model.Create({trough, 1}, {wall, -1}, tool), 2)[0], 2) << slant;
+  }
+}
+
 // Where a section is a half turn but for a few degrees, what it is made from tells little about its middle. The
 // surfaces were found by chance.
 TEST(ConstantFillet, IsRoundNearHalfTurns) {

@@ -259,6 +259,37 @@ TEST(HeldFillet, StaysOnOneSideOfItsCurve) {
   EXPECT_GT(covered, 39);
 }
 
+// On a pipe the ball runs askew of the curve. Where its section becomes half a turn the blend ends: behind that place
+// the shorter arc lies on the other side.
+TEST(HeldFillet, NeverLeapsToTheOtherSide) {
+  Model model;
+  VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(), 10, -30, 30, 0, Vek2PI);
+  VekSurface* const wall = model.Plane({20, 0, 0}, {20, 1, 0}, {20.5, 0, 1}, -50, -50, 50, 50);
+  for (const int side : {1, -1}) {
+    const Held held = side > 0 ? model.Hold(pipe, 8, -24, 20, 0) : model.Hold(pipe, -2, -24, 10, 0, -1);
+    const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, wall, -1));
+    ASSERT_FALSE(blends.empty());
+    for (const BlendPiece& blend : blends) {
+      constexpr int kSections = 200;
+      VekCrvParam ends[2];
+      int orientation;
+      blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      VekMathPoint last;
+      for (int k = 1; k < kSections; ++k) {
+        VekCurve* section;
+        VekCrvLimits on;
+        VekCrvParam middle;
+        middle.SetParam(double(k) / kSections, VekCrvLimits(ends[0], ends[1]));
+        blend.piece->CreateCurve(section, on, middle, 0);
+        middle.SetParam(0.5, on);
+        const VekMathPoint now = section->EvalPoint(middle);
+        EXPECT_TRUE(k == 1 || now.DistanceTo(last) < 2) << side << ": " << k;
+        last = now;
+      }
+    }
+  }
+}
+
 // In a trough balls touch the near side and the far one: the narrower blend counts, or where the caller needs it.
 TEST(HeldFillet, TouchesTheSurfaceWhereItIsNeeded) {
   Model model;
@@ -829,6 +860,12 @@ TEST(HeldFillet, MissesNoSection) {
         if (!surface->EvalNormal(at, normals[1])) return false;
         normals[1] = normals[1] * side;
         along = held.edge->EvalFirstDeriv(on);
+        if (setback == 0) {  // the way of the ball, with the radius that it has here
+          constexpr double kStep = 1e-3;
+          const VekMathVector way = contacts[1] - contacts[0];
+          const double radius = way.SquareNorm() / (2 * (way * normals[0]));
+          along += (held.EvalNormal(held.edge->CreateParam(x[0] + kStep)) - normals[0]) * (radius / kStep);
+        }
         along.Normalize();
         if (isAcross) {
           normals[1] -= along * (normals[1] * along);
@@ -999,6 +1036,50 @@ TEST(HeldFillet, ComesInPairsOnBothSidesOfAMirror) {
   std::sort(ends.begin(), ends.end());
   ASSERT_EQ(ends.size(), 8);
   for (size_t k = 0; k < 4; ++k) EXPECT_NEAR(ends[k], -ends[7 - k], 1e-3);
+}
+
+// Below waves some lie between two places of the curve, and some only a few resolutions clear of the waves.
+TEST(HeldChamfer, IsFoundHoweverShortAndFlat) {
+  const struct {
+    double waves[2], phases[2], height, from[2], to[2];
+    int side, chamfers;
+  } scenes[] = {{{14, 11}, {31.2, 20.8}, 5.08, {-40, 10}, {40, 10}, -1, 9},
+                {{30, 25}, {11.7, 7.8}, 3.78, {-2.2, 10}, {3, 12}, 1, 2},
+                {{30, 25}, {12.3, 8.2}, 3.82, {-1.8, 10}, {3, 12}, 1, 1}};
+  for (const auto& scene : scenes)
+    for (const double unit : {100., 0.1}) {  // what the parameters of the waves reach to
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+      VekSurface* const waves = MakeSplineSurface(
+          model.factory,
+          [&](double u, double v) {
+            return VekMathPoint(100 * u - 50, 100 * v - 50,
+                                scene.height + 4 * std::sin(scene.waves[0] * u + scene.phases[0]) *
+                                                   std::cos(scene.waves[1] * v + scene.phases[1]));
+          },
+          unit, unit);
+      const Held held = model.Hold(floor, scene.from[0], scene.from[1], scene.to[0], scene.to[1]);
+      const std::unique_ptr<VekConnect> blend =
+          model.Chamfer(held, waves, scene.side, VekHoldCurveChamferA1ToolType, 0.7);
+      EXPECT_EQ(RunAndMeasure(*blend, 2)[0], scene.chamfers) << unit;
+    }
+}
+
+// The wide one is the narrowest only where the others end, which on a small part is a few resolutions away.
+TEST(HeldChamfer, HasTheSamePiecesOnASmallPart) {
+  const double slope = std::sqrt(0.5);
+  for (const double s : {1., 0.1}) {
+    Model model;
+    VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}),
+                                                           10 * s, -30 * s, 30 * s, 0, Vek2PI);
+    VekSurface* const branch = model.factory->CreateCylinder(
+        VekMathAxis(VekMathPoint(), {slope, 0, -slope}, {0, 1, 0}, {slope, 0, slope}), 5 * s, 0, 40 * s, 0, Vek2PI);
+    double low[2], high[2];
+    pipe->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    const double at = std::lerp(low[1], high[1], 0.8);
+    const Held ring = model.Hold(pipe, low[0], at, high[0], at);
+    EXPECT_EQ(RunAndMeasure(*model.Chamfer(ring, branch, -1, VekHoldCurveChamferGenericD2ToolType, 6 * s), 2)[0], 5);
+  }
 }
 
 // The floor lies in the plane of two of the sections, and all of them meet its edges in one place: nearly everything

@@ -56,8 +56,8 @@ namespace {
 // Two slopes that meet in a valley along the x axis, a gentle ground with ridges and walls on it, and lines above. All
 // bend, or all are planes, upright cylinders and parallel lines. Parameters of surfaces are lengths, or from 0 to 1.
 struct LongModel : BlendModel {
-  explicit LongModel(bool bends = true, double scale = 1, bool hasUnitKnots = false)
-      : BlendModel(scale), bend(bends), knot(hasUnitKnots ? 0.01 : scale) {
+  explicit LongModel(bool bends = true, double scale = 1, double knots = 0)  // knots 0: the scale
+      : BlendModel(scale), bend(bends), knot(knots == 0 ? scale : knots) {
     const VekLine* const line = static_cast<const VekLine*>(radiusSpine);
     const VekCrvLimits on = line->GetLimits();
     size = factory->CreateLinearLaw(0, 4 * s, 1, 9 * s);
@@ -106,7 +106,7 @@ struct LongModel : BlendModel {
   }
   // All that there is of the supports counts from now on, as far as anybody wants.
   void Widen() const {
-    const double more = 100 * s;
+    const double more = 100 * std::max(s, knot);
     for (VekCurve* const curve : {spine, static_cast<VekCurve*>(edge), static_cast<VekCurve*>(heldEdge),
                                   static_cast<VekCurve*>(rims[0]), static_cast<VekCurve*>(rims[1])}) {
       const VekCrvLimits now = curve->GetLimits(), most = curve->GetMaxLimits();
@@ -367,17 +367,17 @@ TEST(LongerBlends, AreThoseOfLongerSupports) {
   const struct {
     const char* name;
     bool bends;
-    double scale;
-    bool hasUnitKnots;
-  } models[] = {{"bent", true, 1, false},
-                {"straight", false, 1, false},
-                {"small", true, 0.01, false},
-                {"large", true, 1000, false},
-                {"knots from 0 to 1", true, 1, true}};
+    double scale, knots;
+  } models[] = {{"bent", true, 1, 0},
+                {"straight", false, 1, 0},
+                {"small", true, 0.01, 0},
+                {"large", true, 1000, 0},
+                {"knots from 0 to 1", true, 1, 0.01},
+                {"knots from 0 to 1 in metres", true, 0.001, 0.01}};
   for (const auto& m : models)
     for (const LongBlend& kind : GetBlends()) {
       SCOPED_TRACE(testing::Message() << kind.name << ", " << m.name);
-      LongModel model(m.bends, m.scale, m.hasUnitKnots);
+      LongModel model(m.bends, m.scale, m.knots);
       const std::unique_ptr<VekConnect> blend(kind.make(model));
       const BlendPiece part = MakePart(kind, *blend);
       ASSERT_NE(part.surface, nullptr);

@@ -37,6 +37,7 @@
 #include "VekPoint.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekSplineLaw.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekDistanceTool.h"
@@ -681,6 +682,21 @@ TEST(Parallels, EndWhereTheLawHasACorner) {
   EXPECT_NEAR(ExpectParallel(*blend, line, plane, tool), std::hypot(40, 4) + 20 + std::hypot(30, 6), 1e-3);
   ASSERT_EQ(blend->GetNumberOfResults(), 3);
   for (blend->Beginning(); blend->Next();) EXPECT_TRUE(blend->GetPiece()->GetGuide(1)->IsATypeOf(VekPLine::kType));
+}
+
+// A wave of the distance over a guide whose parameter goes from 0 to 1, in a model of large things.
+TEST(Parallels, AreWholeWhereTheLawIsSmooth) {
+  Model model(1000);
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -1e5, -1e5, 1e5, 1e5);
+  const VekMathPoint ends[] = {{-5e4, 0, 0}, {5e4, 0, 0}};
+  VekCurve* const guide =
+      model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1}), 0, VekMathSetOfPoints(ends, 2), nullptr);
+  const double at[] = {0, 0.25, 0.5, 0.75, 1}, distances[] = {7e3, 9e3, 7e3, 5e3, 7e3};
+  VekParallelConnectTool& tool =
+      model.Tool(1, model.factory->CreateSplineLaw(5, at, distances), model.factory->CreateLinearLaw(0, 0, 1, 1));
+  const std::unique_ptr<VekConnect> blend = model.Create(guide, plane, tool);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 1);
 }
 
 // A parabola bends with the radius 10 at its vertex. Farther inside its parallel runs back between two cusps.

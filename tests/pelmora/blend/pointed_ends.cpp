@@ -19,8 +19,10 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
@@ -485,6 +487,7 @@ TEST(PointedEnds, AreThoseOfFilletsThatShrink) {
 }
 
 // Of old a section gave way only where it was as good as closed. The smooth form needs a radius at the point, by now.
+// Units of the spine's parameter are no lengths.
 TEST(PointedEnds, AreThoseOfFilletsWhoseRadiusVaries) {
   const struct {
     bool isSmooth;
@@ -499,7 +502,9 @@ TEST(PointedEnds, AreThoseOfFilletsWhoseRadiusVaries) {
     Valley valley;
     valley.MakeSlope({0.5, 0.005});
     VekSetOzmLevel(valley.newest, static_cast<short>(c.level));
-    VekCurve* const spine = valley.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(100, 0, 0));
+    const VekMathPoint ends[] = {{-10, 0, 0}, {100, 0, 0}};
+    VekCurve* const spine =
+        valley.factory->CreateNurbsCurve(MakeKnots(1, {0, 1000}), 0, VekMathSetOfPoints(ends, 2), nullptr);
     const VekCrvLimits on = spine->GetLimits();
     VekVariableFilletTool tool(valley.newest, spine, valley.factory->CreateLinearLaw(0, 5, 1, c.end),
                                valley.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));

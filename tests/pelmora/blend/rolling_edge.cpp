@@ -185,6 +185,28 @@ TEST(RollingEdge, EndsWhereTheBallRollsOntoAFace) {
   for (const double y : ends) EXPECT_NEAR(std::fabs(lean((y + 50) / 100)), steep, 1e-4);
 }
 
+// The lower edge of a slab rises out of the ball's reach. There the blends of both sides meet right below the edge.
+TEST(RollingEdge, KeepsToTheWantedSideOfItsEdge) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = model.Plane({0, 0, 7.5}, {80, 0, 16.5}, {-9, 0, 87.5}, -42, 0, 42, 30);
+  VekSurface* const under = model.Plane({0, 0, 7.5}, {80, 0, 16.5}, {0, -1, 7.5}, -42, -30, 42, 0);
+  VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-40, 0), wall->CreateParam(40, 0), wall);
+  VekPLine* const onSlab = model.factory->CreatePLine(under->CreateParam(-40, 0), under->CreateParam(40, 0), under);
+  VekEdgeCurve* const edge = model.Edge(onWall);
+  static_cast<VekMergedCurve*>(edge)->MergeCurve(onWall, onWall->GetLimits(), onSlab, onSlab->GetLimits(), nullptr,
+                                                 1e-3);
+  for (const int side : {1, -1}) {
+    const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, floor, 5, {onWall, onSlab}, side));
+    EXPECT_EQ(blends.size(), 2u);  // beside the wall, and below the slab
+    for (const BlendPiece& blend : blends) {
+      VekCrvParam middle;
+      middle.SetParam(0.5, blend.piece->GetGuide(1)->GetLimits());
+      EXPECT_GT(blend.piece->GetGuide(1)->EvalPoint(middle).GetY() * side, 0);
+    }
+  }
+}
+
 // A leaning wall below an edge that rises: just before its end the ball touches the wall, and goes on on its other
 // side.
 TEST(RollingEdge, IsWholeWhereItTouchesAFaceBesideTheEndOfItsEdge) {
@@ -793,7 +815,7 @@ TEST(RollingEdge, EndsBeforeTheEdgeMeetsTheSurface) {
   }
 }
 
-// The edge runs out on the floor, but for a gap: there the contacts shall meet.
+// The edge runs out on the floor, but for a gap: there the contacts shall meet. Its parameter goes from 0 to 1.
 TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
   constexpr double kGap = 2e-3;
   for (const int kind : {0, 1, 2}) {  // constant, variable, variable and smooth
@@ -802,7 +824,7 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
     VekMathSetOfPoints poles(3);
     poles.Set(0, VekMathPoint(0, 0, 4)), poles.Set(1, VekMathPoint(50, 0, kGap)),
         poles.Set(2, VekMathPoint(100, 0, kGap));
-    VekEdgeCurve* const edge = model.Edge(model.factory->CreateNurbsCurve(MakeKnots(2, {0, 100}), 0, poles, nullptr));
+    VekEdgeCurve* const edge = model.Edge(model.factory->CreateNurbsCurve(MakeKnots(2, {0, 1}), 0, poles, nullptr));
     std::unique_ptr<VekConnectTool> tool = std::make_unique<VekConstantFilletTool>(model.newest, 5);
     if (kind > 0) {
       VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-20, 0, 0), VekMathPoint(120, 0, 0));
@@ -813,7 +835,7 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
       tool = std::move(varying);
     }
     const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, std::move(tool));
-    const double point[4] = {100, 100, 0, 120};
+    const double point[4] = {1, 100, 0, 120};
     blend->SetPointingPoint(point);
     blend->Run();
     EXPECT_EQ(blend->GetNumberOfResults(), 2) << kind;
@@ -830,7 +852,7 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
     }
     // So does the one through a start that is told by its contacts.
     blend->Beginning(), blend->Next();
-    const VekCrvParam middle = edge->CreateParam(40);
+    const VekCrvParam middle = edge->CreateParam(0.4);
     VekCrvParam onFloor;
     VekSurParam place;
     blend->GetPiece()->Report(0, middle, 1, onFloor);

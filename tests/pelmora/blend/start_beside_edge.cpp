@@ -13,6 +13,7 @@
 #include "VekConstantFilletEquation.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekEdgeArcs.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeStart.h"
 #include "VekGeoFactoryProtected.h"
@@ -23,6 +24,7 @@
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekMathTransformation.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
@@ -317,6 +319,55 @@ TEST(StartBesideEdge, SharesOutAFilletBesideSeveralEdges) {
     for (const size_t i : {1, 2}) EXPECT_NEAR(sum[i], whole[i], 0.1) << i;
     if (c.start == 0) {
       EXPECT_EQ(sum[0], whole[0]);
+    }
+  }
+}
+
+// Half the equator of a ball, through few points. Between edges it is shared out by distances: these are those of the
+// edge, not of chords, which may lie anywhere.
+TEST(StartBesideEdge, IsMeasuredFromTheEdge) {
+  constexpr double kRadius = 10, kBehind = 0.1;
+  constexpr int kArcs = 7;
+  BlendModel model;
+  const VekBlendSides sides(VekBlendSide(model.factory->CreateSphere(VekMathAxis(), kRadius), 1),
+                            VekBlendSide(model.factory->CreatePlane(VekMathPlane()), 1));
+  VekMathSetOfPointsND edge(4);
+  for (int k = 0; k <= kArcs; ++k) {
+    const double angle = k * VekPI / kArcs,
+                 on[] = {kRadius * angle, 0, kRadius * std::cos(angle), kRadius * std::sin(angle)};
+    edge.AddPoint(on);
+  }
+  const VekEdgeArcs arcs(sides, edge);
+  for (const double far : {5., 12.})
+    for (double angle = 0.1; angle < 3; angle += 0.2)
+      EXPECT_NEAR(std::sqrt(arcs.MeasureSquare({far * std::cos(angle), far * std::sin(angle), 0}, kBehind)),
+                  std::fabs(far - kRadius), 0.005)
+          << angle;
+  EXPECT_NEAR(arcs.MeasureSquare({kRadius, -3, 0}, kBehind), 3 * 3 + 3 * kBehind, 1e-3);
+  // The edges of a post in a ring begin where both touch.
+  const VekMathAxis upright({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+      aside({10, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, 0, 1});
+  VekSurface *const post = model.factory->CreateCylinder(aside, 30, -30, 40, 0, Vek2PI), *const ring =
+                                                                                             model.factory->CreateTorus(
+                                                                                                 upright, 30, 0, Vek2PI,
+                                                                                                 10, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> joint(
+      VekCreateIntersection(model.factory, model.newest, post, ring, VekSkillRunNow));
+  for (joint->BeginningCurve(); joint->NextCurve();) {
+    VekMathSetOfPointsNDTwoTangents track(4);
+    joint->GetDefinitionPoints(track);
+    const VekEdgeArcs arcs({VekBlendSide(post, 1), VekBlendSide(ring, 1)}, track);
+    std::vector<VekMathPoint> dense;
+    VekCrvParam at;
+    for (int k = 0; k <= 20000; ++k) {
+      at.SetParam(k / 20000., joint->GetEdgeCurve()->GetLimits());
+      dense.push_back(joint->GetEdgeCurve()->EvalPoint(at));
+    }
+    for (size_t k = 0; k < dense.size(); k += 500) {
+      const VekMathPoint place = dense[k] + VekMathVector(1, 2, 3);
+      double least = HUGE_VAL;
+      for (const VekMathPoint& one : dense) least = std::min(least, one.DistanceTo(place));
+      EXPECT_NEAR(arcs.Measure(place - VekMathPoint()), least, 0.002) << k;
     }
   }
 }

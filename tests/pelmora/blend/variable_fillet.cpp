@@ -451,6 +451,7 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
   const struct {
     double pipe, branch, aside, slant, radius;
     int sides[2];
+    double growth = 0, begin = 0;  // of the radius, up to halfway; where the pipe's seam is
   } cases[] = {{25, 5, 0, 0, 8, {-1, 1}},
                {20, 5, -1, VekPI / 6, 5.5, {-1, 1}},
                {20, 2, -2, VekPI / 6, 6, {-1, 1}},
@@ -459,15 +460,19 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
                // The ball goes all round the pipe, except in the first of these.
                {10, 5, 0, 0, 5, {-1, 1}},
                {10, 5, 0, VekPI / 4, 5, {-1, 1}},
-               {10, 5, 0, 0.95, 4.5, {-1, 1}}};
+               {10, 5, 0, 0.95, 4.5, {-1, 1}},
+               {10, 5, 0, 0.6, 5, {-1, 1}, 0.002},
+               {10, 3, 0, 0.2, 6, {-1, 1}, 0, VekPI / 2},
+               {10, 3, 0, 0.4, 6, {-1, 1}, 0.002, VekPI / 2}};
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   for (const auto& c : cases)
     for (const bool isNamed : {false, true}) {
       BlendModel model;
-      const VekMathVector way(std::cos(c.slant), 0, std::sin(c.slant));
-      const BlendSupport pipe{
-          model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 200 * z, -x, -y, z), c.pipe, 0, 400, 0, Vek2PI),
-          c.sides[0]},
+      const VekMathVector way(std::cos(c.slant), 0, std::sin(c.slant)),
+          seam = x * -std::cos(c.begin) - y * std::sin(c.begin);
+      const BlendSupport pipe{model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 200 * z, seam, z ^ seam, z),
+                                                            c.pipe, 0, 400, 0, Vek2PI),
+                              c.sides[0]},
           branch{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, c.aside, 0), y ^ way, y, way), c.branch, 0,
                                                150, 0, Vek2PI),
                  c.sides[1]};
@@ -476,7 +481,8 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
       ASSERT_TRUE(meeting->NextCurve());
       VekEdgeCurve* const edge = meeting->GetEdgeCurve();
       const VekCrvLimits on = edge->GetLimits();
-      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, c.radius),
+      const double places[] = {0, 0.5, 1}, sizes[] = {c.radius, c.radius * (1 + c.growth), c.radius};
+      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
                                  model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
       VekConstantFilletTool constant(model.newest, c.radius);
       const auto measure = [&](VekConnectTool& with) {
@@ -1305,6 +1311,36 @@ TEST(VariableFillet, EndsWhereCrossingPipesTouch) {
       EXPECT_EQ(found[0], 3);  // the seam of the upright pipe cuts one
       EXPECT_NEAR(found[1], all[1] / 2, 0.02);
     }
+}
+
+// The edges of a pipe that begins there end at such a touch, too. Rounding must not tell which rule finds their places.
+TEST(VariableFillet, EndsAlikeWhereAPipeBeginsAtATouch) {
+  const auto measure = [](double turn) {
+    BlendModel model;
+    const VekMathPoint origin;
+    const VekMathVector x(std::cos(turn), std::sin(turn), 0), y(-std::sin(turn), std::cos(turn), 0), z(0, 0, 1);
+    VekSurface *const upright = MakePipe(model.factory, VekMathAxis(origin, x, y, z), 10, 40),
+                      *const lying =
+                          model.factory->CreateCylinder(VekMathAxis(origin - 40 * x, z, -y, x), 10, 0, 80, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, upright, lying, VekSkillRunNow));
+    std::vector<double> lengths;
+    while (meeting->NextCurve()) {
+      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      const double params[] = {0, 0.5, 1}, sizes[] = {5, 7, 5};
+      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, params, sizes),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      tool.SetContinuityMode(VekVariableFilletTool::G1);
+      lengths.push_back(RunAndMeasure(*model.Create({upright, 1}, {lying, -1}, tool), 2)[1]);
+    }
+    return lengths;
+  };
+  for (const double turn : {0.1, 0.5}) {
+    const std::vector<double> lengths = measure(turn);  // of edges that mirror each other
+    ASSERT_EQ(lengths.size(), 4);
+    for (const double length : lengths) EXPECT_NEAR(length, lengths[0], 0.001) << turn;
+  }
 }
 
 // Inside pipes that touch each other where they cross, fillets on a chord get flat there: no ball of any size is left.

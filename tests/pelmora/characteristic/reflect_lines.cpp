@@ -26,10 +26,12 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
 #include "VekMathNormal.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation.h"
 #include "VekMathVector2D.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
@@ -588,12 +590,21 @@ TEST(ReflectLines, LieWhereTheAngleIsOnlyTouched) {
     for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(kAlong[i], 3000 * j, kHeights[i]);
   VekSurface* const roof = model.factory->CreateNurbsSurface(MakeKnots(3, {0, 1500, 3000, 4500, 6000, 7500, 9000}),
                                                              MakeKnots(1, {0, 3000}), 0, poles, nullptr);
+  // Here the angle is reached in a corner only. Beside it, one border nearly has it.
+  constexpr double kWaves[5][4] = {
+      {10, -10, 0, 10}, {10, -10, -10, 10}, {-10, -10, 10, 0}, {-10, -10, -10, -10}, {0, 10, 10, 10}};
+  const VekMathTransformation turn(1, VekMathLine(VekMathPoint(), VekMathVector(0, 0, 1)));
+  VekMathGridOfPoints corner(5, 4);
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 4; ++j) corner(i, j) = turn * VekMathPoint(-20 * j, kWaves[i][j], 20 * i);
   const struct {
     VekSurface* surface;
     VekMathVector light;
     double angle, length;
   } cases[] = {
       {roof, VekMathVector(1, 0, 0), VekPIBY2, 5 * 3000},
+      {model.factory->CreateNurbsSurface(MakeKnots(3, {0, 30, 60}), MakeKnots(3, {0, 30}), 0, corner, nullptr),
+       VekMathVector(0, 0, 1), VekPI / 4, 0},
       {cylinder, y, VekPI / 4, 30},
       {cylinder, x, VekPI / 4, 60},
       {model.factory->CreateCylinder(up, 10, 0, 30, 0, 1), x, VekPI / 4, 30},
@@ -846,7 +857,9 @@ TEST(ReflectLines, HaveTheLightOnOneSide) {
     double angle;
   } cases[] = {{model.factory->CreateTorus(VekMathAxis(), 20, 0, Vek2PI, 10, 0, Vek2PI), {1, 0, 0}, VekPI / 6},
                // It changes its side, and changes back, between two places of a track.
-               {RandomSurfaces(model.factory, 1).Make("long NURBS"), {1, 0.3, 0.2}, VekPI / 4}};
+               {RandomSurfaces(model.factory, 1).Make("long NURBS"), {1, 0.3, 0.2}, VekPI / 4},
+               // It changes its side three times in a row, twice by little.
+               {RandomSurfaces(model.factory, 370).Make("long NURBS"), {2, 0, 1}, 1.3}};
   for (const auto& [surface, light, angle] : cases) {
     const std::unique_ptr<VekReflectCurve> op(
         VekCreateReflectCurve(model.factory, model.newest, surface, light, angle, VekSkillRunNow));
@@ -854,15 +867,18 @@ TEST(ReflectLines, HaveTheLightOnOneSide) {
     while (op->NextCurve()) {
       const VekPCurve* const curve = op->GetPCurve();
       const VekCrvLimits limits = curve->GetLimits();
+      const bool isClosed = curve->EvalPoint(limits.GetLow()).DistanceTo(curve->EvalPoint(limits.GetHigh())) < 1e-3;
       constexpr int kParts = 200;
-      for (int i = 1; i < kParts; ++i) {
+      for (int i = 0; i <= kParts; ++i) {
         const VekCrvParam at =
             curve->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / double{kParts}));
         VekSurParam on;
         VekMathVector normal, along = curve->EvalFirstDeriv(at);
         curve->GetSurParam(at, on), surface->EvalNormal(on, normal), along.Normalize();
         const double side = (along ^ normal) * light;
-        EXPECT_GT(op->GetSignatureOn() == VekReflectCurveSignPositive ? side : -side, -1.1e-2);
+        EXPECT_GT(op->GetSignatureOn() == VekReflectCurveSignPositive ? side : -side, -3e-3);
+        const bool isEnd = (i == 0 || i == kParts) && !isClosed && surface->GetLimits().IsContaining(on, -1e-3);
+        EXPECT_TRUE(!isEnd || std::fabs(side) < 1e-5) << side;  // there it changes
       }
     }
   }
@@ -879,6 +895,21 @@ TEST(ReflectLines, AreSeenOnFoldedOffsets) {
     VekSurface* const surface = surfaces.Make("offset NURBS");
     const Light light{model.factory->CreateCartesianPoint(surfaces.Point(3)), {}, surfaces.Number(0.2, 2.9)};
     EXPECT_NO_THROW(Compare(model, surface, light, std::to_string(seed), tally));
+  }
+  EXPECT_EQ(tally.missed, 0);
+  EXPECT_EQ(tally.wrong, 0);
+}
+
+// There the normal leaps to the other side, also for a short way between two places of a march.
+TEST(ReflectLines, GoOnBehindFoldsOfOffsets) {
+  Tally tally;
+  for (const unsigned seed : {21, 271}) {
+    TestModel model;
+    RandomSurfaces surfaces(model.factory, seed);
+    VekSurface* const surface = surfaces.Make("offset NURBS");
+    const Light seen{model.factory->CreateCartesianPoint(surfaces.Point(3)), {}, VekPIBY2},
+        parallel{nullptr, VekMathDirection(surfaces.Direction()), VekPIBY2};
+    for (const Light& light : {seen, parallel}) Compare(model, surface, light, std::to_string(seed), tally);
   }
   EXPECT_EQ(tally.missed, 0);
   EXPECT_EQ(tally.wrong, 0);

@@ -135,6 +135,26 @@ TEST(ConfusionOfSurfaces, TellsWhereTheyAreApart) {
   }
 }
 
+// Two layers of a coil pass each other beside a pipe. From the one that was nearest before, a search stays on it.
+TEST(ConfusionOfSurfaces, MeasuresToTheNearerLayerOfACoil) {
+  Model m;
+  const auto wind = [](double turns) {
+    return [turns](double u, double v) {
+      const double all = turns * u, share = all - std::floor(all), angle = Vek2PI * all;
+      const double way = all < 1 ? share : 1 - share;  // along a layer: how far it is away, of the most
+      const double radius = 10 + (turns > 1 ? 0.08 * way * std::sin(VekPI * share) * std::sin(VekPI * v) : 0);
+      return VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 10 * v);
+    };
+  };
+  const Patch pipe{MakeSplineSurface(m.factory, wind(0.99), 0.99, 1, 60, 60), 0, 0, 0.99, 1},
+      coil{MakeSplineSurface(m.factory, wind(1.99), 1.99, 1, 120, 60), 0, 0, 0.99, 1};
+  const auto op = m.Compare(pipe, coil, 1, 0, VekSkillUnrun);
+  op->SetConfusionTolerance(0.1);
+  op->Run();
+  EXPECT_TRUE(op->IsConfused());
+  EXPECT_NEAR(op->GetMaxDistance(), 0.038, 2e-3);  // 0.04 halfway round, less at samples
+}
+
 TEST(ConfusionOfSurfaces, SaysWhyItCanNotDecide) {
   Model m;
   const Patch cylinder = m.Cylinder(), shifted = m.Spline(0);

@@ -204,6 +204,21 @@ TEST(TangentLines, TouchCurvesThatTouchAtEveryScale) {
   }
 }
 
+// Far from the origin, rounding widens the touch of two ellipses to a short stretch. Older rules know the touch, too.
+TEST(TangentLines, TouchCurvesThatTouchFarAway) {
+  Model m;
+  const double turn = 0.77, u = 40000, v = -30000;
+  const auto ellipse = [&](double along) {
+    return m.factory->CreatePEllipse(
+        5, 3, turn, m.plane->CreateParam(u + along * std::cos(turn), v + along * std::sin(turn)), 0, Vek2PI, m.plane);
+  };
+  for (VekSoftwareConfiguration* const rules : {m.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+    const std::unique_ptr<VekTangentLinePCrvPCrv> lines(
+        VekCreateTangentLinePCrvPCrv(m.factory, rules, ellipse(0), ellipse(10), VekSkillRunNow, 1));
+    EXPECT_EQ(lines->GetNumberOfTangentLines(), 3);
+  }
+}
+
 TEST(TangentLines, TouchFreeCurvesWhereverTheyCan) {
   Model m;
   VekPCurve *const wave = m.Wave(), *const circle = m.Circle(17, 9, 2);

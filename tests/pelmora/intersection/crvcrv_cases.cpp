@@ -424,6 +424,22 @@ TEST(CurveCases, PointsFollowTheFirstCurveAndThenTheSecond) {
   }
 }
 
+// However large the model is, and wherever the curves lie in it.
+TEST(CurveCases, PointsOfFreeCurvesFollowTheFirstOneEverywhere) {
+  for (const double scale : {1e-3, 1., 1e3})
+    for (const double far : {0., 4e5}) {
+      const Model m(scale, VekMathPoint(far * scale, 0, 0));
+      VekCurve* const ellipses[] = {
+          m.factory->CreateEllipse(5 * scale, 3 * scale, VekMathPlane(m.At({0, 0}), m.x, m.y), 0, Vek2PI),
+          m.factory->CreateEllipse(5 * scale, 3 * scale, VekMathPlane(m.At({0, 0}), m.y, -m.x), 0, Vek2PI)};
+      const std::unique_ptr<VekIntersectionCrvCrv> op(
+          VekCreateIntersection(m.factory, m.newest, ellipses[0], ellipses[1], VekSkillRunNow));
+      ASSERT_EQ(op->GetNumberOfPoints(), 4);
+      for (double former = 0; op->NextPoint(); former = op->GetCurveParam(ellipses[0]).GetParam())
+        EXPECT_GT(op->GetCurveParam(ellipses[0]).GetParam(), former) << scale << ", " << far;
+    }
+}
+
 TEST(CurveCases, AnOperatorThatIsUsedAgainForgetsTheOldCurve) {
   Model m;
   VekCurve* const ring = m.Circle({0, 0}, 10);

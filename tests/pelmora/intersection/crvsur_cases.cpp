@@ -479,6 +479,32 @@ TEST(CurveSurface, PolesAreOnePlace) {
   EXPECT_EQ(model.Run(meridian, model.factory->CreateSphere(axis, 5, 0, VekPIBY2))->GetNumberOfPoints(), 1);
 }
 
+// Close beside a pole the foot of the curve goes round it, and it may come near a seam once more.
+TEST(CurveSurface, MeridiansAHairBesideABallLieOnItOnce) {
+  const Model model;
+  constexpr double kRadius = 30, kHair = 0.02, kTolerance = 0.1;
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), kRadius);
+  for (const double longitude : {0.5, 2.0}) {
+    const VekMathPlane plane(VekMathPoint(kHair, 0, 0), std::cos(longitude) * kX + std::sin(longitude) * kY, kZ);
+    VekCurve* const meridian = model.factory->CreateCircle(kRadius, plane, -VekPIBY2, VekPIBY2);
+    const Operator op(VekCreateIntersection(model.factory, model.newest, meridian, ball, VekSkillUnrun));
+    op->SetTolerance(kTolerance);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1) << longitude;
+    op->BeginningCurve(), op->NextCurve();
+    const VekPCurve& image = *op->GetPCurve();
+    for (int i = 0; i <= 100; ++i)
+      for (const double share : {1e-5 * i, 1 - 1e-5 * i}) {
+        VekCrvParam at;
+        VekSurParam on;
+        at.SetParam(share, image.GetLimits());
+        image.GetSurParam(at, on);
+        EXPECT_NEAR(on.GetParamU(), kRadius * longitude, 1.01 * kRadius * longitude) << share;
+      }
+  }
+}
+
 TEST(CurveSurface, CirclesTouchTheRimOfATube) {
   Model model;
   VekSurface* const tube =

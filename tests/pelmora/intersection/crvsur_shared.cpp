@@ -33,6 +33,7 @@
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
 
@@ -464,6 +465,24 @@ TEST(CurveSurfaceShared, ALineJustAsFarAwayAsTheToleranceRunsAlongASurface) {
     }
 }
 
+// Far from the origin, rounding hides for more than the tolerance that the line leaves the pipe.
+TEST(CurveSurfaceShared, ALineThatTouchesAPipeHasNoStretchOnIt) {
+  TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (int k = 0; k < 20; ++k) {
+    const VekMathPoint middle(120000, -50000 + k, 20);
+    VekCurve* const circle = model.factory->CreateCircle(30, VekMathPlane(middle, x, z), 0, Vek2PI);
+    VekSurface* const pipe =
+        model.factory->CreateTabulatedCylinder(circle, circle->GetLimits(), VekMathDirection(y), -290, 290);
+    const VekMathPoint touch = middle + 30 * x;
+    VekCurve* const line = model.factory->CreateLine(touch - (190 + k) * z, touch + 390 * z);
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(model.factory, model.newest, line, pipe, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 0) << k;
+    EXPECT_GT(op->GetNumberOfPoints(), 0) << k;
+  }
+}
+
 // The end of a bent sheet stands on a plate, but for its corner. That lies in the middle of the end.
 TEST(CurveSurfaceShared, ACornerMayStickOutOfAPlate) {
   const TestModel m;
@@ -488,4 +507,23 @@ TEST(CurveSurfaceShared, ACornerMayStickOutOfAPlate) {
     const VekCrvLimits on = op->GetCurveBoundaries();
     EXPECT_NEAR(on.GetHighParam() - on.GetLowParam(), kLeg - kOut * std::sqrt(2.0), 1e-3);
   }
+}
+
+// To rounding, also far from the origin: an edge that is a hair longer on one surface than on the other one turns
+// there.
+TEST(CurveSurfaceShared, AStretchEndsExactlyAtTheBorder) {
+  const TestModel m;
+  constexpr double kFar = 1e5, kWide = 50;
+  VekPlane* const plate =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(kFar, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  plate->SetLimits(VekSurLimits(0, -kWide, kWide, kWide, plate->GetParamReference()));
+  // A parabola that passes over the border, and back.
+  const VekMathPoint poles[] = {{kFar - 2, -20, 0}, {kFar + 8, 0, 0}, {kFar - 2, 20, 0}};
+  VekNurbsCurve* const curve =
+      m.factory->CreateNurbsCurve(MakeKnots(2, {0, 1}), 0, VekMathSetOfPoints(poles, 3), nullptr);
+  const std::unique_ptr<VekIntersectionCrvSur> op(
+      VekCreateIntersection(m.factory, m.newest, curve, plate, VekSkillRunNow));
+  ASSERT_TRUE(op->NextCurve());
+  const VekCrvLimits on = op->GetCurveBoundaries();
+  for (const VekCrvParam& end : {on.GetLow(), on.GetHigh()}) EXPECT_NEAR(curve->EvalPoint(end).GetX(), kFar, 1e-9);
 }

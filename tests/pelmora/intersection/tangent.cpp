@@ -261,6 +261,34 @@ std::vector<Edge> ReadEdges(Op& op) {
 
 }  // namespace
 
+// A pipe on a slanting floor: there, coordinates are rounded to 6e-11.
+TEST(TangentIntersection, ContactsFarFromTheOriginAreFound) {
+  const Model m;
+  const VekMathVector x{0.6, 0.48, 0.64}, y{-0.8, 0.36, 0.48}, z = x ^ y;
+  const VekMathPoint origin(3e5, -3e5, 2.6e5);
+  for (const double gap : {0., 5e-4}) {
+    VekPlane* const floor = m.factory->CreatePlane(VekMathPlane(origin, x, y));
+    floor->SetLimits(VekSurLimits(-50, -50, 50, 50, floor->GetParamReference()));
+    VekCylinder* const pipe =
+        m.factory->CreateCylinder(VekMathAxis(origin + z * (5 + gap), z, x, y), 5, -40, 40, 0, Vek2PI);
+    Contact contact{{floor, pipe}, {}};
+    for (int i = 0; i < 2; ++i) {
+      VekSurParam ends[2];
+      for (const int end : {0, 1})
+        ASSERT_TRUE(contact.surfaces[i]->InvertPoint(origin + y * (end ? 20 : -20) + z * (i * gap),
+                                                     contact.surfaces[i]->GetLimits(), ends[end]));
+      contact.guides[i] = m.factory->CreatePLine(ends[0], ends[1], contact.surfaces[i]);
+    }
+    const auto op = m.Create(contact);
+    SetEndInits(*op, contact);
+    op->Run();
+    VekPointOnEdgeCurve *start, *end;
+    VekEdgeCurve* const edge = op->GetEdgeCurve(start, end);
+    ASSERT_NE(edge, nullptr) << gap;
+    EXPECT_NEAR(Length(edge), 40, 1e-6);
+  }
+}
+
 // Guides that miss the contact by an error, in opposite senses. On the contact the curve does not follow them at all,
 // nor on the crossing; where the one turns into the other, both are flat, and the curve stays between them.
 TEST(TangentIntersection, AContactThatTurnsIntoACrossingIsOneCurve) {

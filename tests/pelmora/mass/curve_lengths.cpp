@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "Notched.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
@@ -17,6 +18,8 @@
 #include "VekMathPiecewiseX.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekOzmOutput.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/mass/VekCrvLengths.h"
@@ -241,6 +244,28 @@ TEST(CurveLengths, CurvesWithAnotherParameter) {
     run(VekCreateCurveUserParameterization(model.factory, model.newest, curves[isFirst], curves[isFirst]->GetLimits(),
                                            &function, tolerance));
   });
+}
+
+// A double first pole: the curve stands still there, and its parameter has no derivative by the length. The same holds
+// where a function is level.
+TEST(CurveLengths, CurvesThatStandStillAtTheirStart) {
+  const TestModel model;
+  constexpr double kTolerance = 0.1;
+  VekMathSetOfPoints poles(4);
+  poles[2] = VekMathPoint(1, 3, 0), poles[3] = VekMathPoint(40, 0, 0);
+  const VekCurve* const curve = model.factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, poles, nullptr);
+  const VekCurve* const line = model.factory->CreateLine(VekMathPoint(), VekMathPoint(1, 0, 0));
+  const double square[] = {0, 0, 1};
+  VekMathPolynomX function(2, square);
+  const std::unique_ptr<VekCurveCurvilinearParameterization> byLength(
+      VekCreateCurveCurvilinearParameterization(model.factory, model.newest, curve, curve->GetLimits(), kTolerance));
+  const std::unique_ptr<VekCurveUserParameterization> byFunction(
+      VekCreateCurveUserParameterization(model.factory, model.newest, line, line->GetLimits(), &function, kTolerance));
+  VekOzmOutput told(VekOzmOutput::Memory);
+  EXPECT_EQ(byLength->Run(), 0);
+  EXPECT_EQ(byLength->CheckOutput(told), VekOzmOperator::VekCheckOK);
+  EXPECT_EQ(byFunction->Run(), 0);
+  EXPECT_EQ(byFunction->CheckOutput(told), VekOzmOperator::VekCheckOK);
 }
 
 TEST(CurveLengths, CurvesWithAnotherParameterKeepTheirShortArcs) {

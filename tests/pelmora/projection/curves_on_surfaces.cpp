@@ -1768,6 +1768,76 @@ TEST(CurvesOnSurfaces, CurvesOverAnAxisAreProjectedAtOnce) {
   EXPECT_EQ(op.GetNumberOfCurves(), 6);
 }
 
+// The normals of a trough meet at its centre of curvature. Just above, a line has three feet for a short way, which a
+// step of a march may pass.
+TEST(CurvesOnSurfaces, ImagesTurnBackAboveACentreOfCurvature) {
+  TestModel model;
+  VekMathGridOfPoints poles(3, 2);  // z = x^2 / 2000
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(2000 * i - 2000, 1000 * j, i == 1 ? -2000 : 2000);
+  VekSurface* const trough =
+      model.factory->CreateNurbsSurface(MakeKnots(2, {0, 4000}), MakeKnots(1, {0, 1000}), 0, poles, nullptr);
+  for (double start = -850; start < -500; start += 31) {
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint(start, 500, 1003), VekMathPoint(800, 500, 1003));
+    VekProjectionCrvSurGen op(model.factory, model.newest, line, trough);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 3) << start;
+  }
+}
+
+// Above the middle of a wave that is its own mirror image, two images leave the straight one to either side and come
+// back to it. Marches from there go on along the straight one.
+TEST(CurvesOnSurfaces, ImagesThatLeaveTheMiddleDoNotRunAlongItToo) {
+  TestModel model;
+  const auto wave = [](double u, double v) {
+    const double x = 40 * u - 20, y = 40 * v - 20;
+    return VekMathPoint(x, y, 4 * std::sin(x / 4) * std::cos(y / 8));
+  };
+  VekSurface* const surface = MakeSplineSurface(model.factory, wave, 40, 40, 7, 7);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-30, 0, 10), VekMathPoint(30, 0, 10));
+  VekProjectionCrvSurGen op(model.factory, model.newest, line, surface);
+  op.Run();
+  double straight = 0;
+  int aside = 0;
+  for (op.BeginningCurve(); op.NextCurve();) {
+    const VekPCurve* const image = op.GetPCurve();
+    const VekCrvLimits limits = image->GetLimits();
+    double most = 0;
+    for (int i = 0; i <= 100; ++i) {
+      const auto eval = [&](int k) {
+        return image->EvalPoint(image->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), k / 100.)));
+      };
+      most = std::max(most, std::fabs(eval(i).GetY()));
+      if (std::fabs(eval(i).GetY()) < 1e-3 && i > 0) straight += eval(i).DistanceTo(eval(i - 1));
+    }
+    aside += most > 0.1;
+  }
+  EXPECT_EQ(aside, 2);
+  EXPECT_NEAR(straight, 46.6, 0.1);
+}
+
+// However the line runs: close to such a place every piece of it nearly lies on the outline.
+TEST(CurvesOnSurfaces, LinesThatTouchTheOutlineHaveAPoint) {
+  TestModel model;
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 40);
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 30, 0, Vek2PI, 10, 0, Vek2PI);
+  const struct {
+    VekSurface* surface;
+    VekMathVector place, along, light;
+  } cases[] = {{ball, {20, -40, 0}, {0, 0, 1}, {0.3, 0.4, 0.86}}, {ring, {0, 40, 100}, {1, 0, 0}, {0, 0, 1}}};
+  for (const auto& [surface, place, along, light] : cases)
+    for (const double half : {100., 1e6}) {
+      const VekMathPoint middle = VekMathPoint() + place;
+      VekCurve* const line = model.factory->CreateLine(middle - half * along, middle + half * along);
+      const VekMathDirection direction(light);
+      VekProjectionCrvSurGen op(model.factory, model.newest, surface, surface->GetLimits(), line, line->GetLimits(),
+                                &direction);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfPoints(), 1) << half;
+      EXPECT_EQ(op.GetNumberOfCurves(), 0) << half;
+    }
+}
+
 // The outline of a part on the level side of a sheet, flush with its fold: rounding puts the feet of that side before
 // or behind the fold, where the other side has none. Coordinates are typed with five decimals.
 TEST(CurvesOnSurfaces, OutlinesFlushWithAFoldAreWhole) {

@@ -83,22 +83,31 @@ TEST(SetOfPointsToCanonic, FindsTheirSurface) {
 // Three points are a plane. Others need so many points that not just any cylinder or sphere passes them.
 TEST(SetOfPointsToCanonic, FewPointsAndCorners) {
   TestModel model;
-  std::vector<VekMathPoint> box, rings;
+  std::vector<VekMathPoint> box, rings, rod;
   for (int i = 0; i < 8; ++i) box.emplace_back(i & 1 ? 10 : 0, i & 2 ? 7 : 0, i & 4 ? 5 : 0);
   for (int i = 0; i < 10; ++i) rings.emplace_back(5 * std::cos(0.4 * VekPI * i), 5 * std::sin(0.4 * VekPI * i), i / 5);
+  for (int i = 0; i < 16; ++i) rod.emplace_back(std::cos(0.25 * VekPI * i), std::sin(0.25 * VekPI * i), i / 8 * 1000);
   const struct {
     std::vector<VekMathPoint> points;
     unsigned form;  // 1: none
+    double radius = 0;
   } cases[] = {{{{0, 0, 0}, {9, 0, 0}, {0, 7, 3}}, VekPlaneType},
                {{{0, 0, 0}, {9, 0, 0}, {18, 0, 0}}, 1},
                {{{0, 0, 0}, {9, 0, 0}, {0, 7, 3}, {5, 5, 9}}, 1},
                {{{0, 0, 0}, {9, 0, 0}, {0, 7, 3}, {5, 5, 9}, {8, 1, 4}}, 1},
+               {{{0, 0, 0}, {1, 2, 3}, {2, 4, 6}, {5, 10, 15}}, 1},
                {box, 1},
-               {rings, VekCylinderType}};
+               {rings, VekCylinderType, 5},
+               {rod, VekCylinderType, 1}};
   for (const auto& c : cases) {
     const std::unique_ptr<VekSetOfPointsToCanonic> op(VekCreateSetOfPointsToCanonic(
         model.factory, model.newest, c.points.data(), static_cast<int>(c.points.size()), 0, 1, VekSkillRunNow));
     EXPECT_EQ(op->IsCanonic(), c.form) << c.points.size();
+    VekSurLimits limits;
+    const VekSurface* found = op->GetSurface(limits);
+    const double radius =
+        found && found->GetType() == VekCylinderType ? static_cast<const VekCylinder*>(found)->GetRadius() : 0;
+    EXPECT_NEAR(radius, c.radius, 1e-9);
   }
 }
 

@@ -370,6 +370,22 @@ TEST(SystemsMarch, GoesRoundBends) {
   EXPECT_NEAR(loop.track->Length(), 4, 1e-5);
 }
 
+// However close to the corner the last step before it happens to end.
+TEST(SystemsMarch, GoesRoundEachBend) {
+  VekMathAttrRepartition steps(0.03, 1e-4, 5);
+  for (const double slope : {0.8, 1.0, 1.2})
+    for (int i = 0; i < 50; ++i) {
+      const double corner = 0.3 + 0.02 * i, bend = 10;
+      Curve wedge(2, Plane([=](double x, double y, double* f, double* J) {
+                    const double a = x - corner;
+                    *f = y - (a < 0 ? bend * a * a : slope * a), J[0] = a < 0 ? -2 * bend * a : -slope, J[1] = 1;
+                  }));
+      const March march = Go(wedge, Domain({-1, 3, -1, 100}), {-1, bend * (1 + corner) * (1 + corner)}, {1, 0},
+                             VekMathAttrList(&steps));
+      EXPECT_EQ(march.code, VekMathStopByDomain) << slope << " " << corner;
+    }
+}
+
 // The second derivatives jump at x = 0: two branches come to a tip there from one side, and nothing lies on the other.
 // The tip is no bend, so none of them goes on in the other one.
 TEST(SystemsMarch, ATipIsNoBend) {
@@ -407,6 +423,24 @@ TEST(SystemsMarch, ABorderOfSolutionsIsAnEnd) {
     EXPECT_EQ(march.code, VekMathStopByDomain) << i;
     EXPECT_EQ(march(-1, 1), kBound) << i;
     EXPECT_NEAR(march(-1, 0), low + bend * kBound * kBound, 1e-5) << i;
+  }
+}
+
+// A march along a border, as exactly as that is known, ends at a crossing as anywhere else.
+TEST(SystemsMarch, EndsAtACrossingOnABorder) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrString singularity("VekMathSingularity");
+  VekMathAttrList list(&steps);
+  list.AddAttribute(singularity);
+  for (int i = 0; i < 40; ++i) {
+    const double crossing = 0.02 * i, kRounding = 1e-7;
+    Curve cross(2, Plane([=](double x, double y, double* f, double* J) {
+                  const double a = y - kRounding * std::sin(100 * x), b = x - crossing + 0.3 * y;
+                  *f = a * b, J[0] = a - 100 * kRounding * std::cos(100 * x) * b, J[1] = b + 0.3 * a;
+                }));
+    const March march = Go(cross, Domain({-1, 2, 0, 1}), {-0.9, 0}, {1, 0}, list);
+    EXPECT_EQ(march.code, VekMathStopBySingularPoint) << i;
+    EXPECT_NEAR(march(-1, 0), crossing, 1e-4) << i;
   }
 }
 
@@ -487,6 +521,21 @@ TEST(SystemsMarch, TouchingABorderIsNoEnd) {
   EXPECT_EQ(cut.code, VekMathStopByDomain);
   EXPECT_EQ(cut(-1, 0), -0.999);
   EXPECT_NEAR(cut(-1, 1), std::sqrt(1 - 0.999 * 0.999), 1e-12);
+
+  // Nearly beyond the tolerance, one march may stop there, and the one in the other direction pass.
+  for (int i = 0; i < 60; ++i) {
+    VekMathSetOfPointsND start(2);
+    const double place[] = {std::cos(0.6), std::sin(0.6)};
+    start.AddPoint(place);
+    int count = 0, first, last;
+    VekMathSetOfPointsNDWithVectors** tracks = nullptr;
+    round.SolveMultipleSolutions(Domain({-2, 1 - 1e-6 - i * 1e-9, -2, 2}), count, 1, start, tracks, &list);
+    ASSERT_EQ(count, 1);
+    round.GetStartEndDiagnosticsOfSol(0, first, last);
+    EXPECT_TRUE(first == last && (first == VekMathStopByStartingPoint || first == VekMathStopByDomain)) << first;
+    delete tracks[0];
+    delete[] tracks;
+  }
 
   Curve straight(
       2, Plane([](double, double y, double* f, double* J) { *f = std::sin(y - 1), J[0] = 0, J[1] = std::cos(y - 1); }));

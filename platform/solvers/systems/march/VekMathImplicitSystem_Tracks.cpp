@@ -210,8 +210,8 @@ std::vector<VekMathTrackBuilder::Branch> VekMathTrackBuilder::Chain(const double
   }
   Branch backward = March(start, back);
   if (IsClosed(backward)) {  // it passed the place at which the other march stopped: the loop touches the domain there
-    Reverse(backward);
     backward.ends.code[0] = backward.ends.code[1];
+    Reverse(backward);
     chain.push_back(std::move(backward));
     return chain;
   }

@@ -93,8 +93,8 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
     still = std::sqrt(square) <= kStill * epsg_ ? still + 1 : 0;
     if (singularStart_ || hasMeeting_) FollowOrientation(next);
     ++steps_;
-    if (singularStart_) {
-      nbBefore_ = 0;  // its tangent was only given
+    if (singularStart_ || next.hasBent) {
+      nbBefore_ = 0;  // its tangent was only given, or the curve has another direction now
     } else {
       std::copy_backward(before_, before_ + kHistory - 2, before_ + kHistory - 1);
       std::copy_n(now_.x, n_, before_[0].x);
@@ -340,7 +340,8 @@ bool VekMathMarcher::TryStep(Node& next) {
     }
     double factor = 0.5;
     Verdict verdict = corrected ? Judge(next, factor) : kFailed;
-    if (verdict == kAccepted || (verdict == kTooLong && h <= shortest)) {  // a bend tighter than the shortest step
+    next.hasBent = verdict == kTooLong && h <= shortest;
+    if (verdict == kAccepted || next.hasBent) {
       const bool crossed = now_.sign * next.sign < 0;
       double later = factor;
       verdict = crossed ? (MeetsOtherBranch(next) ? kAccepted : kFailed) : CheckMiddle(next, later);
@@ -564,13 +565,14 @@ void VekMathMarcher::KeepFreeUnknowns(const double* foretold, Node& next) {
 }
 
 // The Jacobian gives no tangent at a singular point: the march keeps the branch on which it came to the bound of
-// unknown k. At a pole the bound itself is the other branch; that is an ordinary end. Returns false at a solution that
-// lies alone.
+// unknown k. At a pole the bound itself is the other branch; that is an ordinary end, unless the march runs along the
+// bound. Returns false at a solution that lies alone.
 bool VekMathMarcher::ArriveAtSingularPoint(const double* along, int k, Node& next) {
   std::copy_n(along, n_, next.t);
   s_.TakeBranchTangent(next.x, next.t);
   next.sign = 0;
   next.singular = true;
+  const bool runsAlong = std::fabs(GetSine(next.t, k)) < kRealCrossing;
   std::vector<double> tangents(static_cast<size_t>((std::max(s_.MaxNumTangents(), 1) + 1) * n_));
   int count = 0;
   const VekMathDiagnostic diagnostic = s_.EvalSingularTangents(next.x, tangents.data(), count);
@@ -578,7 +580,7 @@ bool VekMathMarcher::ArriveAtSingularPoint(const double* along, int k, Node& nex
     const double* const t = &tangents[static_cast<size_t>(i * n_)];
     double beside[kRoom], norm;
     for (int j = 0; j < n_; ++j) beside[j] = j == k ? next.x[j] : next.x[j] + 0.1 * settings_.maxStep * t[j];
-    if (std::fabs(GetSine(t, k)) < kRealCrossing && s_.IsNull(beside, norm)) next.singular = false;
+    if (std::fabs(GetSine(t, k)) < kRealCrossing && !runsAlong && s_.IsNull(beside, norm)) next.singular = false;
   }
   return diagnostic != VekMathOK || count > 0;
 }

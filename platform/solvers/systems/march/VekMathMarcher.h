@@ -29,6 +29,7 @@ class VekMathMarcher {
     bool atOnce = false;    // ... which the curve leaves without getting any further
     bool singular = false;  // ... at a singular point of the system
     bool atBend = false;    // the curve goes on in another direction
+    bool hasBent = false;   // ... as it does already: more tightly than the shortest step can follow
   };
   enum Verdict { kAccepted, kTooLong, kFailed };
   // Something on the way from one point to the next that may end the march. Lower ranks win where two lie together.

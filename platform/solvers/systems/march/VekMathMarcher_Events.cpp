@@ -36,14 +36,15 @@ bool VekMathMarcher::FindEnd(Node& next, Event& end) {
   }
   if (next.border >= 0) {
     const int k = next.border / 2, side = next.border % 2;
-    // Touching a border from inside, or running along it, is no end: a flat contact is left to the next step.
-    if (next.atOnce || GoesOut(arc, length, next.border)) {
+    const bool isSingularEnd = next.singular && settings_.singularity;
+    // Touching a border from inside, or running along it, is no end: a flat contact is left to the next step. Where it
+    // crosses another branch it ends all the same.
+    if (next.atOnce || isSingularEnd || GoesOut(arc, length, next.border)) {
       Event border;
       const double own = side ? domain_.GetMax(k) : domain_.GetMin(k);
       border.code = next.base || settings_.wide[side][k] == own ? VekMathStopByDomain : VekMathStopByMaxDomain;
       border.rank = kBorder;
-      if (next.singular && settings_.singularity)
-        border.code = VekMathStopBySingularPoint, border.rank = kSingularPoint;
+      if (isSingularEnd) border.code = VekMathStopBySingularPoint, border.rank = kSingularPoint;
       border.index = next.border;
       border.at = length;
       std::copy_n(next.x, n_, border.x);
