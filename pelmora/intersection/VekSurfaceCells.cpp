@@ -399,6 +399,22 @@ bool AreApart(const VekSurfaceCell& a, const VekMathBox& box, double margin) {
   return AreApart(a, solid, margin);
 }
 
+// By how much a part leaves its tangent plane along a direction. Seen along the axes of the model, a part that bends
+// strongly in one direction seems to do so in all others, too: beside a cusp that hides how its sides part.
+static double GetBendAlong(const VekSurfaceCell& cell, const double* n) {
+  double most = 0, own = 0;
+  for (int k = 0; k < 3; ++k) most += std::fabs(n[k]) * cell.bend[k];
+  if (cell.continuity < 1) return most;
+  const double factors[3] = {0.5 * cell.h[0] * cell.h[0], cell.h[0] * cell.h[1], 0.5 * cell.h[1] * cell.h[1]};
+  for (int i = 0; i < 3; ++i) {
+    double middle = 0, radius = 0;
+    for (int k = 0; k < 3; ++k)
+      middle += n[k] * cell.second[i].c[k].m, radius += std::fabs(n[k]) * cell.second[i].c[k].r;
+    own += factors[i] * (std::fabs(middle) + radius);
+  }
+  return std::min(most, own);
+}
+
 double GetLeastDistance(const VekSurfaceCell& a, const VekSurfaceCell& b, double enough) {
   double least = 0;
   for (int k = 0; k < 3; ++k) least = std::max({least, a.low[k] - b.high[k], b.low[k] - a.high[k]});
@@ -412,8 +428,8 @@ double GetLeastDistance(const VekSurfaceCell& a, const VekSurfaceCell& b, double
     double distance = 0, reach = 0, square = 0;
     for (int k = 0; k < 3; ++k) {
       distance += n[k] * (a.P[k] - b.P[k]), square += n[k] * n[k];
-      reach += std::fabs(n[k]) * (a.bend[k] + b.bend[k]);
     }
+    reach += GetBendAlong(a, n) + GetBendAlong(b, n);
     for (int d = 0; d < 2; ++d) {  // its own tangents lie across the normal
       const VekRange* const along = other.first[d].c;
       reach += std::fabs(n[0] * along[0].m + n[1] * along[1].m + n[2] * along[2].m) * other.h[d];

@@ -120,7 +120,26 @@ bool VekCrvSurNearest::IsOutside(int surface) const {
   return false;
 }
 
+double& VekCrvSurNearest::RequireMost(int curve, int whole) {
+  double& most = most_.try_emplace(curve, HUGE_VAL).first->second;
+  if (const auto known = most_.find(whole); known != most_.end()) most = std::min(most, known->second);
+  return most;
+}
+
+double VekCrvSurNearest::GetGreatestDistance(int curve, int surface) const {
+  double square = 0;
+  for (int c = 0; c < 3; ++c) {
+    VekMathVector axis;
+    axis[c] = 1;
+    const VekPieceExtent a = GetExtentOfCurve(curve, axis), b = GetExtentOfSurface(surface, axis);
+    const double most = std::fabs(a.middle - b.middle) + a.reach + b.reach;
+    square += most * most;
+  }
+  return std::sqrt(square);
+}
+
 void VekCrvSurNearest::Push(int curve, int surface, double reach) {
+  const int whole = curve;
   // The cell of a single arc or patch is much smaller than the box around its control points.
   int parts[2];
   if (curve < 0 && curvePieces_.GetBlock(curve).first == curvePieces_.GetBlock(curve).last &&
@@ -132,6 +151,11 @@ void VekCrvSurNearest::Push(int curve, int surface, double reach) {
   if (IsOutside(surface)) return;
   const double bound = GetBound(curve, surface, reach);
   if (bound > reach) return;
+  if (wantsAll_) {
+    double& most = RequireMost(curve, whole);
+    most = std::min(most, GetGreatestDistance(curve, surface));
+    if (bound > most + resolution_) return;
+  }
   waiting_.push_back({bound, curve, surface});
   std::push_heap(waiting_.begin(), waiting_.end());
 }
@@ -158,6 +182,7 @@ void VekCrvSurNearest::Halve(const Pair& pair, double reach) {
   }
   for (const bool curve : {splitsCurve, !splitsCurve}) {
     const int count = curve ? curvePieces_.Split(pair.curve, parts) : surfacePieces_.Split(pair.surface, parts);
+    for (int k = 0; k < count && curve && wantsAll_; ++k) RequireMost(parts[k], pair.curve);
     for (int k = 0; k < count; ++k) curve ? Push(parts[k], pair.surface, reach) : Push(pair.curve, parts[k], reach);
     // Where the surface runs to infinity, halving the curve does not help.
     if (count > 0 || (!curve && surfacePieces_.GetCell(pair.surface).GetRest() > size_)) return;
@@ -361,12 +386,18 @@ void VekCrvSurNearest::AddMinima(VekCrvSurPair middle, const Pair& pair, const i
 std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
   std::vector<VekCrvSurPair> found;
   if (curvePieces_.IsEmpty()) return found;
-  waiting_.clear();
+  waiting_.clear(), most_.clear();
+  wantsAll_ = true;
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, maxDistance);
-  for (long ofCells = 0; !waiting_.empty() && ofCells < kMaxVisits;) {
+  constexpr long kMostOfArc = 1000;
+  const VekCurvePieces::Block& all = curvePieces_.GetBlock(VekCurvePieces::kAll);
+  const long mostVisits = kMaxVisits + kMostOfArc * (all.last - all.first + 1L);
+  for (long ofCells = 0; !waiting_.empty() && ofCells < mostVisits;) {
     VekMathInterruption::Check();
-    const Pair pair = waiting_.back();  // the order does not matter
+    const Pair pair = waiting_.front();
+    std::pop_heap(waiting_.begin(), waiting_.end());
     waiting_.pop_back();
+    if (pair.bound > most_[pair.curve] + resolution_) continue;
     if (pair.curve >= 0 && pair.surface >= 0) {
       ++ofCells;
       bool isFlat;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <unordered_map>
 #include <vector>
 
 #include "VekPieceExtent.h"
@@ -32,7 +33,8 @@ class VekCrvSurNearest {
                    const VekSurLimits& area, std::vector<double> kinks, Descent descend);
   // False when nothing is nearer than the given distance.
   bool FindNearest(double maxDistance, VekCrvSurPair& nearest);
-  // Every pair that is nearer than its neighbours. Where such pairs form a line or an area, some of them stand for all.
+  // Every pair that is nearer than its neighbours, as long as no other place of the surface is much nearer to that of
+  // the curve. Where such pairs form a line or an area, some of them stand for all.
   std::vector<VekCrvSurPair> FindAll(double maxDistance);
 
  private:
@@ -44,6 +46,9 @@ class VekCrvSurNearest {
   VekPieceExtent GetExtentOfCurve(int index, const VekMathVector& direction) const;
   VekPieceExtent GetExtentOfSurface(int index, const VekMathVector& direction) const;
   double GetBound(int curve, int surface, double reach) const;  // exact enough below the reach
+  double GetGreatestDistance(int curve, int surface) const;     // no two places in them are farther apart
+  // Of a piece of the curve: none of its places is farther from the surface, nor is any of the whole.
+  double& RequireMost(int curve, int whole);
   bool IsOutside(int surface) const;
   void Halve(const Pair& pair, double reach);
   void Push(int curve, int surface, double reach);
@@ -65,4 +70,6 @@ class VekCrvSurNearest {
   const std::vector<double> kinks_;
   Descent descend_;
   std::vector<Pair> waiting_;  // a heap
+  bool wantsAll_ = false;
+  std::unordered_map<int, double> most_;  // by pieces of the curve; only when all are wanted
 };

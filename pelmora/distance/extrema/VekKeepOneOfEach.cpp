@@ -50,7 +50,7 @@ class LineTest {
   }
 
  private:
-  static constexpr double kShare = 0.37;  // of the way: uneven, so that it rarely leads to a third place
+  static constexpr double kShare = 0.371934;  // of the way: uneven, so that it rarely leads to a third place
 
   VekBestPlaces GetBetween(const VekBestPlaces& a, const VekBestPlaces& b, double share) const {
     VekBestPlaces between = a;
@@ -68,7 +68,7 @@ class LineTest {
   // between theirs.
   bool IsLevel(const VekBestPlaces& a, const VekBestPlaces& b) const {
     constexpr double kAtEnd = 0.02;  // of the way: what moves so close to an end is that
-    constexpr double kShares[] = {0, 0.14, kShare, 0.71, 1};
+    constexpr double kShares[] = {0, 0.137508, kShare, 0.708261, 1};
     const VekMathPoint &from = a.on[1], &to = b.on[1];
     const double way = from.DistanceTo(to);
     VekMathPoint on[5] = {from, {}, {}, {}, to};

@@ -1,6 +1,7 @@
 #include "VekDistanceSurSurCx2.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 
@@ -676,14 +677,17 @@ bool VekDistanceSurSurCx2::IsSame(const VekSurSurPlaces& a, const VekSurSurPlace
   const double distance = std::sqrt(a.squareDistance);
   if (WantsLeast() && std::max(distance, std::sqrt(b.squareDistance)) <= epsilon) return true;
   if (std::fabs(distance - std::sqrt(b.squareDistance)) > epsilon) return false;
-  double between[4];
-  for (int i = 0; i < 4; ++i) between[i] = 0.5 * (a.x[i] + b.x[i]);
-  if (const VekPlane* const plane = GetPlane(1); plane && WantsAll()) {
-    VekMathPlane frame;
-    plane->GetPlane(frame);
-    return std::fabs(frame.DistanceTo(EvalPoint(0, between)) - distance) <= epsilon;
-  }
-  return std::fabs(EvalPoint(0, between).DistanceTo(EvalPoint(1, between + 2)) - distance) <= epsilon;
+  const VekPlane* const plane = WantsAll() ? GetPlane(1) : nullptr;
+  VekMathPlane frame;
+  if (plane) plane->GetPlane(frame);
+  // Uneven shares of the way: there may be other places, as good and alone, at any even one.
+  return std::ranges::all_of(std::array{0.4713, 0.2129}, [&](double share) {
+    double between[4];
+    for (int i = 0; i < 4; ++i) between[i] = std::lerp(a.x[i], b.x[i], share);
+    const VekMathPoint place = EvalPoint(0, between);
+    const double there = plane ? frame.DistanceTo(place) : place.DistanceTo(EvalPoint(1, between + 2));
+    return std::fabs(there - distance) <= epsilon;
+  });
 }
 
 void VekDistanceSurSurCx2::AddSolution(const VekSurSurPlaces& places, int dimension) {

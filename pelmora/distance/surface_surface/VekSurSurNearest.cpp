@@ -194,7 +194,14 @@ bool VekSurSurNearest::FindAbove(const Pair& pair, VekSurSurPlaces& places) cons
 }
 
 bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
-  constexpr long kMostInVain = 100000;  // pairs of cells without a better place, where surfaces run alongside
+  // Pairs of cells without a better place, where surfaces run alongside. Each of thousands of teeth takes some, too.
+  constexpr long kMostInVain = 100000, kMostOfPatch = 20;
+  long patches = 0;
+  for (const VekSurfacePieces& pieces : pieces_) {
+    const VekPatchBlock& all = *pieces.GetBlock(VekSurfacePieces::kAll).patches;
+    patches += (all.GetLast(0) - all.GetFirst(0) + 1L) * (all.GetLast(1) - all.GetFirst(1) + 1L);
+  }
+  const long mostInVain = kMostInVain + kMostOfPatch * patches, mostVisits = kMaxVisits + 10 * kMostOfPatch * patches;
   const bool isNearest = sign_ > 0 && only_.SquareNorm() == 0;
   double limit = sign_ > 0 ? maxDistance : 0;
   bool isFound = false;
@@ -205,7 +212,7 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
   const bool isFirstAllowed = GetCost(first) <= limit;
   if (isFirstAllowed) limit = std::min(limit, GetCost(first) + epsilon_);
   Push(VekSurfacePieces::kAll, VekSurfacePieces::kAll, limit);
-  for (long visits = 0, ofCells = 0; !waiting_.empty() && ofCells < kMaxVisits; ++visits) {
+  for (long visits = 0, ofCells = 0; !waiting_.empty() && ofCells < mostVisits; ++visits) {
     VekMathInterruption::Check();
     const Pair pair = waiting_.front();
     std::pop_heap(waiting_.begin(), waiting_.end());
@@ -228,12 +235,15 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
                                  FindAbove(pair, above) && GetCost(above) < GetCost(middle))
         middle = above;
       ++inVain;
-      if (GetCost(middle) < limit || !isFound) {
-        descend_(middle, nullptr);
+      // Flat pieces have one minimum at most. When the search is long, they are not halved after a descent to it.
+      const bool isDone = isNearest && isFlat && visits >= kPatience;
+      if (GetCost(middle) < limit || !isFound || isDone) {
+        isDone ? DescendIn(pair, middle) : descend_(middle, nullptr);
         if (GetCost(middle) < limit - 0.01 * resolution_) inVain = 0;
         if (GetCost(middle) <= limit) limit = GetCost(middle), best = middle, isFound = true;
       }
-      if (isNearest && isFound && inVain > kMostInVain) break;
+      if (isDone) continue;
+      if (isNearest && isFound && inVain > mostInVain) break;
     }
     Halve(pair, limit);
   }

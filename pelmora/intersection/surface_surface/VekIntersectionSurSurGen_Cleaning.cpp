@@ -8,14 +8,12 @@
 #include "VekCommonNormal.h"
 #include "VekCurvesByPlace.h"
 #include "VekFollowLine.h"
-#include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlacesInSpace.h"
 #include "VekRegionPolygon.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
-#include "pelmora/framework/VekSurfaceTangentFrame.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -306,22 +304,10 @@ void VekIntersectionSurSurGen::TurnCurvesToCircles() {
 // they part much more slowly in one direction, as along a curve of contact.
 static double GetReachOfContact(const VekSurSurPair& pair, const double* x) {
   constexpr double kFirst = 30, kMost = 0.1;  // in resolutions; of the smaller surface
-  constexpr int kDirections = 16;
-  constexpr double kSteady = 10;  // a narrow valley between two directions would show in others
-  const VekSurfaceTangentFrame frame(pair.surface[0], pair.CreateParam(0, x));
+  constexpr double kSteady = 10;              // a narrow valley between two directions would show in others
   for (double reach = kFirst * pair.resolution; reach < kMost * pair.reach; reach *= 2) {
-    double least = HUGE_VAL, most = 0;
-    for (int i = 0; i < kDirections; ++i) {
-      const double angle = Vek2PI * i / kDirections, away[2] = {reach * std::cos(angle), reach * std::sin(angle)};
-      double step[2], beside[4] = {x[0], x[1], x[2], x[3]};
-      frame.ApplyInverseMetric(away, step);
-      for (int d = 0; d < 2; ++d) beside[d] += step[d];
-      pair.Project(0, beside);
-      const double gap = pair.ComputeGap(beside);
-      if (!std::isfinite(gap)) return HUGE_VAL;  // in a pole
-      least = std::min(least, gap), most = std::max(most, gap);
-    }
-    if (least > 2 * pair.resolution) return most <= kSteady * least ? reach : HUGE_VAL;
+    const VekMathInterval gaps = pair.GetGapsAround(x, reach);
+    if (gaps.GetMin() > 2 * pair.resolution) return gaps.GetMax() <= kSteady * gaps.GetMin() ? reach : HUGE_VAL;
   }
   return HUGE_VAL;
 }

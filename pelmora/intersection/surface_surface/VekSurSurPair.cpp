@@ -8,6 +8,7 @@
 #include "VekFootOnSurface.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
+#include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathJets.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -164,6 +165,23 @@ bool VekSurSurPair::AreOneContact(const double* x, const double* y) const {
     if (ComputeGap(feet) > resolution) return false;
   }
   return true;
+}
+
+VekMathInterval VekSurSurPair::GetGapsAround(const double* x, double distance) const {
+  constexpr int kDirections = 16;
+  const VekSurfaceTangentFrame frame(surface[0], CreateParam(0, x));
+  double least = HUGE_VAL, most = 0;
+  for (int i = 0; i < kDirections; ++i) {
+    const double angle = Vek2PI * i / kDirections, away[2] = {distance * std::cos(angle), distance * std::sin(angle)};
+    double step[2], beside[4] = {x[0], x[1], x[2], x[3]};
+    frame.ApplyInverseMetric(away, step);
+    for (int d = 0; d < 2; ++d) beside[d] += step[d];
+    Project(0, beside);
+    const double gap = ComputeGap(beside);
+    if (!std::isfinite(gap)) return VekMathInterval(0, HUGE_VAL);
+    least = std::min(least, gap), most = std::max(most, gap);
+  }
+  return VekMathInterval(least, most);
 }
 
 VekSurParam VekSurSurPair::CreateParam(int side, const double* x) const {

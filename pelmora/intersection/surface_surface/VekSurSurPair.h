@@ -52,6 +52,8 @@ class VekSurSurPair {
   bool KeepsTouching(const double* x, const double* y) const;
   // The same on the straight way in space: parameters may lead another way on each surface, and around a pole.
   bool AreOneContact(const double* x, const double* y) const;
+  // The least and the greatest gap between the surfaces at a distance around a place; endless in a pole.
+  VekMathInterval GetGapsAround(const double* x, double distance) const;
   VekSurParam CreateParam(int side, const double* x) const;
   // The values of unknown k between which the surface has one formula; the first and the last one bound the domain.
   std::vector<double> FindBreaks(int k) const;

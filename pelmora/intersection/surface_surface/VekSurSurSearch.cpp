@@ -241,7 +241,6 @@ struct VekSurSurSearch::Descent {
   std::vector<Pair> next = {}, close = {};  // the latter come near each other and don't meet
   size_t before = 0;                        // pairs at the start of this round
   size_t small = 0;                         // counted pairs of this round that are not cut up yet
-  size_t firstMany = 0;                     // pairs when their number was first looked into
   double nearLength =
       0;  // of a line, how much of its part in a pair may come within the resolution of the other surface
 
@@ -363,19 +362,13 @@ bool VekSurSurSearch::EndsAtContinuum(Descent& descent) {
       FindArea(descent.first, descent.next, descent.finds))
     return hasContinuum_ = hasArea_ = true;
   if (descent.small <= descent.mostSmall) return false;
-  if (descent.firstMany == 0) descent.firstMany = descent.next.size();
-  // Around single contacts there are as many parts however small they are. A curve of contact that is hard to tell from
-  // them has twice as many of half the size.
-  const bool mayBeAlone =
-      descent.seesApproaches && descent.next.size() <= std::max(descent.before, 2 * descent.firstMany);
   std::vector<Find> places;
   if (IsContinuum(descent.first, descent.second, descent.next, condition, places) &&
-      !(mayBeAlone && AreAlone(places))) {
+      !(descent.seesApproaches && AreAlone(places, descent.next.size() > descent.before))) {
     hasContinuum_ = true;
     for (const Find& place : places)
       Add(descent.finds, place.x, place.isContact);  // starts for a march along the curve
-    if (condition.fixed >= 0 || !DropContacts(descent.first, descent.second, mayBeAlone, descent.next, descent.finds))
-      return true;
+    if (condition.fixed >= 0 || !DropContacts(descent.first, descent.second, descent.next, descent.finds)) return true;
   }
   descent.mostSmall *= 4;
   return false;
@@ -600,23 +593,31 @@ VekSurSurSearch::Kinship VekSurSurSearch::Compare(const Cell& a, const Cell& b) 
   }
 }
 
-// Whether contacts are no part of a curve of them. Surfaces that nearly coincide have many such places.
-bool VekSurSurSearch::AreAlone(const std::vector<Find>& contacts) const {
-  return std::all_of(contacts.begin(), contacts.end(), [&](const Find& find) { return IsAlone(find.x); });
+// Whether contacts are no part of a curve of them. Surfaces that nearly coincide have many such places. With
+// `mustPart`, the surfaces must also have parted all around each, as they do beside the tops of an egg box.
+bool VekSurSurSearch::AreAlone(const std::vector<Find>& contacts, bool mustPart) const {
+  return std::all_of(contacts.begin(), contacts.end(), [&](const Find& find) { return IsAlone(find.x, mustPart); });
 }
-bool VekSurSurSearch::IsAlone(const double* x) const {
+bool VekSurSurSearch::IsAlone(const double* x, bool mustPart) const {
   double tangents[4 * 3];
   int n = 0;
   pair_.system->EvalTangents(x, n, tangents, 1);
   const int kind = pair_.system->GetLastSingularPointClassification();
+  if (mustPart) {
+    constexpr double kFirst = 30, kGrowth = 4;  // the first in resolutions
+    bool havePart = false;
+    if (kind == VekFunctionIntersectionSurSur::Isolated)
+      for (double reach = kFirst * pair_.resolution; reach <= contactSize_ && !havePart; reach *= kGrowth)
+        havePart = pair_.GetGapsAround(x, reach).GetMin() > pair_.resolution;
+    return havePart;
+  }
   return kind == VekFunctionIntersectionSurSur::Isolated || kind == VekFunctionIntersectionSurSur::TwoTangents ||
          kind == VekFunctionIntersectionSurSur::ThreeTangents;
 }
 
-// Takes the parts along curves of contact away, so that what lies elsewhere can still be found: single contacts, too,
-// when there may be some. False when most parts are of another kind.
-bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, bool mayBeAlone, std::vector<Pair>& pairs,
-                                   std::vector<Find>& finds) {
+// Takes the parts along curves of contact away, so that what lies elsewhere can still be found, single contacts, too.
+// False when most parts are of another kind.
+bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) {
   const size_t before = pairs.size(), known = contacts_.size();
   size_t alone = 0;
   const bool goesOn = before > kFarTooMany;
@@ -636,7 +637,7 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, bool mayBeAlone,
     }
     const double* const x = contact.x;
     if (!contact.isFound || (foldTest_ && foldTest_->IsTrivial(x))) return false;
-    if (mayBeAlone && IsAlone(x)) return ++alone, false;
+    if (!foldTest_ && IsAlone(x, true)) return ++alone, false;
     const bool isNear = std::any_of(finds.begin(), finds.end(), [&](const Find& find) {
       double away[4];
       for (int k = 0; k < 4; ++k) away[k] = find.x[k] - x[k];

@@ -95,9 +95,9 @@ class VekSurSurSearch {
   void AddPlaceOfLine(const double* x, double near, std::vector<Find>& finds) const;
   bool IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs, const Condition& condition,
                    std::vector<Find>& places) const;
-  bool AreAlone(const std::vector<Find>& contacts) const;
-  bool IsAlone(const double* x) const;
-  bool DropContacts(Sheet& first, Sheet& second, bool mayBeAlone, std::vector<Pair>& pairs, std::vector<Find>& finds);
+  bool AreAlone(const std::vector<Find>& contacts, bool mustPart) const;
+  bool IsAlone(const double* x, bool mustPart) const;
+  bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds);
   enum Kinship { kStrangers, kNeighbours, kSame };
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface
   bool FindArea(Sheet& first, const std::vector<Pair>& pairs, std::vector<Find>& finds) const;

@@ -464,6 +464,25 @@ TEST(CurveSurfaceDistance, IsFoundForManyArcsThatRunAlongside) {
   EXPECT_NEAR(op->GetDistance(), 5, 1e-4);
 }
 
+// The tops of a long wave all come as near to a flat face. Some are at any even share of the way between two others.
+TEST(CurveSurfaceDistance, IsLeastAtEachTopOfAWave) {
+  constexpr int kTops = 210, kPoles = 4 * kTops + 8;  // level at the ends
+  constexpr double kHeights[] = {-3, 0, 3, 0};
+  TestModel model;
+  VekMathSetOfPoints poles(kPoles);
+  std::vector<double> knots;
+  for (int i = 0; i < kPoles; ++i) poles[i] = VekMathPoint(10 * i, 0, i < 4 || i >= kPoles - 4 ? -3 : kHeights[i % 4]);
+  for (int i = 0; i + 3 <= kPoles; ++i) knots.push_back(10 * i);
+  VekPlane* const face = model.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 5), kX, kY));
+  face->SetLimits(VekSurLimits(-100000, -100000, 100000, 100000, face->GetParamReference()));
+  const Operator op(VekCreateDistance(model.factory, model.newest,
+                                      model.factory->CreateNurbsCurve(MakeKnots(3, knots), 0, poles, nullptr), face,
+                                      VekLocalMinDist, VekSkillRunNow));
+  int found = 0;
+  while (op->NextPoint()) found += std::fabs(op->GetDistance() - 3) < 1e-6;
+  EXPECT_EQ(found, kTops);
+}
+
 // The outline of an opening, whose arcs become ever shorter towards a corner, before the flat wall of a duct that
 // stands aslant. The whole outline is equally near.
 TEST(CurveSurfaceDistance, IsFoundForShortArcsFarFromAFlatFace) {

@@ -378,6 +378,36 @@ TEST(SurfaceSurfaceDistance, BothEndsOfAPipeCount) {
   }
 }
 
+// Hills that are as high as each other, but for one, under a flat face.
+TEST(SurfaceSurfaceDistance, IsLeastAtEachOfManyHills) {
+  constexpr double kHeights[] = {-3, 0, 3, 0}, kHigher = 0.015;
+  TestModel model;
+  VekPlane* const face = model.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 5), kX, kY));
+  face->SetLimits(VekSurLimits(-100000, -100000, 100000, 100000, face->GetParamReference()));
+  for (const int hills : {10, 400}) {
+    const int n = 4 * hills + 8, highest = 4 * (2 * hills / 3) + 2;
+    std::vector<double> knots;
+    for (int i = 0; i + 3 <= n; ++i) knots.push_back(10 * i);
+    VekMathGridOfPoints poles(n, 7);
+    for (int i = 0; i < n; ++i)
+      for (int j = 0; j < 7; ++j)
+        poles(i, j) = VekMathPoint(
+            10 * i, 10 * j,
+            (i < 4 || i >= n - 4 ? -3 : kHeights[i % 4]) + (i == highest ? kHigher : 0) - 0.1 * (j - 3) * (j - 3));
+    VekSurface* const land =
+        model.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, {0, 10, 20, 30, 40}), 0, poles, nullptr);
+    const Operator op(VekCreateDistance(model.factory, model.newest, land, face, VekAbsoluteMinDist, VekSkillRunNow));
+    ASSERT_TRUE(op->NextPoint());
+    EXPECT_NEAR(op->GetDistance(), 3 + 0.1 / 3 - kHigher * 2 / 3, 1e-4) << hills;
+    if (hills > 10) continue;
+    op->SetDistanceType(VekLocalMinDist);
+    op->Run();
+    int found = 0;
+    for (op->BeginningPoint(); op->NextPoint();) ++found;
+    EXPECT_EQ(found, hills + 2);  // and the level ends
+  }
+}
+
 // The same sheet of 100 x 100 patches twice, 3 apart: all its pieces are about as near to the other one.
 TEST(SurfaceSurfaceDistance, IsFoundBetweenManyPatchesThatRunAlongside) {
   TestModel model;

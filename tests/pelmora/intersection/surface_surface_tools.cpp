@@ -520,6 +520,27 @@ TEST(SurfaceCells, SliversAreHalvedAlongTheirLength) {
   }
 }
 
+// However a surface with a cusp (t^3, t^2) lies in the model, its two sides are seen to part behind the tip. Else a
+// search for places where it meets itself takes a hundred times as long.
+TEST(SurfaceCells, SidesOfACuspAreApart) {
+  constexpr double kCube[] = {-1, 1, -1, 1}, kSquare[] = {1, -1. / 3, -1. / 3, 1};
+  const TestModel m;
+  for (const double turn : {0., 0.3, 0.77}) {
+    const VekMathVector x(std::cos(turn), 0.6 * std::sin(turn), 0.8 * std::sin(turn)), z(0, 0.8, -0.6), y = z ^ x;
+    VekMathGridOfPoints poles(4, 2);
+    for (int i = 0; i < 4; ++i)
+      for (const int j : {0, 1}) poles(i, j) = VekMathPoint() + 20 * (kCube[i] * x + kSquare[i] * y + j * z);
+    const VekSurface* const cusp =
+        m.factory->CreateNurbsSurface(MakeKnots(3, {-1, 1}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+    const auto getSide = [&](double t) {
+      constexpr double kHalf = 0.02;
+      return VekSurfaceCells(cusp, VekSurLimits(t - kHalf, 0, t + kHalf, 1, cusp->GetParamReference()));
+    };
+    VekSurfaceCells before = getSide(-0.1), behind = getSide(0.1);
+    EXPECT_TRUE(AreApart(before[0], behind[0], m.factory->GetResolution())) << turn;
+  }
+}
+
 // The bank of a canal has a waterline of many short curves. Each is compared with its neighbours, not with all.
 TEST(SurfaceSurfaceTools, CurvesAreComparedWithTheirNeighbours) {
   static int questions = 0;
