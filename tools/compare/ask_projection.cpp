@@ -197,6 +197,9 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
     if (isCut && hasMaxDistance && answer.IsLeftOut()) return;
     if (!direction && IsOtherKind(target) && EndsOnAxis(projected, target) && answer.IsLeftOut()) return;
     answer << projection->Run();
+    // What only touches an outline may just miss that of a copy.
+    projection->BeginningCurve();
+    if (direction && IsOtherKind(target) && !projection->NextCurve() && answer.IsLeftOut()) return;
     TellProjections(*projection, projected, answer);
   });
 }
