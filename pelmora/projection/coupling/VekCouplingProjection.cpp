@@ -117,7 +117,6 @@ bool VekCouplingProjection::FollowBorder(const VekCrvLimits& part, const VekCrvP
 }
 
 bool VekCouplingProjection::RunCoupling() {
-  const double resolution = GetModelTolerance().Resolution();
   VekCrvParam starts[2], ends[2];
   for (const int i : {0, 1})
     if (points_[i]) points_[i]->GetParam(toProject_, starts[i]);
@@ -139,7 +138,8 @@ bool VekCouplingProjection::RunCoupling() {
   for (const int side : {0, 1}) {  // from the point on, then up to it
     const VekCrvLimits part =
         side ? VekCrvLimits(whole.GetLow(), starts[given], 1) : VekCrvLimits(starts[given], whole.GetHigh(), 1);
-    if (part.GetHighParam() - part.GetLowParam() < resolution ||
+    if (VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), part.GetLow(), part.GetHigh(), toProject_,
+                                     GetFactory()->GetResolution(), 0) ||
         !FollowBorder(part, starts[given], onBorder_[given], ends))
       continue;
     reached_ = limitsToProject_[1 - side];

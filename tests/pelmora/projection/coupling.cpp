@@ -3,7 +3,9 @@
 
 #include <cmath>
 #include <memory>
+#include <utility>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
@@ -14,7 +16,9 @@
 #include "VekMathDirection.h"
 #include "VekMathInterruption.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
 #include "VekOzmInputError.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -95,6 +99,26 @@ TEST(Coupling, EdgesAlongABorder) {
                              model.border, nullptr, nullptr, model.images[0], model.images[1], nullptr);
     op.Run();
   });
+}
+
+// Shortly before its end, an edge goes on to that; from there on, it goes back to its start.
+TEST(Coupling, TheRestOfAnEdgeIsMeasuredNotItsParameters) {
+  CouplingModel model;
+  VekMathSetOfPoints ends(2);
+  ends[0] = VekMathPoint(0, 10, 5), ends[1] = VekMathPoint(0, 60, 5);
+  for (const double range : {50., 1., 1e5}) {
+    VekEdgeCurve* const edge =
+        model.maker->CreateSimCurve(model.factory->CreateNurbsCurve(MakeKnots(1, {0, range}), 0, ends, nullptr));
+    for (const auto& [rest, to] : {std::pair{0.02, 60.}, {2e-4, 10.}}) {
+      VekCouplingProjection op(model.factory, model.newest, edge, model.PointOn(edge, range * (1 - rest / 50)), nullptr,
+                               model.border, nullptr, nullptr, model.images[0], model.images[1], nullptr);
+      op.SetLimits(edge, model.PointOn(edge, 0), model.PointOn(edge, range));
+      op.Run();
+      VekPointOnEdgeCurve *first = nullptr, *second = nullptr;
+      ASSERT_TRUE(op.GetEdgeCurve(first, second) && second) << range << " " << rest;
+      EXPECT_NEAR(second->GetMathPoint()[1], to, 1e-5) << range << " " << rest;
+    }
+  }
 }
 
 // The former rule asks where the projection crosses the border.
