@@ -128,10 +128,11 @@ bool VekProjectionPtCrvCx2::RunOnMathCurve() {
   const std::unique_ptr<VekMathCurve> form(curve_->CreateMathCurve());
   const double low = low_.GetParam(), high = high_.GetParam(), same = GetModelTolerance().Epsg();
   const auto add = [&](double t) { AddPoint(curve_->CreateParam(std::clamp(t, low, high))); };
+  const double speed = curve_->EvalFirstDeriv(low_).Norm(), reach = speed > 0 ? tolerance_ / speed : 0;  // all along it
   if (const auto* line = dynamic_cast<const VekMathLine*>(form.get())) {
     double t;
     line->Project(point_, t);
-    if (t >= low - tolerance_ && t <= high + tolerance_) add(t);
+    if (t >= low - reach && t <= high + reach) add(t);
     return true;
   }
   const auto* circle = dynamic_cast<const VekMathCircle*>(form.get());
@@ -143,7 +144,7 @@ bool VekProjectionPtCrvCx2::RunOnMathCurve() {
   }
   const double period = circle->GetPeriod();
   for (const double place : {foot, foot + 0.5 * period}) {  // the nearest and the farthest one
-    const double margin = std::max(same, tolerance_);
+    const double margin = std::max(same, reach);
     const double t = place + period * std::ceil((low - margin - place) / period);
     if (t <= high + margin) add(t);
   }

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 #include "DenseSearch.h"
@@ -22,6 +23,9 @@
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
 #include "VekSplineCurve.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
@@ -112,6 +116,26 @@ TEST(PointsOnCurves, CirclesAndDirections) {
   EXPECT_NEAR(run(6), 42 + 58, 1e-6);
   EXPECT_EQ(run(11), 0);
   CheckReplay("VekProjectionPtCrvCx2", [&](bool first) { run(first ? 6 : 8); });
+}
+
+// An end is the foot of what lies beyond it by no more than the resolution.
+TEST(PointsOnCurves, EndWhereTheyDoOnPlanesWhoseParametersAreNoLengths) {
+  TestModel m;
+  for (const double unit : {1., 1e-3, 1e3}) {
+    VekPlane* const plane =
+        VekMakeGeometry<VekPlane>(m.factory, VekMathPlane(), VekSurNaturalMap{unit, 0}, VekSurNaturalMap{unit, 0});
+    const VekSurParam origin = plane->CreateParam(0, 0);
+    const VekPCurve *const line = m.factory->CreatePLine(origin, plane->CreateParam(100 * unit, 0), plane),
+                           *const bow = m.factory->CreatePCircle(100 * unit, origin, 0, 1, plane);
+    for (const auto& [beyond, feet] : {std::pair{0.5, 0}, {2e-3, 0}, {5e-4, 1}}) {
+      const double angle = 1 + beyond / 100;
+      VekProjectionPtCrvCx2 onLine(m.factory, m.newest, VekMathPoint(100 + beyond, 5, 0), line, nullptr),
+          onBow(m.factory, m.newest, VekMathPoint(50 * std::cos(angle), 50 * std::sin(angle), 0), bow, nullptr);
+      onLine.Run(), onBow.Run();
+      EXPECT_EQ(onLine.GetNumberOfPoints(), feet) << unit << " " << beyond;
+      EXPECT_EQ(onBow.GetNumberOfPoints(), feet) << unit << " " << beyond;
+    }
+  }
 }
 
 // About a centre of curvature the distance hardly varies, and far from the origin rounding makes it rise and fall.
