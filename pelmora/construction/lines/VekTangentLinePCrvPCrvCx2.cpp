@@ -72,7 +72,7 @@ void VekTangentLinePCrvPCrvCx2::RunOnPLines() {
     VekSurParam at;
     other->GetSurParam(contact, at);
     const VekMathVector2D to(at.GetParamU() - starts[line].GetParamU(), at.GetParamV() - starts[line].GetParamV());
-    return std::fabs(to ^ along[line]) <= GetModelTolerance().Resolution() * along[line].Norm() &&
+    return std::fabs(to ^ along[line]) <= VekGetResolutionUV(other) * along[line].Norm() &&
            tangent.IsParallel(along[line], kNearly);
   };
   std::vector<VekCrvParam> contacts;
@@ -148,7 +148,7 @@ bool VekTangentLinePCrvPCrvCx2::IsOnSurface(const Solution& solution) const {
   if (!curves_[circle]->IsATypeOf(VekPCircle::kType)) return true;
   VekSurParam at;
   curves_[circle]->GetSurParam(solution[circle], at);
-  return curves_[circle]->GetSurface()->GetLimits().IsContaining(at, GetModelTolerance().Resolution());
+  return curves_[circle]->GetSurface()->GetLimits().IsContaining(at, VekGetResolutionUV(curves_[circle]));
 }
 
 bool VekTangentLinePCrvPCrvCx2::NextTangentLine() {

@@ -32,6 +32,17 @@ VekMathVector2D VekGetTangentUV(const VekPCurve* curve, const VekCrvParam& param
   return tangent;
 }
 
+double VekGetResolutionUV(const VekPCurve* curve) {
+  VekCrvParam middle;
+  middle.SetParam(0.5, curve->GetLimits());
+  VekSurParam at;
+  curve->GetSurParam(middle, at);
+  VekMathVector Su, Sv;
+  curve->GetSurface()->EvalFirstDeriv(at, Su, Sv);
+  const double resolution = curve->GetToleranceObject().Resolution(), speed = std::max(Su.Norm(), Sv.Norm());
+  return speed > 0 ? resolution / speed : resolution;
+}
+
 double VekGetSlack(const VekPCurve* curve, const VekCrvLimits& limits, int end) {
   constexpr double kLargest = 1e-3;  // of the curve
   const double resolution = curve->GetToleranceObject().Resolution();
@@ -121,7 +132,7 @@ std::optional<std::vector<std::array<VekCrvParam, 2>>> VekFindTangentsOfCircles(
                                                                                 const VekCrvLimits limits[2]) {
   if (!curves[0]->IsATypeOf(VekPCircle::kType) || !curves[1]->IsATypeOf(VekPCircle::kType)) return std::nullopt;
   const Ring rings[] = {{curves[0], limits[0]}, {curves[1], limits[1]}};
-  const double resolution = curves[0]->GetToleranceObject().Resolution();
+  const double resolution = VekGetResolutionUV(curves[0]);
   VekMathVector2D along = rings[1].centre - rings[0].centre;
   const double distance = along.Norm();
   if (distance <= resolution && std::fabs(rings[0].radius - rings[1].radius) <= resolution) return std::nullopt;
@@ -160,7 +171,7 @@ std::optional<VekTouch> VekFindTouchBeside(const VekPCurve* const curves[2], con
     const double sizes = tangent[0].Norm() * tangent[1].Norm(), turn = tangent[0] ^ tangent[1];
     if (!(sizes > 0) || (step == 0 && std::fabs(turn) > kAcross * sizes)) return std::nullopt;
     if (step == kSteps) {
-      if (std::fabs(turn) > 1e-8 * sizes || between.Norm() > resolution) return std::nullopt;
+      if (std::fabs(turn) > 1e-8 * sizes || between.Norm() > VekGetResolutionUV(curves[0])) return std::nullopt;
       break;
     }
     // Newton's method for parallel tangents, the second place beside the first.
@@ -196,7 +207,7 @@ double VekTouch::GetReach(int curve, double ofCircle) const {
 bool VekFindTouches(VekGeoFactory* factory, const VekPCurve* const curves[2], const VekCrvLimits limits[2],
                     std::vector<VekTouch>& touches) {
   const VekTolerance& tolerance = VekToleranceOf(factory);
-  const double resolution = tolerance.Resolution(), nothing = tolerance.Epsg();
+  const double resolution = tolerance.Resolution(), nothing = tolerance.Epsg(), same = VekGetResolutionUV(curves[0]);
   // Older rules take a touch that rounding widens for a stretch.
   VekSoftwareConfiguration* const made = VekCreateSoftwareConfiguration();
   const VekConfigurationRef newest(made);
@@ -213,8 +224,8 @@ bool VekFindTouches(VekGeoFactory* factory, const VekPCurve* const curves[2], co
       std::optional<VekTouch> touch = VekFindTouchBeside(curves, limits, place);
       if (!touch && isTangent) touch = VekTouch{place};  // curves of one curvature
       const auto isKnown = [&](const VekTouch& other) {
-        return VekIsNear(curves[0], other.place[0], touch->place[0], resolution) &&
-               VekIsNear(curves[1], other.place[1], touch->place[1], resolution);
+        return VekIsNear(curves[0], other.place[0], touch->place[0], same) &&
+               VekIsNear(curves[1], other.place[1], touch->place[1], same);
       };
       if (touch && std::none_of(touches.begin(), touches.end(), isKnown)) touches.push_back(*touch);
     };
@@ -257,11 +268,11 @@ static std::vector<VekCrvLimits> Cut(const VekPCurve* curve, const VekCrvLimits&
 
 std::vector<std::array<VekCrvLimits, 2>> VekCutAtTouches(const VekPCurve* const curves[2], const VekCrvLimits limits[2],
                                                          const std::vector<VekTouch>& touches) {
-  const double resolution = curves[0]->GetToleranceObject().Resolution();
+  const double resolution = curves[0]->GetToleranceObject().Resolution(), same = VekGetResolutionUV(curves[0]);
   const auto addPlaces = [&](int i, const VekTouch& touch, std::vector<double>& places) {
     places.push_back(touch.place[i].GetParam());
     for (const VekCrvParam& end : {limits[i].GetLow(), limits[i].GetHigh()})  // a closed curve has it at both
-      if (VekIsNear(curves[i], touch.place[i], end, resolution)) places.push_back(end.GetParam());
+      if (VekIsNear(curves[i], touch.place[i], end, same)) places.push_back(end.GetParam());
   };
   std::vector<std::array<VekCrvLimits, 2>> parts;
   std::vector<double> places;
@@ -271,7 +282,7 @@ std::vector<std::array<VekCrvLimits, 2>> VekCutAtTouches(const VekPCurve* const 
   for (const VekCrvLimits& part : Cut(curves[0], limits[0], places, resolution, true)) {
     std::vector<double> others;
     for (const VekTouch& touch : touches)
-      if (VekIsNear(curves[0], touch.place[0], part.GetLow(), resolution)) addPlaces(1, touch, others);
+      if (VekIsNear(curves[0], touch.place[0], part.GetLow(), same)) addPlaces(1, touch, others);
     for (const VekCrvLimits& other : Cut(curves[1], limits[1], others, resolution, false))
       parts.push_back({part, other});
   }

@@ -47,6 +47,9 @@ bool VekFindTouches(VekGeoFactory* factory, const VekPCurve* const curves[2], co
 std::vector<std::array<VekCrvLimits, 2>> VekCutAtTouches(const VekPCurve* const curves[2], const VekCrvLimits limits[2],
                                                          const std::vector<VekTouch>& touches);
 
+// The resolution of the model on the surface of a curve: parameters may be much shorter or longer than the surface.
+double VekGetResolutionUV(const VekPCurve* curve);
+
 // How far beyond an end (0 or 1) of an open curve a contact still counts as that end, in its parameter. The end of an
 // arc may miss the contact by a part of the resolution, because its angle was rounded.
 double VekGetSlack(const VekPCurve* curve, const VekCrvLimits& limits, int end);

@@ -5,13 +5,16 @@
 #include <cmath>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPEllipse.h"
@@ -258,6 +261,25 @@ TEST(TangentLines, AreSingularAlongLines) {
     }
   EXPECT_TRUE(m.Find(m.Point(20, 0), line)->IsSingular());
   EXPECT_FALSE(m.Find(m.Point(20, 1), line)->IsSingular());
+}
+
+// A circle that a line, or another circle, misses by a little, on a sheet of 100 x 100.
+TEST(TangentLines, AreToldApartHoweverShortParametersAre) {
+  Model m;
+  for (const double width : {100., 1., 1000.}) {
+    VekSurface* const sheet = MakeSplineSurface(
+        m.factory, [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 0); }, width, width, 4, 4);
+    const auto at = [&](double u, double v) { return sheet->CreateParam(0.01 * width * u, 0.01 * width * v); };
+    const auto makeCircle = [&](double u, double v) {
+      return m.factory->CreatePCircle(0.2 * width, at(u, v), 0, Vek2PI, sheet);
+    };
+    const VekPCurve* const line = m.factory->CreatePLine(at(0, 50), at(100, 50), sheet);
+    for (const auto& [miss, isSame] : {std::pair{1e-4, 1}, {0.02, 0}}) {
+      const VekPCurve* const circle = makeCircle(50, 30 - miss);
+      EXPECT_EQ(m.Find(line, circle)->IsSingular(), isSame) << width << " " << miss;
+      EXPECT_EQ(m.Find(circle, makeCircle(50, 30))->GetNumberOfTangentLines(), isSame ? 0 : 2) << width << " " << miss;
+    }
+  }
 }
 
 TEST(TangentLines, RefuseWhatDoesNotFit) {
