@@ -23,8 +23,9 @@ double AngleOf(const VekMathVector2D& v) { return std::atan2(v[1], v[0]); }
 
 class Finder {
  public:
-  Finder(VekGeoFactory* factory, VekSoftwareConfiguration* configuration)
-      : factory_(factory), configuration_(configuration), tolerance_(VekToleranceOf(factory)) {}
+  // `plane`: the tolerance of the parameter plane.
+  Finder(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekTolerance& plane)
+      : factory_(factory), configuration_(configuration), model_(VekToleranceOf(factory)), tolerance_(plane) {}
 
   VekTangentCircles Run(const Contacts& contacts);
 
@@ -46,7 +47,7 @@ class Finder {
 
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const configuration_;
-  const VekTolerance& tolerance_;
+  const VekTolerance &model_, &tolerance_;
   VekTangentCircles found_;
 };
 
@@ -81,7 +82,7 @@ void Finder::AddWithDirection(const Contacts& contacts, size_t first, size_t sec
   const size_t third = 3 - first - second;
   VekCircleContact directed;
   directed.point = place.point, directed.tangent = place.tangent;
-  Finder finder(factory_, configuration_);
+  Finder finder(factory_, configuration_, tolerance_);
   finder.Solve({directed, contacts[third]});
   for (const VekTangentCircle& circle : finder.found_.circles) {
     VekTangentCircle whole = circle;
@@ -95,7 +96,7 @@ void Finder::AddWithDirection(const Contacts& contacts, size_t first, size_t sec
       const VekMathVector2D centre = circle.centre - place.point;
       std::unique_ptr<VekInclusionPtPCrv> inclusion(VekCreateInclusion(
           factory_, configuration_, contact.curve->GetSurface()->CreateParam(place.point[0], place.point[1]),
-          contact.curve, tolerance_.Resolution(), contact.limits, VekSkillRunNow));
+          contact.curve, model_.Resolution(), contact.limits, VekSkillRunNow));
       inclusion->BeginningPoint();
       if (!inclusion->NextPoint()) return;
       VekMathVector2D tangent;
@@ -115,7 +116,7 @@ void Finder::AddWithDirection(const Contacts& contacts, size_t first, size_t sec
 Contacts Finder::PutPointsOnCurves(Contacts contacts) const {
   for (VekCircleContact& contact : contacts) {
     if (contact.curve || contact.HasDirection() || contact.radius > 0) continue;
-    double nearest = tolerance_.Resolution();
+    double nearest = model_.Resolution();
     const VekMathPoint2D given = contact.point;
     for (const VekCircleContact& other : contacts) {
       if (!other.curve) continue;
@@ -161,7 +162,7 @@ std::vector<Contacts> Finder::CutAtPoints(const Contacts& contacts) const {
       std::vector<VekCrvParam> params{contacts[i].limits.GetLow(), contacts[i].limits.GetHigh()};
       std::unique_ptr<VekInclusionPtPCrv> inclusion(
           VekCreateInclusion(factory_, configuration_, curve->GetSurface()->CreateParam(other.point[0], other.point[1]),
-                             curve, tolerance_.Epsg(), contacts[i].limits, VekSkillRunNow));
+                             curve, model_.Epsg(), contacts[i].limits, VekSkillRunNow));
       for (inclusion->BeginningPoint(); inclusion->NextPoint();) inclusion->GetParam(params.emplace_back());
       for (const VekCrvParam& param : params) {
         VekSurParam at;
@@ -185,7 +186,7 @@ void Finder::AddThroughPointsOnCurves(const Contacts& contacts) {
       const VekMathPoint2D& point = contacts[j].point;
       std::unique_ptr<VekInclusionPtPCrv> inclusion(
           VekCreateInclusion(factory_, configuration_, curve->GetSurface()->CreateParam(point[0], point[1]), curve,
-                             tolerance_.Epsg(), contacts[i].limits, VekSkillRunNow));
+                             model_.Epsg(), contacts[i].limits, VekSkillRunNow));
       for (inclusion->BeginningPoint(); inclusion->NextPoint();) {
         Place place{point, {}, {}};
         VekSurParam unused;
@@ -386,5 +387,10 @@ VekTangentCircles Finder::Run(const Contacts& given) {
 
 VekTangentCircles VekFindTangentCircles(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                         const Contacts& contacts) {
-  return Finder(factory, configuration).Run(contacts);
+  const auto on = std::find_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.curve != nullptr; });
+  const VekTolerance& model = VekToleranceOf(factory);
+  if (on == contacts.end()) return Finder(factory, configuration, model).Run(contacts);
+  // Parameters may be much shorter or longer than the surface; where they are about lengths, the model's values serve.
+  const double ratio = std::pow(10, std::round(std::log10(VekGetResolutionUV(on->curve) / model.Resolution())));
+  return Finder(factory, configuration, VekTolerance(ratio * model.Scale())).Run(contacts);
 }

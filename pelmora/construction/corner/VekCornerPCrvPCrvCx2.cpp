@@ -13,6 +13,7 @@
 #include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
+#include "VekTangentLineTools.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -60,7 +61,7 @@ void VekCornerPCrvPCrvCx2::SetLimits(const VekCrvLimits& first, const VekCrvLimi
 bool VekCornerPCrvPCrvCx2::IsOffsetDegenerated(int i) const {
   constexpr int kSteps = 32;
   const VekCrvLimits limits = GetLimits(i);
-  const double resolution = GetModelTolerance().Resolution();
+  const double resolution = VekGetResolutionUV(curves_[i]);
   VekMathPoint2D last;
   double length = 0;
   for (int k = 0; k <= kSteps && length < resolution; ++k) {
@@ -122,7 +123,7 @@ static double GetSpeed(const VekPCurve* curve, double at) {
 
 // Curves of a drawing may end before the corner by less than its tolerance. The corner then touches them at these ends.
 void VekCornerPCrvPCrvCx2::AddBesideEnds(std::vector<VekCircleContact> contacts) {
-  const double resolution = GetModelTolerance().Resolution();
+  const double resolution = VekGetResolutionUV(curves_[0]);
   for (int i = 0; i < 2; ++i) {
     constexpr double kReach = 4;  // centres may move less than their contacts
     VekCrvLimits& limits = contacts[static_cast<size_t>(i)].limits;
@@ -160,15 +161,15 @@ VekPointOnCurve* VekCornerPCrvPCrvCx2::GetPointOnPCurve(const VekPCurve* curve) 
 VekPCurve* VekCornerPCrvPCrvCx2::GetCircle() {
   VekCornerResult& corner = corners_.Require("GetCircle");
   const int level = GetOzmLevel(configuration_.Get(), "VekCornerPCrvPCrvCx2::GetCircle");
-  const double resolution = GetFactory()->GetResolution();
+  const double resolution = VekGetResolutionUV(curves_[0]);
   VekCrvParam params[2];
   bool isAtEnd[2] = {false, false};
   for (int i = 0; i < 2; ++i) {
     corner.GetParam(params[i], i + 1);
     const VekCrvLimits limits = GetLimits(i);
     if (level >= VekOzmVersionLevel_CornerPCrvPCrv_NonTangent_Circle)
-      isAtEnd[i] = std::fabs(params[i] - limits.GetLow()) < resolution ||  //
-                   std::fabs(params[i] - limits.GetHigh()) < resolution;
+      isAtEnd[i] = VekIsNear(curves_[i], params[i], limits.GetLow(), resolution) ||
+                   VekIsNear(curves_[i], params[i], limits.GetHigh(), resolution);
   }
   const VekCornerContact first(curves_[0], params[0]), second(curves_[1], params[1]);
   // A contact at an end may be slightly wrong. Then the centre follows from the other one.

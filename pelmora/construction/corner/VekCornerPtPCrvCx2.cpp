@@ -13,6 +13,7 @@
 #include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
+#include "VekTangentLineTools.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekCornerPtPCrvCx2::Place::Place(const VekPointOnSurface* point) : tag(point->GetPersistentTag()) {
@@ -96,13 +97,13 @@ VekCornerArc VekCornerPtPCrvCx2::GetArc(const VekCornerResult& corner) const {
   corner.GetParam(param, 1);
   const VekCornerContact contact(curve_, param);
   return VekCornerArc(contact.GetCentre(radius_, side_), radius_, contact.point, point_.uv,
-                      indication_ ? &indication_->uv : nullptr, contact.tangent, GetFactory()->GetResolution());
+                      indication_ ? &indication_->uv : nullptr, contact.tangent, VekGetResolutionUV(curve_));
 }
 
 VekPCurve* VekCornerPtPCrvCx2::GetCircle() {
   VekCornerResult& corner = corners_.Require("GetCircle");
   VekCornerArc arc = GetArc(corner);
-  if (arc.GetLength() < GetFactory()->GetResolution()) {
+  if (arc.GetLength() < VekGetResolutionUV(curve_)) {
     if (GetOzmLevel(configuration_.Get(), " ") < VekOzmVersionLevel_Corner_Unified_Algorithm) {
       arc.start = 0, arc.end = Vek2PI;
       corner.SetCircleTooShort(true);

@@ -10,12 +10,14 @@
 
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekKnotVector.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPCurveEquation.h"
@@ -227,6 +229,23 @@ TEST(Corner, JoinsCurvesThatEndBesideIt) {
         if (!op->NextCorner()) continue;
         ExpectArc(*op, m, 2, VekMathPoint((8 - gap) * m.s, 0, 0), VekMathPoint(10 * m.s, 2 * m.s, 0));
       }
+  }
+}
+
+// The same on a sheet of 100 x 100.
+TEST(Corner, JoinsCurvesThatEndBesideItWhateverTheirParametersAre) {
+  Model m;
+  for (const double width : {100., 1., 1000.}) {
+    VekSurface* const sheet = MakeSplineSurface(
+        m.factory, [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 0); }, width, width, 4, 4);
+    const auto at = [&](double u, double v) { return sheet->CreateParam(0.01 * width * u, 0.01 * width * v); };
+    const VekPCurve* const across = m.factory->CreatePLine(at(30, 17), at(30, 30), sheet);
+    for (const double gap : {0., 9e-4, 5e-3}) {
+      const VekPCurve* const along = m.factory->CreatePLine(at(20, 20), at(28 - gap, 20), sheet);
+      const std::unique_ptr<VekCornerPCrvPCrv> op(
+          VekCreateCornerPCrvPCrv(m.factory, m.newest, along, 1, across, 1, 0.02 * width, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfCorners(), gap < 1e-3) << width << " " << gap;
+    }
   }
 }
 
