@@ -11,6 +11,7 @@
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
+#include "VekTangentLineTools.h"
 #include "VekTolerance.h"
 #include "pelmora/construction/VekCircleTriRelations.h"
 #include "pelmora/construction/VekRelationCircleByPoint.h"
@@ -33,6 +34,10 @@ static int SignOf(double x) { return (x > 0) - (x < 0); }
 static VekMathVector2D LeftOf(VekMathVector2D v) {
   v.Normalize();
   return {-v[1], v[0]};
+}
+
+static double GetResolutionAt(const VekSurface* surface, const VekMathPoint2D& place) {
+  return VekGetResolutionUV(surface, surface->CreateParam(place[0], place[1]));
 }
 
 int VekCircleTriRelations::CountKind(const char* kind) const {
@@ -120,7 +125,7 @@ VekMathDiagnostic VekCircleTriRelations::RunByThreePoints() {
   const Given given = GetGiven();
   const VekMathVector2D a = given.place[1] - given.place[0], b = given.place[2] - given.place[1],
                         c = given.place[0] - given.place[2];
-  const double resolution = GetFactory()->GetResolution();
+  const double resolution = GetResolutionAt(surface_, given.place[0]);
   if (std::min({a.Norm(), b.Norm(), c.Norm()}) < resolution ||
       !(a.Norm() * b.Norm() * c.Norm() < 2 * std::fabs(a ^ b) * GetModelTolerance().ModelSize()))
     return VekMathIllConditionnedSystem;
@@ -133,7 +138,8 @@ VekMathDiagnostic VekCircleTriRelations::RunBiPointRadius() {
   const int first = given.points[0], second = given.points[1];
   const VekMathVector2D chord = given.place[second] - given.place[first];
   const double radius = given.radius, distance = chord.Norm();
-  const double resolution = GetFactory()->GetResolution();  // the radius may be half the distance, rounded
+  // The radius may be half the distance, rounded.
+  const double resolution = GetResolutionAt(surface_, given.place[first]);
   if (!(radius > 0) || distance < resolution || distance > 2 * radius + resolution) return VekMathIllConditionnedSystem;
   const double height = std::sqrt(std::max(0., radius * radius - 0.25 * distance * distance));
   for (const int side : {-1, 1}) {  // of the chord
@@ -149,13 +155,13 @@ VekMathDiagnostic VekCircleTriRelations::RunByTanByPoint() {
   const Given given = GetGiven();
   const VekMathPoint2D& place = given.place[given.tangent];
   // One of the points is the place of the direction.
-  const bool isSecond = given.place[given.points[1]].DistanceTo(place) >= GetFactory()->GetResolution();
+  const bool isSecond = given.place[given.points[1]].DistanceTo(place) >= GetResolutionAt(surface_, place);
   const int point = given.points[isSecond ? 1 : 0];
   const VekMathVector2D chord = given.place[point] - place, left = LeftOf(given.direction);
   const double across = left * chord;
   int sides[3] = {0, 0, 0};
   sides[given.tangent] = SignOf(across);
-  if (chord.Norm() < GetFactory()->GetResolution() || chord.IsParallel(given.direction) ||
+  if (chord.Norm() < GetResolutionAt(surface_, place) || chord.IsParallel(given.direction) ||
       sides[given.tangent] * slots_[given.tangent].side < 0)
     return VekMathIllConditionnedSystem;
   const VekMathPoint2D centre = place + left * (0.5 * chord.SquareNorm() / across);
@@ -240,7 +246,7 @@ VekMathDiagnostic VekCircleTriRelations::RunTouchingCurves(Case kind) {
     if (!isInside && !hasRadius && kind != Case::ThreeCurves) continue;
     if (kind == Case::TanByTan) angles[given.points[0]] = angles[given.tangent];
     // Two curves that touch, or a point on a curve, are met at one place: three places are then too few.
-    const double resolution = GetFactory()->GetResolution();
+    const double resolution = GetResolutionAt(surface_, points[0]);
     const bool areApart = points[0].DistanceTo(points[1]) >= resolution &&
                           points[1].DistanceTo(points[2]) >= resolution &&
                           points[2].DistanceTo(points[0]) >= resolution;

@@ -32,15 +32,19 @@ VekMathVector2D VekGetTangentUV(const VekPCurve* curve, const VekCrvParam& param
   return tangent;
 }
 
+double VekGetResolutionUV(const VekSurface* surface, const VekSurParam& place) {
+  VekMathVector Su, Sv;
+  surface->EvalFirstDeriv(place, Su, Sv);
+  const double resolution = surface->GetToleranceObject().Resolution(), speed = std::max(Su.Norm(), Sv.Norm());
+  return speed > 0 ? resolution / speed : resolution;
+}
+
 double VekGetResolutionUV(const VekPCurve* curve) {
   VekCrvParam middle;
   middle.SetParam(0.5, curve->GetLimits());
   VekSurParam at;
   curve->GetSurParam(middle, at);
-  VekMathVector Su, Sv;
-  curve->GetSurface()->EvalFirstDeriv(at, Su, Sv);
-  const double resolution = curve->GetToleranceObject().Resolution(), speed = std::max(Su.Norm(), Sv.Norm());
-  return speed > 0 ? resolution / speed : resolution;
+  return VekGetResolutionUV(curve->GetSurface(), at);
 }
 
 double VekGetSlack(const VekPCurve* curve, const VekCrvLimits& limits, int end) {

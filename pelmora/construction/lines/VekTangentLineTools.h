@@ -13,6 +13,7 @@ class VekOzmOperator;
 class VekPCurve;
 class VekPLine;
 class VekSurParam;
+class VekSurface;
 
 // Where tangents of a curve pass through a place of its parameter plane, each line once, along the curve. False when
 // the whole curve is such a line, or the search could not be completed. Runs on behalf of an operator with a factory.
@@ -47,7 +48,9 @@ bool VekFindTouches(VekGeoFactory* factory, const VekPCurve* const curves[2], co
 std::vector<std::array<VekCrvLimits, 2>> VekCutAtTouches(const VekPCurve* const curves[2], const VekCrvLimits limits[2],
                                                          const std::vector<VekTouch>& touches);
 
-// The resolution of the model on the surface of a curve: parameters may be much shorter or longer than the surface.
+// The resolution of the model in the parameters of a surface, which may be much shorter or longer than it is; of a
+// curve: in the middle of it.
+double VekGetResolutionUV(const VekSurface* surface, const VekSurParam& place);
 double VekGetResolutionUV(const VekPCurve* curve);
 
 // How far beyond an end (0 or 1) of an open curve a contact still counts as that end, in its parameter. The end of an

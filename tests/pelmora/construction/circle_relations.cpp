@@ -12,10 +12,12 @@
 
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPEllipse.h"
@@ -368,6 +370,23 @@ TEST(CircleTriRelations, TellsWhyThereIsNone) {
     EXPECT_EQ(op->GetDiagnostic(), c.diagnostic);
     EXPECT_FALSE(op->Next());
     EXPECT_EQ(op->CreatePCircleSolution(nullptr), nullptr);
+  }
+}
+
+// Two points on a sheet of 100 x 100, and a radius that is half their distance, or a little less.
+TEST(CircleTriRelations, ReachTwoPointsWhateverTheParametersOfTheirSurfaceAre) {
+  Model m;
+  for (const double width : {100., 1., 1000.}) {
+    VekSurface* const sheet = MakeSplineSurface(
+        m.factory, [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 0); }, width, width, 4, 4);
+    for (const double miss : {5e-4, 0.02}) {
+      const std::unique_ptr<Op> op(
+          VekCreateCircleTriRelations(m.factory, m.newest, sheet, sheet->GetLimits(), VekMathInterval(0, width)));
+      for (const double u : {40., 60. + miss}) op->AddRelationByPoint({0.01 * width * u, 0.5 * width});
+      op->AddRelationRadius(0.1 * width);
+      op->Run();
+      EXPECT_EQ(op->GetDiagnostic(), miss < 1e-3 ? VekMathOK : VekMathIllConditionnedSystem) << width << " " << miss;
+    }
   }
 }
 
