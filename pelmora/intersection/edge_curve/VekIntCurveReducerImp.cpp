@@ -14,6 +14,7 @@
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeoTools.h"
 
 VekIntCurveReducer* VekCreateIntCurveReducer(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekIntCurve* curve, int n, const VekMathInterval* intervals,
@@ -66,11 +67,15 @@ VekIntCurve* VekIntCurveReducerImp::GetIntCurve(int interval) {
 
 bool VekIntCurveReducerImp::IsSound() const {
   if (!GetFactory() || !curve_ || intervals_.empty() || curve_->GetNumberOfCurves() != 2) return false;
-  const double resolution = GetFactory()->GetResolution();
   const VekCrvLimits limits = curve_->GetLimits();
-  const double low = limits.GetLowParam(), high = limits.GetHighParam();
-  return high - low >= resolution && std::all_of(intervals_.begin(), intervals_.end(), [&](const VekMathInterval& one) {
-           return one.Length() >= resolution && one.GetMin() >= low && one.GetMax() <= high;
+  const VekMathInterval whole(limits.GetLowParam(), limits.GetHighParam());
+  const auto hasLength = [&](const VekMathInterval& part) {  // also where parameters are much shorter than the curve
+    return part.Length() > 0 &&
+           !VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve_->CreateParam(part.GetMin()),
+                                         curve_->CreateParam(part.GetMax()), curve_, GetFactory()->GetResolution(), 0);
+  };
+  return hasLength(whole) && std::all_of(intervals_.begin(), intervals_.end(), [&](const VekMathInterval& one) {
+           return one.GetMin() >= whole.GetMin() && one.GetMax() <= whole.GetMax() && hasLength(one);
          });
 }
 

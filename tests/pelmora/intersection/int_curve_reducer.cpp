@@ -7,13 +7,17 @@
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCrvLimits.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekMathConstants.h"
 #include "VekMathInterval.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPSpline.h"
+#include "VekPlane.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntCurveReducer.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -106,6 +110,32 @@ TEST(IntCurveReducer, DropsWhatATrimmedCurveNoLongerUses) {
   const VekCrvLimits limits = part->GetMaxLimits();
   EXPECT_NEAR(limits.GetLowParam(), m.nodes[3], 1e-9);
   EXPECT_NEAR(limits.GetHighParam(), m.nodes[6], 1e-9);
+}
+
+// An edge of 100, and parts of it that are longer or shorter than the resolution.
+TEST(IntCurveReducer, MeasuresPartsNotTheirParameters) {
+  TestModel m;
+  for (const double width : {100., 1., 1e5}) {
+    VekPCurve* images[2];
+    for (const int i : {0, 1}) {
+      VekPlane* const face =
+          m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1 - i, 0, i), VekMathVector(0, 1, 0)));
+      VekMathSetOfPointsND params(1), points(2), tangents(2), bends(2);
+      for (int k = 0; k < 6; ++k) {
+        const double param = 0.2 * k * width, point[2] = {0, 20. * k}, tangent[2] = {0, 100 / width}, bend[2] = {0, 0};
+        params.AddPoint(&param), points.AddPoint(point), tangents.AddPoint(tangent), bends.AddPoint(bend);
+      }
+      images[i] = m.factory->CreatePSpline(params, points, tangents, bends, 0, 1, face);
+    }
+    const auto* const edge = static_cast<VekIntCurve*>(
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateIntCurve(images[0], images[1]));
+    for (const double length : {0.05, 5e-4}) {
+      const VekMathInterval part(0.5 * width, (0.5 + 0.01 * length) * width);
+      const std::unique_ptr<VekIntCurveReducer> op(
+          VekCreateIntCurveReducer(m.factory, m.newest, edge, 1, &part, VekSkillRunNow));
+      EXPECT_EQ(op->GetIntCurve(0) != nullptr, length > 1e-3) << width << " " << length;
+    }
+  }
 }
 
 TEST(IntCurveReducer, IsRecorded) {
