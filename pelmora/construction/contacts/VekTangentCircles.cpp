@@ -25,7 +25,7 @@ class Finder {
  public:
   // `plane`: the tolerance of the parameter plane.
   Finder(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekTolerance& plane)
-      : factory_(factory), configuration_(configuration), model_(VekToleranceOf(factory)), tolerance_(plane) {}
+      : factory_(factory), configuration_(configuration), tolerance_(plane) {}
 
   VekTangentCircles Run(const Contacts& contacts);
 
@@ -47,7 +47,7 @@ class Finder {
 
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const configuration_;
-  const VekTolerance &model_, &tolerance_;
+  const VekTolerance& tolerance_;
   VekTangentCircles found_;
 };
 
@@ -96,7 +96,7 @@ void Finder::AddWithDirection(const Contacts& contacts, size_t first, size_t sec
       const VekMathVector2D centre = circle.centre - place.point;
       std::unique_ptr<VekInclusionPtPCrv> inclusion(VekCreateInclusion(
           factory_, configuration_, contact.curve->GetSurface()->CreateParam(place.point[0], place.point[1]),
-          contact.curve, model_.Resolution(), contact.limits, VekSkillRunNow));
+          contact.curve, tolerance_.Resolution(), contact.limits, VekSkillRunNow));
       inclusion->BeginningPoint();
       if (!inclusion->NextPoint()) return;
       VekMathVector2D tangent;
@@ -116,7 +116,7 @@ void Finder::AddWithDirection(const Contacts& contacts, size_t first, size_t sec
 Contacts Finder::PutPointsOnCurves(Contacts contacts) const {
   for (VekCircleContact& contact : contacts) {
     if (contact.curve || contact.HasDirection() || contact.radius > 0) continue;
-    double nearest = model_.Resolution();
+    double nearest = tolerance_.Resolution();
     const VekMathPoint2D given = contact.point;
     for (const VekCircleContact& other : contacts) {
       if (!other.curve) continue;
@@ -162,7 +162,7 @@ std::vector<Contacts> Finder::CutAtPoints(const Contacts& contacts) const {
       std::vector<VekCrvParam> params{contacts[i].limits.GetLow(), contacts[i].limits.GetHigh()};
       std::unique_ptr<VekInclusionPtPCrv> inclusion(
           VekCreateInclusion(factory_, configuration_, curve->GetSurface()->CreateParam(other.point[0], other.point[1]),
-                             curve, model_.Epsg(), contacts[i].limits, VekSkillRunNow));
+                             curve, tolerance_.Epsg(), contacts[i].limits, VekSkillRunNow));
       for (inclusion->BeginningPoint(); inclusion->NextPoint();) inclusion->GetParam(params.emplace_back());
       for (const VekCrvParam& param : params) {
         VekSurParam at;
@@ -186,7 +186,7 @@ void Finder::AddThroughPointsOnCurves(const Contacts& contacts) {
       const VekMathPoint2D& point = contacts[j].point;
       std::unique_ptr<VekInclusionPtPCrv> inclusion(
           VekCreateInclusion(factory_, configuration_, curve->GetSurface()->CreateParam(point[0], point[1]), curve,
-                             model_.Epsg(), contacts[i].limits, VekSkillRunNow));
+                             tolerance_.Epsg(), contacts[i].limits, VekSkillRunNow));
       for (inclusion->BeginningPoint(); inclusion->NextPoint();) {
         Place place{point, {}, {}};
         VekSurParam unused;

@@ -232,8 +232,8 @@ TEST(Corner, JoinsCurvesThatEndBesideIt) {
   }
 }
 
-// The same on a sheet of 100 x 100.
-TEST(Corner, JoinsCurvesThatEndBesideItWhateverTheirParametersAre) {
+// The same on a sheet of 100 x 100, and corners from a point.
+TEST(Corner, TellsPlacesApartWhateverTheirParametersAre) {
   Model m;
   for (const double width : {100., 1., 1000.}) {
     VekSurface* const sheet = MakeSplineSurface(
@@ -245,6 +245,12 @@ TEST(Corner, JoinsCurvesThatEndBesideItWhateverTheirParametersAre) {
       const std::unique_ptr<VekCornerPCrvPCrv> op(
           VekCreateCornerPCrvPCrv(m.factory, m.newest, along, 1, across, 1, 0.02 * width, VekSkillRunNow));
       EXPECT_EQ(op->GetNumberOfCorners(), gap < 1e-3) << width << " " << gap;
+    }
+    for (const double miss : {5e-4, 0.02}) {  // a point on the curve, or beside it
+      const std::unique_ptr<VekCornerPtPCrv> op(
+          VekCreateCornerPtPCrv(m.factory, m.newest, m.factory->CreatePointOnSurface(at(30 + miss, 25), sheet), across,
+                                -1, 0.02 * width, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfCorners(), miss < 1e-3 ? 1 : 2) << width << " " << miss;
     }
   }
 }
