@@ -290,6 +290,17 @@ TEST(MaxOffset, QuestionsAboutOneOffset) {
   EXPECT_THROW(onSheet.Run(), VekError::ThrowSmartPtr);
 }
 
+// Knots from 0 to 1 make a centimetre of a large sheet a short range.
+TEST(MaxOffset, ADomainMayHaveShortParameters) {
+  const Scene scene;
+  const VekSurface* const sheet = MakeSplineSurface(
+      scene.factory, [](double u, double v) { return VekMathPoint(3e4 * u, 3e4 * v, 3e4 * u * u); }, 1, 1);
+  VekMaxOffset op(scene.factory, scene.newest, sheet,
+                  VekSurLimits(0.5, 0.5, 0.5004, 0.5004, sheet->GetParamReference()));
+  op.Run();
+  EXPECT_NEAR(std::max(op.GetPositiveThreshold(), -op.GetNegativeThreshold()), 1.5e4 * std::pow(2, 1.5), 50);
+}
+
 // Half way back to its base, such an offset is folded still.
 TEST(MaxOffset, FoldedOffsetsAreSoundAgainNearTheirBase) {
   const Scene scene;
