@@ -139,9 +139,10 @@ bool VekCouplingProjection::RunCoupling() {
   for (const int side : {0, 1}) {  // from the point on, then up to it
     const VekCrvLimits part =
         side ? VekCrvLimits(whole.GetLow(), starts[given], 1) : VekCrvLimits(starts[given], whole.GetHigh(), 1);
-    if (part.GetHighParam() - part.GetLowParam() < resolution ||
-        !FollowBorder(part, starts[given], onBorder_[given], ends))
-      continue;
+    const bool isPlace =
+        part.GetHighParam() - part.GetLowParam() < resolution &&
+        toProject_->EvalPoint(part.GetLow()).DistanceTo(toProject_->EvalPoint(part.GetHigh())) < resolution;
+    if (isPlace || !FollowBorder(part, starts[given], onBorder_[given], ends)) continue;
     reached_ = limitsToProject_[1 - side];
     keepEnds(given == 0 ? side : 1 - side);
     return true;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
@@ -14,7 +15,9 @@
 #include "VekMathDirection.h"
 #include "VekMathInterruption.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
 #include "VekOzmInputError.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -95,6 +98,21 @@ TEST(Coupling, EdgesAlongABorder) {
                              model.border, nullptr, nullptr, model.images[0], model.images[1], nullptr);
     op.Run();
   });
+}
+
+// From a place near the end of an edge with knots from 0 to 1, which still has a way to go.
+TEST(Coupling, EdgesOfShortParametersAreFollowedToTheirEnd) {
+  CouplingModel model;
+  VekMathSetOfPoints poles(2);
+  poles[0] = VekMathPoint(0, 10, 5), poles[1] = VekMathPoint(0, 60, 5);
+  VekEdgeCurve* const edge =
+      model.maker->CreateSimCurve(model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1}), 0, poles, nullptr));
+  VekPointOnEdgeCurve* const ends[2] = {model.PointOn(edge, 0), model.PointOn(edge, 1)};
+  VekCouplingProjection op(model.factory, model.newest, edge, model.PointOn(edge, 0.9992), nullptr, model.border,
+                           nullptr, nullptr, model.images[0], model.images[1], nullptr);
+  op.SetLimits(edge, ends[0], ends[1]);
+  op.Run();
+  EXPECT_EQ(op.GetPOECToProject(), ends[1]);
 }
 
 // The former rule asks where the projection crosses the border.
