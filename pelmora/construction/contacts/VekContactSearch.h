@@ -92,6 +92,7 @@ class VekContactSearch {
   struct Linear {
     double f[kRoom], J[kRoom * kRoom], low[kRoom * kRoom], high[kRoom * kRoom];
     bool isBounded = true;
+    int decisive = -1;  // a piece without which a condition could not hold: cutting it alone leaves the cell out
   };
   static constexpr double kSlack = 1e-9;        // relative: bounds are wider than they need be, for rounding
   static constexpr double kNoInfluence = 1e-9;  // of the largest singular value: smaller ones are rounding

@@ -34,6 +34,11 @@ class Finder {
     VekMathVector2D tangent{0, 0};
     VekCrvParam param;
   };
+  struct TouchingPair {
+    size_t on[2];
+    std::vector<VekTouch> touches;
+  };
+  std::vector<TouchingPair> FindTouchingPairs(const Contacts& contacts) const;
   void Solve(const Contacts& contacts);
   void SolveBesideTouches(const Contacts& contacts);
   void SolveRadius(const Contacts& contacts, size_t radius);
@@ -199,49 +204,57 @@ void Finder::AddThroughPointsOnCurves(const Contacts& contacts) {
 
 // Where two curves touch each other, if only but for rounding, one circle touches both: others beside it are the same.
 void Finder::AddWhereCurvesTouch(const Contacts& contacts) {
-  size_t on[2], n = 0;
+  for (const TouchingPair& pair : FindTouchingPairs(contacts))
+    for (const VekTouch& touch : pair.touches) {
+      const VekPCurve* const curves[] = {contacts[pair.on[0]].curve, contacts[pair.on[1]].curve};
+      std::erase_if(found_.circles, [&](const VekTangentCircle& circle) {
+        const double curvature = circle.contacts[pair.on[0]].side / circle.radius;
+        const auto isBeside = [&](int i) {
+          return VekIsNear(curves[i], circle.contacts[pair.on[i]].param, touch.place[i],
+                           2 * touch.GetReach(i, curvature));
+        };
+        return isBeside(0) && isBeside(1);
+      });
+      Place place{{}, {}, touch.place[0]};
+      VekSurParam at;
+      curves[0]->EvalUV(place.param, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &place.tangent);
+      place.point.SetCoord(at.GetParamU(), at.GetParamV());
+      place.tangent.Normalize();
+      AddWithDirection(contacts, pair.on[0], pair.on[1], place);
+    }
+}
+
+// Pairs of curves that touch each other, but do not share a stretch.
+std::vector<Finder::TouchingPair> Finder::FindTouchingPairs(const Contacts& contacts) const {
+  std::vector<TouchingPair> pairs;
   for (size_t i = 0; i < contacts.size(); ++i)
-    if (contacts[i].curve) on[n++] = i;
-  const VekPCurve* const curves[] = {contacts[on[0]].curve, contacts[on[1]].curve};
-  const VekCrvLimits limits[] = {contacts[on[0]].limits, contacts[on[1]].limits};
-  std::vector<VekTouch> touches;
-  if (curves[0] == curves[1] || !VekFindTouches(factory_, curves, limits, touches)) return;
-  for (const VekTouch& touch : touches) {
-    std::erase_if(found_.circles, [&](const VekTangentCircle& circle) {
-      const double curvature = circle.contacts[on[0]].side / circle.radius;
-      const auto isBeside = [&](int i) {
-        return VekIsNear(curves[i], circle.contacts[on[i]].param, touch.place[i], 2 * touch.GetReach(i, curvature));
-      };
-      return isBeside(0) && isBeside(1);
-    });
-    Place place{{}, {}, touch.place[0]};
-    VekSurParam at;
-    curves[0]->EvalUV(place.param, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &place.tangent);
-    place.point.SetCoord(at.GetParamU(), at.GetParamV());
-    place.tangent.Normalize();
-    AddWithDirection(contacts, on[0], on[1], place);
-  }
+    for (size_t k = i + 1; k < contacts.size(); ++k) {
+      const VekPCurve* const curves[] = {contacts[i].curve, contacts[k].curve};
+      const VekCrvLimits limits[] = {contacts[i].limits, contacts[k].limits};
+      TouchingPair pair{{i, k}, {}};
+      if (curves[0] && curves[1] && curves[0] != curves[1] && VekFindTouches(factory_, curves, limits, pair.touches) &&
+          !pair.touches.empty())
+        pairs.push_back(std::move(pair));
+    }
+  return pairs;
 }
 
 // Circles that touch two curves where these touch each other are added later.
 void Finder::SolveBesideTouches(const Contacts& contacts) {
-  std::vector<size_t> on;
-  for (size_t i = 0; i < contacts.size(); ++i)
-    if (contacts[i].curve) on.push_back(i);
-  std::vector<VekTouch> touches;
-  if (on.size() == 2) {
-    const VekPCurve* const curves[] = {contacts[on[0]].curve, contacts[on[1]].curve};
-    const VekCrvLimits limits[] = {contacts[on[0]].limits, contacts[on[1]].limits};
-    if (curves[0] != curves[1] && VekFindTouches(factory_, curves, limits, touches) && !touches.empty()) {
+  std::vector<Contacts> parts{contacts};
+  for (const auto& [on, touches] : FindTouchingPairs(contacts)) {
+    std::vector<Contacts> shorter;
+    for (const Contacts& part : parts) {
+      const VekPCurve* const curves[] = {part[on[0]].curve, part[on[1]].curve};
+      const VekCrvLimits limits[] = {part[on[0]].limits, part[on[1]].limits};
       for (const auto& [first, second] : VekCutAtTouches(curves, limits, touches)) {
-        Contacts part = contacts;
-        part[on[0]].limits = first, part[on[1]].limits = second;
-        Solve(part);
+        shorter.push_back(part);
+        shorter.back()[on[0]].limits = first, shorter.back()[on[1]].limits = second;
       }
-      return;
     }
+    parts = std::move(shorter);
   }
-  Solve(contacts);
+  for (const Contacts& part : parts) Solve(part);
 }
 
 void Finder::Solve(const Contacts& contacts) {
@@ -371,7 +384,7 @@ VekTangentCircles Finder::Run(const Contacts& given) {
       SolveBesideTouches(part);
     const auto curves = std::count_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.curve; });
     if (contacts.size() == 3 && curves < 3) AddThroughPointsOnCurves(contacts);
-    if (contacts.size() == 3 && curves == 2) AddWhereCurvesTouch(contacts);
+    if (contacts.size() == 3 && curves > 1) AddWhereCurvesTouch(contacts);
   }
   std::vector<VekTangentCircle>& circles = found_.circles;
   std::sort(circles.begin(), circles.end(), [](const VekTangentCircle& a, const VekTangentCircle& b) {

@@ -111,11 +111,13 @@ TEST(CircleTriRelations, TouchCurvesThatTouchEachOtherTwice) {
   Model m;
   const VekPCurve* const ellipse =
       m.Keep(m.factory->CreatePEllipse(30, 10, VekPIBY2, m.plane->CreateParam(50, 0), 0, Vek2PI, m.plane));
-  const auto op = m.Make();
-  op->AddRelationByPoint({10, 20});
-  Touch(*op, m.Circle(50, 0, 30)), Touch(*op, ellipse);
-  EXPECT_EQ(op->Run(), 0);
-  EXPECT_EQ(op->GetNumberOfSolutions(), 2);
+  for (const bool isPoint : {true, false}) {
+    const auto op = m.Make();
+    Touch(*op, m.Circle(50, 0, 30)), Touch(*op, ellipse);
+    isPoint ? static_cast<void>(op->AddRelationByPoint({10, 20})) : Touch(*op, m.Circle(-10, 0, 10));
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetNumberOfSolutions(), isPoint ? 2 : 4);
+  }
 }
 
 TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {
