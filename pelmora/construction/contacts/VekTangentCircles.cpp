@@ -112,7 +112,14 @@ void Finder::AddWithDirection(const Contacts& contacts, size_t first, size_t sec
     }
     if (isAllowed) found_.circles.push_back(whole);
   }
-  found_.hasContinuum = found_.hasContinuum || finder.found_.hasContinuum;
+  // A whole family touches the third curve only where this passes through the place, not elsewhere on the tangent.
+  const VekCircleContact& other = contacts[third];
+  if (!finder.found_.hasContinuum || !other.curve) return;
+  std::unique_ptr<VekInclusionPtPCrv> inclusion(VekCreateInclusion(
+      factory_, configuration_, other.curve->GetSurface()->CreateParam(place.point[0], place.point[1]), other.curve,
+      tolerance_.Resolution(), other.limits, VekSkillRunNow));
+  inclusion->BeginningPoint();
+  if (inclusion->NextPoint()) found_.hasContinuum = true;
 }
 
 // A point that lies on a curve but for rounding is moved onto it: beside it, circles would touch the curve before and

@@ -120,6 +120,17 @@ TEST(CircleTriRelations, TouchCurvesThatTouchEachOtherTwice) {
   }
 }
 
+// Two ellipses stand on a line from both sides, and a segment lies farther along it.
+TEST(CircleTriRelations, ASegmentOnTheTangentOfCurvesThatTouch) {
+  Model m;
+  const auto op = m.Make();
+  for (const double v : {10., -10.})
+    Touch(*op, m.Keep(m.factory->CreatePEllipse(20, 10, 0, m.plane->CreateParam(20, v), 0, Vek2PI, m.plane)));
+  Touch(*op, m.Line(40, 0, 60, 0));
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetNumberOfSolutions(), 0);
+}
+
 TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {
   const double root2 = std::sqrt(2), root3 = std::sqrt(3);
   const struct {
