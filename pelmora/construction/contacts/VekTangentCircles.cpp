@@ -47,6 +47,7 @@ class Finder {
   std::vector<Contacts> CutAtPoints(const Contacts& contacts) const;
   void AddThroughPointsOnCurves(const Contacts& contacts);
   void AddWhereCurvesTouch(const Contacts& contacts);
+  void LeaveOutGivenAndEqual(const Contacts& contacts);
   void AddWithDirection(const Contacts& contacts, size_t first, size_t second, const Place& place);
 
   VekGeoFactory* const factory_;
@@ -374,6 +375,38 @@ void Finder::SolveRadius(const Contacts& contacts, size_t radius) {
   }
 }
 
+// A given circle that touches the others is no solution. Of equal ones, the search's own come first and are less exact.
+void Finder::LeaveOutGivenAndEqual(const Contacts& contacts) {
+  constexpr double kBeside = 0.01;  // of the radius, between their contacts
+  std::vector<VekTangentCircle>& circles = found_.circles;
+  const double resolution = tolerance_.Resolution();
+  const auto isGiven = [&](const VekTangentCircle& circle) {
+    return std::any_of(contacts.begin(), contacts.end(), [&](const VekCircleContact& contact) {
+      for (const double ratio : {0.1, 0.4, 0.8}) {
+        if (!contact.curve) return false;
+        VekCrvParam param;
+        VekSurParam at;
+        param.SetParam(ratio, contact.limits);
+        contact.curve->GetSurParam(param, at);
+        const double distance = circle.centre.DistanceTo({at.GetParamU(), at.GetParamV()});
+        if (std::fabs(distance - circle.radius) > resolution) return false;
+      }
+      return true;
+    });
+  };
+  const auto areEqual = [&](const VekTangentCircle& a, const VekTangentCircle& b) {
+    bool areNear = a.centre.DistanceTo(b.centre) <= resolution && std::fabs(a.radius - b.radius) <= resolution;
+    for (size_t i = 0; i < contacts.size(); ++i)
+      areNear = areNear && a.contacts[i].point.DistanceTo(b.contacts[i].point) <= kBeside * a.radius;
+    return areNear;
+  };
+  std::erase_if(circles, isGiven);
+  for (size_t i = circles.size(); i-- > 0;)
+    if (std::any_of(circles.begin() + static_cast<long>(i) + 1, circles.end(),
+                    [&](const VekTangentCircle& later) { return areEqual(circles[i], later); }))
+      circles.erase(circles.begin() + static_cast<long>(i));
+}
+
 VekTangentCircles Finder::Run(const Contacts& given) {
   const Contacts contacts = PutPointsOnCurves(given);
   const auto radius = std::find_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.radius > 0; });
@@ -392,6 +425,7 @@ VekTangentCircles Finder::Run(const Contacts& given) {
     const auto curves = std::count_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.curve; });
     if (contacts.size() == 3 && curves < 3) AddThroughPointsOnCurves(contacts);
     if (contacts.size() == 3 && curves > 1) AddWhereCurvesTouch(contacts);
+    LeaveOutGivenAndEqual(contacts);
   }
   std::vector<VekTangentCircle>& circles = found_.circles;
   std::sort(circles.begin(), circles.end(), [](const VekTangentCircle& a, const VekTangentCircle& b) {

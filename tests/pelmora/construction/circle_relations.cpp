@@ -120,6 +120,24 @@ TEST(CircleTriRelations, TouchCurvesThatTouchEachOtherTwice) {
   }
 }
 
+// An ellipse and another shape lie on the ground, which touches both.
+TEST(CircleTriRelations, OneOfTheCurvesTouchesTheOthers) {
+  Model m;
+  const auto ellipse = [&](double u) {
+    return m.Keep(m.factory->CreatePEllipse(20, 10, 0, m.plane->CreateParam(u, 10), 0, Vek2PI, m.plane));
+  };
+  const struct {
+    const VekPCurve* other;
+    int circles;
+  } cases[] = {{ellipse(50), 3}, {m.Circle(20, 2.5, 2.5), 6}};  // the last also touches a circle of curvature
+  for (const auto& c : cases) {
+    const auto op = m.Make();
+    Touch(*op, ellipse(0)), Touch(*op, c.other), Touch(*op, m.Line(-50, 0, 100, 0));
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetNumberOfSolutions(), c.circles);
+  }
+}
+
 // Two ellipses stand on a line from both sides, and a segment lies farther along it.
 TEST(CircleTriRelations, ASegmentOnTheTangentOfCurvesThatTouch) {
   Model m;
