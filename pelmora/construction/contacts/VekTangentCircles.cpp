@@ -380,18 +380,22 @@ void Finder::LeaveOutGivenAndEqual(const Contacts& contacts) {
   constexpr double kBeside = 0.01;  // of the radius, between their contacts
   std::vector<VekTangentCircle>& circles = found_.circles;
   const double resolution = tolerance_.Resolution();
+  const auto liesOn = [&](const VekCircleContact& contact, double ratio, const VekTangentCircle& circle) {
+    constexpr double kSameCurvature = 0.01;  // a short piece of another curve may come as near
+    VekCrvParam param;
+    VekSurParam at;
+    VekMathVector2D tangent, bend;
+    param.SetParam(ratio, contact.limits);
+    contact.curve->EvalUV(param, VekCrvEvalCommand::EvalUpToSecondDerivative, &at, &tangent, &bend);
+    const double distance = circle.centre.DistanceTo({at.GetParamU(), at.GetParamV()}), speed = tangent.Norm();
+    const double curvature = std::fabs(tangent ^ bend) / (speed * speed * speed);
+    return std::fabs(distance - circle.radius) <= resolution &&
+           std::fabs(curvature * circle.radius - 1) <= kSameCurvature;
+  };
   const auto isGiven = [&](const VekTangentCircle& circle) {
     return std::any_of(contacts.begin(), contacts.end(), [&](const VekCircleContact& contact) {
-      for (const double ratio : {0.1, 0.4, 0.8}) {
-        if (!contact.curve) return false;
-        VekCrvParam param;
-        VekSurParam at;
-        param.SetParam(ratio, contact.limits);
-        contact.curve->GetSurParam(param, at);
-        const double distance = circle.centre.DistanceTo({at.GetParamU(), at.GetParamV()});
-        if (std::fabs(distance - circle.radius) > resolution) return false;
-      }
-      return true;
+      return contact.curve && liesOn(contact, 0.1, circle) && liesOn(contact, 0.4, circle) &&
+             liesOn(contact, 0.8, circle);
     });
   };
   const auto areEqual = [&](const VekTangentCircle& a, const VekTangentCircle& b) {
