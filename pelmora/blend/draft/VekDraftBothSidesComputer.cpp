@@ -301,8 +301,12 @@ void VekDraftBothSidesComputer<Params>::EndUpright(VekBlendTrack& track, bool at
     }
     if (!isFound) continue;
     for (double& speed : way) speed *= -inwards;
-    points.ReplacePoint(inner - inwards, found), points.ReplaceVector(inner - inwards, way);
-    return track.Shorten(atEnd ? 0 : inner - 1, atEnd ? inner + 1 : last);
+    double moved = 0;  // from the last section before it
+    for (const int i : {0, 1, 2})
+      moved = std::max(moved, (sides_.EvalPoint(i, found) - sides_.EvalPoint(i, points[inner])).Norm());
+    if (moved > tolerance_.Resolution())
+      inner -= inwards, points.ReplacePoint(inner, found), points.ReplaceVector(inner, way);
+    return track.Shorten(atEnd ? 0 : inner, atEnd ? inner : last);
   }
 }
 
