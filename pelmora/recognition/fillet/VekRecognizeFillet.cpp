@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekFindPeak.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
@@ -220,9 +221,27 @@ class Sections {
       way_.kind = Recognizer::G2Fillet;
       for (const int i : {0, 1}) way_.g2Radii[i] = g2Sums_[i] / g2Count_;
     }
+    if (!isConstant) way_.least = FindExtreme(way_.least, -1), way_.largest = FindExtreme(way_.largest, 1);
     if (isPointed_) way_.least = 0;
     if (wanted_.measuresChord) MeasureChord();
     return true;
+  }
+
+  // The least (-1) or largest (1) radius, which may lie between two sections, near the one with the radius that is
+  // given.
+  double FindExtreme(double radius, int sign) {
+    const int last = face_.marching;
+    const int k = static_cast<int>(std::find(balls_.begin(), balls_.end(), radius) - balls_.begin());
+    const int from = std::max(k - 1, 0), to = std::min(k + 1, last);
+    if (k > last || balls_[from] <= 0 || balls_[to] <= 0) return radius;
+    const auto measure = [&](double share) {
+      const double position = std::lerp(face_.GetLow(direction_), face_.GetHigh(direction_), share);
+      const Section section = Judge(face_.GetSection(direction_, position), share);
+      return section.ball > 0 ? section.ball : radius;
+    };
+    const double share = VekFindPeak([&](double at) { return sign * measure(at); }, static_cast<double>(from) / last,
+                                     static_cast<double>(to) / last, 16);
+    return sign * std::max(sign * radius, sign * measure(share));
   }
 
   // The width between the contacts, which a fillet may keep in place of the radius. Contacts are the borders that run

@@ -109,7 +109,21 @@ std::vector<double> VekSurfaceRecognizer::RadiusLaw::Solve(const F& function, do
     }
     if (std::fabs(function(0.5 * (a + b)) - value) <= tolerance) add(0.5 * (a + b));
   }
-  return solutions;
+
+  // Where the function stays near the value from one solution to the next, rounding alone would tell how many there
+  // are: at an extremum, and on a level stretch.
+  const auto isLevel = [&](double from, double to) {
+    constexpr int kSteps = 8;
+    for (int i = 1; i < kSteps; ++i)
+      if (std::fabs(function(std::lerp(from, to, static_cast<double>(i) / kSteps)) - value) > tolerance) return false;
+    return true;
+  };
+  std::vector<double> distinct;
+  for (size_t i = 0, next; i < solutions.size(); i = next) {
+    for (next = i + 1; next < solutions.size() && isLevel(solutions[next - 1], solutions[next]);) ++next;
+    distinct.push_back(0.5 * (solutions[i] + solutions[next - 1]));
+  }
+  return distinct;
 }
 
 std::vector<double> VekSurfaceRecognizer::RadiusLaw::FindRadius(double radius, double tolerance) const {

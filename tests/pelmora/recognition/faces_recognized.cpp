@@ -397,6 +397,40 @@ TEST(FacesRecognized, LevelStretchesOfARadiusLawHaveTwoAnchors) {
   }
 }
 
+// The least radius may lie between two sections. It is in one place, however rounding moves the law: also all along a
+// level stretch.
+TEST(FacesRecognized, PlaceOfTheLeastRadius) {
+  Shapes model;
+  const auto along = static_cast<Recognizer::Dir>(1);
+  const auto rise = [](double u) { return std::max(u - 0.3, 0.0); };
+  const struct {
+    std::function<double(double)> radius, slope;
+    double low, high;  // where it is
+  } cases[] = {{[](double u) { return 10 + 60 * (u - 0.475) * (u - 0.475); },
+                [](double u) { return 120 * (u - 0.475); }, 28.4, 28.6},
+               {[&](double u) { return 10 + 16 * std::pow(rise(u), 4); },
+                [&](double u) { return 64 * std::pow(rise(u), 3); }, 0, 30}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    VekSurface* const fillet =
+        model.Make([&](double u, double v) { return Envelope(200 * u, 0.3 + 1.4 * v, c.radius(u), c.slope(u) / 200); });
+    VekPCurve* const border = model.factory->CreatePLine(fillet->CreateParam(0, 0), fillet->CreateParam(60, 0), fillet);
+    const VekCrvLimits limits = border->GetLimits();
+    const std::unique_ptr<Recognizer> op(
+        CreateSurfaceRecognizer(model.factory, model.newest, fillet, 1, &border, &limits, nullptr, kTolerance, 1e-2));
+    op->Run();
+    double least = 0, largest = 0;
+    op->GetFilletMinMaxRadii(along, least, largest);
+    EXPECT_NEAR(least, 10, 0.1 * kTolerance);
+    for (const double rounding : {-1e-7, 1e-7}) {
+      VekRawColldouble values;
+      EXPECT_EQ(op->ExtractIsoparFromRadius(along, border, 10 + rounding, values, kTolerance), S_OK);
+      ASSERT_EQ(values.Size(), 1);
+      EXPECT_TRUE(values[1] > c.low && values[1] < c.high) << values[1];
+    }
+  }
+}
+
 // The law is that of the length along the fillet, however the parameters are spread over it.
 TEST(FacesRecognized, RadiusLawsFollowTheLength) {
   Shapes model;
