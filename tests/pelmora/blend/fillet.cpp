@@ -265,6 +265,24 @@ TEST(ConstantFillet, HasItsBordersRoundCopiesOfBosses) {
   }
 }
 
+// The borders of a ring close in the plane of its parameters, too.
+TEST(ConstantFillet, EndsOnTheOtherSideOfItsSeam) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 2);
+  VekSurface* const boss = model.factory->CreateCylinder(kUpright, 12, 0, 20, 0, Vek2PI);
+  const std::vector<BlendPiece> blend = model.Blend({model.floor, 1}, {boss, 1}, tool);
+  ASSERT_EQ(blend.size(), 1u);
+  VekSurParam places[2], corners[2];
+  for (const int end : {0, 1}) {
+    const auto& section = dynamic_cast<const VekPCurve&>(*blend[0].borders[size_t(2 + end)]);
+    section.GetSurParam(section.GetLimits().GetLow(), places[end]);
+    const auto& border = dynamic_cast<const VekPCurve&>(*blend[0].borders[0]);
+    border.GetSurParam(end == 0 ? border.GetLimits().GetLow() : border.GetLimits().GetHigh(), corners[end]);
+    EXPECT_NEAR(places[end].GetParamU(), corners[end].GetParamU(), 1e-9);
+    EXPECT_NEAR(places[end].GetParamV(), corners[end].GetParamV(), 1e-9);
+  }
+}
+
 // A ball that rolls on a plane and a free-form surface, found without the blend: at each station across the surface the
 // place whose centre stands at the radius above the plane.
 TEST(ConstantFillet, FollowsARollingBall) {
