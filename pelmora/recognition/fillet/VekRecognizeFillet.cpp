@@ -227,20 +227,25 @@ class Sections {
     return true;
   }
 
-  // The least (-1) or largest (1) radius, which may lie between two sections, near the one with the radius that is
-  // given.
+  // The least (-1) or largest (1) radius. `radius`: that of the sections; there may be more between three of them.
   double FindExtreme(double radius, int sign) {
     const int last = face_.marching;
-    const int k = static_cast<int>(std::find(balls_.begin(), balls_.end(), radius) - balls_.begin());
-    const int from = std::max(k - 1, 0), to = std::min(k + 1, last);
-    if (k > last || balls_[from] <= 0 || balls_[to] <= 0) return radius;
+    int best = 0;
+    double most = sign * radius;
+    for (int k = 1; k < last; ++k) {
+      const double a = sign * balls_[k - 1], b = sign * balls_[k], c = sign * balls_[k + 1], bend = 2 * b - a - c;
+      if (balls_[k - 1] <= 0 || balls_[k] <= 0 || balls_[k + 1] <= 0 || std::fabs(c - a) > 2 * bend) continue;
+      const double top = bend > 0 ? b + (c - a) * (c - a) / (8 * bend) : b;  // of the parabola through them
+      if (top > most) best = k, most = top;
+    }
+    if (best == 0) return radius;
     const auto measure = [&](double share) {
       const double position = std::lerp(face_.GetLow(direction_), face_.GetHigh(direction_), share);
       const Section section = Judge(face_.GetSection(direction_, position), share);
       return section.ball > 0 ? section.ball : radius;
     };
-    const double share = VekFindPeak([&](double at) { return sign * measure(at); }, static_cast<double>(from) / last,
-                                     static_cast<double>(to) / last, 16);
+    const double share =
+        VekFindPeak([&](double at) { return sign * measure(at); }, (best - 1.0) / last, (best + 1.0) / last, 16);
     return sign * std::max(sign * radius, sign * measure(share));
   }
 

@@ -36,6 +36,7 @@
 #include "VekTabulatedCylinder.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
@@ -475,30 +476,53 @@ TEST(FacesRecognized, RadiusLawsFollowTheLength) {
     }
 }
 
-// Round a boss, the length along the fillet depends on its radius.
+// Round a boss, the length along the fillet depends on its radius. Beside a winding wall, sections stand askew on the
+// spine.
 TEST(FacesRecognized, RadiusLawsOfNewFilletsFollowTheirSpine) {
-  Shapes model;
-  VekPlane* const table = model.factory->CreatePlane(VekMathPlane());
-  table->SetLimits(VekSurLimits(-100, -100, 100, 100, table->GetParamReference()));
-  VekSurface* const boss = model.factory->CreateCylinder(VekMathAxis(), 30, 0, 60, 0, 2.5);
-  VekCurve* const foot = model.factory->CreateCircle(30, VekMathPlane(), 0, 2.5);
-  VekVariableFilletTool tool(model.newest, foot, model.factory->CreateLinearLaw(0, 4, 75, 8),
-                             model.factory->CreateLinearLaw(0, 0, 75, 75));
-  auto* const host = Ask<VekIPGMConnectTool>(tool, IID_VekIPGMConnectTool);
-  const std::unique_ptr<VekConnect> blend(
-      CreateConnect(model.factory, model.newest, table, 1, boss, 1, host, VekSkillRunNow));
-  host->Release();
-  ASSERT_TRUE(blend->Next());
-  VekCrvParam start, end;
-  int side, orientation = 0;
-  blend->GetPiece()->GetSupportCurveLimits(start, end, side, 0);
-  VekSurface* fillet = nullptr;
-  blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
-  const auto op = model.Recognize(fillet, [](Recognizer& each) { each.SetFilletDetection(); });
-  VekRawColldouble params, radii, slopes;
-  VekRawCollint kinds;
-  VekListValVekMathPoint centres;
-  EXPECT_EQ(op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes), Recognizer::LinearLaw);
+  const struct {
+    double turn;  // of a boss; 0: a wall
+    bool hasArcsAcrossSpine;
+  } cases[] = {{2.5, false}, {Vek2PI, false}, {2.5, true}, {0, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    Shapes model;
+    VekPlane* const table = model.factory->CreatePlane(VekMathPlane());
+    table->SetLimits(VekSurLimits(-100, -100, 100, 100, table->GetParamReference()));
+    VekSurface* side = nullptr;
+    VekCurve* foot = nullptr;
+    if (c.turn > 0) {
+      side = model.factory->CreateCylinder(VekMathAxis(), 30, 0, 60, 0, c.turn);
+      foot = model.factory->CreateCircle(30, VekMathPlane(), 0, c.turn);
+    } else {
+      side = MakeSplineSurface(
+          model.factory, [](double u, double v) { return VekMathPoint(80 * u, 3 * std::sin(5 * u), 60 * v); }, 80, 60);
+      foot = model.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(90, 0, 0));
+    }
+    const VekCrvLimits limits = foot->GetLimits();
+    VekLaw* const size = model.factory->CreateLinearLaw(0, 4, 1, 8);
+    VekLaw* const mapping = model.factory->CreateLinearLaw(limits.GetLowParam(), 0, limits.GetHighParam(), 1);
+    VekVariableFilletTool rolling(model.newest, foot, size, mapping);
+    VekVariableCircleFilletTool across(model.newest, foot, foot, size, mapping);
+    VekConnectTool& tool = c.hasArcsAcrossSpine ? static_cast<VekConnectTool&>(across) : rolling;
+    auto* const host = Ask<VekIPGMConnectTool>(tool, IID_VekIPGMConnectTool);
+    const std::unique_ptr<VekConnect> blend(
+        CreateConnect(model.factory, model.newest, table, 1, side, 1, host, VekSkillRunNow));
+    host->Release();
+    ASSERT_TRUE(blend->Next());
+    VekCrvParam start, end;
+    int sense, orientation = 0;
+    blend->GetPiece()->GetSupportCurveLimits(start, end, sense, 0);
+    VekSurface* fillet = nullptr;
+    blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
+    const auto op = model.Recognize(fillet, [](Recognizer& each) {
+      each.SetFilletDetection();
+      each.UpdateTol(0.1 * kTolerance, 1e-2);
+    });
+    VekRawColldouble params, radii, slopes;
+    VekRawCollint kinds;
+    VekListValVekMathPoint centres;
+    EXPECT_EQ(op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes), Recognizer::LinearLaw);
+  }
 }
 
 // Arcs between the contacts of a ball of growing radius lie askew on what the balls sweep.
