@@ -314,11 +314,10 @@ std::vector<double> VekSurfaceRecognizer::RadiusLaw::GetSharesOfSpine(int steps,
                                                                       VekSoftwareConfiguration* configuration) const {
   if (!face_.surface->IsATypeOf(VekFilletSurfaceType)) return {};
   const VekFilletDescription* const made = static_cast<const VekFilletSurface*>(face_.surface)->GetDescription();
-  enum { kVariable = 0, kCircle = 3, kTangent = 6 };
+  enum { kVariable = 0, kCircle = 3, kTangent = 6, kChord = 8 };
   const int kind = made ? made->GetKind() : -1;
-  const VekCurve* const spine = kind == kCircle                         ? made->GetSecondCurve()
-                                : kind == kVariable || kind == kTangent ? made->GetSpine()
-                                                                        : nullptr;
+  const bool hasOneSpine = kind == kVariable || kind == kTangent || kind == kChord;
+  const VekCurve* const spine = hasOneSpine ? made->GetSpine() : kind == kCircle ? made->GetSecondCurve() : nullptr;
   if (!spine) return {};
   const VekCrvLimits whole = spine->GetLimits();
   const double turn = spine->IsClosed() ? whole.GetHighParam() - whole.GetLowParam() : 0;
