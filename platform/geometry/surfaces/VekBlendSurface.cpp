@@ -1,7 +1,8 @@
 #include "VekBlendSurface.h"
 
 #include <algorithm>
-#include <utility>
+#include <array>
+#include <cmath>
 
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
@@ -84,16 +85,24 @@ void VekBlendSurface::CreateBorders(VekGeoFactory* factory, int flags, VekGeomet
     if (!hasLength) return factory->CreatePointOnSurface(at(from), self);
     return factory->CreatePLine(at(from), at(to), self);
   };
+  const bool isClosed = alongU ? IsClosedU() : IsClosedV();
   // Both ends of a range. The seam of a closed blend may have been found at its other side, or beside it.
   const auto locate = [&](const VekCrvParam* start, const VekCrvParam* end) {
-    double from = start ? track.At(*start) : low[along], to = end ? track.At(*end) : high[along];
-    const bool isForward = !start || !end || start->GetParam() < end->GetParam();
-    if (isForward && (alongU ? IsClosedU() : IsClosedV())) {
-      const double seam = GetToleranceObject().Resolution();
-      if (start && from > high[along] - seam) from = low[along];
-      if (to < low[along] + seam) to = high[along];
+    std::array<double, 2> ends = {start ? track.At(*start) : low[along], end ? track.At(*end) : high[along]};
+    if (!isClosed) return ends;
+    double sense = 1;
+    if (start && end) {
+      VekCrvParam inside[2];
+      for (const int i : {0, 1})
+        inside[i].SetParam(std::lerp(start->GetParam(), end->GetParam(), i == 0 ? 0.4 : 0.6), nullptr);
+      sense = track.At(inside[1]) - track.At(inside[0]);
     }
-    return std::pair(from, to);
+    if (sense == 0) return ends;
+    const double seam = GetToleranceObject().Resolution();
+    double &first = ends[sense > 0 ? 0 : 1], &last = ends[sense > 0 ? 1 : 0];
+    if (first > high[along] - seam) first = low[along];
+    if (last < low[along] + seam) last = high[along];
+    return ends;
   };
   if (flags & 3) {
     const auto [from, to] = locate(range0, range1);
