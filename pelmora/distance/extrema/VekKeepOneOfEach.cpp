@@ -130,9 +130,11 @@ class Groups {
   Groups(const LineTest& test, double resolution, double whole) : test_(test), resolution_(resolution), whole_(whole) {}
 
   void Add(VekBestPlaces places) {
-    constexpr double kNear = 0.03;  // of the whole: members so close to another one are not needed to find more
-    size_t own = members_.size();
+    constexpr double kNear = 0.03;     // of the whole: members so close to another one are not needed to find more
+    constexpr size_t kMostTests = 32;  // groups that are nearer than the own one, also among thousands of tops
+    size_t own = members_.size(), tests = 0;
     for (const auto& [way, j] : FindNearest(places)) {
+      if (++tests > kMostTests) break;
       if (!test_.IsOneLine(members_[j].places, places, way)) continue;
       const size_t group = GetFirst(j);
       if (own == members_.size()) {
@@ -166,16 +168,16 @@ class Groups {
   // The nearest member of each group that is equally good, the nearest of all first, with the way there.
   std::vector<std::pair<double, size_t>> FindNearest(const VekBestPlaces& places) {
     std::vector<std::pair<double, size_t>> near;
+    constexpr size_t kNone = SIZE_MAX;
+    std::vector<size_t> ranks(members_.size(), kNone);  // of groups, in `near`
     for (size_t j = 0; j < members_.size(); ++j) {
       if (std::fabs(members_[j].places.distance - places.distance) > resolution_) continue;
       const double way = MeasureWay(members_[j].places, places);
-      const size_t group = GetFirst(j);
-      const auto known =
-          std::find_if(near.begin(), near.end(), [&](const auto& other) { return GetFirst(other.second) == group; });
-      if (known == near.end())
-        near.emplace_back(way, j);
-      else if (way < known->first)
-        *known = {way, j};
+      size_t& rank = ranks[GetFirst(j)];
+      if (rank == kNone)
+        rank = near.size(), near.emplace_back(way, j);
+      else if (way < near[rank].first)
+        near[rank] = {way, j};
     }
     std::sort(near.begin(), near.end());
     return near;
