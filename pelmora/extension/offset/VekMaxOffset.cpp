@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekBisect.h"
 #include "VekCrvLimits.h"
@@ -98,9 +99,14 @@ int VekMaxOffset::RunOperator() {
   VekRequireFinite(*this, "VekSurLimits", limits_);
   double u0, v0, u1, v1;
   limits_.GetExtremities(u0, v0, u1, v1);
-  const double resolution = GetModelTolerance().Resolution();
-  if (limits_.IsEmpty() || u1 - u0 < resolution || v1 - v0 < resolution)
-    VekRaiseInput(VekGeoOpeInputError::InvalidDomain, " ");
+  // Where a short range of parameters is a long way, it is none without width.
+  const auto isNarrow = [&] {
+    VekMathVector Su, Sv;
+    surface_->EvalFirstDeriv(surface_->CreateParam(std::midpoint(u0, u1), std::midpoint(v0, v1)), Su, Sv);
+    return std::min((u1 - u0) * std::max(Su.Norm(), 1.), (v1 - v0) * std::max(Sv.Norm(), 1.)) <
+           GetModelTolerance().Resolution();
+  };
+  if (limits_.IsEmpty() || isNarrow()) VekRaiseInput(VekGeoOpeInputError::InvalidDomain, " ");
   if (HasCrossedRulings()) {
     positive_ = negative_ = Threshold();
     positive_.type = negative_.type = VekThresholdNull;
