@@ -17,8 +17,8 @@ const Description& Description::Get() {
 }
 
 // Those that leave all shapes where they are.
-static constexpr std::string_view kOthers[] = {"reversed", "exchanged", "flipped", "nurbs",    "seam",
-                                               "paced",    "edited",    "swapped", "reloaded", "backwards"};
+static constexpr std::string_view kOthers[] = {"reversed", "exchanged", "flipped", "nurbs",    "seam",     "paced",
+                                               "slowed",   "edited",    "swapped", "reloaded", "backwards"};
 
 Description::Description() {
   const char* const scene = std::getenv("SCENE");
@@ -52,8 +52,10 @@ Description::Description() {
 }
 
 bool Description::ChangesSurfaces() const {
-  return Has("exchanged") || Has("flipped") || Has("nurbs") || Has("seam") || Has("paced");
+  return Has("exchanged") || Has("flipped") || Has("nurbs") || Has("seam") || GetPace() > 0;
 }
+
+double Description::GetPace() const { return scale_ * (Has("paced") ? 1 : Has("slowed") ? 1000 : 0); }
 
 bool Description::KeepsBoxes() const {
   for (const VekMathVector& axis : {VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)}) {

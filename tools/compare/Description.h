@@ -30,6 +30,7 @@
 //   nurbs     known shapes are NURBS with the same parameters, within a tenth of the resolution
 //   seam      closed shapes begin elsewhere: pipes are turned about their axes, circles start at another angle
 //   paced     the parameters of free forms run from 0 to 1, however long they are
+//   slowed    they run from 0 to 1000
 //
 // Shapes are drawn as always, in the container `sketches` of a round. Round::Describe makes the shape of it that the
 // questions are about. Places and directions that are given as numbers pass the functions below, and lengths have a
@@ -45,6 +46,7 @@ class Description {
   const VekMathTransformation& GetWayBack() const { return back_; }
   double GetScale() const { return scale_; }
   int GetSense() const { return sense_; }  // -1: mirrored
+  double GetPace() const;                  // how long the parameters of free forms are; 0: as drawn
   // What some questions need, for others are left out:
   bool KeepsBoxes() const;       // shapes along the axes stay so
   bool KeepsGround() const;      // the plane z = 0 stays

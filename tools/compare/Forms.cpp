@@ -229,18 +229,17 @@ static VekSurface* StartElsewhere(VekGeoFactory* factory, const VekSurface& surf
 
 // --- Free forms of another pace
 
-static const double kPace = 1_mm;  // the length of their first parameter
-
-static VekCurve* ChangePace(VekGeoFactory* factory, const VekCurve& curve) {
+// `pace`: the length of their first parameter.
+static VekCurve* ChangePace(VekGeoFactory* factory, const VekCurve& curve, double pace) {
   if (curve.GetType() == VekNurbsCurve::kType) {
     const VekCrvLimits limits = curve.GetLimits();
     VekFrFNurbsMultiForm form(&curve, &limits, curve.GetToleranceObject());
-    form.ChangeParametricSpace(0, kPace);
+    form.ChangeParametricSpace(0, pace);
     return form.ConvertToNurbsCurve(factory);
   }
   if (curve.GetType() != VekSplineCurve::kType) return nullptr;
   const VekSplineData& data = static_cast<const VekSplineCurve&>(curve).GetData();
-  const double factor = kPace / (data.params.back() - data.params.front());
+  const double factor = pace / (data.params.back() - data.params.front());
   VekMathSetOfPointsND params(1), points(3), slopes(3), bends(3);
   for (size_t i = 0; i < data.params.size(); ++i) {
     const double param = factor * data.params[i];
@@ -252,12 +251,12 @@ static VekCurve* ChangePace(VekGeoFactory* factory, const VekCurve& curve) {
   return factory->CreateSpline(params, points, slopes, bends);
 }
 
-static VekSurface* ChangePace(VekGeoFactory* factory, const VekNurbsSurface& surface, double& factor) {
+static VekSurface* ChangePace(VekGeoFactory* factory, const VekNurbsSurface& surface, double pace, double& factor) {
   const VekSurLimits limits = surface.GetLimits();
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   VekMathNurbsBipar form(&surface, &limits, surface.GetToleranceObject());
-  factor = kPace / (high[0] - low[0]);  // for both: so circles in the parameters stay circles
+  factor = pace / (high[0] - low[0]);  // for both: so circles in the parameters stay circles
   form.ChangeParametricSpaceU(factor, -factor * low[0]), form.ChangeParametricSpaceV(factor, -factor * low[1]);
   return form.ConvertToNurbsSurface(factory);
 }
@@ -279,8 +278,8 @@ VekCurve* ChangeForm(VekGeoFactory* factory, VekCurve* curve, Parameters& parame
     parameters.isOtherKind = true;
     curve = VekFrFNurbsMultiForm(curve, &limits, curve->GetToleranceObject()).ConvertToNurbsCurve(factory);
   }
-  if (VekCurve* const other = now.Has("paced") ? ChangePace(factory, *curve) : nullptr)
-    curve = other, parameters.pace = kPace / (parameters.high[0] - parameters.low[0]);
+  if (VekCurve* const other = now.GetPace() > 0 ? ChangePace(factory, *curve, now.GetPace()) : nullptr)
+    curve = other, parameters.pace = now.GetPace() / (parameters.high[0] - parameters.low[0]);
   parameters.own[0] = curve->GetLimits().GetLowParam();
   return curve;
 }
@@ -329,8 +328,8 @@ VekSurface* ChangeForm(VekGeoFactory* factory, VekSurface* surface, Parameters& 
       surface = isPlane ? Change(factory, static_cast<const VekPlane&>(*surface), parameters)
                         : Change(factory, static_cast<const VekNurbsSurface&>(*surface), parameters);
   }
-  if (isNurbs && now.Has("paced"))
-    surface = ChangePace(factory, static_cast<const VekNurbsSurface&>(*surface), parameters.pace);
+  if (isNurbs && now.GetPace() > 0)
+    surface = ChangePace(factory, static_cast<const VekNurbsSurface&>(*surface), now.GetPace(), parameters.pace);
   surface->GetLimits().GetLow().GetParams(parameters.own[0], parameters.own[1]);
   if (parameters.areExchanged) std::swap(parameters.own[0], parameters.own[1]);
   return surface;

@@ -44,6 +44,7 @@ class PELMORA_EXPORT VekOzmSharpnessEvaluator {
   struct Sample;
   bool Look(double ratio, Sample& sample) const;
   std::vector<double> FindRatiosInArcs() const;
+  double GetLargestSmoothAngle() const;
   VekTopSharpness Judge(const Sample& sample) const;
   short GetConvexityByCurvatures(const Sample& sample) const;
   bool IsFilletOnSupport() const;

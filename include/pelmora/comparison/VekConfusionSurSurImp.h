@@ -83,6 +83,7 @@ class PELMORA_EXPORT VekConfusionSurSurImp : public VekConfusionSurSur {
   struct Loop {
     std::vector<Side> sides;
     VekSurLimits box;
+    double units[2] = {1, 1};  // how much of each parameter a unit of length takes, about
   };
   enum class Sample { Near, Far, Failed };
 
@@ -91,6 +92,7 @@ class PELMORA_EXPORT VekConfusionSurSurImp : public VekConfusionSurSur {
   bool AreSameCanonicals() const;
   int DecideBySampling();  // the state
   bool Orient(int surface, Loop& loop) const;
+  void MeasureUnits(int surface, Loop& loop) const;
   double GetGap(int surface, const Loop& loop) const;
   int ChooseSurface(const Loop loops[2]) const;  // 0, 1, or -1 when both loops are open
   std::optional<std::vector<double>> PlaceLines(int surface, const Loop& loop, int direction) const;

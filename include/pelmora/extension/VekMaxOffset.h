@@ -88,6 +88,7 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
   // The threshold for a bend of the surface that is offset in the end.
   Threshold MakeThreshold(double bend, bool isPositive) const;
   Threshold FindThreshold(bool isPositive) const;
+  bool HasWidth(int direction) const;  // the domain, along u (0) or v (1)
   bool HasCrossedRulings() const;
   bool EndsBeforeSpine(bool isPositive) const;
 

@@ -21,9 +21,9 @@ struct VekSurSurTgState;
 // curve on each surface, and starting points on the contact, which are called inits here.
 //
 // Along the guides, the surfaces may alternately touch and cross. One main curve follows the guides from init to init,
-// as exactly as the surfaces determine it. When there is no init at an end, the curve ends at the end of the guides if
-// the surfaces touch there, and at the border of a surface if they cross. Each init beyond an end of the guides gives
-// another curve there, or lengthens the main one. At singular inits, the main curve is cut.
+// as exactly as the surfaces determine it. An end of the guides where the surfaces touch must have one init; where they
+// cross, the curve goes on to the border of a surface without one. Each init beyond an end of the guides gives another
+// curve there, or lengthens the main one. At singular inits, the main curve is cut.
 //
 // Set the tolerances first, then the options, then the inits; run once; then read the edges. HasPossibleSolution
 // returns false when there were no valid inits, or no contact near the guides. Created by VekCreateIntersectionSurSurTg

@@ -104,7 +104,7 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
   if (level >= VekOzmVersionLevel_General_Perfo_SP3 && IsPlane(surfaces_[0]) && IsPlane(surfaces_[1])) {
     // One angle all along.
     if (extremes_ != kAlone) {
-      const bool isSmooth = std::fabs(change.Eval(range.Middle())) < threshold_;
+      const bool isSmooth = std::fabs(change.Eval(range.Middle())) < std::fabs(threshold_) * (1 + kRounding);
       zones_.push_back({isSmooth ? kSmooth : kSharp, start_, end_});
     }
     return 1;

@@ -95,11 +95,16 @@ std::vector<double> VekOzmSharpnessEvaluator::FindRatiosInArcs() const {
   return ratios;
 }
 
+// Faces that meet at just the tolerance are smooth, whichever way their normals were rounded.
+double VekOzmSharpnessEvaluator::GetLargestSmoothAngle() const {
+  return angularTolerance_ + edge_->GetToleranceObject().AngleEpsilon();
+}
+
 VekTopSharpness VekOzmSharpnessEvaluator::Judge(const Sample& sample) const {
   const VekMathVector cross =
       isFirstFirst_ ? sample.normals[0] ^ sample.normals[1] : sample.normals[1] ^ sample.normals[0];
   const double sine = cross.Norm(), angle = std::atan2(sine, sample.normals[0] * sample.normals[1]);
-  if (angle <= angularTolerance_) return {2, 0};
+  if (angle <= GetLargestSmoothAngle()) return {2, 0};
   VekMathVector tangent;
   edge_->Eval(sample.onEdge, VekCrvEvalCommand::EvalFirstDerivative, nullptr, &tangent);
   const VekTolerance& tolerance = edge_->GetToleranceObject();
@@ -197,11 +202,11 @@ void VekOzmSharpnessEvaluator::EvaluateByChecker() {
   checker->Run();
   if (!checker->IsRunOK()) return;
   const VekMathInterval angles = checker->GetMinMaxAngle();
-  bool isSmooth = angles.GetMax() < angularTolerance_ || angles.GetMin() >= VekPI - angularTolerance_;
+  const double largest = GetLargestSmoothAngle();
+  bool isSmooth = angles.GetMax() <= largest || angles.GetMin() >= VekPI - largest;
   Sample sample;
   for (const double ratio : isSmooth ? FindRatiosInArcs() : std::vector<double>())
-    if (Look(ratio, sample))
-      isSmooth = isSmooth && (sample.normals[0] ^ sample.normals[1]).Norm() < std::sin(angularTolerance_);
+    if (Look(ratio, sample)) isSmooth = isSmooth && (sample.normals[0] ^ sample.normals[1]).Norm() <= std::sin(largest);
   result_.sharpness = isSmooth ? 2 : 1;
   isKnown_ = true;
 }

@@ -26,7 +26,7 @@ int SplitAt(VekBSpline& spline, double knot) {
 
 }  // namespace
 
-int VekRemoveArcs(VekBSpline& spline, const std::vector<int>& arcs) {
+int VekRemoveArcs(VekBSpline& spline, const std::vector<int>& arcs, int size) {
   std::vector<int> sorted(arcs);
   std::sort(sorted.begin(), sorted.end());
   sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
@@ -42,7 +42,13 @@ int VekRemoveArcs(VekBSpline& spline, const std::vector<int>& arcs) {
     const bool atStart = sorted[i] == 0, atEnd = sorted[last] == count - 1;
     const int width = spline.width;
     double* const first = &spline.poles[static_cast<size_t>(from) * width];
-    const double* const end = &spline.poles[static_cast<size_t>(to) * width];
+    double* const end = &spline.poles[static_cast<size_t>(to) * width];
+    if (size == 4) {  // a common factor of all weights changes nothing: what follows takes that of what comes before
+      double weights[2] = {0, 0};
+      for (int k = 3; k < width; k += size) weights[0] += first[k], weights[1] += end[k];
+      const double factor = weights[0] / weights[1];
+      std::for_each(end, spline.poles.data() + spline.poles.size(), [=](double& value) { value *= factor; });
+    }
     for (int k = 0; k < width; ++k) first[k] = atStart ? first[k] : atEnd ? end[k] : (first[k] + end[k]) / 2;
     spline.poles.erase(spline.poles.begin() + (from + 1) * width, spline.poles.begin() + (to + 1) * width);
     const auto a = std::lower_bound(spline.knots.begin(), spline.knots.end(), low),
@@ -54,7 +60,8 @@ int VekRemoveArcs(VekBSpline& spline, const std::vector<int>& arcs) {
   return 2;
 }
 
-int VekMendNullTangents(VekBSpline& spline, const std::vector<int>& arcs, int size, double reach) {
+int VekMendNullTangents(VekBSpline& spline, const std::vector<int>& arcs, int size, double reach,
+                        const VekMeasureWay& measure) {
   const std::vector<double> breaks = GetBreaks(spline);
   int mended = 0, failed = 0;
   for (const int arc : arcs) {
@@ -73,7 +80,10 @@ int VekMendNullTangents(VekBSpline& spline, const std::vector<int>& arcs, int si
         w[i] = size == 4 ? points[i][3] : 1;
         for (int k = 0; k < 3; ++k) p[i][k] = points[i][k] / w[i];
       }
-      const auto distance = [&](int i) { return std::hypot(p[i][0] - p[0][0], p[i][1] - p[0][1], p[i][2] - p[0][2]); };
+      const VekMathPoint start(p[0]);
+      const auto distance = [&](int i) {  // as the tangent counts it
+        return measure(start, VekMathPoint(p[i]) - start) * w[1] / w[0];
+      };
       if (distance(1) > longest) continue;
       if (distance(2) <= 2 * distance(1) || distance(2) < 1e-3 * longest) {
         ++failed;
@@ -88,7 +98,7 @@ int VekMendNullTangents(VekBSpline& spline, const std::vector<int>& arcs, int si
 }
 
 std::unique_ptr<VekFrFNurbsMultiForm> VekBridgeCusps(const VekFrFNurbsMultiForm& curve,
-                                                     const std::vector<double>& cusps,
+                                                     const std::vector<double>& cusps, const VekMeasureWay& measure,
                                                      VekSoftwareConfiguration* configuration,
                                                      const VekTolerance& tolerance) {
   const VekKnotVector& knots = *curve.GetKnotVector();
@@ -114,7 +124,7 @@ std::unique_ptr<VekFrFNurbsMultiForm> VekBridgeCusps(const VekFrFNurbsMultiForm&
       eval(zone.from, a, ta);
       eval(zone.to, b, tb);
       if (zone.from == low && zone.to == high) return nullptr;
-      if (a.DistanceTo(b) > 5 * tolerance.Resolution()) break;
+      if (measure(a, b - a) > 5 * tolerance.Resolution()) break;
     }
     if (!zones.empty() && zone.from <= zones.back().to)
       zones.back().to = std::max(zones.back().to, zone.to);

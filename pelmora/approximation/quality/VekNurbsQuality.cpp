@@ -1,10 +1,12 @@
 #include "pelmora/approximation/VekNurbsQuality.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekBSpline.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFNurbsMultiForm.h"
+#include "VekMathFunctionXY.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsCorrection.h"
@@ -160,12 +162,12 @@ std::vector<int> GetShortArcs(const VekFrFBezierCrvAnalysis& found, const VekKno
 
 // Mends the null tangents found, but for those that go with the removed arcs. Returns 0 nothing done, 1 a part, 2 all.
 int MendNullTangents(VekBSpline& rows, const VekFrFBezierCrvAnalysis& found, const std::vector<int>& removed, int size,
-                     double reach) {
+                     double reach, const VekMeasureWay& measure) {
   const VekRawCollint& tangents = found.GetINumOfArcsOrPatchsWithNullTangents();
   std::vector<int> ends(tangents.begin(), tangents.end());
   const auto gone = std::erase_if(
       ends, [&](int end) { return std::find(removed.begin(), removed.end(), std::abs(end) - 1) != removed.end(); });
-  return gone && ends.empty() ? 2 : VekMendNullTangents(rows, ends, size, reach);
+  return gone && ends.empty() ? 2 : VekMendNullTangents(rows, ends, size, reach, measure);
 }
 
 std::unique_ptr<VekFrFNurbsMultiForm> MakeCurve(const VekNurbsData& data, int dimension,
@@ -180,17 +182,23 @@ std::unique_ptr<VekFrFNurbsMultiForm> MakeCurve(const VekNurbsData& data, int di
                                                 data.GetWeights(), tolerance);
 }
 
-// The cusps found, as pairs of parameters, except those inside removed arcs.
+// The cusps found, as pairs of parameters, except those inside removed arcs. `left`: the knots without these arcs.
 std::vector<double> GetCusps(const VekFrFBezierCrvAnalysis& found, const VekKnotVector& knots,
-                             const std::vector<int>& removed) {
+                             const std::vector<int>& removed, const VekKnotVector& left) {
   std::vector<double> zones;
   const VekRawColldouble& cusps = found.GetILParamInnerCusp();
   for (int i = 1; i < cusps.Size(); i += 2) {
     int arc;
     double local;
     knots.SearchArcFromParameter((cusps[i] + cusps[i + 1]) / 2, arc, local);
-    if (std::find(removed.begin(), removed.end(), arc - knots.GetFirstArc()) == removed.end())
-      zones.insert(zones.end(), {cusps[i], cusps[i + 1]});
+    arc -= knots.GetFirstArc();
+    if (std::find(removed.begin(), removed.end(), arc) != removed.end()) continue;
+    // Its arc has grown where a neighbour was removed.
+    const double* const before = knots.GetKnots() + arc;
+    const double* const after =
+        left.GetKnots() + arc - std::count_if(removed.begin(), removed.end(), [=](int other) { return other < arc; });
+    for (const int end : {i, i + 1})
+      zones.push_back(std::lerp(after[0], after[1], (cusps[end] - before[0]) / (before[1] - before[0])));
   }
   return zones;
 }
@@ -216,6 +224,14 @@ int VekNurbsQuality::RunCorrection() {
                                                   : surface_->GetKnotVectorV();
     return arcs ? GetShortArcs(*analyses_[direction], *knots) : std::vector<int>();
   };
+  const VekMeasureWay measure = [&](const VekMathPoint& from, const VekMathVector& way) {
+    if (!functions_[0]) return way.Norm();
+    double moved[3];
+    for (int k = 0; k < 3; ++k)
+      moved[k] = functions_[k]->EvalFirstDerivX(from[0], from[1]) * way[0] +
+                 functions_[k]->EvalFirstDerivY(from[0], from[1]) * way[1];
+    return VekMathVector(moved).Norm();
+  };
   const auto mend = [&](VekBSpline& rows, int size, int direction) {
     bool isChanged = false;
     const auto note = [&](int type, int result) {
@@ -227,8 +243,9 @@ int VekNurbsQuality::RunCorrection() {
     const double wanted = std::min(1.001 * checks_[VekNurbsNullTangent].threshold, 2 * tolerance.Resolution()),
                  reach = std::max(tolerance.Resolution(), rows.degree * wanted);
     const std::vector<int> removed = getRemovedArcs(direction);
-    if (tangents) note(VekNurbsNullTangent, MendNullTangents(rows, *analyses_[direction], removed, size, reach));
-    if (arcs) note(VekNurbsArcTooShort, VekRemoveArcs(rows, removed));
+    if (tangents)
+      note(VekNurbsNullTangent, MendNullTangents(rows, *analyses_[direction], removed, size, reach, measure));
+    if (arcs) note(VekNurbsArcTooShort, VekRemoveArcs(rows, removed, size));
     return isChanged;
   };
   if (curve_) {
@@ -238,8 +255,10 @@ int VekNurbsQuality::RunCorrection() {
       newCurve_ = MakeCurve(VekNurbsData::FromSpline(rows, 3, data.IsRational()), curve_->GetDimension(),
                             configuration_.Get(), tolerance);
     if (cusps) {
-      const std::vector<double> zones = GetCusps(*analyses_[0], *curve_->GetKnotVector(), getRemovedArcs(0));
-      auto bridged = VekBridgeCusps(newCurve_ ? *newCurve_ : *curve_, zones, configuration_.Get(), tolerance);
+      const VekFrFNurbsMultiForm& mended = newCurve_ ? *newCurve_ : *curve_;
+      const std::vector<double> zones =
+          GetCusps(*analyses_[0], *curve_->GetKnotVector(), getRemovedArcs(0), *mended.GetKnotVector());
+      auto bridged = VekBridgeCusps(mended, zones, measure, configuration_.Get(), tolerance);
       if (bridged || zones.empty()) diagnostics_[VekNurbsCuspInsideArc] = 2;
       if (bridged) newCurve_ = std::move(bridged);
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <numeric>
 #include <optional>
@@ -171,6 +172,19 @@ VekConnectComputer::Contacts VekConnectComputer::GetContacts(const double* x) co
   Contacts contacts;
   for (int i = 0; i < layout_.GetNumberOfContacts(); ++i) contacts[size_t(i)] = VekMathPoint() + sides_.EvalPoint(i, x);
   return contacts;
+}
+
+bool VekConnectComputer::IsBesideTrack(const double* x, double length) const {
+  const VekMathSetOfPointsND& track = *GetResult().points;
+  double lengths[VekMathImplicitSystem::kMaxUnknowns], scaled[VekMathImplicitSystem::kMaxUnknowns];
+  FindLengths(lengths);
+  const auto scale = [&](const double* place) {
+    std::transform(lengths, lengths + dimension_, place, scaled, std::multiplies<>());
+    return scaled;
+  };
+  VekMathSetOfPointsND measured(dimension_);
+  for (int k = 0; k < track.GetNumberOfPoints(); ++k) measured.AddPoint(scale(track[k]));
+  return measured.IsContaining(scale(x), length);
 }
 
 double VekConnectComputer::MeasureMove(const double* x, const double* other) const {

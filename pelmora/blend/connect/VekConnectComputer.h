@@ -138,6 +138,8 @@ class VekConnectComputer : public VekOzmVirtual {
   Contacts GetContacts(const double* x) const;   // of a point of a track
   // How far the contacts lie from those of another point, at most.
   double MeasureMove(const double* x, const double* other) const;
+  // Whether a place lies beside the current track, by less than about a length.
+  bool IsBesideTrack(const double* x, double length) const;
   void FindLengths(double* lengths) const { sides_.FindLengths(dimension_, lengths); }
 
  protected:
@@ -249,7 +251,7 @@ class VekConnectComputer : public VekOzmVirtual {
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
   void MarchOverSeam(size_t track, bool atEnd);  // where it goes on behind one, unless a march has been there
-  size_t CountEdges() const;  // the curves in which both supports meet
+  size_t CountEdges() const;                     // the curves in which both supports meet
   // Adds all tracks to some in which these go on over seams. `unknown`: which must go on in the same sense, or -1:
   // tracks are cut where it turns back, also on a seam.
   void SpreadOverSeams(std::vector<bool>& some, int unknown = -1) const;

@@ -105,6 +105,9 @@ void VekConnectComputer::SetupRun() {
 void VekConnectComputer::MakeEquation() {
   constexpr double kShoulder = 0.25;  // of a stretch, at each end: a size hardly varies there yet
   system_ = CreateEquation(1);
+  double lengths[VekMathImplicitSystem::kMaxUnknowns];
+  FindLengths(lengths);
+  system_->SetLengths(lengths);
   std::vector<VekConnectEquation::Stretch> stretches;
   for (const Law& law : laws_) {
     const VekBlendSide& spine = sides_[law.side];

@@ -91,7 +91,7 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
     start.assign((*inits_)[0], (*inits_)[0] + inits_->GetDimension());
     computer_->Complete(start);
     computer_->GetSides().ToSides(start.data());
-    if (!track.IsContaining(start.data(), kBesideTrack * GetFactory()->GetResolution())) return true;
+    if (!computer_->IsBesideTrack(start.data(), kBesideTrack * GetFactory()->GetResolution())) return true;
   } else if (GetOzmLevel(configuration_.Get(), "VekConnectCrvSurCx2::RunOperator") <
              VekOzmVersionLevel_StablePointingDeformationCrvSur_DeformWithoutInit) {
     return true;

@@ -193,7 +193,7 @@ double VekConnectPointingDeformation::FindSharpEnd(double param, double start) c
     }
     return std::atan2((normals[0] ^ normals[1]).Norm(), normals[0] * normals[1]) <= kParallel;
   };
-  const double step = std::copysign(kEdgeStep * tolerance_.Resolution(), start - param);
+  const double step = std::copysign(kEdgeStep * tolerance_.Resolution() / edge_->GetParamScale(), start - param);
   double flat = param, sharp = param + step;
   for (; isFlat(sharp); sharp += step) {
     if ((start - sharp) * step <= 0) return param;  // flat as far as the start: no better place

@@ -68,9 +68,16 @@ int VekConnectReportInit::RunOperator() {
   // A place a hair beyond the end of the curve is its end.
   const bool isWide = GetOzmLevel(configuration_.Get(), "VekConnectReportInitSurSurCx2::RunOperator") >=
                       VekOzmVersionLevel_ConnectSurSur_EnlargeBoundaryDomainForReportInit;
-  const double resolution = isWide ? GetFactory()->GetResolution() : 0;
-  VekCrvLimits wide(point_.limits.GetLowParam() - resolution, point_.limits.GetHighParam() + resolution,
-                    point_.on ? point_.on->GetParamReference() : nullptr);
+  const VekCurve* const curve = point_.on ? point_.on
+                                : point_.support >= 0 && point_.support < input_->count
+                                    ? input_->supports[point_.support].curve
+                                    : nullptr;
+  const auto getHair = [&](double end) {
+    const double speed = curve && isWide ? curve->EvalFirstDeriv(curve->CreateParam(end)).Norm() : 0;
+    return isWide ? GetFactory()->GetResolution() / (speed > 0 ? speed : 1) : 0;
+  };
+  const double low = point_.limits.GetLowParam(), high = point_.limits.GetHighParam();
+  VekCrvLimits wide(low - getHair(low), high + getHair(high), point_.on ? point_.on->GetParamReference() : nullptr);
   VekConnectReportInitPoint moved = point_;
   if (!computer_->ReportInit(point_.on, wide, point_.support, moved.point.data(), moved.param, moved.isUnmoved))
     return 0;

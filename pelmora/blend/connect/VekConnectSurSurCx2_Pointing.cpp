@@ -85,7 +85,7 @@ bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   computer_->Complete(start);
   std::vector<double> onTrack = start;
   if (isGiven) computer_->GetSides().ToSides(onTrack.data());
-  if (!computer_->GetResult().points->IsContaining(onTrack.data(), kBesideTrack * GetFactory()->GetResolution()))
+  if (!computer_->IsBesideTrack(onTrack.data(), kBesideTrack * GetFactory()->GetResolution()))
     return !commonEdge_ || !IsBeyondEdge(start.data());
   VekPointingInput input;
   input.start = start;

@@ -30,6 +30,7 @@ double VekPointingEdge::FindNearest(const VekMathPoint& point, double& distance)
 
 double VekPointingEdge::GetLow() const { return edge_->GetLimits().GetLowParam(); }
 double VekPointingEdge::GetHigh() const { return edge_->GetLimits().GetHighParam(); }
+double VekPointingEdge::GetParamScale() const { return VekBlendSide(edge_).WithLengths().GetParamScale(); }
 
 void VekPointingEdge::GetContacts(double param, double* uv, VekMathVector2D* directions) const {
   for (int i = 0; i < 2; ++i) {

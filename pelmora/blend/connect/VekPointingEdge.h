@@ -31,6 +31,7 @@ class VekPointingEdge {
   double FindNearest(const VekMathPoint& point, double& distance) const;
   double GetLow() const;
   double GetHigh() const;
+  double GetParamScale() const;  // what a unit of its parameter is worth in length, on average
   // The contacts (u1, v1, u2, v2) of a place of the edge, with the edge's direction on each support, or null.
   void GetContacts(double param, double* uv, VekMathVector2D* directions = nullptr) const;
   // The nearest place, from one towards another, where the supports are tangent and turn from a valley into a ridge.

@@ -282,10 +282,13 @@ void VekDraftBothSidesComputer<Params>::EndUpright(VekBlendTrack& track, bool at
   VekMathSetOfPointsNDWithVectors& points = *track.points;
   const int last = points.GetNumberOfPoints() - 1, end = atEnd ? last : 0, inwards = atEnd ? -1 : 1;
   for (const int side : {0, 1}) {
-    const double lean = drafts.EvalLean(side, points[last / 2]);
+    int widest = 0;  // there it leans most
+    for (int k = 1; k <= last; ++k)
+      if (std::fabs(drafts.EvalLean(side, points[k])) > std::fabs(drafts.EvalLean(side, points[widest]))) widest = k;
+    const double lean = drafts.EvalLean(side, points[widest]);
     const auto isBehind = [&](const double* x) { return lean * drafts.EvalLean(side, x) < 0; };
     int inner = end;
-    while (inner != last / 2 && isBehind(points[inner])) inner += inwards;
+    while (inner != widest && isBehind(points[inner])) inner += inwards;
     if (std::fabs(lean) <= tolerance_.Resolution() || inner == end) continue;
     double x[kUnknowns], tangent[kUnknowns], found[kUnknowns], way[kUnknowns], parts[2] = {0, 1};
     const VekTrackCutter cutter = GetCutter();
@@ -298,8 +301,12 @@ void VekDraftBothSidesComputer<Params>::EndUpright(VekBlendTrack& track, bool at
     }
     if (!isFound) continue;
     for (double& speed : way) speed *= -inwards;
-    points.ReplacePoint(inner - inwards, found), points.ReplaceVector(inner - inwards, way);
-    return track.Shorten(atEnd ? 0 : inner - 1, atEnd ? inner + 1 : last);
+    double moved = 0;  // from the last section before it
+    for (const int i : {0, 1, 2})
+      moved = std::max(moved, (sides_.EvalPoint(i, found) - sides_.EvalPoint(i, points[inner])).Norm());
+    if (moved > tolerance_.Resolution())
+      inner -= inwards, points.ReplacePoint(inner, found), points.ReplaceVector(inner, way);
+    return track.Shorten(atEnd ? 0 : inner, atEnd ? inner : last);
   }
 }
 

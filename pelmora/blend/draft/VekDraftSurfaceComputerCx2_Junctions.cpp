@@ -15,9 +15,13 @@ void VekDraftSurfaceComputerCx2::SetPreviousDraftSurfaceComputer(VekDraftSurface
                                                                  const VekCrvParam& onPrevious,
                                                                  const VekCrvParam& onThis) {
   auto* const other = static_cast<VekDraftSurfaceComputerCx2*>(previous);
-  const double resolution = factory_->GetResolution();
-  if (other &&
-      !(Data().limits.IsContaining(onThis, resolution) && other->Data().limits.IsContaining(onPrevious, resolution))) {
+  // A place may lie beyond the profile by the resolution, whatever that is in parameters.
+  const auto isOn = [&](const VekCurve& profile, const VekCrvLimits& limits, const VekCrvParam& place) {
+    const double speed = profile.EvalFirstDeriv(place).Norm();
+    return limits.IsContaining(place, factory_->GetResolution() / (speed > 0 ? std::min(speed, 1.) : 1));
+  };
+  if (other && !(isOn(*Data().neutral, Data().limits, onThis) &&
+                 isOn(*other->Data().neutral, other->Data().limits, onPrevious))) {
     auto* const error = new VekGeoOpInError(0);
     error->SetParameters(1, "DraftSurfaceComputer::SetPreviousDraftSurfaceComputer");
     error->Throw(__FILE__, __LINE__);
@@ -124,8 +128,8 @@ int VekDraftSurfaceComputerCx2::ReachTo(int side, const Section& own, const Sect
     double most[2];
     Data().neutral->GetMaxLimits().GetExtremities(most[0], most[1]);
     const VekTolerance& tolerance = factory_->GetToleranceObject();
-    t = sense *
-        std::min(sense * t, std::max(tolerance.ModelSize(), sense * most[IsHighEnd(side)] + tolerance.Resolution()));
+    t = sense * std::min(sense * t, std::max(tolerance.ModelSize() / speed,
+                                             sense * most[IsHighEnd(side)] + tolerance.Resolution() / speed));
   }
   const VekCrvParam wanted = Data().neutral->CreateParam(t);
   const bool isWithin = Data().neutral->GetMaxLimits().IsContaining(wanted, factory_->GetResolution() / speed);

@@ -66,7 +66,7 @@ bool VekVariableFilletComputer::MarchBlockedOn(const VekMathInterval& stretch, V
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::FindBlockedBall(const VekMathInterval& stretch,
                                                                                VekMathSetOfPointsND& starts) const {
-  if (!(stretch.Length() > tolerance_.Resolution())) return nullptr;
+  if (!(stretch.Length() * sides_[2].GetParamScale() > tolerance_.Resolution())) return nullptr;
   const double radius = size_->Eval(stretch.Middle());
   for (int i = 0; i < 2; ++i)
     if (!VekConnectSingularity::MayBlock(sides_[i], radius, domain_.GetInterval(2 * i), domain_.GetInterval(2 * i + 1)))
@@ -84,9 +84,10 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEqua
                                                                                      VekMathSetOfPointsND& starts,
                                                                                      bool mayMove) const {
   if (isChord_) return nullptr;
-  const double place = x[kSpine] / sides_[2].GetParamScale();
+  const double scale = sides_[2].GetParamScale(), place = x[kSpine] / scale;
   const VekMathInterval stretch = VekFindConstantStretch(*size_, spineLimits_, place, tolerance_.Epsg());
-  return stretch.Length() > tolerance_.Resolution() ? CreateBlockedEquation(x, stretch, starts, mayMove) : nullptr;
+  return stretch.Length() * scale > tolerance_.Resolution() ? CreateBlockedEquation(x, stretch, starts, mayMove)
+                                                            : nullptr;
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEquation(const double* x,

@@ -461,7 +461,7 @@ double VekVariableFilletComputer::CompareWithNearest(const double* x) const {
 // Balls that roll on from one part of a closed edge to another stand at places of both. They belong to the nearer one,
 // so that the blend is there once.
 void VekVariableFilletComputer::LeaveToNearerPlaces() {
-  if (!isOnlyRing_ || tracks_.empty()) return;
+  if (!sides_[2].GetCurve()->IsClosed() || folds_.empty() || tracks_.empty()) return;
   CutWhere([this](const double* x) { return CompareWithNearest(x); });
   std::erase_if(tracks_, [this](const VekBlendTrack& track) {
     const VekMathSetOfPointsND& points = *track.points;

@@ -80,6 +80,7 @@ bool VekExtractDirSearch::Solve(const Stretch& stretch, VekMathSetOfPointsND& ro
   };
   const auto isNull = [&](VekMathSetOfPointsND& places) { return isNullOver(domain, places); };
   if (isNull(roots)) return true;
+  AddEnds(stretch, roots);
   // Where the curve enters a patch, rounding may leave the end of the stretch on the patch before.
   constexpr double kRounding = 1e-9;  // of the stretch
   const double slack = kRounding * domain.Length();
@@ -99,6 +100,27 @@ bool VekExtractDirSearch::Solve(const Stretch& stretch, VekMathSetOfPointsND& ro
   if (isNull(nearly)) return true;
   if (nearly.GetNumberOfPoints() > roots.GetNumberOfPoints()) AddNearest(stretch, *equation, roots);
   return false;
+}
+
+static void SetPlaces(std::vector<double> places, VekMathSetOfPointsND& roots) {
+  std::sort(places.begin(), places.end());
+  roots.Reset();
+  for (const double place : places) roots.AddPoint(&place);
+}
+
+// Adds the ends on which the relation holds, though rounding has put the root outside.
+void VekExtractDirSearch::AddEnds(const Stretch& stretch, VekMathSetOfPointsND& roots) const {
+  const auto holdsAt = [&](double at) {
+    return relation_.GetDeviation(curve_.CreateParam(at, stretch.low.GetArc())) <= tolerance_.AngleEpsilon();
+  };
+  std::vector<double> places;
+  for (int i = 0; i < roots.GetNumberOfPoints(); ++i) places.push_back(roots[i][0]);
+  for (const double end : {stretch.low.GetLocalParam(), stretch.high.GetLocalParam()}) {
+    constexpr double kOnTheWay = 0.618;  // no simple part of a circle, on which roots lie regularly
+    const auto isOneWithEnd = [&](double root) { return holdsAt(std::lerp(root, end, kOnTheWay)); };
+    if (holdsAt(end) && std::none_of(places.begin(), places.end(), isOneWithEnd)) places.push_back(end);
+  }
+  SetPlaces(std::move(places), roots);
 }
 
 // Adds the places where the relation comes nearest to holding, and doesn't.
@@ -126,9 +148,7 @@ void VekExtractDirSearch::AddNearest(const Stretch& stretch, const VekMathFuncti
       if (!isKnown && (equation.Eval(at) > 0) == isAbove) places.push_back(at);
     }
   }
-  std::sort(places.begin(), places.end());
-  roots.Reset();
-  for (const double place : places) roots.AddPoint(&place);
+  SetPlaces(std::move(places), roots);
 }
 
 // A point that coincides with an end of its stretch is moved there if the relation holds there, too, because a curve

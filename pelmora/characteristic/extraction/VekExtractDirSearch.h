@@ -49,6 +49,7 @@ class VekExtractDirSearch {
     bool isFirst, isLast;
   };
   bool Solve(const Stretch& stretch, VekMathSetOfPointsND& roots) const;
+  void AddEnds(const Stretch& stretch, VekMathSetOfPointsND& roots) const;
   void AddNearest(const Stretch& stretch, const VekMathFunctionX& equation, VekMathSetOfPointsND& roots) const;
   void Collect(const Stretch& stretch, const VekMathSetOfPointsND& roots, std::vector<VekCrvParam>& points);
   bool IsBetterBeyond(const VekCrvParam& end, double way) const;

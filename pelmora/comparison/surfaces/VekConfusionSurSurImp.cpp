@@ -230,7 +230,8 @@ int VekConfusionSurSurImp::DecideBySampling() {
     if (!Orient(i, loops[i])) return kError;
     const Extent extent(loops[i].box);
     if (!(extent.Get(0) > 0 && extent.Get(1) > 0)) return kError;
-    isLarge |= std::min(extent.Get(0), extent.Get(1)) > 2 * intersectionTolerance_;
+    isLarge |=
+        std::min(extent.Get(0) / loops[i].units[0], extent.Get(1) / loops[i].units[1]) > 2 * intersectionTolerance_;
   }
   if (!isLarge) return kLoopTooSmall;
   const int sampled = ChooseSurface(loops), other = 1 - sampled;
@@ -260,7 +261,7 @@ int VekConfusionSurSurImp::DecideBySampling() {
       std::vector<std::pair<double, double>> inside;
       for (size_t i = 0; i < crossings->size(); i += 2) inside.emplace_back((*crossings)[i], (*crossings)[i + 1]);
       std::optional<VekSurParam> start;
-      for (const double at : Spread(inside, numPoints_[direction], minSpacing_)) {
+      for (const double at : Spread(inside, numPoints_[direction], minSpacing_ * loop.units[1 - direction])) {
         ++count;
         const VekSurParam param =
             direction == 0 ? surfaces_[sampled]->CreateParam(line, at) : surfaces_[sampled]->CreateParam(at, line);
@@ -312,7 +313,25 @@ bool VekConfusionSurSurImp::Orient(int surface, Loop& loop) const {
       reverse(i);
     }
   }
-  return !loop.box.IsEmpty();
+  if (loop.box.IsEmpty()) return false;
+  MeasureUnits(surface, loop);
+  return true;
+}
+
+void VekConfusionSurSurImp::MeasureUnits(int surface, Loop& loop) const {
+  constexpr int kPlaces = 3;  // each way
+  const Extent extent(loop.box);
+  double speeds[2] = {0, 0};
+  for (int i = 0; i < kPlaces * kPlaces; ++i) {
+    const double shares[2] = {(i % kPlaces + 0.5) / kPlaces, (i / kPlaces + 0.5) / kPlaces};
+    VekMathVector along[2];
+    surfaces_[surface]->EvalFirstDeriv(
+        surfaces_[surface]->CreateParam(std::lerp(extent.low[0], extent.high[0], shares[0]),
+                                        std::lerp(extent.low[1], extent.high[1], shares[1])),
+        along[0], along[1]);
+    for (const int k : {0, 1}) speeds[k] += along[k].Norm() / (kPlaces * kPlaces);
+  }
+  for (const int k : {0, 1}) loop.units[k] = speeds[k] > 0 ? 1 / speeds[k] : 1;
 }
 
 double VekConfusionSurSurImp::GetGap(int surface, const Loop& loop) const {
@@ -345,13 +364,14 @@ std::optional<std::vector<double>> VekConfusionSurSurImp::PlaceLines(int surface
                                                                      int direction) const {
   const Extent extent(loop.box);
   const double low = extent.low[direction], high = extent.high[direction];
+  const double tolerance = intersectionTolerance_ * loop.units[direction],
+               minSpacing = minSpacing_ * loop.units[direction];
   const auto coordinate = [&](const VekSurParam& p) { return direction == 0 ? p.GetParamU() : p.GetParamV(); };
 
   // Lines stay away from the corners of the loop and from where its edges turn back.
   std::vector<std::pair<double, double>> bands;
   const auto avoid = [&](double a, double b) {
-    bands.emplace_back(std::max(std::min(a, b) - intersectionTolerance_, low),
-                       std::min(std::max(a, b) + intersectionTolerance_, high));
+    bands.emplace_back(std::max(std::min(a, b) - tolerance, low), std::min(std::max(a, b) + tolerance, high));
     return bands.back().first < bands.back().second;
   };
   for (size_t i = 0; i < edges_.size(); ++i) {
@@ -373,8 +393,8 @@ std::optional<std::vector<double>> VekConfusionSurSurImp::PlaceLines(int surface
     if (band.first > reached) gaps.emplace_back(reached, band.first);
     reached = std::max(reached, band.second);
   }
-  if (reached - bands[0].first < minSpacing_) return std::vector<double>();
-  return Spread(gaps, numLines_[direction], minSpacing_);
+  if (reached - bands[0].first < minSpacing) return std::vector<double>();
+  return Spread(gaps, numLines_[direction], minSpacing);
 }
 
 std::optional<std::vector<double>> VekConfusionSurSurImp::Clip(int surface, const Loop& loop, int direction,
@@ -414,7 +434,7 @@ std::optional<std::vector<double>> VekConfusionSurSurImp::Clip(int surface, cons
       meeting->GetCurveParam(pcurve, param);
       pcurve->GetSurParam(param, place);
       const double coordinates[2] = {place.GetParamU(), place.GetParamV()};
-      if (std::fabs(coordinates[direction] - position) > intersectionTolerance_ ||
+      if (std::fabs(coordinates[direction] - position) > intersectionTolerance_ * loop.units[direction] ||
           meeting->GetPointCrossing(pcurve) != VekIntersectionPCrvPCrvCrossingTrue ||
           meeting->GetPointCrossing(line.get()) != VekIntersectionPCrvPCrvCrossingTrue)
         return std::vector<double>();

@@ -251,6 +251,9 @@ void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) 
     contact.point.SetCoord(at.x, at.y);
     contact.tangent.SetCoord(std::cos(at.angle), std::sin(at.angle));
   }
+  if (isSingular &&
+      std::any_of(counted_.begin(), counted_.end(), [&](const Solution& g) { return AreOneCircle(g, solution); }))
+    return;
   const auto isNear = [&](const std::vector<Solution>& known, double apart) {
     return std::any_of(known.begin(), known.end(), [&](const Solution& other) {
       for (int k = 0; k < n; ++k)
@@ -265,6 +268,27 @@ void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) 
   if (!isSingular) return;
   if (radius_ ? !isKnown : !isNear(singular_, apart)) singular_.push_back(solution);
   if (static_cast<int>(singular_.size()) % kContinuum == 0) FindContinuum();
+}
+
+// Two of three places of contact determine a circle.
+bool VekContactSearch::AreOneCircle(const Solution& a, const Solution& b) const {
+  if (radius_ || curves_.size() + points_.size() != kRoom) return false;
+  int differ = 0;
+  for (size_t k = 0; k < curves_.size(); ++k) differ += a[k].point.DistanceTo(b[k].point) > tolerance_.Resolution();
+  return differ <= 1;
+}
+
+// A curve that touches the others and is a circle or a line itself, or comes near its circle of curvature, is touched
+// by one circle in many places. Of these solutions it keeps one, now and later.
+void VekContactSearch::CountOnce(const Solution& one) {
+  std::erase_if(singular_, [&](const Solution& other) { return AreOneCircle(one, other); });
+  size_t kept = 0;
+  for (size_t i = 0; i < solutions_.size(); ++i)
+    if (!areSingular_[i] || !AreOneCircle(one, solutions_[i]))
+      areSingular_[kept] = areSingular_[i], solutions_[kept++] = solutions_[i];
+  solutions_.resize(kept), areSingular_.resize(kept);
+  solutions_.push_back(one), areSingular_.push_back(true);
+  counted_.push_back(one);
 }
 
 // Whether singular solutions are joined by others. If so, it removes them.
@@ -291,6 +315,10 @@ void VekContactSearch::FindContinuum() {
     }
     bool isBetween = radius_ ? SolveApproach(cell, x) : Solve(cell, x, flatness) && flatness < kSingular;
     for (int k = 0; k < n; ++k) isBetween = isBetween && std::fabs(x[k] - middle[k]) < 0.5 * half[k];
+    if (isBetween && AreOneCircle(own, *nearest)) {
+      CountOnce(Solution(own));
+      return FindContinuum();
+    }
     hasContinuum_ = isBetween;
   }
   if (!hasContinuum_) return;
@@ -314,7 +342,7 @@ void VekContactSearch::Run(const Radius& radius) {
 }
 
 void VekContactSearch::Search() {
-  solutions_.clear(), areSingular_.clear(), singular_.clear();
+  solutions_.clear(), areSingular_.clear(), singular_.clear(), counted_.clear();
   hasContinuum_ = gaveUp_ = false;
   std::vector<Cell> cells = FindFirstCells();
   // Large cells first: where curves meet there are endless small ones that hold nothing.

@@ -92,6 +92,7 @@ class VekContactSearch {
   struct Linear {
     double f[kRoom], J[kRoom * kRoom], low[kRoom * kRoom], high[kRoom * kRoom];
     bool isBounded = true;
+    int decisive = -1;  // a piece without which a condition could not hold: cutting it alone leaves the cell out
   };
   static constexpr double kSlack = 1e-9;        // relative: bounds are wider than they need be, for rounding
   static constexpr double kNoInfluence = 1e-9;  // of the largest singular value: smaller ones are rounding
@@ -148,6 +149,8 @@ class VekContactSearch {
   bool Solve(const Cell& cell, double* x, double& flatness, double* atStart = nullptr) const;
   void FindStrengths(const Cell& cell, const State* states, const double* J, double* strengths) const;
   static void ClearRounding(int n, double* J);
+  bool AreOneCircle(const Solution& a, const Solution& b) const;
+  void CountOnce(const Solution& one);
   void FindContinuum();
   bool IsNear(const Cell& cell, const double* x) const;
   void Take(const Cell& cell, const double* x, bool isSingular);
@@ -162,5 +165,6 @@ class VekContactSearch {
   std::vector<Solution> solutions_;
   std::vector<char> areSingular_;   // for each of them
   std::vector<Solution> singular_;  // where the conditions depend on each other
+  std::vector<Solution> counted_;   // one for each circle that touches one of the curves in many places
   bool hasContinuum_ = false, gaveUp_ = false;
 };

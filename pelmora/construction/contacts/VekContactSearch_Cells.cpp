@@ -30,7 +30,10 @@ VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest)
   }
   // A piece that still turns on almost no length is a corner, or a place where the curve stands still: it has no
   // tangent.
-  return largest < kLeast || Get(cell, widest).reach < kNoLength * tolerance_.Epsg() ? Verdict::Done : Verdict::Cut;
+  if (largest < kLeast || Get(cell, widest).reach < kNoLength * tolerance_.Epsg()) return Verdict::Done;
+  // Beside a touch of two curves the chord between them has the largest effect, but the third curve decides.
+  if (linear.decisive >= 0) widest = linear.decisive;
+  return Verdict::Cut;
 }
 
 // Whether each condition can be met somewhere in the cell.
@@ -48,9 +51,14 @@ bool VekContactSearch::MayHold(const Cell& cell, const State* states, Linear& li
       continue;
     }
     const double value = Eval(i, states, slopes);
-    double reach = 0;
-    for (int k = 0; k < n; ++k) reach += Get(cell, k).half * std::max(std::fabs(low[k]), std::fabs(high[k]));
+    double parts[kRoom], reach = 0;
+    for (int k = 0; k < n; ++k) {
+      parts[k] = Get(cell, k).half * std::max(std::fabs(low[k]), std::fabs(high[k]));
+      reach += parts[k];
+    }
     if (std::fabs(value) > reach + noise_) return false;
+    const double* const most = std::max_element(parts, parts + n);
+    if (std::fabs(value) > reach - *most + noise_) linear.decisive = static_cast<int>(most - parts);
     if (!isFurther) linear.f[i] = value;
   }
   return true;

@@ -35,6 +35,11 @@ class Finder {
     VekMathVector2D tangent{0, 0};
     VekCrvParam param;
   };
+  struct TouchingPair {
+    size_t on[2];
+    std::vector<VekTouch> touches;
+  };
+  std::vector<TouchingPair> FindTouchingPairs(const Contacts& contacts) const;
   void Solve(const Contacts& contacts);
   void SolveBesideTouches(const Contacts& contacts);
   void SolveRadius(const Contacts& contacts, size_t radius);
@@ -43,6 +48,7 @@ class Finder {
   std::vector<Contacts> CutAtPoints(const Contacts& contacts) const;
   void AddThroughPointsOnCurves(const Contacts& contacts);
   void AddWhereCurvesTouch(const Contacts& contacts);
+  void LeaveOutGivenAndEqual(const Contacts& contacts);
   void AddWithDirection(const Contacts& contacts, size_t first, size_t second, const Place& place);
 
   VekGeoFactory* const factory_;
@@ -108,7 +114,14 @@ void Finder::AddWithDirection(const Contacts& contacts, size_t first, size_t sec
     }
     if (isAllowed) found_.circles.push_back(whole);
   }
-  found_.hasContinuum = found_.hasContinuum || finder.found_.hasContinuum;
+  // A whole family touches the third curve only where this passes through the place, not elsewhere on the tangent.
+  const VekCircleContact& other = contacts[third];
+  if (!finder.found_.hasContinuum || !other.curve) return;
+  std::unique_ptr<VekInclusionPtPCrv> inclusion(VekCreateInclusion(
+      factory_, configuration_, other.curve->GetSurface()->CreateParam(place.point[0], place.point[1]), other.curve,
+      tolerance_.Resolution(), other.limits, VekSkillRunNow));
+  inclusion->BeginningPoint();
+  if (inclusion->NextPoint()) found_.hasContinuum = true;
 }
 
 // A point that lies on a curve but for rounding is moved onto it: beside it, circles would touch the curve before and
@@ -200,49 +213,57 @@ void Finder::AddThroughPointsOnCurves(const Contacts& contacts) {
 
 // Where two curves touch each other, if only but for rounding, one circle touches both: others beside it are the same.
 void Finder::AddWhereCurvesTouch(const Contacts& contacts) {
-  size_t on[2], n = 0;
+  for (const TouchingPair& pair : FindTouchingPairs(contacts))
+    for (const VekTouch& touch : pair.touches) {
+      const VekPCurve* const curves[] = {contacts[pair.on[0]].curve, contacts[pair.on[1]].curve};
+      std::erase_if(found_.circles, [&](const VekTangentCircle& circle) {
+        const double curvature = circle.contacts[pair.on[0]].side / circle.radius;
+        const auto isBeside = [&](int i) {
+          return VekIsNear(curves[i], circle.contacts[pair.on[i]].param, touch.place[i],
+                           2 * touch.GetReach(i, curvature));
+        };
+        return isBeside(0) && isBeside(1);
+      });
+      Place place{{}, {}, touch.place[0]};
+      VekSurParam at;
+      curves[0]->EvalUV(place.param, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &place.tangent);
+      place.point.SetCoord(at.GetParamU(), at.GetParamV());
+      place.tangent.Normalize();
+      AddWithDirection(contacts, pair.on[0], pair.on[1], place);
+    }
+}
+
+// Pairs of curves that touch each other, but do not share a stretch.
+std::vector<Finder::TouchingPair> Finder::FindTouchingPairs(const Contacts& contacts) const {
+  std::vector<TouchingPair> pairs;
   for (size_t i = 0; i < contacts.size(); ++i)
-    if (contacts[i].curve) on[n++] = i;
-  const VekPCurve* const curves[] = {contacts[on[0]].curve, contacts[on[1]].curve};
-  const VekCrvLimits limits[] = {contacts[on[0]].limits, contacts[on[1]].limits};
-  std::vector<VekTouch> touches;
-  if (curves[0] == curves[1] || !VekFindTouches(factory_, curves, limits, touches)) return;
-  for (const VekTouch& touch : touches) {
-    std::erase_if(found_.circles, [&](const VekTangentCircle& circle) {
-      const double curvature = circle.contacts[on[0]].side / circle.radius;
-      const auto isBeside = [&](int i) {
-        return VekIsNear(curves[i], circle.contacts[on[i]].param, touch.place[i], 2 * touch.GetReach(i, curvature));
-      };
-      return isBeside(0) && isBeside(1);
-    });
-    Place place{{}, {}, touch.place[0]};
-    VekSurParam at;
-    curves[0]->EvalUV(place.param, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &place.tangent);
-    place.point.SetCoord(at.GetParamU(), at.GetParamV());
-    place.tangent.Normalize();
-    AddWithDirection(contacts, on[0], on[1], place);
-  }
+    for (size_t k = i + 1; k < contacts.size(); ++k) {
+      const VekPCurve* const curves[] = {contacts[i].curve, contacts[k].curve};
+      const VekCrvLimits limits[] = {contacts[i].limits, contacts[k].limits};
+      TouchingPair pair{{i, k}, {}};
+      if (curves[0] && curves[1] && curves[0] != curves[1] && VekFindTouches(factory_, curves, limits, pair.touches) &&
+          !pair.touches.empty())
+        pairs.push_back(std::move(pair));
+    }
+  return pairs;
 }
 
 // Circles that touch two curves where these touch each other are added later.
 void Finder::SolveBesideTouches(const Contacts& contacts) {
-  std::vector<size_t> on;
-  for (size_t i = 0; i < contacts.size(); ++i)
-    if (contacts[i].curve) on.push_back(i);
-  std::vector<VekTouch> touches;
-  if (on.size() == 2) {
-    const VekPCurve* const curves[] = {contacts[on[0]].curve, contacts[on[1]].curve};
-    const VekCrvLimits limits[] = {contacts[on[0]].limits, contacts[on[1]].limits};
-    if (curves[0] != curves[1] && VekFindTouches(factory_, curves, limits, touches) && !touches.empty()) {
+  std::vector<Contacts> parts{contacts};
+  for (const auto& [on, touches] : FindTouchingPairs(contacts)) {
+    std::vector<Contacts> shorter;
+    for (const Contacts& part : parts) {
+      const VekPCurve* const curves[] = {part[on[0]].curve, part[on[1]].curve};
+      const VekCrvLimits limits[] = {part[on[0]].limits, part[on[1]].limits};
       for (const auto& [first, second] : VekCutAtTouches(curves, limits, touches)) {
-        Contacts part = contacts;
-        part[on[0]].limits = first, part[on[1]].limits = second;
-        Solve(part);
+        shorter.push_back(part);
+        shorter.back()[on[0]].limits = first, shorter.back()[on[1]].limits = second;
       }
-      return;
     }
+    parts = std::move(shorter);
   }
-  Solve(contacts);
+  for (const Contacts& part : parts) Solve(part);
 }
 
 void Finder::Solve(const Contacts& contacts) {
@@ -355,6 +376,42 @@ void Finder::SolveRadius(const Contacts& contacts, size_t radius) {
   }
 }
 
+// A given circle that touches the others is no solution. Of equal ones, the search's own come first and are less exact.
+void Finder::LeaveOutGivenAndEqual(const Contacts& contacts) {
+  constexpr double kBeside = 0.01;  // of the radius, between their contacts
+  std::vector<VekTangentCircle>& circles = found_.circles;
+  const double resolution = tolerance_.Resolution();
+  const auto liesOn = [&](const VekCircleContact& contact, double ratio, const VekTangentCircle& circle) {
+    constexpr double kSameCurvature = 0.01;  // a short piece of another curve may come as near
+    VekCrvParam param;
+    VekSurParam at;
+    VekMathVector2D tangent, bend;
+    param.SetParam(ratio, contact.limits);
+    contact.curve->EvalUV(param, VekCrvEvalCommand::EvalUpToSecondDerivative, &at, &tangent, &bend);
+    const double distance = circle.centre.DistanceTo({at.GetParamU(), at.GetParamV()}), speed = tangent.Norm();
+    const double curvature = std::fabs(tangent ^ bend) / (speed * speed * speed);
+    return std::fabs(distance - circle.radius) <= resolution &&
+           std::fabs(curvature * circle.radius - 1) <= kSameCurvature;
+  };
+  const auto isGiven = [&](const VekTangentCircle& circle) {
+    return std::any_of(contacts.begin(), contacts.end(), [&](const VekCircleContact& contact) {
+      return contact.curve && liesOn(contact, 0.1, circle) && liesOn(contact, 0.4, circle) &&
+             liesOn(contact, 0.8, circle);
+    });
+  };
+  const auto areEqual = [&](const VekTangentCircle& a, const VekTangentCircle& b) {
+    bool areNear = a.centre.DistanceTo(b.centre) <= resolution && std::fabs(a.radius - b.radius) <= resolution;
+    for (size_t i = 0; i < contacts.size(); ++i)
+      areNear = areNear && a.contacts[i].point.DistanceTo(b.contacts[i].point) <= kBeside * a.radius;
+    return areNear;
+  };
+  std::erase_if(circles, isGiven);
+  for (size_t i = circles.size(); i-- > 0;)
+    if (std::any_of(circles.begin() + static_cast<long>(i) + 1, circles.end(),
+                    [&](const VekTangentCircle& later) { return areEqual(circles[i], later); }))
+      circles.erase(circles.begin() + static_cast<long>(i));
+}
+
 VekTangentCircles Finder::Run(const Contacts& given) {
   const Contacts contacts = PutPointsOnCurves(given);
   const auto radius = std::find_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.radius > 0; });
@@ -372,7 +429,8 @@ VekTangentCircles Finder::Run(const Contacts& given) {
       SolveBesideTouches(part);
     const auto curves = std::count_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.curve; });
     if (contacts.size() == 3 && curves < 3) AddThroughPointsOnCurves(contacts);
-    if (contacts.size() == 3 && curves == 2) AddWhereCurvesTouch(contacts);
+    if (contacts.size() == 3 && curves > 1) AddWhereCurvesTouch(contacts);
+    LeaveOutGivenAndEqual(contacts);
   }
   std::vector<VekTangentCircle>& circles = found_.circles;
   std::sort(circles.begin(), circles.end(), [](const VekTangentCircle& a, const VekTangentCircle& b) {

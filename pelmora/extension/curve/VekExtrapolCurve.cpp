@@ -189,15 +189,24 @@ void VekExtrapolCurve::RunOnPNurbs() {
   if (VekCrvLimits room; FindRoom(curve, limits, room)) curve.Relimit(room, 1);
 }
 
+// Whether a place lies on a surface, or beyond its border by less than the resolution.
+static bool IsBeside(const VekSurface& surface, const VekSurParam& place) {
+  double low[2], high[2], uv[2];
+  surface.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  place.GetParams(uv[0], uv[1]);
+  const VekSurParam inside =
+      surface.CreateParam(std::clamp(uv[0], low[0], high[0]), std::clamp(uv[1], low[1], high[1]));
+  return surface.EvalPoint(place).DistanceTo(surface.EvalPoint(inside)) <= surface.GetFactory()->GetResolution();
+}
+
 void VekExtrapolCurve::RunOnPSpline() {
   auto& curve = static_cast<VekPSpline&>(*curve_);
   if (curve.IsLinearExtensionRefused() || !curve.HasTangentAt(atHighEnd_ ? VekCrvSideHigh : VekCrvSideLow)) return;
   const VekCrvLimits limits = curve.GetMaxLimits();
-  const VekSurLimits support = curve.GetSurface()->GetMaxLimits();
   for (const VekCrvParam& end : {limits.GetLow(), limits.GetHigh()}) {
     VekSurParam place;
     curve.GetSurParam(end, place);
-    if (support.IsContaining(place, GetFactory()->GetResolution())) continue;
+    if (IsBeside(*curve.GetSurface(), place)) continue;
     VekGetDebugTrace() << "Invalid PCurve, beyond maxlimits of support. No extrapolation done\n";
     return;
   }

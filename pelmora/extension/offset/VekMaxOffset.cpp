@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekBisect.h"
 #include "VekCrvLimits.h"
@@ -96,11 +97,7 @@ int VekMaxOffset::RunOperator() {
     return 0;
   }
   VekRequireFinite(*this, "VekSurLimits", limits_);
-  double u0, v0, u1, v1;
-  limits_.GetExtremities(u0, v0, u1, v1);
-  const double resolution = GetModelTolerance().Resolution();
-  if (limits_.IsEmpty() || u1 - u0 < resolution || v1 - v0 < resolution)
-    VekRaiseInput(VekGeoOpeInputError::InvalidDomain, " ");
+  if (limits_.IsEmpty() || !HasWidth(0) || !HasWidth(1)) VekRaiseInput(VekGeoOpeInputError::InvalidDomain, " ");
   if (HasCrossedRulings()) {
     positive_ = negative_ = Threshold();
     positive_.type = negative_.type = VekThresholdNull;
@@ -110,6 +107,17 @@ int VekMaxOffset::RunOperator() {
   if (needsBoth || sides_ & VekMaxOffsetPositiveSide) positive_ = FindThreshold(true);
   if (needsBoth || sides_ & VekMaxOffsetNegativeSide) negative_ = FindThreshold(false);
   return 0;
+}
+
+// In its parameter or in space: a short range of parameters may be a long way.
+bool VekMaxOffset::HasWidth(int direction) const {
+  double low[2], high[2];
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double resolution = GetModelTolerance().Resolution();
+  if (high[direction] - low[direction] >= resolution) return true;
+  low[1 - direction] = high[1 - direction] = std::midpoint(low[1 - direction], high[1 - direction]);
+  return surface_->EvalPoint(surface_->CreateParam(low[0], low[1]))
+             .DistanceTo(surface_->EvalPoint(surface_->CreateParam(high[0], high[1]))) >= resolution;
 }
 
 // A surface of straight lines whose first and last one cross between their ends turns over on the way.

@@ -275,6 +275,19 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     }
     return true;
   }
+  // How far the parameter of a turned curve runs on a short way from its axis; at least so far that the normal there is
+  // not taken for that of the axis itself.
+  double GetStep(const VekCurve& curve, double t, double way) const {
+    constexpr double kSlowest = 2e-8;  // around the axis, as a part of the speed along the curve
+    constexpr double kNearest = 2e-7;  // as a part of the curve
+    VekMathTransformation1D naturalU, naturalV;
+    surface_->GetBasicSurface()->GetTransformation1D(naturalU, naturalV);
+    double scale = 1, shift = 0;
+    naturalV.GetCoef(scale, shift);
+    const double range = limits_.GetHigh().GetParamU() - limits_.GetLow().GetParamU(),
+                 speed = curve.EvalFirstDeriv(curve.CreateParam(t)).Norm();
+    return std::max(speed > 0 ? way / speed : way, std::min(kSlowest / scale, kNearest * range));
+  }
   // Where a profile crosses the axis about which it turns, the normal changes sides, and another offset begins.
   void SplitAtAxis(const VekRevolutionSurface& turned, std::vector<double>& parts) const {
     constexpr int kSteps = 256;
@@ -292,7 +305,8 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
       if (start * look(places[i + 1]) >= 0) continue;
       const double b = VekBisect<60>(places[i], places[i + 1], [&](double t) { return start * look(t) > 0; }).outside;
       const double resolution = GetModelTolerance().Resolution();
-      const bool isInside = b > low + resolution && b < high - resolution;  // it may also end on the axis
+      const double aside = GetStep(profile, b, resolution);
+      const bool isInside = b > low + aside && b < high - aside;  // it may also end on the axis
       if (isInside && look(b).Norm() <= resolution) parts.insert(parts.end() - 1, b);
     }
   }
@@ -303,8 +317,8 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     (canCut_ ? zone_ : limits_).GetExtremities(low, unused, high, unused);
     constexpr double kBeside = 0.1;  // in resolutions: at the axis itself the normal may lie on either side
     const double cut = from;
-    if (from > first) from += kBeside * GetModelTolerance().Resolution();
-    if (to < last) to -= kBeside * GetModelTolerance().Resolution();
+    if (from > first) from += GetStep(curve, from, kBeside * GetModelTolerance().Resolution());
+    if (to < last) to -= GetStep(curve, to, kBeside * GetModelTolerance().Resolution());
     if (to <= low || from >= high) return true;
     if (!profiles_.empty()) cuts_[0].push_back(cut);
     const std::unique_ptr<VekRegularApproxAndCuttingCurve> op(VekCreateApproxAndCuttingCurve(

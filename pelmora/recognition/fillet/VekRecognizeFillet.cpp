@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekFindPeak.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
@@ -220,9 +221,32 @@ class Sections {
       way_.kind = Recognizer::G2Fillet;
       for (const int i : {0, 1}) way_.g2Radii[i] = g2Sums_[i] / g2Count_;
     }
+    if (!isConstant) way_.least = FindExtreme(way_.least, -1), way_.largest = FindExtreme(way_.largest, 1);
     if (isPointed_) way_.least = 0;
     if (wanted_.measuresChord) MeasureChord();
     return true;
+  }
+
+  // The least (-1) or largest (1) radius. `radius`: that of the sections; there may be more between three of them.
+  double FindExtreme(double radius, int sign) {
+    const int last = face_.marching;
+    int best = 0;
+    double most = sign * radius;
+    for (int k = 1; k < last; ++k) {
+      const double a = sign * balls_[k - 1], b = sign * balls_[k], c = sign * balls_[k + 1], bend = 2 * b - a - c;
+      if (balls_[k - 1] <= 0 || balls_[k] <= 0 || balls_[k + 1] <= 0 || std::fabs(c - a) > 2 * bend) continue;
+      const double top = bend > 0 ? b + (c - a) * (c - a) / (8 * bend) : b;  // of the parabola through them
+      if (top > most) best = k, most = top;
+    }
+    if (best == 0) return radius;
+    const auto measure = [&](double share) {
+      const double position = std::lerp(face_.GetLow(direction_), face_.GetHigh(direction_), share);
+      const Section section = Judge(face_.GetSection(direction_, position), share);
+      return section.ball > 0 ? section.ball : radius;
+    };
+    const double share =
+        VekFindPeak([&](double at) { return sign * measure(at); }, (best - 1.0) / last, (best + 1.0) / last, 16);
+    return sign * std::max(sign * radius, sign * measure(share));
   }
 
   // The width between the contacts, which a fillet may keep in place of the radius. Contacts are the borders that run

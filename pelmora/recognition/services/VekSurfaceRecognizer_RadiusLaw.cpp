@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "VekBisect.h"
+#include "VekCurve.h"
 #include "VekFilletSurface.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
@@ -109,7 +110,21 @@ std::vector<double> VekSurfaceRecognizer::RadiusLaw::Solve(const F& function, do
     }
     if (std::fabs(function(0.5 * (a + b)) - value) <= tolerance) add(0.5 * (a + b));
   }
-  return solutions;
+
+  // Where the function stays near the value from one solution to the next, rounding alone would tell how many there
+  // are: at an extremum, and on a level stretch.
+  const auto isLevel = [&](double from, double to) {
+    constexpr int kSteps = 8;
+    for (int i = 1; i < kSteps; ++i)
+      if (std::fabs(function(std::lerp(from, to, static_cast<double>(i) / kSteps)) - value) > tolerance) return false;
+    return true;
+  };
+  std::vector<double> distinct;
+  for (size_t i = 0, next; i < solutions.size(); i = next) {
+    for (next = i + 1; next < solutions.size() && isLevel(solutions[next - 1], solutions[next]);) ++next;
+    distinct.push_back(0.5 * (solutions[i] + solutions[next - 1]));
+  }
+  return distinct;
 }
 
 std::vector<double> VekSurfaceRecognizer::RadiusLaw::FindRadius(double radius, double tolerance) const {
@@ -281,18 +296,42 @@ std::vector<double> VekSurfaceRecognizer::RadiusLaw::GetSharesOfLength(int steps
   return lengths;
 }
 
+// Where a spine meets the plane of a section, near `t`.
+double VekSurfaceRecognizer::RadiusLaw::FindOnPlaneOfSection(const VekCurve& spine, double position, double t) const {
+  const std::vector<VekShapePoint> section = face_.GetSection(direction_, position);
+  const VekMathPoint& on = section.front().place;
+  const VekMathVector across = (section[section.size() / 2].place - on) ^ (section.back().place - on);
+  for (int i = 0; i < 10; ++i) {
+    const VekCrvParam param = spine.CreateParam(t);
+    const double slope = spine.EvalFirstDeriv(param) * across;
+    if (slope == 0) break;
+    t -= (spine.EvalPoint(param) - on) * across / slope;
+  }
+  return t;
+}
+
 std::vector<double> VekSurfaceRecognizer::RadiusLaw::GetSharesOfSpine(int steps,
                                                                       VekSoftwareConfiguration* configuration) const {
   if (!face_.surface->IsATypeOf(VekFilletSurfaceType)) return {};
   const VekFilletDescription* const made = static_cast<const VekFilletSurface*>(face_.surface)->GetDescription();
-  if (!made || (made->GetKind() != 0 && made->GetKind() != 6) || !made->GetSpine()) return {};
+  enum { kVariable = 0, kCircle = 3, kTangent = 6, kChord = 8 };
+  const int kind = made ? made->GetKind() : -1;
+  const bool hasOneSpine = kind == kVariable || kind == kTangent || kind == kChord;
+  const VekCurve* const spine = hasOneSpine ? made->GetSpine() : kind == kCircle ? made->GetSecondCurve() : nullptr;
+  if (!spine) return {};
+  const VekCrvLimits whole = spine->GetLimits();
+  const double turn = spine->IsClosed() ? whole.GetHighParam() - whole.GetLowParam() : 0;
   std::vector<double> shares;
   const std::unique_ptr<VekDistanceMinPtCrv> foot(
-      VekCreateDistanceMin(face_.factory, configuration, VekMathPoint(), made->GetSpine(), VekSkillUnrun));
+      VekCreateDistanceMin(face_.factory, configuration, VekMathPoint(), spine, VekSkillUnrun));
   for (int k = 0; k <= steps; ++k) {
-    foot->SetPoint(GetCentre(std::lerp(GetLow(), GetHigh(), static_cast<double>(k) / steps)));
+    const double position = std::lerp(GetLow(), GetHigh(), static_cast<double>(k) / steps);
+    foot->SetPoint(GetCentre(position));
     foot->Run();
-    shares.push_back(foot->GetParam().GetParam());
+    double t = foot->GetParam().GetParam();
+    if (kind != kTangent) t = FindOnPlaneOfSection(*spine, position, t);
+    if (turn > 0 && k > 0) t -= turn * std::round((t - shares.back()) / turn);  // either end of a closed spine
+    shares.push_back(t);
   }
   const double from = shares.front(), range = shares.back() - from;
   if (range == 0) return {};

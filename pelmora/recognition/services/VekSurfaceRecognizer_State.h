@@ -84,6 +84,7 @@ class VekSurfaceRecognizer::RadiusLaw {
   // Empty when there is no such way.
   std::vector<double> GetSharesOfLength(int steps) const;
   std::vector<double> GetSharesOfSpine(int steps, VekSoftwareConfiguration* configuration) const;
+  double FindOnPlaneOfSection(const VekCurve& spine, double position, double t) const;
 
   const VekRecognizedFace& face_;
   const int direction_;

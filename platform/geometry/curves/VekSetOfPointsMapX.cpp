@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekCrvContAnalysis.h"
 #include "VekCurve.h"
@@ -36,12 +37,18 @@ std::vector<double> FindBreaks(const VekCurve* curve, double a, double b) {
 // The parameter between two others, found from a start, at which the curve is nearest to a point.
 double FindFoot(const VekCurve* curve, const VekMathPoint& point, double low, double high, double start) {
   if (low > high) std::swap(low, high);
-  double x = start;
+  double x = start, former = start, distance = HUGE_VAL;
+  const double noise = curve->GetToleranceObject().Epsg();
   for (int k = 0; k < 20; ++k) {
     VekMathPoint q;
     VekMathVector d1, d2;
     curve->Eval(curve->CreateParam(x), VekCrvEvalCommand::EvalUpToSecondDerivative, &q, &d1, &d2);
     const VekMathVector r = q - point;
+    if (r.Norm() > distance + noise) {  // too far: over a bend of the curve
+      x = std::midpoint(former, x);
+      continue;
+    }
+    former = x, distance = r.Norm();
     double convexity = d1 * d1 + r * d2;
     if (!(convexity > 0.1 * (d1 * d1))) convexity = d1 * d1;
     if (!(convexity > 0)) break;

@@ -1,6 +1,8 @@
 #include "VekBlendSurface.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
@@ -83,20 +85,35 @@ void VekBlendSurface::CreateBorders(VekGeoFactory* factory, int flags, VekGeomet
     if (!hasLength) return factory->CreatePointOnSurface(at(from), self);
     return factory->CreatePLine(at(from), at(to), self);
   };
-  if (flags & 3) {
-    double from = range0 ? track.At(*range0) : low[along], to = range1 ? track.At(*range1) : high[along];
-    const bool isForward = !range0 || !range1 || range0->GetParam() < range1->GetParam();
-    if (isForward && (alongU ? IsClosedU() : IsClosedV())) {
-      // The seam of a closed blend may have been found at its other side, or beside it.
-      const double seam = GetToleranceObject().Resolution();
-      if (range0 && from > high[along] - seam) from = low[along];
-      if (to < low[along] + seam) to = high[along];
+  const bool isClosed = alongU ? IsClosedU() : IsClosedV();
+  // Both ends of a range. The seam of a closed blend may have been found at its other side, or beside it.
+  const auto locate = [&](const VekCrvParam* start, const VekCrvParam* end) {
+    std::array<double, 2> ends = {start ? track.At(*start) : low[along], end ? track.At(*end) : high[along]};
+    if (!isClosed) return ends;
+    double sense = 1;
+    if (start && end) {
+      VekCrvParam inside[2];
+      for (const int i : {0, 1})
+        inside[i].SetParam(std::lerp(start->GetParam(), end->GetParam(), i == 0 ? 0.4 : 0.6), nullptr);
+      sense = track.At(inside[1]) - track.At(inside[0]);
     }
+    if (sense == 0) return ends;
+    const double seam = GetToleranceObject().Resolution();
+    double &first = ends[sense > 0 ? 0 : 1], &last = ends[sense > 0 ? 1 : 0];
+    if (first > high[along] - seam) first = low[along];
+    if (last < low[along] + seam) last = high[along];
+    return ends;
+  };
+  if (flags & 3) {
+    const auto [from, to] = locate(range0, range1);
     if (flags & 1) onSupport1 = create(across, low[across], from, to);
     if (flags & 2) onSupport2 = create(across, high[across], from, to);
   }
-  if (flags & 4) start = create(along, track.At(p0), low[across], high[across]);
-  if (flags & 8) end = create(along, track.At(p1), low[across], high[across]);
+  if (flags & 12) {
+    const auto [from, to] = locate(&p0, &p1);
+    if (flags & 4) start = create(along, from, low[across], high[across]);
+    if (flags & 8) end = create(along, to, low[across], high[across]);
+  }
 }
 
 VekPCurve* VekBlendSurface::CreateBorderCurve(VekGeoFactory* factory, const VekSurParam& a,

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <map>
+#include <numeric>
 #include <vector>
 
 #include "VekClosure.h"
@@ -242,19 +243,36 @@ class Comparer final : public VekCompareGeometry {
     return largest;
   }
 
+  // In their parameters, and in space: those of a curve with knots from 0 to 1 are near each other all along.
   bool HaveSameLimits(const VekGeometry* a, const VekGeometry* b) const {
     const double allowance = GetAllowance(a, 1);
     const auto near = [allowance](double x, double y) { return std::fabs(x - y) <= allowance; };
+    const auto areOnePlace = [&](const VekMathPoint& x, const VekMathPoint& y) {
+      return x.DistanceTo(y) <= GetPointAllowance(a, x);
+    };
     if (a->IsATypeOf(VekCurve::kType)) {
-      const VekCrvLimits x = static_cast<const VekCurve*>(a)->GetLimits();
-      const VekCrvLimits y = static_cast<const VekCurve*>(b)->GetLimits();
-      return near(x.GetLowParam(), y.GetLowParam()) && near(x.GetHighParam(), y.GetHighParam());
+      const VekCurve* const curve = static_cast<const VekCurve*>(a);
+      const VekCrvLimits x = curve->GetLimits(), y = static_cast<const VekCurve*>(b)->GetLimits();
+      const auto areSame = [&](double s, double t) {
+        return s == t || (near(s, t) && areOnePlace(curve->EvalPoint(curve->CreateParam(s)),
+                                                    curve->EvalPoint(curve->CreateParam(t))));
+      };
+      return areSame(x.GetLowParam(), y.GetLowParam()) && areSame(x.GetHighParam(), y.GetHighParam());
     }
     if (a->IsATypeOf(VekSurface::kType)) {
+      const VekSurface* const surface = static_cast<const VekSurface*>(a);
       double x[4], y[4];
-      static_cast<const VekSurface*>(a)->GetLimits().GetExtremities(x[0], x[1], x[2], x[3]);
+      surface->GetLimits().GetExtremities(x[0], x[1], x[2], x[3]);
       static_cast<const VekSurface*>(b)->GetLimits().GetExtremities(y[0], y[1], y[2], y[3]);
-      return std::equal(x, x + 4, y, near);
+      for (int i = 0; i < 4; ++i) {
+        if (x[i] == y[i]) continue;
+        if (!near(x[i], y[i])) return false;
+        const double middle = std::midpoint(x[1 - i % 2], x[3 - i % 2]);  // of the side
+        const auto at = [&](double t) {
+          return surface->EvalPoint(i % 2 ? surface->CreateParam(middle, t) : surface->CreateParam(t, middle));
+        };
+        if (!areOnePlace(at(x[i]), at(y[i]))) return false;
+      }
     }
     return true;
   }

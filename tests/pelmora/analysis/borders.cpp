@@ -84,6 +84,7 @@ TEST(Borders, SharpnessOfEdges) {
     short orientation, sharpness, byChecker, convexity;
   } cases[] = {
       {makePlane(0), 1, 2, 2, 0},
+      {makePlane(0.01 + 1e-9), 1, 2, 2, 0},  // the tolerance, but for rounding
       {makePlane(0.3), 1, 1, 1, -1},
       {makePlane(-0.3), 1, 1, 1, 1},
       // Folded back; a tube bends away to the side where a plane that is nearly folded back lies.

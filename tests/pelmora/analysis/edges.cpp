@@ -124,6 +124,11 @@ TEST(EdgeSharpness, OneAngleAllAlong) {
       EXPECT_FALSE(cut->NextZone());
       EXPECT_THROW(cut->GetSharpness(), VekGeoOpeInputError::ThrowSmartPtr);
     }
+    const auto cut = model.Cut(model.PlaneWithPlane(0.1 + 1e-9));  // the tolerance, but for rounding
+    cut->SetAngularTol(0.1);
+    cut->Run();
+    ASSERT_TRUE(cut->NextZone());
+    EXPECT_EQ(cut->GetSharpness(), 2);
   }
 }
 

@@ -9,6 +9,7 @@
 
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFNurbsMultiForm.h"
@@ -333,23 +334,73 @@ TEST(NurbsQuality, DefectsAreFoundAndMended) {
   }
 }
 
+// Also those of weighted curves, and of curves in the parameters of a surface, which are no lengths.
 TEST(NurbsQuality, MendedTangentsPassTheSameCheck) {
   const TestModel model;
-  VekFrFNurbsMultiForm curve(MakePoints(4, [](int i) { return Sound(i == 1 ? 0 : i); }), 0, MakeKnots(3, {0, 10}), 3, 1,
-                             nullptr, model.factory->GetToleranceObject());
-  const auto count = [&](VekNurbsQuality& op) {
-    op.AddDiagnosticTypeToCheck(VekNurbsNullTangent, VekNurbsError, 1e-3);
-    op.AddTypeToCorrect(VekNurbsNullTangent);
-    EXPECT_EQ(op.RunCheck(), 0);
-    return op.GetNbErrors();
-  };
-  VekNurbsQuality op(model.factory, model.newest, &curve);
-  EXPECT_EQ(count(op), 1);
-  EXPECT_EQ(op.RunCorrection(), 0);
-  const std::unique_ptr<VekFrFNurbsMultiForm> mended(op.GetNewMultiForm());
-  ASSERT_TRUE(mended);
-  VekNurbsQuality again(model.factory, model.newest, mended.get());
-  EXPECT_EQ(count(again), 0);
+  constexpr double kWeights[] = {1, 0.5, 1, 1};
+  const VekSurface* const sheet = MakeSplineSurface(
+      model.factory, [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 0); }, 1000, 1000, 4, 4);
+  const VekMathFunctionXY *x, *y, *z;
+  sheet->GetEquation(x, y, z);
+  for (const bool isWeighted : {false, true})
+    for (const bool isOnSheet : {false, true}) {
+      VekFrFNurbsMultiForm curve(MakePoints(4, [](int i) { return Sound(i == 1 ? 0 : i); }), isWeighted,
+                                 MakeKnots(3, {0, 10}), isOnSheet ? 2 : 3, 1, isWeighted ? kWeights : nullptr,
+                                 model.factory->GetToleranceObject());
+      const auto make = [&](VekFrFNurbsMultiForm* given) {
+        return isOnSheet ? VekNurbsQuality(model.factory, model.newest, given, x, y, z)
+                         : VekNurbsQuality(model.factory, model.newest, given);
+      };
+      const auto count = [&](VekNurbsQuality& op) {
+        op.AddDiagnosticTypeToCheck(VekNurbsNullTangent, VekNurbsError, 1e-3);
+        op.AddTypeToCorrect(VekNurbsNullTangent);
+        EXPECT_EQ(op.RunCheck(), 0);
+        return op.GetNbErrors();
+      };
+      VekNurbsQuality op = make(&curve);
+      EXPECT_EQ(count(op), 1);
+      EXPECT_EQ(op.RunCorrection(), 0);
+      const std::unique_ptr<VekFrFNurbsMultiForm> mended(op.GetNewMultiForm());
+      ASSERT_TRUE(mended);
+      VekNurbsQuality again = make(mended.get());
+      EXPECT_EQ(count(again), 0) << isWeighted << isOnSheet;
+    }
+}
+
+// The short arc has a fifth of all parameters, and other weights at its ends.
+TEST(NurbsQuality, AShortArcLeavesItsNeighboursInShape) {
+  const TestModel model;
+  const VekKnotVector knots = MakeKnots(3, {0, 4, 6, 10}, {3, 3});
+  constexpr double kWeights[] = {1, 1, 1, 1, 1, 1, 1.5, 1.5, 1.5, 1.5};
+  for (const bool hasCusp : {false, true}) {
+    const VekMathSetOfPoints points = MakePoints(10, [=](int i) {
+      constexpr double kLoop[][2] = {{0, 0}, {30, 30}, {0, 30}, {30, 0}};
+      if (i >= 3 && i <= 6) i = 3;
+      return hasCusp && i < 3 ? VekMathPoint(kLoop[i][0], kLoop[i][1], 0) : VekMathPoint(10 * i, -i * (i - 3), 0);
+    });
+    VekFrFNurbsMultiForm curve(points, !hasCusp, knots, 3, 1, hasCusp ? nullptr : kWeights,
+                               model.factory->GetToleranceObject());
+    const auto check = [](VekNurbsQuality& op) {
+      for (const auto type : {VekNurbsArcTooShort, VekNurbsCuspInsideArc})
+        op.AddDiagnosticTypeToCheck(type, VekNurbsError, -1, VekNurbsAll), op.AddTypeToCorrect(type);
+      EXPECT_EQ(op.RunCheck(), 0);
+      return op.GetNbErrors();
+    };
+    VekNurbsQuality op(model.factory, model.newest, &curve);
+    EXPECT_GT(check(op), 0);
+    EXPECT_EQ(op.RunCorrection(), 0);
+    const std::unique_ptr<VekFrFNurbsMultiForm> mended(op.GetNewMultiForm());
+    ASSERT_TRUE(mended);
+    VekNurbsQuality again(model.factory, model.newest, mended.get());
+    EXPECT_EQ(check(again), 0);
+    if (hasCusp) continue;
+    const VekCurve *const before = curve.ConvertToNurbsCurve(model.factory), *const after = mended->ConvertToNurbsCurve(
+                                                                                 model.factory);
+    // Its parameters have gone to its neighbours.
+    for (const auto& [from, to] : {std::pair(2., 2.5), std::pair(8., 7.5)})
+      EXPECT_LT(before->EvalPoint(before->CreateParam(from)).DistanceTo(after->EvalPoint(after->CreateParam(to))),
+                1e-9);
+  }
 }
 
 TEST(NurbsQuality, NoHookIsLeftOfACuspBesideTheEnd) {

@@ -4,15 +4,18 @@
 #include <cmath>
 
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOffsetSurface.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
@@ -255,6 +258,26 @@ TEST(CanonicalFillet, ReportsStartsOnCurves) {
     EXPECT_EQ(unmoved, 1);
     EXPECT_EQ(blend->GetNumberOfResults(), 1) << "what was made stays";
   }
+}
+
+// A curve may end before its place by less than the resolution, whatever that is in parameters.
+TEST(CanonicalFillet, ReportsStartsBesideTheEndOfACurve) {
+  CanonicalModel model;
+  VekConstantFilletTool tool(model.newest, 6);
+  const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.Wall(0, -20, 40), -1}, tool);
+  for (const double range : {1., 6., 1000.})
+    for (const double missing : {5e-4, 0.1}) {
+      double poles[4];
+      for (const int k : {0, 1}) {
+        VekSurParam place;
+        ASSERT_TRUE(model.floor->InvertPoint(VekMathPoint(10, k ? 6 - missing : 0, 1), place));
+        place.GetParams(poles[2 * k], poles[2 * k + 1]);
+      }
+      VekPNurbs* const line = model.factory->CreatePNurbs(MakeKnots(1, {0, range}), 0, poles, nullptr, model.floor);
+      double start[4] = {9, 0, 9, 7}, param = range / 2;
+      unsigned char unmoved = 1;
+      EXPECT_EQ(blend->ReportInit(line, 0, start, param, unmoved, nullptr), missing < 1e-3) << range;
+    }
 }
 
 // A replay takes the road of the recorded run, whose results reach differently far.

@@ -358,6 +358,32 @@ TEST(DraftSurfaces, TellHowTheyJoin) {
   }
 }
 
+// Walls that are nearly one meet far away. A profile may end a little before the place where it is joined.
+TEST(DraftSurfaces, ReachTheirNeighboursWhateverTheParameters) {
+  constexpr double kLength = 50, kTurn = 1e-4;
+  std::vector<double> reached;
+  for (const double range : {kLength, 1., 5000.}) {
+    Model model;
+    const auto straight = [&](const VekMathVector& from, const VekMathVector& along) {
+      VekMathSetOfPoints poles(2);
+      poles[0] = VekMathPoint() + from, poles[1] = poles[0] + along * kLength;
+      return model.factory->CreateNurbsCurve(MakeKnots(1, {0, range}), 0, poles, nullptr);
+    };
+    VekCurve *const first = straight({0, 0, 0}, kX), *const next =
+                                                         straight(kX * kLength, {std::cos(kTurn), std::sin(kTurn), 0});
+    const auto before = model.Draft(first, 10, -20, 20), after = model.Draft(next, 5, -20, 20);
+    const double unit = range / kLength;
+    after->SetPreviousDraftSurfaceComputer(before.get(), first->CreateParam(range + 5e-4 * unit),
+                                           next->GetLimits().GetLow());
+    after->ComputeJunctions();
+    VekCrvLimits longer;
+    before->GetLimits(longer);
+    reached.push_back(longer.GetHighParam() / unit);
+    EXPECT_GT(reached.back(), 20'000);
+    EXPECT_NEAR(reached.back(), reached[0], 1) << range;
+  }
+}
+
 // All round a part each surface ends where the next one begins: at corners, and where planes run on into cones.
 TEST(DraftSurfaces, CloseAllRound) {
   using Profiles = std::vector<VekCurve*>;

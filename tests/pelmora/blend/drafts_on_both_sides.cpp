@@ -276,6 +276,39 @@ TEST(DraftsOnBothSides, BeginAnewWhereTheyLeanTheOtherWay) {
   EXPECT_NEAR(length, 40, 0.5);
 }
 
+// The floor bends, so that the second draft is upright twice on its way: the pieces meet there. Parameters from 0 to 1
+// do not matter, however large the model is.
+TEST(DraftsOnBothSides, MeetWhereTheyAreUprightOnABentFloor) {
+  for (const double scale : {1., 100.})
+    for (const double range : {1., 120 * scale}) {
+      SCOPED_TRACE(testing::Message() << scale << ", parameters up to " << range);
+      Model model(scale);
+      const auto at = [=](double x, double y, double z) { return VekMathPoint(x * scale, y * scale, z * scale); };
+      VekSurface* const floor = MakeSplineSurface(
+          model.factory,
+          [&](double u, double v) {
+            const double x = 120 * u - 60, y = 120 * v - 60;
+            return at(x, y, 0.0006 * (x * x - y * y));
+          },
+          range, range, 6, 6);
+      VekPCurve* const none[2] = {};
+      const double least[] = {3 * kDegree, 3 * kDegree};
+      for (const double shift : {0.38, 0.39, 0.4, 0.41}) {
+        VekEdgeCurve* const edges[] = {model.Edge(model.factory->CreateLine(at(shift, -40, -8), at(shift, 40, -8))),
+                                       model.Edge(model.factory->CreateLine(at(0, -40, 10), at(0, 40, 10)))};
+        const auto blend = model.Draft(edges, none, floor, least, 0, {0, 0, -1});
+        ASSERT_EQ(blend->Run(), 0);
+        double followed = 0;
+        for (blend->Beginning(); blend->Next();) {
+          double first[15], last[15];
+          blend->GetPiece()->GetEndPoints(first, last);
+          followed += std::fabs(last[0] - first[0]) / scale;
+        }
+        EXPECT_NEAR(followed, 160, 0.01) << shift;  // all of the first edge, on either side
+      }
+    }
+}
+
 // The first edge dives through the floor; the other time it is crossed by the second one, which cannot lean back.
 TEST(DraftsOnBothSides, TellWhyTheyEnd) {
   Model model;

@@ -265,6 +265,30 @@ TEST(ConstantFillet, HasItsBordersRoundCopiesOfBosses) {
   }
 }
 
+// The borders of a ring close in the plane of its parameters, too, in whichever order its ends are given.
+TEST(ConstantFillet, EndsOnTheOtherSideOfItsSeam) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 2);
+  VekSurface* const boss = model.factory->CreateCylinder(kUpright, 12, 0, 20, 0, Vek2PI);
+  BlendPiece blend = model.Blend({model.floor, 1}, {boss, 1}, tool).at(0);
+  const auto& border = dynamic_cast<const VekPCurve&>(*blend.borders[0]);
+  VekSurParam corners[2], place;
+  border.GetSurParam(border.GetLimits().GetLow(), corners[0]),
+      border.GetSurParam(border.GetLimits().GetHigh(), corners[1]);
+  VekCrvParam ends[2];
+  int sense;
+  blend.piece->GetSupportCurveLimits(ends[0], ends[1], sense, 0);
+  for (const int first : {0, 1}) {
+    blend.piece->CreateSurface(blend.surface, blend.orientation, ends[first], ends[1 - first], 0, 12,
+                               blend.borders.data());
+    for (const int k : {0, 1}) {
+      const auto& section = dynamic_cast<const VekPCurve&>(*blend.borders[size_t(2 + k)]);
+      section.GetSurParam(section.GetLimits().GetLow(), place);
+      EXPECT_NEAR(place.GetParamU(), corners[k == 0 ? first : 1 - first].GetParamU(), 1e-9) << first << k;
+    }
+  }
+}
+
 // A ball that rolls on a plane and a free-form surface, found without the blend: at each station across the surface the
 // place whose centre stands at the radius above the plane.
 TEST(ConstantFillet, FollowsARollingBall) {

@@ -49,6 +49,8 @@ struct Valley : BlendModel {
       Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), -50 * s, -kHalf* s, 150 * s, kHalf* s);
   VekSurface* slope = nullptr;
   VekMergedCurve* edge = nullptr;
+  double unit = 1;            // to which the slope's parameters run
+  bool isLedBySlope = false;  // the edge has these parameters, too
   VekConstantFilletTool tool{newest, kRadius* s};
 
   // 100 long; the steepness is given at places that are as far from each other. Parameters are no lengths.
@@ -58,15 +60,17 @@ struct Valley : BlendModel {
     VekMathGridOfPoints poles(last + 1, 2);
     std::vector<double> along;
     for (int i = 0; i <= last; ++i) {
-      along.push_back(double(i) / last);
+      along.push_back(unit * i / last);
       for (int j = 0; j < 2; ++j) {
         const double y = (2 * j - 1) * kHalf;
-        poles(i, j) = VekMathPoint((100 * along.back() + lean * y) * s, y * s, (y * steepness[size_t(i)] + gap) * s);
+        poles(i, j) = VekMathPoint((100. * i / last + lean * y) * s, y * s, (y * steepness[size_t(i)] + gap) * s);
       }
     }
-    slope = factory->CreateNurbsSurface(MakeKnots(1, along), MakeKnots(1, {0, 1}), 0, poles, nullptr);
-    VekPCurve* const curves[2] = {factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(100 * s, 0), floor),
-                                  factory->CreatePLine(slope->CreateParam(0, 0.5), slope->CreateParam(1, 0.5), slope)};
+    slope = factory->CreateNurbsSurface(MakeKnots(1, along), MakeKnots(1, {0, unit}), 0, poles, nullptr);
+    VekPCurve* curves[2] = {
+        factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(100 * s, 0), floor),
+        factory->CreatePLine(slope->CreateParam(0, unit / 2), slope->CreateParam(unit, unit / 2), slope)};
+    if (isLedBySlope) std::swap(curves[0], curves[1]);
     VekMathSetOfPointsND ends(2);
     for (int k = 0; k < 2; ++k) {
       const double end[2] = {(k ? curves[0]->GetEndLimit() : curves[0]->GetStartLimit()).GetParam(),
@@ -79,7 +83,7 @@ struct Valley : BlendModel {
   std::unique_ptr<VekConnect> MakeBlend(double x, double u, const short* sides = nullptr) {
     std::unique_ptr<VekConnect> blend = Create({floor, 1}, {slope, 1}, tool);
     blend->SetCommonCurve(edge, nullptr, sides);
-    const double point[4] = {x * s, 0, u, 0.5};
+    const double point[4] = {x * s, 0, unit * u, unit / 2};
     if (std::isfinite(x)) blend->SetPointingPoint(point);
     return blend;
   }
@@ -232,6 +236,36 @@ TEST(PointedEnds, EndWhereTheSupportsBecomeOne) {
   blend[0].piece->GetEndPoints(ends[0], ends[1]);
   EXPECT_NEAR(std::max(ends[0][0], ends[1][0]), 75, 1e-3);
   ExpectRollingBall(blend[0], {valley.floor, 1}, {valley.slope, 1}, Valley::kRadius);
+}
+
+// Also right behind the place, along an edge whose parameter runs from 0 to 1.
+TEST(PointedEnds, EndWhereTheSupportsBecomeOneWhateverTheParameters) {
+  Valley valley;
+  valley.isLedBySlope = true;
+  valley.MakeSlope({0.6, 0.4, 0.2, 0, 0});
+  EXPECT_NEAR(RunAndMeasure(*valley.MakeBlend(80, 0.8), 2)[1], 75, 0.1);
+}
+
+// A caller's start may lie a little beside the blend, whatever that is in parameters.
+TEST(PointedEnds, BelongToTheBlendBesideTheStart) {
+  for (const double unit : {1., 1000.}) {
+    Valley valley;
+    valley.unit = unit;
+    valley.MakeSlope({0.5, 0.05});
+    const std::unique_ptr<VekConnect> whole = valley.MakeBlend(NAN, 0);
+    whole->Run();
+    whole->Beginning();
+    ASSERT_TRUE(whole->Next());
+    double row[14], last[14];
+    whole->GetPiece()->GetEndPoints(row, last);
+    row[3] += 0.01 / (2 * Valley::kHalf) * unit;
+    VekMathSetOfPointsND start(4);
+    start.AddPoint(row);
+    const std::unique_ptr<VekConnect> blend = valley.MakeBlend(80, 0.8);
+    blend->SetStartingPoints(&start, VekIntersectionSignUnknown, false);
+    blend->Run();
+    EXPECT_TRUE(blend->HasPointingDeformation()) << unit;
+  }
 }
 
 // Faces meet only up to a gap. Where the valley turns into a ridge the ball would find a way off the edge then, and the

@@ -20,6 +20,7 @@
 #include "VekEllipse.h"
 #include "VekError.h"
 #include "VekFilletSurface.h"
+#include "VekFrFNurbsMultiForm.h"
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
@@ -1441,6 +1442,24 @@ TEST(VariableFillet, StandsStillWhereItFillsBothPipes) {
         EXPECT_NEAR(ends[0][1], ends[1][0], 1e-3);
       }
     }
+}
+
+// Also where that is a short range of parameters.
+TEST(VariableFillet, StandsStillWhateverTheParametersOfItsSpine) {
+  constexpr double kRange = 1e-3;
+  CrossingPipes model(0, 0.2, 1.4);
+  const VekCrvLimits on = model.spine->GetLimits();
+  VekFrFNurbsMultiForm form(model.spine, &on, model.spine->GetToleranceObject());
+  form.ChangeParametricSpace(0, kRange);
+  const double places[3] = {0, 0.5, 1}, still[1] = {10}, falling[2] = {10, -8};
+  VekMathPolynomX first(0, still), second(1, falling);
+  VekMathFunctionX* const parts[2] = {&first, &second};
+  VekVariableFilletTool tool(model.newest, form.ConvertToNurbsCurve(model.factory),
+                             model.factory->CreateCompositeLaw(2, places, parts),
+                             model.factory->CreateLinearLaw(0, 0, kRange, 1));
+  const std::vector<BlendPiece> blends = model.Blend({model.upright, -1}, {model.lying, -1}, tool);
+  ASSERT_EQ(blends.size(), 2u);
+  EXPECT_EQ(blends[0].piece->GetConfiguration(), 32);
 }
 
 // A ball as wide as its hole rests on the floor; places all around hold it, as far as spines are concerned.

@@ -166,6 +166,21 @@ TEST(Extractions, StretchesAndCornersCountOnce) {
   }
 }
 
+// Far from the origin rounding is larger than what the ends of a circle are off.
+TEST(Extractions, EndsOfCurvesCountEverywhere) {
+  Extractions model;
+  const VekMathVector x(0.36, 0.48, 0.8), y(0.8, -0.6, 0);
+  for (int i = 0; i < 20; ++i) {
+    const VekMathPoint middle(5e5 + i / 3., -3e5, 2e5);
+    VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(middle, x, y, x ^ y), 20, 0, 50, 0, Vek2PI);
+    VekPCurve* const circle = model.PLine(pipe, 0, 10, 40 * VekPI, 10);
+    const std::unique_ptr<VekExtractNormalAcrossRevolDir> op(
+        VekCreateNormalAcrossRevolDir(model.factory, model.newest, circle, middle + 7 * x, x ^ y,
+                                      circle->GetStartLimit(), circle->GetEndLimit(), VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 3) << i;
+  }
+}
+
 // What is off by less than the tolerance, half a degree by default, counts.
 TEST(Extractions, ToleranceOfTheAngle) {
   Extractions model;

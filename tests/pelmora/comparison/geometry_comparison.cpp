@@ -10,6 +10,8 @@
 #include "VekCompareContext.h"
 #include "VekLine.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
 #include "pelmora/comparison/VekCompareGeometryOpe.h"
@@ -58,6 +60,39 @@ TEST(ComparisonOfGeometry, CurvesOfASurfaceWithKnotsToOneAreMeasuredInSpace) {
     op->SetGeometries(line(0.5), line(0.5 + apart / 100));
     op->Run();
     EXPECT_EQ(op->GetOutcome(), apart < 1e-3 ? VekCompareGeometryOutcome::Same : VekCompareGeometryOutcome::Different);
+  }
+}
+
+// 5 hundredths of a length, of a curve and a surface with knots from 0 to 1.
+TEST(ComparisonOfGeometry, LimitsAreMeasuredInSpace) {
+  TestModel m;
+  VekMathGridOfPoints corners(2, 2);
+  VekMathSetOfPoints ends(2);
+  for (int i = 0; i < 2; ++i) {
+    ends[i] = VekMathPoint(100 * i, 0, 0);
+    for (int j = 0; j < 2; ++j) corners(i, j) = VekMathPoint(100 * i, 100 * j, 0);
+  }
+  const VekKnotVector knots = MakeKnots(1, {0, 1});
+  VekCompareContext context(m.newest, 1e-3);
+  const std::unique_ptr<VekCompareGeometryOpe> op(CreateVekCompareGeometry(m.factory, &context));
+  op->SetCheckCurrentLimits(true);
+  for (const double shorter : {0., 5e-6, 5e-4}) {
+    VekCurve* lines[2];
+    VekSurface* sheets[2];
+    for (const int k : {0, 1}) {
+      lines[k] = m.factory->CreateNurbsCurve(knots, 0, ends, nullptr);
+      sheets[k] = m.factory->CreateNurbsSurface(knots, knots, 0, corners, nullptr);
+      lines[k]->SetLimits(VekCrvLimits(0, 1 - k * shorter, lines[k]->GetParamReference()));
+      sheets[k]->SetLimits(VekSurLimits(0, 0, 1, 1 - k * shorter, sheets[k]->GetParamReference()));
+    }
+    const std::pair<const VekGeometry*, const VekGeometry*> pairs[] = {{lines[0], lines[1]}, {sheets[0], sheets[1]}};
+    for (const auto& [first, second] : pairs) {
+      op->SetGeometries(first, second);
+      op->Run();
+      EXPECT_EQ(op->GetOutcome(),
+                shorter < 1e-5 ? VekCompareGeometryOutcome::Same : VekCompareGeometryOutcome::Different)
+          << shorter;
+    }
   }
 }
 

@@ -113,6 +113,8 @@ TEST(ConfusionOfSurfaces, DoesNotDependOnTheirParameters) {
     EXPECT_NEAR(op->GetConfidenceLevel(), 100, 1e-9);
     EXPECT_LT(op->GetMaxDistance(), 1e-5);
   }
+  // Samples keep their distance in space, however short the parameters are.
+  EXPECT_NEAR(m.Compare(cylinder, spline, 0.01)->GetConfidenceLevel(), 100, 1e-9);
 }
 
 TEST(ConfusionOfSurfaces, TellsWhereTheyAreApart) {

@@ -113,11 +113,42 @@ TEST(CircleTriRelations, TouchCurvesThatTouchEachOtherTwice) {
   Model m;
   const VekPCurve* const ellipse =
       m.Keep(m.factory->CreatePEllipse(30, 10, VekPIBY2, m.plane->CreateParam(50, 0), 0, Vek2PI, m.plane));
+  for (const bool isPoint : {true, false}) {
+    const auto op = m.Make();
+    Touch(*op, m.Circle(50, 0, 30)), Touch(*op, ellipse);
+    isPoint ? static_cast<void>(op->AddRelationByPoint({10, 20})) : Touch(*op, m.Circle(-10, 0, 10));
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetNumberOfSolutions(), isPoint ? 2 : 4);
+  }
+}
+
+// An ellipse and another shape lie on the ground, which touches both.
+TEST(CircleTriRelations, OneOfTheCurvesTouchesTheOthers) {
+  Model m;
+  const auto ellipse = [&](double u) {
+    return m.Keep(m.factory->CreatePEllipse(20, 10, 0, m.plane->CreateParam(u, 10), 0, Vek2PI, m.plane));
+  };
+  const struct {
+    const VekPCurve* other;
+    int circles;
+  } cases[] = {{ellipse(50), 3}, {m.Circle(20, 2.5, 2.5), 6}};  // the last also touches a circle of curvature
+  for (const auto& c : cases) {
+    const auto op = m.Make();
+    Touch(*op, ellipse(0)), Touch(*op, c.other), Touch(*op, m.Line(-50, 0, 100, 0));
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetNumberOfSolutions(), c.circles);
+  }
+}
+
+// Two ellipses stand on a line from both sides, and a segment lies farther along it.
+TEST(CircleTriRelations, ASegmentOnTheTangentOfCurvesThatTouch) {
+  Model m;
   const auto op = m.Make();
-  op->AddRelationByPoint({10, 20});
-  Touch(*op, m.Circle(50, 0, 30)), Touch(*op, ellipse);
+  for (const double v : {10., -10.})
+    Touch(*op, m.Keep(m.factory->CreatePEllipse(20, 10, 0, m.plane->CreateParam(20, v), 0, Vek2PI, m.plane)));
+  Touch(*op, m.Line(40, 0, 60, 0));
   EXPECT_EQ(op->Run(), 0);
-  EXPECT_EQ(op->GetNumberOfSolutions(), 2);
+  EXPECT_EQ(op->GetNumberOfSolutions(), 0);
 }
 
 TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {

@@ -18,8 +18,10 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIdentityMapX.h"
 #include "VekIntCurve.h"
+#include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
@@ -315,6 +317,26 @@ TEST(ExtrapolCurve, ACurveOnAClosedSurfaceEndsAtTheSeam) {
   VekSurParam end;
   curve->GetSurParam(curve->GetMaxLimits().GetHigh(), end);
   EXPECT_NEAR(end.GetParamU(), 10 * Vek2PI, 1e-5);
+}
+
+// The end of a spline on a surface may lie beyond the border by less than the resolution.
+TEST(ExtrapolCurve, ASplineGoesOnFromTheBorderOfItsSupport) {
+  for (const double range : {1., 10., 1000.})
+    for (const double beyond : {5e-4, 0.1}) {
+      const Scene scene;
+      VekMathGridOfPoints poles(2, 2);
+      for (const int i : {0, 1})
+        for (const int j : {0, 1}) poles(i, j) = VekMathPoint(10 * i, 10 * j, 0);
+      const VekKnotVector knots = MakeKnots(1, {0, range});
+      VekSurface* const sheet = scene.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+      VekMathSetOfPointsND points(2);
+      for (const double x : {2., 5., 10 + beyond}) {
+        const double uv[] = {x / 10 * range, 0.5 * range};
+        points.AddPoint(uv);
+      }
+      VekCurve* const curve = scene.factory->CreatePSpline(points, 0, 1, sheet);
+      EXPECT_EQ(scene.Extend(curve, curve->GetMaxLimits().GetHigh(), 5, 1), beyond < 1e-3) << range;
+    }
 }
 
 TEST(ExtrapolCurve, ASplineGoesOnBesideALineWithoutEnd) {

@@ -29,7 +29,9 @@
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmItfProtectedServices.h"
@@ -288,6 +290,17 @@ TEST(MaxOffset, QuestionsAboutOneOffset) {
   EXPECT_THROW(onSheet.HoldDomain(&outside), VekError::ThrowSmartPtr);
   onSheet.HoldDomain(&none);
   EXPECT_THROW(onSheet.Run(), VekError::ThrowSmartPtr);
+}
+
+// Knots from 0 to 1 make a centimetre of a large sheet a short range.
+TEST(MaxOffset, ADomainMayHaveShortParameters) {
+  const Scene scene;
+  const VekSurface* const sheet = MakeSplineSurface(
+      scene.factory, [](double u, double v) { return VekMathPoint(3e4 * u, 3e4 * v, 3e4 * u * u); }, 1, 1);
+  VekMaxOffset op(scene.factory, scene.newest, sheet,
+                  VekSurLimits(0.5, 0.5, 0.5004, 0.5004, sheet->GetParamReference()));
+  op.Run();
+  EXPECT_NEAR(std::max(op.GetPositiveThreshold(), -op.GetNegativeThreshold()), 1.5e4 * std::pow(2, 1.5), 50);
 }
 
 // Half way back to its base, such an offset is folded still.
@@ -595,6 +608,33 @@ TEST(OffsetOperator, TurnedCurvesAreCutAtTheirAxis) {
         turned->EvalNormal(same, normal);
         EXPECT_LT((turned->EvalPoint(same) + normal * 2).DistanceTo(results[i][0]->EvalPoint(at)), 0.001);
       }
+  }
+}
+
+// Where they are cut they leave no gap, and strips have a width, however far parameters run on the way.
+TEST(Offsets, CountLengthsNotParameters) {
+  for (const double range : {1., 1000., 1e5}) {
+    SCOPED_TRACE(range);
+    const Scene scene;
+    VekMathSetOfPoints poles(3);
+    poles[0] = VekMathPoint(-5e4, 0, 0), poles[1] = VekMathPoint(1e4, 0, 2e4), poles[2] = VekMathPoint(5e4, 0, 1e5);
+    VekCurve* const profile = scene.factory->CreateNurbsCurve(MakeKnots(2, {0, range}), 0, poles, nullptr);
+    VekSurface* const turned =
+        scene.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, 3);
+    const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, turned, 2000));
+    op->SetApproximation(0.01, 2), op->SetCutting(1);
+    EXPECT_EQ(op->Run(), 1);
+    ASSERT_EQ(op->GetNumberOfResults(), 2);
+    VekSurface*** results = nullptr;
+    op->GetResults(results);
+    const auto at = [&](const VekSurParam& end) { return profile->EvalPoint(profile->CreateParam(end.GetParamU())); };
+    EXPECT_LT(at(results[0][0]->GetMaxLimits().GetHigh()).DistanceTo(at(results[1][0]->GetMaxLimits().GetLow())), 0.1);
+
+    const VekSurLimits& whole = turned->GetLimits();
+    VekMaxOffset strip(scene.factory, scene.newest, turned,
+                       VekSurLimits(0.1 * range, whole.GetLow().GetParamV(), (0.1 + 1e-6) * range,
+                                    whole.GetHigh().GetParamV(), turned->GetParamReference()));
+    EXPECT_NO_THROW(strip.Run());
   }
 }
 

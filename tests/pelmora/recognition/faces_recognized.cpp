@@ -36,6 +36,7 @@
 #include "VekTabulatedCylinder.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
@@ -397,6 +398,40 @@ TEST(FacesRecognized, LevelStretchesOfARadiusLawHaveTwoAnchors) {
   }
 }
 
+// The least radius may lie between two sections. It is in one place, however rounding moves the law: also all along a
+// level stretch.
+TEST(FacesRecognized, PlaceOfTheLeastRadius) {
+  Shapes model;
+  const auto along = static_cast<Recognizer::Dir>(1);
+  const auto rise = [](double u) { return std::max(u - 0.3, 0.0); };
+  const struct {
+    std::function<double(double)> radius, slope;
+    double low, high;  // where it is
+  } cases[] = {{[](double u) { return 10 + 60 * (u - 0.475) * (u - 0.475); },
+                [](double u) { return 120 * (u - 0.475); }, 28.4, 28.6},
+               {[&](double u) { return 10 + 16 * std::pow(rise(u), 4); },
+                [&](double u) { return 64 * std::pow(rise(u), 3); }, 0, 30}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    VekSurface* const fillet =
+        model.Make([&](double u, double v) { return Envelope(200 * u, 0.3 + 1.4 * v, c.radius(u), c.slope(u) / 200); });
+    VekPCurve* const border = model.factory->CreatePLine(fillet->CreateParam(0, 0), fillet->CreateParam(60, 0), fillet);
+    const VekCrvLimits limits = border->GetLimits();
+    const std::unique_ptr<Recognizer> op(
+        CreateSurfaceRecognizer(model.factory, model.newest, fillet, 1, &border, &limits, nullptr, kTolerance, 1e-2));
+    op->Run();
+    double least = 0, largest = 0;
+    op->GetFilletMinMaxRadii(along, least, largest);
+    EXPECT_NEAR(least, 10, 0.1 * kTolerance);
+    for (const double rounding : {-1e-7, 1e-7}) {
+      VekRawColldouble values;
+      EXPECT_EQ(op->ExtractIsoparFromRadius(along, border, 10 + rounding, values, kTolerance), S_OK);
+      ASSERT_EQ(values.Size(), 1);
+      EXPECT_TRUE(values[1] > c.low && values[1] < c.high) << values[1];
+    }
+  }
+}
+
 // The law is that of the length along the fillet, however the parameters are spread over it.
 TEST(FacesRecognized, RadiusLawsFollowTheLength) {
   Shapes model;
@@ -441,30 +476,53 @@ TEST(FacesRecognized, RadiusLawsFollowTheLength) {
     }
 }
 
-// Round a boss, the length along the fillet depends on its radius.
+// Round a boss, the length along the fillet depends on its radius. Beside a winding wall, sections stand askew on the
+// spine.
 TEST(FacesRecognized, RadiusLawsOfNewFilletsFollowTheirSpine) {
-  Shapes model;
-  VekPlane* const table = model.factory->CreatePlane(VekMathPlane());
-  table->SetLimits(VekSurLimits(-100, -100, 100, 100, table->GetParamReference()));
-  VekSurface* const boss = model.factory->CreateCylinder(VekMathAxis(), 30, 0, 60, 0, 2.5);
-  VekCurve* const foot = model.factory->CreateCircle(30, VekMathPlane(), 0, 2.5);
-  VekVariableFilletTool tool(model.newest, foot, model.factory->CreateLinearLaw(0, 4, 75, 8),
-                             model.factory->CreateLinearLaw(0, 0, 75, 75));
-  auto* const host = Ask<VekIPGMConnectTool>(tool, IID_VekIPGMConnectTool);
-  const std::unique_ptr<VekConnect> blend(
-      CreateConnect(model.factory, model.newest, table, 1, boss, 1, host, VekSkillRunNow));
-  host->Release();
-  ASSERT_TRUE(blend->Next());
-  VekCrvParam start, end;
-  int side, orientation = 0;
-  blend->GetPiece()->GetSupportCurveLimits(start, end, side, 0);
-  VekSurface* fillet = nullptr;
-  blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
-  const auto op = model.Recognize(fillet, [](Recognizer& each) { each.SetFilletDetection(); });
-  VekRawColldouble params, radii, slopes;
-  VekRawCollint kinds;
-  VekListValVekMathPoint centres;
-  EXPECT_EQ(op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes), Recognizer::LinearLaw);
+  const struct {
+    double turn;  // of a boss; 0: a wall
+    bool hasArcsAcrossSpine;
+  } cases[] = {{2.5, false}, {Vek2PI, false}, {2.5, true}, {0, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    Shapes model;
+    VekPlane* const table = model.factory->CreatePlane(VekMathPlane());
+    table->SetLimits(VekSurLimits(-100, -100, 100, 100, table->GetParamReference()));
+    VekSurface* side = nullptr;
+    VekCurve* foot = nullptr;
+    if (c.turn > 0) {
+      side = model.factory->CreateCylinder(VekMathAxis(), 30, 0, 60, 0, c.turn);
+      foot = model.factory->CreateCircle(30, VekMathPlane(), 0, c.turn);
+    } else {
+      side = MakeSplineSurface(
+          model.factory, [](double u, double v) { return VekMathPoint(80 * u, 3 * std::sin(5 * u), 60 * v); }, 80, 60);
+      foot = model.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(90, 0, 0));
+    }
+    const VekCrvLimits limits = foot->GetLimits();
+    VekLaw* const size = model.factory->CreateLinearLaw(0, 4, 1, 8);
+    VekLaw* const mapping = model.factory->CreateLinearLaw(limits.GetLowParam(), 0, limits.GetHighParam(), 1);
+    VekVariableFilletTool rolling(model.newest, foot, size, mapping);
+    VekVariableCircleFilletTool across(model.newest, foot, foot, size, mapping);
+    VekConnectTool& tool = c.hasArcsAcrossSpine ? static_cast<VekConnectTool&>(across) : rolling;
+    auto* const host = Ask<VekIPGMConnectTool>(tool, IID_VekIPGMConnectTool);
+    const std::unique_ptr<VekConnect> blend(
+        CreateConnect(model.factory, model.newest, table, 1, side, 1, host, VekSkillRunNow));
+    host->Release();
+    ASSERT_TRUE(blend->Next());
+    VekCrvParam start, end;
+    int sense, orientation = 0;
+    blend->GetPiece()->GetSupportCurveLimits(start, end, sense, 0);
+    VekSurface* fillet = nullptr;
+    blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
+    const auto op = model.Recognize(fillet, [](Recognizer& each) {
+      each.SetFilletDetection();
+      each.UpdateTol(0.1 * kTolerance, 1e-2);
+    });
+    VekRawColldouble params, radii, slopes;
+    VekRawCollint kinds;
+    VekListValVekMathPoint centres;
+    EXPECT_EQ(op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes), Recognizer::LinearLaw);
+  }
 }
 
 // Arcs between the contacts of a ball of growing radius lie askew on what the balls sweep.

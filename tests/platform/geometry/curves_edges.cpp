@@ -10,6 +10,7 @@
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurveIterator.h"
+#include "VekEllipse.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeometricObjectsInputError.h"
@@ -22,12 +23,15 @@
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsCurve.h"
 #include "VekPCircle.h"
+#include "VekPCurveEquation.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
@@ -37,6 +41,7 @@
 #include "VekSetOfPointsMapX.h"
 #include "VekSimCurve.h"
 #include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -124,6 +129,18 @@ TEST_F(EdgeCurves, MapCurvesOfUnlikeSpeedTrueToThePoints) {
   const VekSetOfPointsMapX map(a, a->GetLimits(), b, b->GetLimits(), 2e-3, &pairs);
   EXPECT_EQ(map.Eval(2.), std::pow(2, 1.5));
   for (double x = 1; x <= 4; x += 0.1) EXPECT_NEAR(map.Eval(x), std::pow(x, 1.5), 0.02) << x;
+}
+
+// The same ellipse, nearly at rest at its start: halfway in parameters it is far behind, beyond a sharp bend.
+TEST_F(EdgeCurves, MapCurvesRoundABend) {
+  VekCurve* const ellipse = factory->CreateEllipse(10, 2, VekMathPlane(), 0, 5);
+  VekSurface* const wall =
+      factory->CreateTabulatedCylinder(ellipse, ellipse->GetLimits(), VekMathDirection(0, 0, 1), -5, 5);
+  const double end = ellipse->GetLimits().GetHighParam(), u[] = {0, 0.1, 0.9 / end}, v[] = {0};
+  const VekMathPolynomX fu(2, u), fv(0, v);
+  VekCurve* const copy = factory->CreatePCurveEquation(&fu, &fv, 0, end, 0, end, wall);
+  VekSetOfPointsMapX map(ellipse, ellipse->GetLimits(), copy, copy->GetLimits(), 0, nullptr);
+  EXPECT_LT(map.ComputeMaxGap(), 1e-3);
 }
 
 TEST_F(EdgeCurves, MapCurvesWhoseSpeedsJump) {

@@ -165,6 +165,11 @@ void VekMathImplicitSystem::EvalWatchedConstraint(int, const double* x, double& 
 
 // --- Tests
 
+void VekMathImplicitSystem::SetLengths(const double* lengths) {
+  state_->settings.hasDistortion = true;
+  std::copy_n(lengths, dimension_, state_->settings.distortion);
+}
+
 bool VekMathImplicitSystem::IsNull(const double* x, double& norm) {
   double f[kMaxUnknowns];
   Eval(x, f);

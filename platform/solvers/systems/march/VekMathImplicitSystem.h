@@ -113,6 +113,8 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   virtual void EvalConstraintJacobian(const double* x, double* gradient);
 
   // --- Tests
+  // Tells them what units of the unknowns are worth in length. The next solve replaces this by its own attributes.
+  void SetLengths(const double* lengths);
   virtual bool IsNull(const double* x, double& norm);
   // The only test by which a point is accepted as a solution. `norm` receives |f|^2, or 0 below SquareMinLength, and is
   // compared with the squared solving epsilon, times (1 + |J|^2) when J is given.
