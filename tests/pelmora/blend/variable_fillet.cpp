@@ -528,6 +528,33 @@ TEST(VariableFillet, LeavesItsPartToTheOtherEndOfAPost) {
   }
 }
 
+// A leaning post passes through both walls of a pipe. Where its balls stand at two places of the edge, the nearer one
+// has them.
+TEST(VariableFillet, TellsBallsAtTwoPlacesOfAnEdgeOnce) {
+  const double radius = 5, slant = VekPI / 6;
+  BlendModel model;
+  const VekMathVector way(std::sin(slant), 0, std::cos(slant)), across(std::cos(slant), 0, -std::sin(slant));
+  const BlendSupport pipe{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {0, 0, 1}, {0, -1, 0}, {1, 0, 0}),
+                                                        15, -50, 50, 0, Vek2PI),
+                          -1},
+      post{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), across, way ^ across, way), 5, -60, 60, 0, Vek2PI),
+           1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, pipe.surface, post.surface, VekSkillRunNow));
+  int closed = 0;
+  while (meeting->NextCurve()) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    if (!edge->IsClosed()) continue;
+    const VekCrvLimits on = edge->GetLimits();
+    const double places[] = {0, 0.5, 1}, sizes[] = {radius, 1.001 * radius, radius};
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    EXPECT_EQ(RunAndMeasure(*model.Create(pipe, post, tool), 2)[0], 3);
+    ++closed;
+  }
+  EXPECT_EQ(closed, 1);  // the pipe's seam cuts the other one
+}
+
 // A post passes through the wall of a pipe. Far below the edge, near the rim of the post inside, the planes of sections
 // turn away from the edge; outside they come back on a short stretch, or where the size leaps. Still the blend only
 // ends on the rim, or where its sizes begin.
