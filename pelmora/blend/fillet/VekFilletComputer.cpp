@@ -36,9 +36,8 @@ void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   if (MayBlockBall()) {
     // Then every place on a border could be a start, and only those inside are useful.
     FindInnerStarts(domain_, starts);
-    const VekStartTest test = GetStartTest();
-    for (int k = starts.GetNumberOfPoints() - 1; k >= 0; --k)
-      if (test.IsTouching(starts[k])) starts.RemovePoint(k);
+    // The first one tells whether the ball is blocked.
+    while (starts.GetNumberOfPoints() > 0 && GetStartTest().IsTouching(starts[0])) starts.RemovePoint(0);
     if (MarchBlocked(starts, true)) return;
     starts.Reset();
   }
