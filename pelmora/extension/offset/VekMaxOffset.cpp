@@ -115,9 +115,12 @@ bool VekMaxOffset::HasWidth(int direction) const {
   limits_.GetExtremities(low[0], low[1], high[0], high[1]);
   const double resolution = GetModelTolerance().Resolution();
   if (high[direction] - low[direction] >= resolution) return true;
-  low[1 - direction] = high[1 - direction] = std::midpoint(low[1 - direction], high[1 - direction]);
-  return surface_->EvalPoint(surface_->CreateParam(low[0], low[1]))
-             .DistanceTo(surface_->EvalPoint(surface_->CreateParam(high[0], high[1]))) >= resolution;
+  const int other = 1 - direction;
+  low[other] = high[other] = std::midpoint(low[other], high[other]);
+  double middle[2] = {low[0], low[1]};  // the ends may meet, as those of a tube
+  middle[direction] = std::midpoint(low[direction], high[direction]);
+  const auto eval = [&](const double* uv) { return surface_->EvalPoint(surface_->CreateParam(uv[0], uv[1])); };
+  return eval(low).DistanceTo(eval(middle)) + eval(middle).DistanceTo(eval(high)) >= resolution;
 }
 
 // A surface of straight lines whose first and last one cross between their ends turns over on the way.

@@ -611,6 +611,17 @@ TEST(OffsetOperator, TurnedCurvesAreCutAtTheirAxis) {
   }
 }
 
+// Where the resolution is larger than a whole turn of parameters, a tube still has a width, though its ends meet.
+TEST(MaxOffset, ATubeOfALargeModelHasAWidth) {
+  const Scene scene(1e4);
+  const VekSurface* const tube = MakeSplineSurface(
+      scene.factory,
+      [](double u, double v) { return VekMathPoint(1e5 * std::cos(Vek2PI * u), 1e5 * std::sin(Vek2PI * u), 1e6 * v); },
+      1, 1);
+  VekMaxOffset op(scene.factory, scene.newest, tube, tube->GetLimits());
+  EXPECT_NO_THROW(op.Run());
+}
+
 // Where they are cut they leave no gap, and strips have a width, however far parameters run on the way.
 TEST(Offsets, CountLengthsNotParameters) {
   for (const double range : {1., 1000., 1e5}) {
