@@ -138,6 +138,22 @@ static bool RecognizeTabulatedCylinder(const VekRecognizedFace& face, VekRecogni
   return shape.profile != nullptr;
 }
 
+// A fit leaves open which way an axis points; rounding would decide. So a plane gets the normal of the face, and round
+// the axis of a cylinder or torus the face turns as its parameters grow.
+static void OrientAxis(const VekRecognizedFace& face, VekCanonicShape& shape) {
+  const bool isPlane = shape.kind == VekCanonicShape::kPlane;
+  if (!isPlane && shape.kind != VekCanonicShape::kCylinder && shape.kind != VekCanonicShape::kTorus) return;
+  VekMathVector sense;
+  for (const int direction : {0, 1}) {
+    const std::vector<VekShapePoint> section = face.GetSection(direction, face.GetLow(direction));
+    for (size_t i = 1; i < section.size(); ++i)
+      sense += isPlane
+                   ? section[i].normal
+                   : VekMathVector(shape.origin, section[i - 1].place) ^ VekMathVector(shape.origin, section[i].place);
+  }
+  if (sense * shape.axis < 0) shape.axis = -shape.axis;
+}
+
 bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedShape& shape) {
   VekCanonicShape found;
   VekMathAxis axis;
@@ -171,6 +187,7 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
       break;
     }
     if (found.kind == VekCanonicShape::kNone) return wantsTabulated && RecognizeTabulatedCylinder(face, shape);
+    OrientAxis(face, found);
     VekMathVector first, second;
     VekMathFrameOf(found.axis, first, second);
     axis.Set(found.origin, first, second, found.axis);

@@ -169,6 +169,29 @@ TEST(FacesRecognized, CanonicShapesWithTheirNumbers) {
   }
 }
 
+// Holes in one plate must not point up and down by chance.
+TEST(FacesRecognized, AxesFollowTheirFace) {
+  Shapes model;
+  for (int radius = 10; radius < 20; ++radius) {
+    SCOPED_TRACE(radius);
+    const auto recognize = [&](const Shapes::Form& form) { return model.Recognize(model.Make(form)); };
+    VekMathAxis axis;
+    VekMathPlane plane;
+    double unused;
+    recognize([=](double u, double v) {
+      return VekMathPoint(radius * std::cos(2 * u), radius * std::sin(2 * u), 40 * v);
+    })->GetCylinderData(axis, unused);
+    EXPECT_GT(axis.GetThirdDirection()[2], 0);
+    recognize([=](double u, double v) {
+      const double r = 60 + radius * std::cos(2 * v);
+      return VekMathPoint(radius * std::sin(2 * v), r * std::cos(1.5 * u), r * std::sin(1.5 * u));
+    })->GetTorusData(axis, unused, unused);
+    EXPECT_GT(axis.GetThirdDirection()[0], 0);
+    recognize([=](double u, double v) { return VekMathPoint(2 * radius * u, 0, radius * v); })->GetPlaneData(plane);
+    EXPECT_LT(plane.GetNormal()[1], 0);
+  }
+}
+
 // Its seams alone lie on many tori.
 TEST(FacesRecognized, AWholeTorus) {
   Shapes model;
