@@ -124,6 +124,12 @@ int VekSetOfPointsToCanonic::RunOperator() {
         const Shape other = Shape::FitCylinderAlong(axis, points);
         if (other.kind != Shape::kNone && (best.kind == Shape::kNone || other.deviation < best.deviation)) best = other;
       }
+    // A fit leaves open which way the axis points; rounding would decide. It leads from the first points to the last.
+    double rise = 0;
+    for (size_t i = 0; i < points_.size(); ++i)
+      rise += (static_cast<double>(i) - 0.5 * static_cast<double>(points_.size() - 1)) *
+              (VekMathVector(best.origin, points_[i]) * best.axis);
+    if (rise < 0) best.axis = -best.axis;
     if (isFinite(best) && take(best)) return 1;
   }
   if (form_ == VekSphereType || form_ == kAny) {

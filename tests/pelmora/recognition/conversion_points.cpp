@@ -80,6 +80,21 @@ TEST(SetOfPointsToCanonic, FindsTheirSurface) {
   }
 }
 
+TEST(SetOfPointsToCanonic, AxesFollowTheirPoints) {
+  const TestModel model;
+  for (int radius = 10; radius < 20; ++radius) {
+    std::vector<VekMathPoint> points;  // ring upon ring
+    for (int i = 0; i < 40; ++i)
+      points.emplace_back(radius * std::cos(0.3 * (i % 8)), radius * std::sin(0.3 * (i % 8)), 9 * (i / 8));
+    const std::unique_ptr<VekSetOfPointsToCanonic> op(
+        VekCreateSetOfPointsToCanonic(model.factory, model.newest, points.data(), 40, 0, 1, VekSkillRunNow));
+    VekSurLimits limits;
+    VekMathAxis axis;
+    static_cast<const VekCylinder*>(op->GetSurface(limits))->GetAxis(axis);
+    EXPECT_GT(axis.GetThirdDirection()[2], 0) << radius;
+  }
+}
+
 // Three points are a plane. Others need so many points that not just any cylinder or sphere passes them.
 TEST(SetOfPointsToCanonic, FewPointsAndCorners) {
   TestModel model;
