@@ -4,8 +4,9 @@ class VekCurve;
 class VekMathPoint;
 class VekMathVector;
 
-// The place of a curve nearest to a point, from a guess, between two bounds, which may be infinite. Stops within `same`
-// of it. The curve may stand still on the way, as at corners of drawings, whose control points coincide there.
+// The place of a curve nearest to a point, from a guess, between two bounds in any order, which may be infinite. Stops
+// within `same` of it, unless the point is much farther away than the curve is long. The curve may stand still on the
+// way, as at corners of drawings, whose control points coincide there.
 double VekFindFoot(const VekCurve& curve, const VekMathPoint& point, double guess, double low, double high,
                    double same);
 

@@ -6,6 +6,7 @@
 
 #include "VekCrvContAnalysis.h"
 #include "VekCurve.h"
+#include "VekFindFoot.h"
 #include "VekFollowEdgeCurves.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathSetOfPointsND.h"
@@ -34,30 +35,6 @@ std::vector<double> FindBreaks(const VekCurve* curve, double a, double b) {
   return breaks;
 }
 
-// The parameter between two others, found from a start, at which the curve is nearest to a point.
-double FindFoot(const VekCurve* curve, const VekMathPoint& point, double low, double high, double start) {
-  if (low > high) std::swap(low, high);
-  double x = start, former = start, distance = HUGE_VAL;
-  const double noise = curve->GetToleranceObject().Epsg();
-  for (int k = 0; k < 20; ++k) {
-    VekMathPoint q;
-    VekMathVector d1, d2;
-    curve->Eval(curve->CreateParam(x), VekCrvEvalCommand::EvalUpToSecondDerivative, &q, &d1, &d2);
-    const VekMathVector r = q - point;
-    if (r.Norm() > distance + noise) {  // too far: over a bend of the curve
-      x = std::midpoint(former, x);
-      continue;
-    }
-    former = x, distance = r.Norm();
-    double convexity = d1 * d1 + r * d2;
-    if (!(convexity > 0.1 * (d1 * d1))) convexity = d1 * d1;
-    if (!(convexity > 0)) break;
-    const double next = std::clamp(x - (r * d1) / convexity, low, high), step = std::fabs(next - x);
-    x = next;
-    if (step <= 1e-15 * (std::fabs(x) + high - low)) break;
-  }
-  return x;
-}
 }  // namespace
 
 VekSetOfPointsMapX::VekSetOfPointsMapX(VekCurve* ref, const VekCrvParam& refStart, const VekCrvParam& refEnd,
@@ -156,7 +133,7 @@ void VekSetOfPointsMapX::PairBreaks() {
   if (orientation_ < 0) std::reverse(onCurve.begin(), onCurve.end());
   const double sense = orientation_, aside = GetWayBesideBreaks();
   const double allowed = std::max(gap_, ref->GetToleranceObject().Resolution());
-  const double noise = ref->GetToleranceObject().Epsg();
+  const double noise = ref->GetToleranceObject().Epsg(), exact = ref->GetToleranceObject().MinLength();
   const auto at = [](const VekCurve* on, double t) { return on->EvalPoint(on->CreateParam(t)); };
   // Breaks of both curves that the gap makes one belong together; others are carried over to the other curve. Where the
   // curves pass one place several times, the first break there that is left has its turn.
@@ -176,7 +153,7 @@ void VekSetOfPointsMapX::PairBreaks() {
     if (same != onCurve.end())
       w = *same, onCurve.erase(same);
     else
-      w = FindFoot(curve, point, a.w, b.w, a.w + (b.w - a.w) * (t - a.t) / (b.t - a.t));
+      w = VekFindFoot(*curve, point, a.w + (b.w - a.w) * (t - a.t) / (b.t - a.t), a.w, b.w, exact);
     breaks.push_back({t, w, 0});
   }
   for (const double w : onCurve) {
@@ -184,7 +161,8 @@ void VekSetOfPointsMapX::PairBreaks() {
                                        [&](double x, const Pair& p) { return (x - p.w) * sense < 0; });
     const Pair &a = next[-1], &b = *next;
     if (a.w == b.w) continue;
-    breaks.push_back({FindFoot(ref, at(curve, w), a.t, b.t, a.t + (b.t - a.t) * (w - a.w) / (b.w - a.w)), w, 0});
+    const double guess = a.t + (b.t - a.t) * (w - a.w) / (b.w - a.w);
+    breaks.push_back({VekFindFoot(*ref, at(curve, w), guess, a.t, b.t, exact), w, 0});
   }
   // A given pair so near to a break adds nothing.
   const auto isNear = [&](const VekCurve* on, double a, double b) {
@@ -272,7 +250,8 @@ void VekSetOfPointsMapX::Refine() {
       if (apart <= usual) continue;
       // The slope at an end may hold for a very short way only, as where a corner was made smooth.
       if (const double even = a.w + (b.w - a.w) * (t - a.t) / (b.t - a.t); measure(t, even) < apart) w = even;
-      const double x = FindFoot(curve, ref->EvalPoint(ref->CreateParam(t)), a.w, b.w, w), nearest = measure(t, x);
+      const VekMathPoint point = ref->EvalPoint(ref->CreateParam(t));
+      const double x = VekFindFoot(*curve, point, w, a.w, b.w, tolerance.MinLength()), nearest = measure(t, x);
       // A pair that gains nothing is none: the curves lie that far apart.
       if (!(x > std::min(a.w, b.w) && x < std::max(a.w, b.w) && nearest < apart - 0.05 * tolerance.Epsg())) continue;
       next.back().isOpen = true;

@@ -6,6 +6,7 @@
 
 #include "MakeKnots.h"
 #include "VekCircle.h"
+#include "VekFindFoot.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeoObInError.h"
@@ -127,6 +128,15 @@ TEST(AngleInRange, MovesByWholeTurnsAndSnapsToTheEnds) {
   const double cases[][4] = {{7, 1, 4, 3},        {-1, 1, 4, 3},       {5, 1, 4, 5},
                              {1 - 1e-9, 1, 4, 1}, {5 + 1e-9, 1, 4, 5}, {2, 1, 4, 2}};
   for (const auto& c : cases) EXPECT_EQ(VekOzmComputeAngleScaleSafe(tolerance, c[0], c[1], c[2]), c[3]) << c[0];
+}
+
+// Also of places near the centre of a bend, and of those so far outside that the tangent there leads past the foot.
+TEST_F(CurveParameters, AreFoundFromAGuess) {
+  const VekCircle* const circle = factory->CreateCircle(5, VekMathPlane());
+  for (const double away : {0.5, 4.99, 5., 9., 10., 30.})
+    EXPECT_NEAR(VekFindFoot(*circle, VekMathPoint(0, away, 0), 5 * (VekPIBY2 + 0.5), 5 * VekPI, 0, 1e-10), 5 * VekPIBY2,
+                1e-9)
+        << away;
 }
 
 TEST_F(CurveParameters, SurviveExtensionsAtEitherEnd) {
