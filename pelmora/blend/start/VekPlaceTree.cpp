@@ -106,13 +106,6 @@ VekPlaceTree::Borders VekPlaceTree::FindBorders(const double* low, const double*
   return borders;
 }
 
-void VekPlaceTree::KeepToPiece(const VekPlaceCell& cell, double& low, double& high) const {
-  if (!line_) return;
-  const std::vector<double>& pieces = line_->GetBorders();
-  const auto end = std::upper_bound(pieces.begin() + 1, pieces.end() - 1, std::midpoint(cell.low[0], cell.high[0]));
-  low = std::max(low, *(end - 1)), high = std::min(high, *end);
-}
-
 // One formula may have waves, as on a surface that has.
 void VekPlaceTree::AddFormulas(double low, double high, std::vector<double>& borders) const {
   constexpr int kParts = 4;

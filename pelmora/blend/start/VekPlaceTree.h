@@ -35,8 +35,6 @@ class VekPlaceTree {
     constexpr double kTurn = 0.01;  // no smooth line turns so far on such a short way
     return line_ && cell.turn > kTurn && cell.low[0] < cell.high[0] && cell.high[0] - cell.low[0] <= least;
   }
-  // Limits a range to the piece of the line that holds this cell.
-  void KeepToPiece(const VekPlaceCell& cell, double& low, double& high) const;
   // Returns both halves of a cell. One that is not whole has halves across one parameter only.
   const int* Cut(int cell, int k);
 

@@ -287,7 +287,7 @@ void Comparison::CompareInside() {
       }
   }
   part_.gap = std::max(part_.gap, *std::ranges::max_element(gaps));
-  // Where a surface was changed, the first cells are hardly apart but at the far end.
+  // Beside the part in which an edited surface is still the same, the first cells are hardly apart but at their far end.
   constexpr double kNothing = 0.1, kFading = 0.005;  // in resolutions; of the greatest gap
   const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
   std::nth_element(gaps.begin(), middle, gaps.end());
