@@ -516,6 +516,7 @@ TEST(StartBesideEdge, LeavesNoHairsBesideSeams) {
     VekConstantFilletTool tool(model.newest, 0.1 * radius);
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(model.factory, model.newest, pipe.surface, branch.surface, VekSkillRunNow));
+    EXPECT_EQ(meeting->GetNumberOfCurves(), 4) << radius;
     while (meeting->NextCurve()) {
       const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, tool);
       blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);

@@ -815,6 +815,7 @@ TEST(ReflectLines, DoNotLeapFromATinyFold) {
                                        VekMathDirection(0.455, -0.094, -0.885), VekMathDirection(0.54, 0.024, 0.841)}) {
     const Light light{nullptr, view, VekPIBY2};
     const std::unique_ptr<VekReflectCurve> op = light.Run(model, knob);
+    EXPECT_GT(op->GetNumberOfPCurves(), 0);
     while (op->NextCurve()) {
       const VekPCurve* const line = op->GetPCurve();
       constexpr double kFold = 0.2;

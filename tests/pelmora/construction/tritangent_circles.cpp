@@ -117,6 +117,19 @@ TEST(TriTangentPCrv, CirclesAroundThreeCircles) {
   EXPECT_EQ(count, 8);
 }
 
+// All of a short line lies on such a circle but for the resolution. So does a given circle, which is no solution.
+TEST(TriTangentPCrv, LargeCircleThatTouchesAShortLine) {
+  Model m;
+  const auto ellipse = [&](double x, double height) {
+    return m.factory->CreatePEllipse(50, height, 0, m.At(x, 200), 0, Vek2PI, m.plane);
+  };
+  VekPCurve* const curves[] = {m.Line(-0.5, 0, 0.5, 0), ellipse(250, 30), ellipse(-250, 20)};
+  const auto op = m.Run(curves, 1, -1, -1);
+  ASSERT_EQ(op->GetNumberOfPCircles(), 1);
+  ASSERT_TRUE(op->NextPCircle());
+  EXPECT_NEAR(static_cast<const VekPCircle*>(op->GetPCircle())->GetRadius(), 200, 1e-6);
+}
+
 // Three rounds through the same places: near these they touch so closely that a search could stay there for good.
 TEST(TriTangentPCrv, CirclesBetweenCurvesThatMeet) {
   Model m;

@@ -358,7 +358,9 @@ TEST(SurfaceSurfaceDistance, LocalMinimaAreNotWhereTheDistanceFallsSlowly) {
   for (const int first : {0, 1}) {
     const Operator op(
         VekCreateDistance(m.factory, m.newest, shapes[first], shapes[1 - first], VekLocalMinDist, VekSkillRunNow));
-    while (op->NextPoint()) EXPECT_GT(std::fabs(op->GetDistance() - 10), 0.1) << first;
+    int count = 0;
+    for (; op->NextPoint(); ++count) EXPECT_GT(std::fabs(op->GetDistance() - 10), 0.1) << first;
+    EXPECT_GT(count, 0) << first;
   }
 }
 

@@ -250,6 +250,7 @@ TEST(SurfaceSurface, EachCurveThroughAFoldHasAGeometry) {
         VekMathPlane(VekMathPoint(), VekMathVector(std::cos(0.05), std::sin(0.05), 0), VekMathVector(0, 0, 1)));
     const std::unique_ptr<VekIntersectionSurSur> op(
         VekCreateIntersection(m.factory, m.newest, shell, half, VekSkillRunNow));
+    EXPECT_GE(op->GetNumberOfCurves(), 2) << height;
     while (op->NextCurve()) {
       const VekPCurve* const curves[] = {op->GetPCurve(0), op->GetPCurve(1)};
       ASSERT_TRUE(curves[0] && curves[1]) << height;
