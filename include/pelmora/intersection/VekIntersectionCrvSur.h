@@ -84,7 +84,7 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
   virtual void SetMixedSolutionsTreatment() = 0;
   virtual void SetExpensiveSurface() = 0;
   virtual VekBoolean IsMixedSolution() const = 0;         // whether the last run has found such a stretch
-  virtual void SetPipeData(const VekPipeData* pipe) = 0;  // borrowed
+  virtual void SetPipeData(const VekPipeData* pipe) = 0;  // no effect
   // Copies known places (w, u, v). Each is reported as a point, and confusions are searched from there.
   virtual void SetAdmissibleInit(const VekMathSetOfPointsND& wuv) = 0;
   virtual VekBoolean IsLinearSol() const = 0;  // whether the current confusion is straight in (w, u, v)

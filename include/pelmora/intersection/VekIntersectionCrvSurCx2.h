@@ -71,7 +71,7 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   void SetMixedSolutionsTreatment() override { options_.mixedSolutions = true; }
   void SetExpensiveSurface() override { options_.expensiveSurface = true; }
   VekBoolean IsMixedSolution() const override { return isMixed_; }
-  void SetPipeData(const VekPipeData* pipe) override { pipe_ = pipe; }
+  void SetPipeData(const VekPipeData*) override {}
   void SetAdmissibleInit(const VekMathSetOfPointsND& wuv) override;
   void SetTryOnlyConfusion(const VekCrvParam& start, const VekSurParam& startUV, const VekCrvParam& end,
                            const VekSurParam& endUV, VekBoolean tryOnly) override;
@@ -163,7 +163,6 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   VekSurLimits surLimits_;
   std::optional<VekSurLimits> endless_;  // given by the caller: surLimits_ are what was searched of them
   VekMathBox searchBox_;
-  const VekPipeData* pipe_ = nullptr;
   Options options_;
   std::unique_ptr<VekMathSetOfPointsND> admissible_;
   Known expected_[2];  // the ends of the confusion to try

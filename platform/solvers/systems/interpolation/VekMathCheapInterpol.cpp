@@ -22,8 +22,6 @@ int VekMathCheapInterpol::Run(const VekMathSetOfPointsND& w, const VekMathSetOfP
                               VekMathSetOfPointsND& d2, VekMathSetOfPointsND& wOut) {
   for (VekMathSetOfPointsND* set : {&params, &points, &d1, &d2, &wOut}) set->Reset();
   twist_ = 0;
-  twistIndex_ = -1;
-  twistParam_ = 0;
   const int count = w.GetNumberOfPoints();
   if (count < 2 || samples.GetNumberOfPoints() != count || w.GetDimension() != 1 ||
       samples.GetDimension() != dimension_ || params.GetDimension() != 1 || points.GetDimension() != dimension_ ||

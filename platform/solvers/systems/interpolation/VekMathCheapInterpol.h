@@ -38,11 +38,8 @@ class PELMORA_EXPORT VekMathCheapInterpol : public VekMathInterpol {
   const VekMathSetOfPointsND* w_ = nullptr;  // while Run is under way
   const VekMathSetOfPointsND* samples_ = nullptr;
   double step_;  // for finite differences in w
-  int userTolerance_ = 0;
   int nbSamples_ = 3;
   int twist_ = 0;  // set by a hook that found the curve running back: the run ends
-  int twistIndex_ = -1;
-  double twistParam_ = 0;
 
  private:
   std::vector<std::vector<double>> buffers_;
