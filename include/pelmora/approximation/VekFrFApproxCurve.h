@@ -26,7 +26,7 @@ class PELMORA_EXPORT VekFrFApproxCurve : public VekOzmOperator {
   // Where a cut is needed, it is made at one of these parameters if possible. Those of first rank are always cut.
   virtual void SetPreferenceCuts(const VekRawColldouble& parameters) = 0;
   virtual void SetFirstRankPreferenceCuts(const VekRawColldouble& parameters) = 0;
-  // The order up to which the result has the same derivatives as the input at its ends: 0, 1 or 2.
+  // The order up to which the result has the same derivatives as the input at its ends: 0, 1 or 2; 1 by default.
   virtual void SetSideContinuities(int left, int right) = 0;
   virtual void SetSideContinuity(int both) = 0;
   virtual void SetInternalContinuity(int order) = 0;  // between arcs; 2 by default

@@ -5,7 +5,8 @@
 
 class VekMathSetOfPointsND;
 
-// Options of the variable fillet with two distances.
+// Options of the variable fillet with two distances. `starts`: places at which it is looked for, when the operator gets
+// no other ones. The continuities have no effect.
 class PELMORA_EXPORT VekFilletVariousParameters : public VekOzmVirtual {
  public:
   VekFilletVariousParameters(int continuity1, int continuity2, VekMathSetOfPointsND* starts)

@@ -43,6 +43,7 @@ class VekTolerance;
 // The caller deletes the operator. With VekSkillRunNow it has run when the function returns; an error of that run is
 // passed on, and the operator deleted. A null input is reported (VekOzmnull) and gives null.
 
+// `threeD`: 1 gives a curve in space also for one on a surface.
 PELMORA_EXPORT VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory* factory,
                                                           VekSoftwareConfiguration* configuration,
                                                           const VekCurve* curve, const VekCrvLimits& limits,

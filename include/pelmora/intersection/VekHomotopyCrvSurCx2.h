@@ -11,7 +11,7 @@ class VekSurface;
 // support's orientation.
 class PELMORA_EXPORT VekHomotopyCrvSurCx2 : public VekHomotopyCrvSur {
  public:
-  // `initial`: the point common to both at the start.
+  // `initial`: the point common to both at the start. `option` is only recorded.
   VekHomotopyCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                        double startOffset, double endOffset, VekEdgeCurve* edge, VekSurface* support1,
                        VekSurface* support2, int orientation1, int orientation2, double edgeStartOffset,

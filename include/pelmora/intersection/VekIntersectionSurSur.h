@@ -93,6 +93,7 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   // Replaces the second surface. But an operator made for two planes takes planes only. So may one for a plane with a
   // cylinder or a cone, and it then replaces its plane, also when that is the first surface: make a new one there.
   virtual void SetSurface(VekSurface* second) = 0;
+  // Leaves out what does not come into the box, in space; what does is found as a whole. Two planes ignore it.
   virtual void SearchInBox(VekMathBox box) = 0;
   // Both set the limits, which are the current ones of the surfaces by default. Null keeps the former ones.
   virtual void SetLimits(VekSurLimits* first, VekSurLimits* second) = 0;
@@ -100,12 +101,14 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   // Continues curves beyond the border of the other surface until they reach the border of this one.
   virtual void ReachBoundaryOf(int side) = 0;
   virtual void ReachBoundaryOf(VekSurface* surface) = 0;
-  virtual void SetExtrapol(uchar on) = 0;
+  virtual void SetExtrapol(uchar on) = 0;  // for a plane and another surface: finds what ends a hair beyond the limits
   // Each pair of parameters is a starting point. `signs` and `tangents` (four values a point) may be null.
   virtual void SetStartingPoints(const VekSetOfSurParams& onFirst, const VekSetOfSurParams& onSecond,
                                  const VekIntersectionSign* signs, const double* tangents, uchar searchLoops) = 0;
-  virtual void SetCanonicalPCurveOnPlane() = 0;
-  virtual void SetUnstableWarning() = 0;
+  virtual void SetCanonicalPCurveOnPlane() = 0;  // for a plane and another surface: conics in the plane stay conics
+  virtual void SetUnstableWarning() = 0;         // only recorded, like SetTangentSol
+  // For intersections with starting points: curves go on there, curves that end elsewhere are left out, and points
+  // beside the intersection are moved onto it.
   virtual void SetNonCutting(uchar on) = 0;
   virtual void SetOnlyBetweenInits(uchar on) = 0;
   virtual void SetConvergeInit(uchar on) = 0;
