@@ -347,6 +347,20 @@ TEST(SurfaceSurfaceDistance, WhatAWholeRimIsNearToCountsOnItsOwn) {
   }
 }
 
+// Two cones across each other. Two corners of the half one are farther from the other one than all places near them.
+TEST(SurfaceSurfaceDistance, LocalMaximaAreAtCornersToo) {
+  TestModel m;
+  const VekSurface* const half = m.factory->CreateCone({{}, kY, kZ, kX}, 10, VekPI / 4, 0, VekPI, 0, 40);
+  const VekSurface* const whole = m.factory->CreateCone({{}, kZ, kX, kY}, 30, VekPI / 4, 0, Vek2PI, 0, 40);
+  const Operator op(VekCreateDistance(m.factory, m.newest, half, whole, VekLocalMaxDist, VekSkillRunNow));
+  std::vector<double> found;
+  while (op->NextPoint()) found.push_back(op->GetDistance());
+  std::sort(found.begin(), found.end());
+  constexpr double kFound[] = {61.08495, 69.73336, 112.38391};  // by ascents from 1,500 places
+  ASSERT_EQ(found.size(), std::size(kFound));
+  for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], kFound[i], 1e-4);
+}
+
 // A ring's edge passes the inside of a pipe. To both sides of where it does, it comes nearer to the pipe, but only with
 // the fourth power of the way.
 TEST(SurfaceSurfaceDistance, LocalMinimaAreNotWhereTheDistanceFallsSlowly) {
