@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "MinimizeFunctionX.h"
+#include "VekArcParts.h"
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
@@ -111,15 +112,9 @@ int VekMaxCurveCurvatureCx2::RunOperator() {
     for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) takeAround(arc, maxima[i][0] - shift, from, to);
     takeAround(arc, to, from, to);
   };
-  double low, high;
-  int firstArc, lastArc;
-  limits_.GetLocalExtremities(low, high, firstArc, lastArc);
-  for (int arc = firstArc; arc <= lastArc; ++arc) {
-    CheckInterrupt(arc - firstArc, lastArc - firstArc + 1);
-    VekCrvLimits span;
-    curve_->GetInternalArcLimits(arc, span);
-    double from = arc == firstArc ? low : span.GetLow().GetLocalParam();
-    const double to = arc == lastArc ? high : span.GetHigh().GetLocalParam();
+  const std::vector<VekArcPart> parts = VekGetArcParts(*curve_, limits_);
+  for (auto [arc, from, to] : parts) {
+    CheckInterrupt(arc - parts.front().arc, static_cast<int>(parts.size()));
     // On a surface it may jump where the curve enters another patch.
     std::vector<double> kinks;
     curve_->FindKinks(arc, 2, from, to, kinks);

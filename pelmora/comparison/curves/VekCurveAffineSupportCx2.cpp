@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekArcParts.h"
 #include "VekFactoryTools.h"
 #include "VekFarthestPlace.h"
 #include "VekLocked.h"
@@ -215,14 +216,7 @@ void VekCurveAffineSupportCx2::FitSeveralCurves() {
       const double whole = range.GetHigh() - range.GetLow();
       // An unlimited curve counts as much as all limited ones together.
       const double factor = isInfinite(part) ? finite / whole : 1;
-      double low, high;
-      int firstArc, lastArc;
-      range.GetLocalExtremities(low, high, firstArc, lastArc);
-      for (int arc = firstArc; arc <= lastArc; ++arc) {
-        VekCrvLimits span;
-        part.curve->GetInternalArcLimits(arc, span);
-        const double from = arc == firstArc ? low : span.GetLow().GetLocalParam();
-        const double to = arc == lastArc ? high : span.GetHigh().GetLocalParam();
+      for (const auto& [arc, from, to] : VekGetArcParts(*part.curve, range)) {
         for (const double fraction : kFractions) {
           points.push_back(part.curve->EvalPoint(part.curve->CreateParam(from + (to - from) * fraction, arc)));
           weights.push_back((to - from) / kSamples * factor);

@@ -6,6 +6,7 @@
 
 #include "MinimizeFunctionX.h"
 #include "SolveFunctionX.h"
+#include "VekArcParts.h"
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekLocked.h"
@@ -133,18 +134,12 @@ void VekExtractSameTangentVORNE::Search(const VekMathVector* across) {
       VekOzmVersionLevel_ExtractSameTangent_Filter)
     sine = std::min(sine, tolerance.AngularTolerance());
   const bool isClosed = curve_->IsClosed() != 0;
-  const VekCrvLimits limits(low_, high_, 1);
-  double low, high;
-  int firstArc, lastArc;
-  limits.GetLocalExtremities(low, high, firstArc, lastArc);
+  const std::vector<VekArcPart> parts = VekGetArcParts(*curve_, VekCrvLimits(low_, high_, 1));
   VekMathPoint first, last;
   VekMathSetOfPointsND roots(1);
-  for (int arc = firstArc; arc <= lastArc; ++arc) {
-    CheckInterrupt(arc - firstArc, lastArc - firstArc + 1);
-    VekCrvLimits span;
-    curve_->GetInternalArcLimits(arc, span);
-    const VekMathInterval domain(arc == firstArc ? low : span.GetLow().GetLocalParam(),
-                                 arc == lastArc ? high : span.GetHigh().GetLocalParam());
+  for (const auto& [arc, from, to] : parts) {
+    CheckInterrupt(arc - parts.front().arc, static_cast<int>(parts.size()));
+    const VekMathInterval domain(from, to);
     if (across) {
       const std::unique_ptr<VekMathFunctionX> equation(
           VekEquationExtractSameTangent::Create(configuration_.Get(), *across, curve_, arc));
@@ -161,8 +156,9 @@ void VekExtractSameTangentVORNE::Search(const VekMathVector* across) {
       if (!across && GetSine(param) > (isAtEnd ? std::min(sine, tolerance.AngleEpsilon()) : sine)) continue;
       const VekMathPoint point = curve_->EvalPoint(param);
       // Two arcs meet there, or the curve closes.
-      if (!points_.empty() && (point.DistanceTo(last) <= tolerance.Resolution() ||
-                               (isClosed && arc == lastArc && point.DistanceTo(first) <= tolerance.Resolution())))
+      if (!points_.empty() &&
+          (point.DistanceTo(last) <= tolerance.Resolution() ||
+           (isClosed && arc == parts.back().arc && point.DistanceTo(first) <= tolerance.Resolution())))
         continue;
       if (points_.empty()) first = point;
       last = point;

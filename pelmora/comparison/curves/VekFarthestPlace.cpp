@@ -1,6 +1,7 @@
 #include "VekFarthestPlace.h"
 
 #include "MinimizeFunctionX.h"
+#include "VekArcParts.h"
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekMathAttrString.h"
@@ -18,14 +19,7 @@ VekFarthestPlace VekFarthestPlace::Find(const VekCurve& curve, const VekCrvLimit
   VekMathAttrString best(AttrFunctionXAbsoluteExtremum);
   VekSearchAttributes search(tolerance, 2);
   search.list.AddAttribute(best);
-  double low, high;
-  int firstArc, lastArc;
-  limits.GetLocalExtremities(low, high, firstArc, lastArc);
-  for (int arc = firstArc; arc <= lastArc; ++arc) {
-    VekCrvLimits span;
-    curve.GetInternalArcLimits(arc, span);
-    const double from = arc == firstArc ? low : span.GetLow().GetLocalParam();
-    const double to = arc == lastArc ? high : span.GetHigh().GetLocalParam();
+  for (const auto& [arc, from, to] : VekGetArcParts(curve, limits)) {
     const VekMathFunctionX* xyz[3];
     curve.GetArcEquation(arc, xyz[0], xyz[1], xyz[2]);
     const std::unique_ptr<VekMathFunctionX> distance = create(xyz);

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "MinimizeFunctionX.h"
+#include "VekArcParts.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCreasedDescent.h"
@@ -479,16 +480,9 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindHighest(const VekPlane& pla
   VekMathAttrString kind(WantsAll() ? AttrFunctionXInteriorExtremum : AttrFunctionXAbsoluteExtremum);
   search.list.AddAttribute(kind);
   std::vector<VekCrvSurPair> found;
-  double low, high;
-  int firstArc, lastArc;
-  crvLimits_.GetLocalExtremities(low, high, firstArc, lastArc);
   bool isLevel = false;  // one place stands for all arcs that follow each other at one height
-  for (int arc = firstArc; arc <= lastArc; ++arc) {
+  for (const auto& [arc, from, to] : VekGetArcParts(*curve_, crvLimits_)) {
     CheckInterrupt();
-    VekCrvLimits span;
-    curve_->GetInternalArcLimits(arc, span);
-    const double from = arc == firstArc ? low : span.GetLow().GetLocalParam();
-    const double to = arc == lastArc ? high : span.GetHigh().GetLocalParam();
     const VekMathFunctionX* c[3];
     curve_->GetArcEquation(arc, c[0], c[1], c[2]);
     const VekEquationDistanceCrvPln height(configuration_.Get(), origin, normal, c[0], c[1], c[2], GetModelTolerance());

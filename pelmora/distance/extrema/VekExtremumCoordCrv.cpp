@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "MinimizeFunctionX.h"
+#include "VekArcParts.h"
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
@@ -49,14 +50,7 @@ int VekExtremumCoordCrv::Run() {
     const VekCurve* const curve = curves_[i];
     if (!curve || limits_[i].IsEmpty()) continue;
     const VekLocked<const VekCurve> lock(curve);
-    double low, high;
-    int firstArc, lastArc;
-    limits_[i].GetLocalExtremities(low, high, firstArc, lastArc);
-    for (int arc = firstArc; arc <= lastArc; ++arc) {
-      VekCrvLimits span;
-      curve->GetInternalArcLimits(arc, span);
-      const double from = arc == firstArc ? low : span.GetLow().GetLocalParam();
-      const double to = arc == lastArc ? high : span.GetHigh().GetLocalParam();
+    for (const auto& [arc, from, to] : VekGetArcParts(*curve, limits_[i])) {
       const VekMathFunctionX* xyz[3];
       curve->GetArcEquation(arc, xyz[0], xyz[1], xyz[2]);
       const VekMathFunctionX& coordinate = *xyz[direction_];

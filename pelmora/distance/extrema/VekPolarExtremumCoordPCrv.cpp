@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "SolveFunctionX.h"
+#include "VekArcParts.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
@@ -110,14 +111,10 @@ int VekPolarExtremumCoordPCrv::RunOperator() {
   }
   const VekLocked<const VekCurve> lock(curve_);
   const VekTolerance& tolerance = curve_->GetToleranceObject();
-  const VekCrvParam &from = limits_.GetLow(), &to = limits_.GetHigh();
+  const std::vector<VekArcPart> parts = VekGetArcParts(*curve_, limits_);
   double angle = 0;
-  for (int arc = from.GetArc(); arc <= to.GetArc(); ++arc) {
+  for (const auto& [arc, low, high] : parts) {
     CheckInterrupt();
-    VekCrvLimits whole;
-    curve_->GetInternalArcLimits(arc, whole);
-    const double low = (arc == from.GetArc() ? from : whole.GetLow()).GetLocalParam(),
-                 high = (arc == to.GetArc() ? to : whole.GetHigh()).GetLocalParam();
     const VekMathFunctionX *u, *v;
     curve_->GetArcEquationUV(arc, u, v);
     const ArcView view(u, v, centre_, coordinate_ == Angle, tolerance);
@@ -126,7 +123,7 @@ int VekPolarExtremumCoordPCrv::RunOperator() {
     std::vector<double> places = {low, high};
     for (int i = 0; i < roots.GetNumberOfPoints(); ++i) places.push_back(roots[i][0]);
     std::sort(places.begin(), places.end());
-    if (arc == from.GetArc()) angle = view.GetAngle(low);
+    if (arc == parts.front().arc) angle = view.GetAngle(low);
     for (size_t i = 0; i < places.size(); ++i) {
       if (coordinate_ == Angle && i > 0) angle += view.GetTurn(places[i - 1], places[i]);
       const double value = coordinate_ == Angle ? angle : view.GetRadius(places[i]);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 
+#include "VekArcParts.h"
 #include "VekCrvLimits.h"
 #include "VekFindPeak.h"
 #include "VekMathConstants.h"
@@ -238,25 +239,19 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
 }
 
 double VekSurfaceBends::FindLargestAlong(const VekPCurve& curve, const VekCrvLimits& limits) const {
-  double largest = -VekMathInfinite, low, high;
-  int firstArc, lastArc;
-  limits.GetLocalExtremities(low, high, firstArc, lastArc);
-  for (int arc = firstArc; arc <= lastArc; ++arc) {
+  double largest = -VekMathInfinite;
+  for (const VekArcPart& part : VekGetArcParts(curve, limits)) {
     const auto eval = [&](double t) {
       VekSurParam param;
-      curve.GetSurParam(curve.CreateParam(t, arc), param);
+      curve.GetSurParam(curve.CreateParam(t, part.arc), param);
       const double value = Eval(param.GetParamU(), param.GetParamV());
       largest = std::max(largest, value);
       return value;
     };
-    VekCrvLimits span;
-    curve.GetInternalArcLimits(arc, span);
-    const double first = arc == firstArc ? low : span.GetLow().GetLocalParam(),
-                 last = arc == lastArc ? high : span.GetHigh().GetLocalParam();
     std::vector<double> ends;
-    curve.FindKinks(arc, 4, first, last, ends);  // between them the curvature has two smooth derivatives
-    ends.insert(ends.begin(), first);
-    ends.push_back(last);
+    curve.FindKinks(part.arc, 4, part.low, part.high, ends);  // between them the curvature has two smooth derivatives
+    ends.insert(ends.begin(), part.low);
+    ends.push_back(part.high);
     for (size_t i = 0; i + 1 < ends.size(); ++i) {
       VekMathInterruption::Check();
       constexpr int n = 32;

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "VekArcParts.h"
 #include "VekCrvLimits.h"
 #include "VekFactoryTools.h"
 #include "VekLocked.h"
@@ -21,16 +22,10 @@ void VekPCrvLengthUV::Run() {
   const bool isForward = first_ < second_;
   const VekCrvParam &low = isForward ? first_ : second_, &high = isForward ? second_ : first_;
   const VekLocked<const VekCurve> lock(curve_);
-  const double share = tolerance_ / (high.GetArc() - low.GetArc() + 1);
-  for (int arc = low.GetArc(); arc <= high.GetArc(); ++arc) {
-    VekCrvLimits whole;
-    curve_->GetInternalArcLimits(arc, whole);
-    VekCrvParam ends[2];
-    whole.GetExtremities(ends[0], ends[1]);
-    const VekMathInterval over((arc == low.GetArc() ? low : ends[0]).GetLocalParam(),
-                               (arc == high.GetArc() ? high : ends[1]).GetLocalParam());
+  const std::vector<VekArcPart> parts = VekGetArcParts(*curve_, VekCrvLimits(low, high, 1));
+  for (const auto& [arc, from, to] : parts) {
     const std::unique_ptr<VekMathFunctionX> speed(VekCreateEquationNormDerivPCrvUV(configuration_.Get(), curve_, arc));
-    length_ += speed->Integrate(over, share);
+    length_ += speed->Integrate(VekMathInterval(from, to), tolerance_ / static_cast<double>(parts.size()));
   }
   if (!isForward) length_ = -length_;
 }
