@@ -469,6 +469,42 @@ TEST(SurfaceSurface, SharedAreasEndWhereASurfaceTurnsAway) {
     }
 }
 
+// Sheets that leave the ground so smoothly that they keep within the resolution of it far beyond their flat part.
+TEST(SurfaceSurface, SmoothEndsOfSharedAreasAreNoCurves) {
+  const Model m;
+  const auto makeSheet = [&](int degree, const std::vector<double>& heights, const std::vector<double>& section) {
+    const int nU = static_cast<int>(heights.size()), nV = static_cast<int>(section.size());
+    std::vector<double> knots;
+    for (int i = 0; i <= nU - degree; ++i) knots.push_back(90 * i);
+    const VekKnotVector along = MakeKnots(degree, knots);
+    VekMathGridOfPoints poles(nU, nV);
+    for (int i = 0; i < nU; ++i)
+      for (int j = 0; j < nV; ++j)
+        poles(i, j) = VekMathPoint(along.ParameterAssociatedToVertexRank(i + 1), 100 * j,
+                                   heights[static_cast<size_t>(i)] * section[static_cast<size_t>(j)]);
+    return m.factory->CreateNurbsSurface(along, MakeKnots(nV - 1, {0, 100}), 0, poles, nullptr);
+  };
+  const struct {
+    const char* name;
+    VekSurface* sheet;
+    double length;  // of the line on which it stays on the ground beyond the flat part
+  } cases[] = {{"side of a ship", makeSheet(5, {100, 80, 60, 40, 20, 0, 0, 0, 0, 0, 0, 20, 40, 60, 80, 100}, {1, 1}), 0},
+               {"keel", makeSheet(3, {0, 0, 0, 0, 5, 10, 15, 20, 25}, {1, -1, 1}), 450}};
+  VekPlane* const ground = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (isSwapped ? ", swapped" : ""));
+      const auto op = isSwapped ? m.Intersect(ground, c.sheet) : m.Intersect(c.sheet, ground);
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+      double length = 0;
+      while (op->NextCurve()) {
+        const std::unique_ptr<VekMassProperties1D> measure(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+        length += measure->GetLength();
+      }
+      EXPECT_NEAR(length, c.length, 20);
+    }
+}
+
 // Sheets of flat parts, in the positions that parts have in an assembly, and plates flush with these parts.
 TEST(SurfaceSurface, FlatPartsOfFoldedSheetsAreSharedAsAWhole) {
   using Profile = std::vector<std::array<double, 2>>;
