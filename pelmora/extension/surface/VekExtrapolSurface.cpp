@@ -139,8 +139,10 @@ VekExtrapolSurface::Growth VekExtrapolSurface::FindGrowth(const VekSurLimits& li
     const double size = std::fabs(amount[k]);
     const bool isDown = way == -1 || way == 2 || (way == 0 && amount[k] < 0);
     const bool isUp = way == 1 || way == 2 || (way == 0 && amount[k] > 0);
-    // Nothing reaches beyond the model.
-    const double room[] = {low[k] - std::min(-model, low[k]), std::max(model, high[k]) - high[k]};
+    // Nothing reaches beyond the model. Parameters may, where many of them count for one length.
+    const double perLength = GetExtrapolParamLength(configuration_.Get(), lengths, surface_, from_, k == 0, 1),
+                 farthest = model * std::max(1., perLength);
+    const double room[] = {low[k] - std::min(-farthest, low[k]), std::max(farthest, high[k]) - high[k]};
     if (isDown) out[0] = std::min(low[k] - (start[k] - size), room[0]);
     if (isUp) out[1] = std::min(start[k] + size - high[k], room[1]);
     for (int end = 0; end < 2; ++end) {

@@ -221,10 +221,10 @@ TEST(ExtrapolSurface, AnOffsetDoesNotLeapAtItsBorder) {
 }
 
 // Without supports to roll on, a ball goes smoothly on; across its sections a blend is there already.
-// Quarter pipes, and the same at a distance from the one that grows.
+// Quarter pipes, and the same at a distance from the one that grows. Parameters may reach beyond the size of the model.
 TEST(ExtrapolSurface, ReachesTheLengthAskedFor) {
   const double corner = std::sqrt(0.5), arc[][3] = {{1, 0, 1}, {1, 1, corner}, {0, 1, 1}};  // x, y, weight
-  for (const double radius : {5, 10, 20})
+  for (const auto& [radius, last] : {std::pair(5., 1.), {10, 1}, {20, 1}, {10, 1e7}})
     for (const auto side : {Op::LowU, Op::HighU}) {
       const Scene scene;
       VekMathGridOfPoints poles(3, 2);
@@ -233,20 +233,20 @@ TEST(ExtrapolSurface, ReachesTheLengthAskedFor) {
         for (int j = 0; j < 2; ++j)
           poles(i, j) = VekMathPoint(10 * arc[i][0], 10 * arc[i][1], 20 * j), weights[3 * j + i] = arc[i][2];
       VekSurface* pipe =
-          scene.factory->CreateNurbsSurface(MakeKnots(2, {0, 1}), MakeKnots(1, {0, 20}), 1, poles, weights);
+          scene.factory->CreateNurbsSurface(MakeKnots(2, {0, last}), MakeKnots(1, {0, 20}), 1, poles, weights);
       if (radius != 10)
         pipe = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
                    ->CreateOffsetSurface(radius - 10, pipe, pipe->GetLimits());
       ASSERT_NEAR(pipe->EvalPoint(pipe->CreateParam(0, 0)).GetX(), radius, 1e-9);
       scene.Extend(pipe, side, 50, 0, Op::LengthForm);
       const VekSurLimits limits = pipe->GetMaxLimits();
-      const double from = side == Op::HighU ? 1 : 0,
+      const double from = side == Op::HighU ? last : 0,
                    to = (side == Op::HighU ? limits.GetHigh() : limits.GetLow()).GetParamU();
       double length = 0;
       for (int i = 0; i < 100; ++i)
         length += pipe->EvalPoint(pipe->CreateParam(std::lerp(from, to, i / 100.), 0))
                       .DistanceTo(pipe->EvalPoint(pipe->CreateParam(std::lerp(from, to, (i + 1) / 100.), 0)));
-      EXPECT_GE(length, 50) << radius << " side " << side;
+      EXPECT_GE(length, 50) << radius << " side " << side << " parameters up to " << last;
     }
 }
 
