@@ -5,6 +5,7 @@
 #include "VekBisect.h"
 #include "VekOffsetSurface.h"
 #include "VekSurface.h"
+#include "VekTolerance.h"
 
 VekGeodesicChart::VekGeodesicChart(const VekSurface& surface, const VekSurLimits& limits, const VekSurParam& origin)
     : surface_(&surface), limits_(limits), unit_{0, 0} {
@@ -139,14 +140,17 @@ void VekGeodesicChart::Resolve(const Jet& jet, const VekMathVector& vector, doub
 }
 
 // Along a border, rounding may move the path to either side. It does not change its patch for that.
-static constexpr double kMargin = 1e-8;
+static double GetMargin(const VekSurface& surface) {
+  constexpr double kMargin = 1e-5;  // in resolutions
+  return kMargin * surface.GetToleranceObject().Resolution();
+}
 
 VekGeodesicChart::Patch VekGeodesicChart::FindPatch(const double xy[2], const double way[2]) const {
   double low[2], high[2], ahead[2];
   GetDomain(low, high);
-  const double size = std::hypot(way[0], way[1]);
+  const double size = std::hypot(way[0], way[1]), margin = GetMargin(*surface_);
   for (int i = 0; i < 2; ++i)
-    ahead[i] = std::fmin(std::fmax(xy[i] + (size > 0 ? 2 * kMargin * way[i] / size : 0), low[i]), high[i]);
+    ahead[i] = std::fmin(std::fmax(xy[i] + (size > 0 ? 2 * margin * way[i] / size : 0), low[i]), high[i]);
   const VekSurParam param = ToParam(ahead);
   return {param.GetPatchU(), param.GetPatchV()};
 }
@@ -159,8 +163,9 @@ void VekGeodesicChart::GetDomain(const Patch& patch, double low[2], double high[
   double from[2], to[2];
   FromParam(limits.GetLow(), from);
   FromParam(limits.GetHigh(), to);
+  const double margin = GetMargin(*surface_);
   for (int i = 0; i < 2; ++i) {
-    low[i] = std::fmax(low[i], from[i] - kMargin);
-    high[i] = std::fmin(high[i], to[i] + kMargin);
+    low[i] = std::fmax(low[i], from[i] - margin);
+    high[i] = std::fmin(high[i], to[i] + margin);
   }
 }

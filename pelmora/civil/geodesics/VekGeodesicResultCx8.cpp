@@ -1,7 +1,11 @@
 #include "VekGeodesicResultCx8.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
+#include "VekBisect.h"
 #include "VekGeoFactory.h"
 #include "VekGeodesicChart.h"
 #include "VekMathExplicitInterpol.h"
@@ -12,6 +16,85 @@
 #include "VekPSpline.h"
 #include "VekSurface.h"
 
+namespace {
+
+struct Nodes {
+  std::vector<double> places;
+  std::vector<int> bends;  // the indices of the nodes that must stay
+};
+
+// Where the derivatives of a surface leap, a curve that runs straight on bends in the chart. Two nodes right beside
+// each other let it turn there, and nowhere else.
+Nodes AddBends(const VekGeodesicChart& chart, const VekMathVectorialFunctionX& curve,
+               const VekMathSetOfPointsND& places, const VekTolerance& tolerance) {
+  const int count = places.GetNumberOfPoints();
+  Nodes nodes{{places.GetData(), places.GetData() + count}, {}};
+  if (count < 2 || chart.GetSurface().GetContinuityAcrossPatches() > 0) return nodes;
+  const auto getPatch = [&](double t) {
+    double xy[2];
+    curve.Eval(t, xy);
+    const VekSurParam place = chart.ToParam(xy);
+    return std::pair(place.GetPatchU(), place.GetPatchV());
+  };
+  struct Way {
+    double inChart[2];
+    VekMathPoint point;
+    VekMathVector tangent;
+  };
+  const auto look = [&](double t) {
+    double xy[2], bend[2];
+    Way way;
+    curve.Eval(t, xy, way.inChart, bend);
+    VekGeodesicChart::Jet jet;
+    chart.Eval(xy, jet);
+    way.point = chart.GetSurface().EvalPoint(chart.ToParam(xy));
+    way.tangent = jet.Sx * way.inChart[0] + jet.Sy * way.inChart[1];
+    way.tangent.Normalize();
+    return way;
+  };
+  const double start = places[0][0], end = places[count - 1][0];
+  double from = start;
+  auto patch = getPatch(from);
+  std::vector<double>& all = nodes.places;
+  all = {start};
+  constexpr int kMostBorders = 8;  // between two places: along a border, rounding moves the curve to either side
+  constexpr double kWidth = 0.02;  // in resolutions
+  constexpr double kLeap = 1e-6, kSlack = 10;  // a march goes on for a little before it changes its patch
+  for (int i = 1; i < count; ++i) {
+    const double to = places[i][0];
+    for (int k = 0; k < kMostBorders && from < to && getPatch(to) != patch; ++k) {
+      const double border = VekBisect(from, to, [&](double t) { return getPatch(t) == patch; }).inside;
+      const Way before = look(border);
+      const double speed = std::hypot(before.inChart[0], before.inChart[1]),
+                   beside = kWidth * tolerance.Resolution() / speed;
+      from = (to - border < kSlack * beside ? to : border) + beside;
+      if (!(from < end)) break;
+      patch = getPatch(from);
+      const Way after = look(from);
+      const bool isBent = std::hypot(after.inChart[0] - before.inChart[0], after.inChart[1] - before.inChart[1]) >
+                          kLeap * speed,
+                 isStraight = before.point.DistanceTo(after.point) <= tolerance.Resolution() &&
+                              (after.tangent - before.tangent).Norm() < tolerance.AngularTolerance();
+      if (!isBent || !isStraight || border - beside <= start) continue;
+      if (!nodes.bends.empty() && all[static_cast<size_t>(nodes.bends.back())] >= border - beside) {
+        all.resize(static_cast<size_t>(nodes.bends.back()) + 1);  // through a corner between patches
+        all.back() = from;
+        continue;
+      }
+      while (all.back() >= border - beside) all.pop_back();
+      for (const double bend : {border - beside, from}) {
+        nodes.bends.push_back(static_cast<int>(all.size()));
+        all.push_back(bend);
+      }
+    }
+    if (to > all.back()) all.push_back(to);
+    if (from < to) from = to, patch = getPatch(to);
+  }
+  return nodes;
+}
+
+}  // namespace
+
 VekGeodesicResultCx8::VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMathVectorialFunctionX& curve,
                                            const VekMathSetOfPointsND& places, double tolerance, bool byLength,
                                            const VekTolerance& modelTolerance, VekSoftwareConfiguration* configuration)
@@ -19,10 +102,24 @@ VekGeodesicResultCx8::VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMat
   VekMathExplicitInterpol interpolation(configuration, 2, &curve, tolerance * tolerance, modelTolerance);
   interpolation.SetSkipAll(1);
   interpolation.SetParametrizedByDistance(byLength);
+  const double resolution = modelTolerance.Resolution();
+  const auto follow = [&](const Nodes& nodes) {  // returns the largest error
+    VekMathSetOfPointsND starts(1);
+    for (const double& place : nodes.places) starts.AddPoint(&place);
+    interpolation.SetExactPoints(nodes.bends.data(), static_cast<int>(nodes.bends.size()), nullptr);
+    return interpolation.Run(starts, params_, points_, first_, second_) == 0 ? std::sqrt(interpolation.GetMaxError())
+                                                                             : HUGE_VAL;
+  };
+  const Nodes bent = AddBends(chart, curve, places, modelTolerance);
+  double error = follow(bent);
+  // An offset surface may leap itself: the places alone may then lead farther.
+  if (!bent.bends.empty() && error > resolution) {
+    const double other = follow({{places.GetData(), places.GetData() + places.GetNumberOfPoints()}, {}});
+    error = other <= error ? other : follow(bent);
+  }
   // In resolutions. Beside a fold of the surface, arcs may leave the curve in the chart, but not in space.
   constexpr double kFar = 100;
-  isFollowed_ = interpolation.Run(places, params_, points_, first_, second_) == 0 &&
-                interpolation.GetMaxError() <= kFar * kFar * modelTolerance.SquareResolution();
+  isFollowed_ = error <= kFar * resolution;
   VekMathPoint last, middle, next;
   VekMathPoint2D lastPlace;
   for (int i = 0; i < points_.GetNumberOfPoints(); ++i, last = next) {

@@ -1,5 +1,6 @@
 #include "VekGeodesicSampledCurve.h"
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 
@@ -54,14 +55,23 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   void Eval(const double& t, double* f) const override { Eval(t, f, nullptr, nullptr); }
   void Eval(const double& t, double* f, double* df) const override { Eval(t, f, df, nullptr); }
   void Eval(const double& t, double* f, double* df, double* d2f) const override {
-    TryEval(t, f, df);
+    VekMathVector way, last, next;
+    TryEval(t, f, df, &way);
     if (!d2f) return;
     constexpr double kStep = 1e-6;
-    const double a = std::fmax(t - kStep, _Domain.GetMin()), b = std::fmin(t + kStep, _Domain.GetMax());
+    double a = std::fmax(t - kStep, _Domain.GetMin()), b = std::fmin(t + kStep, _Domain.GetMax());
     double before[2] = {0, 0}, after[2] = {0, 0};
-    TryEval(a, nullptr, before);
-    TryEval(b, nullptr, after);
-    for (int i = 0; i < 2; ++i) d2f[i] = (after[i] - before[i]) / (b - a);
+    TryEval(a, nullptr, before, &last);
+    TryEval(b, nullptr, after, &next);
+    // Where the derivatives of the surface leap, a curve that goes straight on in space turns in the chart.
+    const auto hasTurned = [&](const double* there, const VekMathVector& wayThere) {
+      constexpr double kTurn = 1e-3;
+      return std::hypot(there[0] - df[0], there[1] - df[1]) > kTurn * std::hypot(df[0], df[1]) &&
+             (wayThere - way).Norm() < kTurn * way.Norm();
+    };
+    if (hasTurned(before, last)) a = t, std::copy_n(df, 2, before);
+    if (hasTurned(after, next)) b = t, std::copy_n(df, 2, after);
+    for (int i = 0; i < 2; ++i) d2f[i] = b > a ? (after[i] - before[i]) / (b - a) : 0;
   }
 
  private:
@@ -257,6 +267,19 @@ VekGeodesicSampledCurve::Shot VekGeodesicParallel::Aim(double ratio) const {
   return shot;
 }
 
+// A geodesic turns in its parameters, and not in space, within an arc that is hardly there.
+bool VekGeodesicParallel::GoesStraightOn(const VekCrvParam& at) const {
+  VekCrvLimits arc;
+  curve_->GetArcLimits(at.GetArc(), arc);
+  const VekTolerance& tolerance = curve_->GetToleranceObject();
+  if (arc.IsEmpty() ||
+      curve_->EvalPoint(arc.GetLow()).DistanceTo(curve_->EvalPoint(arc.GetHigh())) > tolerance.Resolution())
+    return false;
+  VekMathVector from = curve_->EvalFirstDeriv(arc.GetLow()), to = curve_->EvalFirstDeriv(arc.GetHigh());
+  from.Normalize(), to.Normalize();
+  return (to - from).Norm() < tolerance.AngularTolerance();
+}
+
 std::vector<double> VekGeodesicParallel::FindBreaks() const {
   const VekCrvLimits limits = curve_->GetLimits();
   VekCrvContAnalysis analysis(curve_, limits);
@@ -266,6 +289,7 @@ std::vector<double> VekGeodesicParallel::FindBreaks() const {
   for (int i = 0; i < analysis.GetNumberOfDiscontinuities(); ++i) {
     VekCrvParam at;
     analysis.GetDiscontinuity(i, at);
+    if (GoesStraightOn(at)) continue;
     breaks.push_back((at.GetParam() - limits.GetLowParam()) / (limits.GetHighParam() - limits.GetLowParam()));
   }
   return breaks;

@@ -63,6 +63,8 @@ class VekGeodesicParallel : public VekGeodesicSampledCurve {
   std::vector<double> FindBreaks() const override;
 
  private:
+  bool GoesStraightOn(const VekCrvParam& at) const;
+
   const VekPCurve* curve_;
   double side_;
 };

@@ -636,6 +636,50 @@ TEST_F(Surfaces, ParallelsEndAtCorners) {
     }
 }
 
+// A plank runs from the side of a hull over its bilge to the bottom. The parameters change their speed where these
+// join, but in the unrolled plating all planks are straight.
+TEST_F(Surfaces, PlanksOverABilgeHaveParallels) {
+  constexpr double kLength = 80, kWidth = 6;
+  for (const double scale : {1., 1e-3})
+    for (const double angle : {0.5, 0.7, 1.3}) {
+      const TestModel m(scale);
+      const double profile[][3] = {{20, 50, 1}, {20, 35, 1}, {20, 20, 1}, {20, 0, std::sqrt(0.5)},
+                                   {0, 0, 1},   {-15, 0, 1}, {-30, 0, 1}};  // across, up, weight
+      VekMathGridOfPoints poles(2, 7);
+      double weights[14];
+      for (int i = 0; i < 2; ++i)
+        for (int j = 0; j < 7; ++j)
+          poles(i, j) = VekMathPoint(100 * i * scale, profile[j][0] * scale, profile[j][1] * scale),
+                   weights[2 * j + i] = profile[j][2];
+      const VekSurface* const hull =
+          m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(2, {0, 1, 2, 3}, {2, 2}), 1, poles, weights);
+      const VekSurParam start = hull->CreateParam(0.2, 0.3);
+      const VekMathVector direction(std::cos(angle), 0, -std::sin(angle));
+      const std::unique_ptr<VekGeodesic> plank(
+          CreateGeodesicPointDir(m.factory, m.newest, hull, &start, &direction, kLength * scale, VekSkillRunNow));
+      const VekListPtrVekPCurve curves = plank->GetGeodesic();
+      ASSERT_EQ(curves.Size(), 1);
+      for (const int side : {1, -1}) {
+        SCOPED_TRACE("scale " + std::to_string(scale) + " angle " + std::to_string(angle));
+        const std::unique_ptr<VekGeodesicOperator> op(
+            CreateGeodesicParallel(m.factory, curves[1], side * kWidth * scale, VekSkillRunNow));
+        const VekListPtrVekPCurve result = op->GetResult();
+        ASSERT_EQ(result.Size(), 1);
+        EXPECT_NEAR(GetLength(*result[1]) / scale, kLength, 0.01);
+        for (int i = 0; i <= 50; ++i) {
+          VekCrvParam at;
+          at.SetParam(i / 50.0, result[1]->GetLimits());
+          const VekMathPoint point = result[1]->EvalPoint(at);
+          const double x = point[0] / scale - 20, y = point[1] / scale, z = point[2] / scale,
+                       down = z > 20  ? 50 - z
+                              : y > 0 ? 30 + 20 * std::atan2(20 - z, y)
+                                      : 30 + 10 * M_PI - y;
+          EXPECT_NEAR(std::fabs((down - 9) * std::cos(angle) - x * std::sin(angle)), kWidth, 1e-3) << i;
+        }
+      }
+    }
+}
+
 TEST_F(Surfaces, ParallelsGoAllRoundATube) {
   VekCylinder* const tube = factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, 2 * M_PI);
   const VekSurLimits limits = tube->GetLimits();

@@ -488,8 +488,9 @@ TEST(SurfaceSurface, SmoothEndsOfSharedAreasAreNoCurves) {
     const char* name;
     VekSurface* sheet;
     double length;  // of the line on which it stays on the ground beyond the flat part
-  } cases[] = {{"side of a ship", makeSheet(5, {100, 80, 60, 40, 20, 0, 0, 0, 0, 0, 0, 20, 40, 60, 80, 100}, {1, 1}), 0},
-               {"keel", makeSheet(3, {0, 0, 0, 0, 5, 10, 15, 20, 25}, {1, -1, 1}), 450}};
+  } cases[] = {
+      {"side of a ship", makeSheet(5, {100, 80, 60, 40, 20, 0, 0, 0, 0, 0, 0, 20, 40, 60, 80, 100}, {1, 1}), 0},
+      {"keel", makeSheet(3, {0, 0, 0, 0, 5, 10, 15, 20, 25}, {1, -1, 1}), 450}};
   VekPlane* const ground = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
   for (const auto& c : cases)
     for (const bool isSwapped : {false, true}) {
