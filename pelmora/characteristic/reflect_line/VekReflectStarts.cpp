@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <utility>
 
 #include "VekCanonicalSurface.h"
 #include "VekMathConstants.h"
@@ -148,6 +150,19 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
     touchSize_ = std::max(touchSize_, kTouchShare * plane.speed[k] * plane.domain.GetInterval(k).Length());
   FindCrossedPoles();
   for (const VekSmoothCell& patch : patches_) isMeridian_.push_back(IsTurnedMeridian(*plane.shape, patch));
+  std::set<std::pair<int, int>> nulls;
+  for (const VekSmoothCell& patch : patches_) {
+    if (!IsNull({&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}})) continue;
+    ++regions;
+    const double bounds[] = {patch.low[0], patch.high[0], patch.low[1], patch.high[1]};
+    parts.emplace_back(2, bounds);
+    nulls.insert({patch.i, patch.j});
+  }
+  // The border of a region is known. A search would not end beside its corners, where the angle hardly changes.
+  const auto isBesideRegion = [&](const VekSmoothCell& patch, int k, bool isHigh) {
+    const int step = isHigh ? 1 : -1;
+    return nulls.contains(k == 0 ? std::pair(patch.i + step, patch.j) : std::pair(patch.i, patch.j + step));
+  };
   for (const VekSmoothCell& patch : patches_) {
     const Cell whole{&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}};
     Cell cell = whole;
@@ -158,19 +173,15 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
       if (!plane.isPole[k][0] || patch.low[k] > plane.domain.GetMin(k)) cell.low[k] -= margins[k];
       if (!plane.isPole[k][1] || patch.high[k] < plane.domain.GetMax(k)) cell.high[k] += margins[k];
     }
-    if (SignOf(Enclose(cell).f) != 0) continue;  // as on most patches
-    if (IsNull(whole)) {
-      ++regions;
-      const double bounds[] = {patch.low[0], patch.high[0], patch.low[1], patch.high[1]};
-      parts.emplace_back(2, bounds);
-      continue;
-    }
+    if (SignOf(Enclose(cell).f) != 0 || IsNull(whole)) continue;  // as on most patches
     for (int k = 0; k < 2; ++k) {
       const double strip = std::min(kStrip * plane.resolution / plane.speed[k], 0.1 * (patch.high[k] - patch.low[k]));
-      const bool isTouchedAt[] = {LeavesRegion(patch, k, false, strip), LeavesRegion(patch, k, true, strip)};
-      if (isTouchedAt[0]) cell.low[k] += strip + margins[k];
-      if (isTouchedAt[1]) cell.high[k] -= strip + margins[k];
-      isTouched = isTouched || isTouchedAt[0] || isTouchedAt[1];
+      for (const bool isHigh : {false, true}) {
+        const bool leaves = LeavesRegion(patch, k, isHigh, strip);
+        isTouched = isTouched || leaves;
+        if (!leaves && !isBesideRegion(patch, k, isHigh)) continue;
+        (isHigh ? cell.high : cell.low)[k] += (isHigh ? -1 : 1) * (strip + margins[k]);
+      }
     }
     waiting_.push_back(cell);
   }

@@ -763,6 +763,30 @@ TEST(ReflectLines, AreAsManyAsTheSidesOfARing) {
   EXPECT_EQ(op->GetNumberOfPCurves(), 4);
 }
 
+// From ahead, the flat bottom of a ship and its middle, where all frames are alike, are seen edge-on. The lines
+// surround them, however the ship stands.
+TEST(ReflectLines, SurroundTheMiddleOfAShip) {
+  const double widths[] = {0.5, 0.8, 1, 1, 1, 1, 0.8, 0.5};
+  const double frame[][3] = {{0, 0, 1},       {3000, 0, 1},    {6000, 0, 1},   {8000, 0, std::sqrt(0.5)},
+                             {8000, 2000, 1}, {8000, 4000, 1}, {8000, 8000, 1}};  // across, up, weight
+  for (const double turn : {0., 0.7}) {
+    TestModel model;
+    const VekMathTransformation place(turn, VekMathLine(VekMathPoint(), VekMathVector(1, 2, 3)));
+    VekMathGridOfPoints poles(8, 7);
+    double weights[56];
+    for (int i = 0; i < 8; ++i)
+      for (int j = 0; j < 7; ++j) {
+        poles(i, j) = place * VekMathPoint(10000 * i, widths[i] * frame[j][0], frame[j][1]);
+        weights[8 * j + i] = frame[j][2];
+      }
+    VekSurface* const side = model.factory->CreateNurbsSurface(MakeKnots(3, {0, 1, 2, 3, 4, 5}),
+                                                               MakeKnots(2, {0, 1, 2, 3}, {2, 2}), 1, poles, weights);
+    const std::unique_ptr<VekReflectCurve> op(VekCreateReflectCurve(
+        model.factory, model.newest, side, VekMathDirection(place * VekMathVector(1, 0, 0)), VekPIBY2, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPCurves(), 4) << turn;
+  }
+}
+
 TEST(ReflectLines, KeepApartBesideACrossing) {
   for (const double scale : {1e-3, 1., 1e3}) {  // silhouettes of the ring cross where these lines pass each other
     TestModel model(scale);
