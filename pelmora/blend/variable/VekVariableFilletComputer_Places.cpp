@@ -381,7 +381,7 @@ std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double
 }
 
 // Whether the places of a track lie on the other side of an edge that goes round: the planes of sections hold those,
-// too. The ball that belongs there may stand on another face, so that only the distance shows it.
+// too. The ball that belongs there may stand on a face of any shape, so that only the distance shows it.
 bool VekVariableFilletComputer::IsAcrossRing(const VekBlendTrack& track) const {
   constexpr double kMuchNearer = 0.5;
   const VekMathSetOfPointsND& points = *track.points;
@@ -397,7 +397,7 @@ bool VekVariableFilletComputer::IsAcrossRing(const VekBlendTrack& track) const {
     const double nearest =
         VekFindNearest(factory_, configuration_, sides_[2], sides_[2].GetCurve()->GetLimits(), middle);
     EdgePlace place;
-    if (!isNearer(nearest) || !LocateOnEdge(x[kSpine], place) || !LocateOnEdge(nearest, place)) return false;
+    if (!isNearer(nearest) || !LocateOnEdge(nearest, place)) return false;
     double y[VekBallAlongSpine::kUnknowns];
     std::copy_n(x, VekBallAlongSpine::kUnknowns, y);
     y[kSpine] = nearest;

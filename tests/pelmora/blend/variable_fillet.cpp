@@ -360,6 +360,34 @@ TEST(VariableFillet, GoesOnceRoundAPipeOfSeveralFaces) {
   EXPECT_NEAR(length, measure(model.pipe), 0.2);  // sums of chords
 }
 
+// The same round a box: seen from a corner, the other side of the edge belongs to faces of other shapes.
+TEST(VariableFillet, GoesOnceRoundEachCornerOfABox) {
+  VariableModel model;
+  constexpr double kHalves[] = {60, 40}, kRound = 10;
+  const VekMathVector z(0, 0, 1);
+  VekSurface* corners[4];
+  std::vector<VekMathPoint> poles;
+  std::vector<double> weights, knots = {0};
+  for (int i = 0; i < 4; ++i) {
+    const VekMathVector x = VekMathVector((i == 0) - (i == 2), (i == 1) - (i == 3), 0), y = z ^ x;
+    const VekMathPoint tip = VekMathPoint() + x * kHalves[i % 2] + y * kHalves[1 - i % 2];
+    corners[i] =
+        model.factory->CreateCylinder(VekMathAxis(tip - (x + y) * kRound, x, y, z), kRound, 0, 36, 0, VekPIBY2);
+    const double side = 2 * (kHalves[i % 2] - kRound);  // the straight one behind the corner
+    for (const VekMathPoint& pole : {tip - y * kRound, tip, tip - x * kRound, tip - x * (kRound + side / 2)})
+      poles.push_back(pole), weights.push_back(poles.size() % 4 == 2 ? std::sqrt(0.5) : 1);
+    for (const double length : {kRound * VekPIBY2, side}) knots.push_back(knots.back() + length);
+  }
+  poles.push_back(poles[0]), weights.push_back(1);
+  VekCurve* const edge =
+      model.factory->CreateNurbsCurve(MakeKnots(2, knots, std::vector<int>(knots.size() - 2, 2)), 1,
+                                      VekMathSetOfPoints(poles.data(), static_cast<int>(poles.size())), weights.data());
+  VekVariableFilletTool tool(model.newest, edge, model.factory->CreateLinearLaw(0, 2, knots.back(), 4),
+                             model.factory->CreateLinearLaw(0, 0, knots.back(), knots.back()));
+  const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -40, 60, 40), 1};
+  for (VekSurface* const corner : corners) EXPECT_EQ(RunAndMeasure(*model.Create({corner, -1}, ground, tool), 0)[0], 1);
+}
+
 // A plane that ends inside the pipe has an edge on each side. The planes across one of them pass the other one, too.
 TEST(VariableFillet, StaysBesideItsOwnEdge) {
   SlantingCut model(4 * VekPI / 9);
