@@ -279,11 +279,20 @@ VekSurfaceCell& VekSurfaceCells::Add(int i, int j, const double* c, const double
   return cell;
 }
 
+// Bounds may tell no more than that a part needs halves both ways, as they do in a patch between two knots that are
+// nearly equal. It gets them in turn.
+int VekSurfaceCells::FindLessHalved(const VekSurfaceCell& cell) {
+  const int columns = lastPatch_[1] - firstPatch_[1] + 1;
+  const VekSurfaceCell& patch = Find((cell.i - firstPatch_[0]) * columns + cell.j - firstPatch_[1]);
+  const double parts[2] = {cell.h[0] * patch.h[1], cell.h[1] * patch.h[0]};
+  return parts[1] == parts[0] ? cell.h[1] > cell.h[0] : parts[1] > parts[0];
+}
+
 int VekSurfaceCells::GetChildren(int i) {
   VekSurfaceCell& parent = Get(i);
   if (parent.child < 0) {
     const double* const measure = halvesBends_ ? parent.need : parent.size;
-    const int d = measure[1] == measure[0] ? parent.h[1] > parent.h[0] : measure[1] > measure[0];
+    const int d = measure[1] == measure[0] ? FindLessHalved(parent) : measure[1] > measure[0];
     parent.child = static_cast<int>(known_.size() + cells_.size());
     double c[2], h[2];
     std::copy_n(parent.c, 2, c), std::copy_n(parent.h, 2, h);

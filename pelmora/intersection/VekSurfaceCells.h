@@ -105,6 +105,7 @@ class VekSurfaceCells {
     return cell;
   }
   VekSurfaceCell& Add(int i, int j, const double* c, const double* h);
+  int FindLessHalved(const VekSurfaceCell& cell);  // along which parameter
   void Fill(VekSurfaceCell& cell) const;
 
   const VekSurface* const surface_;

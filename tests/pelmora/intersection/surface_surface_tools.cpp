@@ -15,6 +15,8 @@
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekFollowLine.h"
+#include "VekGenericRuledSurface.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
@@ -26,6 +28,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -518,6 +521,26 @@ TEST(SurfaceCells, SliversAreHalvedAlongTheirLength) {
     const double length = cells[patch].size[1];
     EXPECT_EQ(cells[cells.GetChildren(patch)].size[1] < 0.6 * length, isSliver) << patch;
   }
+}
+
+// A wall speeds up where a line goes over into an arc: nothing bounds its offset there. If it were halved one way only
+// until that is as short, a plane would take seconds to cut it.
+TEST(SurfaceCells, PatchesWithoutBoundsAreHalvedBothWays) {
+  const TestModel m;
+  constexpr double kWidth = 0.002, kHeight = 24, kSpeeds[] = {0.9, 1};
+  VekMathSetOfPointsND params(1), borders(6), first(6), second(6);
+  for (const int end : {0, 1}) {
+    const double t = end * kWidth, x = kSpeeds[0] * t;
+    const double both[] = {x, 0, 0, x, 0, kHeight}, speeds[] = {kSpeeds[end], 0, 0, kSpeeds[end], 0, 0}, none[6] = {};
+    params.AddPoint(&t), borders.AddPoint(both), first.AddPoint(speeds), second.AddPoint(none);
+  }
+  VekGeoFactoryProtected* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory);
+  VekSurface* const wall = maker->CreateGenericRuledSurface(params, borders, first, second, 0, 3);
+  const VekSurface* const skin = maker->CreateOffsetSurface(2, wall, wall->GetLimits());
+  VekSurfaceCells cells(skin, skin->GetLimits());
+  cells.HalveBends();
+  const int quarter = cells.GetChildren(cells.GetChildren(0));
+  for (const int d : {0, 1}) EXPECT_EQ(cells[quarter].h[d], 0.5 * cells[0].h[d]) << d;
 }
 
 // However a surface with a cusp (t^3, t^2) lies in the model, its two sides are seen to part behind the tip. Else a
