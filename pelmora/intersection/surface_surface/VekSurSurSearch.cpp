@@ -382,6 +382,8 @@ void VekSurSurSearch::AddPlaceOfSmallest(const Cell& a, const Cell& b, const Con
     Add(finds, x, true);
   else if (condition.fixed < 0 && FindNear(a, b, x))
     Add(finds, x, false);
+  else if (condition.fixed >= 0 && CrossesLine(a, b, condition, x))
+    Add(finds, x, false);
   else if (condition.fixed >= 0 && !foldTest_ && TouchesLine(a, b, condition, x))
     Add(touches_, x, false);
 }
@@ -934,6 +936,23 @@ bool VekSurSurSearch::FindNear(const Cell& a, const Cell& b, double* x) const {
 bool VekSurSurSearch::LiesOnLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
   constexpr int kSteps = 12;  // on a large surface each only takes a third of the way
   return FindOnPart(a, b, condition, kSteps, true, x);
+}
+
+// Whether it plainly crosses the other surface there. Bounds can't show that in a patch between two knots that are
+// nearly equal, where the surface speeds up or bends at once.
+bool VekSurSurSearch::CrossesLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
+  constexpr double kLeastSine = 0.05;
+  const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
+  std::copy_n(c, 4, x);
+  if (Settle(a, b, condition, x) != kOne) return false;
+  const int side = condition.fixed / 2;
+  VekMathVector along[2], across[2];
+  pair_.surface[side]->EvalFirstDeriv(pair_.surface[side]->CreateParam(x[2 * side], x[2 * side + 1]), along[0],
+                                      along[1]);
+  pair_.surface[1 - side]->EvalFirstDeriv(pair_.surface[1 - side]->CreateParam(x[2 - 2 * side], x[3 - 2 * side]),
+                                          across[0], across[1]);
+  const VekMathVector &line = along[1 - condition.fixed % 2], normal = across[0] ^ across[1];
+  return std::fabs(line * normal) > kLeastSine * line.Norm() * normal.Norm();
 }
 
 // Whether it comes as near anywhere on its part. Where it touches, each step only halves the way.

@@ -125,6 +125,7 @@ class VekSurSurSearch {
   bool FindOnPart(const Cell& a, const Cell& b, const Condition& condition, int steps, bool keepsPlace,
                   double* x) const;
   bool LiesOnLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
+  bool CrossesLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool TouchesLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach, double* x,
                    bool isOnCurve = false, bool goesOn = false) const;

@@ -18,6 +18,7 @@
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekGenericRuledSurface.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
@@ -26,6 +27,7 @@
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
@@ -975,5 +977,31 @@ TEST(SurfaceSurface, ATouchedTipIsAPoint) {
   for (const auto& op : {m.Intersect(cap, top), m.Intersect(top, cap)}) {
     EXPECT_EQ(op->GetNumberOfPoints(), 1);
     EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  }
+}
+
+// Where an outline goes over from one arc to the next, the wall on it speeds up within two resolutions. A plane that
+// passes there cuts its skin like any other.
+TEST(SurfaceSurface, ASkinIsCutWhereItsWallSpeedsUp) {
+  const Model m;
+  constexpr double kJoint = 10, kShort = 0.002, kSpeeds[] = {0.9, 0.9, 1, 1};
+  const double params[] = {0, kJoint, kJoint + kShort, 2 * kJoint}, joint = kSpeeds[0] * kJoint;
+  const double places[] = {0, joint, joint + 0.95 * kShort, joint + 0.95 * kShort + kJoint - kShort};
+  VekMathSetOfPointsND rows(1), borders(6), first(6), second(6);
+  for (int i = 0; i < 4; ++i) {
+    const double both[] = {places[i], 0, 0, places[i], 0, 24}, none[6] = {},
+                 speeds[] = {kSpeeds[i], 0, 0, kSpeeds[i], 0, 0};
+    rows.AddPoint(&params[i]), borders.AddPoint(both), first.AddPoint(speeds), second.AddPoint(none);
+  }
+  VekSurface* const skin =
+      m.Offset(VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateGenericRuledSurface(
+                   rows, borders, first, second, 0, 3),
+               4);
+  const VekMathVector normal = skin->EvalPoint(skin->CreateParam(0, 0)) - VekMathPoint(0, 0, 0);
+  for (const double part : {0.25, 0.5}) {
+    const VekMathPoint place = VekMathPoint() + kX * (joint + part * 0.95 * kShort) + normal;
+    const std::unique_ptr<VekIntersectionSurSur> cut(
+        VekCreateIntersection(m.factory, m.newest, skin, m.Plane(place, kX + kY, kZ), VekSkillRunNow));
+    EXPECT_EQ(cut->GetNumberOfCurves(), 1) << part;
   }
 }
