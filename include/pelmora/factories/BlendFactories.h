@@ -91,6 +91,7 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConf
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekSurface* surface1, const VekSurface* surface2,
                                          VekIPGMConnectTool* tool, VekSkillValue skill);
+// Fillets that touch three surfaces. The second one is the middle one: the top of a rib, between its walls.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekSurface* surface1, int side1, const VekSurface* surface2, int side2,
                                          const VekSurface* surface3, int side3, VekIPGMConnectTool* tool,
@@ -109,6 +110,8 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConf
                                          const VekCurve* curve, int orientation, const VekSurface* surface, int side,
                                          VekIPGMConnectTool* tool, VekSkillValue skill);
 // An edge and a surface. The edge comes with its curve on the face that the blend follows, and with its orientation.
+// Intersections give edges; VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve makes one
+// of any curve.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekEdgeCurve* edge, const VekPCurve* curve, int orientation,
                                          const VekSurface* surface, int side, VekIPGMConnectTool* tool,
