@@ -155,6 +155,15 @@ static Place Add(const Place& to, const VekMathVector& change, const Number& sha
   return to + Place(share * change[0], share * change[1], share * change[2]);
 }
 
+// Where a line goes over smoothly into an arc, a row has the bend of one of them. On the other side the draft would
+// bend nearly twice as much as the arc. So there are two rows, one beside the joint on each side.
+static bool IsSmooth(const VekCurve& profile, double t, double beside) {
+  constexpr double kLeastCorner = 0.01;  // radians
+  const VekMathVector before = profile.EvalFirstDeriv(profile.CreateParam(t - beside)),
+                      behind = profile.EvalFirstDeriv(profile.CreateParam(t + beside));
+  return (before ^ behind).Norm() <= kLeastCorner * (before * behind);
+}
+
 void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points,
                                         VekMathSetOfPointsND& first, VekMathSetOfPointsND& second) const {
   if (VekReportMissing(draft_.neutral)) return;
@@ -166,9 +175,16 @@ void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND& params, VekMathSet
   breaks.SetOrder(4);
   breaks.Run();
   for (int i = 0; i < breaks.GetNumberOfDiscontinuities(); ++i) {
+    constexpr int kBend = 3;
     VekCrvParam at;
-    breaks.GetDiscontinuity(i, at);
-    rows.push_back(at.GetParam());
+    int order;
+    double jump;
+    breaks.GetDiscontinuity(i, order, at, jump);
+    const double t = at.GetParam(), beside = tolerance.Resolution() / draft_.neutral->EvalFirstDeriv(at).Norm();
+    if (order <= kBend && t - beside > low && t + beside < high && IsSmooth(*draft_.neutral, t, beside))
+      rows.insert(rows.end(), {t - beside, t + beside});
+    else
+      rows.push_back(t);
   }
   for (const double stop : draft_.criticalParams)
     if (stop > low && stop < high) rows.push_back(stop);
