@@ -8,8 +8,8 @@
 #include "pelmora/comparison/VekIdenticalSurSur.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-// Cylinders and NURBS surfaces are compared by their definitions, whatever parts of them are in use. Other kinds must
-// agree within the resolution wherever the current limits of both reach.
+// Planes, canonical and NURBS surfaces are compared whatever parts of them are in use. Other kinds must agree within
+// the resolution wherever the current limits of both reach.
 class PELMORA_EXPORT VekIdenticalSurSurCx2 : public VekIdenticalSurSur {
  public:
   VekIdenticalSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* first,
@@ -39,7 +39,8 @@ class PELMORA_EXPORT VekIdenticalSurSurCx2 : public VekIdenticalSurSur {
   int RunOperator() override;  // 0, or 1 without surfaces
 
  private:
-  bool Compare();  // fills the map
+  bool Compare();            // fills the map
+  bool ContinueEachOther();  // whether each is a part of the whole plane or canonical surface of the other; likewise
   // Whether the image of the limits lies in the maximal ones of a surface, as often as one goes round it.
   bool Holds(const VekSurface& surface, const VekSurLimits& limits, const VekMathTransformation2D& map) const;
 

@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCloneManager.h"
 #include "VekCylinder.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekPlane.h"
 #include "VekProcOffsetSurface.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -169,7 +172,25 @@ bool VekIdenticalSurSurCx2::Compare() {
   if (areBoth(VekNurbsSurface::kType) && level_ >= VekOzmVersionLevel_VekIdenticalSurSur_Nurbs)
     return AreIdentical(static_cast<const VekNurbsSurface&>(*basic[0]), static_cast<const VekNurbsSurface&>(*basic[1]),
                         tolerance);
-  return surfaces_[0]->IsConfused(VekMathTransformation(), surfaces_[1], map_) != 0;
+  return surfaces_[0]->IsConfused(VekMathTransformation(), surfaces_[1], map_) || ContinueEachOther();
+}
+
+bool VekIdenticalSurSurCx2::ContinueEachOther() {
+  const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
+  if (!GetFactory() || basic[0]->GetType() != basic[1]->GetType() ||
+      (!basic[0]->IsATypeOf(VekPlane::kType) && !basic[0]->IsATypeOf(VekCanonicalSurface::kType)))
+    return false;
+  VekMathTransformation2D back;
+  for (const int i : {0, 1}) {
+    const VekSurface* const other = basic[1 - i];
+    VekCloneManager clone(GetFactory(), VekCloneManagerDuplicate, configuration_.Get());
+    clone.Add(other);
+    const VekTemporary<VekSurface> whole(static_cast<VekSurface*>(clone.ReadImage(other)));
+    if (!whole) return false;
+    whole->SetLimits(whole->GetMaxLimits());
+    if (!surfaces_[i]->IsConfused(VekMathTransformation(), whole.get(), i == 0 ? map_ : back)) return false;
+  }
+  return true;
 }
 
 bool VekIdenticalSurSurCx2::Holds(const VekSurface& surface, const VekSurLimits& limits,

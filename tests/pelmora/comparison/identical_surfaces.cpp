@@ -6,6 +6,7 @@
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
@@ -14,6 +15,7 @@
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekTorus.h"
 #include "pelmora/comparison/VekIdenticalSurSur.h"
 #include "pelmora/factories/ComparisonFactories.h"
 
@@ -60,11 +62,27 @@ TEST(IdenticalSurfaces, AreToldWithTheirMap) {
   VekSurface* const cylinder = m.Cylinder(m.o, m.x, m.z);
   VekSurface* const mirrored = m.factory->CreateCylinder(VekMathAxis(m.o, m.x, -m.y, m.z), 10, 0, 50, 0, Vek2PI);
   VekSurface* const plane = m.Plane(m.o, m.y);
+  // Faces of a part side by side: their surfaces have no place in common, or only a border.
+  VekSurface *const left = m.Plane(m.o, m.y), *const right = m.Plane(m.o + m.x * 3, -m.y);
+  left->SetLimits(VekSurLimits(0, 0, 10, 10, left->GetParamReference()));
+  right->SetLimits(VekSurLimits(20, 0, 30, 10, right->GetParamReference()));
+  const VekMathAxis axis(m.o, m.x, m.y, m.z), opposite(m.o, m.x, -m.y, -m.z);
+  const auto half = [&](const VekMathAxis& frame, int side) {
+    return m.factory->CreateTorus(frame, 10, side * VekPI, (side + 1) * VekPI, 3, 0, Vek2PI);
+  };
+  const auto cone = [&](double radius, double low) {
+    return m.factory->CreateCone(axis, radius, 0.5, 0, Vek2PI, low, low + 5);
+  };
   const struct {
     const char* name;
     const VekSurface *a, *b;
     int orientation;
   } cases[] = {
+      {"faces on one plane", left, right, -1},
+      {"halves of a ring", half(axis, 0), half(axis, 1), 1},
+      {"halves of a ring, opposite axes", half(axis, 0), half(opposite, 0), 1},
+      {"cones above each other", cone(10, 0), cone(10, 8), 1},
+      {"cones of other radii above each other", cone(10, 0), cone(10.01, 8), 0},
       {"one object", cylinder, cylinder, 1},
       {"turned and shifted along the axis", cylinder, m.Cylinder(m.o + m.z * 7, m.y, m.z), 1},
       {"far along the axis", cylinder, m.Cylinder(m.o + m.z * 500, m.y, m.z), 1},
