@@ -162,7 +162,9 @@ int VekSelfIntersection::CleanSolutions() {
                       return !other->HasAnyStatus() && RequirePair().IsSamePoint(other->GetUVRSPtr(), place.x);
                     }) ||
         std::any_of(curves.begin(), curves.end(),
-                    [&](VekSurSurCurveRef& curve) { return curve->IsContaining(place.x); });
+                    [&](VekSurSurCurveRef& curve) { return curve->IsContaining(place.x); }) ||
+        std::any_of(state_->regions.begin(), state_->regions.end(),
+                    [&](const auto& region) { return IsPointInLoop(place.x, *region); });
     if (isDouble) points[i]->SetStatus(VekSurSurResultPoint::Rejected);
   }
   std::erase_if(points, [](const auto& point) { return point->HasAnyStatus(); });

@@ -194,19 +194,26 @@ TEST(SurfaceItself, LongSharpEdgesDoNotMeetThemselves) {
 }
 
 // Free shapes cross themselves anywhere, and their curves end in pinch points.
-// A wall that turns round on the spot, covers itself for a while, and leaves.
-TEST(SurfaceItself, AFoldIsOneRegionAndNoCurve) {
+// Walls that cover themselves for a while: one turns round on the spot, the other comes back to where it began.
+TEST(SurfaceItself, AFoldIsOneRegionAndNothingElse) {
   const TestModel m;
-  constexpr double kPoles[][2] = {{-20, 0}, {40, 0}, {50, 0}, {30, 0}, {30, 30}, {0, 40}};
-  VekMathSetOfPoints poles(6);
-  for (int i = 0; i < 6; ++i) poles.Set(i, VekMathPoint(kPoles[i][0], kPoles[i][1], 0));
-  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(3, {0, 10, 20, 30}), 0, poles, nullptr);
-  VekIntersectionAutoSurImp op(
-      m.factory, m.newest,
-      m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 30));
-  op.Run();
-  EXPECT_EQ(op.GetNumberOfSurfaces(), 1);
-  EXPECT_EQ(op.GetNumberOfCurves(), 0);
+  const struct {
+    int degree;
+    std::vector<double> knots;
+    double poles[6][2];
+  } walls[] = {{3, {0, 10, 20, 30}, {{-20, 0}, {40, 0}, {50, 0}, {30, 0}, {30, 30}, {0, 40}}},
+               {1, {0, 10, 20, 30, 40, 50}, {{10, 0}, {90, 0}, {90, 40}, {10, 40}, {10, 0}, {60, 0}}}};
+  for (const auto& wall : walls) {
+    VekMathSetOfPoints poles(6);
+    for (int i = 0; i < 6; ++i) poles.Set(i, VekMathPoint(wall.poles[i][0], wall.poles[i][1], 0));
+    VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(wall.degree, wall.knots), 0, poles, nullptr);
+    VekIntersectionAutoSurImp op(
+        m.factory, m.newest,
+        m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 20));
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfSurfaces(), 1) << wall.degree;
+    EXPECT_EQ(op.GetNumberOfCurves() + op.GetNumberOfPoints(), 0) << wall.degree;
+  }
 }
 
 TEST(SurfaceItself, NothingIsMissed) {
