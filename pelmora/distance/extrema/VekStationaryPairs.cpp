@@ -336,6 +336,30 @@ class Search {
           Settle(place, group))
         Add(place);
     }
+    AddFurtherLines();
+  }
+
+  // Slanting lines beside each other form one group, as those of the nearest and of the farthest pairs of coaxial
+  // circles. They differ in the value of the function.
+  void AddFurtherLines() {
+    constexpr size_t kMostTries = 100;
+    constexpr double kOther = 1e-6;  // of how much the function changes over the whole box
+    const size_t step = 1 + unclear_.size() / kMostTries;
+    for (size_t i = 0; i < unclear_.size(); i += step) {
+      const Box& box = unclear_[i];
+      VekStationaryPair place{0.5 * (box.low[0] + box.high[0]), 0.5 * (box.low[1] + box.high[1])};
+      // A line may touch the range at a corner only.
+      if (box.low[0] <= whole_.low[0] || box.low[1] <= whole_.low[1] || box.high[0] >= whole_.high[0] ||
+          box.high[1] >= whole_.high[1] || !Settle(place, box))
+        continue;
+      double value, g[2], h[3], change = 0;
+      f_.Eval(place.x, place.y, VekEvalUpToSecond, &value, &g[0], &g[1], &h[0], &h[1], &h[2]);
+      for (int k = 0; k < 2; ++k) change += std::fabs(h[2 * k]) * std::pow(whole_.high[k] - whole_.low[k], 2);
+      if (std::none_of(found_.begin(), found_.end(), [&](const VekStationaryPair& known) {
+            return std::fabs(f_.Eval(known.x, known.y) - value) <= kOther * change;
+          }))
+        Add(place);
+    }
   }
 
   const VekMathAnalyticFunctionXY& f_;

@@ -358,6 +358,26 @@ TEST(DistanceExtrema, StandOnCirclesThroughTheCentreOfEachOther) {
 
 // A spline that waves by a ten-thousandth about a circle: each place where its radius is extreme is one on the near and
 // one on the far side of a coaxial circle.
+// Each place of a coaxial circle has a nearest and a farthest one on the other: two lines of pairs, side by side.
+TEST(DistanceExtrema, OfCoaxialCirclesAreTheLeastAndTheGreatestDistance) {
+  Model m;
+  VekCurve* const above = m.Circle(9, VekMathPoint(0, 0, 4));
+  for (const double end : {VekPI, Vek2PI}) {
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, m.factory->CreateCircle(9, VekMathPlane(), 0, end), above));
+    op->Run();
+    std::vector<double> distances;
+    VekCrvParam first, second;
+    double distance;
+    for (op->BeginningExtremum(); op->NextExtremum(); distances.push_back(distance))
+      ASSERT_TRUE(op->GetExtremum(first, second, distance));
+    std::sort(distances.begin(), distances.end());
+    ASSERT_EQ(distances.size(), 2u) << end;
+    EXPECT_NEAR(distances[0], 4, 1e-7);
+    EXPECT_NEAR(distances[1], std::hypot(18, 4), 1e-7);
+  }
+}
+
 TEST(DistanceExtrema, StandInPairsAboutACurveThatIsNearlyACoaxialCircle) {
   Model m;
   constexpr int kArcs = 40;
