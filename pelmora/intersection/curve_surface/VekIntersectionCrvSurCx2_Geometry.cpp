@@ -180,12 +180,16 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
       Interpolate(a, b, share, uv);
       follower.PlaceAt(middle.node, a.node.w + share * (b.node.w - a.node.w));
       middle.node.uv[0] = uv[0], middle.node.uv[1] = uv[1];
-      if (!follower.Evaluate(middle.node)) continue;
-      if (middle.node.distance > tolerance_) {  // beside a tip, the guess may lie on the other side of the surface
-        VekCrvSurNode other = middle.node;
-        std::copy_n(b.node.uv, 2, other.uv);
-        if (follower.Evaluate(other) && other.distance < 0.1 * middle.node.distance) middle.node = other;
+      bool isFound = follower.Evaluate(middle.node);
+      // Beside a tip, the guess may lie on the other side of the surface, or rounding has bent it away.
+      for (const double other : {1., share, 0.}) {
+        if (isFound && middle.node.distance <= tolerance_) break;
+        VekCrvSurNode node = middle.node;
+        for (int k = 0; k < 2; ++k) node.uv[k] = std::lerp(a.node.uv[k], b.node.uv[k], other);
+        if (follower.Evaluate(node) && (!isFound || node.distance < 0.1 * middle.node.distance))
+          middle.node = node, isFound = true;
       }
+      if (!isFound) continue;
       if ((a.isTip || b.isTip) && isNear(uv, middle.node)) continue;
       for (int k = 0; k < 2; ++k) worst = std::max(worst, std::fabs(middle.node.uv[k] - uv[k]) * middle.node.size[k]);
     }

@@ -31,6 +31,7 @@
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
@@ -250,6 +251,34 @@ TEST(CurveSurfaceShared, PCurvesOfRulingsThatPassATipStayOnThem) {
     for (int k = 0; k <= 100; ++k) {
       const double w = limits.GetLowParam() + k * (limits.GetHighParam() - limits.GetLowParam()) / 100;
       EXPECT_LT(((image->EvalPoint(image->CreateParam(w)) - tip) ^ ruling).Norm(), 1e-3) << w;
+    }
+  }
+}
+
+// Beside the pole of a dome three metres wide, rounding bends a longitude by whole turns.
+TEST(CurveSurfaceShared, PCurvesOfMeridiansStayOnThemUpToThePoleOfALargeDome) {
+  const TestModel m;
+  const auto makeMeridian = [&](double angle) {
+    constexpr double kPoles[][2] = {{0, 1000}, {500, 1000}, {1500, 500}, {1500, 0}};
+    VekMathSetOfPoints poles(4);
+    for (int k = 0; k < 4; ++k)
+      poles.Set(k, VekMathPoint(kPoles[k][0] * std::cos(angle), kPoles[k][0] * std::sin(angle), kPoles[k][1]));
+    return m.factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, poles, nullptr);
+  };
+  VekCurve* const profile = makeMeridian(0);
+  VekSurface* const dome = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  for (int i = 1; i < 63; ++i) {
+    SCOPED_TRACE(i);
+    const double angle = 0.1 * i;
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, makeMeridian(angle), dome, VekSkillRunNow));
+    ASSERT_TRUE(op->NextCurve());
+    const VekPCurve* const image = op->GetPCurve();
+    for (int k = 0; k <= 20; ++k) {
+      VekCrvParam w;
+      w.SetParam(k / 20., image->GetLimits());
+      const VekMathPoint place = image->EvalPoint(w);
+      EXPECT_LT(std::fabs(place[1] * std::cos(angle) - place[0] * std::sin(angle)), 1e-3) << k;
     }
   }
 }
