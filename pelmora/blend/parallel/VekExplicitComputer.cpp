@@ -66,17 +66,33 @@ std::unique_ptr<VekConnectEquation> VekExplicitComputer::CreateEquation(double) 
   return std::make_unique<ExplicitEquation>(configuration_, tolerance_, places_, sides_[1]);
 }
 
-// Whether the way between two places, a cubic about, may come near the domain.
+// The range of a coordinate on the way between two places, which is about a cubic.
+std::pair<double, double> VekExplicitComputer::FindRange(int coordinate, const Place& a, const Place& b) {
+  const double third = (b.x[0] - a.x[0]) / 3, from = a.x[coordinate + 1], to = b.x[coordinate + 1];
+  return std::minmax({from, from + a.way[coordinate] * third, to - b.way[coordinate] * third, to});
+}
+
+// Whether the way between two places outside may come near the domain.
 bool VekExplicitComputer::MayEnter(const VekMathIntervalND& domain, const Place& a, const Place& b) {
   constexpr double kBeside = 0.1;  // of its size
   for (int k = 0; k < 2; ++k) {
-    const double third = (b.x[0] - a.x[0]) / 3,
-                 poles[4] = {a.x[k + 1], a.x[k + 1] + a.way[k] * third, b.x[k + 1] - b.way[k] * third, b.x[k + 1]};
-    const auto [low, high] = std::minmax_element(poles, poles + 4);
-    const double slack = kBeside * (*high - *low);
-    if (*high + slack < domain.GetMin(k + 1) || *low - slack > domain.GetMax(k + 1)) return false;
+    const auto [low, high] = FindRange(k, a, b);
+    const double slack = kBeside * (high - low);
+    if (high + slack < domain.GetMin(k + 1) || low - slack > domain.GetMax(k + 1)) return false;
   }
   return true;
+}
+
+// Whether the way between two places inside may leave the domain. Over the seam of a closed surface it does: there the
+// places begin again at the other end.
+bool VekExplicitComputer::MayLeave(const VekMathIntervalND& domain, const Place& a, const Place& b) {
+  for (int k = 0; k < 2; ++k) {
+    const double least = domain.GetMin(k + 1), most = domain.GetMax(k + 1);
+    const auto [low, high] = FindRange(k, a, b);
+    const double expected = a.x[k + 1] + std::midpoint(a.way[k], b.way[k]) * (b.x[0] - a.x[0]);
+    if (low < least || high > most || std::fabs(b.x[k + 1] - expected) > (most - least) / 2) return true;
+  }
+  return false;
 }
 
 // One on each stretch of the curve that has its places in the domain.
@@ -99,7 +115,7 @@ void VekExplicitComputer::FindStarts(const VekMathIntervalND& domain, VekMathSet
   Place before{{}, {}, false, false};
   for (int k = 0; k <= kSamples; ++k) {
     const Place place = look(std::lerp(domain.GetMin(0), domain.GetMax(0), double(k) / kSamples));
-    if (place.isInside && !before.isInside) add(place);
+    if (place.isInside && (!before.isInside || MayLeave(domain, before, place))) add(place);
     if (!place.isInside && !before.isInside) search(before, place, 0);
     before = place;
   }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "VekConnectComputer.h"
 
 // Marches a contact on a surface whose place is given for each parameter of a curve.
@@ -21,5 +23,7 @@ class VekExplicitComputer : public VekConnectComputer {
     double x[3], way[2];
     bool isKnown, isInside;
   };
+  static std::pair<double, double> FindRange(int coordinate, const Place& a, const Place& b);
   static bool MayEnter(const VekMathIntervalND& domain, const Place& a, const Place& b);
+  static bool MayLeave(const VekMathIntervalND& domain, const Place& a, const Place& b);
 };

@@ -167,6 +167,26 @@ TEST(MappedCurves, EndWhereTheirFunctionsDo) {
   EXPECT_TRUE(folder.Files().empty());
 }
 
+// A circle passes the border of its surface by next to nothing.
+TEST(MappedCurves, GoOnWhereTheyComeBack) {
+  BlendModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekPCircle* const circle = model.factory->CreatePCircle(20, floor->CreateParam(0, 0), 1.5, 1.5 + Vek2PI, floor);
+  const Stretched mapping(model.factory, floor, 100);
+  for (const double beyond : {0.1, 0.01, 0.002}) {
+    SCOPED_TRACE(beyond);
+    VekSurface* const plate = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 20 - beyond);
+    const Stretched out(model.factory, plate, 100);
+    VekCurveMappingOpeTool tool(model.newest, &mapping, &out);
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    const std::unique_ptr<VekConnect> blend(
+        CreateConnect(model.factory, model.newest, static_cast<VekCurve*>(circle), 1, plate, 1, itf, VekSkillUnrun));
+    itf->Release();
+    EXPECT_NEAR(RunAndMeasure(*blend, 2)[1], 40 * (VekPI - std::acos(1 - beyond / 20)), 0.1);
+  }
+}
+
 // A pipe is unrolled: the two ends of a ring round it are one place in space.
 TEST(MappedCurves, KeepTheirVerticesAtASeam) {
   class Same : public VekSurTo2DMapping {

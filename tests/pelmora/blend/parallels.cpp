@@ -388,9 +388,13 @@ TEST(Parallels, MayJustFit) {
 namespace {
 
 // A host's distances, measured along a surface that can be unrolled: straight across a curve in its parameter plane.
+// With the length of a way round the surface, u stays below it.
 class Unrolled : public VekDistanceTool {
  public:
-  Unrolled(VekLaw* law, bool hasComputer) : VekDistanceTool(nullptr, law), hasComputer_(hasComputer) { SetSide(1); }
+  Unrolled(VekLaw* law, bool hasComputer, double round = 0)
+      : VekDistanceTool(nullptr, law), hasComputer_(hasComputer), round_(round) {
+    SetSide(1);
+  }
   short GetType() const override { return 2; }
   VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int side, uchar isCurveMarked,
                                            VekSurface* surface, VekSurLimits& onSurface, int surfaceSide,
@@ -406,7 +410,7 @@ class Unrolled : public VekDistanceTool {
 
  private:
   PlaceFunction::Places Unroll(const VekPCurve& curve) const {
-    return [&curve, distance = GetLaw()->Eval(0)](double t, double uv[2], double duv[2]) {
+    return [&curve, distance = GetLaw()->Eval(0), round = round_](double t, double uv[2], double duv[2]) {
       VekSurParam place;
       VekMathVector2D d1, d2;
       curve.EvalUV(curve.CreateParam(t), VekCrvEvalCommand(7), &place, &d1, &d2);
@@ -414,9 +418,11 @@ class Unrolled : public VekDistanceTool {
       const double turn = (x * d2.GetY() - y * d2.GetX()) / (speed * speed * speed);
       uv[0] = place.GetParamU() - distance * y / speed, uv[1] = place.GetParamV() + distance * x / speed;
       duv[0] = x * (1 - distance * turn), duv[1] = y * (1 - distance * turn);
+      if (round > 0) uv[0] -= round * std::floor(uv[0] / round);
     };
   }
   const bool hasComputer_;
+  const double round_;
 };
 
 }  // namespace
@@ -467,6 +473,23 @@ TEST(Parallels, LieWhereHostsPutThem) {
   bend->SetLimits(VekCrvLimits(vertex - 4, vertex + 4, bend->GetParamReference()));
   EXPECT_EQ(run(bend, plane, beyond, VekParallelConnectTool::kMarkTwists).size(), 1u);
   EXPECT_THROW(run(bend, plane, beyond, VekParallelConnectTool::kRefuseTwists), VekError::ThrowSmartPtr);
+}
+
+// Two pieces, in any order: the seam is 18 to the left of the guide.
+TEST(Parallels, OfHostsGoOnBehindASeam) {
+  Model model;
+  constexpr double kRound = 60 * VekPI;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 30, 0, 100, 0, Vek2PI);
+  VekPLine* const slanted =
+      model.factory->CreatePLine(cylinder->CreateParam(10, 10), cylinder->CreateParam(50, 40), cylinder);
+  Unrolled distance(model.factory->CreateConstantLaw(0, 1, 30), true, kRound);
+  VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+  const std::unique_ptr<VekConnect> blend = model.Create(slanted, cylinder, tool);
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 2);
+  double length = 0;
+  for (blend->Beginning(); blend->Next();) length += MeasureLength(*blend->GetPiece()->GetGuide(1));
+  EXPECT_NEAR(length, 50, 0.01);
 }
 
 // A long guide has a dent with the radius 10: a little farther away the parallel runs back between two marched points.
