@@ -22,6 +22,7 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekSpinePlaces.h"
 #include "VekTolerance.h"
+#include "VekTrackCutter.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 namespace {
@@ -205,6 +206,49 @@ void VekVariableRollingEdgeComputer::CutAtTurns() {
     areAway.push_back(away > across);
   }
   RemoveTracks(areAway);
+  if (!isAcross_) CutOffAlongEdge();
+}
+
+// Where a ball is only just large enough to reach the surface from the edge, sections lie along the edge. So one may
+// hold a far place of the spine, whose ball fits, too, and the march goes on beyond the end of the blend.
+void VekVariableRollingEdgeComputer::CutOffAlongEdge() {
+  constexpr double kAcross = 0.5;                    // cosine of the angle between the edge and the axis of the section
+  constexpr double kEnd = 0.1;                       // of a track: as much may lie along the edge at the end of a blend
+  const auto evalAcross = [this](const double* x) {  // negative where a section lies along the edge
+    VekMathVector edge[2];
+    sides_[0].EvalCurve(x[0], edge, 1);
+    const VekMathVector axis = (sides_.EvalPoint(1, x) - edge[0]) ^ sides_[1].EvalNormal(x + 1);
+    const double size = axis.Norm() * edge[1].Norm();
+    return (size > 0 ? std::fabs(axis * edge[1]) / size : 0) - kAcross;
+  };
+  // Negative where, moreover, its place on the spine is farther away than the ball is large.
+  const auto evalNear = [&](const double* x) {
+    VekMathVector edge, spine[2];
+    sides_[0].EvalCurve(x[0], &edge, 0), sides_[2].EvalCurve(x[3], spine, 1);
+    return std::max(evalAcross(x) * reach_, reach_ - std::fabs((edge - spine[0]) * spine[1]) / spine[1].Norm());
+  };
+  const auto measure = [&](const VekMathSetOfPointsND& points, const auto& eval) {  // the share where it is negative
+    double negative = 0, whole = 0;
+    for (int k = 1; k < points.GetNumberOfPoints(); ++k) {
+      const double step = MeasureMove(points[k - 1], points[k]);
+      whole += step;
+      for (const int end : {k - 1, k}) negative += eval(points[end]) < 0 ? step / 2 : 0;
+    }
+    return negative / whole;
+  };
+  std::vector<VekBlendTrack> all;
+  for (VekBlendTrack& track : tracks_) {
+    if (measure(*track.points, evalNear) <= kEnd) {
+      all.push_back(std::move(track));
+      continue;
+    }
+    for (VekBlendTrack& piece : GetCutter().CutWhere(evalNear, std::move(track))) {
+      if (measure(*piece.points, evalAcross) > 0.5 || !CheckLength(*piece.points)) continue;
+      piece.rest = FindRest(*piece.points);
+      all.push_back(std::move(piece));
+    }
+  }
+  tracks_ = std::move(all);
 }
 
 // Narrows the domain to where a ball may touch both supports, and an edge that is its own spine to the limits of that:

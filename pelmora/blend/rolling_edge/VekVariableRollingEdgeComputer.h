@@ -36,6 +36,7 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
 
  private:
   std::optional<OwnPlaces> FindOwnPlaces() const;
+  void CutOffAlongEdge();
   bool NarrowSearch(VekMathIntervalND& domain) const;
   std::unique_ptr<VekConnectEquation> CreateSearchEquation() const;
   VekMathIntervalND GetSearchDomain(const VekMathIntervalND& domain) const;

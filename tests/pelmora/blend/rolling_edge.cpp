@@ -586,6 +586,25 @@ TEST(RollingEdge, KeepsToThePlacesBesideIt) {
   }
 }
 
+// The balls grow along a line on the floor, and reach it from the sinking edge only where x > 0. Before, places far
+// ahead on that line have balls that would just hang down to the floor.
+TEST(RollingEdge, EndsWhereItsBallsGetTooSmall) {
+  for (const double aside : {0., 5., -5.}) {
+    SCOPED_TRACE(aside);
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekEdgeCurve* const edge = model.Segment({-50, 0, 11}, {50, aside, 7});
+    VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-60, 0, 0), VekMathPoint(60, 0, 0));
+    const VekCrvLimits on = spine->GetLimits();
+    const std::unique_ptr<VekConnect> blend =
+        model.Roll(edge, floor,
+                   std::make_unique<VekVariableFilletTool>(
+                       model.newest, spine, model.factory->CreateLinearLaw(0, 2, 1, 7),
+                       model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1)));
+    EXPECT_NEAR(RunAndMeasure(*blend, 1)[1], 2 * 50, 10);
+  }
+}
+
 // No ball reaches through the blend, and one touches each place of it. Above the floor their centres are known.
 TEST(RollingEdge, LiesInItsSmoothFormOnWhatTheBallsSweep) {
   constexpr double kHeight = 8;
