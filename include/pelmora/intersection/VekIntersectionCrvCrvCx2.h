@@ -15,6 +15,7 @@ class VekIntersectionPCrvPCrv;
 class VekMathCurve;
 class VekMathSquareDistXYs;
 class VekPCurve;
+class VekPlacesInSpace;
 class VekTolerance;
 struct VekConfusionStretch;
 struct VekEndOnCurve;
@@ -161,6 +162,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   // Takes a place where two arcs come nearest, unless it lies too far apart, is known, or gets nearer still on the next
   // arc.
   void AddMeeting(VekCrvParam on1, VekCrvParam on2, const Range& range);
+  void NumberPlaces();  // of all points found so far, for IsKnown
   bool IsKnown(const Point& point) const;
   bool IsSame(const Point& known, const Point& point) const;
   bool IsSameOnCurve(int side, double candidate, double known) const;
@@ -177,6 +179,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   std::unique_ptr<VekMathCurve> form_[2];  // line or circle, or null
   VekMathBox box_[2];
   std::vector<Point> points_;
+  std::unique_ptr<VekPlacesInSpace> places_;  // of the first points; null when these have moved
   std::vector<std::unique_ptr<VekConfusionStretch>> confusions_;
   std::vector<std::array<Point, 2>> longStretches_;  // shared, and left out by the solvers; their ends are points
   VekConfusionStretch* improved_ = nullptr;  // while its best parameters are searched: the solvers then add no points

@@ -11,6 +11,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekPlacesInSpace.h"
 #include "VekPointOnCurve.h"
 #include "VekSearchedPart.h"
 #include "VekTolerance.h"
@@ -45,7 +46,7 @@ void VekIntersectionCrvCrvCx2::Attach(int side, VekCurve* curve) {
 
 void VekIntersectionCrvCrvCx2::Reset() {
   longStretches_.clear();
-  points_.clear(), confusions_.clear();
+  points_.clear(), places_.reset(), confusions_.clear();
   currentPoint_ = currentCurve_ = -1;
   improved_ = nullptr;
 }

@@ -16,6 +16,7 @@
 #include "VekMathFunctionX.h"
 #include "VekMathSquareDistXYs.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPlacesInSpace.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekEndsOnCurves.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
@@ -108,6 +109,14 @@ void VekIntersectionCrvCrvCx2::AddConfusion(const VekCrvParam start[2], const Ve
       new VekConfusionStretch{{GetFactory(), configuration_.Get(), nullptr, curve_[0], curve_[1], GetLimits(0),
                                GetLimits(1), on(0, start[0]), on(1, start[1]), on(0, end[0]), on(1, end[1]), kind},
                               std::move(makeEdgeCurve)}));
+  VekConfusionStretch& added = *confusions_.back();
+  VekCrvParam ends[2][2];
+  added.record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
+  added.record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
+  for (const int k : {0, 1}) {
+    for (const int i : {0, 1}) added.ends[k][i] = ends[k][i].GetParam();
+    added.places[k] = curve_[0]->EvalPoint(ends[k][0]);
+  }
 }
 
 // What is left to search when some stretches are known: the rest of the first curve against all of the second, and the
@@ -160,11 +169,14 @@ bool VekIntersectionCrvCrvCx2::GoToOtherEnd(int side, double& w) const {
 }
 
 bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, const Point& point) const {
-  VekCrvParam ends[2][2];
-  confusion.record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
-  confusion.record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
+  const auto [low, high] = std::minmax(confusion.ends[0][0], confusion.ends[1][0]);
+  const double beyond = std::max(low - point.w[0], point.w[0] - high);
+  constexpr double kFar = 5;  // tolerances from an end, also across the closing point: surely another place
+  const auto isFar = [&](const VekMathPoint& end) { return end.DistanceTo(point.at) > kFar * tolerance_; };
+  if (beyond > GetModelTolerance().MinLength() && isFar(confusion.places[0]) && isFar(confusion.places[1]))
+    return false;
   for (int i = 0; i < 2; ++i) {
-    const double a = ends[0][i].GetParam(), b = ends[1][i].GetParam();
+    const double a = confusion.ends[0][i], b = confusion.ends[1][i];
     const auto holds = [&](double w) {
       if (w >= std::min(a, b) && w <= std::max(a, b)) return true;
       const double end = std::fabs(w - a) < std::fabs(w - b) ? a : b;
@@ -185,6 +197,7 @@ bool VekIntersectionCrvCrvCx2::IsCovered(const Point& point) const {
 
 void VekIntersectionCrvCrvCx2::DropCoveredPoints() {
   if (confusions_.empty()) return;
+  places_.reset();
   std::erase_if(points_, [&](const Point& point) { return IsCovered(point); });
 }
 
@@ -237,13 +250,8 @@ std::vector<VekIntersectionCrvCrvCx2::Point> VekIntersectionCrvCrvCx2::GetPlaces
 
 std::array<VekIntersectionCrvCrvCx2::Point, 2> VekIntersectionCrvCrvCx2::GetEnds(
     const VekConfusionStretch& confusion) const {
-  VekCrvParam ends[2][2];
-  confusion.record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
-  confusion.record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
-  const auto point = [&](const VekCrvParam(&on)[2]) {
-    return Point{{on[0].GetParam(), on[1].GetParam()}, curve_[0]->EvalPoint(on[0])};
-  };
-  return {point(ends[0]), point(ends[1])};
+  const auto point = [&](int k) { return Point{{confusion.ends[k][0], confusion.ends[k][1]}, confusion.places[k]}; };
+  return {point(0), point(1)};
 }
 
 void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>& points) {

@@ -14,6 +14,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekPlacesInSpace.h"
 #include "VekPlane.h"
 #include "VekTolerance.h"
 #include "VekWinding.h"
@@ -74,6 +75,7 @@ void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
 // second curve closes, have no order there: they follow the second curve.
 void VekIntersectionCrvCrvCx2::SortPoints() {
   if (points_.size() < 2) return;
+  places_.reset();
   const double same = GetModelTolerance().Epsg(), sense = points_[0].w[0] - points_[1].w[0] > same ? -1 : 1;
   std::stable_sort(points_.begin(), points_.end(),
                    [&](const Point& a, const Point& b) { return sense * a.w[0] < sense * b.w[0]; });
@@ -250,6 +252,8 @@ void VekIntersectionCrvCrvCx2::TakeResults(const std::shared_ptr<VekIntersection
     return isNear(a, b) || (isClosed[i] && isNear(limits[i].GetLowParam(), std::min(a, b)) &&
                             isNear(std::max(a, b), limits[i].GetHighParam()));
   };
+  constexpr double kFar = 5;  // tolerances, also across a closing point: surely another place
+  VekPlacesInSpace places;
   for (planar->BeginningPoint(); planar->NextPoint();) {
     Point point;
     for (int i = 0; i < 2; ++i) {
@@ -257,12 +261,13 @@ void VekIntersectionCrvCrvCx2::TakeResults(const std::shared_ptr<VekIntersection
       planar->GetCurveParam(on[i], param, i + 1);
       point.w[i] = param.GetParam();
     }
-    if ((isClosed[0] || isClosed[1]) && std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
-          return isSame(0, known.w[0], point.w[0]) && isSame(1, known.w[1], point.w[1]);
-        }))
-      continue;
     point.at = on[0]->EvalPoint(on[0]->CreateParam(point.w[0]));
-    points_.push_back(point);
+    bool isKnown = false;
+    if (isClosed[0] || isClosed[1])
+      places.VisitNear(point.at, kFar * tolerance_, [&](size_t i) {
+        isKnown = isKnown || (isSame(0, points_[i].w[0], point.w[0]) && isSame(1, points_[i].w[1], point.w[1]));
+      });
+    if (!isKnown) points_.push_back(point), places.Add(point.at);
   }
   planar->BeginningConfusion();
   for (int rank = 0; planar->NextConfusion(); ++rank) {

@@ -23,6 +23,7 @@
 #include "VekMathSquareDistXYs.h"
 #include "VekMeetingAttributes.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPlacesInSpace.h"
 #include "VekWinding.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/framework/VekGeoTools.h"
@@ -134,6 +135,7 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
   for (const VekStretchPair& pair : pairs) stretches.emplace(pair.on[other].arc, pair.on[other]);
   for (const auto& [number, stretch] : stretches) {
     CheckInterrupt();
+    NumberPlaces();
     if (line) {
       VekMathBox near = stretch.box;
       near.Inflate(tolerance_);
@@ -195,6 +197,7 @@ void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
   constexpr size_t kMany = 32;
   for (size_t i = 0; i < pairs.size(); ++i) {
     if (isInside(pairs[i])) continue;
+    NumberPlaces();
     const size_t known = points_.size();
     if (!options_.planeMethod || !RunPlaneMethod(pairs[i], range)) SolveArcs(pairs[i], range);
     // The solvers find them in an order that rounding decides, and the first two give all points their order.
@@ -270,8 +273,17 @@ void VekIntersectionCrvCrvCx2::AddMeeting(VekCrvParam on1, VekCrvParam on2, cons
   if (!IsKnown(point)) points_.push_back(point);
 }
 
+void VekIntersectionCrvCrvCx2::NumberPlaces() {
+  if (!places_) places_ = std::make_unique<VekPlacesInSpace>();
+  while (places_->GetSize() < points_.size()) places_->Add(points_[places_->GetSize()].at);
+}
+
 bool VekIntersectionCrvCrvCx2::IsKnown(const Point& point) const {
-  return std::any_of(points_.begin(), points_.end(), [&](const Point& known) { return IsSame(known, point); });
+  bool isKnown = false;
+  if (places_)
+    places_->VisitNear(point.at, tolerance_, [&](size_t i) { isKnown = isKnown || IsSame(points_[i], point); });
+  return isKnown || std::any_of(points_.begin() + static_cast<std::ptrdiff_t>(places_ ? places_->GetSize() : 0),
+                                points_.end(), [&](const Point& known) { return IsSame(known, point); });
 }
 
 bool VekIntersectionCrvCrvCx2::IsSame(const Point& known, const Point& point) const {

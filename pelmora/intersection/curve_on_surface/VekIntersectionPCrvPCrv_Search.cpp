@@ -3,11 +3,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <numeric>
 
 #include "CreateCombination.h"
 #include "VekBoxTree.h"
 #include "VekContactProfile.h"
 #include "VekFindFoot.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -24,6 +27,7 @@
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 #include "VekToleranceOf.h"
+#include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoOpDebugOutput.h"
 #include "pelmora/intersection/VekCrvCrvSolution.h"
@@ -262,15 +266,20 @@ void State::AddPlace(VekCrvParam on1, VekCrvParam on2, bool isGap) {
     }
   }
   if (dropsTangentialEnds && IsTangentialEnd(place)) return;
-  for (Place& known : points) {
-    if (keepsRepeated) break;
-    if (GetLength(0, place.w[0], known.w[0]) > extremity || GetLength(1, place.w[1], known.w[1]) > extremity ||
-        At(0, known.w[0]).DistanceTo(At(0, place.w[0])) > 2 * extremity)
-      continue;
-    if (place.gap < known.gap) known = place;
-    return;
-  }
-  points.push_back(place);
+  const auto isSame = [&](const Place& known) {
+    return GetLength(0, place.w[0], known.w[0]) <= extremity && GetLength(1, place.w[1], known.w[1]) <= extremity &&
+           At(0, known.w[0]).DistanceTo(At(0, place.w[0])) <= 2 * extremity;
+  };
+  constexpr double kForRounding = 1.01;
+  const double speed = curve[0]->EvalFirstDeriv(GetParam(0, place.w[0])).Norm();
+  size_t first = points.size();
+  if (!keepsRepeated)
+    onFirst.VisitNear(place.w[0], speed > 0 ? kForRounding * extremity / speed : HUGE_VAL, [&](size_t i) {
+      if (i < first && isSame(points[i])) first = i;
+    });
+  if (first < points.size() && place.gap >= points[first].gap) return;
+  onFirst.Add(place.w[0], first);
+  first < points.size() ? void(points[first] = place) : points.push_back(place);
 }
 
 bool State::IsTangentialEnd(const Place& place) const {
@@ -332,6 +341,7 @@ void State::CompleteClosedCurves() {
   for (int i = 0; i < 2; ++i)
     for (size_t k = 0, n = points.size(); k < n; ++k) {
       const Place twin = GetTwin(points[k], i);
+      if (twin.w[i] == points[k].w[i]) continue;
       if (std::none_of(points.begin(), points.end(), [&](const Place& p) {
             return p.w[i] == twin.w[i] && GetLength(1 - i, p.w[1 - i], twin.w[1 - i]) <= extremity;
           }))
@@ -343,6 +353,7 @@ void State::CompleteClosedCurves() {
 void State::DropSharedClosingPoints() {
   std::erase_if(points, [&](const Place& place) {
     const Place across = GetTwin(place, 0);
+    if (across.w[0] == place.w[0] && GetTwin(place, 1).w[1] == place.w[1]) return false;
     return std::any_of(confusions.begin(), confusions.end(), [&](const Confusion& found) {
       return IsInside(found, across) || IsInside(found, GetTwin(place, 1)) || IsInside(found, GetTwin(across, 1));
     });
@@ -404,13 +415,17 @@ void State::AddSharedEnds() {
 // Neighbours along the first curve between which the curves run together bound a confusion. It grows over as many
 // places as it can.
 void State::FindConfusions() {
-  std::vector<bool> isInside(points.size(), false);
   const size_t n = points.size();
+  std::vector<bool> isInside(n, false);
+  const std::vector<std::array<int, 2>> parts = GetParts();
+  std::map<std::array<int, 2>, std::vector<size_t>> neighbours;
+  for (size_t i = 0; i < n; ++i) neighbours[parts[i]].push_back(i);
   for (size_t i = 0; i < n; ++i) {
     if (isInside[i]) continue;
     size_t last = i;
-    for (size_t j = i + 1; j < n; ++j)
-      if (RunTogether(points[last], points[j])) last = j;
+    const std::vector<size_t>& others = neighbours[parts[i]];
+    for (auto j = std::upper_bound(others.begin(), others.end(), i); j != others.end(); ++j)
+      if (RunTogether(points[last], points[*j])) last = *j;
     if (last == i) continue;
     const Confusion found{points[i], points[last]};
     for (size_t k = 0; k < n; ++k)
@@ -419,6 +434,37 @@ void State::FindConfusions() {
   }
   size_t k = 0;
   std::erase_if(points, [&](const Place&) { return isInside[k++]; });
+}
+
+// Gives each place the numbers of the parts of both curves on which it lies. Between two parts the curves are apart at
+// the end of an arc, and so don't run together from one to the other.
+std::vector<std::array<int, 2>> State::GetParts() const {
+  std::vector<std::array<int, 2>> parts(points.size(), {0, 0});
+  constexpr size_t kFew = 16;  // are compared sooner than divided
+  if (points.size() <= kFew) return parts;
+  for (int c = 0; c < 2; ++c) {
+    if (curve[c]->GetNumberOfArcs() < 2) continue;
+    std::vector<double> breaks;
+    VekAddFormulaBreaks(curve[c].Get(), limits[c].GetLowParam(), limits[c].GetHighParam(), breaks);
+    std::sort(breaks.begin(), breaks.end());
+    const auto isApart = [&](double w) {
+      VekDistanceMinPtCrvCx2 nearest(factory, configuration.Get(), At(c, w), curve[1 - c].Get(), limits[1 - c]);
+      nearest.Run();
+      constexpr double kForRounding = 1.01;
+      return nearest.GetDistance() > kForRounding * confusion;
+    };
+    std::vector<size_t> order(points.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::sort(order.begin(), order.end(), [&](size_t a, size_t b) { return points[a].w[c] < points[b].w[c]; });
+    for (size_t k = 1; k < order.size(); ++k) {
+      const double from = points[order[k - 1]].w[c], to = points[order[k]].w[c];
+      bool areApart = false;
+      for (auto at = std::upper_bound(breaks.begin(), breaks.end(), from); at != breaks.end() && *at < to; ++at)
+        if ((areApart = isApart(*at))) break;
+      parts[order[k]][c] = parts[order[k - 1]][c] + areApart;
+    }
+  }
+  return parts;
 }
 
 bool State::IsInside(const Confusion& found, const Place& place) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -8,6 +9,7 @@
 #include "VekLocked.h"
 #include "VekMathFunctionX.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNumberedValues.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
@@ -40,13 +42,14 @@ struct VekIntersectionPCrvPCrv::State {
   bool keepsRepeated = false;  // for developers: what several pieces find is reported each time
 
   std::vector<Place> points;  // by the first, then the second curve
+  VekNumberedValues onFirst;  // while they are searched: of these points
   std::vector<Mixed> mixed;
   std::vector<Confusion> confusions;  // by the first curve
   bool isClosed[2] = {false, false};
   int point = -1, mixedPoint = -1, stretch = -1;
 
   void Forget() {
-    points.clear(), mixed.clear(), confusions.clear();
+    points.clear(), mixed.clear(), confusions.clear(), onFirst.Clear();
     point = mixedPoint = stretch = -1;
   }
 
@@ -78,6 +81,7 @@ struct VekIntersectionPCrvPCrv::State {
   void DropSharedClosingPoints();
   void AddSharedEnds();
   void FindConfusions();
+  std::vector<std::array<int, 2>> GetParts() const;
   bool IsInside(const Confusion& found, const Place& place) const;
   bool RunTogether(const Place& from, const Place& to) const;
   double GetFoot(int side, double w, double guess, double bound1, double bound2) const;

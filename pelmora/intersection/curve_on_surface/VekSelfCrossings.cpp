@@ -8,6 +8,7 @@
 #include "VekMathInterval2D.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOperator.h"
+#include "VekPlacesInSpace.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/intersection/VekSystemPCrvPCrv.h"
@@ -129,10 +130,12 @@ class Search {
     };
     for (const VekSelfCrossing& end : ends_) {
       const auto isHere = [&](const VekSelfCrossing& other) { return isAt(end, other); };
-      if (std::count_if(ends_.begin(), ends_.end(), isHere) > 1)
-        std::erase_if(found_, isHere);
-      else
+      if (std::count_if(ends_.begin(), ends_.end(), isHere) == 1) {
         Add(end);
+      } else if (std::erase_if(found_, isHere) > 0) {
+        places_ = {};
+        for (const VekSelfCrossing& known : found_) places_.Add(GetPlace(known.a));
+      }
     }
   }
 
@@ -150,10 +153,14 @@ class Search {
   void Add(const VekSelfCrossing& pair) {
     const double low = arcs_.front().low + arcs_.front().shift, high = arcs_.back().high + arcs_.back().shift;
     if (!Leaves(low, pair.a) && !Leaves(pair.b, high)) return;  // the closing point
-    if (Leaves(pair.a, pair.b) && std::none_of(found_.begin(), found_.end(), [&](const VekSelfCrossing& known) {
-          return !Leaves(known.a, pair.a) && !Leaves(known.b, pair.b);
-        }))
-      found_.push_back(pair);
+    if (!Leaves(pair.a, pair.b)) return;
+    constexpr double kFar = 10;  // in resolutions: surely another place
+    const VekMathPoint place = GetPlace(pair.a);
+    bool isKnown = false;
+    places_.VisitNear(place, kFar * tolerance_.Resolution(), [&](size_t i) {
+      isKnown = isKnown || (!Leaves(found_[i].a, pair.a) && !Leaves(found_[i].b, pair.b));
+    });
+    if (!isKnown) found_.push_back(pair), places_.Add(place);
   }
 
   // Whether the curve goes away between two parameters. Where it does not, they are one place.
@@ -172,10 +179,15 @@ class Search {
     return (u * (to[0] - from[0]) + v * (to[1] - from[1])).Norm();
   }
   VekMathPoint At(double t) const {
-    const VekPlaneArc* on = &arcs_.front();
-    for (const VekPlaneArc& arc : arcs_)
-      if (t >= arc.low + arc.shift) on = &arc;
+    const auto next = std::partition_point(arcs_.begin() + 1, arcs_.end(),
+                                           [t](const VekPlaneArc& arc) { return t >= arc.low + arc.shift; });
+    const auto on = next - 1;
     return {on->xy[0]->Eval(t - on->shift), on->xy[1]->Eval(t - on->shift), 0};
+  }
+
+  VekMathPoint GetPlace(double t) const {
+    const VekMathPoint at = At(t);
+    return surface_ ? surface_->EvalPoint(surface_->CreateParam(at[0], at[1])) : at;
   }
 
   std::vector<VekSelfCrossing> Finish(int most) {
@@ -192,6 +204,7 @@ class Search {
   const std::vector<VekPlaneArc>& arcs_;
   std::vector<Piece> pieces_;
   std::vector<VekSelfCrossing> found_, ends_;  // places; ends of stretches run through twice
+  VekPlacesInSpace places_;                    // of the first ones
 };
 
 }  // namespace

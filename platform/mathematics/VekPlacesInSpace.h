@@ -1,27 +1,24 @@
 #pragma once
 
-#include <map>
-
 #include "VekMathPoint.h"
+#include "VekNumberedValues.h"
 
 // Points by their height above a plane aslant. Only few of them are about as high as another place, so that those near
 // it are found without asking all.
 class VekPlacesInSpace {
  public:
-  void Add(const VekMathPoint& place) { byHeight_.emplace(GetHeight(place), count_++); }
+  void Add(const VekMathPoint& place) { heights_.Add(GetHeight(place), count_++); }
   size_t GetSize() const { return count_; }
 
   // Calls visit(i) for all places within a distance, and some others, in any order.
   template <class Visit>
   void VisitNear(const VekMathPoint& place, double distance, const Visit& visit) const {
     constexpr double kForRounding = 1.1;
-    const double height = GetHeight(place), reach = kForRounding * distance;
-    for (auto at = byHeight_.lower_bound(height - reach); at != byHeight_.end() && at->first <= height + reach; ++at)
-      visit(at->second);
+    heights_.VisitNear(GetHeight(place), kForRounding * distance, visit);
   }
 
  private:
   static double GetHeight(const VekMathPoint& p) { return 0.48 * p[0] + 0.6 * p[1] + 0.64 * p[2]; }
-  std::multimap<double, size_t> byHeight_;
+  VekNumberedValues heights_;
   size_t count_ = 0;
 };

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstddef>
+#include <map>
+
+// Values that belong to numbered objects. Those near another value are found without asking all.
+class VekNumberedValues {
+ public:
+  void Add(double value, size_t number) { numbers_.emplace(value, number); }
+  void Clear() { numbers_.clear(); }
+
+  // Calls visit(number) for all values within a distance, from the lowest to the highest.
+  template <class Visit>
+  void VisitNear(double value, double distance, const Visit& visit) const {
+    for (auto at = numbers_.lower_bound(value - distance); at != numbers_.end() && at->first <= value + distance; ++at)
+      visit(at->second);
+  }
+
+ private:
+  std::multimap<double, size_t> numbers_;
+};

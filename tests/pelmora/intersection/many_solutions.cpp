@@ -1,0 +1,50 @@
+// Thousands of places: searches that compare each one with all others take minutes for them.
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "MakeKnots.h"
+#include "TestModel.h"
+#include "VekMathPlane.h"
+#include "VekMathPoint2D.h"
+#include "VekPNurbs.h"
+#include "VekPlane.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekAutoIntersectionPCrv.h"
+#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+
+TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
+  TestModel model;
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
+  constexpr int kLines = 30000, kTurn = 9;
+  const auto draw = [&](const std::function<VekMathPoint2D(int)>& corner) {
+    std::vector<double> knots, corners;
+    for (int i = 0; i <= kLines; ++i) {
+      const VekMathPoint2D at = corner(i);
+      knots.push_back(i), corners.push_back(at.GetX()), corners.push_back(at.GetY());
+    }
+    return model.factory->CreatePNurbs(MakeKnots(1, knots), 0, corners.data(), nullptr, plane);
+  };
+  const auto start = std::chrono::steady_clock::now();
+
+  const VekPCurve* const saws[] = {draw([](int i) { return VekMathPoint2D(i, i % 2 ? 1 : -1); }),
+                                   draw([](int i) { return VekMathPoint2D(i, i % 2 ? -1 : 1); })};
+  const std::unique_ptr<VekIntersectionPCrvPCrv> crossings(
+      VekCreateIntersection(model.factory, model.newest, saws[0], saws[1], VekSkillRunNow));
+  EXPECT_EQ(crossings->GetNumberOfPoints(), kLines);
+
+  const VekPCurve* const curls = draw([](int i) {
+    const double angle = i * 6.283185307179586 / kTurn;
+    return VekMathPoint2D(0.2 * i + 1.5 * std::cos(angle), 1.5 * std::sin(angle));
+  });
+  VekAutoIntersectionPCrv loops(model.factory, model.newest, curls, curls->GetLimits());
+  loops.Run();
+  EXPECT_GE(loops.GetNumberOfSelfIntersection(), kLines / kTurn - 1);
+
+  constexpr double kMostSeconds = 30;  // 1.5 are enough
+  EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), kMostSeconds);
+}
