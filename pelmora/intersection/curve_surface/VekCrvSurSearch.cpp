@@ -50,7 +50,8 @@ long VekCrvSurSearch::GetNumberOfEvaluations() const {
 
 void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
                           const VekMathBox& box) {
-  points.clear(), stretches.clear(), walks_.clear(), waiting_.clear();
+  points.clear(), alongCurve_.Clear(), stretches.clear(), waiting_.clear();
+  walks_.clear(), walkMiddles_.Clear(), longestWalk_ = 0;
   for (std::vector<VekCrvSurStretch>& ways : waysToSeams_) ways.clear();
   tolerance_ = tolerance, box_ = box, visits_ = 0, isComplete_ = true;
   double low[2], high[2];
@@ -91,8 +92,19 @@ void VekCrvSurSearch::JoinOverSeams() {
 }
 
 // Beside a tip the curve is followed by several walks, and each reports its own nearest place. Such a place is dropped
-// when the curve stays near the surface on the way from it to a nearer place, or to a stretch.
+// when the curve stays near the surface on the way from it to a nearer place, or to a stretch. So neighbours along the
+// curve are compared: between contacts that lie farther apart, samples could miss that it leaves.
 void VekCrvSurSearch::JoinContacts() {
+  alongCurve_.Clear();
+  // Where a stretch ends at a fold, the next patch is crossed.
+  std::erase_if(points, [&](const VekCrvSurNode& point) {
+    return std::any_of(stretches.begin(), stretches.end(), [&](const VekCrvSurStretch& stretch) {
+      return IsSamePlace(point, stretch.nodes.front(), true) || IsSamePlace(point, stretch.nodes.back(), true);
+    });
+  });
+  constexpr double kCrossing = 1e-3;  // in tolerances: what comes nearer is one
+  const auto isContact = [&](const VekCrvSurNode& point) { return point.distance > kCrossing * tolerance_; };
+  if (std::none_of(points.begin(), points.end(), isContact)) return;
   const auto keepsNear = [&](const VekCrvSurNode& from, const VekCrvSurNode& to) {
     constexpr int kSteps = 8;
     for (int i = 1; i < kSteps; ++i) {
@@ -106,26 +118,31 @@ void VekCrvSurSearch::JoinContacts() {
     }
     return true;
   };
-  constexpr double kCrossing = 1e-3;  // in tolerances: what comes nearer is one
-  for (size_t i = 0; i < points.size() && points.size() + stretches.size() > 1;) {
-    const VekCrvSurNode& point = points[i];
-    const auto isJoined = [&](const VekCrvSurNode& other) {
-      return other.distance < point.distance && keepsNear(point, other);
-    };
-    const auto isBeside = [&](const VekCrvSurStretch& stretch) {
-      return keepsNear(point, stretch.nodes.front()) || keepsNear(point, stretch.nodes.back());
-    };
-    // Where a stretch ends at a fold, the next patch is crossed.
-    const auto isEnd = [&](const VekCrvSurStretch& stretch) {
-      return IsSamePlace(point, stretch.nodes.front(), true) || IsSamePlace(point, stretch.nodes.back(), true);
-    };
-    if (std::any_of(stretches.begin(), stretches.end(), isEnd) ||
-        (point.distance > kCrossing * tolerance_ && (std::any_of(points.begin(), points.end(), isJoined) ||
-                                                     std::any_of(stretches.begin(), stretches.end(), isBeside))))
-      points.erase(points.begin() + static_cast<long>(i));
-    else
-      ++i;
+  struct Part {
+    const VekCrvSurNode *first, *last;
+    double distance;
+    size_t point;
+  };
+  std::vector<Part> parts;
+  for (size_t i = 0; i < points.size(); ++i)
+    parts.push_back({&points[i], &points[i], isContact(points[i]) ? points[i].distance : 0, i});
+  for (const VekCrvSurStretch& stretch : stretches)
+    parts.push_back({&stretch.nodes.front(), &stretch.nodes.back(), 0, points.size()});
+  std::stable_sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.first->w < b.first->w; });
+  std::vector<bool> isDropped(points.size() + 1, false);
+  for (size_t from = 0, to; from < parts.size(); from = to) {
+    const VekCrvSurNode* farthest = parts[from].last;
+    double nearest = parts[from].distance;
+    for (to = from + 1; to < parts.size(); ++to) {
+      const Part& next = parts[to];
+      if (!keepsNear(*parts[to - 1].last, *next.first) && !keepsNear(*farthest, *next.first)) break;
+      if (next.last->w > farthest->w) farthest = next.last;
+      nearest = std::min(nearest, next.distance);
+    }
+    for (size_t i = from; i < to; ++i) isDropped[parts[i].point] = parts[i].distance > nearest;
   }
+  size_t i = 0;
+  std::erase_if(points, [&](const VekCrvSurNode&) { return isDropped[i++]; });
 }
 
 bool VekCrvSurSearch::FollowFromEnd(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area,
@@ -364,9 +381,7 @@ void VekCrvSurSearch::TreatPoint(const VekCurvePieces::Cell& on1, const VekSurfa
   VekCrvSurNode node;
   follower_.Place(node, on1.arc, on1.middle);
   node.uv[0] = on2.middle[0], node.uv[1] = on2.middle[1];
-  const bool isExplained = std::any_of(walks_.begin(), walks_.end(), [&](const VekCrvSurFollower::Walk& walk) {
-    return node.w >= walk.covered[0] && node.w <= walk.covered[1];
-  });
+  const bool isExplained = !FindWalks(node.w, node.w).empty();
   if (!isExplained && follower_.Descend(node) && node.distance <= tolerance_) AddPoint(node);
 }
 
@@ -444,9 +459,20 @@ void VekCrvSurSearch::TakeCorner(const VekCurvePieces::Cell& piece, VekCrvSurNod
 // Whether a walk has come by there.
 bool VekCrvSurSearch::IsOnWalk(const VekCrvSurNode& node) {
   const double nothing[2] = {0, 0};
-  return std::any_of(walks_.begin(), walks_.end(), [&](VekCrvSurFollower::Walk& walk) {
-    return node.w >= walk.covered[0] && node.w <= walk.covered[1] && ComesBy(walk.nodes, node.w, node.uv, nothing);
+  const std::vector<size_t> near = FindWalks(node.w, node.w);
+  return std::any_of(near.begin(), near.end(),
+                     [&](size_t i) { return ComesBy(walks_[i].nodes, node.w, node.uv, nothing); });
+}
+
+// The walks that cover something between two values, in the order in which they were made.
+std::vector<size_t> VekCrvSurSearch::FindWalks(double low, double high) const {
+  std::vector<size_t> found;
+  const double reach = 0.5 * (high - low + longestWalk_);
+  walkMiddles_.VisitNear(0.5 * (low + high), reach + 1e-9 * (reach + std::fabs(low) + std::fabs(high)), [&](size_t i) {
+    if (walks_[i].covered[0] <= high && walks_[i].covered[1] >= low) found.push_back(i);
   });
+  std::sort(found.begin(), found.end());
+  return found;
 }
 
 // Whether a walk was in a rectangle of the surface when it was at w on the curve, or next to that.
@@ -509,7 +535,8 @@ bool VekCrvSurSearch::CutCovered(const Pair& pair) {
   const double speed = on1.a.Norm() / on1.half;
   const double least = std::max(1e-14 * (std::fabs(ends[0].w) + std::fabs(ends[1].w)),
                                 std::min(1e-6 * (ends[1].w - ends[0].w), speed > 0 ? 0.01 * tolerance_ / speed : 0));
-  for (VekCrvSurFollower::Walk& walk : walks_) {
+  for (const size_t i : FindWalks(ends[0].w, ends[1].w)) {
+    VekCrvSurFollower::Walk& walk = walks_[i];
     const double from = std::max(ends[0].w, walk.covered[0]), to = std::min(ends[1].w, walk.covered[1]);
     if (!(to - from > least)) continue;
     if (!ComesBy(walk.nodes, 0.5 * (from + to), on2.middle, on2.half)) continue;
@@ -531,6 +558,8 @@ bool VekCrvSurSearch::Explore(VekCrvSurNode node) {
   walk.covered[0] = std::min(walk.covered[0], node.w - least);
   walk.covered[1] = std::max(walk.covered[1], node.w + least);
   TakeWalk(walk);
+  walkMiddles_.Add(0.5 * (walk.covered[0] + walk.covered[1]), walks_.size());
+  longestWalk_ = std::max(longestWalk_, walk.covered[1] - walk.covered[0]);
   walks_.push_back(std::move(walk));
   return least > 0;
 }
@@ -930,10 +959,12 @@ bool VekCrvSurSearch::IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b
 }
 
 void VekCrvSurSearch::AddPoint(const VekCrvSurNode& node) {
-  for (VekCrvSurNode& known : points)
-    if (IsSamePlace(known, node, true)) {
-      if (node.distance < known.distance) known = node;
-      return;
-    }
-  points.push_back(node);
+  constexpr double kForRounding = 1.01;
+  size_t first = points.size();
+  alongCurve_.VisitNear(node.w, node.speed > 0 ? kForRounding * tolerance_ / node.speed : HUGE_VAL, [&](size_t i) {
+    if (i < first && IsSamePlace(points[i], node, true)) first = i;
+  });
+  if (first < points.size() && node.distance >= points[first].distance) return;
+  alongCurve_.Add(node.w, first);
+  first < points.size() ? void(points[first] = node) : points.push_back(node);
 }

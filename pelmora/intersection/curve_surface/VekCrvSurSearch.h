@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VekCrvSurFollower.h"
+#include "VekNumberedValues.h"
 #include "pelmora/framework/VekCurvePieces.h"
 #include "pelmora/framework/VekSurfacePieces.h"
 
@@ -72,6 +73,7 @@ class VekCrvSurSearch {
   bool TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
   void TakeCorner(const VekCurvePieces::Cell& piece, VekCrvSurNode node);
   bool CutCovered(const Pair& pair);
+  std::vector<size_t> FindWalks(double low, double high) const;
   bool IsOnWalk(const VekCrvSurNode& node);
   bool ComesBy(std::vector<VekCrvSurNode>& nodes, double w, const double middle[2], const double half[2]);
   bool IsPartOf(const VekCrvSurStretch& part, VekCrvSurStretch& whole);
@@ -106,7 +108,10 @@ class VekCrvSurSearch {
   std::vector<Hull> hulls_[2];  // of the surface's blocks and cells; a first half below 0: not yet made
   unsigned generation_ = 0;     // of the pieces that they belong to
   std::vector<Pair> waiting_;
+  VekNumberedValues alongCurve_;  // of the points
   std::vector<VekCrvSurFollower::Walk> walks_;
+  VekNumberedValues walkMiddles_;  // of what they cover
+  double longestWalk_ = 0;
   // Ways from a place of the surface to a seam, by whether they end or start there. They are stretches when the curve
   // comes to a place on the other side, too.
   std::vector<VekCrvSurStretch> waysToSeams_[2];

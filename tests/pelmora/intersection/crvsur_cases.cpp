@@ -1108,6 +1108,20 @@ TEST(CurveSurfaceReplay, ReadsEveryVersionOfItsRecords) {
   }
 }
 
+// The teeth of a saw come within the resolution of a plane, some nearer than others. Each is a contact of its own.
+TEST(CurveSurface, EveryToothOfASawTouchesAPlane) {
+  Model model;
+  constexpr int kTeeth = 40;
+  std::vector<double> knots;
+  VekMathSetOfPoints corners(2 * kTeeth + 1);
+  for (int i = 0; i <= 2 * kTeeth; ++i) {
+    knots.push_back(i);
+    corners.Set(i, model.P(i, 0, i % 2 ? -1e-4 * (1 + i / 2 % 3) : -1));
+  }
+  VekCurve* const saw = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr);
+  EXPECT_EQ(model.Run(saw, model.Plane())->GetNumberOfPoints(), kTeeth);
+}
+
 // Results as every version wrote them: a crossing or a stretch, the same or another one.
 TEST(CurveSurfaceReplay, ComparesResultsOfEveryVersion) {
   Model model;
