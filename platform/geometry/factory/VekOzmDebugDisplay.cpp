@@ -19,6 +19,7 @@
 #include "VekOzmDebug.h"
 #include "VekOzmnull.h"
 #include "VekPaintOrder.h"
+#include "VekPlacesInSpace.h"
 
 namespace {
 
@@ -163,14 +164,16 @@ class Picture {
       return path <= (1 + 1e-6) * mesh.points.front().DistanceTo(mesh.points.back());
     };
     std::vector<VekMathPoint> ends;  // of all curves
+    VekPlacesInSpace places;
     for (const VekDisplayMesh& mesh : meshes)
       if (mesh.lines.size() == 1 && mesh.facets.empty())
         for (const int end : {mesh.lines[0].front(), mesh.lines[0].back()})
-          ends.push_back(mesh.points[static_cast<size_t>(end)]);
+          ends.push_back(mesh.points[static_cast<size_t>(end)]), places.Add(ends.back());
     constexpr double kSame = 0.1;
     const auto isFree = [&](const VekMathPoint& tip) {
-      return std::ranges::count_if(ends,
-                                   [&](const VekMathPoint& end) { return end.DistanceTo(tip) * scale_ <= kSame; }) < 2;
+      int count = 0;
+      places.VisitNear(tip, kSame / scale_, [&](size_t i) { count += ends[i].DistanceTo(tip) * scale_ <= kSame; });
+      return count < 2;
     };
     for (const VekDisplayMesh& mesh : meshes) {
       if (!isLine(mesh)) continue;

@@ -6,6 +6,9 @@
 
 namespace {
 
+// Of the picture: what is narrower is not seen, and the stroke of a line covers so much of the shapes beside it.
+constexpr double kVisible = 2e-4, kStroke = 5 * kVisible;
+
 struct Seen {
   std::vector<VekMathVector> corners;
   double low[2], high[2], middle;
@@ -66,12 +69,12 @@ std::vector<VekMathVector> Clip(std::vector<VekMathVector> corners, const Seen& 
   return corners;
 }
 
-// Positive when `a` covers `b`, negative when `b` covers `a`, 0 when none does.
-double Compare(const Seen& a, const Seen& b, double visible) {
+// Positive when `a` covers `b`, negative when `b` covers `a`, 0 when none does. `size`: of the picture.
+double Compare(const Seen& a, const Seen& b, double size) {
   if (a.corners.size() == 2 && b.corners.size() == 2) return 0;
-  // The stroke of a line covers a little of the shapes beside it.
+  const double visible = kVisible * size;
   const bool isLine = b.corners.size() == 2, hasLine = isLine || a.corners.size() == 2;
-  const double margin = hasLine ? 5 * visible : 0;
+  const double margin = hasLine ? kStroke * size : 0;
   const std::vector<VekMathVector> common = isLine ? Clip(b.corners, a, margin) : Clip(a.corners, b, margin);
   if (common.size() < 2) return 0;
   double x = 0, y = 0, area = 0, length = 0;
@@ -96,28 +99,41 @@ std::vector<int> VekFindPaintOrder(const std::vector<VekSeenShape>& shapes) {
     for (int k = 0; k < 2; ++k)
       low[k] = std::min(low[k], seen.back().low[k]), high[k] = std::max(high[k], seen.back().high[k]);
   }
-  // Shapes meet in the tiles of a grid; a pair belongs to the first tile that both reach.
-  constexpr int kTiles = 96;
-  constexpr double kVisible = 2e-4;  // of the picture: what is narrower is not seen
+  // Shapes meet in the tiles of a grid; a pair belongs to the first tile that both reach. Many small shapes need small
+  // tiles, as long as each lies in few of them.
   const double size = std::max({high[0] - low[0], high[1] - low[1], 1e-300});
-  const auto tile = [&](double at, int k) {
-    return std::clamp(static_cast<int>((at - low[k]) / size * kTiles), 0, kTiles - 1);
+  for (Seen& shape : seen)
+    if (shape.corners.size() == 2)
+      for (int k = 0; k < 2; ++k) shape.low[k] -= kStroke * size, shape.high[k] += kStroke * size;
+  const auto lieInFew = [&](int count) {
+    constexpr double kFew = 4;
+    double covered = 0;
+    for (const Seen& shape : seen)
+      covered +=
+          (1 + (shape.high[0] - shape.low[0]) / size * count) * (1 + (shape.high[1] - shape.low[1]) / size * count);
+    return covered <= kFew * static_cast<double>(seen.size());
   };
-  std::vector<std::vector<int>> tiles(kTiles * kTiles);
+  constexpr int kFewestTiles = 96, kMostTiles = 1536;
+  int count = kFewestTiles;
+  while (count < kMostTiles && static_cast<size_t>(count) * count < seen.size() && lieInFew(2 * count)) count *= 2;
+  const auto tile = [&](double at, int k) {
+    return std::clamp(static_cast<int>((at - low[k]) / size * count), 0, count - 1);
+  };
+  std::vector<std::vector<int>> tiles(static_cast<size_t>(count) * count);
   for (int i = 0; i < static_cast<int>(seen.size()); ++i)
     for (int x = tile(seen[i].low[0], 0); x <= tile(seen[i].high[0], 0); ++x)
-      for (int y = tile(seen[i].low[1], 1); y <= tile(seen[i].high[1], 1); ++y) tiles[x * kTiles + y].push_back(i);
+      for (int y = tile(seen[i].low[1], 1); y <= tile(seen[i].high[1], 1); ++y) tiles[x * count + y].push_back(i);
 
   std::vector<std::vector<int>> above(seen.size()), below(seen.size());  // what covers this shape, and what it covers
   std::vector<size_t> waits(seen.size(), 0);                             // how many below it are not painted yet
-  for (int x = 0; x < kTiles; ++x)
-    for (int y = 0; y < kTiles; ++y) {
-      const std::vector<int>& here = tiles[x * kTiles + y];
+  for (int x = 0; x < count; ++x)
+    for (int y = 0; y < count; ++y) {
+      const std::vector<int>& here = tiles[x * count + y];
       for (size_t m = 0; m < here.size(); ++m)
         for (size_t n = m + 1; n < here.size(); ++n) {
           const Seen &a = seen[here[m]], &b = seen[here[n]];
           if (tile(std::max(a.low[0], b.low[0]), 0) != x || tile(std::max(a.low[1], b.low[1]), 1) != y) continue;
-          const double order = Compare(a, b, kVisible * size);
+          const double order = Compare(a, b, size);
           if (order == 0) continue;
           const int upper = order > 0 ? here[m] : here[n], lower = order > 0 ? here[n] : here[m];
           above[lower].push_back(upper), below[upper].push_back(lower);
