@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "VekBody.h"
 #include "VekClash2DContext.h"
@@ -47,7 +46,7 @@ void VekClashBody::Place() const {
     for (const VekClashBodyGeometry::Edge& one : geometry_.edges)
       edges_.push_back(std::make_unique<VekClashEdge>(*this, one.input, one.curve, one.from, one.to,
                                                       static_cast<int>(edges_.size())));
-  box_.SetEmpty(), vertices_.clear(), curved_.clear(), bandStarts_.clear();
+  box_.SetEmpty(), vertices_.clear(), curved_.clear(), chains_.clear();
   std::vector<VekMathBox> boxes;
   boxes.reserve(edges_.size()), vertices_.reserve(edges_.size());
   double area = 0;
@@ -73,34 +72,35 @@ void VekClashBody::Place() const {
   isPlaced_ = true;
 }
 
-void VekClashBody::BuildBands() const {
+void VekClashBody::BuildChains() const {
   const size_t n = vertices_.size();
-  double high = -HUGE_VAL;
-  bandLow_ = HUGE_VAL;
-  for (const VekMathPoint2D& vertex : vertices_)
-    bandLow_ = std::min(bandLow_, vertex[1]), high = std::max(high, vertex[1]);
-  constexpr size_t kSidesForABand = 4, kMostBands = 1000;
-  const size_t bands = std::min(n / kSidesForABand + 1, kMostBands);
-  bandHeight_ = std::max((high - bandLow_) / static_cast<double>(bands), context_.tolerance->MinLength());
-  const auto visit = [&](const auto& add) {
-    for (size_t i = 0; i < n; ++i) {
-      const double a = vertices_[i][1], b = vertices_[i + 1 < n ? i + 1 : 0][1];
-      const size_t last = GetBand(std::max(a, b));
-      for (size_t band = GetBand(std::min(a, b)); band <= last; ++band) add(band, static_cast<int>(i));
+  size_t leaves = 1;
+  while (leaves < n) leaves *= 2;
+  chains_.assign(2 * leaves, {{HUGE_VAL, HUGE_VAL}, {-HUGE_VAL, -HUGE_VAL}});
+  for (size_t i = 0; i < n; ++i) {
+    const VekMathPoint2D &a = vertices_[i], &b = vertices_[i + 1 < n ? i + 1 : 0];
+    chains_[leaves + i] = {{std::min(a[0], b[0]), std::min(a[1], b[1])}, {std::max(a[0], b[0]), std::max(a[1], b[1])}};
+  }
+  for (size_t i = leaves - 1; i > 0; --i)
+    for (int k = 0; k < 2; ++k) {
+      const Chain &first = chains_[2 * i], &second = chains_[2 * i + 1];
+      chains_[i].low[k] = std::min(first.low[k], second.low[k]);
+      chains_[i].high[k] = std::max(first.high[k], second.high[k]);
     }
-  };
-  bandStarts_.assign(bands + 1, 0);
-  visit([this](size_t band, int) { ++bandStarts_[band + 1]; });
-  std::partial_sum(bandStarts_.begin(), bandStarts_.end(), bandStarts_.begin());
-  bandSides_.resize(static_cast<size_t>(bandStarts_.back()));
-  std::vector<int> next = bandStarts_;
-  visit([&](size_t band, int side) { bandSides_[static_cast<size_t>(next[band]++)] = side; });
 }
 
-// A height beyond the loop belongs to the band next to it.
-size_t VekClashBody::GetBand(double y) const {
-  const double band = (y - bandLow_) / bandHeight_, last = static_cast<double>(bandStarts_.size()) - 2;
-  return static_cast<size_t>(std::clamp(band, 0.0, last));
+// Whether an odd number of sides pass a place on its right, at its height. Of a chain that lies on the right as a
+// whole, the ends tell.
+bool VekClashBody::IsPassed(size_t chain, size_t first, size_t count, double x, double y) const {
+  const Chain& box = chains_[chain];
+  if (box.high[0] < x || box.high[1] <= y || box.low[1] > y) return false;
+  const size_t n = vertices_.size(), last = std::min(first + count, n);
+  const VekMathPoint2D &a = vertices_[first], &b = vertices_[last < n ? last : 0];
+  if (box.low[0] > x) return (a[1] > y) != (b[1] > y);
+  if (count > 1)
+    return IsPassed(2 * chain, first, count / 2, x, y) != IsPassed(2 * chain + 1, first + count / 2, count / 2, x, y);
+  const double side = (b[0] - a[0]) * (y - a[1]) - (b[1] - a[1]) * (x - a[0]);
+  return (a[1] > y) != (b[1] > y) && (side > 0) == (b[1] > a[1]);
 }
 
 // Whether a chord of a free curve passes here: the polygon and the area beside the chord might both count the place, or
@@ -125,16 +125,8 @@ bool VekClashBody::IsInLoop(const VekMathPoint2D& place) const {
   const double x = point[0], y = point[1];
   const size_t n = vertices_.size();
   if (n == 0) return false;
-  if (bandStarts_.empty()) BuildBands();
-  bool isInside = false;
-  const size_t band = GetBand(y);
-  for (int k = bandStarts_[band]; k < bandStarts_[band + 1]; ++k) {
-    const auto i = static_cast<size_t>(bandSides_[static_cast<size_t>(k)]);
-    const VekMathPoint2D &a = vertices_[i], &b = vertices_[i + 1 < n ? i + 1 : 0];
-    if ((a[1] > y) == (b[1] > y)) continue;
-    const double side = (b[0] - a[0]) * (y - a[1]) - (b[1] - a[1]) * (x - a[0]);
-    if ((side > 0) == (b[1] > a[1])) isInside = !isInside;
-  }
+  if (chains_.empty()) BuildChains();
+  bool isInside = IsPassed(1, 0, chains_.size() / 2, x, y);
   for (const int i : curved_) {
     const auto at = static_cast<size_t>(i);
     if (edges_[at]->IsBesideChord(point, vertices_[at], vertices_[at + 1 < n ? at + 1 : 0])) isInside = !isInside;

@@ -56,8 +56,8 @@ class VekClashBody {
 
  private:
   void Place() const;
-  void BuildBands() const;
-  size_t GetBand(double y) const;
+  void BuildChains() const;
+  bool IsPassed(size_t chain, size_t first, size_t count, double x, double y) const;
   bool IsOnChord(const VekMathPoint2D& point) const;
 
   const VekClash2DContext& context_;
@@ -72,10 +72,12 @@ class VekClashBody {
   mutable bool isPlaced_ = false;
   mutable std::vector<std::unique_ptr<VekClashEdge>> edges_;
   mutable std::vector<VekMathPoint2D> vertices_;  // where the edges begin
-  // Sides of the polygon of the vertices by the horizontal bands that they pass, one band behind the other: a place has
-  // to be compared with those of its band only. Made by the first question.
-  mutable std::vector<int> bandStarts_, bandSides_;
-  mutable double bandLow_ = 0, bandHeight_ = 0;
+  // Boxes around chains of sides of the polygon of the vertices: around each side, around two neighbours, and so on up
+  // to the first one, around all. The halves of chain i are 2i and 2i + 1. Made by the first question.
+  struct Chain {
+    double low[2], high[2];
+  };
+  mutable std::vector<Chain> chains_;
   mutable std::vector<int> curved_;  // edges with an area beside their chord
   mutable std::unique_ptr<VekBoxTree> boxes_;
   mutable VekMathBox box_;
