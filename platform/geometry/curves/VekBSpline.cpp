@@ -313,11 +313,13 @@ void VekBSpline::RaiseDegree(int by) {
 }
 
 VekBSpline VekBSpline::Extract(double low, double high) const {
-  VekBSpline part(*this);
-  part.InsertKnot(low, degree);
-  part.InsertKnot(high, degree);
+  if (std::min(GetMultiplicity(low), GetMultiplicity(high)) < degree) {
+    VekBSpline finer(*this);
+    finer.InsertKnot(low, degree), finer.InsertKnot(high, degree);
+    return finer.Extract(low, high);
+  }
   const int p = degree;
-  const auto begin = part.knots.begin(), end = part.knots.end();
+  const auto begin = knots.begin(), end = knots.end();
   const int first = static_cast<int>(std::upper_bound(begin, end, low) - begin) - 1;  // last copy of the low knot
   const int last = static_cast<int>(std::lower_bound(begin, end, high) - begin);      // first copy of the high knot
   if (last <= first) VekGeometricObjectsInputError::Raise("The part of the curve that is asked for is empty");
@@ -327,7 +329,7 @@ VekBSpline VekBSpline::Extract(double low, double high) const {
   result.knots.assign(p + 1, low);
   result.knots.insert(result.knots.end(), begin + first + 1, begin + last);
   result.knots.insert(result.knots.end(), p + 1, high);
-  const auto start = part.poles.begin() + static_cast<ptrdiff_t>(first - p) * width;
+  const auto start = poles.begin() + static_cast<ptrdiff_t>(first - p) * width;
   result.poles.assign(start, start + static_cast<ptrdiff_t>(result.GetNumberOfPoles()) * width);
   return result;
 }

@@ -231,10 +231,19 @@ std::vector<std::unique_ptr<VekFrFNurbsMultiForm>> VekFrFNurbsMultiForm::SplitAt
   }
   cuts.push_back(spline.knots.back());
   std::vector<std::unique_ptr<VekFrFNurbsMultiForm>> pieces;
+  pieces.push_back(std::make_unique<VekFrFNurbsMultiForm>(*this));
+  if (cuts.size() == 2) {
+    pieces.back()->FromSpline(spline);
+    return pieces;
+  }
+  const std::vector<int> asEnds(cuts.size(), spline.degree);
+  spline.RaiseMultiplicities(cuts.data(), asEnds.data(), static_cast<int>(cuts.size()), 0);
   for (size_t i = 0; i + 1 < cuts.size(); ++i) {
-    pieces.push_back(std::make_unique<VekFrFNurbsMultiForm>(*this));
-    pieces.back()->FromSpline(cuts.size() == 2 ? spline : spline.Extract(cuts[i], cuts[i + 1]));
-    if (cuts.size() > 2) pieces.back()->knots_.SetIndexOffset(0), pieces.back()->knots_.SetRightIndexOffset(0);
+    if (i > 0) pieces.push_back(std::make_unique<VekFrFNurbsMultiForm>(*pieces.back()));  // that one is short
+    VekFrFNurbsMultiForm& piece = *pieces.back();
+    piece.low_ = low_, piece.high_ = high_;
+    piece.FromSpline(spline.Extract(cuts[i], cuts[i + 1]));
+    piece.knots_.SetIndexOffset(0), piece.knots_.SetRightIndexOffset(0);
   }
   return pieces;
 }
