@@ -85,7 +85,7 @@ Curve* VekContourPCurves::GetPCurve(int i) const {
 }
 
 static bool AreNear(const double* a, const double* b, double distance) {
-  return std::hypot(a[0] - b[0], a[1] - b[1]) < distance;
+  return std::fabs(a[0] - b[0]) < distance && std::hypot(a[0] - b[0], a[1] - b[1]) < distance;
 }
 bool VekContourPCurves::Meet(const double* a, const double* b) const {
   return AreNear(a, b, distance_) && AreNear(a + 2, b + 2, distance_);
@@ -108,6 +108,9 @@ static double GetSag(const Curve& curve) {
 // Whether two curves are one, run through in either sense and perhaps with other points. Two halves of a loop have the
 // same ends, too, but leave them in other directions.
 bool VekContourPCurves::IsSame(const Curve& a, const Curve& b) const {
+  const bool isForthByEnds = AreNear(a[0], b[0], distance_) && AreNear(GetLast(a), GetLast(b), distance_),
+             isBackByEnds = AreNear(a[0], GetLast(b), distance_) && AreNear(GetLast(a), b[0], distance_);
+  if (!isForthByEnds && !isBackByEnds) return false;
   const double sine = VekGetDefaultTolerance().AngleEpsilon();
   const auto isAlong = [&](const double* x, const double* y, int sense) {
     double xx = 0, yy = 0, xy = 0;
@@ -118,10 +121,10 @@ bool VekContourPCurves::IsSame(const Curve& a, const Curve& b) const {
       firstB(static_cast<size_t>(b.GetDimension())), lastB(firstB);
   a.GetFirstTangent(firstA.data()), a.GetLastTangent(lastA.data());
   b.GetFirstTangent(firstB.data()), b.GetLastTangent(lastB.data());
-  const bool isForth = AreNear(a[0], b[0], distance_) && AreNear(GetLast(a), GetLast(b), distance_) &&
-                       isAlong(firstA.data(), firstB.data(), 1) && isAlong(lastA.data(), lastB.data(), 1);
-  const bool isBack = AreNear(a[0], GetLast(b), distance_) && AreNear(GetLast(a), b[0], distance_) &&
-                      isAlong(firstA.data(), lastB.data(), -1) && isAlong(lastA.data(), firstB.data(), -1);
+  const bool isForth =
+      isForthByEnds && isAlong(firstA.data(), firstB.data(), 1) && isAlong(lastA.data(), lastB.data(), 1);
+  const bool isBack =
+      isBackByEnds && isAlong(firstA.data(), lastB.data(), -1) && isAlong(lastA.data(), firstB.data(), -1);
   if (!isForth && !isBack) return false;
   const bool isFiner = a.GetNumberOfPoints() > b.GetNumberOfPoints();
   const Curve &fine = isFiner ? a : b, &coarse = isFiner ? b : a;
