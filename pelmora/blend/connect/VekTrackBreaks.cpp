@@ -75,13 +75,18 @@ VekTrackBreaks::Stretch VekTrackBreaks::GetTrack() const {
   Stretch track(computer_.GetLayout().unknowns);
   track.points = *computer_.GetResult().points;
   track.init = computer_.GetInitIndex(), track.kept = computer_.GetResult().pointsToKeep;
-  for (int k = 0; k + 1 < track.points.GetNumberOfPoints(); ++k)
+  for (int k = 0; k + 1 < track.points.GetNumberOfPoints(); ++k) {
+    double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns],
+        ways[2][VekMathImplicitSystem::kMaxUnknowns];
+    for (int i = 0; i < 2; ++i) track.points.GetVector(k + i, ways[i]);
     for (const Line& line : lines_) {
-      double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
-      if (!FindDip(track.points, k, line, x, tangent)) continue;
+      const int side = line.GetHeight(track.points[k]) < 0 ? -1 : 1;
+      const bool turnsBack = side * line.GetAcross(ways[0]) < 0 && side * line.GetAcross(ways[1]) > 0;
+      if (!turnsBack || !FindDip(track.points, k, line, x, tangent)) continue;
       track.Insert(x, tangent, ++k);
       break;
     }
+  }
   std::vector<int> fixed = track.kept;
   for (const int end : {0, track.init, track.points.GetNumberOfPoints() - 1})
     if (end >= 0) fixed.push_back(end);
@@ -159,6 +164,7 @@ std::vector<VekTrackBreaks::Break> VekTrackBreaks::FindBreaks(const VekMathSetOf
   const auto unknowns = static_cast<size_t>(track.GetDimension());
   std::vector<Break> breaks;
   for (const Line& line : lines_) {
+    if (!(line.GetHeight(track[first]) * line.GetHeight(track[second]) < 0)) continue;
     Break found{0, std::vector<double>(unknowns), std::vector<double>(unknowns), std::vector<double>(2 * unknowns)};
     if (!FindBreak(track, first, second, line, found.before.data(), found.after.data(), found.tangents.data()))
       continue;
