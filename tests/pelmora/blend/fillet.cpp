@@ -22,6 +22,7 @@
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
@@ -33,6 +34,8 @@
 #include "VekPLine.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/approximation/VekFrFApproxSurface.h"
 #include "pelmora/blend/VekChamferTool.h"
@@ -1486,6 +1489,30 @@ TEST(ConstantFillet, MakesASurfaceWithoutBorders) {
   blend->GetPiece()->GetSupportCurveLimits(start, end, orientation, 0);
   blend->GetPiece()->CreateSurface(surface, orientation, start, end, 0, 0, nullptr);
   EXPECT_NE(surface, nullptr);
+}
+
+// A kerb beside a road of thousands of bends.
+TEST(ConstantFillet, IsWholeAlongThousandsOfArcs) {
+  constexpr int kBends = 8000, kStep = 10;
+  BlendModel model;
+  VekMathSetOfPointsND road(3);
+  for (int i = 0; i <= kBends; ++i) {
+    const double place[] = {double(kStep * i), 3 * std::sin(0.7 * i), 0};
+    road.AddPoint(place);
+  }
+  VekCurve* const line = model.factory->CreateSpline(road);
+  VekSurface* const kerb =
+      model.factory->CreateTabulatedCylinder(line, line->GetLimits(), VekMathDirection(0, 0, 1), 0, 20);
+  VekSurface* const ground =
+      model.Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), -5, -50, kStep * kBends + 5, 50);
+  VekConstantFilletTool tool(model.newest, 2);
+  const std::unique_ptr<VekConnect> blend = model.Create({ground, 1}, {kerb, 1}, tool);
+  blend->Run();
+  blend->Beginning();
+  ASSERT_TRUE(blend->Next());
+  const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+  const VekMathVector way = contact->EvalPoint(contact->GetEndLimit()) - contact->EvalPoint(contact->GetStartLimit());
+  EXPECT_NEAR(std::fabs(way[0]), kStep * kBends, 1e-3);
 }
 
 TEST(ConstantFillet, TellsWhatItIs) {

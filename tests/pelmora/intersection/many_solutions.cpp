@@ -1,4 +1,4 @@
-// Thousands of places: searches that compare each one with all others take minutes for them.
+// Thousands of places, and curves over thousands of patches.
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -9,14 +9,46 @@
 
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekEdgeCurve.h"
+#include "VekMathAxis.h"
 #include "VekMathPlane.h"
 #include "VekMathPoint2D.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
+#include "VekSplineCurve.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekAutoIntersectionPCrv.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
+// A shaft with ribs is cut along its axis: its outline appears twice, from end to end.
+TEST(ManySolutions, LongCurvesAreWhole) {
+  TestModel model;
+  constexpr int kRibs = 3000;
+  VekMathSetOfPointsND outline(3);
+  for (int i = 0; i <= kRibs; ++i) {
+    const double place[] = {i % 2 ? 10.3 : 9.7, 0, double(i)};
+    outline.AddPoint(place);
+  }
+  VekCurve* const profile = model.factory->CreateSpline(outline);
+  const VekSurface *const shaft = model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(),
+                                                                         0, 6.283185307179586),
+                          *const cut = model.factory->CreatePlane(
+                              VekMathPlane(VekMathPoint(0, 1, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> sections(
+      VekCreateIntersection(model.factory, model.newest, shaft, cut, VekSkillRunNow));
+  int count = 0;
+  for (; sections->NextCurve(); ++count) {
+    const VekEdgeCurve* const curve = sections->GetEdgeCurve();
+    const VekMathPoint ends[] = {curve->EvalPoint(curve->GetStartLimit()), curve->EvalPoint(curve->GetEndLimit())};
+    EXPECT_NEAR(std::fabs(ends[0][2] - ends[1][2]), kRibs, 1e-3);
+  }
+  EXPECT_EQ(count, 2);
+}
+
+// Searches that compare each place with all others take minutes.
 TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
   TestModel model;
   VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());

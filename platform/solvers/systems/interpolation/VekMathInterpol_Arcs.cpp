@@ -439,6 +439,8 @@ int VekMathInterpol::BuildArcs(std::vector<Node>& nodes, VekMathSetOfPointsND& p
   discardedSecondDerivs_ = 0;
   if (newPositions_) std::fill_n(newPositions_, exactPoints_.size(), -1);
   if (nodes.size() < 2) return diagnostic_ = 1;
+  constexpr int kMostOfNode = 20;  // long curves have many arcs
+  mostArcs_ = std::max(mostArcs_, kMostOfNode * static_cast<int>(nodes.size()));
   HandleMinLength();
   Result result;
   Complete(nodes.front());

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int kMaxPoints = 5000;
+constexpr int kMaxPoints = 200000;
 constexpr int kMaxStill = 60;         // steps in a row without a way: they grow faster where a march gets on
 constexpr double kStill = 1e-3;       // such a step, in the tolerance for points
 constexpr int kMaxAttempts = 60;      // of one step: halvings from the longest to the shortest that makes sense
