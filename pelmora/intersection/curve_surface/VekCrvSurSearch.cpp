@@ -21,7 +21,7 @@ constexpr double kLevel = 1e-6;        // sine of a slope that may be rounding
 constexpr double kReached = 1.000001;  // tolerances: a curve just as far away as the tolerance is near
 constexpr double kSlack = 10;          // flat heights that a curve which touches the surface may reach beside the place
 constexpr double kBeside = 1.25;       // tolerances up to which a curve is followed, to be done with it at once
-constexpr long kMaxVisits = 2000000;
+constexpr long kMaxVisits = 2000000, kVisitsOfPoint = 1000;
 
 double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVector*> terms) {
   double sum = 0;
@@ -68,7 +68,7 @@ void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, con
   waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
   while (!waiting_.empty()) {
     VekMathInterruption::Check();
-    if (++visits_ > kMaxVisits) {
+    if (++visits_ > kMaxVisits + kVisitsOfPoint * static_cast<long>(points.size())) {
       isComplete_ = false;
       break;
     }

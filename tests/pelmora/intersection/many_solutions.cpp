@@ -9,6 +9,7 @@
 
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathPlane.h"
@@ -20,6 +21,7 @@
 #include "VekSplineCurve.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekAutoIntersectionPCrv.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
@@ -46,6 +48,21 @@ TEST(ManySolutions, LongCurvesAreWhole) {
     EXPECT_NEAR(std::fabs(ends[0][2] - ends[1][2]), kRibs, 1e-3);
   }
   EXPECT_EQ(count, 2);
+}
+
+// A wire winds in and out of a pipe.
+TEST(ManySolutions, AreAllTold) {
+  TestModel model;
+  constexpr int kCrossings = 45000;
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= kCrossings; ++i) {
+    const double place[] = {i % 2 ? 11. : 9., 0, 0.1 * i};
+    places.AddPoint(place);
+  }
+  const std::unique_ptr<VekIntersectionCrvSur> crossings(VekCreateIntersection(
+      model.factory, model.newest, model.factory->CreateSpline(places),
+      model.factory->CreateCylinder(VekMathAxis(), 10, 0, 0.1 * kCrossings, -3, 3), VekSkillRunNow));
+  EXPECT_EQ(crossings->GetNumberOfPoints(), kCrossings);
 }
 
 // Searches that compare each place with all others take minutes.
