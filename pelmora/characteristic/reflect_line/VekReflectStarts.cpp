@@ -17,7 +17,7 @@ namespace {
 
 constexpr double kRidge = 1e-12;   // from a cosine of 1: normals run along the light, where the angle has a ridge
 constexpr double kSquare = 1e-15;  // cosine of a right angle, but for rounding
-constexpr long kMaxVisits = 400000;
+constexpr long kMaxVisits = 400000, kVisitsOfPatch = 100;
 constexpr double kMargin = 1e-4;       // of a patch: lines along its borders shall cross its pieces
 constexpr double kTiny = 0.5;          // resolutions: no line is that short
 constexpr double kTouch = 20;          // resolutions: lines that are closer to each other count as one that is touched
@@ -187,9 +187,10 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
   }
   isRegion = !parts.empty() && parts.size() == patches_.size();
   if (isRidge) return;
+  const long most = kMaxVisits + kVisitsOfPatch * static_cast<long>(waiting_.size());
   for (long visits = 1; !waiting_.empty(); ++visits) {
     VekMathInterruption::Check();
-    if (visits > kMaxVisits) {
+    if (visits > most) {
       isComplete = false;
       break;
     }
