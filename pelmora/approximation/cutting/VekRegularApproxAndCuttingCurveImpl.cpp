@@ -1,4 +1,5 @@
 #include <memory>
+#include <numeric>
 #include <vector>
 
 #include "VekCrvLimits.h"
@@ -70,18 +71,25 @@ class VekRegularApproxAndCuttingCurveImpl : public VekRegularApproxAndCuttingCur
       pieces_ = {whole};
       return 1;
     }
-    const VekFrFNurbsMultiForm form(whole, nullptr, GetModelTolerance());
-    for (size_t i = 0; i + 1 < cuts.size(); ++i) {
-      VekFrFNurbsMultiForm piece(form);
-      piece.ActiveSplit(&cuts[i], epsg);
-      pieces_.push_back(piece.ConvertToNurbsCurve(GetFactory()));
-    }
+    CutOut(VekFrFNurbsMultiForm(whole, nullptr, GetModelTolerance()), cuts, 0, cuts.size() - 1);
     GetFactory()->Remove(whole);
     cuts_.assign(cuts.begin() + 1, cuts.end() - 1);
     return static_cast<int>(pieces_.size());
   }
 
  private:
+  // By halves, so that each piece is taken out of a short curve.
+  void CutOut(VekFrFNurbsMultiForm part, const std::vector<double>& cuts, size_t first, size_t last) {
+    const double ends[] = {cuts[first], cuts[last]};
+    part.ActiveSplit(ends, GetModelTolerance().Epsg());
+    if (last - first == 1) {
+      pieces_.push_back(part.ConvertToNurbsCurve(GetFactory()));
+      return;
+    }
+    const size_t middle = std::midpoint(first, last);
+    CutOut(part, cuts, first, middle), CutOut(part, cuts, middle, last);
+  }
+
   VekConfigurationRef configuration_;
   const VekCurve* curve_;
   VekCrvLimits limits_, wanted_;
