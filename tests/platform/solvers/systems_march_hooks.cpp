@@ -195,13 +195,13 @@ TEST(SystemsMarchOptions, ShortUnknownsOfLongWaysMakeNoSingularPoints) {
 }
 
 TEST(SystemsMarchOptions, TooManyPointsStillMakeATrack) {
-  VekMathAttrRepartition steps(1e-3, 1e-6, 2.5e-5);
+  VekMathAttrRepartition steps(1e-3, 1e-6, 1e-4);
   VekMathAttrList list(&steps);
   Curve round(2, circle);
   const March march = Go(round, Box(2, -2, 2), {1, 0}, {0, 1}, list);
   EXPECT_EQ(march.answer, VekMathOK);
   EXPECT_EQ(march.code, VekMathTooMuchPoints);
-  EXPECT_NEAR(march.track->Length(), 5, 0.1);
+  EXPECT_NEAR(march.track->Length(), 0.5, 0.05);
 }
 
 // The singular points of the equal cylinders, or anything else, may be told by a system of their own, which the

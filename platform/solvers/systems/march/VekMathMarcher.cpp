@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int kMaxPoints = 200000;
+constexpr int kManySteps = 5000;      // that lead no farther than a resolution each: a region full of solutions
 constexpr int kMaxStill = 60;         // steps in a row without a way: they grow faster where a march gets on
 constexpr double kStill = 1e-3;       // such a step, in the tolerance for points
 constexpr int kMaxAttempts = 60;      // of one step: halvings from the longest to the shortest that makes sense
@@ -57,9 +58,12 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
     Finish(VekMathStopOnFirstPoint);
     return Answer();
   }
-  for (int still = 0; code_ == VekMathNotMarched;) {
+  double way = 0;  // of the last steps, up to many
+  for (int still = 0, count = 0; code_ == VekMathNotMarched; ++count) {
     VekMathInterruption::Check();
-    if (track_.GetNumberOfPoints() >= kMaxPoints || still == kMaxStill) {
+    const bool isLost = count == kManySteps && way <= kManySteps * s_.tolerance_->Resolution();
+    if (count == kManySteps) count = 0, way = 0;
+    if (track_.GetNumberOfPoints() >= kMaxPoints || still == kMaxStill || isLost) {
       Finish(VekMathTooMuchPoints);
       break;
     }
@@ -76,14 +80,14 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
       }
       SnapCorner(end);
       const int last = track_.GetNumberOfPoints() - 1;
-      double way = 0;
-      for (int k = 0; k < n_; ++k) way += (end.x[k] - now_.x[k]) * (end.x[k] - now_.x[k]);
+      double rest = 0;
+      for (int k = 0; k < n_; ++k) rest += (end.x[k] - now_.x[k]) * (end.x[k] - now_.x[k]);
       // The end may lie on the point that was reached before; on the start there is nothing.
-      if (std::sqrt(way) > epsg_)
+      if (std::sqrt(rest) > epsg_)
         AppendInside(end.x, end.t);
       else if (last > 0)
         Replace(last, end.x, end.t);
-      Finish(last > 0 || std::sqrt(way) > epsg_ ? end.code : VekMathStopOnFirstPoint);
+      Finish(last > 0 || std::sqrt(rest) > epsg_ ? end.code : VekMathStopOnFirstPoint);
       break;
     }
     AppendInside(next.x, next.t);
@@ -91,6 +95,7 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
     double square = 0;
     for (int k = 0; k < n_; ++k) square += (next.x[k] - now_.x[k]) * (next.x[k] - now_.x[k]);
     still = std::sqrt(square) <= kStill * epsg_ ? still + 1 : 0;
+    way += std::sqrt(square);
     if (singularStart_ || hasMeeting_) FollowOrientation(next);
     ++steps_;
     if (singularStart_ || next.hasBent) {
