@@ -16,8 +16,8 @@ class VekMassPropertiesIntegratorOnCurve;
 // Call the queries, not Run: every query is a run of its own, so that it can be recorded. Lines and circles are
 // measured in closed form, other curves by integrals with half the precision as tolerance; the precision is the model's
 // resolution by default. Each query measures its whole way anew: for many places of one long curve, take VekCrvLengths.
-// Queries store results although they are const: use one object per thread. The operator keeps the curve locked. Created
-// by CreateMassProperties1DVORNE (pelmora/factories/MassFactories.h).
+// Queries store results although they are const: use one object per thread. The operator keeps the curve locked.
+// Created by CreateMassProperties1DVORNE (pelmora/factories/MassFactories.h).
 class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
  public:
   enum Queries {
