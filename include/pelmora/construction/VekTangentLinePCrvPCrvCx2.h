@@ -5,6 +5,7 @@
 
 #include "VekCrvLimits.h"
 #include "VekGeometryUse.h"
+#include "VekMathPoint.h"
 #include "pelmora/construction/VekTangentLinePCrvPCrv.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -55,6 +56,7 @@ class PELMORA_EXPORT VekTangentLinePCrvPCrvCx2 : public VekTangentLinePCrvPCrv {
   VekCrvLimits limits_[2];
   const short checksSupports_;
   std::vector<Solution> solutions_;
+  std::vector<std::array<VekMathPoint, 2>> places_;  // of their contacts, in the order found
   int current_ = -1;
   short isSingular_ = 0;
 };

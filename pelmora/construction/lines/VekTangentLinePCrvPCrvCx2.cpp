@@ -33,7 +33,7 @@ void VekTangentLinePCrvPCrvCx2::SetLimits(const VekPCurve* curve, const VekCrvLi
 }
 
 int VekTangentLinePCrvPCrvCx2::RunOperator() {
-  solutions_.clear(), current_ = -1, isSingular_ = 0;
+  solutions_.clear(), places_.clear(), current_ = -1, isSingular_ = 0;
   const VekLocked<const VekCurve> locks[] = {curves_[0].Get(), curves_[1].Get()};
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1]);
   for (int i = 0; i < 2; ++i) limits_[i] = VekGetSearchedPart(*curves_[i], limits_[i]);
@@ -131,12 +131,11 @@ void VekTangentLinePCrvPCrvCx2::Search(const VekCrvLimits& on1, const VekCrvLimi
 // Adds each line once. Lines are compared by their contacts in space.
 void VekTangentLinePCrvPCrvCx2::Add(const Solution& solution) {
   const double resolution = GetModelTolerance().Resolution();
-  const bool isKnown = std::any_of(solutions_.begin(), solutions_.end(), [&](const Solution& other) {
-    for (int i = 0; i < 2; ++i)
-      if (curves_[i]->EvalPoint(other[i]).DistanceTo(curves_[i]->EvalPoint(solution[i])) > resolution) return false;
-    return true;
+  const std::array<VekMathPoint, 2> place = {curves_[0]->EvalPoint(solution[0]), curves_[1]->EvalPoint(solution[1])};
+  const bool isKnown = std::any_of(places_.begin(), places_.end(), [&](const auto& other) {
+    return other[0].DistanceTo(place[0]) <= resolution && other[1].DistanceTo(place[1]) <= resolution;
   });
-  if (!isKnown && IsOnSurface(solution)) solutions_.push_back(solution);
+  if (!isKnown && IsOnSurface(solution)) solutions_.push_back(solution), places_.push_back(place);
 }
 
 // A circle may leave its surface; then the contact does not count.
