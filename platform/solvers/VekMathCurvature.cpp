@@ -105,7 +105,9 @@ int ComputePrincipalCurvatures(const VekMathVector& Su, const VekMathVector& Sv,
     // The eigenvector of k1, from the row without cancellation.
     x = half >= 0 ? half + root : shape.b;
     y = half >= 0 ? shape.b : root - half;
-    if (x < 0 || (x == 0 && y < 0)) x = -x, y = -y;
+    // Both senses are as good; rounding must not choose between them where x vanishes.
+    const double small = VekMathVector::kParallelSine * std::hypot(x, y);
+    if (x < -small || (x <= small && y < 0)) x = -x, y = -y;
   }
   dir1 = shape.Direction(x, y);
   dir2 = shape.Direction(-y, x);

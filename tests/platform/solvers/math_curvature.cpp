@@ -33,6 +33,18 @@ TEST(MathCurvature, PrincipalCurvaturesOfATorus) {
     }
 }
 
+// Of an upright cylinder: rounding leaves a mixed term of either sign.
+TEST(MathCurvature, DirectionsAreNotTurnedOverByRounding) {
+  const VekMathVector Su(1, 0, 0), Sv(0, 1, 0), up(0, 0, 1);
+  for (const double rounding : {-1e-17, 0., 1e-17}) {
+    double k1, k2;
+    VekMathDirection2D d1, d2;
+    ASSERT_EQ(ComputePrincipalCurvatures(Su, Sv, up * -0.1, up * rounding, VekMathVector(), k1, d1, k2, d2), S_OK);
+    EXPECT_NEAR(d1[1], 1, 1e-12) << rounding;
+    EXPECT_NEAR(d2[0], -1, 1e-12) << rounding;
+  }
+}
+
 TEST(MathCurvature, UmbilicsAndSingularPointsAreOrdinary) {
   const VekMathVector Su(2, 0, 0), Sv(1, 1, 0), up(0, 0, 1);
   double k1, k2;
