@@ -607,6 +607,31 @@ void VekProjectionCrvSurGen::KeepClosest(Images& images) {
   }
 }
 
+// Several images may begin at one place of the curve, as on both walls of a pipe. Rounding must not choose between
+// them: the longer one comes first, then the nearer one, then the one with the lower parameters.
+static void SortByStart(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
+  using Rank = std::array<double, 7>;
+  const bool isClosed[] = {pair.surface->IsClosedU() != 0, pair.surface->IsClosedV() != 0};
+  const auto getParam = [&](const double* x, int i) {
+    const VekMathInterval range = pair.domain.GetInterval(i);
+    const bool isOnSeam = isClosed[i] && (range.GetMax() - x[i]) * pair.speed[i] <= pair.resolution;
+    return (isOnSeam ? range.GetMin() : x[i]) * pair.speed[i];
+  };
+  const auto getRank = [&](const VekProjectionTrack& track) {
+    const double *const start = (*track)[0], *const end = (*track)[track->GetNumberOfPoints() - 1];
+    Rank rank = {start[2] * pair.speed[2], (start[2] - end[2]) * pair.speed[2],
+                 pair.GetDistance(start),  getParam(start, 0),
+                 getParam(start, 1),       getParam(end, 0),
+                 getParam(end, 1)};
+    for (double& length : rank) length = std::round(length / pair.resolution);
+    return rank;
+  };
+  std::vector<std::pair<Rank, VekProjectionTrack>> ranked;
+  for (VekProjectionTrack& track : tracks) ranked.emplace_back(getRank(track), std::move(track));
+  std::stable_sort(ranked.begin(), ranked.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  for (size_t i = 0; i < tracks.size(); ++i) tracks[i] = std::move(ranked[i].second);
+}
+
 // Cut where the caller wants it. A closed image that turns back is always cut there, because it would run over itself.
 void VekProjectionCrvSurGen::MakeCurves(Images& images) {
   const VekProjectionPair& pair = *images.pair;
@@ -625,8 +650,7 @@ void VekProjectionCrvSurGen::MakeCurves(Images& images) {
   std::erase_if(pieces, [&](const VekProjectionTrack& piece) {
     return options_.maxDistance >= 0 && !VekComesWithin(pair, *piece, options_.maxDistance);
   });
-  std::stable_sort(pieces.begin(), pieces.end(),
-                   [](const VekProjectionTrack& a, const VekProjectionTrack& b) { return (*a)[0][2] < (*b)[0][2]; });
+  SortByStart(pair, pieces);
   const auto add = [&](VekProjectionTrack track) {
     if (track) curves_.push_back(std::make_unique<VekProjectionCrvSurResultCurve>(images.pair, std::move(track)));
   };

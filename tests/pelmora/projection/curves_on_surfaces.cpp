@@ -1988,3 +1988,21 @@ TEST(CurvesOnSurfaces, LinesBesideTheCentresOfAGutterHaveWholeImages) {
     }
   }
 }
+
+// The middle of a pipe is as far from both walls. Wherever the model lies, the same one comes first.
+TEST(CurvesOnSurfaces, ImagesOnBothWallsComeInASureOrder) {
+  TestModel model;
+  const VekMathDirection x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (const int by : {0, 10, 1000})
+    for (int radius = 10; radius < 20; ++radius) {
+      const VekMathPoint at(by, -2 * by, 3 * by);
+      VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(at, x, y, z), radius, -30, 30, 0, Vek2PI);
+      VekCurve* const axis = model.factory->CreateLine(at - z * 40, at + z * 40);
+      VekProjectionCrvSurGen op(model.factory, model.newest, pipe, pipe->GetLimits(), axis, axis->GetLimits(), &x);
+      op.Run();
+      ASSERT_EQ(op.GetNumberOfCurves(), 2);
+      op.NextCurve();
+      const VekPCurve* const image = op.GetPCurve();
+      EXPECT_NEAR(image->EvalPoint(image->GetStartLimit()).GetX(), by + radius, 1e-6) << by << " " << radius;
+    }
+}
