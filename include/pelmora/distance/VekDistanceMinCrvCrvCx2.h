@@ -55,6 +55,7 @@ class PELMORA_EXPORT VekDistanceMinCrvCrvCx2 : public VekDistanceMinCrvCrv {
   VekConfigurationRef configuration_;
 
  private:
+  bool IsNearer(double square, double thanSquare) const;
   bool Take(const VekCrvParam& first, const VekCrvParam& second);  // a pair that is nearer than the best one
   void RunLineLine();
   void RunLineCurve(int side, const VekMathLine& line);

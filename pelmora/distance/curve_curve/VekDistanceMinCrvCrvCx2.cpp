@@ -162,9 +162,21 @@ int VekDistanceMinCrvCrvCx2::RunOperator() {
   return 0;
 }
 
+// By more than rounding.
+bool VekDistanceMinCrvCrvCx2::IsNearer(double square, double thanSquare) const {
+  constexpr double kRounding = 1e-7;  // resolutions
+  return std::sqrt(square) < std::sqrt(thanSquare) - kRounding * GetModelTolerance().Resolution();
+}
+
 bool VekDistanceMinCrvCrvCx2::Take(const VekCrvParam& first, const VekCrvParam& second) {
-  const double square = curve_[0]->EvalPoint(first).SquareDistanceTo(curve_[1]->EvalPoint(second));
+  const VekMathPoint place = curve_[0]->EvalPoint(first);
+  const double square = place.SquareDistanceTo(curve_[1]->EvalPoint(second));
   if (!(square < square_)) return false;
+  // Of places that are equally near, as where a line crosses a circle, the first one stays: rounding must not choose.
+  constexpr double kAside = 10;  // resolutions
+  const VekTolerance& model = GetModelTolerance();
+  if (!IsNearer(square, square_) && place.DistanceTo(curve_[0]->EvalPoint(param_[0])) > kAside * model.Resolution())
+    return false;
   square_ = square;
   param_[0] = first, param_[1] = second;
   return true;
@@ -317,7 +329,8 @@ void VekDistanceMinCrvCrvCx2::LookAtSamples() {
   int best[2] = {0, 0};
   for (int i = 0; i < kSamples; ++i)
     for (int k = 0; k < kSamples; ++k)
-      if (points[0][i].SquareDistanceTo(points[1][k]) < points[0][best[0]].SquareDistanceTo(points[1][best[1]]))
+      if (IsNearer(points[0][i].SquareDistanceTo(points[1][k]),
+                   points[0][best[0]].SquareDistanceTo(points[1][best[1]])))
         best[0] = i, best[1] = k;
   const VekMathFunctionX* xyz[2][3];
   double at[2], low[2], high[2];

@@ -178,6 +178,27 @@ TEST(CurveDistance, OfParallelLinesIsGivenWhereTheSecondBegins) {
     }
 }
 
+// A line crosses a circle twice, or passes above it. Wherever the drawing lies, the same place is told.
+TEST(CurveDistance, IsToldAtTheSameOneOfTwoPlaces) {
+  Model model;
+  for (const double height : {0., 5.})
+    for (int radius = 10; radius < 20; ++radius) {
+      std::vector<double> sides;
+      for (const int by : {0, 10, 1000}) {
+        const VekMathPoint at(by, -2 * by, 3 * by);
+        const VekCurve* const circle = model.Circle(radius, at);
+        const VekCurve* const line = model.Line(at + VekMathVector(-40, 3, height), at + VekMathVector(40, 3, height));
+        const std::unique_ptr<VekDistanceMinCrvCrv> op(
+            VekCreateDistanceMin(model.factory, model.newest, line, circle, VekSkillRunNow));
+        VekCrvParam on;
+        op->GetCurveParam(line, on);
+        sides.push_back(line->EvalPoint(on).GetX() - by);
+      }
+      EXPECT_NEAR(sides[1], sides[0], 1e-3) << height << " " << radius;
+      EXPECT_NEAR(sides[2], sides[0], 1e-3) << height << " " << radius;
+    }
+}
+
 TEST(CurveDistance, IsThatOfOneTurnWhenLimitsLeadRoundMoreOften) {
   Model m;
   VekCurve *const circle = m.Circle(10, VekMathPoint()), *const other = m.Circle(4, VekMathPoint(30, 1, 0));
