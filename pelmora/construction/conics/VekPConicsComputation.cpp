@@ -234,7 +234,12 @@ struct Aligned {
 
   explicit Aligned(const std::array<double, 6>& conic) {
     const auto [a, b, c, d, e, f] = conic;
-    const double angle = b == 0 ? 0 : std::atan2(b, a - c) / 2, x = std::cos(angle), y = std::sin(angle);
+    // Without a mixed term, the first direction is that of the first parameter. Rounding leaves one whose sign would
+    // turn the conic over.
+    constexpr double kLevel = 1e-6;
+    const bool isLevel = std::fabs(b) <= kLevel * (std::fabs(a) + std::fabs(c)) && a < c;
+    const double angle = b == 0 ? 0 : isLevel ? std::atan2(-b, c - a) / 2 : std::atan2(b, a - c) / 2;
+    const double x = std::cos(angle), y = std::sin(angle);
     along[0] = {x, y}, along[1] = {-y, x};
     square[0] = a * x * x + b * x * y + c * y * y, square[1] = a * y * y - b * x * y + c * x * x;
     linear[0] = d * x + e * y, linear[1] = e * x - d * y;

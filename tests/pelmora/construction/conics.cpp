@@ -115,6 +115,22 @@ TEST(PConics, EveryDefinitionFindsTheConicAgain) {
   }
 }
 
+// Its parameters would run from the other end when the drawing is moved or scaled.
+TEST(PConics, ALevelEllipseBeginsAtItsRightEnd) {
+  for (const double s : {1., 10., 1000.})
+    for (int a = 10; a < 20; ++a) {
+      Model model(s);
+      const double x = a * s, y = (a - 5) * s;
+      const VekMathPoint2D points[] = {{x, 0}, {0.8 * x, 0.6 * y}, {0, y}, {-0.8 * x, 0.6 * y}, {-x, 0}};
+      const std::unique_ptr<Op> op = model.Make();
+      op->SetPConicsDefinition(points, VekMathVector2D(0, 1), 0);
+      op->Run();
+      const VekPCurve* const conic = op->GetPConic();
+      ASSERT_TRUE(conic);
+      EXPECT_NEAR(conic->EvalPoint(conic->CreateParam(0)).GetX(), x, 1e-6 * s) << s << " " << a;
+    }
+}
+
 TEST(PConics, RatioChoosesTheKind) {
   Model m;
   const VekMathPoint2D triangle[] = {{0, 0}, {10, 12}, {20, 0}};
