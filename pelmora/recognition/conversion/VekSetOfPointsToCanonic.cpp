@@ -76,13 +76,14 @@ void VekSetOfPointsToCanonic::SetInitialCone(const VekMathPoint& apex, const Vek
   form_ = VekConeType;
 }
 
-static bool AreInLine(const std::vector<VekMathPoint>& points, VekGeoFactory* factory) {
+// `normal` is that of their plane, if there is one, with a sense that does not depend on rounding.
+static bool AreInLine(const std::vector<VekMathPoint>& points, VekGeoFactory* factory, VekMathVector& normal) {
   VekMathPoint origin;
-  VekMathVector directions[3];
+  VekMathVector directions[2];
   int kind = 0;
   VekMathSetOfPoints(points.data(), static_cast<int>(points.size()))
       .GetAffineSpace(factory ? factory->GetToleranceObject() : VekGetDefaultTolerance(), origin, directions[0],
-                      directions[1], directions[2], kind);
+                      directions[1], normal, kind);
   return kind < 2;
 }
 
@@ -106,8 +107,11 @@ int VekSetOfPointsToCanonic::RunOperator() {
     }
     return 1;
   }
-  if (AreInLine(points_, GetFactory())) return 1;  // every plane through that line would do
-  if (take(Shape::Fit(Shape::kPlane, points))) return 1;
+  VekMathVector normal;
+  if (AreInLine(points_, GetFactory(), normal)) return 1;  // every plane through that line would do
+  Shape plane = Shape::Fit(Shape::kPlane, points);
+  if (plane.axis * normal < 0) plane.axis = -plane.axis;
+  if (take(plane)) return 1;
   // A few points, and the corners of a box, lie on so many surfaces of second degree that none of them means anything.
   constexpr int kTooMany = 3;
   constexpr double kExact = 0.01;  // of the tolerance: no plane comes so near to a shallow piece of a cylinder
@@ -133,7 +137,8 @@ int VekSetOfPointsToCanonic::RunOperator() {
     if (isFinite(best) && take(best)) return 1;
   }
   if (form_ == VekSphereType || form_ == kAny) {
-    const Shape sphere = Shape::Fit(Shape::kSphere, points);
+    Shape sphere = Shape::Fit(Shape::kSphere, points);
+    sphere.axis = VekMathK;  // any would do
     if (isFinite(sphere)) take(sphere);
   }
   return 1;
@@ -144,13 +149,16 @@ unsigned VekSetOfPointsToCanonic::IsCanonic() const {
   return found_ ? kTypes[found_->kind] : kAny;
 }
 
-// The shortest arc that holds all angles.
+// The shortest arc that holds all angles; of several ones, that with the lowest start.
 static void FindArc(std::vector<double> angles, double& low, double& high) {
+  constexpr double kSame = 1e-9;
+  for (double& angle : angles)
+    if (angle <= kSame - VekPI) angle += Vek2PI;  // half a turn
   std::sort(angles.begin(), angles.end());
   low = angles.front(), high = angles.back();
   double widest = low + Vek2PI - high;
   for (size_t i = 1; i < angles.size(); ++i)
-    if (angles[i] - angles[i - 1] > widest)
+    if (angles[i] - angles[i - 1] > widest + kSame)
       widest = angles[i] - angles[i - 1], low = angles[i], high = angles[i - 1] + Vek2PI;
 }
 

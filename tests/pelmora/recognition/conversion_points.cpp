@@ -95,6 +95,35 @@ TEST(SetOfPointsToCanonic, AxesFollowTheirPoints) {
   }
 }
 
+TEST(SetOfPointsToCanonic, TheSameMovedPointsAreTheSameSurface) {
+  const TestModel model;
+  const auto make = [&](bool isPlane, double radius, const VekMathPoint& at) {
+    std::vector<VekMathPoint> points;
+    for (int i = 0; i < 48; ++i) {
+      const double u = VekPI / 4 * (i % 8), v = 0.4 * (i / 8 - 3);
+      points.push_back(at + (isPlane
+                                 ? VekMathVector(i % 8, 0, i / 8)
+                                 : VekMathVector(std::cos(u) * std::cos(v), std::sin(u) * std::cos(v), std::sin(v))) *
+                                radius);
+    }
+    const std::unique_ptr<VekSetOfPointsToCanonic> op(
+        VekCreateSetOfPointsToCanonic(model.factory, model.newest, points.data(), 48, 0, 1, VekSkillRunNow));
+    VekSurLimits limits;
+    return op->GetSurface(limits);
+  };
+  for (int radius = 10; radius < 20; ++radius)
+    for (const int by : {0, 10, 1000}) {
+      const VekMathPoint at(by, -2 * by, 3 * by);
+      VekMathVector normal;
+      const VekSurface* const plane = make(true, radius, at);
+      plane->EvalNormal(plane->GetLimits().GetLow(), normal);
+      EXPECT_LT(normal[1], 0) << radius << " " << by;
+      VekMathAxis axis;
+      static_cast<const VekSphere*>(make(false, radius, at))->GetAxis(axis);
+      EXPECT_GT(axis.GetThirdDirection()[2], 0.999) << radius << " " << by;
+    }
+}
+
 // Three points are a plane. Others need so many points that not just any cylinder or sphere passes them.
 TEST(SetOfPointsToCanonic, FewPointsAndCorners) {
   TestModel model;
