@@ -1,6 +1,7 @@
 #include "VekTangentCircles.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 
@@ -433,11 +434,22 @@ VekTangentCircles Finder::Run(const Contacts& given) {
     LeaveOutGivenAndEqual(contacts);
   }
   std::vector<VekTangentCircle>& circles = found_.circles;
-  std::sort(circles.begin(), circles.end(), [](const VekTangentCircle& a, const VekTangentCircle& b) {
-    for (int i = 0; i < 3; ++i)
-      if (a.contacts[i].param != b.contacts[i].param) return a.contacts[i].param < b.contacts[i].param;
-    return false;
-  });
+  // Several circles may touch a curve at one place. Rounding must not choose between them: the next curve does, then
+  // the sides.
+  const auto getRank = [&](const VekTangentCircle& circle) {
+    constexpr double kSteps = 1e7;  // of the limits
+    std::array<double, 6> rank = {};
+    for (size_t i = 0; i < contacts.size(); ++i) {
+      const VekCrvLimits& limits = contacts[i].limits;
+      const double length = limits.GetHigh() - limits.GetLow();
+      if (contacts[i].curve && length > 0)
+        rank[i] = std::round(kSteps * (circle.contacts[i].param - limits.GetLow()) / length);
+      rank[3 + i] = circle.contacts[i].side;
+    }
+    return rank;
+  };
+  std::stable_sort(circles.begin(), circles.end(),
+                   [&](const VekTangentCircle& a, const VekTangentCircle& b) { return getRank(a) < getRank(b); });
   return std::move(found_);
 }
 

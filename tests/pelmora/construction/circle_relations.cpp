@@ -67,6 +67,26 @@ void Touch(Op& op, const VekPCurve* curve, int side = 0) {
 
 }  // namespace
 
+// Two of them touch the first curve at one place, from both sides. Wherever the drawing lies, they come in one order.
+TEST(CircleTriRelations, OnesWithTheSameContactComeInASureOrder) {
+  Model m;
+  for (int a = 20; a < 26; ++a) {
+    std::vector<double> sides;
+    for (const double by : {0., 10., 500.}) {
+      const VekPCurve* const ellipse =
+          m.Keep(m.factory->CreatePEllipse(a, 10, 0, m.plane->CreateParam(by, -by), 0, Vek2PI, m.plane));
+      const std::unique_ptr<Op> op = m.Make();
+      Touch(*op, m.Circle(by, -by, 10)), Touch(*op, ellipse);
+      op->AddRelationRadius(20);
+      op->Run();
+      std::vector<double> found;
+      while (op->Next()) found.push_back(op->GetSide(0));
+      if (by == 0) sides = found;
+      EXPECT_EQ(found, sides) << a << " " << by;
+    }
+  }
+}
+
 // Curves that touch each other, typed with few decimals: they miss each other a little, or cross. Circles through a
 // point touch both where they meet, once, or elsewhere.
 TEST(CircleTriRelations, TouchCurvesThatTouchEachOtherButForRounding) {
