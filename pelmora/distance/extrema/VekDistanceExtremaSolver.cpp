@@ -15,7 +15,16 @@ VekDistanceExtremaSolver::VekDistanceExtremaSolver(std::unique_ptr<VekDistanceEx
 VekDistanceExtremaSolver::~VekDistanceExtremaSolver() = default;
 
 std::vector<VekStationaryPair> VekDistanceExtremaSolver::Solve(const VekStationaryRange& range) const {
-  return VekFindStationaryPairs(equation_->GetSquareDistance(), range);
+  std::vector<VekStationaryPair> found = VekFindStationaryPairs(equation_->GetSquareDistance(), range);
+  // By their places on the first curve, then on the second. The search halves boxes as rounding wants.
+  const auto getRank = [&](const VekStationaryPair& pair) {
+    constexpr double kSteps = 1e7;  // of the range
+    return std::pair(std::round(kSteps * (pair.x - range.low[0]) / (range.high[0] - range.low[0])),
+                     std::round(kSteps * (pair.y - range.low[1]) / (range.high[1] - range.low[1])));
+  };
+  std::stable_sort(found.begin(), found.end(),
+                   [&](const VekStationaryPair& a, const VekStationaryPair& b) { return getRank(a) < getRank(b); });
+  return found;
 }
 
 double VekDistanceExtremaSolver::EvalSquareDistance(double s, double t) const {

@@ -170,6 +170,29 @@ TEST(DistanceExtrema, OfCirclesStandOnTheLineOfCentres) {
   }
 }
 
+// They come in the order of the first curve, not as the search finds them.
+TEST(DistanceExtrema, ComeAlongTheFirstCurve) {
+  const VekMathVector x(1, 0, 0), y(0, 1, 0);
+  for (const double s : {1., 10.})
+    for (int a = 12; a < 20; ++a) {
+      const TestModel model(s);
+      const VekCurve* const ellipse =
+          model.factory->CreateEllipse(a * s, 8 * s, VekMathPlane(VekMathPoint(), x, y), 0, Vek2PI);
+      const VekCurve* const line =
+          model.factory->CreateLine(VekMathPoint(-40 * s, 3 * s, 5 * s), VekMathPoint(40 * s, 3 * s, 5 * s));
+      const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+          CreateVekDistanceExtremaCrvCrv(model.factory, model.newest, ellipse, line));
+      op->Run();
+      EXPECT_GT(op->GetNumberOfExtrema(), 2);
+      VekCrvParam on[2];
+      double distance, last = 0;
+      for (op->BeginningExtremum(); op->NextExtremum(); last = on[0].GetParam()) {
+        op->GetExtremum(on[0], on[1], distance);
+        EXPECT_GE(on[0].GetParam(), last - 1e-6) << s << " " << a;
+      }
+    }
+}
+
 TEST(DistanceExtrema, StandWhereTheyDoHoweverFarLimitsReach) {
   Model m;
   VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 3, 7), VekMathPoint(100, 3, 7));
