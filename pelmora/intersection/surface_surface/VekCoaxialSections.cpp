@@ -177,7 +177,9 @@ std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pa
   }
   // The angle on the rings begins at the seam, where that is possible.
   VekMathVector aside = across[given];
-  if (std::fabs(aside * common.along) > std::fabs(axes[given].along * common.along)) aside = axes[given].along;
+  constexpr double kRounding = 1e-9;  // must not choose where both are as steep
+  if (std::fabs(aside * common.along) > std::fabs(axes[given].along * common.along) + kRounding)
+    aside = axes[given].along;
   aside = aside - common.along * (aside * common.along);
   aside.Normalize();
   VekCoaxialSections sections;

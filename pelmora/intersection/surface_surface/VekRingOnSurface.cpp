@@ -160,7 +160,8 @@ void VekRingOnSurface::FindCuts() {
 }
 
 void VekRingOnSurface::SortCuts() {
-  for (double& cut : cuts_) cut -= Vek2PI * std::floor(cut / Vek2PI);
+  // What begins at 0 stays the first piece, also when rounding puts it a hair before that.
+  for (double& cut : cuts_) cut -= Vek2PI * std::floor(cut / Vek2PI + kRounding);
   std::sort(cuts_.begin(), cuts_.end());
 }
 

@@ -110,6 +110,29 @@ TEST(CoaxialSurfaces, MeetInAllTheirCircles) {
   EXPECT_GE(meetings, 60);
 }
 
+// A ball that is moved along a diagonal meets its former place in one circle, here in two pieces of it. Wherever the
+// model lies, they begin at the same places, and come in the same order.
+TEST(CoaxialSurfaces, PiecesOfACircleComeInASureOrder) {
+  TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (int radius = 20; radius < 30; ++radius) {
+    VekMathVector first;
+    for (const int by : {0, 10, 20, 1000, 2000}) {
+      const VekMathPoint at(by, -2 * by, 3 * by);
+      const VekSurface* const balls[] = {
+          model.factory->CreateSphere(VekMathAxis(at, x, y, z), radius, 0, Vek2PI, -0.5, 0.5),
+          model.factory->CreateSphere(VekMathAxis(at + (x + z) * (5 * std::sqrt(0.5)), x, y, z), radius)};
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(model.factory, model.newest, balls[0], balls[1], VekSkillRunNow));
+      ASSERT_TRUE(op->NextCurve());
+      const VekCurve* const curve = op->GetCurve();
+      const VekMathVector start = curve->EvalPoint(curve->GetStartLimit()) - at;
+      if (by == 0) first = start;
+      EXPECT_NEAR((start - first).Norm(), 0, 0.002) << radius << " " << by;
+    }
+  }
+}
+
 TEST(CoaxialSurfaces, CirclesMayTouchASeam) {
   const TestModel m;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
