@@ -105,8 +105,10 @@ int VekProjectionInDirectionPtSurCx2::RunOperator() {
     while (meeting_->NextCurve())
       VekGetDebugTrace() << "Mauvais conditionnement : solutions de type PLine.\n"
                          << "Pas de traitement pour l'instant en mode projections multiples.\n";
+    // Places that are equally far, as both walls of a pipe from its axis, stay in the order of the line.
+    const auto rank = [&](const Projection& a) { return std::round(std::fabs(a.w) / same); };
     std::stable_sort(found.begin(), found.end(),
-                     [](const Projection& a, const Projection& b) { return std::fabs(a.w) < std::fabs(b.w); });
+                     [&](const Projection& a, const Projection& b) { return rank(a) < rank(b); });
   }
   return 0;
 }

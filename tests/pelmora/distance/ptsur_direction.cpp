@@ -142,6 +142,27 @@ TEST(ProjectionAlongADirection, TakesManyPointsAtOnce) {
                VekGeoOpeInputError::ThrowSmartPtr);
 }
 
+// The axis of a pipe is as far from both walls. Wherever the model lies, the one against the direction comes first.
+TEST(ProjectionAlongADirection, BothWallsOfAPipeComeInASureOrder) {
+  const Model model;
+  for (const int by : {0, 10, 1000})
+    for (int radius = 10; radius < 20; ++radius) {
+      const VekMathPoint at(by, -2 * by, 3 * by);
+      const VekMathSetOfPoints points(&at, 1);
+      const VekSurface* const pipe =
+          model.factory->CreateCylinder(VekMathAxis(at, kX, kY, kZ), radius, -20, 20, 0, Vek2PI);
+      for (const VekMathVector& way : {kX, kX + kY, kX + kY * 3}) {
+        const std::unique_ptr<VekProjectionInDirectionPtSur> op(
+            VekCreateProjectionInDirectionPtSur(model.factory, model.newest, &way, &points, pipe));
+        op->Run();
+        ASSERT_EQ(op->GetNumberOfPoints(0), 2);
+        double u, v, w;
+        op->GetPointOnLocalAxis(u, v, w, 0, 0);
+        EXPECT_NEAR(w, -radius, 1e-6) << by;
+      }
+    }
+}
+
 TEST(ProjectionAlongADirection, ReplaysItsRecords) {
   CheckReplay("VekProjectionInDirectionPtSur", [](bool first) {
     Model model;
