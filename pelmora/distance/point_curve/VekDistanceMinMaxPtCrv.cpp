@@ -31,6 +31,12 @@ VekDistanceMinMaxPtCrv::VekDistanceMinMaxPtCrv(VekGeoFactory* factory, VekSoftwa
   isNarrowing_ = mode == GlobalMinimum;
 }
 
+// By more than rounding, which must not choose between places that are equally far.
+static bool IsFarther(double distance, double than, const VekTolerance& model) {
+  constexpr double kRounding = 1e-7;  // resolutions
+  return distance > than + kRounding * model.Resolution();
+}
+
 // --- The run
 
 int VekDistanceMinMaxPtCrv::RunOperator() {
@@ -88,7 +94,7 @@ int VekDistanceMinMaxPtCrv::RunLine(const VekMathLine* line, const VekMathPoint&
   isClosedForm_ = true;
   if (isMinimum_) return Base::RunLine(line, atLow, atHigh);
   const double toLow = point_.SquareDistanceTo(atLow), toHigh = point_.SquareDistanceTo(atHigh);
-  param_ = toHigh >= toLow ? high_ : low_;
+  param_ = IsFarther(std::sqrt(toLow), std::sqrt(toHigh), GetModelTolerance()) ? low_ : high_;
   squareDistance_ = std::max(toLow, toHigh);
   return 0;
 }
@@ -116,7 +122,8 @@ int VekDistanceMinMaxPtCrv::RunWithInit(const VekMathPoint& atLow, const VekMath
 
 void VekDistanceMinMaxPtCrv::SetEnds(const Solution& low, const Solution& high) {
   ends_[0] = low, ends_[1] = high;
-  TakeBest(high.distance > low.distance || (multiForm_ && high.distance == low.distance) ? high : low);
+  const bool isHigh = IsFarther(high.distance, low.distance, GetModelTolerance());
+  TakeBest(isHigh || (multiForm_ && high.distance == low.distance) ? high : low);
 }
 
 int VekDistanceMinMaxPtCrv::InitBestFromEnds(const VekMathPoint& atLow, const VekMathPoint& atHigh,
@@ -214,7 +221,8 @@ void VekDistanceMinMaxPtCrv::SearchPiece(const VekMathFunctionX& squareDistance,
                  : MaximizeFunctionX(squareDistance, piece, points, attributes, configuration_.Get());
   if (IsGlobal()) {
     for (int i = 0; i < points.GetNumberOfPoints(); ++i)
-      if (squareDistance.Eval(points[i][0]) > squareDistance_) TakeBest(place(points[i][0]));
+      if (IsFarther(std::sqrt(squareDistance.Eval(points[i][0])), std::sqrt(squareDistance_), GetModelTolerance()))
+        TakeBest(place(points[i][0]));
     return;
   }
   const bool isFlat = diagnostic == VekMathConstantFunction;
@@ -251,7 +259,8 @@ void VekDistanceMinMaxPtCrv::PassArcs(const VekCrvParam& low, const VekCrvParam&
   const VekCrvParam& best = isAtHigh ? high : low;
   if (IsGlobal()) {
     const double squareDistance = point_.SquareDistanceTo(curve_->EvalPoint(best));
-    if (squareDistance > squareDistance_) TakeBest(At(best, squareDistance));
+    if (IsFarther(std::sqrt(squareDistance), std::sqrt(squareDistance_), GetModelTolerance()))
+      TakeBest(At(best, squareDistance));
     return;
   }
   if (!isAtHigh && isWaiting_) inner_.push_back(waiting_);
@@ -264,7 +273,8 @@ void VekDistanceMinMaxPtCrv::PassArcs(const VekCrvParam& low, const VekCrvParam&
 void VekDistanceMinMaxPtCrv::AddLocal() {
   if (isWaiting_ && isSure_) inner_.push_back(waiting_);
   const auto isBetter = [&](const Solution& a, const Solution& b) {
-    return isMinimum_ ? a.distance < b.distance : a.distance > b.distance;
+    return isMinimum_ ? IsFarther(b.distance, a.distance, GetModelTolerance())
+                      : IsFarther(a.distance, b.distance, GetModelTolerance());
   };
   for (Solution& one : inner_) one.nature = isMinimum_ ? IsLocalMinimum : IsLocalMaximum;
   const int global = isMinimum_ ? IsGlobalMinimum : IsGlobalMaximum;

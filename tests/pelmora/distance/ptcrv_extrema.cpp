@@ -9,6 +9,7 @@
 #include "RunLength.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekEllipse.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
@@ -105,6 +106,31 @@ TEST(PointCurveExtrema, LinesCirclesAndCorners) {
   near.SetMaxDistance(3);
   EXPECT_EQ(near.Run(), 1);
   EXPECT_FALSE(near.IsSolution());
+}
+
+// A bow and an ellipse, from a point between two equal ends. Wherever the drawing lies, the same end is the farthest.
+TEST(PointCurveExtrema, TellTheSameOneOfTwoEquallyFarPlaces) {
+  const TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0);
+  for (int radius = 10; radius < 20; ++radius) {
+    double first[2] = {};
+    for (const int by : {0, 10, 1000}) {
+      const VekMathPoint at(by, -2 * by, 3 * by);
+      const VekMathPlane plane(at, x, y);
+      const VekCurve* const curves[] = {model.factory->CreateCircle(radius, plane, 0, kPi),
+                                        model.factory->CreateEllipse(2 * radius, radius, plane, 1, 1 + 2 * kPi)};
+      for (const int i : {0, 1}) {
+        Extrema op(model.factory, model.newest, at + y * (i ? 0 : 3), curves[i], curves[i]->GetLimits(),
+                   Extrema::GlobalMaximum);
+        op.Run();
+        VekRawColldouble places;
+        op.GetParamValues(places);
+        ASSERT_EQ(places.Size(), 1);
+        if (by == 0) first[i] = places[1];
+        EXPECT_NEAR(places[1], first[i], 1e-5) << i << " " << radius << " " << by;
+      }
+    }
+  }
 }
 
 // Every extremum of a dense row of distances has a solution beside it, every solution is better than its neighbours.
