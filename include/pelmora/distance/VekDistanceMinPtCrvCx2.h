@@ -113,6 +113,7 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
  private:
   VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point);
   int RunOnMultiForm();
+  bool IsAsNear(double square, const VekCrvParam& place) const;
   bool Accept(double squareDistance);  // whether it is the best so far; remembers it
   VekMathPoint GetPlace() const;       // of the solution parameter; the origin without a curve
   double GetLimit() const;

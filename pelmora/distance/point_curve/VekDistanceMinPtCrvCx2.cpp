@@ -424,6 +424,15 @@ bool VekDistanceMinPtCrvCx2::Accept(double value) {
   return isBetter;
 }
 
+// Whether the place found before is another one that is as near.
+bool VekDistanceMinPtCrvCx2::IsAsNear(double square, const VekCrvParam& place) const {
+  constexpr double kRounding = 1e-7, kAside = 10;  // resolutions
+  const double resolution = GetModelTolerance().Resolution();
+  const VekMathPoint before = curve_->EvalPoint(param_);
+  return std::sqrt(point_.SquareDistanceTo(before)) - std::sqrt(square) <= kRounding * resolution &&
+         before.DistanceTo(curve_->EvalPoint(place)) > kAside * resolution;
+}
+
 int VekDistanceMinPtCrvCx2::MinimizeOnArcs(int lowArc, int highArc, int arc, VekMathSetOfPointsND& points,
                                            const VekMathAttrList* attributes) {
   if (!curve_) return kUnusable;
@@ -435,8 +444,14 @@ int VekDistanceMinPtCrvCx2::MinimizeOnArcs(int lowArc, int highArc, int arc, Vek
   for (const double end : GetPieceEnds(arc, low, high)) {
     MinimizeFunctionX(distance, VekMathInterval(low, end), points, attributes, configuration_.Get());
     for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
-      const double t = points[i][0];
-      if (Accept(distance.Eval(t))) param_ = curve_->CreateParam(t, arc);
+      const VekCrvParam place = curve_->CreateParam(points[i][0], arc);
+      const double square = distance.Eval(points[i][0]), former = squareDistance_;
+      if (!Accept(square)) continue;
+      // Of places that are equally near, the first one stays: rounding must not choose.
+      if (IsAsNear(square, place))
+        squareDistance_ = former;
+      else
+        param_ = place;
     }
     low = end;
   }

@@ -16,6 +16,7 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekSplineCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
@@ -187,4 +188,26 @@ TEST(PointCurveDistance, FindsWhatADenseSearchFinds) {
     std::printf("%-26s %6d %8.2f %5d %10.2g %6d %5d %8d %6d\n", kind.c_str(), misses.tried,
                 1e6 * misses.time / misses.tried, misses.farther, misses.worst, misses.wrongParam, misses.lostFeet,
                 misses.lostPassages, misses.falsePassages);
+}
+
+// The middle of a closed curve is as near to several of its places. Wherever the drawing lies, the same one is told.
+TEST(PointCurveDistance, IsToldAtTheSameOneOfSeveralPlaces) {
+  const TestModel model;
+  for (int radius = 10; radius < 20; ++radius) {
+    VekMathVector first;
+    for (const int by : {0, 10, 1000}) {
+      const VekMathPoint at(by, -2 * by, 3 * by);
+      VekMathSetOfPointsND points(3);
+      for (const auto& [x, y] : {std::pair(-1, 0), {0, -1}, {1, 0}, {0, 1}, {-1, 0}}) {
+        const double place[] = {at[0] + x * radius, at[1] + y * radius, at[2]};
+        points.AddPoint(place);
+      }
+      const VekCurve* const curve = model.factory->CreateSpline(points);
+      const std::unique_ptr<VekDistanceMinPtCrv> op(
+          VekCreateDistanceMin(model.factory, model.newest, at, curve, VekSkillRunNow));
+      const VekMathVector place = curve->EvalPoint(op->GetParam()) - at;
+      if (by == 0) first = place;
+      EXPECT_NEAR((place - first).Norm(), 0, 1e-3) << radius << " " << by;
+    }
+  }
 }
