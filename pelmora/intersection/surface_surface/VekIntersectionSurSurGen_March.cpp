@@ -91,13 +91,19 @@ bool ReachesBorder(const VekSurSurPair& pair, const VekMathIntervalND& part, con
 
 // Canonical surfaces mostly touch along a line that is straight in both parameter planes. Gives it from border to
 // border, or null where the surfaces part. A march can be lost on it, where the surfaces bend alike in all directions.
+// The tangent may point either way: the line runs as the first parameter that changes grows.
 std::unique_ptr<VekMathSetOfPointsND> MakeStraightContact(const VekSurSurPair& pair, const VekMathIntervalND& part,
-                                                          const double* x, const double* tangent) {
+                                                          const double* x, const double* given) {
   constexpr int kSteps = 16;
   constexpr double kExact = 0.01, kLevel = 1e-9;  // in resolutions; of the tangent
+  const auto changes = [&](int k) { return std::fabs(given[k]) * pair.speed[k] > kLevel * pair.ComputeLength(given); };
+  int leading = 0;
+  while (leading < 3 && !changes(leading)) ++leading;
+  double tangent[4];
+  for (int k = 0; k < 4; ++k) tangent[k] = given[leading] < 0 ? -given[k] : given[k];
   double from = -1e300, to = 1e300;
   for (int k = 0; k < 4; ++k) {
-    if (std::fabs(tangent[k]) * pair.speed[k] <= kLevel * pair.ComputeLength(tangent)) continue;
+    if (!changes(k)) continue;
     const double a = (part.GetMin(k) - x[k]) / tangent[k], b = (part.GetMax(k) - x[k]) / tangent[k];
     from = std::max(from, std::min(a, b)), to = std::min(to, std::max(a, b));
   }

@@ -177,6 +177,26 @@ TEST(Contacts, CountWithinTheResolution) {
   }
 }
 
+// A cone lies on a plane. Wherever the model is, the line of contact leads away from the tip.
+TEST(Contacts, LinesOfContactKeepTheirSense) {
+  TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathVector out = (x + y) * std::sqrt(0.5), across = (y - x) * std::sqrt(0.5);
+  for (int radius = 10; radius < 20; ++radius)
+    for (const int by : {0, 10, 1000}) {
+      const VekMathPoint at(by, -2 * by, 3 * by);
+      const VekSurface* const cone =
+          model.factory->CreateCone(VekMathAxis(at, x, y, z), radius, VekPI / 3, 0, Vek2PI, 0, 40);
+      const VekMathVector ruling = out * 0.5 + z * std::sqrt(0.75);
+      const VekSurface* const plane = model.factory->CreatePlane(VekMathPlane(at + out * radius, ruling, across));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(model.factory, model.newest, cone, plane, VekSkillRunNow));
+      ASSERT_TRUE(op->NextCurve());
+      const VekCurve* const line = op->GetCurve();
+      EXPECT_GT((line->EvalPoint(line->GetEndLimit()) - line->EvalPoint(line->GetStartLimit())) * z, 0) << radius;
+    }
+}
+
 // Exactly one resolution apart, rounding decides from place to place whether they touch. That makes no row of points.
 TEST(Contacts, OneResolutionApartIsOneContactAtMost) {
   const VekMathVector x(0.36, 0.48, 0.8), y(-0.8, 0.6, 0);
