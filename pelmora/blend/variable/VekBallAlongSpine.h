@@ -1,19 +1,51 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "VekBlendBound.h"
 #include "VekBlendConditions.h"
 #include "VekBlendSide.h"
+#include "VekMathInterval.h"
 
 class VekMathFunctionX;
 
-// A stretch of an edge that bends away from the ball so sharply that the planes of sections come back, or miss it. The
-// other way to find the place of a section holds there; beside it one way fades into the other.
-struct VekSpineFold {
-  double from, to;        // the spine's unknown
-  double before, behind;  // how far the fading reaches
+// How much the plane of a section counts where its place on a spine is looked for, from 0 to 1. The rest is up to the
+// normal plane of the place.
+struct VekSectionShares {
+  std::vector<double> values;  // at even distances along the spine; none: 1 everywhere
+  double low = 0, step = 1;    // of the spine's unknown: where they begin, and their distance
+  bool isClosed = false;       // the spine
+
+  bool AreWhole() const { return values.empty(); }
+  template <class Real>
+  Real Eval(const Real& t) const {
+    if (AreWhole()) return Real(1);
+    const double k = GetRank(VekGetValue(t)), from = GetValue(k);
+    return Real(from) + VekRise((t - Real(low + k * step)) * Real(1 / step)) * Real(GetValue(k + 1) - from);
+  }
+  // The least and the largest one between two places.
+  VekMathInterval GetRange(double from, double to) const {
+    if (AreWhole()) return {1, 1};
+    const double first = GetRank(from), count = std::min(GetRank(to) + 2 - first, double(values.size()));
+    double least = 1, most = 0;
+    for (int i = 0; i < count; ++i)
+      least = std::min(least, GetValue(first + i)), most = std::max(most, GetValue(first + i));
+    return {least, most};
+  }
+
+ private:
+  // An open spine goes on as it ends.
+  double GetRank(double t) const {
+    const double k = std::floor((t - low) / step);
+    return isClosed ? k : k > 0 ? std::min(k, double(values.size()) - 2) : 0;
+  }
+  double GetValue(double k) const {
+    const double last = double(values.size()) - 1;
+    if (isClosed) k -= std::floor(k / last) * last;
+    return values[k > 0 ? static_cast<size_t>(std::min(k, last)) : 0];
+  }
 };
 
 // (u1, v1, u2, v2, t): a ball touches both surfaces, and its size is that of the place t of the spine. The place t
@@ -22,11 +54,11 @@ struct VekBallAlongSpine {
   static constexpr int kUnknowns = 5, kSpine = 4;
   VekBlendSide sides[2], spine;
   const VekMathFunctionX* size;
-  double part;                      // of the size
-  bool isChord;                     // the size is the distance between the contacts, else the radius
-  bool isInNormalPlane;             // the centre
-  std::vector<VekSpineFold> folds;  // when it isn't: where it is, though
-  bool isOnlyRing = false;          // the spine: closed, and the supports meet nowhere else
+  double part;              // of the size
+  bool isChord;             // the size is the distance between the contacts, else the radius
+  bool isInNormalPlane;     // the centre
+  VekSectionShares shares;  // when it isn't
+  bool isOnlyRing = false;  // the spine: closed, and the supports meet nowhere else
 
   // The size: the radius, unless the size is a chord.
   template <class Real>
@@ -50,39 +82,27 @@ struct VekBallAlongSpine {
     const VekPlace<Real> place = VekPlaceOnCurve(spine, t);
     if (isInNormalPlane) return VekLiesAcross(place, VekCentreAbove(a, radius));
     const Real inSection = VekLiesInSection(a, b, place.P);
-    if (folds.empty()) return inSection;
+    if (shares.AreWhole()) return inSection;
     const double sense = -VekSign((a.N ^ b.N) * place.D);  // both fall along the spine
     const Real share = EvalShareOfSection(t);
     return inSection * share * Real(sense) + VekLiesAcross(place, VekCentreAbove(a, radius)) * (Real(1) - share);
   }
-  // How much the section's plane counts at a place of the spine; the rest is up to the place's normal plane.
   template <class Real>
   Real EvalShareOfSection(const Real& t) const {
-    Real share = 1;
-    for (const VekSpineFold& fold : folds)
-      share = share * (VekGetValue(t) < fold.from ? VekRise((Real(fold.from) - t) * Real(1 / fold.before))
-                                                  : VekRise((t - Real(fold.to)) * Real(1 / fold.behind)));
-    return share;
+    return shares.Eval(t);
   }
-  // The same over a cell, which may be longer than a fold.
   template <int N>
   VekBlendBound<N> EvalShareOfSection(const VekBlendBound<N>& t) const {
-    constexpr double kShort = 0.5;  // of what fades
     const double low = t.cell->low[0], high = t.cell->high[0];
-    for (const VekSpineFold& fold : folds)
-      if (high > fold.from - fold.before && low < fold.to + fold.behind &&
-          high - low > kShort * std::min(fold.before, fold.behind)) {
-        VekBlendBound<N> any(0.5);
-        any.rest = 0.5;
-        return any;
-      }
-    return VekBoundByPlaces(t, [this](double at) { return EvalShareOfSection(at); });
+    if (high - low < shares.step) return VekBoundByPlaces(t, [this](double at) { return shares.Eval(at); });
+    const VekMathInterval range = shares.GetRange(low, high);
+    VekBlendBound<N> any(range.Middle());
+    any.rest = 0.5 * range.Length();
+    return any;
   }
-  // In a fold the place of a ball may run back along the only edge of the supports, while the ball rolls on. Else it
-  // would leave for another edge.
-  double EvalFreedom(const double* x) const {
-    return isOnlyRing && !folds.empty() ? 1 - EvalShareOfSection(x[kSpine]) : 0;
-  }
+  // Where normal planes count, the place of a ball may run back along the only edge of the supports, while the ball
+  // rolls on. Else it would leave for another edge.
+  double EvalFreedom(const double* x) const { return isOnlyRing ? 1 - shares.Eval(x[kSpine]) : 0; }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);

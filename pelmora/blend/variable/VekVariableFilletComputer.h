@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "VekBallAlongSpine.h"
@@ -38,7 +37,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
   VekBallAlongSpine DescribeBall(double part) const;
 
   // --- The place of the spine to which a section belongs. Places are those of the spine's unknown.
-  static constexpr double kLeastRoomOfFold = 0.3;
   struct EdgePlace {
     double param;
     VekMathVector spine[3];  // the point and two derivatives
@@ -50,10 +48,8 @@ class VekVariableFilletComputer : public VekSpineComputer {
   bool StartsByRules() const;
   bool IsOnSharpEdge() const;
   bool EndsAskew();
-  std::vector<VekSpineFold> FindFolds();
-  double FindEndOfFold(double top, double limit) const;
-  std::optional<double> EvalRoomOfFold(double t, double leastRoom = kLeastRoomOfFold) const;
-  bool IsFolded(double t, double leastRoom = kLeastRoomOfFold) const;
+  VekSectionShares FindShares();
+  bool IsFolded(double t) const;
   bool LocateOnEdge(double t, EdgePlace& place) const;  // false where the spine is no edge of both supports
   bool FindBallAt(const EdgePlace& place, double part, double* x) const;
   static VekMathVector FindWayToCentre(const EdgePlace& place, double radius);
@@ -93,7 +89,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false, isSmooth_ = false;
   bool isInNormalPlane_ = false;       // the centre, in that of its place on the spine
-  std::vector<VekSpineFold> folds_;    // when it isn't
-  bool isOnlyRing_ = false;            // the spine, when there are folds: closed, and the supports meet nowhere else
+  VekSectionShares shares_;            // when it isn't
+  bool isOnlyRing_ = false;            // the spine, when there are any: closed, and the supports meet nowhere else
   double reach_ = 0, wholeReach_ = 0;  // of the wanted part of the spine, and of all of it
 };

@@ -1,17 +1,16 @@
 // Which place of the spine a section belongs to.
 //
 // Usually it is the one that lies in the plane of the section, and for smooth blends the one whose normal plane
-// contains the ball's centre. Each rule fails on edges that bend sharply: there the other one decides.
+// contains the ball's centre. The first rule may fail where the ball stands outside a bend, the second one beyond the
+// centre of a bend: there the other one decides.
 
 #include <algorithm>
 #include <cmath>
 #include <numeric>
-#include <optional>
 
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
 #include "VekEdgeStart.h"
-#include "VekFindSignChange.h"
 #include "VekMathFunctionX.h"
 #include "VekMathIntervalND.h"
 #include "VekSectionCells.h"
@@ -35,10 +34,10 @@ void VekVariableFilletComputer::ChoosePlaces() {
 }
 
 void VekVariableFilletComputer::SetRules(bool isInNormalPlane) {
-  folds_.clear();
+  shares_ = {};
+  if (!isInNormalPlane) shares_ = FindShares();
   isInNormalPlane_ = isInNormalPlane;
-  if (!isInNormalPlane_) folds_ = FindFolds();
-  isOnlyRing_ = !folds_.empty() && sides_[2].GetCurve()->IsClosed() && CountEdges() == 1;
+  isOnlyRing_ = !shares_.AreWhole() && shares_.isClosed && CountEdges() == 1;
 }
 
 // A start that tells its place on the spine belongs to a blend that is there already. That may have been made between
@@ -204,152 +203,44 @@ bool VekVariableFilletComputer::EndsAskew() {
   return false;
 }
 
-// The ranks of the places where a curve bends most, given its curvature at even distances, and of both ends of an open
-// one. The same from either end, and wherever a closed one begins.
-static std::vector<int> FindTops(const std::vector<double>& bends, bool isClosed) {
-  constexpr double kFall = 1 / 1.1;  // of the curvature, to a place that counts as another bend
-  const int last = static_cast<int>(bends.size()) - 1;
-  // Whether the curvature falls before it reaches more. Of equal places the first one counts.
-  const auto falls = [&](int k, int step) {
-    const double top = bends[size_t(k)];
-    for (int i = 1; i < last; ++i) {
-      const int at = k + step * i;
-      if (!isClosed && (at < 0 || at > last)) return false;  // the end stands for it
-      const double there = bends[size_t(isClosed ? (at + last) % last : at)];
-      if (there > top || (there == top && step < 0)) return false;
-      if (there < kFall * top) return true;
-    }
-    return isClosed;
-  };
-  std::vector<int> tops;
-  for (int k = 0; k < last + !isClosed; ++k)
-    if ((!isClosed && (k == 0 || k == last)) || (falls(k, -1) && falls(k, 1))) tops.push_back(k);
-  if (tops.empty()) tops.push_back(0);  // it is a circle
-  return tops;
-}
-
-// The stretches of an edge on which planes of sections come back, or turn away from it: around places where it bends
-// most, and wherever a ball stands outside a bend, as round a branch inside a pipe.
-std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
+// Where the planes of sections fold, the normal planes of the edge decide. Beside it one way fades into the other, up
+// to the end of an open edge at the most: its neighbour does not see the fold.
+VekSectionShares VekVariableFilletComputer::FindShares() {
   constexpr int kPlaces = 64;
-  constexpr double kLongest = 8;   // fading, in reaches
-  constexpr double kLeastGap = 1;  // between folds, in reaches: in less one way would fade into the other in a leap
-  constexpr double kFarOutside = 1.3, kHardlyBent = 0.1;  // of a bend; the latter: the curvature, times the radius
-  constexpr double kHardlyAnyRoom = 0.1;                  // between the places there may be none
+  constexpr double kLongest = 8;  // fading, in reaches
   const VekMathInterval whole = GetWholeSpine();
-  const bool isClosed = sides_[2].GetCurve()->IsClosed();
-  std::vector<double> bends, tops;
-  for (int k = 0; k <= kPlaces; ++k) {
-    VekMathVector c[3];
-    sides_[2].EvalCurve(std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces), c, 2);
-    bends.push_back((c[1] ^ c[2]).Norm() / std::pow(c[1].Norm(), 3));
-  }
-  for (const int k : FindTops(bends, isClosed))
-    tops.push_back(std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces));
-  // Where the size leaps, both ends of a closed edge count, too.
-  const double ends[] = {whole.GetMin(), whole.GetMax()};
-  if (isClosed && std::fabs(VekEvalLaw(*size_, sides_[2], ends[1]) - VekEvalLaw(*size_, sides_[2], ends[0])) >
-                      tolerance_.Resolution())
-    tops.insert(tops.end(), ends, ends + 2);
+  VekSectionShares found{{}, whole.GetMin(), whole.Length() / kPlaces, sides_[2].GetCurve()->IsClosed() != 0};
+  std::vector<int> folds;
   isInNormalPlane_ = true;  // outside a bend there is always such a ball
-  for (int k = 1; k < kPlaces; k += 2) {
-    const double t = std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces),
-                 radius = VekEvalLaw(*size_, sides_[2], t), aside = whole.Length() / kPlaces;
-    EdgePlace place;
-    // On an uneven support a single place may seem to be folded.
-    if (bends[size_t(k)] * radius >= kHardlyBent && LocateOnEdge(t, place) && EvalRoom(place, radius) > kFarOutside &&
-        IsFolded(t, kHardlyAnyRoom) && (IsFolded(t - aside) || IsFolded(t + aside)))
-      tops.push_back(t);
-  }
-  std::sort(tops.begin(), tops.end());
-  std::vector<VekSpineFold> folds;
-  for (size_t i = 0; i < tops.size(); ++i) {
-    if (!IsFolded(tops[i])) continue;
-    size_t last = i;
-    while (last + 1 < tops.size() && tops[last + 1] - tops[last] < 3 * whole.Length() / kPlaces &&
-           IsFolded(tops[last + 1]))
-      ++last;
-    const double before = i > 0      ? tops[i - 1]
-                          : isClosed ? tops.back() - whole.Length()
-                                     : whole.GetMin(),
-                 behind = last + 1 < tops.size() ? tops[last + 1]
-                          : isClosed             ? tops.front() + whole.Length()
-                                                 : whole.GetMax();
-    const double from = FindEndOfFold(tops[i], before), to = FindEndOfFold(tops[last], behind);
-    folds.push_back({from, to, 0, 0});
-    i = last;
-  }
+  for (int k = 0; k <= kPlaces; ++k)
+    if (IsFolded(whole.GetMin() + k * found.step)) folds.push_back(k);
   isInNormalPlane_ = false;
-  if (folds.empty()) return folds;
-
-  // Beyond the ends of the spine there is another part of the same ring, or nothing.
-  const double turn = whole.Length(), longest = kLongest * wholeReach_;
-  if (isClosed) {
-    const size_t count = folds.size();
-    for (const double round : {-turn, turn})
-      for (size_t i = 0; i < count; ++i) folds.push_back({folds[i].from + round, folds[i].to + round, 0, 0});
-    std::sort(folds.begin(), folds.end(), [](const VekSpineFold& a, const VekSpineFold& b) { return a.from < b.from; });
-  } else {
-    if (folds.front().from <= whole.GetMin()) folds.front().from -= turn;
-    if (folds.back().to >= whole.GetMax()) folds.back().to += turn;
+  for (int k = 0; k <= kPlaces && !folds.empty(); ++k) {
+    double share = 1;
+    for (const int fold : folds) {
+      int way = std::abs(k - fold), most = k < fold ? fold : kPlaces - fold;
+      if (found.isClosed) way = std::min(way, kPlaces - way), most = kPlaces / 2;
+      share = std::min(share, way > 0 ? way / std::min(kLongest * wholeReach_ / found.step, double(most)) : 0);
+    }
+    found.values.push_back(VekRise(share));
   }
-  for (size_t i = folds.size() - 1; i > 0; --i) {
-    if (folds[i].from - folds[i - 1].to >= kLeastGap * wholeReach_) continue;
-    folds[i - 1].to = folds[i].to;
-    folds.erase(folds.begin() + static_cast<std::ptrdiff_t>(i));
-  }
-  for (size_t i = 0; i < folds.size(); ++i) {
-    const double before = i > 0 ? 0.5 * (folds[i].from - folds[i - 1].to) : folds[i].from - whole.GetMin(),
-                 behind = i + 1 < folds.size() ? 0.5 * (folds[i + 1].from - folds[i].to) : whole.GetMax() - folds[i].to;
-    folds[i].before = std::min(longest, std::fabs(before)), folds[i].behind = std::min(longest, std::fabs(behind));
-  }
-  return folds;
+  return found;
 }
 
-// How far a fold reaches from the top of a bend towards another place, which may lie on the next turn of a closed edge:
-// over all places without a ball, to the first one that is certainly free. The top itself when there is none.
-double VekVariableFilletComputer::FindEndOfFold(double top, double limit) const {
-  constexpr int kDoublings = 10;
-  constexpr double kClose = 1e-7;  // of the way between them
-  const VekMathInterval whole = GetWholeSpine();
-  const auto evalRoom = [&](double part) {
-    const double t = std::lerp(top, limit, part);
-    return EvalRoomOfFold(t < whole.GetMin() ? t + whole.Length() : t > whole.GetMax() ? t - whole.Length() : t);
-  };
-  VekSignSample inside = {0, -1}, outside = {1, 1};
-  for (int k = kDoublings; k >= 0 && outside.at == 1; --k) {
-    const double part = std::ldexp(1, -k);
-    if (const std::optional<double> room = evalRoom(part); room) (*room < 0 ? inside : outside) = {part, *room};
-  }
-  if (inside.at == 0) return top;
-  const auto eval = [&](double part, double& room) {
-    room = evalRoom(part).value_or(-1);
-    return true;
-  };
-  return std::lerp(top, limit, VekFindSignChange(inside, outside, eval, kClose));
-}
-
-bool VekVariableFilletComputer::IsFolded(double t, double leastRoom) const {
-  return EvalRoomOfFold(t, leastRoom).value_or(1) < 0;
-}
-
-// Below 0 where the planes of sections come back at a place of an edge, or turn away from it. Nothing where no ball
-// stands between the supports. `leastRoom`: of the way from the edge to where they cross.
-std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double leastRoom) const {
-  constexpr double kFolded = -1, kFree = 1;  // for good
-  constexpr double kLeastRoomAcross = 0.5;
-  constexpr double kInside = 0.1;                // a bend: of the way to its centre
-  constexpr double kMostAway = 2;                // of the real ball's distance
-  constexpr double kStep = 1e-4, kStill = 0.01;  // of the reach; of the step
+// Whether the planes of sections come back at a place of an edge, or turn away from it. They only do where the ball
+// stands outside a bend, as round a branch inside a pipe.
+bool VekVariableFilletComputer::IsFolded(double t) const {
+  constexpr double kHardly = 0.2;     // outside, as a part of the bend's radius
+  constexpr double kLeastRoom = 0.3;  // of the way from the edge to where neighbouring planes cross
+  constexpr double kStep = 1e-4;      // of the reach
   constexpr double kLeastSine = 1e-3;
-  constexpr double kMostAlong = 0.35;  // of the ball's distance
-  constexpr double kMostAskew = 0.5;   // of the ball's distance: how far along the edge the section's plane meets it
+  constexpr double kMostAskew = 0.5;  // of the ball's distance: how far along the edge the section's plane meets it
   EdgePlace place;
-  const double radius = VekEvalLaw(*size_, sides_[2], t);
-  if (!LocateOnEdge(t, place) || IsTouching(place) || EvalRoom(place, radius) < kLeastRoomAcross) return kFree;
+  if (!LocateOnEdge(t, place) || IsTouching(place) || EvalRoom(place, VekEvalLaw(*size_, sides_[2], t)) < 1 + kHardly)
+    return false;
   double x[VekBallAlongSpine::kUnknowns], tangent[VekBallAlongSpine::kUnknowns], part = 1;
-  if (!FindBallAt(place, part, x) && !FindBallAt(place, part = kNearlyWhole, x)) return std::nullopt;
-  if (CreateEquation(part)->EvalTangent(x, tangent) != VekMathOK) return std::nullopt;
+  if (!FindBallAt(place, part, x) && !FindBallAt(place, part = kNearlyWhole, x)) return true;
+  if (CreateEquation(part)->EvalTangent(x, tangent) != VekMathOK) return true;
   const VekBallAlongSpine ball = DescribeBall(part);
   VekMathVector spine[2], centres[2], along[2];
   sides_[2].EvalCurve(x[kSpine], spine, 1);
@@ -361,23 +252,13 @@ std::optional<double> VekVariableFilletComputer::EvalRoomOfFold(double t, double
     centres[i] = VekMathVector(centre.x[0], centre.x[1], centre.x[2]);
     along[i] = sides_[0].EvalNormalToBlend(y) ^ sides_[1].EvalNormalToBlend(y + 2);
     const double sine = along[i].Norm();
-    if (sine <= kLeastSine) return kFolded;  // the contacts are opposite each other, and planes turn about them
+    if (sine <= kLeastSine) return true;  // the contacts are opposite each other, and planes turn about them
     along[i] = along[i] / sine;
   }
-  const VekMathVector fromEdge = centres[0] - place.spine[0], way = centres[1] - centres[0];
-  const double distance = (centres[0] - spine[0]).Norm();
-  // A ball that has its own place far along the edge belongs to another part of it.
-  if ((spine[0] - place.spine[0]).Norm() > kMostAlong * fromEdge.Norm()) return std::nullopt;
-  // Where the supports nearly touch, the ball is far from where their tangent planes would hold it.
-  if (FindWayToCentre(place, radius).Norm() > kMostAway * fromEdge.Norm()) return kFree;
-  if (fromEdge * place.spine[2] > kInside * place.spine[1].SquareNorm()) return kFree;
-  if (way.Norm() <= kStill * kStep * wholeReach_) return kFree;  // it rests
-  const double room = (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way);
-  // Where the plane turns away from the edge, it first meets it far beside the ball.
-  const double aside = std::fabs(along[0] * (spine[0] - centres[0])) * spine[1].Norm(),
-               most = kMostAskew * distance * std::fabs(along[0] * spine[1]);
-  const double roomAside = aside > 0 ? (most - aside) / (most + aside) : kFree;
-  return std::max(kFolded, std::min({kFree, room - leastRoom, roomAside}));
+  const VekMathVector arm = spine[0] - centres[0];
+  const double room = (along[0] * arm - along[1] * (spine[0] - centres[1])) / (along[0] * (centres[1] - centres[0]));
+  return room < kLeastRoom ||
+         std::fabs(along[0] * arm) * spine[1].Norm() > kMostAskew * arm.Norm() * std::fabs(along[0] * spine[1]);
 }
 
 // Whether the places of a track lie on the other side of an edge that goes round: the planes of sections hold those,
@@ -461,7 +342,7 @@ double VekVariableFilletComputer::CompareWithNearest(const double* x) const {
 // Balls that roll on from one part of a closed edge to another stand at places of both. They belong to the nearer one,
 // so that the blend is there once.
 void VekVariableFilletComputer::LeaveToNearerPlaces() {
-  if (!sides_[2].GetCurve()->IsClosed() || folds_.empty() || tracks_.empty()) return;
+  if (!sides_[2].GetCurve()->IsClosed() || shares_.AreWhole() || tracks_.empty()) return;
   CutWhere([this](const double* x) { return CompareWithNearest(x); });
   std::erase_if(tracks_, [this](const VekBlendTrack& track) {
     const VekMathSetOfPointsND& points = *track.points;
@@ -481,10 +362,8 @@ bool VekVariableFilletComputer::MayStandAt(const VekSpineStretch& stretch, const
                             cells.GetExtent(0, stretch.way) + mean * cells.turns[0] + stretch.high[0] - mean);
   };
   if (isInNormalPlane_) return isAcross();
-  for (const VekSpineFold& fold : folds_) {
-    if (stretch.range.GetMax() < fold.from - fold.before || stretch.range.GetMin() > fold.to + fold.behind) continue;
-    return stretch.range.GetMin() < fold.from || stretch.range.GetMax() > fold.to || isAcross();
-  }
+  const VekMathInterval share = shares_.GetRange(stretch.range.GetMin(), stretch.range.GetMax());
+  if (share.GetMin() < 1) return share.GetMax() > 0 || isAcross();
   return cells.CanHold(stretch.middle, stretch.reach);
 }
 
@@ -494,14 +373,14 @@ void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   const VekMathVector normals[2] = {sides_[0].EvalNormalToBlend(x), sides_[1].EvalNormalToBlend(x + 2)};
   const double near = VekFindNearest(factory_, configuration_, spine, spineLimits_, middle);
-  if (!isInNormalPlane_ && folds_.empty()) {
+  if (!isInNormalPlane_ && shares_.AreWhole()) {
     x[kSpine] = VekFindInPlane(spine, near, middle, normals[0] ^ normals[1]);
     return;
   }
   const double radius = size_->Eval(near / spine.GetParamScale());
   const VekMathVector centre = middle + (normals[0] + normals[1]) * (0.5 * radius);
   x[kSpine] = VekFindNearest(factory_, configuration_, spine, spineLimits_, centre);
-  if (!folds_.empty()) FindInRules(x);
+  if (!shares_.AreWhole()) FindInRules(x);
 }
 
 // Moves a place of the spine to the next one that belongs to the section by the rules that hold there. False when there

@@ -226,11 +226,11 @@ TEST(BlendStarts, AreAllPlacesOfVaryingBallsOfOneValue) {
   domain.SetInterval(4, {-15, 15});
   const struct {
     bool isInNormalPlane;
-    std::vector<VekSpineFold> folds;
-  } cases[] = {{false, {}}, {false, {{-4, 1, 3, 5}}}, {true, {}}};
+    VekSectionShares shares;
+  } cases[] = {{false, {}}, {false, {{1, 1, 0.5, 0, 0, 0.7, 1}, -15, 5}}, {true, {}}};
   int searches = 0, left = 0;  // `left`: to another search, where places are hardly isolated
   for (const auto& c : cases) {
-    const VekBallAlongSpine ball{{sides[0], sides[1]}, sides[2], &size, 1, false, c.isInNormalPlane, c.folds};
+    const VekBallAlongSpine ball{{sides[0], sides[1]}, sides[2], &size, 1, false, c.isInNormalPlane, c.shares};
     VekFormulaEquation<VekBallAlongSpine> equation(model.newest, tolerance, ball);
     VekPlaceSearch search(model.newest, equation, sides, VekMakeBounds(sides, ball), tolerance);
     const std::vector<std::vector<double>> places =
@@ -244,7 +244,7 @@ TEST(BlendStarts, AreAllPlacesOfVaryingBallsOfOneValue) {
           ++left;
         else
           EXPECT_TRUE(found.IsContaining(x.data(), 1e-4))
-              << c.isInNormalPlane << ", " << c.folds.size() << ": " << x[0] << ", " << x[1] << ", " << x[4];
+              << c.isInNormalPlane << ", " << c.shares.values.size() << ": " << x[0] << ", " << x[1] << ", " << x[4];
       }
   }
   EXPECT_GT(searches, 50);

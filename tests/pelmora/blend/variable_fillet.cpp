@@ -474,6 +474,30 @@ TEST(VariableFillet, IsSharedOutWherePipesTouch) {
   }
 }
 
+// The ball turns from one edge into the next one far from where they meet. Each edge gets its own part, not more.
+TEST(VariableFillet, IsTheConstantOneAlongAllEdgesOfEqualPipes) {
+  BlendModel model;
+  const double seam = std::sqrt(0.5);
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport lying{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), y, z, x), 10, -40, 40, 0, Vek2PI),
+                           1},
+      upright{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), (x + y) * seam, (y - x) * seam, z), 10, -40, 40,
+                                            0, Vek2PI),
+              -1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, lying.surface, upright.surface, VekSkillRunNow));
+  double length = 0;
+  while (meeting->NextCurve()) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, 4),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    length += RunAndMeasure(*model.Create(lying, upright, tool, true), 2)[1];
+  }
+  VekConstantFilletTool constant(model.newest, 4);
+  EXPECT_NEAR(length, RunAndMeasure(*model.Create(lying, upright, constant, true), 2)[1], 0.1);  // sums of chords
+}
+
 // Where a branch begins in a pipe. Round a thin one the planes of some sections miss the edge, though it hardly bends
 // more there than elsewhere; in a wide one the edge lies far from where the tangent planes of the contacts meet.
 TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
