@@ -10,7 +10,7 @@ struct VekConfusionStretch {
   VekCrvCrvSolution record;
   std::function<VekEdgeCurve*()> MakeEdgeCurve;  // keeps alive what found the stretch
   double ends[2][2] = {};                        // its start and end, by global values on both curves
-  VekMathPoint places[2];                        // there, on the first one
+  VekMathPoint places[2] = {};                   // there, on the first one
   double best[2] = {0, 0};                       // where the curves come closest in it: global values on both
   bool hasBest = false;
 };
