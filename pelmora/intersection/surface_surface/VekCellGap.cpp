@@ -240,17 +240,26 @@ void VekCellGap::AddErrors(const Side& side, const Height& height) {
     }
 }
 
-bool VekCellGap::IsApart(double margin) const {
-  if (half_[0] < 0 || half_[1] < 0) return half_[0] < -margin || half_[1] < -margin;
-  double radius = gapError_ + margin;
+// How much the gap differs from that at the centre of the rectangle, up to a margin beside it.
+double VekCellGap::GetChange(double margin) const {
+  double change = gapError_;
   for (int p = 0; p < 2; ++p) {
-    radius += std::fabs(slope_[p]) * (half_[p] + margin);
+    change += std::fabs(slope_[p]) * (half_[p] + margin);
     for (int q = 0; q < 2; ++q) {
-      radius += 0.5 * std::fabs(curve_[p][q]) * half_[p] * half_[q];
-      for (int r = 0; r < 2; ++r) radius += std::fabs(third_[p][q][r]) * half_[p] * half_[q] * half_[r] / 6;
+      change += 0.5 * std::fabs(curve_[p][q]) * half_[p] * half_[q];
+      for (int r = 0; r < 2; ++r) change += std::fabs(third_[p][q][r]) * half_[p] * half_[q] * half_[r] / 6;
     }
   }
-  return std::fabs(gap_) > radius;
+  return change;
+}
+
+bool VekCellGap::IsApart(double margin) const {
+  if (half_[0] < 0 || half_[1] < 0) return half_[0] < -margin || half_[1] < -margin;
+  return std::fabs(gap_) > GetChange(margin) + margin;
+}
+
+bool VekCellGap::KeepsWithin(double distance) const {
+  return half_[0] >= 0 && half_[1] >= 0 && std::fabs(gap_) + GetChange(0) <= distance;
 }
 
 VekCellGap::Slope VekCellGap::GetSlopeAlong(int number, const double weights[2]) const {

@@ -14,6 +14,8 @@ class VekCellGap {
   // Whether two parts are nearly parallel, so that this test can decide. For other parts the tangents do.
   static bool MayTell(const VekSurfaceCell& a, const VekSurfaceCell& b);
   bool IsApart(double margin) const;
+  // Whether both keep within a distance of each other, wherever they lie over the same place.
+  bool KeepsWithin(double distance) const;
 
   // The derivative of the gap along a tangent of either part, given by its weights on the part's parameters.
   struct Slope {
@@ -55,6 +57,7 @@ class VekCellGap {
   bool Fill(Side& side, const VekSurfaceBend& exact, double sign);
   bool FillFlat(Side& side, double sign);
   bool GetHeight(Side& side, const VekSurfaceBend& exact, Height& height) const;
+  double GetChange(double margin) const;
   void AddHeight(const Side& side, const Height& height, double sign);
   void AddErrors(const Side& side, const Height& height);
 

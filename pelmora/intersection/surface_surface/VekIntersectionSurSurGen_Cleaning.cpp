@@ -1,7 +1,6 @@
 // Drops what the lists hold twice, and numbers the ends of what is left.
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <utility>
 
@@ -117,30 +116,6 @@ bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border)
   return true;
 }
 
-// Whether the surfaces touch as far to one side of a place as a border of a region is away from it. Beside a line of
-// contact that leaves the region they have parted on both sides.
-bool IsWideContact(const VekSurSurPair& pair, const double* x, const double* foot) {
-  const double across[2] = {(x[1] - foot[1]) * pair.speed[1] / pair.speed[0],
-                            (foot[0] - x[0]) * pair.speed[0] / pair.speed[1]};
-  return std::ranges::any_of(std::array{1, -1}, [&](int sense) {
-    double y[4] = {x[0] + sense * across[0], x[1] + sense * across[1], x[2], x[3]};
-    for (int k = 0; k < 2; ++k)
-      if (y[k] < pair.domain.GetMin(k) || y[k] > pair.domain.GetMax(k)) return false;
-    return pair.Project(0, y) && pair.KeepsTouching(x, y);
-  });
-}
-
-// Whether a place lies beside the border of a region, and the surfaces touch all the way to it.
-bool IsBesideRegion(const VekSurSurPair& pair, const double* x, const VekSurSurResultLoop& region) {
-  for (int i = 0; i < region.GetNumberOfEdges(); ++i) {
-    double foot[4];
-    const double away = pair.FindFoot(*region.GetEdge(i)->GetDefinitionPoints(), x, foot);
-    if (pair.KeepsTouching(x, foot) && (away <= kBesideRegion * pair.resolution || IsWideContact(pair, x, foot)))
-      return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 int VekIntersectionSurSurGen::CleanSolutions() {
@@ -157,7 +132,7 @@ int VekIntersectionSurSurGen::CleanSolutions() {
     const auto holds = [&](const auto& region) {
       int i = 0;
       while (i < track.GetNumberOfPoints() &&
-             (IsPointInLoop(track[i], *region) || IsBesideRegion(RequirePair(), track[i], *region)))
+             (IsPointInLoop(track[i], *region) || VekIsBesideRegion(RequirePair(), track[i], *region)))
         ++i;
       return i == track.GetNumberOfPoints();
     };

@@ -123,14 +123,17 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
   const VekSurSurPair& pair = RequirePair();
   using Regions = std::vector<std::array<VekRegionPolygon, 2>>;
   const auto regions = std::make_shared<const Regions>(VekMakePolygons(*state_));
-  std::array<double, 4> margin;
-  for (size_t k = 0; k < 4; ++k) margin[k] = kBesideRegion * pair.resolution / pair.speed[k];
-  RequireSearch().SetSharedAreas([regions, margin](int side, const double* c, const double* h) {
+  std::array<double, 4> near, margin;
+  for (size_t k = 0; k < 4; ++k) near[k] = pair.resolution / pair.speed[k], margin[k] = kBesideRegion * near[k];
+  RequireSearch().SetSharedAreas([regions, near, margin](int side, const double* c, const double* h) {
     const size_t i = static_cast<size_t>(side);
     const double wide[2] = {h[0] + margin[2 * i], h[1] + margin[2 * i + 1]};
     int answer = -1;
-    for (const auto& region : *regions)
-      if (answer < 1) answer = std::max(answer, region[i].Compare(c, wide));
+    for (const auto& region : *regions) {
+      if (answer == 1) break;
+      answer = std::max(answer, region[i].Compare(c, wide));
+      if (answer == 0 && region[i].Holds(c, h, &near[2 * i], &margin[2 * i])) answer = 1;
+    }
     return answer;
   });
   return std::ranges::none_of(std::array{0, 1}, [&](int side) {

@@ -282,7 +282,14 @@ bool IsInStrip(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve
 // A curve from one region to another may have no turn, but it crosses a line beside each.
 void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   if (state_->regions.empty()) return;
-  RequirePair();
+  const VekSurSurPair& pair = RequirePair();
+  // Where the surfaces have hardly parted, the search finds contacts without number.
+  std::erase_if(state_->points, [&](const auto& start) {
+    const double* const x = start->GetUVRSPtr();
+    return start->_Type == PtBothWays && start->_InitType == InitLoop && pair.system->IsInSingularNeighbourhood(x) &&
+           std::ranges::any_of(state_->regions,
+                               [&](const auto& region) { return VekIsBesideRegion(pair, x, *region); });
+  });
   for (const Line& line : FindLinesBesideRegions(*state_))
     for (const VekSurSurSearch::Find& find : RequireSearch().FindOnLine(line.k, line.value))
       StorePointSolution(find.x, PtBothWays, InitLoop);

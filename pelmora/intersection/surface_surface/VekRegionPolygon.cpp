@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCommonNormal.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekSurSurPair.h"
 #include "VekSurSurState.h"
+#include "VekSurface.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -18,6 +20,22 @@ void ForEachEdge(const VekRegionPolygon& polygon, const Visit& visit) {
     for (size_t i = start, j = end - 1; i < end; j = i++) visit(j, i);
     start = end;
   }
+}
+
+// Whether the edge from place j to place i meets a rectangle.
+bool MeetsEdge(const VekRegionPolygon& polygon, size_t j, size_t i, const double* c, const double* h) {
+  const double start[2] = {polygon.u[j], polygon.v[j]}, way[2] = {polygon.u[i] - start[0], polygon.v[i] - start[1]};
+  double first = 0, last = 1;  // of the edge, inside the rectangle
+  for (int d = 0; d < 2; ++d) {
+    const double from = c[d] - h[d], to = c[d] + h[d];
+    if (way[d] == 0) {
+      if (start[d] < from || start[d] > to) return false;
+      continue;
+    }
+    const double a = (from - start[d]) / way[d], b = (to - start[d]) / way[d];
+    first = std::max(first, std::min(a, b)), last = std::min(last, std::max(a, b));
+  }
+  return first <= last;
 }
 
 // Whether b lies on the straight way from a to c, but for rounding; by the speeds of the parameters.
@@ -43,7 +61,31 @@ void AddTo(VekRegionPolygon& polygon, VekSurSurResultCurve& curve, bool isForwar
   }
 }
 
+// Whether the surfaces touch as far to one side of a place as a border of a region is away from it. Beside a line of
+// contact that leaves the region they have parted on both sides.
+bool IsWideContact(const VekSurSurPair& pair, const double* x, const double* foot) {
+  VekMathVector u, v;
+  pair.surface[0]->EvalFirstDeriv(pair.CreateParam(0, x), u, v);
+  const double ratio = u.Norm() / v.Norm(), across[2] = {(x[1] - foot[1]) / ratio, (foot[0] - x[0]) * ratio};
+  return std::ranges::any_of(std::array{1, -1}, [&](int sense) {
+    double y[4] = {x[0] + sense * across[0], x[1] + sense * across[1], x[2], x[3]};
+    for (int k = 0; k < 2; ++k)
+      if (!(y[k] >= pair.domain.GetMin(k) && y[k] <= pair.domain.GetMax(k))) return false;
+    return pair.Project(0, y) && pair.KeepsTouching(x, y);
+  });
+}
+
 }  // namespace
+
+bool VekIsBesideRegion(const VekSurSurPair& pair, const double* x, const VekSurSurResultLoop& region) {
+  for (int i = 0; i < region.GetNumberOfEdges(); ++i) {
+    double foot[4];
+    const double away = pair.FindFoot(*region.GetEdge(i)->GetDefinitionPoints(), x, foot);
+    if (pair.KeepsTouching(x, foot) && (away <= kBesideRegion * pair.resolution || IsWideContact(pair, x, foot)))
+      return true;
+  }
+  return false;
+}
 
 void VekRegionPolygon::Add(const double* uv) {
   u.push_back(uv[0]), v.push_back(uv[1]);
@@ -70,25 +112,26 @@ bool VekRegionPolygon::Contains(double x, double y, const double margin[2]) cons
 }
 
 int VekRegionPolygon::Compare(const double* c, const double* h) const {
-  const double from[2] = {c[0] - h[0], c[1] - h[1]}, to[2] = {c[0] + h[0], c[1] + h[1]};
-  if (to[0] < low[0] || to[1] < low[1] || from[0] > high[0] || from[1] > high[1]) return -1;
+  for (const int d : {0, 1})
+    if (c[d] + h[d] < low[d] || c[d] - h[d] > high[d]) return -1;
   bool isInside = false, isMet = false;
   ForEachEdge(*this, [&](size_t j, size_t i) {
-    const double start[2] = {u[j], v[j]}, way[2] = {u[i] - u[j], v[i] - v[j]};
-    double first = 0, last = 1;  // of the edge, inside the rectangle
-    for (int d = 0; d < 2; ++d) {
-      if (way[d] == 0) {
-        if (start[d] < from[d] || start[d] > to[d]) last = -1;
-        continue;
-      }
-      const double a = (from[d] - start[d]) / way[d], b = (to[d] - start[d]) / way[d];
-      first = std::max(first, std::min(a, b)), last = std::min(last, std::max(a, b));
-    }
-    isMet |= first <= last;
+    isMet = isMet || MeetsEdge(*this, j, i, c, h);
     if ((v[i] > c[1]) != (v[j] > c[1]) && c[0] < u[i] + (c[1] - v[i]) / (v[j] - v[i]) * (u[j] - u[i]))
       isInside = !isInside;
   });
   return isMet ? 0 : isInside ? 1 : -1;
+}
+
+bool VekRegionPolygon::Holds(const double* c, const double* h, const double near[2], const double margin[2]) const {
+  const double narrow[2] = {std::max(h[0] - near[0], 0.), std::max(h[1] - near[1], 0.)},
+               wide[2] = {h[0] + margin[0], h[1] + margin[1]};
+  bool holds = Compare(c, narrow) == 1;
+  ForEachEdge(*this, [&](size_t j, size_t i) {
+    const bool isAlongLine = std::fabs(u[i] - u[j]) <= near[0] || std::fabs(v[i] - v[j]) <= near[1];
+    holds = holds && (isAlongLine || !MeetsEdge(*this, j, i, c, wide));
+  });
+  return holds;
 }
 
 std::vector<double> VekRegionPolygon::FindCrossings(const double* from, const double* to) const {

@@ -25,6 +25,9 @@ struct VekRegionPolygon {
   bool Contains(double x, double y, const double margin[2]) const;
   // Whether a rectangle lies inside (1), outside (-1), or meets an edge (0). It is given by its centre and half widths.
   int Compare(const double* centre, const double* half) const;
+  // Whether a rectangle lies inside, up to `near`. Edges along parameter lines may run on its sides; from all others,
+  // which stand for curves, it keeps the margins.
+  bool Holds(const double* centre, const double* half, const double near[2], const double margin[2]) const;
   // At which shares of the straight way between two places it crosses an edge, in their order.
   std::vector<double> FindCrossings(const double* from, const double* to) const;
   // Gives a place in the widest stretch inside on a level half way up. False where all is lower or narrower than the
@@ -38,6 +41,9 @@ VekRegionPolygon VekMakePolygon(const std::vector<VekSurSurCurveRef>& curves, co
 VekRegionPolygon VekMakePolygon(const VekSurSurResultLoop& region, int side);
 // All regions that are known, on both surfaces and with their holes.
 std::vector<std::array<VekRegionPolygon, 2>> VekMakePolygons(const VekSurSurState& state);
+
+// Whether a place lies beside the border of a region, and the surfaces touch all the way to it.
+bool VekIsBesideRegion(const VekSurSurPair& pair, const double* x, const VekSurSurResultLoop& region);
 
 // Whether a curve belongs to the border of a shared area and lies inside both surfaces.
 bool VekIsInnerBorder(VekSurSurResultCurve& curve);

@@ -327,15 +327,17 @@ void VekSurSurSearch::Examine(const Pair& pair, Descent& descent) {
   const Kinship kinship = Compare(a, b);
   if (kinship == kSame) return;
   const double size = std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
+  int shared = -1;  // 1 when one part belongs to a shared area as a whole, 0 when both reach into it
   if (isKnown_) {
     const int inA = isKnown_(0, a.c, a.h), inB = isKnown_(1, b.c, b.h);
     if ((inA > 0 && inB > 0) || (inA >= 0 && inB >= 0 && size < descent.smallSize)) return;
+    shared = inA + inB > 0 ? 1 : std::min(inA, inB);
   }
   double x[4];
   Room room;
   Verdict verdict = Judge(a, b, condition, x, room);
   if (verdict == kOpen && VekCellGap::MayTell(a, b))
-    verdict = JudgeGap(descent.first, descent.second, pair, condition, x, room);
+    verdict = JudgeGap(descent.first, descent.second, pair, condition, shared, x, room);
   if (verdict == kOne) Add(descent.finds, x, false);
   if (verdict == kContactLine) {
     hasContinuum_ = true;
@@ -720,12 +722,16 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
   return Settle(a, b, condition, x);
 }
 
-// The same for parts that lie side by side, by how the gap between them changes.
+// The same for parts that lie side by side, by how the gap between them changes. What lies in a shared area as a whole
+// has nothing else in common with the other part, however far that reaches; nor have parts beside such an area that
+// have not come a resolution apart yet.
 VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(Sheet& first, Sheet& second, const Pair& pair,
-                                                   const Condition& condition, double* x, Room& room) const {
+                                                   const Condition& condition, int shared, double* x,
+                                                   Room& room) const {
   const Cell &a = first[pair.a], &b = second[pair.b];
   VekCellGap gap;
   if (!gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b), margin_)) return kOpen;
+  if (shared > 0 || (shared == 0 && gap.KeepsWithin(pair_.resolution))) return kNothing;
   if (gap.IsApart(margin_)) return gap.IsApart(pair_.resolution) ? kNothing : kNone;
   const bool isLine = condition.fixed >= 0;
   const double line[2] = {condition.fixed % 2 ? 1. : 0., condition.fixed % 2 ? 0. : 1.};

@@ -114,7 +114,7 @@ class VekSurSurSearch {
     double mostOfLine = 1e300;  // of a line, no longer a part comes within the resolution; a length of its parameter
   };
   Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x, Room& room) const;
-  Verdict JudgeGap(Sheet& first, Sheet& second, const Pair& pair, const Condition& condition, double* x,
+  Verdict JudgeGap(Sheet& first, Sheet& second, const Pair& pair, const Condition& condition, int shared, double* x,
                    Room& room) const;
   bool HoldsContactOnly(const Cell& a, const Cell& b, const VekCellGap& gap, double* x) const;
   bool MoveAcross(const Cell& a, const Cell& b, int moved, double* x) const;

@@ -25,6 +25,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
@@ -506,6 +507,47 @@ TEST(SurfaceSurface, SmoothEndsOfSharedAreasAreNoCurves) {
       }
       EXPECT_NEAR(length, c.length, 20);
     }
+}
+
+// Halves of ships. The bottom ends in a round bilge, the side in a smooth bow and stern: beside both parts a ship stays
+// close to their planes for a long way.
+TEST(SurfaceSurface, FlatPartsOfShipsAreFoundInFewSteps) {
+  const Model m;
+  const struct {
+    int degree;
+    double length, width, height, parameters;  // a round bilge of 1 m; its parameters run from 0
+    std::vector<double> fullness;              // by station, of the width
+  } ships[] = {{5, 150, 14, 8, 1, {0.54, 0.69, 1, 1, 1, 1, 1, 1, 1, 0.75, 0.59}},
+               {4, 123, 8, 6, 123e3, {0.75, 1, 1, 1, 1, 1, 1, 0.81, 0.65}}};
+  for (const auto& ship : ships) {
+    const int n = static_cast<int>(ship.fullness.size()), spans = n - ship.degree;
+    std::vector<double> knots, weights;
+    for (int i = 0; i <= spans; ++i) knots.push_back(ship.parameters * i / spans);
+    const VekKnotVector along = MakeKnots(ship.degree, knots), up = MakeKnots(2, {0, 1. / 3, 2. / 3, 1}, {2, 2});
+    const double b = ship.width, y[] = {0, (b - 1) / 2, b - 1, b, b, b, b},
+                 z[] = {0, 0, 0, 0, 1, (1 + ship.height) / 2, ship.height};
+    VekMathGridOfPoints poles(n, 7);
+    for (int j = 0; j < 7; ++j)
+      for (int i = 0; i < n; ++i) {
+        const double x = along.ParameterAssociatedToVertexRank(i + 1) / ship.parameters * ship.length;
+        poles(i, j) = VekMathPoint() + 1000 * VekMathVector(x, ship.fullness[static_cast<size_t>(i)] * y[j], z[j]);
+        weights.push_back(j == 3 ? std::sqrt(0.5) : 1);
+      }
+    VekSurface* const hull = m.factory->CreateNurbsSurface(along, up, 1, poles, weights.data());
+    VekSurface* const planes[] = {m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY)),
+                                  m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 1000 * b, 0), kX, kZ))};
+    for (VekSurface* const plane : planes)
+      for (const bool isSwapped : {false, true}) {
+        SCOPED_TRACE(std::string(plane == planes[0] ? "bottom" : "side") + (isSwapped ? ", swapped" : ""));
+        static int calls;  // of the interrupt function: a count of the steps
+        calls = 0;
+        const VekMathInterruption patience([](int, int) -> uchar { return ++calls, 0; });
+        const auto op = isSwapped ? m.Intersect(plane, hull) : m.Intersect(hull, plane);
+        EXPECT_LT(calls, 2000);
+        EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+        EXPECT_EQ(op->GetNumberOfCurves(), 0);
+      }
+  }
 }
 
 // Sheets of flat parts, in the positions that parts have in an assembly, and plates flush with these parts.
