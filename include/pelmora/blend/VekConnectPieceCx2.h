@@ -92,7 +92,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // Gives the contact: a curve, or a point if the support is a point or the blend touches it at a single point. It then
   // belongs to the factory. For the spine, gives the spine itself. Null for an unknown support.
   void GetSupportContact(int support, VekGeometry*& contact, int& orientation);
-  // Returns the contact as a curve on the support, or the support if that is a curve; null for a point. Borrowed.
+  // Returns the contact as a curve on the support, or the support if that is a curve; null for a point. Borrowed:
+  // it goes with the operator, unless GetSupportContact has given it, too.
   VekCurve* GetGuide(int support) const;
   // Returns 1 when the blend lies on the left of the contact, -1 when on the right, 0 when on both sides; seen with the
   // normal of the support turned to the side of the blend. For the spine: 2 along it, -2 against it.

@@ -23,8 +23,12 @@ class VekSurParam;
 // Describes a parallel of a curve on a surface: the places of the surface that lie across the curve, at a distance
 // given by a law. The mapping law converts the parameter of the curve into that of the distance law; without it, the
 // distance is constant. The tool holds a reference of the laws only. CreateConnect for a curve and a surface takes it
-// (pelmora/factories/BlendFactories.h), and GetGuide(1) of each piece returns the parallel. Hosts that have distance
-// tools of their own create it by VekCreateParallelConnectTool.
+// (pelmora/factories/BlendFactories.h). GetSupportContact(1, ...) of each piece gives the parallel as a curve of the
+// model; that of GetGuide(1) goes with the operator. Hosts that have distance tools of their own create it by
+// VekCreateParallelConnectTool.
+//
+// Distances are straight. Those along the surface are the task of CreateGeodesicParallel
+// (pelmora/factories/CivilFactories.h).
 class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
  public:
   // What to do with parts of a parallel that lie beyond the centres of curvature of its curve, and therefore run back.

@@ -25,6 +25,9 @@ class VekSurface;
 // are in radians, changes of curvature in percent of the mean. SetNewSpecs adds the comb, the convexity, exact extreme
 // angles, and the stop at an angle. Missing measures are zero and reported. The caller frees arrays. Created by
 // VekCreateConnectChecker (pelmora/factories/ComparisonFactories.h).
+//
+// A comb angle is nearly the leap in the slope of the curvature, times the square of 1000 resolutions. For a model in
+// millimetres that is the leap per mm2: a very small number between large panels.
 class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperator {
  public:
   VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

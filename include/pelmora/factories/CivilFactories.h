@@ -206,7 +206,8 @@ PELMORA_EXPORT VekGeodesic* CreateGeodesicPointDir(VekGeoFactory* factory, const
                                                    double length, double tolerance, VekSkillValue skill);
 // The first function finds the places at a given geodesic distance from a centre, in the directions from `angle0` to
 // `angle1`, in radians, counted from `direction` or, when that is null, from the u direction. The second function finds
-// the places at a given geodesic distance from a curve: on its left when the distance is positive.
+// the places at a given geodesic distance from a curve: on its left when the distance is positive. Parallels at
+// straight distances are made as blends are (pelmora/blend/VekParallelConnectTool.h).
 PELMORA_EXPORT VekGeodesicOperator* CreateGeodesicCircle(VekGeoFactory* factory, const VekSurface* surface,
                                                          const VekSurParam* centre, double radius,
                                                          const VekMathVector* direction, double angle0, double angle1,

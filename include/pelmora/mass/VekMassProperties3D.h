@@ -23,15 +23,17 @@ enum IntegrationType {
 };
 
 // Computes the contribution of one face to the mass properties of a body, without a mesh. The caller passes the
-// p-curves that bound the face, one loop after the other and in the order of the loop, and then reads the result. Gaps
-// between p-curves are closed by straight lines in the parameter plane.
+// p-curves that bound the face, one loop after the other and in the order of the loop, and then reads the result. Loops
+// have the face on their left in the parameter plane, also those around holes; otherwise all signs are reversed. Gaps
+// between p-curves are closed by straight lines there.
 //
 // The sum over all faces of a closed body is its volume, its moments and its inertia; a single face contributes the
 // flux of a field through it, in the direction of Su x Sv. The field runs along one axis of the model, and is measured
 // from the mean point. `order` says which axis: coordinate i of the model is coordinate order[i] during the
 // integration, and the field runs along the last one. order[0..5] does the same for xx, yy, zz, yz, xz, xy.
 //
-// examples/turned_part.cpp shows how the faces of a body are measured and added up.
+// examples/turned_part.cpp shows how the faces of a body are measured and added up, examples/boat_afloat.cpp how a part
+// of a surface is measured that an intersection cuts out.
 class PELMORA_EXPORT VekMassProperties3D {
  public:
   // For callers that add up the faces themselves. `surfacicMode`: 0 for the volume and its moments, 1 for those of the

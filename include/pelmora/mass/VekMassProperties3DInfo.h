@@ -38,8 +38,11 @@ class PELMORA_EXPORT VekMassProperties3DInfo {
   // Adds values and errors. Both must have the same origin and not be normalised; else reports VekOzmnull.
   VekMassProperties3DInfo& operator+=(const VekMassProperties3DInfo& other);
   VekMassProperties3DInfo& operator-=(const VekMassProperties3DInfo& other) { return *this += other.GetReverse(); }
-  void ApplyFaceOrientation(const short& orientation);     // multiplies by it; volumes by its negative
-  void ApplySurfaceOrientation(const short& orientation);  // multiplies the area only
+  // Makes a face count as one of a body: 1 when its normal Su x Sv points into the body, -1 when it points out of it. A
+  // volume and its moments change their signs with 1, moments of an area with -1; the area itself never does.
+  void ApplyFaceOrientation(const short& orientation);
+  // Changes the sign of the area only, with -1. It is negative when the border was passed with the face on its right.
+  void ApplySurfaceOrientation(const short& orientation);
 
   void UpdateToOrigin(const VekMathPoint& origin);  // `origin`: the local origin of the moments
   // `floors`: smaller terms of the inertia are regarded as noise and become 0; may be null.
