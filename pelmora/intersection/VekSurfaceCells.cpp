@@ -413,6 +413,11 @@ bool AreApart(const VekSurfaceCell& a, const VekMathBox& box, double margin) {
 static double GetBendAlong(const VekSurfaceCell& cell, const double* n) {
   double most = 0, own = 0;
   for (int k = 0; k < 3; ++k) most += std::fabs(n[k]) * cell.bend[k];
+  // Where an offset passes the tip of its cone, it jumps: its derivatives have no bounds, only its box has.
+  constexpr double kEndless = 1e6;
+  double inBox = 0;
+  for (int k = 0; k < 3; ++k) inBox += std::fabs(n[k]) * std::max(cell.high[k] - cell.P[k], cell.P[k] - cell.low[k]);
+  if (most > kEndless * inBox) return inBox;
   if (cell.continuity < 1) return most;
   const double factors[3] = {0.5 * cell.h[0] * cell.h[0], cell.h[0] * cell.h[1], 0.5 * cell.h[1] * cell.h[1]};
   for (int i = 0; i < 3; ++i) {

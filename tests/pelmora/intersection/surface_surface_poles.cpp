@@ -300,3 +300,31 @@ TEST(SurfaceSurface, ARationalBallIsWhollyTheExactOne) {
     EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
   }
 }
+
+// Beyond the tip the normal points to the other side, and the offset jumps. A slanting plane may pass beside that.
+TEST(SurfaceSurface, ShellsThatGoOnBeyondTheTipOfTheirConeAreCutBesideIt) {
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(9, 0, 2));
+  VekSurface* const cone = m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekMathVector across(0, 1, -2), normal(1, 0.4, 0.2);
+  VekPlane* const cut = m.factory->CreatePlane(VekMathPlane(VekMathPoint(7, 0, 0), across, normal ^ across));
+  const double tip = std::hypot(10, 20);
+  double ends[4];
+  cone->GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  const auto measure = [&](double from, double to) {
+    VekSurface* const shell = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+        0.2, cone, VekSurLimits(from, ends[1], to, ends[3], cone->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, shell, cut, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      const std::unique_ptr<VekCrvLengths> measured(
+          VekCreateVekCrvLengths(m.newest, op->GetEdgeCurve(), VekSkillRunNow));
+      length += measured->GetCurveLength();
+    }
+    return length;
+  };
+  const double below = measure(0, 0.95 * tip), above = measure(1.05 * tip, 2 * tip);
+  EXPECT_GT(std::min(below, above), 20);
+  EXPECT_NEAR(measure(0, 2 * tip), below + above, 1e-3);
+}
