@@ -29,6 +29,7 @@ namespace {
 
 constexpr double kArcTolerance = 0.1;  // resolutions
 constexpr double kStraightTolerance = 0.01;
+constexpr double kRimTolerance = 1;
 constexpr int kPairsOfArc = 4;
 
 VekProjectionTrack SampleImage(const VekProjectionPair& pair, const VekPCurve* image, const VekCrvParam& low,
@@ -246,6 +247,17 @@ bool VekProjectionCrvSurResultCurve::IsStraight(double tolerance) const {
   return true;
 }
 
+bool VekProjectionCrvSurResultCurve::RunsAlongBorder() const {
+  const int n = track_->GetNumberOfPoints();
+  for (int k = 0; k < 2; ++k)
+    for (const double border : {pair_->domain.GetMin(k), pair_->domain.GetMax(k)}) {
+      int i = 0;
+      while (i < n && std::fabs((*track_)[i][k] - border) * pair_->speed[k] <= kRimTolerance * pair_->resolution) ++i;
+      if (i == n) return true;
+    }
+  return false;
+}
+
 // Pairs must be dense enough to separate a foot from others that the curve may have nearby.
 void VekProjectionCrvSurResultCurve::AddPair(double onCurve, double onImage) {
   if (!onCurve_.empty() && (onCurve <= onCurve_.back() + pair_->GetLeastOnCurve() || onImage <= onImage_.back()))
@@ -335,6 +347,8 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
   const int n = track_->GetNumberOfPoints();
   if (IsStraight(kStraightTolerance)) return CreatePLine();
   if (VekPCurve* const image = CopyOwnImage()) return image;
+  // The image of a rim winds about the border, by less than the resolution: no arcs can follow it, or thousands.
+  if (RunsAlongBorder() && IsStraight(kRimTolerance)) return CreatePLine();
   arcs_ = std::make_unique<Arcs>();
   auto& [params, points, first, second, interpol] = *arcs_;
   double middle[3];
@@ -352,11 +366,6 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
     if (interpol->Run(*track_, params, points, first, second) != 0) continue;
     error_ = interpol->GetWorstError();
     if (error_ <= pair_->resolution) break;
-  }
-  // The image of a rim of many arcs may wind about the border, by next to nothing, more often than arcs can follow.
-  if (params.GetNumberOfPoints() < 2 && IsStraight(kArcTolerance)) {
-    arcs_.reset();
-    return CreatePLine();
   }
   // Close beside a pole an arc may leave the branch altogether. Where the whole curve is near the surface, its distance
   // to the image shows that.

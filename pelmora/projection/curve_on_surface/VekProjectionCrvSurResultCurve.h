@@ -42,6 +42,7 @@ class VekProjectionCrvSurResultCurve {
  private:
   double MeasureDistance() const;
   bool IsStraight(double tolerance) const;
+  bool RunsAlongBorder() const;
   VekPCurve* CreatePLine();
   VekPCurve* CreatePCurve();
   VekPCurve* CopyOwnImage();  // null when the curve has none
