@@ -18,8 +18,8 @@ using VekListPtrVekMultiSurfaceLocation = VekListPtr<VekMultiSurfaceLocation>;
 // them.
 //
 // The result is a chain of curves, each on one pair of cells. Set the points, then the options, run once, and read the
-// curves. If extrapolation is allowed, the grids may have grown after the run, even without a result. Created by
-// VekCreateIntersectionMultiSurface (pelmora/factories/IntersectionFactories.h).
+// curves. Unless SetAllowExtrapolation forbids it, the grids and their NURBS surfaces may have grown after the run,
+// even without a result. Created by VekCreateIntersectionMultiSurface (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntersectionMultiSurface : public VekGeoOperator {
  public:
   explicit VekIntersectionMultiSurface(VekGeoFactory* factory);
