@@ -240,7 +240,11 @@ bool VekEuclidianParallelComputer::CheckLength(const VekMathSetOfPointsND& track
   constexpr double kAtCrossing = 8;  // resolutions
   if (!VekConnectComputer::CheckLength(track) || FindRest(track) == VekBlendFirstRests) return false;
   if (kind_ != Kind::BothSides) return true;
-  const double allowed = tolerance_.Resolution() * (MeasureGuide(track) <= GetMoment() ? kAtCrossing : 1);
+  // A small distance reaches less far everywhere: by half of it where nothing is near.
+  const double resolution = tolerance_.Resolution(),
+               allowed = MeasureGuide(track) <= GetMoment()
+                             ? std::clamp(0.25 * GetReach(), resolution, kAtCrossing * resolution)
+                             : resolution;
   // Between two crossings there may be no other point.
   for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
     double middle[3];

@@ -492,6 +492,19 @@ TEST(Parallels, OfHostsGoOnBehindASeam) {
   EXPECT_NEAR(length, 50, 0.01);
 }
 
+// The groove beside a tiny line that begins on the seam: 0.0075 of it lie behind the seam.
+TEST(Parallels, GoOnBehindASeamForAShortWay) {
+  Model model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 2, -1, 1, 0, Vek2PI);
+  VekPLine* const slanted =
+      model.factory->CreatePLine(cylinder->CreateParam(0, 0), cylinder->CreateParam(0.12, 0.09), cylinder);
+  const std::unique_ptr<VekConnect> blend = model.Create(slanted, cylinder, model.Tool(1, 0.01));
+  blend->Run();
+  double length = 0;
+  for (blend->Beginning(); blend->Next();) length += MeasureLength(*blend->GetPiece()->GetGuide(1));
+  EXPECT_NEAR(length, 0.15, 1e-3);
+}
+
 // A long guide has a dent with the radius 10: a little farther away the parallel runs back between two marched points.
 TEST(Parallels, OfHostsTellShortWaysBack) {
   Model model;
