@@ -170,6 +170,18 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   for (VekReflectTrack& side : outlines) AddLine(plane, std::move(side), true);
 }
 
+// Whether the angle is missed by far less there than a resolution aside: on tiny surfaces a hair is a large angle.
+static bool CrossesAngle(const VekReflectPlane& plane, const double* x) {
+  constexpr double kOnLine = 0.01;  // of what is missed aside
+  double aside = 0;
+  for (int k = 0; k < 2; ++k) {
+    double beside[2] = {x[0], x[1]};
+    beside[k] += (x[k] < plane.domain.GetInterval(k).Middle() ? 1 : -1) * plane.resolution / plane.speed[k];
+    aside = std::max(aside, plane.GetAngleError(beside));
+  }
+  return plane.GetAngleError(x) <= kOnLine * aside;
+}
+
 void VekReflectCurveBaseCx2::AddLines(const std::shared_ptr<const VekReflectPlane>& plane,
                                       std::vector<VekReflectTrack> found) {
   std::vector<VekReflectTrack> tracks;
@@ -199,7 +211,7 @@ void VekReflectCurveBaseCx2::AddLine(const std::shared_ptr<const VekReflectPlane
   } kScraps[] = {{100, 1e-8}, {1000, 1e-6}};
   for (const auto& scrap : kScraps)
     for (int i = 0; i < track->GetNumberOfPoints() && length <= scrap.length * plane->resolution; ++i)
-      if (plane->GetAngleError((*track)[i]) > scrap.error) return;
+      if (plane->GetAngleError((*track)[i]) > scrap.error && !CrossesAngle(*plane, (*track)[i])) return;
   const bool hasPole = plane->isPole[0][0] || plane->isPole[0][1] || plane->isPole[1][0] || plane->isPole[1][1];
   if (length > (hasPole ? 10 : 1) * plane->resolution)  // about a pole of a large surface every angle is found
     lines_.push_back(std::make_unique<VekReflectLine>(plane, std::move(track), isStraight));

@@ -1139,6 +1139,23 @@ TEST(ReflectLines, FollowABulgeInAShortPatch) {
   light.Follow(rounding, *op->GetPCurve());
 }
 
+// One of three lines is 0.09 long. Its places are a hair off, which is no small angle where a surface is so bent.
+TEST(ReflectLines, MayBeShortOnTinySurfaces) {
+  TestModel model;
+  VekMathGridOfPoints poles(7, 7);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 7; ++j)
+      poles(i, j) =
+          VekMathPoint(0.08 * (i - 3), 0.08 * (j - 3), 0.25 * std::cos(2 * (i - 3) / 3.) * std::cos((j - 3) / 2.));
+  const VekKnotVector knots = MakeKnots(3, {0, 0.12, 0.24, 0.36, 0.48}, {1, 1, 1});
+  VekSurface* const bump = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
+      model.factory, model.newest, bump, VekMathDirection(-0.4, 0.63, 0.67), 1.07, VekSkillRunNow));
+  int count = 0;
+  while (lines->NextCurve()) ++count;
+  EXPECT_EQ(count, 3);
+}
+
 TEST(ReflectLines, AreReplayed) {
   CheckReplay("VekSweepCharacteristicCurve", [](bool other) {
     TestModel model;
