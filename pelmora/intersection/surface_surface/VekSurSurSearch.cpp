@@ -706,6 +706,7 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
   for (int i = 0; i < 4; ++i) {
     double error = 0, apart = 0;
     step[i] = 0;
+    if (i == condition.fixed) continue;  // it has its value: where a line hardly rises, rounding would move it
     for (int k = 0; k < 4; ++k)
       step[i] -= inverse[4 * i + k] * f[k].m, error += std::fabs(inverse[4 * i + k]) * radii[k];
     // Where the surfaces only come near each other they have one normal, too, and a gap of up to a resolution.

@@ -639,6 +639,33 @@ TEST(SurfaceSurface, AWallThatStandsOnAFloorReachesItsBorder) {
     }
 }
 
+// The poles have four decimals, so the border runs beside the plane by some rounding, and crosses it anywhere.
+TEST(SurfaceSurface, ASheetWithRoundedPolesStandsOnAPlane) {
+  const TestModel m;
+  for (int k = 0; k < 40; ++k) {
+    const double turn = 0.02 * k, c = std::cos(turn), s = std::sin(turn);
+    const VekMathVector up(c, 0, s), across(-s, 0, c), along(0, 1, 0);
+    const VekMathPoint corner(52000, -31000, 7000);
+    VekMathGridOfPoints poles(3, 2);
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 2; ++j) {
+        VekMathPoint& pole = poles(i, j) =
+            corner + along * (i == 0 ? 0 : 900) + across * (i == 2 ? 900 : 0) + up * (1500 * j);
+        for (int x = 0; x < 3; ++x) pole[x] = std::round(1e4 * pole[x]) / 1e4;
+      }
+    VekSurface* const sheet =
+        m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+    VekSurface* const ground = m.factory->CreatePlane(VekMathPlane(corner, along, across));
+    for (const auto& [first, second] : {std::pair(sheet, ground), {ground, sheet}}) {
+      VekIntersectionSurSurGen op(m.factory, m.newest, first, second);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfPoints(), 0) << k;
+      EXPECT_EQ(op.GetNumberOfCurves(), 1) << k;
+      EXPECT_NEAR(MeasureCurves(op), 1460, 15) << k;
+    }
+  }
+}
+
 TEST(SurfaceSurface, JudgesBordersOfRegions) {
   const TestModel m;
   const auto part = [&](double start, double end) {
