@@ -4,6 +4,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "VekFindTips.h"
 #include "VekMathInterval.h"
 #include "VekPatchBlock.h"
 #include "VekSurface.h"
@@ -99,6 +100,8 @@ VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& 
     firstPatch_[fixed] = lastPatch_[fixed] =
         std::clamp(fixed ? at.GetPatchV() : at.GetPatchU(), firstPatch_[fixed], lastPatch_[fixed]);
   }
+  for (int d = 0; d < 2; ++d)
+    if (d != fixed) leaps_[d] = VekFindLeaps(*surface, d);
   DropEmptyRows();
   known_.assign(static_cast<size_t>(std::max(lastPatch_[0] - firstPatch_[0] + 1, 0)) *
                     static_cast<size_t>(std::max(lastPatch_[1] - firstPatch_[1] + 1, 0)),
@@ -292,13 +295,19 @@ int VekSurfaceCells::GetChildren(int i) {
   VekSurfaceCell& parent = Get(i);
   if (parent.child < 0) {
     const double* const measure = halvesBends_ ? parent.need : parent.size;
-    const int d = measure[1] == measure[0] ? FindLessHalved(parent) : measure[1] > measure[0];
+    int d = measure[1] == measure[0] ? FindLessHalved(parent) : measure[1] > measure[0];
+    double cut = 0;  // from the centre, in half widths
+    // Across a leap no bound gets better, however small the parts are.
+    constexpr double kAtBorder = 1 - 1e-9;
+    for (const int k : {0, 1})
+      for (const double leap : leaps_[k])
+        if (const double place = (leap - parent.c[k]) / parent.h[k]; std::fabs(place) < kAtBorder) d = k, cut = place;
     parent.child = static_cast<int>(known_.size() + cells_.size());
     double c[2], h[2];
     std::copy_n(parent.c, 2, c), std::copy_n(parent.h, 2, h);
-    h[d] *= 0.5;
     for (const double side : {-1., 1.}) {
-      c[d] = parent.c[d] + side * h[d];
+      h[d] = 0.5 * parent.h[d] * (1 + side * -cut);
+      c[d] = parent.c[d] + side * (parent.h[d] - h[d]);
       Add(parent.i, parent.j, c, h);
     }
   }

@@ -113,8 +113,9 @@ class VekSurfaceCells {
   int firstPatch_[2], lastPatch_[2];
   double low_[2], high_[2];
   int fixed_;
-  bool reachesOut_[2][2] = {};  // the limits go on beyond the low or high end of the surface along u, v
-  std::vector<int> known_;      // the cell of each patch, or -1: many are never looked at closely
+  bool reachesOut_[2][2] = {};    // the limits go on beyond the low or high end of the surface along u, v
+  std::vector<int> known_;        // the cell of each patch, or -1: many are never looked at closely
+  std::vector<double> leaps_[2];  // lines of constant u, v at which the surface is torn
   bool halvesBends_ = false;
   VekPageList<VekSurfaceCell> cells_;
   VekPageList<VekSurfaceBend> bends_;

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "VekCurve.h"
+#include "VekFindTips.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
@@ -14,6 +15,7 @@
 #include "VekMathVector.h"
 #include "VekReferenceVisitor.h"
 #include "VekSurfaceJet.h"
+#include "VekTolerance.h"
 
 VekProcOffsetSurface::VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* reference, double offset)
     : VekSurface(holder), base_(reference), offset_(offset) {
@@ -24,6 +26,16 @@ VekProcOffsetSurface::VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* re
   reference_ = reference->GetParamReference();
   maxLimits_ = reference->GetMaxLimits();
   SetCurrentLimits(maxLimits_);
+  UpdateLeaps();
+}
+
+void VekProcOffsetSurface::UpdateLeaps() {
+  auto fresh = std::make_shared<std::array<std::vector<double>, 2>>();
+  if (offset_ != 0)
+    for (int k = 0; k < 2; ++k) (*fresh)[k] = VekFindTips(*base_, k);
+  std::shared_ptr<const std::array<std::vector<double>, 2>> old = fresh;
+  leaps_.swap(old);
+  if (old) Retire(old);  // evaluations may still be reading it
 }
 
 void VekProcOffsetSurface::GetMaxLimits(VekSurLimits& limits) const {
@@ -36,12 +48,14 @@ void VekProcOffsetSurface::Update(int, int, int, int) {
   // The shared reference already has the new patches. The range follows here.
   const VekSurLimits former = maxLimits_;
   maxLimits_ = base_->GetMaxLimits();
+  UpdateLeaps();
   DefinitionChanged(former);
 }
 
 void VekProcOffsetSurface::FollowScaleU(double factor) {
   ScaleLimitsU(factor);
   maxLimits_ = ScaleU(maxLimits_, factor);
+  UpdateLeaps();
   DefinitionChanged(maxLimits_);
 }
 
@@ -57,6 +71,11 @@ int VekProcOffsetSurface::GetContinuityInPatch(int i, int j) const {
 std::span<const double> VekProcOffsetSurface::GetInnerLines(int order) const {
   return base_->GetInnerLines(std::min(order + 1, 3));
 }
+void VekProcOffsetSurface::FindLines(std::vector<VekSurLine>& lines) const {
+  base_->FindLines(lines);
+  for (const double u : GetLeaps(0)) lines.push_back({1, 0, u});
+  for (const double v : GetLeaps(1)) lines.push_back({0, 1, v});
+}
 int VekProcOffsetSurface::GetContinuityAcrossPatches() const {
   const int base = base_->GetContinuityAcrossPatches();
   return base >= VekCurve::kSmooth ? base : std::max(base - 1, -1);
@@ -67,6 +86,43 @@ double VekProcOffsetSurface::GetPeriodU() const { return base_->GetPeriodU(); }
 double VekProcOffsetSurface::GetPeriodV() const { return base_->GetPeriodV(); }
 int VekProcOffsetSurface::GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const {
   return base_->GetTransformation1D(u, v);
+}
+
+namespace {
+
+// The derivative of Su x Sv by u (k = 0) or v, from a jet of the second order.
+VekMathVector GetSlope(const double* jet, int k) {
+  const VekJet3<double, 2> surface(jet);
+  const VekJet3<double, 1> cross = surface.DerivU().Cross(surface.DerivV());
+  VekMathVector slope;
+  for (int c = 0; c < 3; ++c) slope[c] = cross.x[c].c[VekJetIndex(k == 0, k == 1)];
+  return slope;
+}
+// How far from a pole Su x Sv has lost half its digits.
+double GetWidth(const double* jet, const VekMathVector& slope) {
+  return 1e-8 * std::max(VekMathVector(jet + 3).SquareNorm(), VekMathVector(jet + 6).SquareNorm()) / slope.Norm();
+}
+
+}  // namespace
+
+// Whether a normal that was found as a limit points to the side that the base has beyond a tip. What lies on the tip
+// itself counts to the part that begins there.
+bool VekProcOffsetSurface::IsFromBeyondTip(int i, int j, double u, double v, const double* normal) const {
+  constexpr double kNear = 10;  // widths
+  double used[4];
+  base_->GetLimits().GetExtremities(used[0], used[1], used[2], used[3]);
+  for (int k = 0; k < 2; ++k)
+    for (const double tip : GetLeaps(k)) {
+      const double near = GetToleranceObject().Epsg();
+      if (std::fabs(used[k] - tip) <= near || std::fabs(used[k + 2] - tip) <= near) continue;  // the limit is inside
+      double jet[18];
+      base_->EvalJet(i, j, u, v, 2, jet);
+      const VekMathVector slope = GetSlope(jet, k);
+      const double height = (k == 0 ? u : v) - tip;
+      if (std::fabs(height) <= kNear * GetWidth(jet, slope))
+        return (slope * VekMathVector(normal) < 0) == (height >= 0);
+    }
+  return false;
 }
 
 void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, double* jet) const {
@@ -85,6 +141,8 @@ void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, 
       (cross * square.InverseRoot()).Store(normal);
     else if (!base_->EvalNormalJet(i, j, u, v, N, normal))
       std::fill(normal, normal + 3 * VekJetSize(N), 0.0);
+    else if (IsFromBeyondTip(i, j, u, v, normal))
+      for (double& x : normal) x = -x;
     for (int k = 0; k < 3 * VekJetSize(N); ++k) jet[k] = base[k] + offset_ * normal[k];
   });
 }
@@ -100,8 +158,11 @@ struct Pole {
 };
 
 // Finds the pole that a rectangle is close to, for its size: a border of its patch, or of what the base uses of it. The
-// patch of a turned arc may go on beyond the top of a dome, and rounded limits may miss the top a little.
-std::optional<Pole> FindPole(const VekSurface& base, int i, int j, const VekMathInterval& u, const VekMathInterval& v) {
+// patch of a turned arc may go on beyond the top of a dome, and rounded limits may miss the top a little. Tips inside
+// patches are known.
+std::optional<Pole> FindPole(const VekProcOffsetSurface& offset, int i, int j, const VekMathInterval& u,
+                             const VekMathInterval& v) {
+  const VekSurface& base = *offset.GetReferenceSurface();
   VekSurLimits patch;
   base.GetPatchLimits(i, j, patch);
   if (patch.IsEmpty()) return std::nullopt;
@@ -124,6 +185,17 @@ std::optional<Pole> FindPole(const VekSurface& base, int i, int j, const VekMath
   };
   const bool touches[4] = {u.GetMin() <= x[0] + near[0], u.GetMax() >= x[1] - near[0], v.GetMin() <= x[2] + near[1],
                            v.GetMax() >= x[3] - near[1]};
+  for (int k = 0; k < 2; ++k)
+    for (const double tip : offset.GetLeaps(k)) {
+      const VekMathInterval& across = k == 0 ? u : v;
+      if (!across.Contains(tip, near[k])) continue;
+      double jet[18];
+      evalJet(k, tip, 0.5, 2, jet);
+      const double epsilon = offset.GetToleranceObject().Epsg();
+      const bool isHigh = std::fabs(used[2 * k + 1] - tip) <= epsilon ||
+                          (std::fabs(used[2 * k] - tip) > epsilon && across.Middle() < tip);
+      return Pole{k == 1, isHigh, tip, GetWidth(jet, GetSlope(jet, k))};
+    }
   for (int border = 0; border < 4; ++border)
     if (touches[border] && isPole(border / 2, x[border])) return Pole{border >= 2, border % 2 == 1, x[border], 0};
   for (int border = 0; border < 4; ++border) {
@@ -135,13 +207,9 @@ std::optional<Pole> FindPole(const VekSurface& base, int i, int j, const VekMath
     for (int step = 0; step < 3; ++step) {  // of Newton's method, to where Su x Sv vanishes
       double jet[18];
       evalJet(k, at, 0.5, 2, jet);
-      const VekJet3<double, 2> surface(jet);
-      const VekJet3<double, 1> expansion = surface.DerivU().Cross(surface.DerivV());
-      VekMathVector cross, slope;
-      for (int c = 0; c < 3; ++c)
-        cross[c] = expansion.x[c].c[0], slope[c] = expansion.x[c].c[VekJetIndex(k == 0, k == 1)];
+      const VekMathVector cross = VekMathVector(jet + 3) ^ VekMathVector(jet + 6), slope = GetSlope(jet, k);
       at -= cross * slope / slope.SquareNorm();
-      width = 1e-8 * std::max(VekMathVector(jet + 3).SquareNorm(), VekMathVector(jet + 6).SquareNorm()) / slope.Norm();
+      width = GetWidth(jet, slope);
     }
     if (std::fabs(at - used[border]) <= near[k] && isPole(k, at)) return Pole{k == 1, border % 2 == 1, at, width};
   }
@@ -245,7 +313,7 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
     double longest = 0;  // of the tangents, squared
     for (const int k : {3, 6}) longest = std::max(longest, VekMathVector(inMiddle + k).SquareNorm());
     const bool isClear = square.reach < 0.8 * square.middle && square.middle > 1e-16 * longest * longest;
-    const std::optional<Pole> pole = isClear ? std::nullopt : FindPole(*base_, i, j, u, v);
+    const std::optional<Pole> pole = isClear ? std::nullopt : FindPole(*this, i, j, u, v);
     const bool isInV = pole && pole->isInV;
     const double at = pole ? pole->at : 0;
     const VekMathInterval& across = isInV ? v : u;
@@ -323,4 +391,23 @@ void VekProcOffsetSurface::GetHullExtents(int i0, int j0, int i1, int j1, int n,
     const double reach = std::fabs(offset_) * directions[k].Norm();
     extents[k] = extents[k] + VekMathInterval(-reach, reach);
   }
+}
+
+// Each part between two leaps alone: no search for the extents comes to an end across one.
+void VekProcOffsetSurface::ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
+                                          VekMathInterval* extents) const {
+  for (int k = 0; k < 2; ++k)
+    for (const double leap : GetLeaps(k)) {
+      if (!(leap > (k == 0 ? area.u0 : area.v0) && leap < (k == 0 ? area.u1 : area.v1))) continue;
+      VekSurPatchArea parts[2] = {area, area};
+      (k == 0 ? parts[0].u1 : parts[0].v1) = (k == 0 ? parts[1].u0 : parts[1].v0) = leap;
+      std::vector<VekMathInterval> beyond(static_cast<size_t>(n));
+      ComputeExtents(parts[0], n, directions, extents);
+      ComputeExtents(parts[1], n, directions, beyond.data());
+      for (int d = 0; d < n; ++d)
+        extents[d] = VekMathInterval(std::min(extents[d].GetMin(), beyond[d].GetMin()),
+                                     std::max(extents[d].GetMax(), beyond[d].GetMax()));
+      return;
+    }
+  VekSurface::ComputeExtents(area, n, directions, extents);
 }
