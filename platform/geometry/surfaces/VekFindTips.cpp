@@ -9,6 +9,7 @@
 #include "VekProcOffsetSurface.h"
 #include "VekProcSurface.h"
 #include "VekRevolutionSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -19,93 +20,138 @@ const std::vector<double>* GetLeaps(const VekSurface& basic, int k) {
   return offset ? &offset->GetLeaps(k) : nullptr;
 }
 
-// Finds where the profile of a turned surface, or of an offset of one, crosses the axis inside its patches.
-class AxisCrossings {
+// Finds places of a profile, inside the patches of the surface that is made of it, at which a vector vanishes and turns
+// round.
+class ProfileSearch {
  public:
-  // The profile runs along parameter k.
-  AxisCrossings(const VekSurface& surface, const VekMathAxis& axis, int k) : surface_(surface), axis_(axis), k_(k) {
-    VekMathVector z;
-    axis_.GetDirections(across_[0], across_[1], z);
+  virtual ~ProfileSearch() = default;
+  std::vector<double> Run() {
     double ends[4];
-    surface.GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-    other_ = ends[1 - k];
-    const VekSurParamReference& reference = *surface.GetParamReference();
-    const VekSurPatchAxis* const patches = k == 0 ? reference.GetAxisU() : reference.GetAxisV();
+    surface_.GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+    other_ = ends[1 - k_];
+    const VekSurParamReference& reference = *surface_.GetParamReference();
+    const VekSurPatchAxis* const patches = k_ == 0 ? reference.GetAxisU() : reference.GetAxisV();
     const int first = patches ? patches->first : 1, last = patches ? patches->GetLast() : 1;
     for (patch_ = first; patch_ <= last; ++patch_) {
-      low_ = patch_ == first ? ends[k] : patches->GetLow(patch_);
-      high_ = patch_ == last ? ends[k + 2] : patches->GetLow(patch_ + 1);
+      low_ = patch_ == first ? ends[k_] : patches->GetLow(patch_);
+      high_ = patch_ == last ? ends[k_ + 2] : patches->GetLow(patch_ + 1);
       double from = low_;
-      if (const std::vector<double>* const leaps = GetLeaps(surface, k))
+      if (const std::vector<double>* const leaps = GetLeaps(surface_, k_))
         for (const double leap : *leaps)
           if (leap > from && leap < high_) Search(from, leap), from = leap;
       Search(from, high_);
     }
+    return std::move(found_);
   }
-  std::vector<double> found;
+
+ protected:
+  ProfileSearch(const VekSurface& surface, int k, int dimension, int order)
+      : surface_(surface), k_(k), dimension_(dimension), order_(order) {}
+  // Coordinate d of the vector and of its derivative, from a jet of the surface.
+  virtual VekMathInterval GetValue(int d, const VekMathInterval* jet) const = 0;
+  virtual VekMathInterval GetSlope(int d, const VekMathInterval* jet) const = 0;
+  virtual double GetNear() const = 0;  // which length of the vector is none
+
+  const VekSurface& surface_;
+  const int k_;  // the parameter along the profile
+  double low_ = 0, high_ = 0;
 
  private:
-  template <class T>
-  void Eval(const T& at, const T& other, T* jet) const {
-    surface_.EvalJet(k_ == 0 ? patch_ : 1, k_ == 0 ? 1 : patch_, k_ == 0 ? at : other, k_ == 0 ? other : at, 1, jet);
-    for (int c = 0; c < 3; ++c) jet[c] = jet[c] - axis_.GetOrigin()[c];
+  void Eval(double low, double high, VekMathInterval* jet) const {
+    const VekMathInterval along(low, high), across(other_, other_);
+    surface_.EvalJet(k_ == 0 ? patch_ : 1, k_ == 0 ? 1 : patch_, k_ == 0 ? along : across, k_ == 0 ? across : along,
+                     order_, jet);
   }
-  // Of a point or a derivative, along a direction across the axis.
-  template <class T>
-  T GetAcross(int d, const T* x) const {
-    return across_[d][0] * x[0] + across_[d][1] * x[1] + across_[d][2] * x[2];
+  double GetLength(double at) const {
+    VekMathInterval jet[18];
+    Eval(at, at, jet);
+    double square = 0;
+    for (int d = 0; d < dimension_; ++d) square += std::pow(GetValue(d, jet).Middle(), 2);
+    return std::sqrt(square);
   }
   void Search(double low, double high) {
-    VekMathInterval jet[9], slope[2];
-    Eval(VekMathInterval(low, high), VekMathInterval(other_, other_), jet);
-    double least = 0;
-    for (int d = 0; d < 2; ++d) {
-      if (!GetAcross(d, jet).Contains(0, GetNear())) return;
-      slope[d] = GetAcross(d, jet + 3 + 3 * k_);
-      const double middle = slope[d].Middle();
-      least += std::min(middle * slope[d].GetMin(), middle * slope[d].GetMax());
+    VekMathInterval jet[18];
+    Eval(low, high, jet);
+    double least = 0, direction[3];
+    for (int d = 0; d < dimension_; ++d) {
+      if (!GetValue(d, jet).Contains(0, GetNear())) return;
+      const VekMathInterval slope = GetSlope(d, jet);
+      direction[d] = slope.Middle();
+      least += std::min(direction[d] * slope.GetMin(), direction[d] * slope.GetMax());
     }
-    if (least > 0) return AddCrossing(low, high, slope[0].Middle(), slope[1].Middle());
-    constexpr double kNarrowest = 1e-9;  // a profile that touches the axis, or runs along it, has no tip there
-    if (high - low <= kNarrowest * (high_ - low_) || RunsAlongAxis(low, high)) return;
+    if (least > 0) return AddTurn(low, high, direction);
+    constexpr double kNarrowest = 1e-9;  // a vector that vanishes without turning round has no place here
+    const auto isNone = [&](double share) { return GetLength(std::lerp(low, high, share)) <= GetNear(); };
+    if (high - low <= kNarrowest * (high_ - low_) || (isNone(0) && isNone(0.31) && isNone(0.74) && isNone(1))) return;
     const double middle = 0.5 * (low + high);
     Search(low, middle), Search(middle, high);
   }
-  // The profile moves steadily along a direction across the axis: it can meet that only where it passes it.
-  void AddCrossing(double low, double high, double a, double b) {
-    double at = 0.5 * (low + high), jet[9];
+  // The vector changes steadily along a direction: it can vanish only where it turns round.
+  void AddTurn(double low, double high, const double* direction) {
+    VekMathInterval jet[18];
+    const auto getHeight = [&](double place) {
+      Eval(place, place, jet);
+      double height = 0;
+      for (int d = 0; d < dimension_; ++d) height += direction[d] * GetValue(d, jet).Middle();
+      return height;
+    };
+    if (getHeight(low) * getHeight(high) > 0) return;
+    double at = 0.5 * (low + high);
     for (int step = 0; step < 30; ++step) {
-      Eval(at, other_, jet);
-      const double height = a * GetAcross(0, jet) + b * GetAcross(1, jet),
-                   speed = a * GetAcross(0, jet + 3 + 3 * k_) + b * GetAcross(1, jet + 3 + 3 * k_);
+      const double height = getHeight(at);
+      double speed = 0;
+      for (int d = 0; d < dimension_; ++d) speed += direction[d] * GetSlope(d, jet).Middle();
       const double next = std::clamp(at - height / speed, low, high);
       if (next == at) break;
       at = next;
     }
-    Eval(at, other_, jet);
     constexpr double kAtBorder = 1e-12;
     const double near = kAtBorder * (high_ - low_);
-    if (at > low_ + near && at < high_ - near && std::hypot(GetAcross(0, jet), GetAcross(1, jet)) <= GetNear() &&
-        (found.empty() || at > found.back() + near))
-      found.push_back(at);
+    if (at > low_ + near && at < high_ - near && GetLength(at) <= GetNear() &&
+        (found_.empty() || at > found_.back() + near))
+      found_.push_back(at);
   }
-  bool RunsAlongAxis(double low, double high) const {
-    for (const double share : {0., 0.31, 0.74, 1.}) {
-      double jet[9];
-      Eval(std::lerp(low, high, share), other_, jet);
-      if (std::hypot(GetAcross(0, jet), GetAcross(1, jet)) > GetNear()) return false;
-    }
-    return true;
-  }
-  // A profile that was drawn to the axis misses it by rounding.
-  double GetNear() const { return surface_.GetToleranceObject().Epsg(); }
 
-  const VekSurface& surface_;
-  const VekMathAxis axis_;
-  const int k_;
-  VekMathVector across_[2];
+  const int dimension_, order_;
   int patch_ = 0;
-  double other_, low_ = 0, high_ = 0;
+  double other_ = 0;
+  std::vector<double> found_;
+};
+
+// Where the profile of a turned surface, or of an offset of one, crosses the axis.
+class AxisCrossings final : public ProfileSearch {
+ public:
+  AxisCrossings(const VekSurface& surface, const VekMathAxis& axis, int k)
+      : ProfileSearch(surface, k, 2, 1), origin_(axis.GetOrigin()) {
+    VekMathVector z;
+    axis.GetDirections(across_[0], across_[1], z);
+  }
+
+ private:
+  VekMathInterval GetAcross(int d, const VekMathInterval* x) const {
+    return across_[d][0] * x[0] + across_[d][1] * x[1] + across_[d][2] * x[2];
+  }
+  VekMathInterval GetValue(int d, const VekMathInterval* jet) const override {
+    const VekMathInterval away[3] = {jet[0] - origin_[0], jet[1] - origin_[1], jet[2] - origin_[2]};
+    return GetAcross(d, away);
+  }
+  VekMathInterval GetSlope(int d, const VekMathInterval* jet) const override { return GetAcross(d, jet + 3 + 3 * k_); }
+  // A profile that was drawn to the axis misses it by rounding.
+  double GetNear() const override { return surface_.GetToleranceObject().Epsg(); }
+
+  const VekMathPoint origin_;
+  VekMathVector across_[2];
+};
+
+// Where a profile turns back in a cusp.
+class Cusps final : public ProfileSearch {
+ public:
+  Cusps(const VekSurface& surface, int k) : ProfileSearch(surface, k, 3, 2) {}
+
+ private:
+  VekMathInterval GetValue(int d, const VekMathInterval* jet) const override { return jet[3 + 3 * k_ + d]; }
+  VekMathInterval GetSlope(int d, const VekMathInterval* jet) const override { return 2 * jet[9 + 6 * k_ + d]; }
+  double GetNear() const override { return surface_.GetToleranceObject().Epsg() / (high_ - low_); }
 };
 
 // The axis that a surface is turned about, and the parameter along its profile; -1 for other kinds.
@@ -125,7 +171,13 @@ std::vector<double> VekFindTips(const VekSurface& surface, int k) {
   if (const auto* const image = dynamic_cast<const VekProcSurface*>(basic); image && image->GetKind() == 1)
     return VekFindTips(*image->GetSupport(), k);
   VekMathAxis axis;
-  return GetTurning(*basic, axis) == k ? AxisCrossings(*basic, axis, k).found : std::vector<double>();
+  return GetTurning(*basic, axis) == k ? AxisCrossings(*basic, axis, k).Run() : std::vector<double>();
+}
+
+std::vector<double> VekFindCusps(const VekSurface& surface, int k) {
+  const bool hasProfile =
+      surface.IsATypeOf(VekRevolutionSurface::kType) || surface.IsATypeOf(VekTabulatedCylinder::kType);
+  return k == 0 && hasProfile ? Cusps(surface, k).Run() : std::vector<double>();
 }
 
 std::vector<double> VekFindLeaps(const VekSurface& surface, int k) {

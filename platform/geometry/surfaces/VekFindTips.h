@@ -11,6 +11,9 @@ class VekSurface;
 // leaps there to the opposite one. Increasing; poles on borders of patches are not among them.
 PELMORA_EXPORT std::vector<double> VekFindTips(const VekSurface& surface, int k);
 
-// The lines at which the surface itself leaps, because it is the offset of one with such a tip. On either side it is
-// smooth, but no derivative has bounds across the line: whoever halves a surface has to cut it there.
+// The same where a basic surface turns back, because its profile has a cusp inside an arc.
+std::vector<double> VekFindCusps(const VekSurface& surface, int k);
+
+// The lines at which the surface itself leaps, because it is the offset of one with such a tip or cusp. On either side
+// it is smooth, but no derivative has bounds across the line: whoever halves a surface has to cut it there.
 PELMORA_EXPORT std::vector<double> VekFindLeaps(const VekSurface& surface, int k);

@@ -32,7 +32,12 @@ VekProcOffsetSurface::VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* re
 void VekProcOffsetSurface::UpdateLeaps() {
   auto fresh = std::make_shared<std::array<std::vector<double>, 2>>();
   if (offset_ != 0)
-    for (int k = 0; k < 2; ++k) (*fresh)[k] = VekFindTips(*base_, k);
+    for (int k = 0; k < 2; ++k) {
+      std::vector<double>& leaps = (*fresh)[k] = VekFindTips(*base_, k);
+      const std::vector<double> cusps = VekFindCusps(*base_, k);
+      leaps.insert(leaps.end(), cusps.begin(), cusps.end());
+      std::sort(leaps.begin(), leaps.end());
+    }
   std::shared_ptr<const std::array<std::vector<double>, 2>> old = fresh;
   leaps_.swap(old);
   if (old) Retire(old);  // evaluations may still be reading it
@@ -98,6 +103,14 @@ VekMathVector GetSlope(const double* jet, int k) {
   for (int c = 0; c < 3; ++c) slope[c] = cross.x[c].c[VekJetIndex(k == 0, k == 1)];
   return slope;
 }
+// The second derivative, from a jet of the third order.
+VekMathVector GetBend(const double* jet, int k) {
+  const VekJet3<double, 3> surface(jet);
+  const VekJet3<double, 2> cross = surface.DerivU().Cross(surface.DerivV());
+  VekMathVector bend;
+  for (int c = 0; c < 3; ++c) bend[c] = 2 * cross.x[c].c[VekJetIndex(k == 0 ? 2 : 0, k == 0 ? 0 : 2)];
+  return bend;
+}
 // How far from a pole Su x Sv has lost half its digits.
 double GetWidth(const double* jet, const VekMathVector& slope) {
   return 1e-8 * std::max(VekMathVector(jet + 3).SquareNorm(), VekMathVector(jet + 6).SquareNorm()) / slope.Norm();
@@ -105,9 +118,9 @@ double GetWidth(const double* jet, const VekMathVector& slope) {
 
 }  // namespace
 
-// Whether a normal that was found as a limit points to the side that the base has beyond a tip. What lies on the tip
-// itself counts to the part that begins there.
-bool VekProcOffsetSurface::IsFromBeyondTip(int i, int j, double u, double v, const double* normal) const {
+// Whether a normal that was found as a limit points to the wrong side: to the one beyond a tip, of which the tip itself
+// belongs to the part that begins there, or to none that the base has.
+bool VekProcOffsetSurface::IsOfWrongSide(int i, int j, double u, double v, const double* normal) const {
   constexpr double kNear = 10;  // widths
   double used[4];
   base_->GetLimits().GetExtremities(used[0], used[1], used[2], used[3]);
@@ -122,6 +135,23 @@ bool VekProcOffsetSurface::IsFromBeyondTip(int i, int j, double u, double v, con
       if (std::fabs(height) <= kNear * GetWidth(jet, slope))
         return (slope * VekMathVector(normal) < 0) == (height >= 0);
     }
+  // Where Su x Sv vanishes without turning round, it points to one side on both sides of the pole, and its second
+  // derivative shows that one.
+  VekSurLimits patch;
+  base_->GetPatchLimits(i, j, patch);
+  if (patch.IsEmpty()) return false;
+  double x[4], jet[30];
+  patch.GetExtremities(x[0], x[1], x[2], x[3]);
+  base_->EvalJet(i, j, u, v, 3, jet);
+  const VekMathVector cross = VekMathVector(jet + 3) ^ VekMathVector(jet + 6);
+  for (int k = 0; k < 2; ++k) {
+    constexpr double kLeast = 1e-6, kDouble = 0.2;  // a quarter for a square
+    const VekMathVector slope = GetSlope(jet, k), bend = GetBend(jet, k) * 0.5;
+    const double width = x[k + 2] - x[k], size = bend.Norm() * width * width;
+    if (size > kLeast * std::max(VekMathVector(jet + 3).SquareNorm(), VekMathVector(jet + 6).SquareNorm()) &&
+        slope.Norm() * width > kLeast * kLeast * size && cross.Norm() * bend.Norm() > kDouble * slope.SquareNorm())
+      return bend * VekMathVector(normal) < 0;
+  }
   return false;
 }
 
@@ -141,7 +171,7 @@ void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, 
       (cross * square.InverseRoot()).Store(normal);
     else if (!base_->EvalNormalJet(i, j, u, v, N, normal))
       std::fill(normal, normal + 3 * VekJetSize(N), 0.0);
-    else if (IsFromBeyondTip(i, j, u, v, normal))
+    else if (IsOfWrongSide(i, j, u, v, normal))
       for (double& x : normal) x = -x;
     for (int k = 0; k < 3 * VekJetSize(N); ++k) jet[k] = base[k] + offset_ * normal[k];
   });
@@ -155,11 +185,13 @@ struct Pole {
   bool isHigh;   // the surface lies below that value
   double at;     // that value
   double width;  // places up to so far beyond are taken for the pole itself
+  // 1 where Su x Sv turns round; 2 where it only vanishes, as for a profile that touches the axis it is turned about.
+  int order = 1;
 };
 
 // Finds the pole that a rectangle is close to, for its size: a border of its patch, or of what the base uses of it. The
 // patch of a turned arc may go on beyond the top of a dome, and rounded limits may miss the top a little. Tips inside
-// patches are known.
+// patches are known; for other lines inside them, as those through a cusp, small rectangles are searched.
 std::optional<Pole> FindPole(const VekProcOffsetSurface& offset, int i, int j, const VekMathInterval& u,
                              const VekMathInterval& v) {
   const VekSurface& base = *offset.GetReferenceSurface();
@@ -213,6 +245,27 @@ std::optional<Pole> FindPole(const VekProcOffsetSurface& offset, int i, int j, c
     }
     if (std::fabs(at - used[border]) <= near[k] && isPole(k, at)) return Pole{k == 1, border % 2 == 1, at, width};
   }
+  constexpr double kSmall = 0.05;  // of the patch
+  if (u.Length() > kSmall * (x[1] - x[0]) && v.Length() > kSmall * (x[3] - x[2])) return std::nullopt;
+  for (const int pole : {2, 1})  // Newton's method goes to a double one, too, but only halves the way
+    for (int k = 0; k < 2; ++k) {
+      const VekMathInterval& across = k == 0 ? u : v;
+      double at = across.Middle(), width = 0;
+      for (int step = 0; step < 8 && std::fabs(at - across.Middle()) <= near[k]; ++step) {
+        double jet[30];
+        evalJet(k, at, 0.5, 3, jet);
+        const VekMathVector slope = GetSlope(jet, k);
+        if (pole == 1) {
+          at -= (VekMathVector(jet + 3) ^ VekMathVector(jet + 6)) * slope / slope.SquareNorm();
+          width = GetWidth(jet, slope);
+        } else {
+          const VekMathVector bend = GetBend(jet, k);
+          at -= slope * bend / bend.SquareNorm();
+        }
+      }
+      if (std::fabs(at - across.Middle()) <= near[k] && at > x[2 * k] && at < x[2 * k + 1] && isPole(k, at))
+        return Pole{k == 1, across.Middle() < at, at, width, pole};
+    }
   return std::nullopt;
 }
 
@@ -319,29 +372,33 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
     const VekMathInterval& across = isInV ? v : u;
     if (!pole) {
       normal = UnitOf(cross, reach);
-    } else if (std::min(at - across.GetMin(), across.GetMax() - at) >
-               std::clamp(pole->width, 1e-9 * across.Length(), 0.1 * across.Length())) {
+    } else if (pole->order == 1 && std::min(at - across.GetMin(), across.GetMax() - at) >
+                                       std::clamp(pole->width, 1e-9 * across.Length(), 0.1 * across.Length())) {
       // Beyond the pole the base goes on with its other side up.
       for (VekJet<VekBall, N>& x : normal.x) std::fill(x.c, x.c + VekJetSize(N), VekBall(0, VekMathInfinite));
-    } else if constexpr (N == 4) {  // there the base would have to give one order more
-      EvalJet(i, j, u, v, 3, jet);
-      std::fill(jet + 3 * VekJetSize(3), jet + 3 * VekJetSize(4), VekMathInterval(-VekMathInfinite, VekMathInfinite));
+    } else if (const int known = 4 - pole->order; N > known) {  // there the base would have to give one order more
+      EvalJet(i, j, u, v, known, jet);
+      std::fill(jet + 3 * VekJetSize(known), jet + 3 * VekJetSize(N),
+                VekMathInterval(-VekMathInfinite, VekMathInfinite));
       return;
     } else {
       // Su x Sv = (v - v0) G, and G is a mean of the derivative by v between the border and the place: its coefficients
-      // lie in the images of the next ones of Su x Sv from the border on.
+      // lie in the images of the next ones of Su x Sv from the border on. With a square of v - v0, of the second next.
       const auto extend = [&](const VekMathInterval& x, bool isAcross) {
         return isAcross ? VekMathInterval(std::min(x.GetMin(), at), std::max(x.GetMax(), at)) : x;
       };
-      VekMathInterval beyond[3 * VekJetSize(N + 2)];
-      base_->EvalJet(i, j, extend(u, !isInV), extend(v, isInV), N + 2, beyond);
-      const VekJet3<VekMathInterval, N + 2> wider(beyond);
-      const VekJet3<VekMathInterval, N + 1> full = wider.DerivU().Cross(wider.DerivV());
+      VekMathInterval beyond[3 * VekJetSize(5)];
+      std::fill(beyond, beyond + 3 * VekJetSize(5), VekMathInterval());
+      base_->EvalJet(i, j, extend(u, !isInV), extend(v, isInV), N + 1 + pole->order, beyond);
+      constexpr int kWidest = std::min(N + 3, 5);
+      const VekJet3<VekMathInterval, kWidest> wider(beyond);
+      const VekJet3<VekMathInterval, kWidest - 1> full = wider.DerivU().Cross(wider.DerivV());
       // In the middle G is the quotient itself.
       const double height = across.Middle() - at;
       VekJet<double, N> quotient(0);
-      double power = 1 / height;
-      for (int n = 0; n <= N; ++n, power /= -height) quotient.c[isInV ? VekJetIndex(0, n) : VekJetIndex(n, 0)] = power;
+      double power = 1 / (pole->order == 1 ? height : height * height);
+      for (int n = 0; n <= N; ++n, power /= -height)
+        quotient.c[isInV ? VekJetIndex(0, n) : VekJetIndex(n, 0)] = pole->order == 1 ? power : (n + 1) * power;
       VekJet3<VekBall, N> rest;
       for (int c = 0; c < 3; ++c) {
         VekJet<double, N> crossInMiddle;
@@ -349,7 +406,8 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
         const VekJet<double, N> restInMiddle = crossInMiddle * quotient;
         for (int n = 0; n <= N; ++n)
           for (int b = 0; b <= n; ++b) {
-            const int k = VekJetIndex(n - b, b), next = isInV ? VekJetIndex(n - b, b + 1) : VekJetIndex(n - b + 1, b);
+            const int k = VekJetIndex(n - b, b),
+                      next = isInV ? VekJetIndex(n - b, b + pole->order) : VekJetIndex(n - b + pole->order, b);
             const VekMathInterval& range = full.x[c].c[next];
             const double inRange = restInMiddle.c[k];  // but for rounding
             rest.x[c].c[k] =
@@ -358,7 +416,7 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
       }
       normal = UnitOf(rest, reach);
       const bool isOnPole = std::fabs(height) <= std::max(pole->width, 1e-12 * std::fabs(at));
-      if (isOnPole ? pole->isHigh : height < 0) normal = normal * -1.0;
+      if (pole->order == 1 && (isOnPole ? pole->isHigh : height < 0)) normal = normal * -1.0;
     }
     for (int k = 0; k < VekJetSize(N); ++k)
       for (int c = 0; c < 3; ++c) {

@@ -53,7 +53,7 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
                       VekMathInterval* extents) const override;
 
  private:
-  bool IsFromBeyondTip(int i, int j, double u, double v, const double* normal) const;
+  bool IsOfWrongSide(int i, int j, double u, double v, const double* normal) const;
 
   VekGeometryUse<VekSurface> base_;
   double offset_;
