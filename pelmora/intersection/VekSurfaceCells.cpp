@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr double kEndless = 1e6;  // a bound that is so many times wider than what it bounds says nothing
+
 struct Axes {
   VekMathVector axis[3];
   double steadiness = 0;  // of the first one, up to 1
@@ -385,8 +387,11 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
   const double extent =
       0.5 * std::hypot(cell.high[0] - cell.low[0], cell.high[1] - cell.low[1], cell.high[2] - cell.low[2]);
   double bends[2] = {};
+  bool isEndless = true;
   for (int d = 0; d < 2; ++d) {
     const VekRange* D = cell.first[d].c;
+    isEndless = isEndless && (d == fixed_ || std::hypot(D[0].r, D[1].r, D[2].r) >
+                                                 kEndless * (std::sqrt(lengths[0]) + std::sqrt(lengths[1])));
     cell.size[d] = std::min(extent, (std::sqrt(lengths[d]) + std::hypot(D[0].r, D[1].r, D[2].r)) * h[d]);
     for (int k = 0; k < 3; ++k) {
       const VekRange &own = cell.second[2 * d].c[k], &mixed = cell.second[1].c[k];
@@ -402,6 +407,33 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
     const bool isLong = width > resolution_ && cell.size[d] > kTube * width && bends[1 - d] > kFloor * width;
     cell.need[d] = std::min(bends[d], cell.size[d]) + (isLong ? 0 : kFloor * cell.size[d]);
     cell.isTube |= isLong;
+  }
+  if (isEndless && extent > 0) MeasureRift(cell);
+}
+
+// Where nothing is known of the derivatives, the surface may be torn along a line. Halves across that line make the
+// rift narrower; others would only make more of them, without end.
+void VekSurfaceCells::MeasureRift(VekSurfaceCell& cell) const {
+  double moves[2] = {};
+  for (int d = 0; d < 2; ++d) {
+    if (d == fixed_) continue;
+    VekMathPoint ends[2];
+    for (const int side : {0, 1}) {
+      double x[2] = {cell.c[0], cell.c[1]}, place[3];
+      x[d] += side ? cell.h[d] : -cell.h[d];
+      surface_->EvalJet(cell.i, cell.j, x[0], x[1], 0, place);
+      ends[side] = VekMathPoint(place);
+    }
+    moves[d] = ends[0].DistanceTo(ends[1]);
+  }
+  const int across = fixed_ >= 0 ? 1 - fixed_ : moves[1] > moves[0];
+  constexpr double kNarrowest = 1e-15;
+  cell.isRift = cell.h[across] <= kNarrowest * (std::fabs(cell.c[across]) + high_[across] - low_[across]);
+  for (double* const measure : {cell.size, cell.need}) {
+    if (cell.isRift)
+      measure[0] = measure[1] = 0;
+    else
+      measure[1 - across] = std::min(measure[1 - across], 0.5 * measure[across]);
   }
 }
 
@@ -423,7 +455,6 @@ static double GetBendAlong(const VekSurfaceCell& cell, const double* n) {
   double most = 0, own = 0;
   for (int k = 0; k < 3; ++k) most += std::fabs(n[k]) * cell.bend[k];
   // Where an offset passes the tip of its cone, it jumps: its derivatives have no bounds, only its box has.
-  constexpr double kEndless = 1e6;
   double inBox = 0;
   for (int k = 0; k < 3; ++k) inBox += std::fabs(n[k]) * std::max(cell.high[k] - cell.P[k], cell.P[k] - cell.low[k]);
   if (most > kEndless * inBox) return inBox;

@@ -49,6 +49,7 @@ struct VekSurfaceCell {
   double size[2];         // half lengths in space along u and v
   double need[2];         // how much is gained by halving it there
   bool isTube;            // so long that only halves across its width lead anywhere
+  bool isRift = false;    // as narrow as numbers allow, with the surface torn inside: nothing of the surface is left
   int child = -1;         // the first of two
   bool isFilled = false;  // else only the patch, the centre and the half widths are known
   int continuity = -1;    // of the surface in the patch
@@ -107,6 +108,7 @@ class VekSurfaceCells {
   VekSurfaceCell& Add(int i, int j, const double* c, const double* h);
   int FindLessHalved(const VekSurfaceCell& cell);  // along which parameter
   void Fill(VekSurfaceCell& cell) const;
+  void MeasureRift(VekSurfaceCell& cell) const;
 
   const VekSurface* const surface_;
   const double resolution_;

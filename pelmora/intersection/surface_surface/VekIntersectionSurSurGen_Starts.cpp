@@ -347,7 +347,7 @@ VekPCurve* CreateLine(const VekSurSurPair& pair, int unknown, double value, cons
 // Cuts the range of an unknown where the surface leaps.
 std::vector<VekMathInterval> CutAtLeaps(const VekSurSurPair& pair, int unknown) {
   const VekMathInterval whole = pair.domain.GetInterval(unknown);
-  const double beside = pair.tolerance.Epsg();
+  const double beside = pair.GetWayFromLeap(unknown);
   std::vector<VekMathInterval> parts = {whole};
   for (const double leap : VekFindLeaps(*pair.surface[unknown / 2], unknown % 2))
     if (leap > parts.back().GetMin() + beside && leap < whole.GetMax() - beside) {

@@ -35,16 +35,18 @@ static VekMathPoint FindCentre(const VekSurface& basic) {
   return centre;
 }
 
+constexpr double kBesideLeap = 1e-3;  // in resolutions: far enough for rounding
+
 // Where limits end at a leap, the surface ends before it.
 static VekSurLimits KeepOffLeaps(const VekSurface& surface, const VekSurLimits& limits) {
-  const double near = surface.GetToleranceObject().Epsg();
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   bool isMoved = false;
   for (const int k : {0, 1})
     for (const double leap : VekFindLeaps(surface, k)) {
-      if (std::fabs(low[k] - leap) <= near) low[k] = leap + near, isMoved = true;
-      if (std::fabs(high[k] - leap) <= near) high[k] = leap - near, isMoved = true;
+      const double near = VekGetWidthOfLeap(surface, k), beside = kBesideLeap * near;
+      if (std::fabs(low[k] - leap) <= near) low[k] = leap + beside, isMoved = true;
+      if (std::fabs(high[k] - leap) <= near) high[k] = leap - beside, isMoved = true;
     }
   return isMoved ? VekSurLimits(low[0], low[1], high[0], high[1], limits.GetReference()) : limits;
 }
@@ -94,15 +96,18 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
   contactSystem = std::make_unique<VekFunctionContactSurSur>(*this);
 }
 
+double VekSurSurPair::GetWayFromLeap(int k) const { return kBesideLeap * VekGetWidthOfLeap(*surface[k / 2], k % 2); }
+
 // A curve that is drawn up to a leap must not be evaluated beyond it by rounding.
 VekMathIntervalND VekSurSurPair::GetSmoothPart(const double* x) const {
   VekMathIntervalND part = VekGetSmoothPart(domain, creases, x);
-  const double beside = tolerance.Epsg();
-  for (const auto& [k, leap] : leaps)
+  for (const auto& [k, leap] : leaps) {
+    const double beside = GetWayFromLeap(k);
     if (x[k] >= leap)
       part.SetMin(k, std::max(part.GetMin(k), leap + beside));
     else
       part.SetMax(k, std::min(part.GetMax(k), leap - beside));
+  }
   return part;
 }
 

@@ -72,6 +72,7 @@ class VekSurSurPair {
   double ComputeLength(const double* step) const;
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
   VekMathIntervalND GetSmoothPart(const double* x) const;
+  double GetWayFromLeap(int k) const;  // curves keep so far from a leap of an unknown
   // Whether two places are one: in space, and with a short way between them on both surfaces.
   bool IsSamePlace(const double* x, const double* y) const { return system->EqualPoints(x, y); }
   // The same across seams and poles: whether they are one point of both surfaces.

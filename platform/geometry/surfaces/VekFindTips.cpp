@@ -6,6 +6,9 @@
 
 #include "VekCanonicalSurface.h"
 #include "VekMathInterval.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekProcCurve.h"
 #include "VekProcOffsetSurface.h"
 #include "VekProcSurface.h"
 #include "VekRevolutionSurface.h"
@@ -154,11 +157,23 @@ class Cusps final : public ProfileSearch {
   double GetNear() const override { return surface_.GetToleranceObject().Epsg() / (high_ - low_); }
 };
 
+// Whether a profile can be searched at once. One on a swept surface may be the last of a long chain, and each link
+// doubles the time that it takes to bound it.
+bool IsSearchable(const VekCurve& profile) {
+  if (profile.IsATypeOf(VekProcCurve::kType)) return false;
+  const VekPCurve* const onSurface = profile.GetPCurve();
+  if (!onSurface) return true;
+  const VekSurface* const support = onSurface->GetSurface()->GetBasicSurface();
+  return support->IsATypeOf(VekPlane::kType) || support->IsATypeOf(VekCanonicalSurface::kType) ||
+         support->IsATypeOf(VekNurbsSurfaceType);
+}
+
 // The axis that a surface is turned about, and the parameter along its profile; -1 for other kinds.
 int GetTurning(const VekSurface& surface, VekMathAxis& axis) {
   if (const auto* const offset = dynamic_cast<const VekProcOffsetSurface*>(&surface))
     return GetTurning(*offset->GetReferenceSurface(), axis);
-  if (const auto* const turned = dynamic_cast<const VekRevolutionSurface*>(&surface)) return turned->GetAxis(axis), 0;
+  if (const auto* const turned = dynamic_cast<const VekRevolutionSurface*>(&surface))
+    return IsSearchable(*turned->GetProfile()) ? (turned->GetAxis(axis), 0) : -1;
   if (const auto* const canonical = dynamic_cast<const VekCanonicalSurface*>(&surface))
     return canonical->GetAxis(axis), 1;
   return -1;
@@ -175,24 +190,34 @@ std::vector<double> VekFindTips(const VekSurface& surface, int k) {
 }
 
 std::vector<double> VekFindCusps(const VekSurface& surface, int k) {
-  const bool hasProfile =
-      surface.IsATypeOf(VekRevolutionSurface::kType) || surface.IsATypeOf(VekTabulatedCylinder::kType);
-  return k == 0 && hasProfile ? Cusps(surface, k).Run() : std::vector<double>();
+  const VekCurve* profile = nullptr;
+  if (const auto* const turned = dynamic_cast<const VekRevolutionSurface*>(&surface)) profile = turned->GetProfile();
+  if (const auto* const swept = dynamic_cast<const VekTabulatedCylinder*>(&surface)) profile = swept->GetProfile();
+  return k == 0 && profile && IsSearchable(*profile) ? Cusps(surface, k).Run() : std::vector<double>();
+}
+
+static const VekProcOffsetSurface* GetOffset(const VekSurface& surface) {
+  const VekSurface* const basic = surface.GetBasicSurface();
+  if (const auto* const image = dynamic_cast<const VekProcSurface*>(basic))
+    return image->GetKind() == 1 ? GetOffset(*image->GetSupport()) : nullptr;
+  return dynamic_cast<const VekProcOffsetSurface*>(basic);
 }
 
 std::vector<double> VekFindLeaps(const VekSurface& surface, int k) {
-  const VekSurface* const basic = surface.GetBasicSurface();
-  if (const auto* const image = dynamic_cast<const VekProcSurface*>(basic); image && image->GetKind() == 1)
-    return VekFindLeaps(*image->GetSupport(), k);
   std::vector<double> found;
-  if (const std::vector<double>* const leaps = GetLeaps(*basic, k); leaps && !leaps->empty()) {
-    // The base may end at its tip, as a dome does. Then the offset ends there, too.
-    const VekSurface& base = *static_cast<const VekProcOffsetSurface*>(basic)->GetReferenceSurface();
-    const double near = base.GetToleranceObject().Epsg();
-    double ends[4];
-    base.GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-    std::copy_if(leaps->begin(), leaps->end(), std::back_inserter(found),
-                 [&](double leap) { return std::fabs(leap - ends[k]) > near && std::fabs(leap - ends[k + 2]) > near; });
-  }
+  const VekProcOffsetSurface* const offset = GetOffset(surface);
+  if (!offset || offset->GetLeaps(k).empty()) return found;
+  // The base may end at its tip, as a dome does. Then the offset ends there, too.
+  double ends[4];
+  offset->GetReferenceSurface()->GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  const double near = offset->GetWidthOfLeap(k);
+  std::ranges::copy_if(offset->GetLeaps(k), std::back_inserter(found), [&](double leap) {
+    return std::fabs(leap - ends[k]) > near && std::fabs(leap - ends[k + 2]) > near;
+  });
   return found;
+}
+
+double VekGetWidthOfLeap(const VekSurface& surface, int k) {
+  const VekProcOffsetSurface* const offset = GetOffset(surface);
+  return offset ? offset->GetWidthOfLeap(k) : 0;
 }

@@ -12,8 +12,10 @@ class VekSurface;
 PELMORA_EXPORT std::vector<double> VekFindTips(const VekSurface& surface, int k);
 
 // The same where a basic surface turns back, because its profile has a cusp inside an arc.
-std::vector<double> VekFindCusps(const VekSurface& surface, int k);
+PELMORA_EXPORT std::vector<double> VekFindCusps(const VekSurface& surface, int k);
 
 // The lines at which the surface itself leaps, because it is the offset of one with such a tip or cusp. On either side
 // it is smooth, but no derivative has bounds across the line: whoever halves a surface has to cut it there.
 PELMORA_EXPORT std::vector<double> VekFindLeaps(const VekSurface& surface, int k);
+// By how much limits may miss a leap and still mean it: the resolution, as a difference of u or v.
+PELMORA_EXPORT double VekGetWidthOfLeap(const VekSurface& surface, int k);

@@ -30,15 +30,28 @@ VekProcOffsetSurface::VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* re
 }
 
 void VekProcOffsetSurface::UpdateLeaps() {
-  auto fresh = std::make_shared<std::array<std::vector<double>, 2>>();
-  if (offset_ != 0)
-    for (int k = 0; k < 2; ++k) {
-      std::vector<double>& leaps = (*fresh)[k] = VekFindTips(*base_, k);
-      const std::vector<double> cusps = VekFindCusps(*base_, k);
-      leaps.insert(leaps.end(), cusps.begin(), cusps.end());
-      std::sort(leaps.begin(), leaps.end());
+  auto fresh = std::make_shared<Leaps>();
+  for (int k = 0; k < 2 && offset_ != 0; ++k) {
+    std::vector<double>& leaps = fresh->at[k] = VekFindTips(*base_, k);
+    const std::vector<double> cusps = VekFindCusps(*base_, k);
+    leaps.insert(leaps.end(), cusps.begin(), cusps.end());
+    std::sort(leaps.begin(), leaps.end());
+    if (leaps.empty()) continue;
+    double ends[4], length = 0;
+    base_->GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+    constexpr int kChords = 8;
+    VekMathPoint last;
+    for (int i = 0; i <= kChords; ++i) {
+      double at[2] = {ends[0], ends[1]};
+      at[k] = std::lerp(ends[k], ends[k + 2], double(i) / kChords);
+      const VekMathPoint next = base_->EvalPoint(base_->CreateParam(at[0], at[1]));
+      if (i > 0) length += last.DistanceTo(next);
+      last = next;
     }
-  std::shared_ptr<const std::array<std::vector<double>, 2>> old = fresh;
+    const double resolution = GetToleranceObject().Resolution();
+    fresh->width[k] = resolution * (ends[k + 2] - ends[k]) / std::max(length, resolution);
+  }
+  std::shared_ptr<const Leaps> old = fresh;
   leaps_.swap(old);
   if (old) Retire(old);  // evaluations may still be reading it
 }
@@ -126,7 +139,7 @@ bool VekProcOffsetSurface::IsOfWrongSide(int i, int j, double u, double v, const
   base_->GetLimits().GetExtremities(used[0], used[1], used[2], used[3]);
   for (int k = 0; k < 2; ++k)
     for (const double tip : GetLeaps(k)) {
-      const double near = GetToleranceObject().Epsg();
+      const double near = GetWidthOfLeap(k);
       if (std::fabs(used[k] - tip) <= near || std::fabs(used[k + 2] - tip) <= near) continue;  // the limit is inside
       double jet[18];
       base_->EvalJet(i, j, u, v, 2, jet);
@@ -223,7 +236,7 @@ std::optional<Pole> FindPole(const VekProcOffsetSurface& offset, int i, int j, c
       if (!across.Contains(tip, near[k])) continue;
       double jet[18];
       evalJet(k, tip, 0.5, 2, jet);
-      const double epsilon = offset.GetToleranceObject().Epsg();
+      const double epsilon = offset.GetWidthOfLeap(k);
       const bool isHigh = std::fabs(used[2 * k + 1] - tip) <= epsilon ||
                           (std::fabs(used[2 * k] - tip) > epsilon && across.Middle() < tip);
       return Pole{k == 1, isHigh, tip, GetWidth(jet, GetSlope(jet, k))};

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <memory>
 #include <vector>
 
@@ -30,7 +29,8 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   void FollowScaleU(double factor);  // the reference has multiplied its values of u
   // Whether the reference was put over other parameters, none of which it had before: then Update is needed, too.
   bool LiesBesideReference() const;
-  const std::vector<double>& GetLeaps(int k) const { return (*leaps_)[k]; }
+  const std::vector<double>& GetLeaps(int k) const { return leaps_->at[k]; }
+  double GetWidthOfLeap(int k) const { return leaps_->width[k]; }  // the resolution as a difference of u or v
 
   using VekSurface::GetMaxLimits;
   void GetMaxLimits(VekSurLimits& limits) const override;
@@ -57,6 +57,10 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
 
   VekGeometryUse<VekSurface> base_;
   double offset_;
-  std::shared_ptr<const std::array<std::vector<double>, 2>> leaps_;  // lines of constant u, v
+  struct Leaps {
+    std::vector<double> at[2];  // lines of constant u, v
+    double width[2] = {};
+  };
+  std::shared_ptr<const Leaps> leaps_;
   VekSurLimits maxLimits_;  // the base's, as they were at creation or at the last update
 };
