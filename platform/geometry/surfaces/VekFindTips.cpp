@@ -41,7 +41,10 @@ class ProfileSearch {
       double from = low_;
       if (const std::vector<double>* const leaps = GetLeaps(surface_, k_))
         for (const double leap : *leaps)
-          if (leap > from && leap < high_) Search(from, leap), from = leap;
+          if (leap > from && leap < high_) {  // which itself belongs to one side only
+            const double beside = kAtBorder * (high_ - low_);
+            Search(from, leap - beside), from = leap + beside;
+          }
       Search(from, high_);
     }
     return std::move(found_);
@@ -108,13 +111,13 @@ class ProfileSearch {
       if (next == at) break;
       at = next;
     }
-    constexpr double kAtBorder = 1e-12;
     const double near = kAtBorder * (high_ - low_);
     if (at > low_ + near && at < high_ - near && GetLength(at) <= GetNear() &&
         (found_.empty() || at > found_.back() + near))
       found_.push_back(at);
   }
 
+  static constexpr double kAtBorder = 1e-12;  // of a patch
   const int dimension_, order_;
   int patch_ = 0;
   double other_ = 0;
