@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "MakeKnots.h"
@@ -12,6 +13,7 @@
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathPoint2D.h"
 #include "VekMathSetOfPointsND.h"
@@ -19,6 +21,7 @@
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekAutoIntersectionPCrv.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
@@ -48,6 +51,31 @@ TEST(ManySolutions, LongCurvesAreWhole) {
     EXPECT_NEAR(std::fabs(ends[0][2] - ends[1][2]), kRibs, 1e-3);
   }
   EXPECT_EQ(count, 2);
+}
+
+// Each wave of a corrugated sheet comes within the resolution of a plate, but for the first and the last one, which
+// swing out and cross it.
+TEST(ManySolutions, EachWaveTouches) {
+  TestModel model;
+  constexpr int kWaves = 100;
+  VekMathSetOfPointsND waves(3);
+  for (int i = 0; i <= 2 * kWaves; ++i) {
+    const double place[] = {double(i), 0, i % 2 ? -2e-4 : -1};
+    waves.AddPoint(place);
+  }
+  VekCurve* const profile = model.factory->CreateSpline(waves);
+  const VekSurface* const sheet =
+      model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), 0, 10);
+  VekPlane* const plate = model.factory->CreatePlane(VekMathPlane());
+  plate->SetLimits(VekSurLimits(-5, -5, 2 * kWaves + 5, 15, plate->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> contacts(
+      VekCreateIntersection(model.factory, model.newest, sheet, plate, VekSkillRunNow));
+  std::set<long> touched;
+  while (contacts->NextCurve()) {
+    const VekEdgeCurve* const line = contacts->GetEdgeCurve();
+    touched.insert(std::lround(line->EvalPoint(line->GetStartLimit())[0]));
+  }
+  for (int i = 3; i < 2 * kWaves - 2; i += 2) EXPECT_EQ(touched.count(i), 1u) << i;
 }
 
 // A wire winds in and out of a pipe.
