@@ -1,6 +1,7 @@
 // Thousands of places, and curves over thousands of patches.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <functional>
@@ -14,9 +15,11 @@
 #include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathPoint2D.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
@@ -76,6 +79,37 @@ TEST(ManySolutions, EachWaveTouches) {
     touched.insert(std::lround(line->EvalPoint(line->GetStartLimit())[0]));
   }
   for (int i = 3; i < 2 * kWaves - 2; i += 2) EXPECT_EQ(touched.count(i), 1u) << i;
+}
+
+// Hills and hollows like the squares of a chessboard meet the plain along all lines of the board. Each line passes
+// dozens of crossings.
+TEST(ManySolutions, LinesGoOnThroughAllCrossings) {
+  TestModel model;
+  constexpr int kPatches = 48, kSquares = 40, kPoles = kPatches + 3;
+  std::vector<double> knots, places;
+  for (int i = 0; i <= kPatches; ++i) knots.push_back(i);
+  for (int i = 0; i < kPoles; ++i) {
+    double sum = 0;
+    for (int k = i - 2; k <= i; ++k) sum += std::clamp(k, 0, kPatches);
+    places.push_back(sum / 3);
+  }
+  VekMathGridOfPoints poles(kPoles, kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    for (int k = 0; k < kPoles; ++k) poles(i, k) = VekMathPoint(places[i], places[k], (i + k) % 2 ? 1 : -1);
+  VekNurbsSurface* const board =
+      model.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
+  constexpr double kFirst = 3.75;  // the squares at the borders are uneven
+  board->SetLimits(VekSurLimits(kFirst, kFirst, kFirst + kSquares, kFirst + kSquares, board->GetParamReference()));
+  VekPlane* const plain = model.factory->CreatePlane(VekMathPlane());
+  plain->SetLimits(VekSurLimits(0, 0, kPatches, kPatches, plain->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> lines(
+      VekCreateIntersection(model.factory, model.newest, board, plain, VekSkillRunNow));
+  double length = 0;
+  while (lines->NextCurve()) {
+    const VekEdgeCurve* const line = lines->GetEdgeCurve();
+    length += line->EvalPoint(line->GetStartLimit()).DistanceTo(line->EvalPoint(line->GetEndLimit()));
+  }
+  EXPECT_NEAR(length, 2 * kSquares * kSquares, 0.1);
 }
 
 // A wire winds in and out of a pipe.

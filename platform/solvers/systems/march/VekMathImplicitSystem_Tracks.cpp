@@ -13,7 +13,8 @@
 namespace {
 
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-constexpr size_t kManyBranches = 20;  // in a row that lead no farther than a resolution each: a region of singular points
+constexpr size_t kManyBranches =
+    20;  // in a row that lead no farther than a resolution each: a region of singular points
 
 using Track = VekMathSetOfPointsNDWithVectors;
 
