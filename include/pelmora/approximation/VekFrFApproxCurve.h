@@ -19,7 +19,8 @@ class PELMORA_EXPORT VekFrFApproxCurve : public VekOzmOperator {
 
   // 5 by default, and for -1. Without `minimizeArcs`, a higher degree is used only when 5 does not suffice.
   virtual void SetMaximumDegree(int degree, bool minimizeArcs) = 0;
-  virtual void SetMaximumNumberOfSegments(int arcs) = 0;  // 0: as many as needed
+  // 1024 by default, by the oldest rules 64. 0: as many as needed.
+  virtual void SetMaximumNumberOfSegments(int arcs) = 0;
   virtual void SetInternalMinLength(double length) = 0;   // shorter arcs are not cut; the tolerance by default
   virtual VekCurve* GetCurve() = 0;                       // null without a successful run
   virtual double GetDeviation() = 0;                      // -1 before a run
