@@ -452,6 +452,8 @@ std::vector<double> VekConnectComputer::FindKinks(int side) const {
   for (const double border : borders) {
     VekMathVector before[4], behind[4];
     sides_[side].EvalCurve(border * scale - aside, before), sides_[side].EvalCurve(border * scale + aside, behind);
+    // What the curve turns between both places is no kink: for a long reach that would be much.
+    before[1] += before[2] * aside, behind[1] -= behind[2] * aside;
     if ((before[1] / before[1].Norm() - behind[1] / behind[1].Norm()).Norm() * GetReach() > tolerance_.Resolution())
       kinks.push_back(border * scale);
   }
