@@ -288,12 +288,13 @@ bool VekGeodesicParallel::GoesStraightOn(const VekCrvParam& at) const {
   return (to - from).Norm() < tolerance.AngularTolerance();
 }
 
-// Each arc of a long curve may lead off the surface and back.
+// Each arc of a long curve may lead off the surface and back. With fewer arcs than places, all arcs are seen anyway.
 std::vector<double> VekGeodesicParallel::ChoosePlaces() const {
+  constexpr size_t kOfArc = 4;
   const VekCrvLimits limits = curve_->GetLimits();
   const double low = limits.GetLowParam(), high = limits.GetHighParam();
   std::vector<double> places = VekSpreadOverArcs(curve_, low, high, kLeastPlaces);
-  if (places.size() <= kLeastPlaces + 1) return VekGeodesicSampledCurve::ChoosePlaces();
+  if (places.size() <= kOfArc * kLeastPlaces + 1) return VekGeodesicSampledCurve::ChoosePlaces();
   for (double& place : places) place = (place - low) / (high - low);
   return places;
 }
