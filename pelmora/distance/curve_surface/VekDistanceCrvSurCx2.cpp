@@ -13,6 +13,7 @@
 #include "VekCurve.h"
 #include "VekDebugTrace.h"
 #include "VekEdgeCurve.h"
+#include "VekEquallyNear.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
@@ -207,7 +208,7 @@ void VekDistanceCrvSurCx2::Search() {
                                  GetModelTolerance().Resolution()))
             found.push_back(pair);
       } else if (VekCrvSurPair nearest; found.empty() && search.FindNearest(reach, nearest)) {
-        found.push_back(nearest);
+        found.push_back(GetFirstOfEqual(search, nearest));
       }
     }
     if (WantsAll()) {
@@ -299,6 +300,30 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::KeepOneOfEach(const std::vector
   std::vector<VekCrvSurPair> kept;
   for (const VekBestPlaces& places : all) kept.push_back(getPair(places));
   return kept;
+}
+
+// Of several places that are equally near, as where a line crosses a pipe twice, the first one along the curve. Beside
+// a parallel pipe they form a line: then the middle of the curve stands for them, if it is one of them.
+VekCrvSurPair VekDistanceCrvSurCx2::GetFirstOfEqual(VekCrvSurNearest& search, const VekCrvSurPair& nearest) {
+  constexpr long kMostCells = 1000;
+  const VekRestore givenType(type_);
+  const VekRestore givenVariables(variables_);
+  type_ = VekLocalMinDist;
+  FindCreases();
+  search.SetKinks(variables_[0].stretches);
+  const double reach = std::sqrt(nearest.squareDistance) + VekGetRoundingOfDistances(GetModelTolerance());
+  VekCrvSurPair first = nearest;
+  double ranges[3][2];
+  for (size_t k = 0; k < 3; ++k)
+    ranges[k][0] = variables_[k].stretches.front(), ranges[k][1] = variables_[k].stretches.back();
+  first.wuv[0] = ranges[0][0] = ranges[0][1] = 0.5 * (ranges[0][0] + ranges[0][1]);
+  Descend(first, ranges);
+  if (std::sqrt(first.squareDistance) > reach) first = nearest;
+  const VekCrvSurPair known = first;
+  for (const VekCrvSurPair& pair :
+       search.FindOthers(known, reach, VekGetLastBefore(known.wuv[0], variables_[0]), kMostCells))
+    if (VekComesFirst(pair.wuv, first.wuv, variables_) && KeepOneOfEach({known, pair}, true).size() > 1) first = pair;
+  return first;
 }
 
 // Descends again from the nearest place of the whole surface as long as that is nearer: past seams and poles, where the
