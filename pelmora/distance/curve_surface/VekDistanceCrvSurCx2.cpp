@@ -535,9 +535,14 @@ bool VekDistanceCrvSurCx2::IsSame(const Solution& a, const Solution& b) const {
 void VekDistanceCrvSurCx2::AddSolution(const VekCrvSurPair& pair) {
   const Solution solution{curve_->CreateParam(pair.wuv[0]), surface_->CreateParam(pair.wuv[1], pair.wuv[2]),
                           pair.squareDistance};
+  // Of places that are equally good, the first one.
   const auto isBetter = [&](const Solution& known) {
-    return WantsLeast() ? solution.squareDistance < known.squareDistance
-                        : solution.squareDistance > known.squareDistance;
+    const double gain =
+        (WantsLeast() ? 1 : -1) * (std::sqrt(known.squareDistance) - std::sqrt(solution.squareDistance));
+    if (std::fabs(gain) > VekGetRoundingOfDistances(GetModelTolerance())) return gain > 0;
+    double place[3] = {known.w.GetParam()};
+    known.uv.GetParams(place[1], place[2]);
+    return VekComesFirst(pair.wuv, place, variables_);
   };
   for (Solution& known : solutions_)
     if (!WantsAll() || IsSame(known, solution)) {

@@ -1,5 +1,5 @@
-// Symmetrical parts have several nearest places. The same one is told wherever the part lies, however it is turned, and
-// whichever surface is named first.
+// Symmetrical parts have several nearest places, and several farthest ones. The same one is told wherever the part
+// lies, however it is turned, and whichever surface is named first.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -56,10 +56,12 @@ TEST(EquallyNearPlaces, AreToldInASureOrder) {
         ASSERT_TRUE(toPoint->NextPoint());
         told.push_back(surface->EvalPoint(toPoint->GetSurParam()));
         const VekCurve* const line = factory->CreateLine(turn * VekMathPoint(-39, 1, 1), turn * VekMathPoint(39, 1, 1));
-        const std::unique_ptr<VekDistanceCrvSur> toLine(
-            VekCreateDistance(factory, model.newest, line, surface, VekAbsoluteMinDist, VekSkillRunNow));
-        ASSERT_TRUE(toLine->NextPoint());
-        told.push_back(line->EvalPoint(toLine->GetCrvParam()));
+        for (const VekDistanceType type : {VekAbsoluteMinDist, VekAbsoluteMaxDist}) {
+          const std::unique_ptr<VekDistanceCrvSur> toLine(
+              VekCreateDistance(factory, model.newest, line, surface, type, VekSkillRunNow));
+          ASSERT_TRUE(toLine->NextPoint());
+          told.push_back(line->EvalPoint(toLine->GetCrvParam()));
+        }
       }
       for (const bool isExchanged : {false, true}) {
         const std::unique_ptr<VekDistanceSurSur> toSurface(
@@ -71,7 +73,7 @@ TEST(EquallyNearPlaces, AreToldInASureOrder) {
       if (first.empty()) first = told;
       for (size_t i = 0; i < told.size(); ++i)
         EXPECT_NEAR(told[i].DistanceTo(turn * first[i]), 0, 1e-3) << size << " " << angle << " " << i;
-      EXPECT_NEAR(told[4].DistanceTo(told[5]), 0, 1e-3) << size << " " << angle;
+      EXPECT_NEAR(told.back().DistanceTo(told[told.size() - 2]), 0, 1e-3) << size << " " << angle;
     }
   }
 }
