@@ -1036,21 +1036,25 @@ TEST(CurvesOnSurfaces, EdgesOfNeighboursHaveShortImages) {
   const auto eval = [](double u, double v) {
     return VekMathPoint(100 * u, 40 * v + 10 * std::sin(4 * u), 8 * std::cos(4 * u) + 20 * v * v);
   };
-  VekSurface* const face = MakeSplineSurface(model.factory, eval, 80, 50, 20, 10);
-  for (const int places : {12, 24, 28, 30}) {
+  const auto evalBelow = [&](double u, double v) { return eval(u, v - 1); };
+  VekSurface* const faces[] = {MakeSplineSurface(model.factory, eval, 80, 50, 20, 10),
+                               MakeSplineSurface(model.factory, evalBelow, 100, 50, 20, 10)};
+  for (const int places : {12, 16, 24, 28, 30}) {
     VekMathSetOfPointsND points(3);
     for (int i = 0; i <= places; ++i) {
       const VekMathPoint place = eval(3. * i / places - 1, 0);
       const double x[3] = {place[0], place[1], place[2]};
       points.AddPoint(x);
     }
-    VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateSpline(points), face);
-    op.Run();
-    EXPECT_GT(op.GetNumberOfCurves(), 0) << places;
-    while (op.NextCurve()) {
-      const VekPCurve* const image = op.GetPCurve();
-      ASSERT_TRUE(image) << places;
-      EXPECT_LE(image->GetNumberOfArcs(), places) << places;  // not thousands
+    for (VekSurface* const face : faces) {
+      VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateSpline(points), face);
+      op.Run();
+      EXPECT_GT(op.GetNumberOfCurves(), 0) << places;
+      while (op.NextCurve()) {
+        const VekPCurve* const image = op.GetPCurve();
+        ASSERT_TRUE(image) << places;
+        EXPECT_LE(image->GetNumberOfArcs(), places) << places;  // not thousands
+      }
     }
   }
 }
