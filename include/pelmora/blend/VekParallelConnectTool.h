@@ -27,11 +27,13 @@ class VekSurParam;
 // model; that of GetGuide(1) goes with the operator. Hosts that have distance tools of their own create it by
 // VekCreateParallelConnectTool.
 //
-// Distances are straight. Those along the surface are the task of CreateGeodesicParallel
+// Distances are straight: where a thin wing is one surface, places on its other skin may lie at the distance, too, and
+// give a piece of their own. Distances along the surface are the task of CreateGeodesicParallel
 // (pelmora/factories/CivilFactories.h).
 class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
  public:
   // What to do with parts of a parallel that lie beyond the centres of curvature of its curve, and therefore run back.
+  // By default they are refused: the run raises an error. Beside a small hole, that happens on its inner side.
   enum TwistCheck { kKeepTwists = 0, kRefuseTwists = 1, kMarkTwists = 2, kMarkAllTwists = 3 };
 
   // `side`: 1 on the left of the curve, seen against the normal of the surface, -1 on the right, 0 both.

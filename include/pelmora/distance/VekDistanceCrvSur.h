@@ -18,8 +18,8 @@ class VekSurLimits;
 // minima of the distance. Of these, a plane has only those that stand perpendicularly on it, inside its limits. By the
 // oldest rules, planes have no limits.
 //
-// Getters called without a current solution raise InvalidGetUse. Created by VekCreateDistance
-// (pelmora/factories/DistanceFactories.h).
+// Getters called without a current solution raise InvalidGetUse: call NextPoint first, also for a single result.
+// Created by VekCreateDistance (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekDistanceCrvSur : public VekGeoOperator {
  public:
   explicit VekDistanceCrvSur(VekGeoFactory* factory);
