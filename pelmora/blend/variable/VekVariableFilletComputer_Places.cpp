@@ -228,7 +228,7 @@ VekSectionShares VekVariableFilletComputer::FindShares() {
 // ball stands outside a bend, as round a branch inside a pipe. Most places there need no ball: how flat the planes are
 // changes steadily.
 std::vector<int> VekVariableFilletComputer::FindFolds(int count) {
-  constexpr double kFarthest = 20;  // in radii: where the supports touch, or nearly, their tangent planes hold no ball
+  constexpr double kFarthest = 20;  // in radii: where the supports nearly touch, their tangent planes hold no ball
   constexpr int kLongestStep = 16;  // in parts
   constexpr double kSteady = 0.25;  // how far the middle of a step may be off its chord, as a part of what is left
   const VekMathInterval whole = GetWholeSpine();
@@ -238,7 +238,7 @@ std::vector<int> VekVariableFilletComputer::FindFolds(int count) {
   const auto isOutside = [&](int k) {
     EdgePlace& place = places[size_t(k)];
     const double t = std::lerp(whole.GetMin(), whole.GetMax(), double(k) / count);
-    if (!IsBent(t) || !LocateOnEdge(t, place)) return false;
+    if (!IsBent(t) || !LocateOnEdge(t, place) || IsTouching(place)) return false;
     const double radius = VekEvalLaw(*size_, sides_[2], t);
     const VekMathVector toCentre = FindWayToCentre(place, radius);
     return toCentre.Norm() <= kFarthest * radius && IsOutside(place, toCentre);
@@ -394,7 +394,15 @@ double VekVariableFilletComputer::CompareWithNearest(const double* x) const {
 // so that the blend is there once.
 void VekVariableFilletComputer::LeaveToNearerPlaces() {
   if (!sides_[2].GetCurve()->IsClosed() || shares_.AreWhole() || tracks_.empty()) return;
-  KeepWhere([this](const double* x) { return CompareWithNearest(x); });
+  CutWhere([this](const double* x) { return CompareWithNearest(x); });
+  std::erase_if(tracks_, [this](const VekBlendTrack& track) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const int before = (points.GetNumberOfPoints() - 1) / 2;
+    double x[VekBallAlongSpine::kUnknowns];
+    for (int c = 0; c < VekBallAlongSpine::kUnknowns; ++c)
+      x[c] = std::midpoint(points[before][c], points[before + 1][c]);
+    return CompareWithNearest(x) < 0;
+  });
 }
 
 // Whether sections of the cells may belong to places of the stretch.
