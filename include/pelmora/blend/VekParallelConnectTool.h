@@ -27,7 +27,8 @@ class VekSurParam;
 // model; that of GetGuide(1) goes with the operator. Hosts that have distance tools of their own create it by
 // VekCreateParallelConnectTool.
 //
-// Distances are straight. Those along the surface are the task of CreateGeodesicParallel
+// Distances are straight: where a thin wing is one surface, places on its other skin may lie at the distance, too, and
+// give a piece of their own. Distances along the surface are the task of CreateGeodesicParallel
 // (pelmora/factories/CivilFactories.h).
 class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
  public:

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <tuple>
 #include <utility>
 
 #include "VekPCurve.h"
@@ -176,6 +177,44 @@ void NarrowLongArcs(const VekCurve* const curves[2], double distance, VekWinding
   }
 }
 
+// Cuts stretches where their curve bends sharply inside an arc, as curves on surfaces do at creases: solvers trust that
+// a stretch is smooth.
+void CutAtKinks(const VekCurve* const curves[2], double distance, std::vector<VekStretchPair>& pairs) {
+  for (int i = 0; i < 2; ++i) {
+    if (curves[i]->GetContinuityInArcs() >= 1) continue;
+    std::map<std::tuple<int, double, double>, std::vector<VekArcStretch>> known;
+    std::vector<VekStretchPair> cut;
+    for (const VekStretchPair& pair : pairs) {
+      const VekArcStretch& whole = pair.on[i];
+      const auto [place, isNew] = known.try_emplace({whole.arc, whole.low, whole.high});
+      std::vector<VekArcStretch>& parts = place->second;
+      if (isNew) {
+        std::vector<double> ends;
+        curves[i]->FindKinks(whole.arc, 1, whole.low, whole.high, ends);
+        ends.push_back(whole.high);
+        parts.push_back(whole);
+        if (ends.size() > 1) {
+          parts.clear();
+          double from = whole.low;
+          for (const double to : ends) {
+            VekArcStretch part{whole.arc, from, to, {}};
+            curves[i]->GetBoundingBox(
+                VekCrvLimits(curves[i]->CreateParam(from, part.arc), curves[i]->CreateParam(to, part.arc)), part.box);
+            parts.push_back(part);
+            from = to;
+          }
+        }
+      }
+      for (const VekArcStretch& part : parts) {
+        if (!part.box.IsIntersecting(pair.on[1 - i].box, distance)) continue;
+        cut.push_back(pair);
+        cut.back().on[i] = part;
+      }
+    }
+    pairs.swap(cut);
+  }
+}
+
 }  // namespace
 
 std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2], const VekCrvLimits limits[2],
@@ -215,6 +254,7 @@ std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2]
     if (both.on[0].box.IsIntersecting(both.on[1].box, distance)) pairs.push_back(both);
   }
   NarrowLongArcs(curves, distance, winding, pairs);
+  CutAtKinks(curves, distance, pairs);
   return pairs;
 }
 
@@ -260,12 +300,20 @@ bool VekGetsNearerNextDoor(const VekCurve* curve, const VekCrvParam& place, cons
   if (span.IsEmpty()) return false;
   const bool atLow = t <= span.GetLowParam() + epsilon && t > limits.GetLowParam() + epsilon;
   const bool atHigh = t >= span.GetHighParam() - epsilon && t < limits.GetHighParam() - epsilon;
-  if (!atLow && !atHigh) return false;
+  const auto getsNearer = [&](int sense, double local, int arc) {
+    constexpr double kFlat = 1e-6;
+    const VekMathVector speed = curve->EvalFirstDeriv(curve->CreateParam(local, arc));
+    return sense * (between * speed) < -kFlat * between.Norm() * speed.Norm();
+  };
+  if (!atLow && !atHigh) {  // a kink inside the arc has neighbours on both sides
+    const double local = place.GetLocalParam();
+    std::vector<double> kinks;
+    curve->FindKinks(place.GetArc(), 1, local - epsilon, local + epsilon, kinks);
+    return !kinks.empty() && (getsNearer(-1, kinks.front() - epsilon, place.GetArc()) ||
+                              getsNearer(1, kinks.back() + epsilon, place.GetArc()));
+  }
   const int next = place.GetArc() + (atHigh ? 1 : -1);
   curve->GetInternalArcLimits(next, span);
   if (span.IsEmpty()) return false;
-  const VekMathVector speed =
-      curve->EvalFirstDeriv(curve->CreateParam((atHigh ? span.GetLow() : span.GetHigh()).GetLocalParam(), next));
-  constexpr double kFlat = 1e-6;
-  return (atHigh ? 1 : -1) * (between * speed) < -kFlat * between.Norm() * speed.Norm();
+  return getsNearer(atHigh ? 1 : -1, (atHigh ? span.GetLow() : span.GetHigh()).GetLocalParam(), next);
 }

@@ -22,7 +22,8 @@ struct VekArcStretch {
 enum class VekWindingArcs { kInOnePiece, kTurnByTurn };
 
 // The stretches of two curves within their limits, which may go beyond the curves, that may come within a distance of
-// each other, in pairs. Ends of arcs too short to matter are left out.
+// each other, in pairs. Ends of arcs too short to matter are left out. Each stretch is smooth: an arc that crosses a
+// crease of its surface has several.
 struct VekStretchPair {
   VekArcStretch on[2];
 };
@@ -37,7 +38,7 @@ std::vector<VekStretchPair> VekHalveStretches(const VekCurve* const curves[2], c
 // The arcs of a p-curve within limits, in their order, with boxes of the parameter plane, flat in z.
 std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const VekCrvLimits& limits);
 
-// For a place where an arc comes nearest to something: whether its neighbour, over the end on which the place stands,
-// comes nearer still. `between` runs from there to the curve. The ends of the limits have no neighbour.
+// For a place where a stretch comes nearest to something: whether its neighbour, over the end on which the place
+// stands, comes nearer still. `between` runs from there to the curve. The ends of the limits have no neighbour.
 bool VekGetsNearerNextDoor(const VekCurve* curve, const VekCrvParam& place, const VekMathVector& between,
                            const VekCrvLimits& limits);

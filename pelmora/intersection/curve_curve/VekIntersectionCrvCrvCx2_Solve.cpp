@@ -131,9 +131,10 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
   const VekMeetingAttributes attributes(tolerance_, model);
   VekMathSetOfPointsND minima(1);
   const std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, range.on, tolerance_);
-  std::map<int, VekArcStretch> stretches;  // of the other curve
-  for (const VekStretchPair& pair : pairs) stretches.emplace(pair.on[other].arc, pair.on[other]);
-  for (const auto& [number, stretch] : stretches) {
+  const auto start = [&](const VekStretchPair& pair) { return std::pair(pair.on[other].arc, pair.on[other].low); };
+  std::map<std::pair<int, double>, VekArcStretch> stretches;  // of the other curve, by their starts
+  for (const VekStretchPair& pair : pairs) stretches.emplace(start(pair), pair.on[other]);
+  for (const auto& [from, stretch] : stretches) {
     CheckInterrupt();
     NumberPlaces();
     if (line) {
@@ -160,7 +161,7 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
       minima.AddPoint(&stretch.low), minima.AddPoint(&stretch.high);
     } else if (diagnostic != VekMathOK) {
       for (const VekStretchPair& pair : pairs)
-        if (pair.on[other].arc == number) SolveArcs(pair, range);
+        if (start(pair) == from) SolveArcs(pair, range);
       continue;
     }
     for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {

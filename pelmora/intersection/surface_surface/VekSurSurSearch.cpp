@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cfloat>
 #include <cmath>
 #include <map>
 #include <set>
@@ -706,6 +707,7 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
   for (int i = 0; i < 4; ++i) {
     double error = 0, apart = 0;
     step[i] = 0;
+    if (i == condition.fixed) continue;  // it has its value: where a line hardly rises, rounding would move it
     for (int k = 0; k < 4; ++k)
       step[i] -= inverse[4 * i + k] * f[k].m, error += std::fabs(inverse[4 * i + k]) * radii[k];
     // Where the surfaces only come near each other they have one normal, too, and a gap of up to a resolution.
@@ -864,10 +866,32 @@ bool VekSurSurSearch::MoveAcross(const Cell& a, const Cell& b, int moved, double
   return false;
 }
 
+// Where the surfaces hardly part, rounding moves a place along them, and one at a corner may come to lie outside. It is
+// moved back when the surfaces meet there, too.
+void VekSurSurSearch::MoveInside(double* x) const {
+  double inside[4], way[4];
+  for (int i = 0; i < 4; ++i) {
+    inside[i] = std::clamp(x[i], pair_.domain.GetMin(i), pair_.domain.GetMax(i));
+    way[i] = inside[i] - x[i];
+  }
+  const double length = pair_.ComputeLength(way);
+  if (length == 0 || length > pair_.resolution) return;
+  VekMathPoint places[2];
+  VekMathVector u, v;
+  for (int side = 0; side < 2; ++side) places[side] = pair_.EvalPoint(side, inside);
+  pair_.surface[0]->EvalFirstDeriv(pair_.surface[0]->CreateParam(inside[0], inside[1]), u, v);
+  const VekMathVector normal = u ^ v;
+  constexpr double kOperations = 8;  // of each coordinate, on both surfaces
+  const double farthest = std::max({std::fabs(places[0][0]), std::fabs(places[0][1]), std::fabs(places[0][2])});
+  if (std::fabs((places[1] - places[0]) * normal) <= kOperations * DBL_EPSILON * farthest * normal.Norm())
+    std::copy_n(inside, 4, x);
+}
+
 // Finds the only place that a pair may hold.
 VekSurSurSearch::Verdict VekSurSurSearch::Settle(const Cell& a, const Cell& b, const Condition& condition,
                                                  double* x) const {
   if (!Polish(a, b, condition, x)) return kOpen;
+  MoveInside(x);
   for (int i = 0; i < 4; ++i) {
     const Cell& cell = i < 2 ? a : b;
     const double c = cell.c[i % 2], h = cell.h[i % 2];

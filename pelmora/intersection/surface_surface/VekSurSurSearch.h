@@ -119,6 +119,7 @@ class VekSurSurSearch {
   bool HoldsContactOnly(const Cell& a, const Cell& b, const VekCellGap& gap, double* x) const;
   bool MoveAcross(const Cell& a, const Cell& b, int moved, double* x) const;
   Verdict Settle(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
+  void MoveInside(double* x) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindNear(const Cell& a, const Cell& b, double* x) const;
   bool IsNear(const double* x, const double* y, double reach) const;

@@ -84,8 +84,12 @@ double Compare(const Seen& a, const Seen& b, double size) {
     area += 0.5 * (p[0] * q[1] - p[1] * q[0]);
     length = std::max(length, std::hypot(p[0], p[1]));
   }
-  // Neighbours share a side: what they cover both is as long as that, but has no width.
-  if (hasLine ? length < visible : std::fabs(area) < visible * length) return 0;
+  // Neighbours share a side: what they cover both is as long as that, but has no width. Of a line, half is enough:
+  // small curves consist of lines that are not seen alone.
+  const std::vector<VekMathVector>& line = isLine ? b.corners : a.corners;
+  if (hasLine ? length < std::min(visible, 0.5 * std::hypot(line[1][0] - line[0][0], line[1][1] - line[0][1]))
+              : std::fabs(area) < visible * length)
+    return 0;
   return a.GetDepth(x, y) - b.GetDepth(x, y);
 }
 

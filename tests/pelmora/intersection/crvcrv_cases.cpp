@@ -18,13 +18,17 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
+#include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnEdgeCurve.h"
@@ -337,6 +341,33 @@ TEST(CurveCases, EndlessScrewsMeetOnEachTurn) {
                                 .DistanceTo(pair[1]->EvalPoint(op.GetCurveParam(pair[1], 2))));
       EXPECT_LE(gap, 1e-6) << c.name;
     }
+}
+
+// The ridge of a curved roof is a slight crease, which short splines on the roof cross inside one of their arcs.
+TEST(CurveCases, ShortCurvesMeetTheCreaseThatTheyCross) {
+  const TestModel m;
+  VekMathGridOfPoints poles(3, 3);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j)
+      poles(i, j) = VekMathPoint(50 * i, 100 * (j - 1), (j == 1 ? 0 : -5) + (i == 1 ? 12 : 0));
+  VekNurbsSurface* const roof =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 100}), MakeKnots(1, {-100, 0, 100}), 0, poles, nullptr);
+  VekCurve* const ridge = roof->CreateIsoParametricCurve(2, roof->CreateParam(50, 0), m.factory);
+  for (const double length : {0.1, 0.5, 2., 50.}) {
+    VekMathSetOfPointsND places(2);
+    for (const auto& [u, v] : {std::pair(50., -0.3), {50 + 0.1 * length, 0.2}, {50 - 0.1 * length, 0.7}}) {
+      const double uv[] = {u, v * length};
+      places.AddPoint(uv);
+    }
+    VekCurve* const across = m.factory->CreatePSpline(places, 0, 1, roof);
+    for (const auto& [first, second] : {std::pair(across, ridge), {ridge, across}}) {
+      const std::unique_ptr<VekIntersectionCrvCrv> op(
+          VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
+      ASSERT_EQ(op->GetNumberOfPoints(), 1) << length;
+      op->NextPoint();
+      EXPECT_NEAR(across->EvalPoint(op->GetCurveParam(across)).GetY(), 0, 1e-6) << length;
+    }
+  }
 }
 
 TEST(CurveCases, AContactAtAClosingPointIsExact) {

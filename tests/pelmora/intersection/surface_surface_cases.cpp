@@ -639,6 +639,60 @@ TEST(SurfaceSurface, AWallThatStandsOnAFloorReachesItsBorder) {
     }
 }
 
+// The poles have four decimals, so the border runs beside the plane by some rounding, and crosses it anywhere.
+TEST(SurfaceSurface, ASheetWithRoundedPolesStandsOnAPlane) {
+  const TestModel m;
+  for (int k = 0; k < 40; ++k) {
+    const double turn = 0.02 * k, c = std::cos(turn), s = std::sin(turn);
+    const VekMathVector up(c, 0, s), across(-s, 0, c), along(0, 1, 0);
+    const VekMathPoint corner(52000, -31000, 7000);
+    VekMathGridOfPoints poles(3, 2);
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 2; ++j) {
+        VekMathPoint& pole = poles(i, j) =
+            corner + along * (i == 0 ? 0 : 900) + across * (i == 2 ? 900 : 0) + up * (1500 * j);
+        for (int x = 0; x < 3; ++x) pole[x] = std::round(1e4 * pole[x]) / 1e4;
+      }
+    VekSurface* const sheet =
+        m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+    VekSurface* const ground = m.factory->CreatePlane(VekMathPlane(corner, along, across));
+    for (const auto& [first, second] : {std::pair(sheet, ground), {ground, sheet}}) {
+      VekIntersectionSurSurGen op(m.factory, m.newest, first, second);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfPoints(), 0) << k;
+      EXPECT_EQ(op.GetNumberOfCurves(), 1) << k;
+      EXPECT_NEAR(MeasureCurves(op), 1460, 15) << k;
+    }
+  }
+}
+
+// Four panels of a barrel meet at a corner, and those that face each other have nothing else in common.
+TEST(SurfaceSurface, SmoothNeighboursShareTheirCorner) {
+  const TestModel m;
+  for (int k = 0; k < 20; ++k) {
+    const double turn = 0.11 * k, c = std::cos(turn), s = std::sin(turn);
+    const auto makePanel = [&](double x, double from, double to) {
+      const double half = 0.5 * (to - from), w = std::cos(half), weights[] = {1, w, 1, 1, w, 1};
+      VekMathGridOfPoints poles(3, 2);
+      for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 2; ++j) {
+          const double at = x + 2000 * j, radius = 1975 / (i == 1 ? w : 1), angle = from + i * half;
+          const double y = radius * std::cos(angle), z = radius * std::sin(angle);
+          const double place[] = {c * at - s * z + 52000, y - 31000, s * at + c * z + 7000};
+          for (int q = 0; q < 3; ++q) poles(i, j)[q] = std::round(1e4 * place[q]) / 1e4;
+        }
+      return m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1}), MakeKnots(1, {0, 1}), 1, poles, weights);
+    };
+    VekSurface *const below = makePanel(5000, 0.2, 1.2), *const above = makePanel(7000, 1.2, 2);
+    for (const auto& [first, second] : {std::pair(below, above), {above, below}}) {
+      VekIntersectionSurSurGen op(m.factory, m.newest, first, second);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfPoints(), 1) << k;
+      EXPECT_EQ(op.GetNumberOfCurves(), 0) << k;
+    }
+  }
+}
+
 TEST(SurfaceSurface, JudgesBordersOfRegions) {
   const TestModel m;
   const auto part = [&](double start, double end) {

@@ -21,11 +21,13 @@ TEST(PaintOrder, NearShapesCoverFarOnesWhereverTheirMiddlesLie) {
     const char* what;
     VekSeenShape far, near;
   };
-  for (const Case& c :
-       {Case{"a chip on the far end of a board that leans towards the eye", MakeSquare(0, 0, 10, 0, 1),
-             MakeSquare(-8, 0, 1, -7.9, 1)},
-        Case{"a chip under the near end", MakeSquare(8, 0, 1, 7.9, 1), MakeSquare(0, 0, 10, 0, 1)},
-        Case{"a line drawn on a board", MakeSquare(0, 0, 10, 0, 1), {{{-9, 2, -9}, {-7, 2, -7}}, 0.01}}}) {
+  for (const Case& c : {Case{"a chip on the far end of a board that leans towards the eye", MakeSquare(0, 0, 10, 0, 1),
+                             MakeSquare(-8, 0, 1, -7.9, 1)},
+                        Case{"a chip under the near end", MakeSquare(8, 0, 1, 7.9, 1), MakeSquare(0, 0, 10, 0, 1)},
+                        Case{"a line drawn on a board", MakeSquare(0, 0, 10, 0, 1), {{{-9, 2, -9}, {-7, 2, -7}}, 0.01}},
+                        Case{"a piece of a small curve on a board",
+                             MakeSquare(0, 0, 10, 0, 1),
+                             {{{-9, 2, -9}, {-8.999, 2, -8.999}}, 0.01}}}) {
     EXPECT_EQ(VekFindPaintOrder({c.far, c.near}), (std::vector{0, 1})) << c.what;
     EXPECT_EQ(VekFindPaintOrder({c.near, c.far}), (std::vector{1, 0})) << c.what;
   }
