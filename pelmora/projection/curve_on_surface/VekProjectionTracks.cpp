@@ -444,15 +444,21 @@ bool VekCrossCrease(const VekProjectionPair& pair, const Track& track, bool isEn
   constexpr double kBehind = 0.01;  // resolutions
   const int n = track.GetNumberOfPoints();
   const double *end = track[isEnd ? n - 1 : 0], *inner = track[isEnd ? n - 2 : 1];
-  for (const VekCrease& crease : pair.creases) {
-    const int k = crease.k;
-    const double beside = kBehind * pair.resolution / pair.speed[k];
-    if (std::fabs(end[k] - crease.value) > 0.1 * beside || inner[k] == end[k]) continue;
-    std::copy_n(end, 3, next.x);
-    next.x[k] = crease.value + (inner[k] < end[k] ? beside : -beside);
-    if (pair.domain.GetInterval(k).Contains(next.x[k]) && pair.SolveWith(pair.domain, k, next.x) &&
-        pair.IsSamePlace(end, next.x) && pair.IsFoot(next.x))
-      return true;
+  for (int k = 0; k < 3; ++k) {
+    const double beside = kBehind * pair.resolution / pair.speed[k], reach = 0.1 * beside;
+    if (inner[k] == end[k]) continue;
+    const auto isBefore = [&](const VekCrease& crease, double value) {
+      return crease.k != k ? crease.k < k : crease.value < value;
+    };
+    for (auto crease = std::lower_bound(pair.creases.begin(), pair.creases.end(), end[k] - 2 * reach, isBefore);
+         crease != pair.creases.end() && crease->k == k && crease->value <= end[k] + 2 * reach; ++crease) {
+      if (std::fabs(end[k] - crease->value) > reach) continue;
+      std::copy_n(end, 3, next.x);
+      next.x[k] = crease->value + (inner[k] < end[k] ? beside : -beside);
+      if (pair.domain.GetInterval(k).Contains(next.x[k]) && pair.SolveWith(pair.domain, k, next.x) &&
+          pair.IsSamePlace(end, next.x) && pair.IsFoot(next.x))
+        return true;
+    }
   }
   return false;
 }
@@ -604,20 +610,31 @@ void VekJoinTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack
   for (size_t i = 0; i < tracks.size(); ++i) starts.emplace_back((*tracks[i])[0][2], i);
   std::sort(starts.begin(), starts.end());
   const double near = kGap * pair.resolution / pair.speed[2];
+  // Chains of tracks, by their first ones. They are put together at the end, so that no points are copied twice.
+  const size_t none = tracks.size();
+  std::vector<size_t> following(none, none), last(none);
+  std::vector<bool> isTaken(none);
+  std::iota(last.begin(), last.end(), size_t{0});
   const auto findNext = [&](size_t i) {
-    const double end = (*tracks[i])[tracks[i]->GetNumberOfPoints() - 1][2];
-    size_t first = tracks.size();
+    const Track& track = *tracks[last[i]];
+    const double end = track[track.GetNumberOfPoints() - 1][2];
+    size_t first = none;
     for (auto at = std::lower_bound(starts.begin(), starts.end(), std::pair(end - near, size_t{0}));
          at != starts.end() && at->first <= end + near; ++at)
-      if (at->second != i && at->second < first && tracks[at->second] && goesOn(*tracks[i], *tracks[at->second]))
+      if (at->second != i && at->second < first && !isTaken[at->second] && goesOn(track, *tracks[at->second]))
         first = at->second;
     return first;
   };
-  for (size_t i = 0; i < tracks.size(); ++i)
-    for (size_t next; tracks[i] && (next = findNext(i)) < tracks.size();) {
+  for (size_t i = 0; i < none; ++i)
+    for (size_t next; !isTaken[i] && (next = findNext(i)) < none;)
+      following[last[i]] = next, last[i] = last[next], isTaken[next] = true;
+  for (size_t i = 0; i < none; ++i) {
+    if (isTaken[i]) continue;
+    for (size_t next = following[i]; next < none; next = following[next]) {
       tracks[i]->AddSet(*tracks[next], 1);
       tracks[next].reset();
     }
+  }
   std::erase(tracks, nullptr);
 }
 
