@@ -33,6 +33,7 @@ class VekSurParam;
 class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
  public:
   // What to do with parts of a parallel that lie beyond the centres of curvature of its curve, and therefore run back.
+  // By default they are refused: the run raises an error. Beside a small hole, that happens on its inner side.
   enum TwistCheck { kKeepTwists = 0, kRefuseTwists = 1, kMarkTwists = 2, kMarkAllTwists = 3 };
 
   // `side`: 1 on the left of the curve, seen against the normal of the surface, -1 on the right, 0 both.

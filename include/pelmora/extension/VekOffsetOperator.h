@@ -9,6 +9,9 @@ class VekSurface;
 // with SetApproximation, it is carried by NURBS surfaces within a tolerance. Arrays belong to the operator. Results
 // that the caller has not read are removed together with the operator.
 //
+// Pass the limits of a part: without them, the whole definition is offset. That of a dome, made by turning an arc, is a
+// whole ball or ellipsoid, which the turned ellipse covers twice, with normals that point outwards and inwards.
+//
 // The operator runs once: a second run returns 0 and changes nothing, whatever was set in between. Created by
 // VekCreateOffsetOperator (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekOffsetOperator : public VekGeoOperator {

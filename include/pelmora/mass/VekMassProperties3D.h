@@ -28,9 +28,12 @@ enum IntegrationType {
 // between p-curves are closed by straight lines there. So a face across a seam has a loop on either side of the seam.
 //
 // The sum over all faces of a closed body is its volume, its moments and its inertia; a single face contributes the
-// flux of a field through it, in the direction of Su x Sv. The field runs along one axis of the model, and is measured
-// from the mean point. `order` says which axis: coordinate i of the model is coordinate order[i] during the
-// integration, and the field runs along the last one. order[0..5] does the same for xx, yy, zz, yz, xz, xy.
+// flux of a field through it, in the direction of Su x Sv. Faces whose normals point into the body must be turned
+// before they are added (VekMassProperties3DInfo::ApplyFaceOrientation).
+//
+// The field runs along one axis of the model, and is measured from the mean point. `order` says which axis: coordinate
+// i of the model is coordinate order[i] during the integration, and the field runs along the last one. order[0..5] does
+// the same for xx, yy, zz, yz, xz, xy.
 //
 // examples/turned_part.cpp shows how the faces of a body are measured and added up, examples/boat_afloat.cpp how a part
 // of a surface is measured that an intersection cuts out.

@@ -146,6 +146,25 @@ VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurP
   return pair.system->JudgeMeeting(place, beside);
 }
 
+bool VekFindTornCrossing(const VekSurSurPair& pair, const double* x, double* middle) {
+  constexpr double kFarthest = 10 * kBesideContact, kNoise = 0.01;  // in resolutions
+  double way[4], tangents[4 * 3];
+  int n = 0;
+  std::copy_n(x, 4, middle);
+  VekMoveToCommonNormal(pair, middle);
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair.resolution / pair.speed[k];
+    // Beside a border the crossing may lie outside.
+    if (middle[k] - pair.domain.GetMin(k) <= near || pair.domain.GetMax(k) - middle[k] <= near) return false;
+    way[k] = middle[k] - x[k];
+  }
+  const double gap = pair.ComputeGap(middle);
+  return gap > pair.exact && gap <= kNoise * pair.resolution &&
+         pair.ComputeLength(way) <= kFarthest * pair.resolution &&
+         pair.system->EvalTangents(middle, n, tangents) == VekMathOK &&
+         pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::TwoTangents;
+}
+
 namespace {
 
 // Two half lines from one place, in the plane across a line along which a surface bends: its sides.

@@ -495,6 +495,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
   const size_t given = state_->points.size();
   VekCurvesByPlace byPlace(state_->curves);
   std::vector<VekSurSurResultPoint*> beside;  // starts where the surfaces cross to both sides
+  std::vector<VekSurSurResultPoint*> torn;    // branches that begin in a torn crossing
   const auto isTouch = [](const VekSurSurResultPoint& start) {
     return start._Type == PtPlain && start._InitType == InitBorderSurface;
   };
@@ -508,6 +509,25 @@ void VekIntersectionSurSurGen::MultiMarching() {
     start->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
     if (start->IsSingular() != 1) {
       if (n > 0) ReverseTangent(start, x, tangents);
+      continue;
+    }
+    // Rounding tears branches that cross. All four begin in the middle, and come before other starts, whose marches
+    // would pass by.
+    if (double crossing[4]; VekFindTornCrossing(RequirePair(), x, crossing)) {
+      auto moved = std::make_unique<VekSurSurResultPoint>(
+          GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], crossing, start->_Type);
+      moved->SetInitType(start->_InitType), moved->_Index = start->_Index;
+      ComputeMarchingTangent(crossing, n, tangents);
+      moved->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
+      state_->points[i] = std::move(moved);
+      for (int k = 0; k < 2 * n; ++k) {
+        VekSurSurResultPoint* const copy = DuplicatePointSolution(state_->points[i].get());
+        copy->_Type = PtBranchCopy;
+        copy->SetTangent(tangents + 4 * (k / 2));
+        if (k % 2) copy->SetReverseFlag();
+        torn.push_back(copy);
+      }
+      state_->points[i]->SetStatus(VekSurSurResultPoint::Done);
       continue;
     }
     // Curves that pass beside the place mostly have starts of their own.
@@ -537,6 +557,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
   for (size_t i = 0; i < order.size(); ++i) order[i] = i;
   const auto rank = [&](size_t i) {
     const VekSurSurResultPoint& start = *state_->points[i];
+    if (std::ranges::find(torn, &start) != torn.end()) return -1;
     return start._InitType == InitLoop ? 2 : start._Type == PtBranchCopy ? 1 : 0;
   };
   std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) { return rank(a) < rank(b); });
@@ -666,6 +687,7 @@ void VekIntersectionSurSurGen::GoOnBeyondCrease(const double* end, VekPlacesInSp
     double x[4], tangents[4 * 3];
     std::copy_n(end, 4, x);
     x[crease.k] = at == below ? crease.value : below;
+    if (pair.ComputeGap(x) > pair.resolution) continue;  // the surface is torn there
     double other[4];
     while (ends.GetSize() < 2 * state_->curves.size()) {
       state_->curves[ends.GetSize() / 2]->GetExtremity(ends.GetSize() % 2 == 0, other);

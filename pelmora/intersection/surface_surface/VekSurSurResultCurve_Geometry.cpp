@@ -149,6 +149,60 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToCrossings(const VekSurSur
   return isLed ? std::move(led) : nullptr;
 }
 
+// Equal pipes cross in two branches. When the pipes are equal but for rounding, these miss each other by a hair, and
+// the true ones turn just before they meet, where the surfaces don't tell one way from another. Leaves out the places
+// at which such a track turns, and lets it run straight into its end; null when no end needs it.
+std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeaveOutTurns(const VekSurSurPair& pair,
+                                                               const VekMathSetOfPointsNDWithVectors& track) {
+  constexpr double kBeside = 0.005;  // of the track: over such a way a curve that doesn't turn is nearly straight
+  constexpr double kTurn = 0.05;     // the sine of an angle
+  const int n = track.GetNumberOfPoints();
+  std::vector<double> positions(static_cast<size_t>(n));
+  for (int i = 1; i < n; ++i) {
+    double way[4];
+    for (int k = 0; k < 4; ++k) way[k] = track[i][k] - track[i - 1][k];
+    positions[static_cast<size_t>(i)] = positions[static_cast<size_t>(i) - 1] + pair.ComputeLength(way);
+  }
+  const double near = kBeside * positions.back();
+  const auto getSine = [&](const double* a, const double* b) {
+    double dot = 0, squares[2] = {};
+    for (int k = 0; k < 4; ++k) {
+      const double square = pair.speed[k] * pair.speed[k];
+      dot += square * a[k] * b[k], squares[0] += square * a[k] * a[k], squares[1] += square * b[k] * b[k];
+    }
+    return dot > 0 ? std::sqrt(std::max(0., 1 - dot * dot / (squares[0] * squares[1]))) : 1;
+  };
+  int kept[2] = {0, n - 1};
+  double vectors[2][4];
+  bool turns[2] = {};
+  for (const int isLast : {0, 1}) {
+    const int end = isLast ? n - 1 : 0, inwards = isLast ? -1 : 1;
+    const double* const x = track[end];
+    if (!pair.system->IsInSingularNeighbourhood(x) || pair.ComputeGap(x) > kArcTolerance * pair.resolution) continue;
+    double way[4], vector[4];
+    int ahead = 0;  // the last place that lies beside the end
+    const auto isBeside = [&](int i) {
+      return std::fabs(positions[static_cast<size_t>(end + i * inwards)] - positions[static_cast<size_t>(end)]) < near;
+    };
+    while (ahead + 2 < n && isBeside(ahead + 1)) ++ahead;
+    for (int k = 0; k < 4; ++k) way[k] = track[end + (ahead + 1) * inwards][k] - x[k];
+    if (!LeadToEnd(pair, x, way, near / pair.ComputeLength(way), end == 0, vectors[isLast])) continue;
+    for (int i = 0; i <= ahead && !turns[isLast]; ++i) {
+      track.GetVector(end + i * inwards, vector);
+      turns[isLast] = getSine(vector, vectors[isLast]) > kTurn;
+    }
+    if (turns[isLast]) kept[isLast] = end + (ahead + 1) * inwards;
+  }
+  if ((!turns[0] && !turns[1]) || kept[0] >= kept[1]) return nullptr;
+  auto straight = CopyPart(track, kept[0], kept[1]);
+  if (turns[0]) straight->InsertPointWithVector(track[0], vectors[0], 0), straight->SetFirstTangent(vectors[0]);
+  if (turns[1]) {
+    straight->InsertPointWithVector(track[n - 1], vectors[1], straight->GetNumberOfPoints());
+    straight->SetLastTangent(vectors[1]);
+  }
+  return straight;
+}
+
 // A crease belongs to what begins there. So an end on the upper side of a smooth part is seen on the surface beyond,
 // which may touch the other one there. This leaves a strip along that side out that is narrower than rounding shows.
 // False when no end lies in it.
@@ -171,6 +225,35 @@ bool LeaveUpperSidesOut(const VekMathIntervalND& domain, VekMathImplicitSystem& 
   }
   return isMoved;
 }
+
+// An end of a track where branches cross: beside it, arcs may be off the true curve while the surfaces keep this gap.
+struct Crossing {
+  VekMathPoint place;
+  double reach, gap;
+};
+
+class Interpolation : public VekSurSurInterpol {
+ public:
+  Interpolation(const VekSurSurPair& pair, const std::vector<Crossing>& crossings, VekMathImplicitSystem& system,
+                const VekMathIntervalND& part, double squareTolerance)
+      : VekSurSurInterpol(pair.configuration.Get(), &system, &pair.equations[0][0], part, squareTolerance,
+                          pair.resolution * pair.resolution, pair.tolerance),
+        pair_(pair),
+        crossings_(crossings) {}
+
+ private:
+  using VekSurSurInterpol::Quality;
+  double Quality(const double* X) override {
+    for (const Crossing& crossing : crossings_)
+      if (const double gap = pair_.ComputeGap(X);
+          gap <= crossing.gap && pair_.EvalPoint(X).DistanceTo(crossing.place) <= crossing.reach)
+        return gap * gap;
+    return VekSurSurInterpol::Quality(X);
+  }
+
+  const VekSurSurPair& pair_;
+  const std::vector<Crossing>& crossings_;
+};
 
 // Makes arcs that follow a track: their parameters, places, first and second derivatives.
 class ArcMaker {
@@ -204,6 +287,13 @@ class ArcMaker {
           VekSurSurPair::EvalOnTrack(track, i - share, x), ownGap_ = std::max(ownGap_, pair_.ComputeGapAcross(x));
       }
     }
+    // A surface that meets itself keeps no gap where its loops vanish.
+    const bool mayBeTorn = !isContact_ && pair_.surface[0] != pair_.surface[1];
+    if (const auto straight = mayBeTorn ? LeaveOutTurns(pair_, track) : nullptr) {
+      crossings_ = FindCrossings(track, true);
+      if (Interpolate(*straight, sets)) return true;
+    }
+    if (mayBeTorn) crossings_ = FindCrossings(track, false);
     if (Interpolate(track, sets)) return true;
     if (!isContact_)
       if (const auto led = LeadToCrossings(pair_, track); led && Interpolate(*led, sets)) return true;
@@ -286,7 +376,8 @@ class ArcMaker {
   // What is left when arcs can't bend as the curve does: a chain of short ones from place to place, which only turn
   // where two of them meet. So a crossing always has a geometry, however suddenly it turns.
   bool FollowClosely(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
-    constexpr size_t kMostPlaces = 1000;
+    constexpr size_t kMostPlaces = 1000, kMostOfPoint = 16;
+    const size_t mostPlaces = kMostPlaces + kMostOfPoint * static_cast<size_t>(track.GetNumberOfPoints());
     const VekMathIntervalND& part = smoothPart_ ? *smoothPart_ : pair_.domain;
     std::vector<Place> places;
     for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
@@ -298,7 +389,7 @@ class ArcMaker {
       }
     }
     for (bool isClose = false; !isClose;) {
-      if (places.size() < 2 || places.size() > kMostPlaces || !Chain(places, sets)) return false;
+      if (places.size() < 2 || places.size() > mostPlaces || !Chain(places, sets)) return false;
       std::vector<Place> closer{places[0]};
       for (size_t i = 1; i < places.size(); ++i) {
         if (!KeepsClose(sets, static_cast<int>(i))) closer.push_back(FindBetween(places[i - 1], places[i]));
@@ -407,11 +498,25 @@ class ArcMaker {
     return sum;
   }
 
+  // With `isBent`, a straight way into the crossing leads past the true curve, as close as arcs must keep anywhere.
+  std::vector<Crossing> FindCrossings(const VekMathSetOfPointsNDWithVectors& track, bool isBent) const {
+    constexpr double kReach = 0.02;  // of the track
+    const int last = track.GetNumberOfPoints() - 1;
+    double length = 0;
+    for (int i = 1; i <= last; ++i) length += pair_.EvalPoint(track[i]).DistanceTo(pair_.EvalPoint(track[i - 1]));
+    std::vector<Crossing> found;
+    for (const int end : {0, last}) {
+      const double gap = pair_.ComputeGap(track[end]), most = kArcTolerance * pair_.resolution;
+      if (gap <= most && (isBent || gap > 0) && pair_.system->IsInSingularNeighbourhood(track[end]))
+        found.push_back({pair_.EvalPoint(track[end]), kReach * length, isBent ? most : gap});
+    }
+    return found;
+  }
+
   Outcome Try(const Manner& manner, const VekMathIntervalND& part, const VekMathSetOfPointsNDWithVectors& track,
               Sets& sets) const {
     const double r = pair_.resolution;
-    VekSurSurInterpol interpol(pair_.configuration.Get(), &system_, &pair_.equations[0][0], part,
-                               manner.tolerance * manner.tolerance * r * r, r * r, pair_.tolerance);
+    Interpolation interpol(pair_, crossings_, system_, part, manner.tolerance * manner.tolerance * r * r);
     interpol.SetLengths(lengths_);
     interpol.SetInternalMinLength(manner.shortest * r);
     interpol.SetOwnGap(ownGap_);
@@ -435,6 +540,7 @@ class ArcMaker {
   const bool takesFewArcs_, checksArcs_;
   double lengths_[4] = {1, 1, 1, 1};  // of the parameters' units
   double ownGap_ = 0;                 // between the surfaces, along a contact
+  std::vector<Crossing> crossings_;
 };
 
 }  // namespace
@@ -771,8 +877,9 @@ static VekCurve* CreateSplineInSpace(const VekSurSurPair& pair, const std::uniqu
   }
   for (Node& node : nodes) lift(node);
   constexpr double kTolerance = 0.1;  // in resolutions
-  constexpr size_t kMostNodes = 2000;
-  for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < kMostNodes;) {
+  constexpr size_t kMostNodes = 2000, kMostOfNode = 8;
+  const size_t mostNodes = kMostNodes + kMostOfNode * nodes.size();
+  for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < mostNodes;) {
     const Node &a = nodes[i], &b = nodes[i + 1];
     const double h = b.t - a.t;
     Node middle;

@@ -142,23 +142,32 @@ VekMathSetOfPointsNDWithVectors VekProjectionPair::FromEven(const VekMathSetOfPo
   return Scale(track, units);
 }
 
-const VekSurface* VekProjectionPair::FindFootSurface() const {
-  if (direction || !surface->IsATypeOf(VekOffsetSurface::kType)) return surface;
-  const auto* const offset = static_cast<const VekOffsetSurface*>(surface);
-  const VekSurface* const reference = offset->GetReferenceSurface();
+const VekSurface* VekProjectionPair::FindFootSurface() {
+  const VekSurface* found = surface;
+  while (!direction && found->IsATypeOf(VekOffsetSurface::kType)) {
+    const auto* const offset = static_cast<const VekOffsetSurface*>(found);
+    const VekSurface* const reference = offset->GetReferenceSurface();
+    if (!HasPerpendicularsOf(*offset, *reference)) break;
+    found = reference, footDistance += std::fabs(offset->GetOffset());
+  }
+  return found;
+}
+
+// Only with the same parameters.
+bool VekProjectionPair::HasPerpendicularsOf(const VekOffsetSurface& offset, const VekSurface& reference) const {
   constexpr int kSteps = 4;
-  for (int i = 0; i <= kSteps; ++i)  // only with the same parameters
+  for (int i = 0; i <= kSteps; ++i)
     for (int j = 0; j <= kSteps; ++j) {
       const double u = std::lerp(domain.GetMin(0), domain.GetMax(0), i / double{kSteps});
       const double v = std::lerp(domain.GetMin(1), domain.GetMax(1), j / double{kSteps});
-      const VekSurParam at = reference->CreateParam(u, v);
+      const VekSurParam at = reference.CreateParam(u, v);
       VekMathVector normal;
-      const VekMathVector gap = surface->EvalPoint(surface->CreateParam(u, v)) - reference->EvalPoint(at);
-      if (!reference->EvalNormal(at, normal) || (gap ^ normal).Norm() > tolerance.Epsg() ||
-          std::fabs(gap.Norm() - std::fabs(offset->GetOffset())) > tolerance.Epsg())
-        return surface;
+      const VekMathVector gap = offset.EvalPoint(offset.CreateParam(u, v)) - reference.EvalPoint(at);
+      if (!reference.EvalNormal(at, normal) || (gap ^ normal).Norm() > tolerance.Epsg() ||
+          std::fabs(gap.Norm() - std::fabs(offset.GetOffset())) > tolerance.Epsg())
+        return false;
     }
-  return reference;
+  return true;
 }
 
 void VekProjectionPair::FindPoles(double beside) {

@@ -18,6 +18,7 @@
 
 class VekCurve;
 class VekGeoFactory;
+class VekOffsetSurface;
 class VekSurface;
 
 // A place of a projection: the foot on the surface and the parameter of the curve, (u, v, w).
@@ -115,8 +116,9 @@ class VekProjectionPair {
   // curvature, and where the first derivative of the curve jumps.
   std::vector<VekCrease> creases;  // sorted by unknown and value
   // The surface on which feet are searched. A perpendicular on an offset surface is also one on the simpler surface
-  // that it offsets.
+  // that it offsets, and on the one that this offsets in turn.
   const VekSurface* footSurface;
+  double footDistance = 0;  // how far it is from the surface at most
   // The equations, in units of the parameters that are all about one length in space: then steps and turns of a branch
   // mean something. The units are powers of two, so that places are the same ones exactly.
   std::unique_ptr<VekProjCrvSurSystem> system;
@@ -128,7 +130,8 @@ class VekProjectionPair {
  private:
   std::vector<double> arcs_;  // where those of the curve begin, and the end of the last one
   int firstPatch_[2], lastPatch_[2];
-  const VekSurface* FindFootSurface() const;
+  const VekSurface* FindFootSurface();
+  bool HasPerpendicularsOf(const VekOffsetSurface& offset, const VekSurface& reference) const;
   void FindPoles(double beside);
   void FindUprights();
   bool FindNormalOfPole(int running, double* x) const;

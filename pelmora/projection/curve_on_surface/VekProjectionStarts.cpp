@@ -8,7 +8,6 @@
 #include "VekCylinder.h"
 #include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
-#include "VekOffsetSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSurface.h"
@@ -40,8 +39,7 @@ double GetExtent(const VekMathVector& direction, const VekSurfacePieces::Block& 
 
 // How far the curve may be from the surface on which its feet are looked for.
 double GetReach(const VekProjectionPair& pair, double maxDistance) {
-  if (maxDistance < 0 || pair.footSurface == pair.surface) return maxDistance;
-  return maxDistance + std::fabs(static_cast<const VekOffsetSurface*>(pair.surface)->GetOffset());
+  return maxDistance < 0 ? maxDistance : maxDistance + pair.footDistance;
 }
 
 }  // namespace

@@ -247,6 +247,32 @@ TEST(SurfaceSurface, KnownAnswers) {
     }
 }
 
+// Their branches miss each other by some hundredths, over which the surfaces don't part. They are told as those that
+// cross: no hairs between them, and straight ends, beside which parallels find room.
+TEST(SurfaceSurface, PipesMayBeEqualButForRounding) {
+  const Model m;
+  const VekMathAxis axis(VekMathPoint(), m.x, m.y, m.z);
+  VekSurface* const pipe = m.factory->CreateCylinder(axis, 1000, -2000, 2000, 0, Vek2PI);
+  for (const auto& [wider, aside] : {std::pair(3e-7, 0.), {1e-6, 0.}, {-1e-6, 0.}, {0., 5e-7}}) {
+    SCOPED_TRACE(testing::Message() << wider << ", " << aside);
+    VekSurface* const branch = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, aside, 0), m.y, m.z, m.x),
+                                                         1000 + wider, -2000, 2000, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, pipe, branch, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 6);
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      const double low = edge->GetLimits().GetLowParam(), high = edge->GetLimits().GetHighParam();
+      for (const double inside : {0.02, 0.1, 0.3, 2.})
+        for (const auto& [end, there] : {std::pair(low, low + inside), {high, high - inside}}) {
+          const VekMathVector a = edge->EvalFirstDeriv(edge->CreateParam(end)),
+                              b = edge->EvalFirstDeriv(edge->CreateParam(there));
+          EXPECT_GT(a * b, 0.95 * a.Norm() * b.Norm()) << inside;
+        }
+    }
+  }
+}
+
 // Rounding may bring limits a little beyond the surface, which goes on there.
 TEST(SurfaceSurface, LimitsMayReachBeyondASurface) {
   const Model m;

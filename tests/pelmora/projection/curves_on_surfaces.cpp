@@ -587,6 +587,27 @@ TEST(CurvesOnSurfaces, KeepTheFormTheyHave) {
   }
 }
 
+// A wall and the plate on it: both are offsets of the inside of a dome, whose poles tear a surface of two offsets.
+TEST(CurvesOnSurfaces, AnOffsetOfAnOffsetIsLikeOneOffset) {
+  TestModel model;
+  auto* const factory = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory);
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekCurve* const arch = model.factory->CreateEllipse(1000, 500, VekMathPlane(VekMathPoint(), x, z), 0, VekPI / 2);
+  VekSurface* const dome = model.factory->CreateRevolutionSurface(arch, arch->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekSurface* const wall = factory->CreateOffsetSurface(14, dome, dome->GetMaxLimits());
+  VekCurve* const ring = model.factory->CreateCircle(300, VekMathPlane(VekMathPoint(0, 0, 480), x, y));
+  std::vector<double> distances[2];
+  for (const bool isPlate : {false, true}) {
+    VekSurface* const target = isPlate ? factory->CreateOffsetSurface(12, wall, wall->GetMaxLimits())
+                                       : factory->CreateOffsetSurface(26, dome, dome->GetMaxLimits());
+    VekProjectionCrvSurGen op(model.factory, model.newest, ring, target);
+    op.Run();
+    while (op.NextCurve()) distances[isPlate].push_back(op.GetDistance());
+  }
+  ASSERT_EQ(distances[1].size(), distances[0].size());
+  for (size_t i = 0; i < distances[0].size(); ++i) EXPECT_NEAR(distances[1][i], distances[0][i], 1e-6);
+}
+
 // Two branches begin in one place of these hills. The nearer one is taken from there on, without a splinter of the
 // other.
 TEST(CurvesOnSurfaces, TheClosestOneHasNoSplinters) {
@@ -1047,21 +1068,25 @@ TEST(CurvesOnSurfaces, EdgesOfNeighboursHaveShortImages) {
   const auto eval = [](double u, double v) {
     return VekMathPoint(100 * u, 40 * v + 10 * std::sin(4 * u), 8 * std::cos(4 * u) + 20 * v * v);
   };
-  VekSurface* const face = MakeSplineSurface(model.factory, eval, 80, 50, 20, 10);
-  for (const int places : {12, 24, 28, 30}) {
+  const auto evalBelow = [&](double u, double v) { return eval(u, v - 1); };
+  VekSurface* const faces[] = {MakeSplineSurface(model.factory, eval, 80, 50, 20, 10),
+                               MakeSplineSurface(model.factory, evalBelow, 100, 50, 20, 10)};
+  for (const int places : {12, 16, 24, 28, 30}) {
     VekMathSetOfPointsND points(3);
     for (int i = 0; i <= places; ++i) {
       const VekMathPoint place = eval(3. * i / places - 1, 0);
       const double x[3] = {place[0], place[1], place[2]};
       points.AddPoint(x);
     }
-    VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateSpline(points), face);
-    op.Run();
-    EXPECT_GT(op.GetNumberOfCurves(), 0) << places;
-    while (op.NextCurve()) {
-      const VekPCurve* const image = op.GetPCurve();
-      ASSERT_TRUE(image) << places;
-      EXPECT_LE(image->GetNumberOfArcs(), places) << places;  // not thousands
+    for (VekSurface* const face : faces) {
+      VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateSpline(points), face);
+      op.Run();
+      EXPECT_GT(op.GetNumberOfCurves(), 0) << places;
+      while (op.NextCurve()) {
+        const VekPCurve* const image = op.GetPCurve();
+        ASSERT_TRUE(image) << places;
+        EXPECT_LE(image->GetNumberOfArcs(), places) << places;  // not thousands
+      }
     }
   }
 }
