@@ -103,7 +103,6 @@ class PELMORA_EXPORT VekMassProperties3D {
   void Init(const VekSurLimits* limits);
   VekMassPropertiesIntegrator MakeIntegrator() const;
   void CloseGap(const VekSurParam& to);
-  bool CrossesSeam(const VekSurParam& to, double* leaps) const;
   void CloseTurns();
   void AddLine(const double* from, const double* to);
   void Add(double sign, const double* values, const double* errors);

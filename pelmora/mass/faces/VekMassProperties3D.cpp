@@ -6,11 +6,11 @@
 
 #include "VekCrvParam.h"
 #include "VekGetEnv.h"
-#include "VekIsClosed.h"
 #include "VekMassPropertiesIntegrator.h"
 #include "VekMathBox.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekSeamLeap.h"
 #include "VekTolerance.h"
 #include "pelmora/mass/VekMassProperties3DGeoComputationInfo.h"
 #include "pelmora/mass/VekMassProperties3DInfo.h"
@@ -125,7 +125,7 @@ void VekMassProperties3D::CloseGap(const VekSurParam& to) {
   const double last[] = {lastPlace_.GetParamU(), lastPlace_.GetParamV()};
   double next[] = {to.GetParamU(), to.GetParamV()};
   double leaps[2];
-  if (!CrossesSeam(to, leaps)) return AddLine(last, next);
+  if (!VekFindSeamLeap(*surface_, lastPlace_, to, leaps)) return AddLine(last, next);
   for (int k = 0; k < 2; ++k) next[k] -= leaps[k];
   AddLine(last, next);
   // There is no border from one side of the seam to the other. What leads there runs along the seam, and crosses the
@@ -141,28 +141,6 @@ void VekMassProperties3D::CloseGap(const VekSurParam& to) {
     AddLine(line, next);
     leaps_[k] += leaps[k];
   }
-}
-
-// Whether the last place and this one are the same on both sides of a seam, and the whole periods that lie between
-// them. At a pole, the border runs from one to the other.
-bool VekMassProperties3D::CrossesSeam(const VekSurParam& to, double* leaps) const {
-  const double steps[] = {to.GetParamU() - lastPlace_.GetParamU(), to.GetParamV() - lastPlace_.GetParamV()};
-  const VekMathPoint place = surface_->EvalPoint(to);
-  const double square = surface_->GetToleranceObject().SquareResolution();
-  if (place.SquareDistanceTo(surface_->EvalPoint(lastPlace_)) > square) return false;
-  const VekSurLimits whole = surface_->GetMaxLimits();
-  double low[2], high[2];
-  whole.GetExtremities(low[0], low[1], high[0], high[1]);
-  for (int k = 0; k < 2; ++k) {
-    double period = k == 0 ? surface_->GetPeriodU() : surface_->GetPeriodV();
-    if (period == 0 && 2 * std::fabs(steps[k]) > high[k] - low[k] && VekIsClosed(*surface_, whole, k))
-      period = high[k] - low[k];
-    leaps[k] = period > 0 ? std::round(steps[k] / period) * period : 0;
-  }
-  if (leaps[0] == 0 && leaps[1] == 0) return false;
-  const VekSurParam middle =
-      surface_->CreateParam(lastPlace_.GetParamU() + 0.5 * steps[0], lastPlace_.GetParamV() + 0.5 * steps[1]);
-  return place.SquareDistanceTo(surface_->EvalPoint(middle)) > square;
 }
 
 // Loops that go round the surface end the face on one side only. On the other one it reaches to the pole or the limits.

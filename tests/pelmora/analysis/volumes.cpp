@@ -17,7 +17,7 @@ struct Shell {
   std::vector<VekPCurve*> curves;
   std::vector<VekCrvParam> starts, ends;
   std::vector<VekMathBox> boxes;
-  explicit Shell(const std::vector<Face>& faces) {
+  explicit Shell(const std::vector<Face>& faces, bool isInSense = false) {
     for (const Face& face : faces) {
       int count = 0;
       VekMathBox box;
@@ -25,6 +25,7 @@ struct Shell {
         for (const Edge& edge : loop) {
           curves.push_back(edge.curve);
           starts.push_back(edge.curve->GetLimits().GetLow()), ends.push_back(edge.curve->GetLimits().GetHigh());
+          if (!edge.side && isInSense) std::swap(starts.back(), ends.back());
           VekMathBox own;
           edge.curve->GetBoundingBox(edge.curve->GetLimits(), own);
           box.AddInside(own);
@@ -70,4 +71,18 @@ TEST(Volumes, PointsInsideOutsideAndOnTheShell) {
   EXPECT_EQ(ball.Locate(model, at(0, radius)), 0);  // at a pole
   EXPECT_EQ(ball.Locate(model, at(0, 0)), 1);
   CheckReplay("VekPositionPtVol", [&](bool isFirst) { tube.Locate(model, at(isFirst ? 20 : 40, 10)); });
+}
+
+TEST(Volumes, BordersOfFacesMayCrossSeamsAndGoRoundPoles) {
+  Bodies model;
+  std::mt19937 random(4);
+  std::uniform_real_distribution<double> spread(-model.kCapRadius, model.kCapRadius);
+  for (const auto& [middle, faces] : model.MakeCaps()) {
+    const Shell cap(faces, true);
+    for (int i = 0; i < 40; ++i) {
+      const VekMathVector place(spread(random), spread(random), spread(random));
+      const bool isInside = place.Norm() < model.kCapRadius && place * middle > model.kCapRadius - model.kCapHeight;
+      EXPECT_EQ(cap.Locate(model, VekMathPoint() + place), isInside ? 1 : -1) << middle.GetZ() << " " << i;
+    }
+  }
 }

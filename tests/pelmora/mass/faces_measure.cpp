@@ -1,9 +1,7 @@
 // Volume, area, centre and inertia of faces and of the bodies that they close.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "Bodies.h"
 #include "MakeKnots.h"
@@ -25,8 +23,6 @@
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
-#include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/mass/VekMassProperties3D.h"
 #include "pelmora/mass/VekMassProperties3DGeoComputationInfo.h"
 #include "pelmora/mass/VekMassProperties3DInfo.h"
@@ -256,54 +252,16 @@ TEST(FaceMeasure, SurfacePropertiesOfOneFaceWithAGap) {
   }
 }
 
-// What planes cut off a ball, with intersection curves alone as borders: the seam and the poles lie anywhere in a cap.
 TEST(FaceMeasure, BordersMayCrossSeamsAndGoRoundPoles) {
   Bodies model;
-  constexpr double kRadius = 30, kHeight = 12;
-  const double volume = kPi * kHeight * kHeight * (kRadius - kHeight / 3);
-  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), kRadius);
-  const double pole = std::acos(1 - kHeight / kRadius);  // from the middle of a cap whose border passes it
-  for (const auto& [longitude, latitude] : {std::pair(1., kPi / 2),
-                                            {1., -kPi / 2},
-                                            {0., 0.},
-                                            {0., 1.4},
-                                            {2., -1.4},
-                                            {2., kPi / 2 - pole},
-                                            {0., pole - kPi / 2}}) {
-    const VekMathVector out(std::cos(longitude) * std::cos(latitude), std::sin(longitude) * std::cos(latitude),
-                            std::sin(latitude));
-    VekMathVector first, second;
-    VekMathFrameOf(out, first, second);
-    VekSurface* const plane =
-        model.factory->CreatePlane(VekMathPlane(VekMathPoint() + (kRadius - kHeight) * out, first, second));
-    const std::unique_ptr<VekIntersectionSurSur> meeting(
-        VekCreateIntersection(model.factory, model.newest, ball, plane, VekSkillRunNow));
-    std::vector<std::pair<double, Edge>> pieces[2];  // by their place on the way round, in the order of both loops
-    while (meeting->NextCurve()) {
-      const short side = meeting->GetSignatureOn(ball) == VekIntersectionSignNegative;
-      for (int k = 0; k < 2; ++k) {
-        VekPCurve* const curve = meeting->GetPCurve(k);
-        const VekCrvLimits limits = curve->GetLimits();
-        const VekMathVector middle =
-            curve->EvalPoint(curve->CreateParam(std::midpoint(limits.GetLowParam(), limits.GetHighParam()))) -
-            VekMathPoint();
-        pieces[k].push_back({std::atan2(middle * second, middle * first), {curve, side}});
-      }
-    }
-    std::vector<Edge> loops[2];
-    for (int k = 0; k < 2; ++k) {
-      std::sort(pieces[k].begin(), pieces[k].end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-      for (const auto& [angle, edge] : pieces[k]) loops[k].push_back(edge);
-    }
-    for (const int direction : {0, 1}) {
-      const Mass cap = Measure(model.newest, {{ball, {loops[0]}}, {plane, {loops[1]}, 1}}, 3, direction);
-      EXPECT_NEAR(cap.volume, volume, 1e-5 * volume) << longitude << " " << latitude << " " << direction;
-    }
-  }
+  const double height = model.kCapHeight, volume = kPi * height * height * (model.kCapRadius - height / 3);
+  for (const auto& [middle, cap] : model.MakeCaps())
+    for (const int direction : {0, 1})
+      EXPECT_NEAR(Measure(model.newest, cap, 3, direction).volume, volume, 1e-5 * volume) << middle.GetZ() << direction;
   // A pipe without p-curves along its seam.
-  VekSurface* const pipe = model.factory->CreateCylinder(kTilted, kRadius, 0, kHeight, 0, 2 * kPi);
+  VekSurface* const pipe = model.factory->CreateCylinder(kTilted, 30, 0, height, 0, 2 * kPi);
   const std::vector<Edge> around = model.Around(pipe);
-  EXPECT_NEAR(Measure(model.newest, {{pipe, {{around[0]}, {around[2]}}}}, 2).area, 2 * kPi * kRadius * kHeight, 1e-4);
+  EXPECT_NEAR(Measure(model.newest, {{pipe, {{around[0]}, {around[2]}}}}, 2).area, 2 * kPi * 30 * height, 1e-4);
 }
 
 // A sheet of 1 m whose parameters run from 0 to 1, less a strip of 0.9 mm. Its border has gaps as wide as that.
