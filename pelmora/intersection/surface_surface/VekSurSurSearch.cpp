@@ -346,7 +346,7 @@ void VekSurSurSearch::Examine(const Pair& pair, Descent& descent) {
   }
   if (verdict == kNone && descent.seesApproaches && MayHaveOneNormal(a, b)) descent.close.push_back(pair);
   if (verdict == kNothing) return;
-  if (verdict != kOpen || size < smallest_) {
+  if (verdict != kOpen || size < smallest_ || a.isRift || b.isRift) {
     descent.AddNear(a, b, room);
     if (verdict == kOpen) AddPlaceOfSmallest(a, b, condition, descent.finds);
     return;
