@@ -47,8 +47,30 @@ struct Bodies : TestModel {
   }
   Face Whole(VekSurface* surface, short orientation = -1) { return {surface, {Around(surface)}, orientation}; }
 
-  // What planes cut off a ball about the origin, with intersection curves alone as borders: the middles of these caps
-  // lie so that the seam and the poles are anywhere in them, also on their border. Each comes with its middle.
+  // What a plane through a place cuts off a surface, with intersection curves alone as borders: none leads along a
+  // seam.
+  std::vector<Face> CutOff(VekSurface* surface, const VekMathPoint& place, const VekMathVector& out) {
+    VekMathVector first, second;
+    VekMathFrameOf(out, first, second);
+    VekSurface* const plane = factory->CreatePlane(VekMathPlane(place, first, second));
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(factory, newest, surface, plane, VekSkillRunNow));
+    std::vector<std::pair<double, std::array<Edge, 2>>> pieces;  // by their place on the way round
+    while (meeting->NextCurve()) {
+      const short side = meeting->GetSignatureOn(surface) == VekIntersectionSignNegative;
+      VekPCurve* const curve = meeting->GetPCurve(0);
+      const VekCrvLimits limits = curve->GetLimits();
+      const VekMathVector middle =
+          curve->EvalPoint(curve->CreateParam(std::midpoint(limits.GetLowParam(), limits.GetHighParam()))) - place;
+      pieces.push_back({std::atan2(middle * second, middle * first), {{{curve, side}, {meeting->GetPCurve(1), side}}}});
+    }
+    std::sort(pieces.begin(), pieces.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::vector<Edge> loops[2];
+    for (const auto& [angle, edges] : pieces) loops[0].push_back(edges[0]), loops[1].push_back(edges[1]);
+    return {{surface, {loops[0]}}, {plane, {loops[1]}, 1}};
+  }
+  // Caps of a ball about the origin, each with its middle. The seam and the poles lie anywhere in them, also on their
+  // border.
   static constexpr double kCapRadius = 30, kCapHeight = 12;
   std::vector<std::pair<VekMathVector, std::vector<Face>>> MakeCaps() {
     VekSurface* const ball = factory->CreateSphere(VekMathAxis(), kCapRadius);
@@ -58,27 +80,7 @@ struct Bodies : TestModel {
          {std::pair(1., pole), {1., -pole}, {0., 0.}, {0., 1.4}, {2., -1.4}, {2., pole - reach}, {0., reach - pole}}) {
       const VekMathVector out(std::cos(longitude) * std::cos(latitude), std::sin(longitude) * std::cos(latitude),
                               std::sin(latitude));
-      VekMathVector first, second;
-      VekMathFrameOf(out, first, second);
-      VekSurface* const plane =
-          factory->CreatePlane(VekMathPlane(VekMathPoint() + (kCapRadius - kCapHeight) * out, first, second));
-      const std::unique_ptr<VekIntersectionSurSur> meeting(
-          VekCreateIntersection(factory, newest, ball, plane, VekSkillRunNow));
-      std::vector<std::pair<double, std::array<Edge, 2>>> pieces;  // by their place on the way round
-      while (meeting->NextCurve()) {
-        const short side = meeting->GetSignatureOn(ball) == VekIntersectionSignNegative;
-        VekPCurve* const curve = meeting->GetPCurve(0);
-        const VekCrvLimits limits = curve->GetLimits();
-        const VekMathVector middle =
-            curve->EvalPoint(curve->CreateParam(std::midpoint(limits.GetLowParam(), limits.GetHighParam()))) -
-            VekMathPoint();
-        pieces.push_back(
-            {std::atan2(middle * second, middle * first), {{{curve, side}, {meeting->GetPCurve(1), side}}}});
-      }
-      std::sort(pieces.begin(), pieces.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-      std::vector<Edge> loops[2];
-      for (const auto& [angle, edges] : pieces) loops[0].push_back(edges[0]), loops[1].push_back(edges[1]);
-      caps.push_back({out, {{ball, {loops[0]}}, {plane, {loops[1]}, 1}}});
+      caps.push_back({out, CutOff(ball, VekMathPoint() + (kCapRadius - kCapHeight) * out, out)});
     }
     return caps;
   }

@@ -104,6 +104,7 @@ class PELMORA_EXPORT VekMassProperties3D {
   VekMassPropertiesIntegrator MakeIntegrator() const;
   void CloseGap(const VekSurParam& to);
   void CloseTurns();
+  void AddWhole(bool isAdded);
   void AddLine(const double* from, const double* to);
   void Add(double sign, const double* values, const double* errors);
   void Finish();
@@ -121,6 +122,7 @@ class PELMORA_EXPORT VekMassProperties3D {
   bool isAlongV_ = false, hasStarted_ = false, isFinished_ = false;
   double reference_ = 0;
   VekSurParam loopStart_, lastPlace_;
-  double leaps_[2] = {0, 0};  // whole periods of u and v by which the loops leapt at seams, added up
+  // The whole periods of u and v by which all loops leapt at seams, and the current one, added up.
+  double leaps_[2] = {0, 0}, loopLeaps_[2] = {0, 0};
   double sums_[kSize] = {}, errors_[kSize] = {};
 };

@@ -17,9 +17,15 @@ void VekLoopsAtSeam::Add(const VekPCurve& curve, const VekCrvParam& start, const
 }
 
 void VekLoopsAtSeam::Find() {
-  if (!surface_ || (VekFindPeriod(*surface_, 0) == 0 && VekFindPeriod(*surface_, 1) == 0)) return;
+  if (!surface_) return;
+  const bool isClosed[2] = {VekFindPeriod(*surface_, 0) > 0, VekFindPeriod(*surface_, 1) > 0};
+  if (!isClosed[0] && !isClosed[1]) return;
   const double square = surface_->GetToleranceObject().SquareResolution();
-  int counts[2] = {0, 0}, senses[2] = {0, 0};
+  struct Side {
+    int count = 0, sense = 0;     // of the loops that leave it; the sense is that of the last one
+    double farthest = -HUGE_VAL;  // where that one leaves it
+  };
+  Side sides[2];  // those of the greatest u and v
   for (const End& end : ends_) {
     // A curve that goes on from here in the parameter plane, also one along the seam, leaves nothing open.
     bool isOpen = true, leaps[2] = {false, false};
@@ -29,18 +35,24 @@ void VekLoopsAtSeam::Find() {
       if (!VekFindSeamLeap(*surface_, end.param, other.param, leap)) isOpen = false;
       for (int k = 0; k < 2; ++k) leaps[k] = leaps[k] || leap[k] < 0;
     }
-    for (int k = 0; k < 2 && isOpen; ++k)
-      if (leaps[k]) ++counts[k], senses[k] += end.sense;
-    if (isOpen && leaps[0]) leaps_.push_back(end.param.GetParamV());
+    const double uv[] = {end.param.GetParamU(), end.param.GetParamV()};
+    for (int k = 0; k < 2 && isOpen; ++k) {
+      if (!leaps[k]) continue;
+      ++sides[k].count;
+      if (uv[1 - k] > sides[k].farthest) sides[k].farthest = uv[1 - k], sides[k].sense = end.sense;
+    }
+    if (isOpen && leaps[0]) leaps_.push_back(uv[1]);
   }
-  // Left of a way towards growing u lie the greater values of v, of one towards growing v the lesser ones of u.
-  isInsideAbove_ = counts[0] % 2 && senses[0] > 0;
-  isInsideRight_ = counts[1] % 2 && senses[1] < 0;
-  isRound_ = counts[0] % 2 || counts[1] % 2;
+  // Beyond the last of an even number lies the outside, unless the surface is closed there, too. Left of a way towards
+  // growing u lie the greater values of v, of one towards growing v the lesser ones of u.
+  const auto hasInsideBeyond = [&](int k) { return sides[k].count % 2 != 0 || isClosed[1 - k]; };
+  runRound_ = sides[0].count % 2 || sides[1].count % 2;
+  isInsideBeyond_ = sides[0].count > 0 ? hasInsideBeyond(0) && sides[0].sense > 0
+                                       : sides[1].count > 0 && hasInsideBeyond(1) && sides[1].sense < 0;
 }
 
 bool VekLoopsAtSeam::IsInside(double v) const {
-  bool isInside = isInsideAbove_ != isInsideRight_;
+  bool isInside = isInsideBeyond_;
   for (const double leap : leaps_)
     if (leap > v) isInside = !isInside;
   return isInside;

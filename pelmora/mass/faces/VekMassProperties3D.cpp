@@ -101,7 +101,7 @@ void VekMassProperties3D::CalculateOnCurrentPCurve(short isNewLoop, short side, 
   curve->GetSurParam(end, last);
   if (!side) std::swap(first, last);
   if (hasStarted_) CloseGap(isNewLoop ? loopStart_ : first);
-  if (isNewLoop || !hasStarted_) loopStart_ = first;
+  if (isNewLoop || !hasStarted_) loopStart_ = first, loopLeaps_[0] = loopLeaps_[1] = 0;
   if (!hasStarted_) reference_ = isAlongV_ ? first.GetParamV() : first.GetParamU();
   hasStarted_ = true;
   lastPlace_ = last;
@@ -134,12 +134,15 @@ void VekMassProperties3D::CloseGap(const VekSurParam& to) {
   limits_.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int k = 0; k < 2; ++k) {
     if (leaps[k] == 0) continue;
+    // Leaps across the other seam cancel each other on one side of this seam only. On the way between them, they
+    // enclose the whole surface.
+    if (k == 0 && loopLeaps_[1] != 0) AddWhole(leaps[0] * loopLeaps_[1] < 0);
     double line[] = {next[0], next[1]};
     line[1 - k] = std::midpoint(low[1 - k], high[1 - k]);
     AddLine(next, line);
     next[k] = line[k] += leaps[k];
     AddLine(line, next);
-    leaps_[k] += leaps[k];
+    leaps_[k] += leaps[k], loopLeaps_[k] += leaps[k];
   }
 }
 
@@ -159,6 +162,17 @@ void VekMassProperties3D::CloseTurns() {
       corners[i][across] = i == 1 || i == 2 ? border : middle;
     }
     for (int i = 0; i < 3; ++i) AddLine(corners[i], corners[i + 1]);
+  }
+}
+
+// Adds the whole surface between the limits, or takes it away.
+void VekMassProperties3D::AddWhole(bool isAdded) {
+  double low[2], high[2];
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double corners[][2] = {{low[0], low[1]}, {high[0], low[1]}, {high[0], high[1]}, {low[0], high[1]}};
+  for (int i = 0; i < 4; ++i) {
+    const double *const from = corners[i], *const to = corners[(i + 1) % 4];
+    isAdded ? AddLine(from, to) : AddLine(to, from);
   }
 }
 

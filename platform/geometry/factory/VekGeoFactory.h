@@ -120,7 +120,7 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
                                const VekMathSetOfPointsND* d1, const VekMathSetOfPointsND* d2, int ix = 0, int iy = 1,
                                int iz = 2);
   // Interpolates points by a C2 curve of least bending. Parameters are chord lengths unless given. Vectors or end
-  // tangents of the set are imposed. VekSplineCurve.h says how closed outlines and measured points are passed.
+  // tangents of the set are imposed.
   VekSplineCurve* CreateSpline(const VekMathSetOfPointsND& points, int ix = 0, int iy = 1, int iz = 2,
                                const double* params = nullptr);
   VekSplineCurve* CreateSpline(const VekMathSetOfPointsND* points, int ix = 0, int iy = 1, int iz = 2,

@@ -7,6 +7,7 @@
 #include "Bodies.h"
 #include "ReplayChecks.h"
 #include "VekSphere.h"
+#include "VekTorus.h"
 #include "pelmora/analysis/VekPositionPtVol.h"
 
 namespace {
@@ -84,5 +85,13 @@ TEST(Volumes, BordersOfFacesMayCrossSeamsAndGoRoundPoles) {
       const bool isInside = place.Norm() < model.kCapRadius && place * middle > model.kCapRadius - model.kCapHeight;
       EXPECT_EQ(cap.Locate(model, VekMathPoint() + place), isInside ? 1 : -1) << middle.GetZ() << " " << i;
     }
+  }
+  // Both seams of a ring cross in this part of it.
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 80, 0, 2 * VekPI, 30, 0, 2 * VekPI);
+  const Shell part(model.CutOff(ring, VekMathPoint(95, 0, 0), VekMathVector(1, 0, 0)), true);
+  for (int i = 0; i < 40; ++i) {
+    const VekMathPoint place(102.5 + spread(random) / 3, spread(random), spread(random));
+    const double across = std::hypot(place[0], place[1]) - 80;
+    EXPECT_EQ(part.Locate(model, place), place[0] > 95 && std::hypot(across, place[2]) < 30 ? 1 : -1) << i;
   }
 }
