@@ -406,8 +406,13 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
       constexpr int kWidest = std::min(N + 3, 5);
       const VekJet3<VekMathInterval, kWidest> wider(beyond);
       const VekJet3<VekMathInterval, kWidest - 1> full = wider.DerivU().Cross(wider.DerivV());
-      // In the middle G is the quotient itself.
+      // In the middle G is the quotient itself. On the pole that is rounding, and G is the next derivative.
       const double height = across.Middle() - at;
+      const bool isOnPole = std::fabs(height) <= std::max(pole->width, 1e-12 * std::fabs(at));
+      double further[3 * VekJetSize(5)] = {};
+      if (isOnPole) base_->EvalJet(i, j, u.Middle(), v.Middle(), std::min(N + 1 + pole->order, kWidest), further);
+      const VekJet3<double, kWidest> onPole(further);
+      const VekJet3<double, kWidest - 1> crossOnPole = onPole.DerivU().Cross(onPole.DerivV());
       VekJet<double, N> quotient(0);
       double power = 1 / (pole->order == 1 ? height : height * height);
       for (int n = 0; n <= N; ++n, power /= -height)
@@ -422,13 +427,12 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
             const int k = VekJetIndex(n - b, b),
                       next = isInV ? VekJetIndex(n - b, b + pole->order) : VekJetIndex(n - b + pole->order, b);
             const VekMathInterval& range = full.x[c].c[next];
-            const double inRange = restInMiddle.c[k];  // but for rounding
+            const double inRange = isOnPole ? crossOnPole.x[c].c[next] : restInMiddle.c[k];  // but for rounding
             rest.x[c].c[k] =
                 VekBall(inRange >= range.GetMin() && inRange <= range.GetMax() ? inRange : range.Middle(), range);
           }
       }
       normal = UnitOf(rest, reach);
-      const bool isOnPole = std::fabs(height) <= std::max(pole->width, 1e-12 * std::fabs(at));
       if (pole->order == 1 && (isOnPole ? pole->isHigh : height < 0)) normal = normal * -1.0;
     }
     for (int k = 0; k < VekJetSize(N); ++k)

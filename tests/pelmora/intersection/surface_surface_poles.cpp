@@ -195,6 +195,25 @@ TEST(SurfaceSurface, ShellsOfConesAreCutThroughTheirTip) {
   }
 }
 
+// The inner offset of a cone crosses the axis and ends in a ring beyond it, which a plane beside the axis cuts, too.
+TEST(SurfaceSurface, ThePartOfAShellBeyondItsOwnTipIsCut) {
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(0, 0, 12));
+  VekSurface* const cone = m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekSurface* const shell = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+      1.5, cone, cone->GetLimits());
+  VekPlane* const beside =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0.7, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, shell, beside, VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve()) {
+    const std::unique_ptr<VekCrvLengths> measured(VekCreateVekCrvLengths(m.newest, op->GetEdgeCurve(), VekSkillRunNow));
+    length += measured->GetCurveLength();
+  }
+  EXPECT_NEAR(length, 28.669, 2e-3);  // of both branches of a hyperbola; the shorter one has 2.2
+}
+
 // The top of a free-form nose is not quite smooth, so that its offset folds there within some resolutions.
 TEST(SurfaceSurface, ShellsOfFreeFormNosesAreCutThroughTheirTop) {
   const TestModel m;
