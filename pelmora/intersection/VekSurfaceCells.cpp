@@ -426,6 +426,13 @@ void VekSurfaceCells::MeasureRift(VekSurfaceCell& cell) const {
       last = VekMathPoint(place);
     }
   }
+  // A part that goes far round a pole has no bounds either, and is whole: it moves no farther than its tangents tell.
+  constexpr double kWhole = 2;
+  const auto isWhole = [&](int d) {
+    const VekRange* const D = cell.first[d].c;
+    return moves[d] <= kWhole * 2 * cell.h[d] * std::hypot(D[0].m, D[1].m, D[2].m);
+  };
+  if (isWhole(0) && isWhole(1)) return;
   const int across = fixed_ >= 0 ? 1 - fixed_ : moves[1] > moves[0];
   constexpr double kNarrowest = 1e-15;
   cell.isRift = cell.h[across] <= kNarrowest * (std::fabs(cell.c[across]) + high_[across] - low_[across]);

@@ -202,8 +202,9 @@ TEST(SurfaceSurface, ThePartOfAShellBeyondItsOwnTipIsCut) {
   VekSurface* const cone = m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI);
   VekSurface* const shell = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
       1.5, cone, cone->GetLimits());
-  VekPlane* const beside =
-      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0.7, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)));
+  VekPlane* const beside = m.factory->CreatePlane(
+      VekMathPlane(VekMathPoint(0.7, 0, 12), VekMathVector(0, -0.2, 1), VekMathVector(0, -1, -0.2)));
+  beside->SetLimits(VekSurLimits(-60, -60, 60, 60, beside->GetParamReference()));
   const std::unique_ptr<VekIntersectionSurSur> op(
       VekCreateIntersection(m.factory, m.newest, shell, beside, VekSkillRunNow));
   double length = 0;
@@ -422,4 +423,22 @@ TEST(SurfaceSurface, OffsetsOfRingsThatCrossTheirAxisAreCut) {
   }
   EXPECT_GT(lengths[0], 100);
   EXPECT_NEAR(lengths[1], lengths[0], 1e-3);
+}
+
+// Parts that go far round a pole have no bounds for their normals, and are no rifts: the search for turns never ended.
+TEST(SurfaceSurface, OffsetsOfRationalBallsAreCutThroughTheirPoles) {
+  const TestModel m;
+  VekSurface* const ball = MakeRationalBall(m, VekMathAxis(), 10, 0, 1);
+  VekSurface* const shell =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(1, ball, ball->GetLimits());
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0.4, -1, 0), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, shell, plane, VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve()) {
+    const std::unique_ptr<VekCrvLengths> measured(VekCreateVekCrvLengths(m.newest, op->GetEdgeCurve(), VekSkillRunNow));
+    length += measured->GetCurveLength();
+  }
+  EXPECT_NEAR(length, Vek2PI * 11, 1e-3);
 }
