@@ -432,7 +432,9 @@ void VekSurfaceCells::MeasureRift(VekSurfaceCell& cell) const {
     const VekRange* const D = cell.first[d].c;
     return moves[d] <= kWhole * 2 * cell.h[d] * std::hypot(D[0].m, D[1].m, D[2].m);
   };
-  if (isWhole(0) && isWhole(1)) return;
+  constexpr double kFar = 1. / 128;  // of the surface; beside a tip, narrower parts would only become more and more
+  const int along = moves[1] > moves[0] ? 0 : 1;
+  if (cell.h[along] > kFar * (high_[along] - low_[along]) && isWhole(0) && isWhole(1)) return;
   const int across = fixed_ >= 0 ? 1 - fixed_ : moves[1] > moves[0];
   constexpr double kNarrowest = 1e-15;
   cell.isRift = cell.h[across] <= kNarrowest * (std::fabs(cell.c[across]) + high_[across] - low_[across]);
