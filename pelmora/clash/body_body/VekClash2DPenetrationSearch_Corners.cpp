@@ -289,16 +289,18 @@ void VekClash2DPenetrationSearch::FindInNotches(double longest, std::vector<Cand
   constexpr size_t kRefused = 16;
   VekMathVector2D refused[kRefused];  // the last ones
   size_t next = 0;
+  const auto isRefused = [&](const VekMathVector2D& move) {
+    return std::ranges::any_of(refused, [&](const VekMathVector2D& other) {
+      return (other - move).SquareNorm() <= tolerance.SquareEpsg();
+    });
+  };
   for (const Seed& seed : FindSeeds(touches, longest)) {
     if (isFound && seed.length > (1 + kBeside) * shortest) break;
     VekMathInterruption::Check();
     const int count = seed.touch[0] == seed.touch[1] ? 1 : 2;
     if (touches[seed.touch[0]].IsExact() && touches[seed.touch[1]].IsExact()) {
       // Where edges are parallel, many pairs touch after one move.
-      if (std::ranges::any_of(refused, [&](const VekMathVector2D& other) {
-            return (other - seed.move).SquareNorm() <= tolerance.SquareEpsg();
-          }))
-        continue;
+      if (isRefused(seed.move)) continue;
     } else if (!PartsBodies(seed.move, 2 * kBeside * seed.length)) {
       continue;
     }
@@ -307,7 +309,7 @@ void VekClash2DPenetrationSearch::FindInNotches(double longest, std::vector<Cand
       pair[i].t[0] = std::lerp(pair[i].t[0], pair[i].t[1], seed.part[i]),
       pair[i].u[0] = std::lerp(pair[i].u[0], pair[i].u[1], seed.part[i]);
     VekMathVector2D move = seed.move;
-    if (!Settle(pair, count, move)) continue;
+    if (!Settle(pair, count, move) || isRefused(move)) continue;  // so they do when a body is moved onto its copy
     const double length = move.Norm();
     if (length > shortest + tolerance.Epsg() || length < leastDepth_ - tolerance.Epsg() ||
         !PartsBodies(move, tolerance.Epsg()) || !LeavesNothing(move)) {
