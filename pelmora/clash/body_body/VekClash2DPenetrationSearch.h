@@ -43,6 +43,7 @@ class VekClash2DPenetrationSearch {
   static Piece GetWhole(const Piece& piece);  // its whole edge
   void ProjectCrossingsOnLineBorders();
   void ComputeEndCandidates(const Piece& first, const Piece& second);
+  void ComputeEndCandidatesBeside(const Piece& first, const Piece& second);  // of free curves
   void ComputeExtremumCandidates(const Piece& first, const Piece& second);
   void ComputeLineGeneralCandidates(const Piece& line, const Piece& general);
   void ComputeLineCircleCandidates(const Piece& line, const Piece& circle, bool isLineFirst);

@@ -244,9 +244,8 @@ void VekClash2DPenetrationSearch::FindInNotches(double longest, std::vector<Cand
   VekMathVector2D refused[kRefused];  // the last ones
   size_t next = 0;
   const auto isRefused = [&](const VekMathVector2D& move) {
-    return std::ranges::any_of(refused, [&](const VekMathVector2D& other) {
-      return (other - move).SquareNorm() <= tolerance.SquareEpsg();
-    });
+    return std::ranges::any_of(
+        refused, [&](const VekMathVector2D& other) { return (other - move).SquareNorm() <= tolerance.SquareEpsg(); });
   };
   for (const Seed& seed : FindSeeds(touches, longest)) {
     if (isFound && seed.length > (1 + kBeside) * shortest) break;
