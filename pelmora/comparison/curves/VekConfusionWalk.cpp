@@ -12,7 +12,8 @@ constexpr int kPlacesPerPiece = 3;
 constexpr double kMostTurn = 0.5;      // radians between two places
 constexpr double kNearlyApart = 0.5;   // of the squared tolerance: the worst place may lie between two stops
 constexpr double kCarefulShare = 0.2;  // of the usual steps then
-constexpr int kMostSteps = 1000000;
+constexpr int kMostSteps = 1000000;    // that lead nowhere: long springs take many that do
+constexpr double kShortStep = 100;     // resolutions
 constexpr int kMostIterations = 60;
 }  // namespace
 
@@ -161,7 +162,7 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
   if (!FindStart() || !Accept(walkers_[0].point.SquareDistanceTo(walkers_[1].point))) return Apart;
   const double shortest = model_.SquareResolution();
   double share = 1;  // of the way to the next places
-  for (int count = 0; count < kMostSteps; ++count) {
+  for (int count = 0; count < kMostSteps;) {
     VekMathInterruption::Check();
     for (const Walker& walker : walkers_)
       if (walker.at >= walker.stretch->GetLength()) return Finish();
@@ -190,8 +191,10 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
         return Apart;
       }
       share *= 0.5;
+      ++count;
       continue;
     }
+    if (way[first] <= kShortStep * kShortStep * shortest) ++count;
     isNearlyApart_ = step.square > kNearlyApart * square_;
     for (const int i : {0, 1}) Stand(walkers_[i], step.place[i]);
     if (!Accept(step.square)) return Apart;

@@ -184,8 +184,11 @@ void VekCrvSurNearest::Halve(const Pair& pair, double reach) {
     const int count = curve ? curvePieces_.Split(pair.curve, parts) : surfacePieces_.Split(pair.surface, parts);
     for (int k = 0; k < count && curve && wantsAll_; ++k) RequireMost(parts[k], pair.curve);
     for (int k = 0; k < count; ++k) curve ? Push(parts[k], pair.surface, reach) : Push(pair.curve, parts[k], reach);
-    // Where the surface runs to infinity, halving the curve does not help.
-    if (count > 0 || (!curve && surfacePieces_.GetCell(pair.surface).GetRest() > size_)) return;
+    if (count > 0) return;
+    // Where the surface runs to infinity or is torn, halving the curve does not help.
+    if (const VekSurfacePieces::Cell* const cell = curve ? nullptr : &surfacePieces_.GetCell(pair.surface);
+        cell && (cell->isRift || cell->GetRest() > size_))
+      return;
   }
 }
 
