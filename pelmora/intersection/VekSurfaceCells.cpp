@@ -419,11 +419,11 @@ void VekSurfaceCells::MeasureRift(VekSurfaceCell& cell) const {
   for (int d = 0; d < 2; ++d) {
     if (d == fixed_) continue;
     VekMathPoint last;
-    for (const double share : {-1., 0.1, 1.}) {  // a whole turn ends where it began
+    for (const int side : {-1, 0, 1}) {  // both ends of a whole turn are one place
       double x[2] = {cell.c[0], cell.c[1]}, place[3];
-      x[d] += share * cell.h[d];
+      x[d] += side * cell.h[d];
       surface_->EvalJet(cell.i, cell.j, x[0], x[1], 0, place);
-      if (share > -1) moves[d] += last.DistanceTo(VekMathPoint(place));
+      if (side >= 0) moves[d] += last.DistanceTo(VekMathPoint(place));
       last = VekMathPoint(place);
     }
   }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "VekPieceExtent.h"
@@ -33,22 +34,31 @@ class VekCrvSurNearest {
                    const VekSurLimits& area, std::vector<double> kinks, Descent descend);
   // False when nothing is nearer than the given distance.
   bool FindNearest(double maxDistance, VekCrvSurPair& nearest);
+  // Moves `farthest` to a pair of places that are farther apart, if there is one. The descent must climb.
+  void FindFarthest(VekCrvSurPair& farthest);
   // Every pair that is nearer than its neighbours, as long as no other place of the surface is much nearer to that of
   // the curve. Where such pairs form a line or an area, some of them stand for all.
   std::vector<VekCrvSurPair> FindAll(double maxDistance);
+  // Pairs of that kind beside a known one, up to a value of the curve. None when that takes more than some pairs of
+  // cells.
+  std::vector<VekCrvSurPair> FindOthers(const VekCrvSurPair& known, double maxDistance, double lastOnCurve,
+                                        long mostCells);
+  void SetKinks(std::vector<double> kinks) { kinks_ = std::move(kinks); }
 
  private:
   struct Pair {
-    double bound;  // no place in it is nearer
+    double bound;  // no place in it is nearer; or farther, then it is negative
     int curve, surface;
     bool operator<(const Pair& other) const { return bound > other.bound; }  // the nearest comes first
   };
   VekPieceExtent GetExtentOfCurve(int index, const VekMathVector& direction) const;
   VekPieceExtent GetExtentOfSurface(int index, const VekMathVector& direction) const;
-  double GetBound(int curve, int surface, double reach) const;  // exact enough below the reach
-  double GetGreatestDistance(int curve, int surface) const;     // no two places in them are farther apart
+  double GetBound(int curve, int surface, double reach) const;    // exact enough below the reach
+  double GetGreatestDistance(int curve, int surface) const;       // no two places in them are farther apart
+  double GetExactGreatestDistance(int curve, int surface) const;  // the same, and hardly more where they are small
   // Of a piece of the curve: none of its places is farther from the surface, nor is any of the whole.
   double& RequireMost(int curve, int whole);
+  long GetMostVisits() const;  // of pairs of cells
   bool IsOutside(int surface) const;
   void Halve(const Pair& pair, double reach);
   void Push(int curve, int surface, double reach);
@@ -58,6 +68,9 @@ class VekCrvSurNearest {
   bool IsAtKink(int arc, double local) const;
   // `ends` gives towards which end of the surface's parameters the distance falls all over the pieces: -1 low, 1 high.
   bool MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2]) const;
+  using Filter = std::function<bool(const Pair&, bool isFlat)>;  // whether a pair of cells counts
+  // Returns whether all pieces were treated.
+  bool FindAll(double maxDistance, long mostCells, const Filter& counts, std::vector<VekCrvSurPair>& found);
   // Adds those of small pieces, found from their middle and their borders.
   void AddMinima(VekCrvSurPair middle, const Pair& pair, const int ends[2], std::vector<VekCrvSurPair>& found) const;
 
@@ -67,9 +80,9 @@ class VekCrvSurNearest {
   bool goesOn_[2][2], isClosed_;  // smoothly beyond the ends of u and v, and over the closing point of the curve
   VekCurvePieces curvePieces_;
   mutable VekSurfacePieces surfacePieces_;
-  const std::vector<double> kinks_;
+  std::vector<double> kinks_;
   Descent descend_;
   std::vector<Pair> waiting_;  // a heap
-  bool wantsAll_ = false;
+  bool wantsAll_ = false, isForFarthest_ = false;
   std::unordered_map<int, double> most_;  // by pieces of the curve; only when all are wanted
 };

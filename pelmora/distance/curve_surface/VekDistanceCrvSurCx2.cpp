@@ -1,6 +1,7 @@
 #include "VekDistanceCrvSurCx2.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <memory>
 #include <utility>
@@ -13,6 +14,7 @@
 #include "VekCurve.h"
 #include "VekDebugTrace.h"
 #include "VekEdgeCurve.h"
+#include "VekEquallyNear.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
@@ -207,7 +209,7 @@ void VekDistanceCrvSurCx2::Search() {
                                  GetModelTolerance().Resolution()))
             found.push_back(pair);
       } else if (VekCrvSurPair nearest; found.empty() && search.FindNearest(reach, nearest)) {
-        found.push_back(nearest);
+        found.push_back(GetFirstOfEqual(search, nearest));
       }
     }
     if (WantsAll()) {
@@ -301,6 +303,30 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::KeepOneOfEach(const std::vector
   return kept;
 }
 
+// Of several places that are equally near, as where a line crosses a pipe twice, the first one along the curve. Beside
+// a parallel pipe they form a line: then the middle of the curve stands for them, if it is one of them.
+VekCrvSurPair VekDistanceCrvSurCx2::GetFirstOfEqual(VekCrvSurNearest& search, const VekCrvSurPair& nearest) {
+  constexpr long kMostCells = 1000;
+  const VekRestore givenType(type_);
+  const VekRestore givenVariables(variables_);
+  type_ = VekLocalMinDist;
+  FindCreases();
+  search.SetKinks(variables_[0].stretches);
+  const double reach = std::sqrt(nearest.squareDistance) + VekGetRoundingOfDistances(GetModelTolerance());
+  VekCrvSurPair first = nearest;
+  double ranges[3][2];
+  for (size_t k = 0; k < 3; ++k)
+    ranges[k][0] = variables_[k].stretches.front(), ranges[k][1] = variables_[k].stretches.back();
+  first.wuv[0] = ranges[0][0] = ranges[0][1] = 0.5 * (ranges[0][0] + ranges[0][1]);
+  Descend(first, ranges);
+  if (std::sqrt(first.squareDistance) > reach) first = nearest;
+  const VekCrvSurPair known = first;
+  for (const VekCrvSurPair& pair :
+       search.FindOthers(known, reach, VekGetLastBefore(known.wuv[0], variables_[0]), kMostCells))
+    if (VekComesFirst(pair.wuv, first.wuv, variables_) && KeepOneOfEach({known, pair}, true).size() > 1) first = pair;
+  return first;
+}
+
 // Descends again from the nearest place of the whole surface as long as that is nearer: past seams and poles, where the
 // slopes say nothing. False when there is none.
 bool VekDistanceCrvSurCx2::Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& pair) {
@@ -388,13 +414,14 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   surLimits_.GetLocalExtremities(ends[0], ends[1], ends[2], ends[3], patches[0][0], patches[1][0], patches[0][1],
                                  patches[1][1]);
   constexpr int kEach = 5, kLeast = 24, kMost = 60;  // one arc may wind many times
-  const auto getCount = [&](int pieces) { return std::clamp(kEach * pieces, kLeast, kMost) + 1; };
+  const auto getCount = [&](int pieces, int most) { return std::clamp(kEach * pieces, kLeast, most) + 1; };
   crvLimits_.GetExtremities(range[0], range[1]);
   surLimits_.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
   std::vector<double> starts[3];
-  starts[0] = SpreadStarts(getCount(arcs[1] - arcs[0] + 1), VekSpreadOverArcs(curve_, range[0], range[1], 1));
+  starts[0] = SpreadStarts(getCount(arcs[1] - arcs[0] + 1, WantsAll() ? INT_MAX : kMost),
+                           VekSpreadOverArcs(curve_, range[0], range[1], 1));
   for (int k = 0; k < 2; ++k)
-    starts[k + 1] = SpreadStarts(getCount(patches[k][1] - patches[k][0] + 1),
+    starts[k + 1] = SpreadStarts(getCount(patches[k][1] - patches[k][0] + 1, kMost),
                                  VekSpreadOverArcs(surface_, k, ends[k], ends[k + 2], 1));
   const int counts[3] = {int(starts[0].size()), int(starts[1].size()), int(starts[2].size())};
   std::vector<VekMathPoint> onCurve, onSurface;
@@ -421,6 +448,14 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
         found.push_back({{starts[0][size_t(i)], starts[1][size_t(j)], starts[2][size_t(k)]}, own});
         Descend(found.back());
       }
+  // One of hundreds of tops may lie between them.
+  if (const auto best = std::ranges::max_element(found, {}, &VekCrvSurPair::squareDistance); best != found.end()) {
+    VekCrvSurPair farthest = *best;
+    VekCrvSurNearest search(*curve_, crvLimits_, *surface_->GetBasicSurface(), surLimits_, variables_[0].stretches,
+                            [this](VekCrvSurPair& pair, const double(*ranges)[2]) { Descend(pair, ranges); });
+    search.FindFarthest(farthest);
+    if (farthest.squareDistance > best->squareDistance) found.push_back(farthest);
+  }
   return found;
 }
 
@@ -510,9 +545,14 @@ bool VekDistanceCrvSurCx2::IsSame(const Solution& a, const Solution& b) const {
 void VekDistanceCrvSurCx2::AddSolution(const VekCrvSurPair& pair) {
   const Solution solution{curve_->CreateParam(pair.wuv[0]), surface_->CreateParam(pair.wuv[1], pair.wuv[2]),
                           pair.squareDistance};
+  // Of places that are equally good, the first one.
   const auto isBetter = [&](const Solution& known) {
-    return WantsLeast() ? solution.squareDistance < known.squareDistance
-                        : solution.squareDistance > known.squareDistance;
+    const double gain =
+        (WantsLeast() ? 1 : -1) * (std::sqrt(known.squareDistance) - std::sqrt(solution.squareDistance));
+    if (std::fabs(gain) > VekGetRoundingOfDistances(GetModelTolerance())) return gain > 0;
+    double place[3] = {known.w.GetParam()};
+    known.uv.GetParams(place[1], place[2]);
+    return VekComesFirst(pair.wuv, place, variables_);
   };
   for (Solution& known : solutions_)
     if (!WantsAll() || IsSame(known, solution)) {

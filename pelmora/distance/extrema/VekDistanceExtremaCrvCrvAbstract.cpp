@@ -29,23 +29,20 @@ namespace {
 // Leaves out the turns of helices and their like that hold no foot of a perpendicular from the other curve. Returns how
 // many of the rest can be searched at once: a search that would need too many boxes gives up. 0: all.
 double LeaveOutTurns(const VekCurve* const curves[2], VekCrvLimits parts[2]) {
-  constexpr double kAtOnce = 4, kMost = 1000;
+  constexpr double kAtOnce = 4;
   const auto pair = VekWindingPair::Find(curves, parts, kAtOnce);
   if (pair && pair->sine == 0) return 0;  // the distance stays the same along the curves
-  double most = 0;
-  for (int i = 0; i < 2; ++i) {
+  for (int i = 0; i < 2; ++i)
     if (const auto winding = VekWinding::Find(*curves[i], parts[i]))
       parts[i] = winding->GetTurnsWithFeet(*curves[1 - i], parts[1 - i]);
-    if (const auto winding = VekWinding::Find(*curves[i], parts[i])) most = std::max(most, winding->GetNumberOfTurns());
-  }
   // A short arc faces some places of a turn only.
   constexpr double kBesideArcs = 1. / 32;
   constexpr int kManyArcs = 32;
   for (int i = 0; i < 2; ++i)
     if (parts[1 - i].GetHigh().GetArc() - parts[1 - i].GetLow().GetArc() >= kManyArcs &&
         VekWinding::Find(*curves[i], parts[i], kAtOnce))
-      return most < kMost ? kBesideArcs : 0;
-  return most < kMost ? kAtOnce : 0;
+      return kBesideArcs;
+  return kAtOnce;
 }
 
 }  // namespace
@@ -75,7 +72,7 @@ void VekDistanceExtremaCrvCrvAbstract::SetLimits(const VekCrvLimits& first, cons
 }
 
 int VekDistanceExtremaCrvCrvAbstract::ResetResults() {
-  extrema_.clear(), areas_.clear();
+  extrema_.clear(), onFirst_.Clear(), areas_.clear();
   extremum_ = area_ = 1;
   largestSquare_ = -1, largestAt_[0] = largestAt_[1] = 0;
   isMaxReached_ = false, keepsGoing_ = true;
@@ -142,11 +139,20 @@ void VekDistanceExtremaCrvCrvAbstract::AddExtremum(double s, double t, bool chec
     return std::fabs(known.Params[0].GetParam() - s) <= GetModelTolerance().Epsg() &&
            std::fabs(known.Params[1].GetParam() - t) <= GetModelTolerance().Epsg();
   };
-  const bool isKnown = checksDuplicate && std::any_of(extrema_.begin(), extrema_.end(), [&](const auto& known) {
-                         return VekExtremumRecord::IsEqual(known, extremum) ||
-                                (known.MainType == extremum.MainType && isSamePlace(known));
-                       });
-  if (!isKnown) extrema_.push_back(extremum);
+  bool isKnown = false;
+  const auto compare = [&](size_t i) {
+    const VekExtremumRecord& known = extrema_[i];
+    isKnown = isKnown || VekExtremumRecord::IsEqual(known, extremum) ||
+              (known.MainType == extremum.MainType && isSamePlace(known));
+  };
+  constexpr double kForRounding = 10;  // more than equal records differ by
+  const double near = 2 * GetModelTolerance().Epsg() +
+                      kForRounding * GetModelTolerance().RelativeEpsilon() * std::max(1., std::fabs(s));
+  if (checksDuplicate && extremum.IsUndefined())  // these are equal wherever they are
+    for (size_t i = 0; i < extrema_.size(); ++i) compare(i);
+  else if (checksDuplicate)
+    onFirst_.VisitNear(s, near, compare);
+  if (!isKnown) onFirst_.Add(s, extrema_.size()), extrema_.push_back(extremum);
 }
 
 // --- Results

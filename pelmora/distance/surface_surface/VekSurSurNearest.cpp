@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 #include <unordered_set>
 #include <utility>
@@ -407,29 +408,51 @@ void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) cons
   if (!isHeld) descend_(places, nullptr);
 }
 
-std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::vector<VekSurSurPlaces> found) {
-  const double limit = sign_ > 0 ? maxDistance : 0;
+std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::vector<VekSurSurPlaces> known) {
+  // Each patch may face each of the other surface. Beyond that, the distance hardly changes over a large area.
+  constexpr long kMostOfPair = 20;
+  const long mostCells = 4 * kMaxVisits + kMostOfPair * GetNumberOfPatches(0) * GetNumberOfPatches(1);
+  if (!FindAll(sign_ > 0 ? maxDistance : 0, mostCells, nullptr, known))
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekDistanceSurSur: countless local extremes");
+  return known;
+}
+
+std::vector<VekSurSurPlaces> VekSurSurNearest::FindOthers(const VekSurSurPlaces& known, double worstDistance,
+                                                          double lastU, long mostCells) {
+  std::vector<VekSurSurPlaces> found;
+  const auto counts = [&](const Pair& pair, bool isFlat) {
+    const VekSurfacePieces::Cell* const cells[2] = {&pieces_[0].GetCell(pair.pieces[0]),
+                                                    &pieces_[1].GetCell(pair.pieces[1])};
+    if (cells[0]->low[0] > lastU && (only_.SquareNorm() > 0 || cells[1]->low[0] > lastU)) return false;
+    // Flat pieces have one minimum at most.
+    bool isKnown = isFlat && sign_ > 0;
+    for (int i = 0; i < 4; ++i)
+      isKnown = isKnown && cells[i / 2]->low[i % 2] <= known.x[i] && known.x[i] <= cells[i / 2]->high[i % 2];
+    return !isKnown;
+  };
+  if (!FindAll(sign_ * worstDistance, mostCells, counts, found)) found.clear();
+  return found;
+}
+
+bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& counts,
+                               std::vector<VekSurSurPlaces>& found) {
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
   Push(VekSurfacePieces::kAll, VekSurfacePieces::kAll, limit);
-  // Each patch may face each of the other surface. Beyond that, the distance hardly changes over a large area.
-  constexpr double kMostOfPair = 20, kVisitsOfDescent = 20;
-  const double mostVisits = 4.0 * kMaxVisits + kMostOfPair * GetNumberOfPatches(0) * GetNumberOfPatches(1);
-  double visits = 0;
-  while (!waiting_.empty()) {
+  const long costOfDescent = counts ? 0 : 20;
+  for (long ofCells = 0; !waiting_.empty();) {
     VekMathInterruption::Check();
     const Pair pair = waiting_.back();  // the order does not matter
     waiting_.pop_back();
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
-      if (++visits > mostVisits)
-        VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekDistanceSurSur: countless local extremes");
+      if (++ofCells > mostCells) return false;
       bool isFlat, isEnd[2][4];
-      if (!MayHoldBest(pair, false, isFlat, isEnd)) continue;
+      if (!MayHoldBest(pair, false, isFlat, isEnd) || (counts && !counts(pair, isFlat))) continue;
       if (isFlat && sign_ > 0 && HasCrossing(pair)) continue;
       if (FindStretch(pair, 0.1 * resolution_)) continue;
       if (isFlat || pair.bound + resolution_ > GetCost(GetMiddle(pair))) {
         for (VekSurSurPlaces& start : GetStarts(pair, isEnd)) {
           DescendIn(pair, start);
-          visits += kVisitsOfDescent;
+          ofCells += costOfDescent;
           if (GetCost(start) <= limit) found.push_back(start);
         }
         continue;
@@ -438,7 +461,7 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::
     Halve(pair, limit);
   }
   AddStretches(found);
-  return found;
+  return true;
 }
 
 // --- Surfaces that run alongside
