@@ -475,6 +475,14 @@ bool VekCrvSurNearest::FindAll(double maxDistance, long mostCells, const Filter&
     }
     Halve(pair, maxDistance);
   }
+  // Where the curve runs alongside, pieces become countless. Then some of those that are left stand for all.
+  constexpr size_t kTries = 200;
+  for (size_t i = 0; i < waiting_.size(); i += 1 + waiting_.size() / kTries) {
+    const Pair& pair = waiting_[i];
+    if (pair.curve < 0 || pair.surface < 0 || pair.bound > most_[pair.curve] + resolution_) continue;
+    found.push_back(GetMiddle(pair));
+    descend_(found.back(), nullptr);
+  }
   std::erase_if(found, [&](const VekCrvSurPair& places) { return places.squareDistance > maxDistance * maxDistance; });
   return waiting_.empty();
 }
