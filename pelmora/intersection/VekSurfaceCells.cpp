@@ -4,12 +4,15 @@
 #include <optional>
 #include <unordered_map>
 
+#include "VekFindTips.h"
 #include "VekMathInterval.h"
 #include "VekPatchBlock.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
 namespace {
+
+constexpr double kEndless = 1e6;  // a bound that is so many times wider than what it bounds says nothing
 
 struct Axes {
   VekMathVector axis[3];
@@ -99,6 +102,8 @@ VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& 
     firstPatch_[fixed] = lastPatch_[fixed] =
         std::clamp(fixed ? at.GetPatchV() : at.GetPatchU(), firstPatch_[fixed], lastPatch_[fixed]);
   }
+  for (int d = 0; d < 2; ++d)
+    if (d != fixed) leaps_[d] = VekFindLeaps(*surface, d);
   DropEmptyRows();
   known_.assign(static_cast<size_t>(std::max(lastPatch_[0] - firstPatch_[0] + 1, 0)) *
                     static_cast<size_t>(std::max(lastPatch_[1] - firstPatch_[1] + 1, 0)),
@@ -292,13 +297,19 @@ int VekSurfaceCells::GetChildren(int i) {
   VekSurfaceCell& parent = Get(i);
   if (parent.child < 0) {
     const double* const measure = halvesBends_ ? parent.need : parent.size;
-    const int d = measure[1] == measure[0] ? FindLessHalved(parent) : measure[1] > measure[0];
+    int d = measure[1] == measure[0] ? FindLessHalved(parent) : measure[1] > measure[0];
+    double cut = 0;  // from the centre, in half widths
+    // Across a leap no bound gets better, however small the parts are.
+    constexpr double kAtBorder = 1 - 1e-9;
+    for (const int k : {0, 1})
+      for (const double leap : leaps_[k])
+        if (const double place = (leap - parent.c[k]) / parent.h[k]; std::fabs(place) < kAtBorder) d = k, cut = place;
     parent.child = static_cast<int>(known_.size() + cells_.size());
     double c[2], h[2];
     std::copy_n(parent.c, 2, c), std::copy_n(parent.h, 2, h);
-    h[d] *= 0.5;
     for (const double side : {-1., 1.}) {
-      c[d] = parent.c[d] + side * h[d];
+      h[d] = 0.5 * parent.h[d] * (1 + side * -cut);
+      c[d] = parent.c[d] + side * (parent.h[d] - h[d]);
       Add(parent.i, parent.j, c, h);
     }
   }
@@ -376,8 +387,11 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
   const double extent =
       0.5 * std::hypot(cell.high[0] - cell.low[0], cell.high[1] - cell.low[1], cell.high[2] - cell.low[2]);
   double bends[2] = {};
+  bool isEndless = true;
   for (int d = 0; d < 2; ++d) {
     const VekRange* D = cell.first[d].c;
+    isEndless = isEndless && (d == fixed_ || std::hypot(D[0].r, D[1].r, D[2].r) >
+                                                 kEndless * (std::sqrt(lengths[0]) + std::sqrt(lengths[1])));
     cell.size[d] = std::min(extent, (std::sqrt(lengths[d]) + std::hypot(D[0].r, D[1].r, D[2].r)) * h[d]);
     for (int k = 0; k < 3; ++k) {
       const VekRange &own = cell.second[2 * d].c[k], &mixed = cell.second[1].c[k];
@@ -393,6 +407,33 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
     const bool isLong = width > resolution_ && cell.size[d] > kTube * width && bends[1 - d] > kFloor * width;
     cell.need[d] = std::min(bends[d], cell.size[d]) + (isLong ? 0 : kFloor * cell.size[d]);
     cell.isTube |= isLong;
+  }
+  if (isEndless && extent > 0) MeasureRift(cell);
+}
+
+// Where nothing is known of the derivatives, the surface may be torn along a line. Halves across that line make the
+// rift narrower; others would only make more of them, without end.
+void VekSurfaceCells::MeasureRift(VekSurfaceCell& cell) const {
+  double moves[2] = {};
+  for (int d = 0; d < 2; ++d) {
+    if (d == fixed_) continue;
+    VekMathPoint ends[2];
+    for (const int side : {0, 1}) {
+      double x[2] = {cell.c[0], cell.c[1]}, place[3];
+      x[d] += side ? cell.h[d] : -cell.h[d];
+      surface_->EvalJet(cell.i, cell.j, x[0], x[1], 0, place);
+      ends[side] = VekMathPoint(place);
+    }
+    moves[d] = ends[0].DistanceTo(ends[1]);
+  }
+  const int across = fixed_ >= 0 ? 1 - fixed_ : moves[1] > moves[0];
+  constexpr double kNarrowest = 1e-15;
+  cell.isRift = cell.h[across] <= kNarrowest * (std::fabs(cell.c[across]) + high_[across] - low_[across]);
+  for (double* const measure : {cell.size, cell.need}) {
+    if (cell.isRift)
+      measure[0] = measure[1] = 0;
+    else
+      measure[1 - across] = std::min(measure[1 - across], 0.5 * measure[across]);
   }
 }
 
@@ -414,7 +455,6 @@ static double GetBendAlong(const VekSurfaceCell& cell, const double* n) {
   double most = 0, own = 0;
   for (int k = 0; k < 3; ++k) most += std::fabs(n[k]) * cell.bend[k];
   // Where an offset passes the tip of its cone, it jumps: its derivatives have no bounds, only its box has.
-  constexpr double kEndless = 1e6;
   double inBox = 0;
   for (int k = 0; k < 3; ++k) inBox += std::fabs(n[k]) * std::max(cell.high[k] - cell.P[k], cell.P[k] - cell.low[k]);
   if (most > kEndless * inBox) return inBox;

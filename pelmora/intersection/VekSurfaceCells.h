@@ -49,6 +49,7 @@ struct VekSurfaceCell {
   double size[2];         // half lengths in space along u and v
   double need[2];         // how much is gained by halving it there
   bool isTube;            // so long that only halves across its width lead anywhere
+  bool isRift = false;    // as narrow as numbers allow, with the surface torn inside: nothing of the surface is left
   int child = -1;         // the first of two
   bool isFilled = false;  // else only the patch, the centre and the half widths are known
   int continuity = -1;    // of the surface in the patch
@@ -107,14 +108,16 @@ class VekSurfaceCells {
   VekSurfaceCell& Add(int i, int j, const double* c, const double* h);
   int FindLessHalved(const VekSurfaceCell& cell);  // along which parameter
   void Fill(VekSurfaceCell& cell) const;
+  void MeasureRift(VekSurfaceCell& cell) const;
 
   const VekSurface* const surface_;
   const double resolution_;
   int firstPatch_[2], lastPatch_[2];
   double low_[2], high_[2];
   int fixed_;
-  bool reachesOut_[2][2] = {};  // the limits go on beyond the low or high end of the surface along u, v
-  std::vector<int> known_;      // the cell of each patch, or -1: many are never looked at closely
+  bool reachesOut_[2][2] = {};    // the limits go on beyond the low or high end of the surface along u, v
+  std::vector<int> known_;        // the cell of each patch, or -1: many are never looked at closely
+  std::vector<double> leaps_[2];  // lines of constant u, v at which the surface is torn
   bool halvesBends_ = false;
   VekPageList<VekSurfaceCell> cells_;
   VekPageList<VekSurfaceBend> bends_;

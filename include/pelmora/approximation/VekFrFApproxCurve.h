@@ -19,10 +19,11 @@ class PELMORA_EXPORT VekFrFApproxCurve : public VekOzmOperator {
 
   // 5 by default, and for -1. Without `minimizeArcs`, a higher degree is used only when 5 does not suffice.
   virtual void SetMaximumDegree(int degree, bool minimizeArcs) = 0;
-  virtual void SetMaximumNumberOfSegments(int arcs) = 0;  // 0: as many as needed
-  virtual void SetInternalMinLength(double length) = 0;   // shorter arcs are not cut; the tolerance by default
-  virtual VekCurve* GetCurve() = 0;                       // null without a successful run
-  virtual double GetDeviation() = 0;                      // -1 before a run
+  // 1024 by default, by the oldest rules 64. 0: as many as needed.
+  virtual void SetMaximumNumberOfSegments(int arcs) = 0;
+  virtual void SetInternalMinLength(double length) = 0;  // shorter arcs are not cut; the tolerance by default
+  virtual VekCurve* GetCurve() = 0;                      // null without a successful run
+  virtual double GetDeviation() = 0;                     // -1 before a run
   // Where a cut is needed, it is made at one of these parameters if possible. Those of first rank are always cut.
   virtual void SetPreferenceCuts(const VekRawColldouble& parameters) = 0;
   virtual void SetFirstRankPreferenceCuts(const VekRawColldouble& parameters) = 0;

@@ -84,6 +84,7 @@ class VekSurfacePieces {
   size_t count_ = 0;                             // of cells
   double low_[2], high_[2];                      // what they cover
   int firstPatch_[2], lastPatch_[2];             // within that
+  std::vector<double> leaps_[2];                 // lines of constant u, v at which the surface is torn
   unsigned changes_;                             // of the surface that they are made from
   long evaluations_ = 0;
   unsigned generation_ = 0;

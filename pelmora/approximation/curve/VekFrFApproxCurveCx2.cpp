@@ -19,13 +19,14 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
-static constexpr int kUnlimited = 1 << 14;  // arcs
-static constexpr int kMostOfEngine = 2;     // continuity; more takes a fit
+static constexpr int kUnlimited = 1 << 14, kUnlimitedEach = 16;  // arcs, and for each one of the input
+static constexpr int kMostOfEngine = 2;                          // continuity; more takes a fit
 
 // One attempt: its options, and the spline that results.
 struct VekFrFApproxCurveCx2::Attempt {
   int degree;
   double tolerance;
+  int maxSegments = 0;
   std::unique_ptr<VekFrFApproxFunctionX> function;
   VekFrFApproxCutting cutting;
   VekKnotVector knots;
@@ -141,6 +142,12 @@ bool VekFrFApproxCurveCx2::Approximate(int degree, bool isFinal) {
     }
   }
 
+  attempt.maxSegments = maxSegments_;
+  if (maxSegments_ == 0) {
+    const size_t arcs = attempt.cutting.GetCandidates(low, high).size();
+    attempt.maxSegments = std::max(kUnlimited, kUnlimitedEach * static_cast<int>(arcs));
+  }
+
   // Knots that are not the engine's own are reached by a fit to a spline that is nearer to the input than the
   // tolerance.
   const bool needsFit = knots_ || (degree >= 3 && degree < 5) || (degree >= 5 && innerContinuity_ > kMostOfEngine);
@@ -168,7 +175,7 @@ bool VekFrFApproxCurveCx2::RunEngine(Attempt& attempt) {
   const VekMathInterval& domain = input_->GetDomain();
   VekFrFApproxXCx2 engine(GetModelTolerance(), *attempt.function, attempt.cutting, domain.GetMin(), domain.GetMax());
   engine.SetTolerance(attempt.tolerance);
-  engine.SetDegreeAndSegments(attempt.degree, attempt.degree < 3 ? 1 : maxSegments_ == 0 ? kUnlimited : maxSegments_);
+  engine.SetDegreeAndSegments(attempt.degree, attempt.degree < 3 ? 1 : attempt.maxSegments);
   engine.SetMinDegree(std::min(std::max(minDegree_, 1), attempt.degree));
   const int ends = attempt.degree < 3 ? 0 : 1;
   const int inner = attempt.degree >= 5 ? innerContinuity_ : side_ >= 0 && !keepsBreaks_ ? side_ : 1;
@@ -187,7 +194,7 @@ VekKnotVector VekFrFApproxCurveCx2::GetTargetKnots(const Attempt& attempt) const
   if (!knots_)
     return VekFrFApproxUtility::BuildTargetKnotVector(*attempt.function, found, attempt.poles, attempt.degree,
                                                       std::max(innerContinuity_, kMostOfEngine), keepsBreaks_,
-                                                      0.7 * tolerance_, maxSegments_ == 0 ? kUnlimited : maxSegments_);
+                                                      0.7 * tolerance_, attempt.maxSegments);
   VekKnotVector target = found;
   const double low = found.GetKnots()[0], high = found.GetKnots()[found.GetNumberOfArcs()];
   const double from = knots_->GetKnots()[0], to = knots_->GetKnots()[knots_->GetNumberOfArcs()];

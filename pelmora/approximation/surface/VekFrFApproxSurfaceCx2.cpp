@@ -147,8 +147,13 @@ bool VekFrFApproxSurfaceCx2::FindKnots(int k, int degree, double tolerance, Stag
     along.maxPatches = std::max(along.maxPatches, cutting.GetArcsForBridges(along.low, along.high));
   VekFrFApproxXCx2 engine(GetModelTolerance(), lines, cutting, along.low, along.high);
   engine.SetTolerance(tolerance);
-  constexpr int kUnlimited = 1 << 12;
-  engine.SetDegreeAndSegments(degree, degree < 3 ? 1 : along.maxPatches == 0 ? kUnlimited : along.maxPatches);
+  constexpr int kUnlimited = 1 << 12, kUnlimitedEach = 16;  // patches, and for each one of the input
+  const int most =
+      along.maxPatches != 0
+          ? along.maxPatches
+          : std::max(kUnlimited,
+                     kUnlimitedEach * static_cast<int>(cutting.GetCandidates(along.low, along.high).size()));
+  engine.SetDegreeAndSegments(degree, degree < 3 ? 1 : most);
   engine.SetMinDegree(std::clamp(along.minDegree, 1, degree));
   engine.SetContinuities(degree >= 5 ? along.continuity : 1, along.ends, along.ends);
   if (keepsBreaks_) doubleInsertion_ ? engine.SetSingleInsertionFallback() : engine.SetKeepBreaks();
@@ -160,8 +165,7 @@ bool VekFrFApproxSurfaceCx2::FindKnots(int k, int degree, double tolerance, Stag
   constexpr int kMostOfEngine = 2;  // continuity
   if (stage.knots.GetNumberOfArcs() > 1 && (degree < 5 || along.continuity > kMostOfEngine))
     stage.knots = VekFrFApproxUtility::BuildTargetKnotVector(
-        lines, stage.knots, poles, degree, std::max(along.continuity, kMostOfEngine), keepsBreaks_, tolerance,
-        along.maxPatches == 0 ? kUnlimited : along.maxPatches);
+        lines, stage.knots, poles, degree, std::max(along.continuity, kMostOfEngine), keepsBreaks_, tolerance, most);
   PlaceSamples(k, stage);
   return true;
 }

@@ -218,6 +218,10 @@ class VekConnectComputer : public VekOzmVirtual {
   std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
   // How many samples a search needs in each unknown. `most`: 0 for one that searches in all unknowns at once.
   std::vector<int> CountSamples(const VekMathIntervalND& domain, int most = 0) const;
+  // Cuts a domain of more stretches than a search can sample: into parts that hold few of them. `narrow` leaves of a
+  // part where blends may be, and returns false when that is nowhere.
+  std::vector<VekMathIntervalND> CutForSamples(const VekMathIntervalND& domain,
+                                               const std::function<bool(VekMathIntervalND&)>& narrow) const;
   // An input error when no ball can have the radius.
   void CheckBall(double radius) const;
   bool IsAnyMarked() const;  // whether tracks may run on beyond a support
@@ -308,6 +312,7 @@ class VekConnectComputer : public VekOzmVirtual {
   std::vector<Law> laws_;
   std::vector<VekCrease> creases_;  // by the unknowns
 
+  int CountStretchesIn(const VekMathIntervalND& domain, int side, int k) const;
   void FindTracks(VekMathSetOfPointsND& starts);
   // The end of an unknown along which a contact runs, and how far beyond it a place still counts as on it.
   struct Border {

@@ -16,6 +16,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathChord.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekPlaceSearch.h"
@@ -32,6 +33,8 @@
 #include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
+
+constexpr int kMostSamples = 48, kSamplesOfStretch = 4;
 
 VekMathInterval GetLimits(const VekCrvLimits& limits, double scale) {
   return {limits.GetLowParam() * scale, limits.GetHighParam() * scale};
@@ -449,6 +452,8 @@ std::vector<double> VekConnectComputer::FindKinks(int side) const {
   for (const double border : borders) {
     VekMathVector before[4], behind[4];
     sides_[side].EvalCurve(border * scale - aside, before), sides_[side].EvalCurve(border * scale + aside, behind);
+    // What the curve turns between both places is no kink: for a long reach that would be much.
+    before[1] += before[2] * aside, behind[1] -= behind[2] * aside;
     if ((before[1] / before[1].Norm() - behind[1] / behind[1].Norm()).Norm() * GetReach() > tolerance_.Resolution())
       kinks.push_back(border * scale);
   }
@@ -459,23 +464,54 @@ std::vector<double> VekConnectComputer::FindKinks(int side) const {
   return kinks;
 }
 
+// Of one parameter of a side.
+int VekConnectComputer::CountStretchesIn(const VekMathIntervalND& domain, int side, int k) const {
+  const VekMathInterval range = domain.GetInterval(sides_.GetParam(side) + k);
+  return sides_[side].GetCurve() ? CountStretches(sides_[side], range)
+                                 : CountPatches(*sides_[side].GetSurface(), k, range);
+}
+
 // How many samples a search needs in each unknown: every stretch with a formula of its own must get some. Each unknown
 // adds a dimension to the search, so their product is limited.
 std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain, int most) const {
-  constexpr int kLeast = 8, kMost = 48, kPerStretch = 4, kForSizes = 3;
+  constexpr int kLeast = 8, kForSizes = 3;
   constexpr double kMostCells = 14000;  // a cell takes two samples
-  if (most == 0) most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
+  if (most == 0)
+    most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMostSamples);
   // The equation is nearly linear in the sizes.
   std::vector<int> samples(static_cast<size_t>(dimension_), kForSizes);
   for (int i = 0; i < sides_.GetNumber(); ++i)
-    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
-      const int unknown = sides_.GetParam(i) + k;
-      const VekMathInterval range = domain.GetInterval(unknown);
-      const int stretches =
-          sides_[i].GetCurve() ? CountStretches(sides_[i], range) : CountPatches(*sides_[i].GetSurface(), k, range);
-      samples[size_t(unknown)] = std::clamp(kPerStretch * stretches, kLeast, most);
-    }
+    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k)
+      samples[size_t(sides_.GetParam(i) + k)] =
+          std::clamp(kSamplesOfStretch * CountStretchesIn(domain, i, k), kLeast, most);
   return samples;
+}
+
+std::vector<VekMathIntervalND> VekConnectComputer::CutForSamples(
+    const VekMathIntervalND& domain, const std::function<bool(VekMathIntervalND&)>& narrow) const {
+  std::vector<VekMathIntervalND> parts, waiting = {domain};
+  // Up to a sample for each stretch the domain stays whole. Its parts get as many as they need.
+  int enough = kMostSamples;
+  while (!waiting.empty()) {
+    VekMathInterruption::Check();
+    VekMathIntervalND part = waiting.back();
+    waiting.pop_back();
+    if (!narrow(part)) continue;
+    int most = enough, unknown = -1;
+    for (int i = 0; i < GetNumberOfSupports(); ++i)
+      for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k)
+        if (const int count = CountStretchesIn(part, i, k); count > most)
+          most = count, unknown = sides_.GetParam(i) + k;
+    if (unknown < 0) {
+      parts.push_back(part);
+      continue;
+    }
+    enough = kMostSamples / kSamplesOfStretch;
+    const double middle = part.GetInterval(unknown).Middle();
+    waiting.push_back(part), waiting.back().SetMin(unknown, middle);
+    waiting.push_back(part), waiting.back().SetMax(unknown, middle);
+  }
+  return parts;
 }
 
 std::unique_ptr<VekPlaceSearch> VekConnectComputer::CreatePlaceSearch() const { return nullptr; }

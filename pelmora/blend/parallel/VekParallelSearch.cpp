@@ -22,8 +22,9 @@ constexpr double kFlat = 0.25;     // a piece of the guide is straight when its 
 constexpr double kUnseen = 1.1;    // samples see nearly all of a straight piece
 constexpr int kMostBreaks = 8;     // formulas in a piece that samples can judge
 constexpr int kMostPairs = 60000;  // a surface that lies at the distance everywhere is not worth more time
-constexpr int kPairsEach = 200;    // but each formula of the guide is
+constexpr int kPairsEach = 200;    // but each formula of the guide is, and each row of patches
 constexpr int kMostCuts = 200;     // a parallel may run along a border
+constexpr int kCutsEach = 4;       // or cross it in each formula
 constexpr double kWays = 2;        // as far as this many pairs a parallel is judged by its tangent
 constexpr double kSure = 0.25;     // of the distance
 constexpr int kBreath = 256;       // pairs between two looks at whether the search shall go on
@@ -60,6 +61,9 @@ VekParallelSearch::VekParallelSearch(const VekBlendSide& guide, const VekBlendSi
   if (screw && screw->GetNumberOfTurns() < kMostTurns) screw->AddStops(low, high, breaks_, 0.5);
   for (double& at : breaks_) at *= scale;
   std::sort(breaks_.begin(), breaks_.end());
+  int rows[2];
+  geometry.GetNumberOfPatches(rows[0], rows[1]);
+  formulas_ = static_cast<int>(breaks_.size()) + rows[0] + rows[1] - 2;
   pieces_.push_back(MeasurePiece(domain.GetMin(0), domain.GetMax(0)));
   sharp_ = std::max(resolution_, kSharp * std::min(pieces_[0].most, corners[0].DistanceTo(corners[1])));
   MeasurePatch(whole);
@@ -174,7 +178,7 @@ VekParallelSearch::Meeting VekParallelSearch::Judge(const Piece& piece, const Pa
 void VekParallelSearch::Run() {
   // Large pairs first: when time runs out, the search is coarser everywhere.
   std::deque<Pair> pairs = {{0, 0}};
-  const int most = kMostPairs + kPairsEach * static_cast<int>(breaks_.size());
+  const int most = kMostPairs + kPairsEach * formulas_, mostCuts = kMostCuts + kCutsEach * formulas_;
   int cuts = 0;  // of pairs that hold a parallel
   for (int count = 0; !pairs.empty(); ++count) {
     if (count % kBreath == 0) VekMathInterruption::Check();
@@ -192,7 +196,7 @@ void VekParallelSearch::Run() {
       if (meeting != Meeting::Unclear) {
         bool mayHoldMore = AddCrossing(piece, patch, aside);
         if (meeting == Meeting::Twice) mayHoldMore = AddCrossing(piece, patch, -aside) || mayHoldMore;
-        if (!mayHoldMore || ++cuts > kMostCuts) continue;
+        if (!mayHoldMore || ++cuts > mostCuts) continue;
         cutsPatch = patch.turn > piece.turn && patch.reach > piece.reach;
       } else if (AddTouch(piece, patch)) {
         continue;
@@ -356,7 +360,7 @@ bool VekParallelSearch::AddTouch(const Piece& piece, const Patch& patch) {
 // Where two curves of places cross, and the two conditions nearly are one.
 void VekParallelSearch::AddBranching(const Piece& piece, const Patch& patch) {
   constexpr double kBeside = 4;  // pairs
-  constexpr int kMostTries = 500;
+  constexpr int kMostTries = 500, kTriesEach = 10;
   constexpr double kLeastSine = 0.1;
   const double lows[3] = {piece.low, patch.low[0], patch.low[1]}, highs[3] = {piece.high, patch.high[0], patch.high[1]};
   double x[3], f[2], rows[2][3];
@@ -375,8 +379,8 @@ void VekParallelSearch::AddBranching(const Piece& piece, const Patch& patch) {
   if (first * second - product * product > kLeastSine * kLeastSine * most * most) return;
   for (int i = 0; i < branchings_.GetNumberOfPoints(); ++i)
     if (around.ContainsPoint(branchings_[i], 0)) return;
-  // Crossings are few. Else a whole line is singular.
-  if (++tries_ > kMostTries) return;
+  // Crossings are few in each formula. Else a whole line is singular.
+  if (++tries_ > kMostTries + kTriesEach * formulas_) return;
   if (crossing_.SolveOnBifurcation(around, x, nullptr, 0) == VekMathOK && domain_.ContainsPoint(x, least_))
     branchings_.AddPoint(x);
 }

@@ -70,6 +70,7 @@ class VekParallelSearch {
   bool isSmooth_;
   double sharp_;
   std::vector<double> breaks_;  // where the guide changes its formula
+  int formulas_;                // such places, and borders between rows of patches
   std::deque<Piece> pieces_;
   std::deque<Patch> patches_;
   VekMathSetOfPointsND crossings_{3}, touches_{3}, branchings_{3};

@@ -60,18 +60,22 @@ bool VekRollingEdgeComputer::IsSearchAllowed() const {
   return false;
 }
 
+std::vector<VekMathIntervalND> VekRollingEdgeComputer::FindNear(const VekMathIntervalND& domain) const {
+  return CutForSamples(
+      domain, [this](VekMathIntervalND& part) { return VekFindNear(sides_[0], sides_[1], 2 * radius_, part); });
+}
+
 void VekRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  VekMathIntervalND near = domain;
-  if (VekFindNear(sides_[0], sides_[1], 2 * radius_, near)) VekConnectComputer::FindStarts(near, starts);
+  for (const VekMathIntervalND& near : FindNear(domain)) VekConnectComputer::FindStarts(near, starts);
 }
 
 // On the edge a ball may stand still, so only its places on the surface turn back.
 void VekRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
-  VekMathIntervalND near = domain;
-  if (!VekFindNear(sides_[0], sides_[1], 2 * radius_, near)) return;
-  const std::vector<int> samples = CountSamples(near);
-  VekBlendTurnSystem(configuration_, *system_, 1, tolerance_).FindTurns(near, samples, places);
-  VekFindAcross(configuration_, *system_, sides_, 2 * radius_, near, samples, tolerance_, places);
+  for (const VekMathIntervalND& near : FindNear(domain)) {
+    const std::vector<int> samples = CountSamples(near);
+    VekBlendTurnSystem(configuration_, *system_, 1, tolerance_).FindTurns(near, samples, places);
+    VekFindAcross(configuration_, *system_, sides_, 2 * radius_, near, samples, tolerance_, places);
+  }
 }
 
 bool VekRollingEdgeComputer::IsGoodStart(const double* x) const {

@@ -21,6 +21,9 @@ class VekRollingEdgeComputer : public VekConnectComputer {
   void FinishTracks() override;
 
  private:
+  // The parts of a domain where a ball may touch both supports.
+  std::vector<VekMathIntervalND> FindNear(const VekMathIntervalND& domain) const;
+
   const VekConnectEdge* const edge_;
   const double radius_;
 };

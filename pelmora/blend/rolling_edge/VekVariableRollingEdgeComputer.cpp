@@ -264,20 +264,25 @@ bool VekVariableRollingEdgeComputer::NarrowSearch(VekMathIntervalND& domain) con
   return VekFindNear(sides_[0], sides_[1], 2 * reach_, domain);
 }
 
+std::vector<VekMathIntervalND> VekVariableRollingEdgeComputer::FindNear(const VekMathIntervalND& domain) const {
+  return CutForSamples(domain, [this](VekMathIntervalND& part) { return NarrowSearch(part); });
+}
+
 void VekVariableRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  VekMathIntervalND near = domain;
-  if (!NarrowSearch(near)) return;
+  const std::vector<VekMathIntervalND> parts = FindNear(domain);
   if (!own_) {
-    VekConnectComputer::FindStarts(near, starts);
+    for (const VekMathIntervalND& near : parts) VekConnectComputer::FindStarts(near, starts);
     return RemoveAlongSpine(starts);
   }
   const auto equation = CreateSearchEquation();
-  const VekMathIntervalND inside = GetSearchDomain(near);
-  VekMathSetOfPointsND places(inside.GetDimension());
-  for (int k = 0; k < inside.GetDimension(); ++k)
-    for (const double end : FindEnds(k, near))
-      VekBlendStartSystem(configuration_, *equation, k, end, tolerance_).FindStarts(inside, CountSamples(near), places);
-  VekMathSetOfPointsND found(dimension_);
+  VekMathSetOfPointsND places(equation->GetNumberOfUnknowns()), found(dimension_);
+  for (const VekMathIntervalND& near : parts) {
+    const VekMathIntervalND inside = GetSearchDomain(near);
+    const std::vector<int> samples = CountSamples(near);
+    for (int k = 0; k < inside.GetDimension(); ++k)
+      for (const double end : FindEnds(k, near))
+        VekBlendStartSystem(configuration_, *equation, k, end, tolerance_).FindStarts(inside, samples, places);
+  }
   AddPlaces(places, found);
   for (int k = 0; k < found.GetNumberOfPoints(); ++k)
     if (IsGoodStart(found[k])) starts.AddPoint(found[k]), KeepStart(kBySystems, found[k]);
@@ -308,19 +313,21 @@ void VekVariableRollingEdgeComputer::AddPlaces(const VekMathSetOfPointsND& found
 void VekVariableRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain,
                                                      VekMathSetOfPointsND& places) const {
   const double distance = 2 * reach_;
-  VekMathIntervalND near = domain;
-  if (!NarrowSearch(near)) return;
-  const std::vector<int> samples = CountSamples(near);
+  const std::vector<VekMathIntervalND> parts = FindNear(domain);
   if (!own_) {
-    VekFindAcross(configuration_, *system_, sides_, distance, near, samples, tolerance_, places);
+    for (const VekMathIntervalND& near : parts)
+      VekFindAcross(configuration_, *system_, sides_, distance, near, CountSamples(near), tolerance_, places);
     return RemoveAlongSpine(places);
   }
   // On the edge a ball may stand still, so only its places on the surface turn back.
   const auto equation = CreateSearchEquation();
-  const VekMathIntervalND inside = GetSearchDomain(near);
-  VekMathSetOfPointsND found(inside.GetDimension());
-  VekBlendTurnSystem(configuration_, *equation, 1, tolerance_).FindTurns(inside, samples, found);
-  VekFindAcross(configuration_, *equation, sides_, distance, inside, samples, tolerance_, found);
+  VekMathSetOfPointsND found(equation->GetNumberOfUnknowns());
+  for (const VekMathIntervalND& near : parts) {
+    const VekMathIntervalND inside = GetSearchDomain(near);
+    const std::vector<int> samples = CountSamples(near);
+    VekBlendTurnSystem(configuration_, *equation, 1, tolerance_).FindTurns(inside, samples, found);
+    VekFindAcross(configuration_, *equation, sides_, distance, inside, samples, tolerance_, found);
+  }
   AddPlaces(found, places);
 }
 

@@ -38,6 +38,7 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
   std::optional<OwnPlaces> FindOwnPlaces() const;
   void CutOffAlongEdge();
   bool NarrowSearch(VekMathIntervalND& domain) const;
+  std::vector<VekMathIntervalND> FindNear(const VekMathIntervalND& domain) const;  // the parts left by it
   std::unique_ptr<VekConnectEquation> CreateSearchEquation() const;
   VekMathIntervalND GetSearchDomain(const VekMathIntervalND& domain) const;
   void AddPlaces(const VekMathSetOfPointsND& found, VekMathSetOfPointsND& places) const;

@@ -14,15 +14,26 @@ namespace {
 constexpr int kMostParallelCuts = 12;
 constexpr int kMostFurtherCuts = 5;  // a blend may just cut a corner
 constexpr int kMostCutsAtGraze = 8;  // it may leave nearly along a border, and come back soon
-// The search also gives up after this many pairs.
-constexpr int kMostPairs = 100000;
-constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
+// The search also gives up after this many pairs. Where supports have many patches, there may be a blend on each.
+constexpr long kMostPairs = 100000, kPairsOfPatch = 4;
+constexpr int kPlacesOfBlend = 8;  // that its patience grows by for each one found
+constexpr int kBreath = 256;       // pairs between two looks at whether the search shall go on
 
 }  // namespace
 
 VekSectionSearch::VekSectionSearch(const VekBlendSide* sides, const std::vector<VekMathIntervalND>& parts, double size,
                                    VekSectionTest mayHold, int patience)
-    : sides_(sides), parts_(parts), size_(size), patience_(patience), mayHold_(std::move(mayHold)) {
+    : sides_(sides),
+      parts_(parts),
+      size_(size),
+      patience_(patience),
+      mostPairs_(kMostPairs),
+      mayHold_(std::move(mayHold)) {
+  for (int i = 0; i < 2; ++i) {
+    int rows[2];
+    sides[i].GetSurface()->GetNumberOfPatches(rows[0], rows[1]);
+    mostPairs_ += kPairsOfPatch * (long{rows[0]} * rows[1] - 1);
+  }
   for (const VekMathIntervalND& part : parts) {
     Pair pair = {};
     for (int i = 0; i < 2; ++i) pair.cells[i] = FindRoot(i, part);
@@ -157,8 +168,9 @@ bool VekSectionSearch::IsEdge(const VekBallCell& cell) const {
 }
 
 bool VekSectionSearch::TakeNext() {
-  std::deque<Pair>& pairs = pairs_.empty() ? insisting_ : pairs_;
-  if (pairs.empty() || count_ >= kMostPairs || shown_ >= patience_) return false;
+  const bool insists = pairs_.empty();
+  std::deque<Pair>& pairs = insists ? insisting_ : pairs_;
+  if (pairs.empty() || count_ >= (insists ? kMostPairs : mostPairs_) || shown_ >= patience_) return false;
   current_ = pairs.front();
   pairs.pop_front();
   return true;
@@ -213,6 +225,7 @@ bool VekSectionSearch::IsGrazing(const double* end, const double* next) const {
 
 void VekSectionSearch::AddKnown(const VekMathSetOfPointsND& track) {
   known_.Add(track);
+  patience_ += kPlacesOfBlend;
   const int last = track.GetNumberOfPoints() - 1;
   if (std::equal(track[0], track[0] + 4, track[last])) return;
   for (const int k : {0, last}) {

@@ -20,7 +20,7 @@
 class VekSectionSearch {
  public:
   // `size`: of a section. `parts`: where both surfaces are smooth; each begins with limits on both.
-  // `patience`: how many places it shows before it gives up.
+  // `patience`: how many places it shows before it gives up. It has more for each blend that is found.
   static constexpr int kUsualPatience = 3000;
   // For straight sections: about a place where the supports touch there are several short blends.
   static constexpr int kPatienceWithChords = 6000;
@@ -75,12 +75,14 @@ class VekSectionSearch {
   const VekBlendSide* const sides_;
   const std::vector<VekMathIntervalND> parts_;
   const double size_;
-  const int patience_;
+  int patience_;
+  long mostPairs_;
   const VekSectionTest mayHold_;
   std::deque<VekBallCell> trees_[2];
   std::deque<Pair> pairs_, insisting_;
   Pair current_ = {};
-  int count_ = 0, shown_ = 0;
+  long count_ = 0;
+  int shown_ = 0;
   VekKnownTracks known_;
   std::vector<End> ends_;
   VekSectionPlaces places_;  // of the current pair

@@ -9,6 +9,7 @@
 #include "VekFactoryTools.h"
 #include "VekPCurve.h"
 #include "VekSmoothEdge.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 #include "VekToleranceOf.h"
@@ -146,7 +147,7 @@ void VekGeodesicSampledCurve::Run() {
     double xy[2];
     return look(VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); }).inside);
   };
-  constexpr int kSamples = 64, kHalvings = 24;
+  constexpr int kHalvings = 24;
   constexpr int kMostLooks = 100;  // between two samples: behind a turn of the surface geodesics may leap everywhere
   int looks = 0;
   std::vector<Sample> samples{look(0)};
@@ -172,9 +173,9 @@ void VekGeodesicSampledCurve::Run() {
     samples.push_back(next);
   };
   const std::vector<double> breaks = FindBreaks();
+  const std::vector<double> places = ChoosePlaces();
   auto next = breaks.begin();
-  for (int i = 1; i <= kSamples; ++i) {
-    const double at = static_cast<double>(i) / kSamples;
+  for (const double at : places) {
     looks = 0;
     constexpr double kBeside = 1e-9;
     for (; next != breaks.end() && *next < at + kBeside; ++next) {
@@ -189,15 +190,16 @@ void VekGeodesicSampledCurve::Run() {
   }
 
   const auto interpolate = [&](double start, double end) {
-    const int parts = std::max(2, static_cast<int>(std::ceil((end - start) * kSamples / 4)));
-    VekMathSetOfPointsND places(1);
+    const double count = (end - start) * static_cast<double>(places.size() - 1);
+    const int parts = std::max(2, static_cast<int>(std::ceil(count / 4)));
+    VekMathSetOfPointsND nodes(1);
     for (int k = 0; k <= parts; ++k) {
       const double place = k < parts ? start + (end - start) * k / parts : end;
-      places.AddPoint(&place);
+      nodes.AddPoint(&place);
     }
     function.SetRange(start, end);
-    return std::make_unique<VekGeodesicResultCx8>(chart, function, places, 0.1 * tolerance.Resolution(), true,
-                                                  tolerance, nullptr);
+    return std::make_unique<VekGeodesicResultCx8>(chart, function, nodes, 0.1 * tolerance.Resolution(), true, tolerance,
+                                                  nullptr);
   };
   // The stretches on which there are places. Where geodesics part at a crease, slivers are left between the leaps.
   double start = 0;
@@ -218,6 +220,12 @@ void VekGeodesicSampledCurve::Run() {
       results_.push_back(std::move(result));
     }
   }
+}
+
+std::vector<double> VekGeodesicSampledCurve::ChoosePlaces() const {
+  std::vector<double> places;
+  for (int i = 0; i <= kLeastPlaces; ++i) places.push_back(i / double{kLeastPlaces});
+  return places;
 }
 
 VekListPtrVekPCurve VekGeodesicSampledCurve::GetResult() {
@@ -278,6 +286,17 @@ bool VekGeodesicParallel::GoesStraightOn(const VekCrvParam& at) const {
   VekMathVector from = curve_->EvalFirstDeriv(arc.GetLow()), to = curve_->EvalFirstDeriv(arc.GetHigh());
   from.Normalize(), to.Normalize();
   return (to - from).Norm() < tolerance.AngularTolerance();
+}
+
+// Each arc of a long curve may lead off the surface and back. With fewer arcs than places, all arcs are seen anyway.
+std::vector<double> VekGeodesicParallel::ChoosePlaces() const {
+  constexpr size_t kOfArc = 4;
+  const VekCrvLimits limits = curve_->GetLimits();
+  const double low = limits.GetLowParam(), high = limits.GetHighParam();
+  std::vector<double> places = VekSpreadOverArcs(curve_, low, high, kLeastPlaces);
+  if (places.size() <= kOfArc * kLeastPlaces + 1) return VekGeodesicSampledCurve::ChoosePlaces();
+  for (double& place : places) place = (place - low) / (high - low);
+  return places;
 }
 
 std::vector<double> VekGeodesicParallel::FindBreaks() const {

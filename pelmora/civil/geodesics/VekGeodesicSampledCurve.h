@@ -24,6 +24,8 @@ class VekGeodesicSampledCurve : public VekGeodesicOperator {
   VekGeodesicSampledCurve(VekGeoFactory* factory, const VekSurface* surface, double distance)
       : factory_(factory), surface_(surface), distance_(distance) {}
   virtual Shot Aim(double ratio) const = 0;
+  static constexpr int kLeastPlaces = 64;
+  virtual std::vector<double> ChoosePlaces() const;  // the ratios at which to look whether there is one, from 0 to 1
   virtual std::vector<double> FindBreaks() const { return {}; }  // the ratios at which the direction may leap, in order
   const VekSurface& GetSurface() const { return *surface_; }
   double GetDistance() const { return distance_; }
@@ -60,6 +62,7 @@ class VekGeodesicParallel : public VekGeodesicSampledCurve {
 
  protected:
   Shot Aim(double ratio) const override;
+  std::vector<double> ChoosePlaces() const override;
   std::vector<double> FindBreaks() const override;
 
  private:

@@ -12,7 +12,7 @@ constexpr int kPlacesPerPiece = 3;
 constexpr double kMostTurn = 0.5;      // radians between two places
 constexpr double kNearlyApart = 0.5;   // of the squared tolerance: the worst place may lie between two stops
 constexpr double kCarefulShare = 0.2;  // of the usual steps then
-constexpr int kMostSteps = 1000000;
+constexpr long kMostSteps = 1000000, kMostOfPiece = 100;
 constexpr int kMostIterations = 60;
 }  // namespace
 
@@ -161,7 +161,9 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
   if (!FindStart() || !Accept(walkers_[0].point.SquareDistanceTo(walkers_[1].point))) return Apart;
   const double shortest = model_.SquareResolution();
   double share = 1;  // of the way to the next places
-  for (int count = 0; count < kMostSteps; ++count) {
+  long mostSteps = kMostSteps;
+  for (const Walker& walker : walkers_) mostSteps += kMostOfPiece * walker.stretch->GetNumberOfPieces();
+  for (long count = 0; count < mostSteps; ++count) {
     VekMathInterruption::Check();
     for (const Walker& walker : walkers_)
       if (walker.at >= walker.stretch->GetLength()) return Finish();

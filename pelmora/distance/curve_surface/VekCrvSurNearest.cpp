@@ -11,6 +11,7 @@
 #include "VekMayHoldExtremum.h"
 #include "VekPatchBlock.h"
 #include "VekPieceForm.h"
+#include "VekRestore.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
@@ -19,8 +20,9 @@
 
 namespace {
 
-constexpr double kFlat = 0.15;        // a piece bends by less than this part of its size
-constexpr long kMaxVisits = 1000000;  // of pairs of cells, which become countless; those of blocks do not
+constexpr double kFlat = 0.15;  // a piece bends by less than this part of its size
+// Of pairs of cells, which become countless where both run alongside; those of blocks do not.
+constexpr long kMaxVisits = 1000000, kVisitsOfArc = 1000;
 
 double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVector*> terms) {
   double sum = 0;
@@ -138,6 +140,18 @@ double VekCrvSurNearest::GetGreatestDistance(int curve, int surface) const {
   return std::sqrt(square);
 }
 
+double VekCrvSurNearest::GetExactGreatestDistance(int curve, int surface) const {
+  const double most = GetGreatestDistance(curve, surface);
+  if (curve < 0 || surface < 0) return most;
+  return std::min(most, VekGetGreatestDistance(VekPieceForm(curvePieces_.GetCell(curve)),
+                                               VekPieceForm(surfacePieces_.GetCell(surface))));
+}
+
+long VekCrvSurNearest::GetMostVisits() const {
+  const VekCurvePieces::Block& all = curvePieces_.GetBlock(VekCurvePieces::kAll);
+  return kMaxVisits + kVisitsOfArc * (all.last - all.first + 1L);
+}
+
 void VekCrvSurNearest::Push(int curve, int surface, double reach) {
   const int whole = curve;
   // The cell of a single arc or patch is much smaller than the box around its control points.
@@ -149,7 +163,7 @@ void VekCrvSurNearest::Push(int curve, int surface, double reach) {
       surfacePieces_.Split(surface, parts) > 0)
     surface = parts[0];
   if (IsOutside(surface)) return;
-  const double bound = GetBound(curve, surface, reach);
+  const double bound = isForFarthest_ ? -GetExactGreatestDistance(curve, surface) : GetBound(curve, surface, reach);
   if (bound > reach) return;
   if (wantsAll_) {
     double& most = RequireMost(curve, whole);
@@ -225,7 +239,8 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
   if (firstDistance < maxDistance) best = std::min(best, firstDistance + epsilon_);
   waiting_.clear();
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, best);
-  for (long visits = 0, ofCells = 0; !waiting_.empty() && ofCells < kMaxVisits; ++visits) {
+  const long mostVisits = GetMostVisits();
+  for (long visits = 0, ofCells = 0; !waiting_.empty() && ofCells < mostVisits; ++visits) {
     VekMathInterruption::Check();
     const Pair pair = waiting_.front();
     std::pop_heap(waiting_.begin(), waiting_.end());
@@ -253,6 +268,32 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
   }
   if (firstDistance < maxDistance && (!isFound || firstDistance < best - epsilon_)) nearest = first, isFound = true;
   return isFound;
+}
+
+void VekCrvSurNearest::FindFarthest(VekCrvSurPair& farthest) {
+  if (curvePieces_.IsEmpty()) return;
+  const VekRestore mode(isForFarthest_);
+  isForFarthest_ = true;
+  double best = std::sqrt(farthest.squareDistance);
+  waiting_.clear();
+  Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, -best);
+  const long mostVisits = GetMostVisits();
+  for (long ofCells = 0; !waiting_.empty() && ofCells < mostVisits;) {
+    VekMathInterruption::Check();
+    const Pair pair = waiting_.front();
+    std::pop_heap(waiting_.begin(), waiting_.end());
+    waiting_.pop_back();
+    // Whole circles and areas may be equally far: a place almost as good as the best is enough.
+    if (-pair.bound <= best + resolution_) break;
+    if (pair.curve >= 0 && pair.surface >= 0) {
+      ++ofCells;
+      if (VekCrvSurPair middle = GetMiddle(pair); middle.squareDistance > best * best) {
+        descend_(middle, nullptr);
+        if (middle.squareDistance > best * best) farthest = middle, best = std::sqrt(middle.squareDistance);
+      }
+    }
+    Halve(pair, -best);
+  }
 }
 
 bool VekCrvSurNearest::IsAtKink(int arc, double local) const {
@@ -386,9 +427,7 @@ void VekCrvSurNearest::AddMinima(VekCrvSurPair middle, const Pair& pair, const i
 std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
   std::vector<VekCrvSurPair> found;
   if (curvePieces_.IsEmpty()) return found;
-  constexpr long kMostOfArc = 1000;
-  const VekCurvePieces::Block& all = curvePieces_.GetBlock(VekCurvePieces::kAll);
-  FindAll(maxDistance, kMaxVisits + kMostOfArc * (all.last - all.first + 1L), nullptr, found);
+  FindAll(maxDistance, GetMostVisits(), nullptr, found);
   return found;
 }
 

@@ -34,6 +34,8 @@ class VekCrvSurNearest {
                    const VekSurLimits& area, std::vector<double> kinks, Descent descend);
   // False when nothing is nearer than the given distance.
   bool FindNearest(double maxDistance, VekCrvSurPair& nearest);
+  // Moves `farthest` to a pair of places that are farther apart, if there is one. The descent must climb.
+  void FindFarthest(VekCrvSurPair& farthest);
   // Every pair that is nearer than its neighbours, as long as no other place of the surface is much nearer to that of
   // the curve. Where such pairs form a line or an area, some of them stand for all.
   std::vector<VekCrvSurPair> FindAll(double maxDistance);
@@ -45,16 +47,18 @@ class VekCrvSurNearest {
 
  private:
   struct Pair {
-    double bound;  // no place in it is nearer
+    double bound;  // no place in it is nearer; or farther, then it is negative
     int curve, surface;
     bool operator<(const Pair& other) const { return bound > other.bound; }  // the nearest comes first
   };
   VekPieceExtent GetExtentOfCurve(int index, const VekMathVector& direction) const;
   VekPieceExtent GetExtentOfSurface(int index, const VekMathVector& direction) const;
-  double GetBound(int curve, int surface, double reach) const;  // exact enough below the reach
-  double GetGreatestDistance(int curve, int surface) const;     // no two places in them are farther apart
+  double GetBound(int curve, int surface, double reach) const;    // exact enough below the reach
+  double GetGreatestDistance(int curve, int surface) const;       // no two places in them are farther apart
+  double GetExactGreatestDistance(int curve, int surface) const;  // the same, and hardly more where they are small
   // Of a piece of the curve: none of its places is farther from the surface, nor is any of the whole.
   double& RequireMost(int curve, int whole);
+  long GetMostVisits() const;  // of pairs of cells
   bool IsOutside(int surface) const;
   void Halve(const Pair& pair, double reach);
   void Push(int curve, int surface, double reach);
@@ -79,6 +83,6 @@ class VekCrvSurNearest {
   std::vector<double> kinks_;
   Descent descend_;
   std::vector<Pair> waiting_;  // a heap
-  bool wantsAll_ = false;
+  bool wantsAll_ = false, isForFarthest_ = false;
   std::unordered_map<int, double> most_;  // by pieces of the curve; only when all are wanted
 };

@@ -1,6 +1,7 @@
 #include "VekDistanceCrvSurCx2.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <memory>
 #include <utility>
@@ -413,13 +414,14 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   surLimits_.GetLocalExtremities(ends[0], ends[1], ends[2], ends[3], patches[0][0], patches[1][0], patches[0][1],
                                  patches[1][1]);
   constexpr int kEach = 5, kLeast = 24, kMost = 60;  // one arc may wind many times
-  const auto getCount = [&](int pieces) { return std::clamp(kEach * pieces, kLeast, kMost) + 1; };
+  const auto getCount = [&](int pieces, int most) { return std::clamp(kEach * pieces, kLeast, most) + 1; };
   crvLimits_.GetExtremities(range[0], range[1]);
   surLimits_.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
   std::vector<double> starts[3];
-  starts[0] = SpreadStarts(getCount(arcs[1] - arcs[0] + 1), VekSpreadOverArcs(curve_, range[0], range[1], 1));
+  starts[0] = SpreadStarts(getCount(arcs[1] - arcs[0] + 1, WantsAll() ? INT_MAX : kMost),
+                           VekSpreadOverArcs(curve_, range[0], range[1], 1));
   for (int k = 0; k < 2; ++k)
-    starts[k + 1] = SpreadStarts(getCount(patches[k][1] - patches[k][0] + 1),
+    starts[k + 1] = SpreadStarts(getCount(patches[k][1] - patches[k][0] + 1, kMost),
                                  VekSpreadOverArcs(surface_, k, ends[k], ends[k + 2], 1));
   const int counts[3] = {int(starts[0].size()), int(starts[1].size()), int(starts[2].size())};
   std::vector<VekMathPoint> onCurve, onSurface;
@@ -446,6 +448,14 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
         found.push_back({{starts[0][size_t(i)], starts[1][size_t(j)], starts[2][size_t(k)]}, own});
         Descend(found.back());
       }
+  // One of hundreds of tops may lie between them.
+  if (const auto best = std::ranges::max_element(found, {}, &VekCrvSurPair::squareDistance); best != found.end()) {
+    VekCrvSurPair farthest = *best;
+    VekCrvSurNearest search(*curve_, crvLimits_, *surface_->GetBasicSurface(), surLimits_, variables_[0].stretches,
+                            [this](VekCrvSurPair& pair, const double(*ranges)[2]) { Descend(pair, ranges); });
+    search.FindFarthest(farthest);
+    if (farthest.squareDistance > best->squareDistance) found.push_back(farthest);
+  }
   return found;
 }
 

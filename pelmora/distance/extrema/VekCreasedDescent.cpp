@@ -57,8 +57,10 @@ double VekCreasedDescent::Run(double* x, bool goesOn) {
   Area area;
   for (size_t k = 0; k < count; ++k) area.push_back(FindStretch(k, x[k]));
   double value = Descend(area, place, goesOn);
-  constexpr int kMostBorders = 40;
-  for (int pass = 0; pass < kMostBorders && goesOn; ++pass) goesOn = GoOn(area, place, value);
+  // Each time it gets on: it may cross all creases, and some of them again where others cross them.
+  size_t mostBorders = 40;
+  for (const Variable& variable : variables_) mostBorders += 2 * variable.stretches.size();
+  for (size_t pass = 0; pass < mostBorders && goesOn; ++pass) goesOn = GoOn(area, place, value);
   std::copy(place.begin(), place.end(), x);
   return value;
 }

@@ -29,23 +29,20 @@ namespace {
 // Leaves out the turns of helices and their like that hold no foot of a perpendicular from the other curve. Returns how
 // many of the rest can be searched at once: a search that would need too many boxes gives up. 0: all.
 double LeaveOutTurns(const VekCurve* const curves[2], VekCrvLimits parts[2]) {
-  constexpr double kAtOnce = 4, kMost = 1000;
+  constexpr double kAtOnce = 4;
   const auto pair = VekWindingPair::Find(curves, parts, kAtOnce);
   if (pair && pair->sine == 0) return 0;  // the distance stays the same along the curves
-  double most = 0;
-  for (int i = 0; i < 2; ++i) {
+  for (int i = 0; i < 2; ++i)
     if (const auto winding = VekWinding::Find(*curves[i], parts[i]))
       parts[i] = winding->GetTurnsWithFeet(*curves[1 - i], parts[1 - i]);
-    if (const auto winding = VekWinding::Find(*curves[i], parts[i])) most = std::max(most, winding->GetNumberOfTurns());
-  }
   // A short arc faces some places of a turn only.
   constexpr double kBesideArcs = 1. / 32;
   constexpr int kManyArcs = 32;
   for (int i = 0; i < 2; ++i)
     if (parts[1 - i].GetHigh().GetArc() - parts[1 - i].GetLow().GetArc() >= kManyArcs &&
         VekWinding::Find(*curves[i], parts[i], kAtOnce))
-      return most < kMost ? kBesideArcs : 0;
-  return most < kMost ? kAtOnce : 0;
+      return kBesideArcs;
+  return kAtOnce;
 }
 
 }  // namespace

@@ -17,8 +17,8 @@
 
 namespace {
 
-constexpr double kNoise = 1e-15;  // relative, on a difference of coordinates
-constexpr int kMaxVisits = 200000;
+constexpr double kNoise = 1e-15;                          // relative, on a difference of coordinates
+constexpr long kMaxVisits = 200000, kVisitsOfPatch = 50;  // each patch may have a foot
 constexpr int kMostCellsAsNear = 100;
 constexpr int kCellsBeforeExpanding = 100, kLevelCellsBeforeExpanding = 30;
 
@@ -58,7 +58,8 @@ void VekPtSurSearch::Prepare(const VekMathPoint& point) {
 
 bool VekPtSurSearch::Visit() {
   VekMathInterruption::Check();
-  if (++visits_ <= kMaxVisits) return true;
+  const long patches = (lastPatch_[0] - firstPatch_[0] + 1L) * (lastPatch_[1] - firstPatch_[1] + 1L);
+  if (++visits_ <= kMaxVisits + kVisitsOfPatch * patches) return true;
   isComplete_ = false;
   return false;
 }

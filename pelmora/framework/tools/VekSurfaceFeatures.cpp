@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekBisect.h"
+#include "VekFindTips.h"
 #include "VekIsClosed.h"
 #include "VekMathVector.h"
 #include "VekPlane.h"
@@ -27,7 +28,10 @@ std::vector<VekSmoothCell> VekFindSmoothCells(const VekSurface& surface, const V
   limits.GetExtremities(u0, v0, u1, v1);
   int iLow, jLow, iHigh, jHigh;
   limits.GetLocalExtremities(unused, unused, unused, unused, iLow, jLow, iHigh, jHigh);
-  const auto lines = surface.GetInnerLines(3);
+  std::vector<double> lines[2] = {VekFindLeaps(surface, 0), VekFindLeaps(surface, 1)};
+  const auto bends = surface.GetInnerLines(3);
+  lines[0].insert(lines[0].end(), bends.begin(), bends.end());
+  std::sort(lines[0].begin(), lines[0].end());
   std::vector<VekSmoothCell> cells;
   for (int i = iLow; i <= iHigh; ++i)
     for (int j = jLow; j <= jHigh; ++j) {
@@ -43,13 +47,16 @@ std::vector<VekSmoothCell> VekFindSmoothCells(const VekSurface& surface, const V
         if (j < jHigh) high[1] = std::min(v1, q1);
       }
       if (!(low[0] < high[0] && low[1] < high[1])) continue;
-      double from = low[0];
-      for (const double line : lines)
-        if (line > from && line < high[0]) {
-          cells.push_back({i, j, {from, low[1]}, {line, high[1]}});
-          from = line;
-        }
-      cells.push_back({i, j, {from, low[1]}, {high[0], high[1]}});
+      std::vector<double> ends[2];
+      for (const int k : {0, 1}) {
+        ends[k] = {low[k]};
+        for (const double line : lines[k])
+          if (line > ends[k].back() && line < high[k]) ends[k].push_back(line);
+        ends[k].push_back(high[k]);
+      }
+      for (size_t a = 1; a < ends[0].size(); ++a)
+        for (size_t b = 1; b < ends[1].size(); ++b)
+          cells.push_back({i, j, {ends[0][a - 1], ends[1][b - 1]}, {ends[0][a], ends[1][b]}});
     }
   return cells;
 }
@@ -157,12 +164,16 @@ std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) c
       }
     };
     const size_t known = creases.size();
-    if (k == 0)
-      for (const double value : surface_.GetInnerLines(std::max(order, 1))) {
-        int patch[2];
-        reference.Locate(value, low_[1], patch[0], patch[1]);
-        look(value, patch[0], patch[0]);
-      }
+    std::vector<double> inner = VekFindLeaps(surface_, k);
+    if (k == 0) {
+      const auto lines = surface_.GetInnerLines(std::max(order, 1));
+      inner.insert(inner.end(), lines.begin(), lines.end());
+    }
+    for (const double value : inner) {
+      int patch[2];
+      reference.Locate(k == 0 ? value : low_[0], k == 0 ? low_[1] : value, patch[0], patch[1]);
+      look(value, patch[k], patch[k]);
+    }
     if (surface_.GetContinuityAcrossPatches() < order)
       for (int patch = first_[k] + 1; patch <= last_[k]; ++patch)
         look(k ? reference.GetLowV(patch) : reference.GetLowU(patch), patch - 1, patch);

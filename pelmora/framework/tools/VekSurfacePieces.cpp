@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekFindTips.h"
 #include "VekKnotVector.h"
 #include "VekMathInterval.h"
 #include "VekPatchBlock.h"
@@ -174,6 +175,7 @@ bool VekSurfacePieces::Prepare() {
   blocks_.clear();
   count_ = 0;
   ++generation_;
+  for (int k = 0; k < 2; ++k) leaps_[k] = VekFindLeaps(surface_, k);
   const VekSurLimits all(low_[0], low_[1], high_[0], high_[1], surface_.GetParamReference());
   double unused[4];
   all.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], firstPatch_[0], firstPatch_[1], lastPatch_[0],
@@ -363,18 +365,28 @@ int VekSurfacePieces::Split(int index, int parts[2]) {
   }
   Cell& cell = GetOwnCell(index);
   if (cell.part < 0) {
+    // Across a leap no bound gets better, however small the cells are.
+    int torn = -1;
+    double cut = 0;
+    for (int k = 0; k < 2; ++k)
+      for (const double leap : leaps_[k])
+        if (leap > cell.low[k] && leap < cell.high[k]) torn = k, cut = leap;
     // Beyond its definition a rational surface may run to infinity and come back. Nothing there is near.
-    if (cell.value[1] > 10 * surface_.GetToleranceObject().ModelSize() && cell.half[0] < 1e-3 * (high_[0] - low_[0]) &&
-        cell.half[1] < 1e-3 * (high_[1] - low_[1]))
+    if (torn < 0 && cell.value[1] > 10 * surface_.GetToleranceObject().ModelSize() &&
+        cell.half[0] < 1e-3 * (high_[0] - low_[0]) && cell.half[1] < 1e-3 * (high_[1] - low_[1]))
       return 0;
-    int k = cell.splitsU ? 0 : 1;
-    if (!(cell.middle[k] > cell.low[k] && cell.middle[k] < cell.high[k])) k = 1 - k;
-    if (!(cell.middle[k] > cell.low[k] && cell.middle[k] < cell.high[k])) return 0;
+    int k = torn >= 0 ? torn : cell.splitsU ? 0 : 1;
+    if (torn < 0) {
+      if (!(cell.middle[k] > cell.low[k] && cell.middle[k] < cell.high[k])) k = 1 - k;
+      if (!(cell.middle[k] > cell.low[k] && cell.middle[k] < cell.high[k])) return 0;
+      cut = cell.middle[k];
+    }
     double low[2] = {cell.low[0], cell.low[1]}, high[2] = {cell.high[0], cell.high[1]};
-    low[k] = high[k] = cell.middle[k];
+    low[k] = high[k] = cut;
     const int lowSide = kLowU << (2 * k), highSide = kHighU << (2 * k);
-    const int part = AddCell(cell.patch, cell.low, high, cell.edges & ~highSide, cell.points & ~highSide);
-    AddCell(cell.patch, low, cell.high, cell.edges & ~lowSide, cell.points & ~lowSide);
+    const int lowEdge = torn >= 0 ? lowSide : 0, highEdge = torn >= 0 ? highSide : 0;
+    const int part = AddCell(cell.patch, cell.low, high, (cell.edges & ~highSide) | highEdge, cell.points & ~highSide);
+    AddCell(cell.patch, low, cell.high, (cell.edges & ~lowSide) | lowEdge, cell.points & ~lowSide);
     cell.part = part;
   }
   parts[0] = cell.part, parts[1] = parts[0] + 1;

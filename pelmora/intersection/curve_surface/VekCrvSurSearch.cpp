@@ -7,6 +7,7 @@
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekMathInterruption.h"
+#include "VekPatchBlock.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -21,7 +22,7 @@ constexpr double kLevel = 1e-6;        // sine of a slope that may be rounding
 constexpr double kReached = 1.000001;  // tolerances: a curve just as far away as the tolerance is near
 constexpr double kSlack = 10;          // flat heights that a curve which touches the surface may reach beside the place
 constexpr double kBeside = 1.25;       // tolerances up to which a curve is followed, to be done with it at once
-constexpr long kMaxVisits = 2000000, kVisitsOfPoint = 1000;
+constexpr long kMaxVisits = 2000000, kVisitsOfPoint = 1000, kVisitsOfPiece = 100;  // of an arc, or a patch
 
 double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVector*> terms) {
   double sum = 0;
@@ -66,9 +67,13 @@ void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, con
   curvePieces_.Set(curve, limits);
   if (curvePieces_.IsEmpty()) return;
   waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
+  const VekCurvePieces::Block& arcs = curvePieces_.GetBlock(VekCurvePieces::kAll);
+  const VekPatchBlock& patches = *surfacePieces_->GetBlock(VekSurfacePieces::kAll).patches;
+  long pieces = arcs.last - arcs.first + 1L;
+  pieces += (patches.GetLast(0) - patches.GetFirst(0) + 1L) * (patches.GetLast(1) - patches.GetFirst(1) + 1L);
   while (!waiting_.empty()) {
     VekMathInterruption::Check();
-    if (++visits_ > kMaxVisits + kVisitsOfPoint * static_cast<long>(points.size())) {
+    if (++visits_ > kMaxVisits + kVisitsOfPiece * pieces + kVisitsOfPoint * static_cast<long>(points.size())) {
       isComplete_ = false;
       break;
     }

@@ -23,8 +23,10 @@
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoOpeInternError.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
 #include "pelmora/intersection/VekVirtualCurve.h"
@@ -79,6 +81,7 @@ void VekIntersectionCrvSurCx2::IntersectPart() {
   if (level_ >= VekOzmVersionLevel_IntersectionCrvSur_TransferCurve && TransferCurve()) return;
   if (SolveInClosedForm() || !BoxesMeet()) return;
   GetSearch().Run(*curve_, GetPartBesideSurface(), surLimits_, tolerance_, searchBox_);
+  if (!GetSearch().IsComplete()) VekRaiseIntern(VekGeoOpeInternError::MarchingStop, "VekMathMaxIteration");
   TakeResults();
   TwinSeamSolutions();
 }

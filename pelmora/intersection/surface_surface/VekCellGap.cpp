@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathConstants.h"
+
 namespace {
 
 // A part's place in the plane is not quite a parallelogram: a way between two of its places may leave it a little.
@@ -260,6 +262,16 @@ bool VekCellGap::IsApart(double margin) const {
 
 bool VekCellGap::KeepsWithin(double distance) const {
   return half_[0] >= 0 && half_[1] >= 0 && std::fabs(gap_) + GetChange(0) <= distance;
+}
+
+VekRange VekCellGap::GetGreatestBend(double direction[2]) const {
+  double angle = 0.5 * std::atan2(2 * bend_[0][1].m, bend_[0][0].m - bend_[1][1].m);
+  if (bend_[0][0].m + bend_[1][1].m < 0) angle += VekPIBY2;
+  direction[0] = std::cos(angle), direction[1] = std::sin(angle);
+  VekRange most;
+  for (int p = 0; p < 2; ++p)
+    for (int q = 0; q < 2; ++q) most = most + direction[p] * direction[q] * bend_[p][q];
+  return most;
 }
 
 VekCellGap::Slope VekCellGap::GetSlopeAlong(int number, const double weights[2]) const {

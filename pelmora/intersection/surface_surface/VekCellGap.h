@@ -30,6 +30,8 @@ class VekCellGap {
 
   // How that derivative changes with t.
   VekRange GetBend(int p, int q) const { return bend_[p][q]; }
+  // The direction in which the gap bends most at the centre, and how it bends along it.
+  VekRange GetGreatestBend(double direction[2]) const;
   // The slope at the centre of the rectangle.
   VekRange GetSlopeAtCentre(int p) const { return {slope_[p], slopeError_[p]}; }
 

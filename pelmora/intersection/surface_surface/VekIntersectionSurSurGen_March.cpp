@@ -687,6 +687,7 @@ void VekIntersectionSurSurGen::GoOnBeyondCrease(const double* end, VekPlacesInSp
     double x[4], tangents[4 * 3];
     std::copy_n(end, 4, x);
     x[crease.k] = at == below ? crease.value : below;
+    if (pair.ComputeGap(x) > pair.resolution) continue;  // the surface is torn there
     double other[4];
     while (ends.GetSize() < 2 * state_->curves.size()) {
       state_->curves[ends.GetSize() / 2]->GetExtremity(ends.GetSize() % 2 == 0, other);

@@ -10,6 +10,7 @@
 #include "VekCommonNormal.h"
 #include "VekCrvLimits.h"
 #include "VekCurveNode.h"
+#include "VekFindTips.h"
 #include "VekFoldTest.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
@@ -343,6 +344,19 @@ VekPCurve* CreateLine(const VekSurSurPair& pair, int unknown, double value, cons
                                                          pair.CreateParam(side, ends[1]), pair.surface[side]);
 }
 
+// Cuts the range of an unknown where the surface leaps.
+std::vector<VekMathInterval> CutAtLeaps(const VekSurSurPair& pair, int unknown) {
+  const VekMathInterval whole = pair.domain.GetInterval(unknown);
+  const double beside = pair.GetWayFromLeap(unknown);
+  std::vector<VekMathInterval> parts = {whole};
+  for (const double leap : VekFindLeaps(*pair.surface[unknown / 2], unknown % 2))
+    if (leap > parts.back().GetMin() + beside && leap < whole.GetMax() - beside) {
+      parts.back().Set(parts.back().GetMin(), leap - beside);
+      parts.emplace_back(leap + beside, whole.GetMax());
+    }
+  return parts;
+}
+
 // Intersects such a line with the other surface.
 std::unique_ptr<VekIntersectionCrvSur> IntersectLine(const VekSurSurPair& pair, int unknown, VekPCurve* line) {
   const int other = 1 - unknown / 2;
@@ -461,37 +475,38 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
   const std::shared_ptr<VekSurSurPair>& shared = isBorder ? state_->pair : state_->searchPair;
   const VekSurSurPair& pair = *shared;
   const int side = unknown / 2, across = unknown % 2;
-  const WorkingLine border{pair.factory->GetImplicitFactory(),
-                           CreateLine(pair, unknown, value, pair.domain.GetInterval(unknown ^ 1))};
-  if (!border.line) return;
-  const std::unique_ptr<VekIntersectionCrvSur> op = IntersectLine(pair, unknown, border.line);
-  while (op->NextPoint()) {
-    double x[4];
-    VekSurParam place;
-    border.line->GetSurParam(op->GetCurveParam(), place);
-    place.GetParams(x[2 * side], x[2 * side + 1]);
-    op->GetSurfaceParam().GetParams(x[2 - 2 * side], x[3 - 2 * side]);
-    x[unknown] = value;
-    VekMathSetOfPointsND point(4);
-    point.AddPoint(x);
-    if (ReachesInto(searched, pair, point)) StorePointSolution(x, PtBothWays, InitBorderSurface);
-  }
-  while (op->NextCurve()) {
-    StoreConfusion(*op, *border.line, side, CurveOnBorder);
-    if (!ReachesInto(searched, pair, *state_->curves.back()->GetDefinitionPoints())) {
-      state_->curves.pop_back();
-      continue;
+  for (const VekMathInterval& part : CutAtLeaps(pair, unknown ^ 1)) {
+    const WorkingLine border{pair.factory->GetImplicitFactory(), CreateLine(pair, unknown, value, part)};
+    if (!border.line) continue;
+    const std::unique_ptr<VekIntersectionCrvSur> op = IntersectLine(pair, unknown, border.line);
+    while (op->NextPoint()) {
+      double x[4];
+      VekSurParam place;
+      border.line->GetSurParam(op->GetCurveParam(), place);
+      place.GetParams(x[2 * side], x[2 * side + 1]);
+      op->GetSurfaceParam().GetParams(x[2 - 2 * side], x[3 - 2 * side]);
+      x[unknown] = value;
+      VekMathSetOfPointsND point(4);
+      point.AddPoint(x);
+      if (ReachesInto(searched, pair, point)) StorePointSolution(x, PtBothWays, InitBorderSurface);
     }
-    // Where the surfaces cross on both sides of the border, as they do beside a seam, nothing else has to be checked.
-    // Neighbours that were approximated apart only would cross if they went on.
-    double middle[4];
-    VekSurSurResultCurve& curve = *state_->curves.back().Get();
-    curve.GetMiddlePoint(middle);
-    if (pair.system->IsInSingularNeighbourhood(middle) &&
-        VekJudgeMeeting(pair, middle) == VekFunctionIntersectionSurSur::CrossingBeside &&
-        (pair.features[side].IsClosed(across) ||
-         (!VekIsOneContact(pair, middle) && !ArePartedByBorder(shared, unknown, middle))))
-      state_->curves.pop_back();
+    while (op->NextCurve()) {
+      StoreConfusion(*op, *border.line, side, CurveOnBorder);
+      if (!ReachesInto(searched, pair, *state_->curves.back()->GetDefinitionPoints())) {
+        state_->curves.pop_back();
+        continue;
+      }
+      // Where the surfaces cross on both sides of the border, as they do beside a seam, nothing else has to be checked.
+      // Neighbours that were approximated apart only would cross if they went on.
+      double middle[4];
+      VekSurSurResultCurve& curve = *state_->curves.back().Get();
+      curve.GetMiddlePoint(middle);
+      if (pair.system->IsInSingularNeighbourhood(middle) &&
+          VekJudgeMeeting(pair, middle) == VekFunctionIntersectionSurSur::CrossingBeside &&
+          (pair.features[side].IsClosed(across) ||
+           (!VekIsOneContact(pair, middle) && !ArePartedByBorder(shared, unknown, middle))))
+        state_->curves.pop_back();
+    }
   }
 }
 

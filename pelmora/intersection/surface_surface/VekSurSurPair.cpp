@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekCone.h"
+#include "VekCanonicalSurface.h"
 #include "VekConic.h"
+#include "VekFindTips.h"
 #include "VekFootOnSurface.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
@@ -34,12 +35,28 @@ static VekMathPoint FindCentre(const VekSurface& basic) {
   return centre;
 }
 
+constexpr double kBesideLeap = 1e-3;  // in resolutions: far enough for rounding
+
+// Where limits end at a leap, the surface ends before it.
+static VekSurLimits KeepOffLeaps(const VekSurface& surface, const VekSurLimits& limits) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  bool isMoved = false;
+  for (const int k : {0, 1})
+    for (const double leap : VekFindLeaps(surface, k)) {
+      const double near = VekGetWidthOfLeap(surface, k), beside = kBesideLeap * near;
+      if (std::fabs(low[k] - leap) <= near) low[k] = leap + beside, isMoved = true;
+      if (std::fabs(high[k] - leap) <= near) high[k] = leap - beside, isMoved = true;
+    }
+  return isMoved ? VekSurLimits(low[0], low[1], high[0], high[1], limits.GetReference()) : limits;
+}
+
 VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                             VekSurface* const surfaces[2], const VekSurLimits limits[2])
+                             VekSurface* const surfaces[2], const VekSurLimits given[2])
     : factory(factory),
       configuration(configuration),
       surface{surfaces[0], surfaces[1]},
-      limits{limits[0], limits[1]},
+      limits{KeepOffLeaps(*surfaces[0], given[0]), KeepOffLeaps(*surfaces[1], given[1])},
       tolerance(factory->GetToleranceObject()),
       resolution(tolerance.Resolution()),
       exact(1e-4 * resolution),
@@ -53,11 +70,12 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
     // Parameters need not be lengths: knots from 0 to 1 are usual.
     for (int d = 0; d < 2; ++d) speed[2 * i + d] = features[i].GetSpeed(d);
     for (const VekCrease& crease : features[i].FindCreases()) creases.push_back({2 * i + crease.k, crease.value});
+    for (const int k : {0, 1})
+      for (const double leap : VekFindLeaps(*surfaces[i], k)) leaps.push_back({2 * i + k, leap});
     // At the apex of a double cone curves also turn in the parameter plane.
-    if (const VekSurface* const basic = surfaces[i]->GetBasicSurface(); basic->IsATypeOf(VekCone::kType)) {
-      const double apex = static_cast<const VekCone*>(basic)->GetApexParam();
-      if (apex > low[1] + resolution && apex < high[1] - resolution) creases.push_back({2 * i + 1, apex});
-    }
+    for (const int k : {0, 1})
+      for (const double tip : VekFindTips(*surfaces[i], k))
+        if (tip > low[k] + resolution && tip < high[k] - resolution) creases.push_back({2 * i + k, tip});
   }
   double lengths[4];
   for (int k = 0; k < 4; ++k) lengths[k] = speed[k] * domain.GetInterval(k).Length();
@@ -76,6 +94,21 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
   }
   system->BuildSingularSystem(VekFunctionIntersectionSurSur::SpecialPoints, nullptr, nullptr);
   contactSystem = std::make_unique<VekFunctionContactSurSur>(*this);
+}
+
+double VekSurSurPair::GetWayFromLeap(int k) const { return kBesideLeap * VekGetWidthOfLeap(*surface[k / 2], k % 2); }
+
+// A curve that is drawn up to a leap must not be evaluated beyond it by rounding.
+VekMathIntervalND VekSurSurPair::GetSmoothPart(const double* x) const {
+  VekMathIntervalND part = VekGetSmoothPart(domain, creases, x);
+  for (const auto& [k, leap] : leaps) {
+    const double beside = GetWayFromLeap(k);
+    if (x[k] >= leap)
+      part.SetMin(k, std::max(part.GetMin(k), leap + beside));
+    else
+      part.SetMax(k, std::min(part.GetMax(k), leap - beside));
+  }
+  return part;
 }
 
 VekMathPoint VekSurSurPair::EvalPoint(int side, const double* x) const {

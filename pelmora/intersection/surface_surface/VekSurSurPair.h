@@ -71,7 +71,8 @@ class VekSurSurPair {
   // The length in space of a step in the unknowns, by the speeds of the parameters; the larger of both surfaces.
   double ComputeLength(const double* step) const;
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
-  VekMathIntervalND GetSmoothPart(const double* x) const { return VekGetSmoothPart(domain, creases, x); }
+  VekMathIntervalND GetSmoothPart(const double* x) const;
+  double GetWayFromLeap(int k) const;  // curves keep so far from a leap of an unknown
   // Whether two places are one: in space, and with a short way between them on both surfaces.
   bool IsSamePlace(const double* x, const double* y) const { return system->EqualPoints(x, y); }
   // The same across seams and poles: whether they are one point of both surfaces.
@@ -103,6 +104,7 @@ class VekSurSurPair {
   double reach;     // about the length of the smaller surface
   const VekSurfaceFeatures features[2];
   std::vector<VekCrease> creases;  // of both, at which derivatives jump
+  std::vector<VekCrease> leaps;    // those of them at which a surface is another one on each side
   const VekPassedPatches patches;
   // For solvers in the unknowns: what they take for one value is a short way in space, too, where knots from 0 to 1
   // span a large surface.

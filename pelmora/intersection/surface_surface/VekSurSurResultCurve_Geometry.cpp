@@ -376,7 +376,8 @@ class ArcMaker {
   // What is left when arcs can't bend as the curve does: a chain of short ones from place to place, which only turn
   // where two of them meet. So a crossing always has a geometry, however suddenly it turns.
   bool FollowClosely(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
-    constexpr size_t kMostPlaces = 1000;
+    constexpr size_t kMostPlaces = 1000, kMostOfPoint = 16;
+    const size_t mostPlaces = kMostPlaces + kMostOfPoint * static_cast<size_t>(track.GetNumberOfPoints());
     const VekMathIntervalND& part = smoothPart_ ? *smoothPart_ : pair_.domain;
     std::vector<Place> places;
     for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
@@ -388,7 +389,7 @@ class ArcMaker {
       }
     }
     for (bool isClose = false; !isClose;) {
-      if (places.size() < 2 || places.size() > kMostPlaces || !Chain(places, sets)) return false;
+      if (places.size() < 2 || places.size() > mostPlaces || !Chain(places, sets)) return false;
       std::vector<Place> closer{places[0]};
       for (size_t i = 1; i < places.size(); ++i) {
         if (!KeepsClose(sets, static_cast<int>(i))) closer.push_back(FindBetween(places[i - 1], places[i]));
@@ -876,8 +877,9 @@ static VekCurve* CreateSplineInSpace(const VekSurSurPair& pair, const std::uniqu
   }
   for (Node& node : nodes) lift(node);
   constexpr double kTolerance = 0.1;  // in resolutions
-  constexpr size_t kMostNodes = 2000;
-  for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < kMostNodes;) {
+  constexpr size_t kMostNodes = 2000, kMostOfNode = 8;
+  const size_t mostNodes = kMostNodes + kMostOfNode * nodes.size();
+  for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < mostNodes;) {
     const Node &a = nodes[i], &b = nodes[i + 1];
     const double h = b.t - a.t;
     Node middle;

@@ -346,7 +346,7 @@ void VekSurSurSearch::Examine(const Pair& pair, Descent& descent) {
   }
   if (verdict == kNone && descent.seesApproaches && MayHaveOneNormal(a, b)) descent.close.push_back(pair);
   if (verdict == kNothing) return;
-  if (verdict != kOpen || size < smallest_) {
+  if (verdict != kOpen || size < smallest_ || a.isRift || b.isRift) {
     descent.AddNear(a, b, room);
     if (verdict == kOpen) AddPlaceOfSmallest(a, b, condition, descent.finds);
     return;
@@ -446,9 +446,10 @@ bool VekSurSurSearch::IsContinuum(Sheet& first, Sheet& second, const std::vector
 // Continues from parts that do not meet to the places where the surfaces are nearest.
 void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pair> pairs) {
   FindApproachesOnBorders(first, second, pairs);
-  // When there are more parts than this, and halving does not reduce them, they hold a curve of such places. A few
-  // places on it are enough.
-  constexpr size_t kMostPairs = 64;
+  // When there are more parts than this, and halving does not reduce them, they hold curves of such places. One place
+  // on the piece of a curve in each part is enough.
+  constexpr size_t kFewPairs = 64;
+  const double smallSize = 100 * smallest_;
   std::vector<Pair> next;
   while (!pairs.empty()) {
     next.clear();
@@ -468,20 +469,37 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
       }
     }
     pairs.swap(next);
-    if (pairs.size() <= kMostPairs || pairs.size() < next.size()) continue;
-    for (const Pair& pair : pairs) {
+    if (pairs.size() <= kFewPairs || pairs.size() < next.size()) continue;
+    std::erase_if(pairs, [&](const Pair& pair) {
+      VekMathInterruption::Check();
       const Cell &a = first[pair.a], &b = second[pair.b];
-      if (AreApart(a, b, pair_.resolution) || !MayHaveOneNormal(a, b)) continue;
+      if (AreApart(a, b, pair_.resolution) || !MayHaveOneNormal(a, b)) return true;
       double x[4] = {a.c[0], a.c[1], b.c[0], b.c[1]}, away[4];
       VekMoveToCommonNormal(pair_, x);
       for (int k = 0; k < 4; ++k) away[k] = x[k] - (k < 2 ? a.c[k] : b.c[k - 2]);
-      const double reach = 2 * std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
-      if (pair_.ComputeLength(away) <= reach && pair_.ComputeGap(x) <= pair_.resolution &&
+      const double size = std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
+      const bool isInReach = pair_.ComputeLength(away) <= 2 * size;
+      if (isInReach && pair_.ComputeGap(x) <= pair_.resolution &&
           pair_.system->JudgeMeeting(x) == VekFunctionIntersectionSurSur::Touching)
         Add(approaches_, x, true);
-    }
-    break;
+      return IsSettled(first, second, pair, isInReach || size < smallSize);
+    });
   }
+}
+
+// Whether halves of a pair have no further curves or regions where the surfaces are nearest within the resolution.
+// `isAsked`: the search from the middle of the pair has ended there.
+bool VekSurSurSearch::IsSettled(Sheet& first, Sheet& second, const Pair& pair, bool isAsked) const {
+  const Cell &a = first[pair.a], &b = second[pair.b];
+  if (a.continuity < 2 || b.continuity < 2) return true;  // nothing is known of how the gap bends
+  VekCellGap gap;
+  if (!gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b), pair_.resolution)) return false;
+  constexpr double kRegion = 2;  // in resolutions: at one, rounding would decide
+  if (gap.IsApart(pair_.resolution) || gap.KeepsWithin(kRegion * pair_.resolution)) return true;
+  // Where the gap bends to one side there is one curve at most.
+  double across[2];
+  const VekRange most = gap.GetGreatestBend(across);
+  return isAsked && std::fabs(most.m) > most.r;
 }
 
 // Along a line the surfaces may come nearer and nearer until one of them ends. Gives places of such lines on borders.
@@ -783,17 +801,14 @@ bool VekSurSurSearch::HoldsContactOnly(const Cell& a, const Cell& b, const VekCe
   if (foldTest_ || isKnown_ || std::none_of(pair_.surface, pair_.surface + 2, isBlend)) return false;
   // In small parts the narrow end of a loop looks like a contact.
   if (std::max({a.size[0], a.size[1], b.size[0], b.size[1]}) < 0.25 * contactSize_) return false;
-  const VekRange bend[2][2] = {{gap.GetBend(0, 0), gap.GetBend(0, 1)}, {gap.GetBend(1, 0), gap.GetBend(1, 1)}};
   // The direction in which the gap bends most, and the one along the line.
-  double angle = 0.5 * std::atan2(2 * bend[0][1].m, bend[0][0].m - bend[1][1].m);
-  if (bend[0][0].m + bend[1][1].m < 0) angle += VekPIBY2;
-  const double across[2] = {std::cos(angle), std::sin(angle)}, along[2] = {-across[1], across[0]};
-  VekRange most;
+  double across[2];
+  const VekRange most = gap.GetGreatestBend(across);
+  const double along[2] = {-across[1], across[0]};
   double mixed = 0, slope = 0, reach = 1e300;
   const double* const half = gap.GetHalfWidths();
   for (int p = 0; p < 2; ++p) {
-    for (int q = 0; q < 2; ++q)
-      most = most + across[p] * across[q] * bend[p][q], mixed += across[p] * along[q] * bend[p][q].m;
+    for (int q = 0; q < 2; ++q) mixed += across[p] * along[q] * gap.GetBend(p, q).m;
     slope += across[p] * gap.GetSlopeAtCentre(p).m;
     if (along[p] != 0) reach = std::min(reach, half[p] / std::fabs(along[p]));
   }

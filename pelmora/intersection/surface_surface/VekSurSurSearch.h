@@ -132,6 +132,7 @@ class VekSurSurSearch {
                    bool isOnCurve = false, bool goesOn = false) const;
   void FindApproaches(Sheet& first, Sheet& second, std::vector<Pair> pairs);
   void FindApproachesOnBorders(Sheet& first, Sheet& second, const std::vector<Pair>& pairs);
+  bool IsSettled(Sheet& first, Sheet& second, const Pair& pair, bool isAsked) const;
   Verdict JudgeApproach(Sheet& first, Sheet& second, const Pair& pair, double* x) const;
   void Add(std::vector<Find>& finds, const double* x, bool isContact) const;
 

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int kMaxDepth = 40;
-constexpr size_t kMostArcs = 1 << 16;  // no curve that means something needs so many
+constexpr size_t kMostArcs = 1 << 16, kMostEach = 64;  // no curve that means something needs more in each of its arcs
 constexpr double kRounding = 1e-12;
 constexpr double kFinest = 1e-12;  // finer ones are lost in the rounding of parameters, however many arcs there are
 constexpr double kInside = 1e-9;   // ends are looked at from inside: derivatives may jump there
@@ -85,6 +85,7 @@ void VekMeasureTable::Build(VekSoftwareConfiguration* configuration, const VekCu
   if (end > start) cutting.Set(&curve, start, end);
   std::vector<double>& cuts = cutting.params;
   if (cuts.empty()) cuts = {start, end};
+  most_ = kMostArcs + kMostEach * cuts.size();
   for (size_t i = 1; i < cuts.size(); ++i)
     if (const double from = cuts[i - 1], to = cuts[i]; to > from) {
       const double farthest = std::max(std::fabs(from), std::fabs(to)) * rate.Get(0.5 * (from + to), nullptr);
@@ -128,7 +129,7 @@ void VekMeasureTable::AddArcs(Rate& rate, double from, double to, double measure
     isGood = isGood && std::fabs(values[0] - truth) <= 0.5 * tolerance &&
              std::fabs(values[1] - w * rate.Get(param, nullptr)) <= tolerance && values[1] >= 0;
   }
-  if (!isGood && L > 0.1 * tolerance && depth < kMaxDepth && arcs_.size() < kMostArcs && middle > from && middle < to) {
+  if (!isGood && L > 0.1 * tolerance && depth < kMaxDepth && arcs_.size() < most_ && middle > from && middle < to) {
     AddArcs(rate, from, middle, half, tolerance, depth + 1);
     AddArcs(rate, middle, to, L - half, tolerance, depth + 1);
     return;

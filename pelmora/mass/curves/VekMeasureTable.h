@@ -35,6 +35,7 @@ class VekMeasureTable {
   const Arc& FindArc(double Arc::*place, double Arc::*size, double value) const;
 
   std::vector<Arc> arcs_;
+  std::size_t most_ = 0;  // of them
   double total_ = 0;
   mutable std::size_t current_ = 0;  // where the last question was: the next one is mostly near
 };

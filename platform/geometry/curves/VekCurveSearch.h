@@ -83,7 +83,7 @@ double VekSolveInBracket(double low, double high, bool isNegativeAtLow, const Ev
 template <int N, class Eval, class Image, class Found>
 void VekFindFeet(const double* point, double low, double high, double reach, const Eval& eval, const Image& image,
                  const Found& found) {
-  constexpr int kDepth = 14;
+  constexpr int kDepth = 50;       // below, halves are rounding; one arc may have thousands of turns
   constexpr double kPoint = 1e-6;  // a stretch this small beside the reach is a point
   int left = 4096;                 // stretches that may still be halved: a curve may keep its distance for long
   struct Stretch {
@@ -164,7 +164,8 @@ template <class Eval, class Image>
 void VekFindCrossings(double low, double high, double zero, const Eval& eval, const Image& image,
                       std::vector<double>& roots) {
   constexpr int kDepth = 30;
-  int left = 4096;  // stretches that may still be halved
+  constexpr int kOfARoot = 64;
+  int left = 4096;  // stretches that may still be halved; each root found adds some
   struct Stretch {
     double low, high;
     int depth;
@@ -197,6 +198,7 @@ void VekFindCrossings(double low, double high, double zero, const Eval& eval, co
       continue;
     }
     if ((atLow < 0) == (f < 0)) continue;
+    left += kOfARoot;
     add(VekSolveInBracket(a, b, atLow < 0, eval));
   }
 }

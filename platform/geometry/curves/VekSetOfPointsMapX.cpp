@@ -229,8 +229,9 @@ void VekSetOfPointsMapX::Refine() {
   const double least = std::min(tolerance.Epsg(), 4 * GetWayBesideBreaks());
   constexpr double kPlaces[] = {0.35, 0.7};  // where neither an even nor an odd error vanishes
   constexpr int kPasses = 16;
-  constexpr size_t kMostPairs = 4096;
-  for (int pass = 0; pass < kPasses && pairs_.size() < kMostPairs; ++pass) {
+  constexpr size_t kFewPairs = 4096, kGrowth = 4;
+  const size_t mostPairs = std::max(kFewPairs, kGrowth * pairs_.size());
+  for (int pass = 0; pass < kPasses && pairs_.size() < mostPairs; ++pass) {
     std::vector<Pair> pairs;
     std::vector<State> next;
     for (size_t i = 0; i < pairs_.size(); ++i) {

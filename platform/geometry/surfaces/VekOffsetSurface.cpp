@@ -182,7 +182,7 @@ void VekOffsetSurface::FollowReference(double scaleU) {
     ScaleLimitsU(scaleU);
   } else if (own->IsATypeOf(VekProcOffsetSurface::kType)) {
     auto* const exact = static_cast<VekProcOffsetSurface*>(own);
-    if (!exact->LiesBesideReference()) return;
+    if (!exact->LiesBesideReference()) return exact->UpdateLeaps();
     exact->Update(0, 0, 0, 0);
     Update();
   } else if (own->IsATypeOf(VekPlane::kType)) {

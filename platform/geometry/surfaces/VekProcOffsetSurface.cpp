@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "VekCurve.h"
+#include "VekFindTips.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
@@ -14,6 +15,7 @@
 #include "VekMathVector.h"
 #include "VekReferenceVisitor.h"
 #include "VekSurfaceJet.h"
+#include "VekTolerance.h"
 
 VekProcOffsetSurface::VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* reference, double offset)
     : VekSurface(holder), base_(reference), offset_(offset) {
@@ -24,6 +26,34 @@ VekProcOffsetSurface::VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* re
   reference_ = reference->GetParamReference();
   maxLimits_ = reference->GetMaxLimits();
   SetCurrentLimits(maxLimits_);
+  UpdateLeaps();
+}
+
+void VekProcOffsetSurface::UpdateLeaps() {
+  auto fresh = std::make_shared<Leaps>();
+  for (int k = 0; k < 2 && offset_ != 0; ++k) {
+    std::vector<double>& leaps = fresh->at[k] = VekFindTips(*base_, k);
+    const std::vector<double> cusps = VekFindCusps(*base_, k);
+    leaps.insert(leaps.end(), cusps.begin(), cusps.end());
+    std::sort(leaps.begin(), leaps.end());
+    if (leaps.empty()) continue;
+    double ends[4], length = 0;
+    base_->GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+    constexpr int kChords = 8;
+    VekMathPoint last;
+    for (int i = 0; i <= kChords; ++i) {
+      double at[2] = {ends[0], ends[1]};
+      at[k] = std::lerp(ends[k], ends[k + 2], double(i) / kChords);
+      const VekMathPoint next = base_->EvalPoint(base_->CreateParam(at[0], at[1]));
+      if (i > 0) length += last.DistanceTo(next);
+      last = next;
+    }
+    const double resolution = GetToleranceObject().Resolution();
+    fresh->width[k] = resolution * (ends[k + 2] - ends[k]) / std::max(length, resolution);
+  }
+  std::shared_ptr<const Leaps> old = fresh;
+  leaps_.swap(old);
+  if (old) Retire(old);  // evaluations may still be reading it
 }
 
 void VekProcOffsetSurface::GetMaxLimits(VekSurLimits& limits) const {
@@ -36,12 +66,14 @@ void VekProcOffsetSurface::Update(int, int, int, int) {
   // The shared reference already has the new patches. The range follows here.
   const VekSurLimits former = maxLimits_;
   maxLimits_ = base_->GetMaxLimits();
+  UpdateLeaps();
   DefinitionChanged(former);
 }
 
 void VekProcOffsetSurface::FollowScaleU(double factor) {
   ScaleLimitsU(factor);
   maxLimits_ = ScaleU(maxLimits_, factor);
+  UpdateLeaps();
   DefinitionChanged(maxLimits_);
 }
 
@@ -57,6 +89,11 @@ int VekProcOffsetSurface::GetContinuityInPatch(int i, int j) const {
 std::span<const double> VekProcOffsetSurface::GetInnerLines(int order) const {
   return base_->GetInnerLines(std::min(order + 1, 3));
 }
+void VekProcOffsetSurface::FindLines(std::vector<VekSurLine>& lines) const {
+  base_->FindLines(lines);
+  for (const double u : GetLeaps(0)) lines.push_back({1, 0, u});
+  for (const double v : GetLeaps(1)) lines.push_back({0, 1, v});
+}
 int VekProcOffsetSurface::GetContinuityAcrossPatches() const {
   const int base = base_->GetContinuityAcrossPatches();
   return base >= VekCurve::kSmooth ? base : std::max(base - 1, -1);
@@ -67,6 +104,68 @@ double VekProcOffsetSurface::GetPeriodU() const { return base_->GetPeriodU(); }
 double VekProcOffsetSurface::GetPeriodV() const { return base_->GetPeriodV(); }
 int VekProcOffsetSurface::GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const {
   return base_->GetTransformation1D(u, v);
+}
+
+namespace {
+
+// The derivative of Su x Sv by u (k = 0) or v, from a jet of the second order.
+VekMathVector GetSlope(const double* jet, int k) {
+  const VekJet3<double, 2> surface(jet);
+  const VekJet3<double, 1> cross = surface.DerivU().Cross(surface.DerivV());
+  VekMathVector slope;
+  for (int c = 0; c < 3; ++c) slope[c] = cross.x[c].c[VekJetIndex(k == 0, k == 1)];
+  return slope;
+}
+// The second derivative, from a jet of the third order.
+VekMathVector GetBend(const double* jet, int k) {
+  const VekJet3<double, 3> surface(jet);
+  const VekJet3<double, 2> cross = surface.DerivU().Cross(surface.DerivV());
+  VekMathVector bend;
+  for (int c = 0; c < 3; ++c) bend[c] = 2 * cross.x[c].c[VekJetIndex(k == 0 ? 2 : 0, k == 0 ? 0 : 2)];
+  return bend;
+}
+// How far from a pole Su x Sv has lost half its digits.
+double GetWidth(const double* jet, const VekMathVector& slope) {
+  return 1e-8 * std::max(VekMathVector(jet + 3).SquareNorm(), VekMathVector(jet + 6).SquareNorm()) / slope.Norm();
+}
+
+}  // namespace
+
+// Whether a normal that was found as a limit points to the wrong side: to the one beyond a tip, of which the tip itself
+// belongs to the part that begins there, or to none that the base has.
+bool VekProcOffsetSurface::IsOfWrongSide(int i, int j, double u, double v, const double* normal) const {
+  constexpr double kNear = 10;  // widths
+  double used[4];
+  base_->GetLimits().GetExtremities(used[0], used[1], used[2], used[3]);
+  for (int k = 0; k < 2; ++k)
+    for (const double tip : GetLeaps(k)) {
+      const double near = GetWidthOfLeap(k);
+      if (std::fabs(used[k] - tip) <= near || std::fabs(used[k + 2] - tip) <= near) continue;  // the limit is inside
+      double jet[18];
+      base_->EvalJet(i, j, u, v, 2, jet);
+      const VekMathVector slope = GetSlope(jet, k);
+      const double height = (k == 0 ? u : v) - tip;
+      if (std::fabs(height) <= kNear * GetWidth(jet, slope))
+        return (slope * VekMathVector(normal) < 0) == (height >= 0);
+    }
+  // Where Su x Sv vanishes without turning round, it points to one side on both sides of the pole, and its second
+  // derivative shows that one.
+  VekSurLimits patch;
+  base_->GetPatchLimits(i, j, patch);
+  if (patch.IsEmpty()) return false;
+  double x[4], jet[30];
+  patch.GetExtremities(x[0], x[1], x[2], x[3]);
+  base_->EvalJet(i, j, u, v, 3, jet);
+  const VekMathVector cross = VekMathVector(jet + 3) ^ VekMathVector(jet + 6);
+  for (int k = 0; k < 2; ++k) {
+    constexpr double kLeast = 1e-6, kDouble = 0.2;  // a quarter for a square
+    const VekMathVector slope = GetSlope(jet, k), bend = GetBend(jet, k) * 0.5;
+    const double width = x[k + 2] - x[k], size = bend.Norm() * width * width;
+    if (size > kLeast * std::max(VekMathVector(jet + 3).SquareNorm(), VekMathVector(jet + 6).SquareNorm()) &&
+        slope.Norm() * width > kLeast * kLeast * size && cross.Norm() * bend.Norm() > kDouble * slope.SquareNorm())
+      return bend * VekMathVector(normal) < 0;
+  }
+  return false;
 }
 
 void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, double* jet) const {
@@ -85,6 +184,8 @@ void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, 
       (cross * square.InverseRoot()).Store(normal);
     else if (!base_->EvalNormalJet(i, j, u, v, N, normal))
       std::fill(normal, normal + 3 * VekJetSize(N), 0.0);
+    else if (IsOfWrongSide(i, j, u, v, normal))
+      for (double& x : normal) x = -x;
     for (int k = 0; k < 3 * VekJetSize(N); ++k) jet[k] = base[k] + offset_ * normal[k];
   });
 }
@@ -97,11 +198,16 @@ struct Pole {
   bool isHigh;   // the surface lies below that value
   double at;     // that value
   double width;  // places up to so far beyond are taken for the pole itself
+  // 1 where Su x Sv turns round; 2 where it only vanishes, as for a profile that touches the axis it is turned about.
+  int order = 1;
 };
 
 // Finds the pole that a rectangle is close to, for its size: a border of its patch, or of what the base uses of it. The
-// patch of a turned arc may go on beyond the top of a dome, and rounded limits may miss the top a little.
-std::optional<Pole> FindPole(const VekSurface& base, int i, int j, const VekMathInterval& u, const VekMathInterval& v) {
+// patch of a turned arc may go on beyond the top of a dome, and rounded limits may miss the top a little. Tips inside
+// patches are known; for other lines inside them, as those through a cusp, small rectangles are searched.
+std::optional<Pole> FindPole(const VekProcOffsetSurface& offset, int i, int j, const VekMathInterval& u,
+                             const VekMathInterval& v) {
+  const VekSurface& base = *offset.GetReferenceSurface();
   VekSurLimits patch;
   base.GetPatchLimits(i, j, patch);
   if (patch.IsEmpty()) return std::nullopt;
@@ -124,6 +230,17 @@ std::optional<Pole> FindPole(const VekSurface& base, int i, int j, const VekMath
   };
   const bool touches[4] = {u.GetMin() <= x[0] + near[0], u.GetMax() >= x[1] - near[0], v.GetMin() <= x[2] + near[1],
                            v.GetMax() >= x[3] - near[1]};
+  for (int k = 0; k < 2; ++k)
+    for (const double tip : offset.GetLeaps(k)) {
+      const VekMathInterval& across = k == 0 ? u : v;
+      if (!across.Contains(tip, near[k])) continue;
+      double jet[18];
+      evalJet(k, tip, 0.5, 2, jet);
+      const double epsilon = offset.GetWidthOfLeap(k);
+      const bool isHigh = std::fabs(used[2 * k + 1] - tip) <= epsilon ||
+                          (std::fabs(used[2 * k] - tip) > epsilon && across.Middle() < tip);
+      return Pole{k == 1, isHigh, tip, GetWidth(jet, GetSlope(jet, k))};
+    }
   for (int border = 0; border < 4; ++border)
     if (touches[border] && isPole(border / 2, x[border])) return Pole{border >= 2, border % 2 == 1, x[border], 0};
   for (int border = 0; border < 4; ++border) {
@@ -135,16 +252,33 @@ std::optional<Pole> FindPole(const VekSurface& base, int i, int j, const VekMath
     for (int step = 0; step < 3; ++step) {  // of Newton's method, to where Su x Sv vanishes
       double jet[18];
       evalJet(k, at, 0.5, 2, jet);
-      const VekJet3<double, 2> surface(jet);
-      const VekJet3<double, 1> expansion = surface.DerivU().Cross(surface.DerivV());
-      VekMathVector cross, slope;
-      for (int c = 0; c < 3; ++c)
-        cross[c] = expansion.x[c].c[0], slope[c] = expansion.x[c].c[VekJetIndex(k == 0, k == 1)];
+      const VekMathVector cross = VekMathVector(jet + 3) ^ VekMathVector(jet + 6), slope = GetSlope(jet, k);
       at -= cross * slope / slope.SquareNorm();
-      width = 1e-8 * std::max(VekMathVector(jet + 3).SquareNorm(), VekMathVector(jet + 6).SquareNorm()) / slope.Norm();
+      width = GetWidth(jet, slope);
     }
     if (std::fabs(at - used[border]) <= near[k] && isPole(k, at)) return Pole{k == 1, border % 2 == 1, at, width};
   }
+  constexpr double kSmall = 0.05;  // of the patch
+  if (u.Length() > kSmall * (x[1] - x[0]) && v.Length() > kSmall * (x[3] - x[2])) return std::nullopt;
+  for (const int pole : {2, 1})  // Newton's method goes to a double one, too, but only halves the way
+    for (int k = 0; k < 2; ++k) {
+      const VekMathInterval& across = k == 0 ? u : v;
+      double at = across.Middle(), width = 0;
+      for (int step = 0; step < 8 && std::fabs(at - across.Middle()) <= near[k]; ++step) {
+        double jet[30];
+        evalJet(k, at, 0.5, 3, jet);
+        const VekMathVector slope = GetSlope(jet, k);
+        if (pole == 1) {
+          at -= (VekMathVector(jet + 3) ^ VekMathVector(jet + 6)) * slope / slope.SquareNorm();
+          width = GetWidth(jet, slope);
+        } else {
+          const VekMathVector bend = GetBend(jet, k);
+          at -= slope * bend / bend.SquareNorm();
+        }
+      }
+      if (std::fabs(at - across.Middle()) <= near[k] && at > x[2 * k] && at < x[2 * k + 1] && isPole(k, at))
+        return Pole{k == 1, across.Middle() < at, at, width, pole};
+    }
   return std::nullopt;
 }
 
@@ -245,35 +379,39 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
     double longest = 0;  // of the tangents, squared
     for (const int k : {3, 6}) longest = std::max(longest, VekMathVector(inMiddle + k).SquareNorm());
     const bool isClear = square.reach < 0.8 * square.middle && square.middle > 1e-16 * longest * longest;
-    const std::optional<Pole> pole = isClear ? std::nullopt : FindPole(*base_, i, j, u, v);
+    const std::optional<Pole> pole = isClear ? std::nullopt : FindPole(*this, i, j, u, v);
     const bool isInV = pole && pole->isInV;
     const double at = pole ? pole->at : 0;
     const VekMathInterval& across = isInV ? v : u;
     if (!pole) {
       normal = UnitOf(cross, reach);
-    } else if (std::min(at - across.GetMin(), across.GetMax() - at) >
-               std::clamp(pole->width, 1e-9 * across.Length(), 0.1 * across.Length())) {
+    } else if (pole->order == 1 && std::min(at - across.GetMin(), across.GetMax() - at) >
+                                       std::clamp(pole->width, 1e-9 * across.Length(), 0.1 * across.Length())) {
       // Beyond the pole the base goes on with its other side up.
       for (VekJet<VekBall, N>& x : normal.x) std::fill(x.c, x.c + VekJetSize(N), VekBall(0, VekMathInfinite));
-    } else if constexpr (N == 4) {  // there the base would have to give one order more
-      EvalJet(i, j, u, v, 3, jet);
-      std::fill(jet + 3 * VekJetSize(3), jet + 3 * VekJetSize(4), VekMathInterval(-VekMathInfinite, VekMathInfinite));
+    } else if (const int known = 4 - pole->order; N > known) {  // there the base would have to give one order more
+      EvalJet(i, j, u, v, known, jet);
+      std::fill(jet + 3 * VekJetSize(known), jet + 3 * VekJetSize(N),
+                VekMathInterval(-VekMathInfinite, VekMathInfinite));
       return;
     } else {
       // Su x Sv = (v - v0) G, and G is a mean of the derivative by v between the border and the place: its coefficients
-      // lie in the images of the next ones of Su x Sv from the border on.
+      // lie in the images of the next ones of Su x Sv from the border on. With a square of v - v0, of the second next.
       const auto extend = [&](const VekMathInterval& x, bool isAcross) {
         return isAcross ? VekMathInterval(std::min(x.GetMin(), at), std::max(x.GetMax(), at)) : x;
       };
-      VekMathInterval beyond[3 * VekJetSize(N + 2)];
-      base_->EvalJet(i, j, extend(u, !isInV), extend(v, isInV), N + 2, beyond);
-      const VekJet3<VekMathInterval, N + 2> wider(beyond);
-      const VekJet3<VekMathInterval, N + 1> full = wider.DerivU().Cross(wider.DerivV());
+      VekMathInterval beyond[3 * VekJetSize(5)];
+      std::fill(beyond, beyond + 3 * VekJetSize(5), VekMathInterval());
+      base_->EvalJet(i, j, extend(u, !isInV), extend(v, isInV), N + 1 + pole->order, beyond);
+      constexpr int kWidest = std::min(N + 3, 5);
+      const VekJet3<VekMathInterval, kWidest> wider(beyond);
+      const VekJet3<VekMathInterval, kWidest - 1> full = wider.DerivU().Cross(wider.DerivV());
       // In the middle G is the quotient itself.
       const double height = across.Middle() - at;
       VekJet<double, N> quotient(0);
-      double power = 1 / height;
-      for (int n = 0; n <= N; ++n, power /= -height) quotient.c[isInV ? VekJetIndex(0, n) : VekJetIndex(n, 0)] = power;
+      double power = 1 / (pole->order == 1 ? height : height * height);
+      for (int n = 0; n <= N; ++n, power /= -height)
+        quotient.c[isInV ? VekJetIndex(0, n) : VekJetIndex(n, 0)] = pole->order == 1 ? power : (n + 1) * power;
       VekJet3<VekBall, N> rest;
       for (int c = 0; c < 3; ++c) {
         VekJet<double, N> crossInMiddle;
@@ -281,7 +419,8 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
         const VekJet<double, N> restInMiddle = crossInMiddle * quotient;
         for (int n = 0; n <= N; ++n)
           for (int b = 0; b <= n; ++b) {
-            const int k = VekJetIndex(n - b, b), next = isInV ? VekJetIndex(n - b, b + 1) : VekJetIndex(n - b + 1, b);
+            const int k = VekJetIndex(n - b, b),
+                      next = isInV ? VekJetIndex(n - b, b + pole->order) : VekJetIndex(n - b + pole->order, b);
             const VekMathInterval& range = full.x[c].c[next];
             const double inRange = restInMiddle.c[k];  // but for rounding
             rest.x[c].c[k] =
@@ -290,7 +429,7 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
       }
       normal = UnitOf(rest, reach);
       const bool isOnPole = std::fabs(height) <= std::max(pole->width, 1e-12 * std::fabs(at));
-      if (isOnPole ? pole->isHigh : height < 0) normal = normal * -1.0;
+      if (pole->order == 1 && (isOnPole ? pole->isHigh : height < 0)) normal = normal * -1.0;
     }
     for (int k = 0; k < VekJetSize(N); ++k)
       for (int c = 0; c < 3; ++c) {
@@ -323,4 +462,23 @@ void VekProcOffsetSurface::GetHullExtents(int i0, int j0, int i1, int j1, int n,
     const double reach = std::fabs(offset_) * directions[k].Norm();
     extents[k] = extents[k] + VekMathInterval(-reach, reach);
   }
+}
+
+// Each part between two leaps alone: no search for the extents comes to an end across one.
+void VekProcOffsetSurface::ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
+                                          VekMathInterval* extents) const {
+  for (int k = 0; k < 2; ++k)
+    for (const double leap : GetLeaps(k)) {
+      if (!(leap > (k == 0 ? area.u0 : area.v0) && leap < (k == 0 ? area.u1 : area.v1))) continue;
+      VekSurPatchArea parts[2] = {area, area};
+      (k == 0 ? parts[0].u1 : parts[0].v1) = (k == 0 ? parts[1].u0 : parts[1].v0) = leap;
+      std::vector<VekMathInterval> beyond(static_cast<size_t>(n));
+      ComputeExtents(parts[0], n, directions, extents);
+      ComputeExtents(parts[1], n, directions, beyond.data());
+      for (int d = 0; d < n; ++d)
+        extents[d] = VekMathInterval(std::min(extents[d].GetMin(), beyond[d].GetMin()),
+                                     std::max(extents[d].GetMax(), beyond[d].GetMax()));
+      return;
+    }
+  VekSurface::ComputeExtents(area, n, directions, extents);
 }

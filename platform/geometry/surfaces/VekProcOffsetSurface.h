@@ -1,10 +1,14 @@
 #pragma once
 
+#include <memory>
+#include <vector>
+
 #include "VekGeometryUse.h"
 #include "VekSurface.h"
 
 // The exact offset of a basic surface, evaluated from it at every point with exact derivatives. Where the base has a
-// pole the limit of the normal is used. The caller must ensure that the offset does not fold.
+// pole the limit of the normal is used. The caller must ensure that the offset does not fold. At a tip inside a patch,
+// where the base goes on with its other side up, the offset leaps (see VekFindLeaps).
 class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
  public:
   VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* reference, double offset);
@@ -21,9 +25,12 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   void GetPatchCounts(int& nU, int& nV) const;
   // The reference was extended in place: takes its patches. The shifts are the patches added at the starts.
   void Update(int formerNU, int formerNV, int shiftU, int shiftV);
+  void UpdateLeaps();                // the reference was redefined
   void FollowScaleU(double factor);  // the reference has multiplied its values of u
   // Whether the reference was put over other parameters, none of which it had before: then Update is needed, too.
   bool LiesBesideReference() const;
+  const std::vector<double>& GetLeaps(int k) const { return leaps_->at[k]; }
+  double GetWidthOfLeap(int k) const { return leaps_->width[k]; }  // the resolution as a difference of u or v
 
   using VekSurface::GetMaxLimits;
   void GetMaxLimits(VekSurLimits& limits) const override;
@@ -31,7 +38,7 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   int GetContinuityInPatch(int i, int j) const override;
   std::span<const double> GetInnerLines(int order) const override;
   int GetContinuityAcrossPatches() const override;
-  void FindLines(std::vector<VekSurLine>& lines) const override { base_->FindLines(lines); }
+  void FindLines(std::vector<VekSurLine>& lines) const override;
   const VekKnotVector* GetKnotVectorU() const override;
   const VekKnotVector* GetKnotVectorV() const override;
   double GetPeriodU() const override;
@@ -42,9 +49,18 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
                VekMathInterval* jet) const override;
   void GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
                       VekMathInterval* extents) const override;
+  void ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
+                      VekMathInterval* extents) const override;
 
  private:
+  bool IsOfWrongSide(int i, int j, double u, double v, const double* normal) const;
+
   VekGeometryUse<VekSurface> base_;
   double offset_;
+  struct Leaps {
+    std::vector<double> at[2];  // lines of constant u, v
+    double width[2] = {};
+  };
+  std::shared_ptr<const Leaps> leaps_;
   VekSurLimits maxLimits_;  // the base's, as they were at creation or at the last update
 };

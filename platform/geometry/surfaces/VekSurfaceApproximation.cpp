@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int kMaxKnots = 400;
+constexpr size_t kMaxKnots = 400, kMostOfKnot = 4;  // in each direction; for each patch of the surface
 
 VekKnotVector MakeKnots(const std::vector<double>& values, int degree, int inner) {
   std::vector<int> multiplicities(values.size(), inner);
@@ -84,6 +84,7 @@ VekNurbsBiparData VekApproximateSurface(const VekSurface& surface, const VekSurL
   }
   std::vector<double> knots[2] = {Start(surface.GetParamReference()->GetAxisU(), low[0], high[0]),
                                   Start(surface.GetParamReference()->GetAxisV(), low[1], high[1])};
+  const size_t most[2] = {kMaxKnots + kMostOfKnot * knots[0].size(), kMaxKnots + kMostOfKnot * knots[1].size()};
   for (;;) {
     VekNurbsBiparData data = Interpolate(surface, knots[0], knots[1]);
     const VekNurbsPatches patches(data);
@@ -118,7 +119,7 @@ VekNurbsBiparData VekApproximateSurface(const VekSurface& surface, const VekSurL
       }
       knots[direction].swap(finer);
     }
-    if (knots[0].size() > kMaxKnots || knots[1].size() > kMaxKnots)
+    if (knots[0].size() > most[0] || knots[1].size() > most[1])
       (new VekGeoObIntError("GeoObIntBadGeometry", "VekGeometricObjects"))->Throw(__FILE__, __LINE__);
   }
 }

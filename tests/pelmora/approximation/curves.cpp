@@ -17,12 +17,14 @@
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMathTrigonometricX.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
+#include "VekSplineCurve.h"
 #include "VekSurface.h"
 #include "pelmora/approximation/VekFrFApproxCurveCx2.h"
 #include "pelmora/factories/ApproximationFactories.h"
@@ -151,6 +153,19 @@ TEST(ApproxCurve, HasRoomForAnArcAcrossEveryCorner) {
   op->SetDoubleInsertion();
   ASSERT_EQ(op->Run(), 0);
   EXPECT_LE(MeasureDensely(*zigzag, *op->GetCurve(), 0, knots.back(), 200001), 1e-3);
+}
+
+TEST(ApproxCurve, MayHaveAsManyArcsAsALongCurveNeeds) {
+  const Scene scene;
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= 20000; ++i) {
+    const double place[] = {1.25 * i, 2 * std::sin(i * M_PI / 4), 0};
+    places.AddPoint(place);
+  }
+  const Approximation op = scene.Make(scene.factory->CreateSpline(places), 1e-2);
+  op->SetMaximumNumberOfSegments(0);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_LE(op->GetDeviation(), 1e-2);
 }
 
 TEST(ApproxCurve, SeesBreaksBetweenTheCutsAskedFor) {

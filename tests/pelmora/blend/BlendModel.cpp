@@ -15,12 +15,16 @@
 #include "VekMProcSlaveOperatorConnect.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmStream.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/factories/BlendFactories.h"
@@ -73,6 +77,16 @@ VekSurface* BlendModel::Plane(const VekMathPoint& origin, const VekMathPoint& to
   VekPlane* const plane = factory->CreatePlane(origin, towardsU, towardsV);
   plane->SetLimits(VekSurLimits(u0, v0, u1, v1, plane->GetParamReference()));
   return plane;
+}
+
+VekSurface* BlendModel::Corrugation(int waves) {
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= 8 * waves; ++i) {
+    const double place[] = {1.25 * i, -10, 2 * std::sin(i * Vek2PI / 8)};
+    places.AddPoint(place);
+  }
+  VekCurve* const profile = factory->CreateSpline(places);
+  return factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), 0, 20);
 }
 
 VekSurface* BlendModel::Hills(double unit) {

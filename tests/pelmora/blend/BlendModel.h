@@ -51,6 +51,7 @@ struct BlendModel : TestModel {
 
   VekSurface* Plane(const VekMathPoint& origin, const VekMathPoint& towardsU, const VekMathPoint& towardsV, double u0,
                     double v0, double u1, double v1);
+  VekSurface* Corrugation(int waves);  // each 10 long and 4 high, over a strip of the width 20 along the x axis
   VekSurface* Hills(double unit = 1);  // over the square from (0, 0) to (100, 100), `unit` a parameter for each length
 
  private:

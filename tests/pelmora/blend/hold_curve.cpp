@@ -182,6 +182,26 @@ void ExpectHeldChamfer(const BlendPiece& blend, const Held& held, const VekSurfa
 
 }  // namespace
 
+// Arcs that join smoothly are no kinks, however long the curve is.
+TEST(HoldCurve, MakesOneChamferAlongAWindingRoad) {
+  Model model;
+  constexpr int kBends = 50, kArcs = 8;
+  VekSurface* const ground = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -5, -50, 10 * kBends + 5, 50);
+  VekSurface* const wall = model.Plane({0, 4, 0}, {1, 4, 0}, {0, 4, 1}, -5, 0, 10 * kBends + 5, 4.2);
+  VekMathSetOfPointsND params(1), points(2), first(2), second(2);
+  for (int i = 0; i <= kArcs * kBends; ++i) {
+    const double x = 10. * i / kArcs, w = VekPI / 5, y = std::sin(w * x), point[] = {x, y},
+                 slope[] = {1, w * std::cos(w * x)}, bend[] = {0, -w * w * y};
+    params.AddPoint(&x), points.AddPoint(point), first.AddPoint(slope), second.AddPoint(bend);
+  }
+  VekPCurve* const road = model.factory->CreatePSpline(params, points, first, second, 0, 1, ground);
+  const Held held{road, VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(road),
+                  1};
+  const auto blend = model.Chamfer(held, wall, 1, VekHoldCurveChamferGenericD2ToolType, 4);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 1);
+}
+
 // The curve runs towards the edge between floor and wall: the radius is its distance from there.
 TEST(HeldFillet, BetweenPlanesHasTheRadiusOfItsDistance) {
   Model model;

@@ -351,6 +351,15 @@ TEST(Parallels, FollowThreadsOfHundredsOfTurns) {
   EXPECT_NEAR(followed, whole.GetHighParam() - whole.GetLowParam(), 1e-3);
 }
 
+TEST(Parallels, LieOnEachOfManyWaves) {
+  Model model;
+  constexpr int kWaves = 300;
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-5, 0, 5), VekMathPoint(10 * kWaves + 5, 0, 5));
+  const auto blend = model.Create(line, model.Corrugation(kWaves), model.Tool(0, 4));
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 2 * kWaves);  // on both sides of the line
+}
+
 // Sizes as parts have them: the parallel runs on the border or along the seam, or a distance reaches across and touches
 // the other side, where both parallels are one line.
 TEST(Parallels, MayJustFit) {

@@ -1286,6 +1286,14 @@ TEST(RollingEdge, IsAsLongOnBothSidesOfARing) {
   EXPECT_NEAR(whole[1], 2 * half[1], 1e-2);
 }
 
+TEST(RollingEdge, RollsOverEachOfManyWaves) {
+  Model model;
+  constexpr int kWaves = 60;
+  const auto blend = model.Roll(model.Segment({-5, 0, 5}, {10 * kWaves + 5, 0, 5}), model.Corrugation(kWaves), 1.8);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 2 * kWaves);  // on both sides of the edge
+}
+
 TEST(RollingEdge, RefusesToolsOfOtherBlends) {
   Model model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);

@@ -31,6 +31,8 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlaceSearch.h"
+#include "VekSectionCells.h"
+#include "VekSectionSearch.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
@@ -454,4 +456,26 @@ TEST(BlendStarts, AreTheSameInThreads) {
   }
   EXPECT_GT(found, 40);
   VekSoftwareConfigurationRelease(threaded, nullptr);
+}
+
+// Each of many hills reaches through a level plane: none is left for another search.
+TEST(BlendStarts, AreLookedForOnEachOfManyPatches) {
+  BlendModel model;
+  constexpr int kHills = 30, kSteps = 8 * kHills;
+  constexpr double kSize = 10 * kHills;
+  const auto hills = [](double u, double v) {
+    const auto wave = [](double t) { return 1 - std::cos(Vek2PI * kHills * t); };
+    return VekMathPoint(kSize * u, kSize * v, wave(u) * wave(v) - 2);
+  };
+  const VekBlendSide sides[2] = {VekBlendSide(MakeSplineSurface(model.factory, hills, kSize, kSize, kSteps, kSteps), 1),
+                                 VekBlendSide(model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, kSize, kSize), 1)};
+  VekMathIntervalND domain(4);
+  for (int k = 0; k < 4; ++k) domain.SetInterval(k, {0, kSize});
+  constexpr int kPatience = 1 << 30;
+  VekSectionSearch search(
+      sides, {domain}, 1, [](const VekSectionCells& cells) { return cells.CanMeetOnChord(1, 1); }, kPatience);
+  int places = 0;
+  for (double x[4]; search.Next(x);) ++places;
+  EXPECT_GE(places, kHills * kHills);
+  EXPECT_FALSE(search.IsExhausted());
 }

@@ -18,12 +18,14 @@
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
+#include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
@@ -678,6 +680,22 @@ TEST_F(Surfaces, PlanksOverABilgeHaveParallels) {
         }
       }
     }
+}
+
+// Beside a long curve the parallel leaves a strip at each bend.
+TEST_F(Surfaces, ParallelsComeBackAfterEachOfManyBends) {
+  constexpr int kBends = 200, kArcs = 8;
+  VekPlane* const strip = factory->CreatePlane(VekMathPlane());
+  strip->SetLimits(VekSurLimits(-5, -20, 10 * kBends + 5, 1, strip->GetParamReference()));
+  VekMathSetOfPointsND params(1), points(2), first(2), second(2);
+  for (int i = 0; i <= kArcs * kBends; ++i) {
+    const double x = 10. * i / kArcs, w = M_PI / 5, y = 1.9 * std::sin(w * x), point[] = {x, y - 1},
+                 slope[] = {1, 1.9 * w * std::cos(w * x)}, bend[] = {0, -w * w * y};
+    params.AddPoint(&x), points.AddPoint(point), first.AddPoint(slope), second.AddPoint(bend);
+  }
+  const VekPCurve* const road = factory->CreatePSpline(params, points, first, second, 0, 1, strip);
+  const std::unique_ptr<VekGeodesicOperator> op(CreateGeodesicParallel(factory, road, 0.5, VekSkillRunNow));
+  EXPECT_EQ(op->GetResult().Size(), kBends + 1);
 }
 
 TEST_F(Surfaces, ParallelsGoAllRoundATube) {

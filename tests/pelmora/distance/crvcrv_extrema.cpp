@@ -245,6 +245,14 @@ TEST(DistanceExtrema, AreCompleteOnLongScrews) {
     op->Run();
     EXPECT_EQ(op->GetNumberOfExtrema(), expected) << end;
   }
+  // A line along a spring is nearest and farthest on each turn.
+  constexpr int kTurns = 2000;
+  const std::unique_ptr<VekDistanceExtremaCrvCrv> op(CreateVekDistanceExtremaCrvCrv(
+      m.factory, m.newest,
+      m.factory->CreateHelix(VekMathAxis(), VekMathPoint(kRadius, 0, 0), 1, VekPI / 2, Vek2PI * kTurns + VekPI / 2),
+      m.factory->CreateLine(VekMathPoint(30, 0, -10), VekMathPoint(30, 0, kTurns + 10))));
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfExtrema(), 2 * kTurns);
 }
 
 // Two springs beside each other are farthest apart once for each pair of turns.

@@ -134,6 +134,23 @@ TEST(CurveSurfaceDistance, TheFarthestPlaceMayLieInAShortArc) {
   }
 }
 
+// One of the teeth of a large wheel is longer.
+TEST(CurveSurfaceDistance, TheFarthestPlaceMayBeOneOfHundredsOfTops) {
+  TestModel model;
+  constexpr int kTeeth = 150, kLonger = 137;
+  VekMathSetOfPointsND outline(3);
+  for (int i = 0; i <= 2 * kTeeth; ++i) {
+    const double angle = Vek2PI * i / (2 * kTeeth + 1), radius = i == kLonger ? 33 : i % 2 ? 30 : 20;
+    const double place[] = {radius * std::cos(angle), radius * std::sin(angle), 0};
+    outline.AddPoint(place);
+  }
+  const Operator op(VekCreateDistance(model.factory, model.newest, model.factory->CreateSpline(outline),
+                                      model.factory->CreateSphere(VekMathAxis(), 1), VekAbsoluteMaxDist,
+                                      VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 34, 1e-3);
+}
+
 // One corner of a ramp is farther from a ring than what lies around it, but hardly.
 TEST(CurveSurfaceDistance, AFarthestPlaceMayRiseLittle) {
   TestModel m;

@@ -14,7 +14,13 @@
 #include "RandomSurfaces.h"
 #include "RunLength.h"
 #include "TestModel.h"
+#include "VekCrvLimits.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekOffsetSurface.h"
+#include "VekRevolutionSurface.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "factory_Scene.h"
@@ -185,4 +191,16 @@ TEST(PointSurfaceDistance, FindsWhatADenseSearchFinds) {
     std::printf("%-26s %6d %8.2f %5d %8.1g %6d %7d %5d %6d %6d\n", kind.c_str(), misses.tried,
                 1e6 * misses.time / misses.tried, misses.farther, misses.worst, misses.wrongParam, misses.lostMinima,
                 misses.lostFeet, misses.falseFeet, misses.notOn);
+}
+
+// The offset of a double cone inwards ends in two rings around the tip.
+TEST(PointSurfaceDistance, IsMeasuredToTheRingInWhichAnOffsetLeaps) {
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(-10, 0, 40));
+  VekSurface* const cone = m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurface* const shell = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+      0.5, cone, cone->GetLimits());
+  const std::unique_ptr<VekDistanceMinPtSur> op(
+      VekCreateDistanceMin(m.factory, m.newest, VekMathPoint(3, 4, 20), shell, 0, VekSkillRunNow));
+  EXPECT_NEAR(op->GetDistance(), std::hypot(5 - 1 / std::sqrt(5), 0.5 / std::sqrt(5)), 1e-6);
 }

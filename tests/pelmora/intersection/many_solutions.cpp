@@ -1,10 +1,12 @@
 // Thousands of places, and curves over thousands of patches.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "MakeKnots.h"
@@ -12,13 +14,17 @@
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
+#include "VekMathDirection.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathPoint2D.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekAutoIntersectionPCrv.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
@@ -48,6 +54,62 @@ TEST(ManySolutions, LongCurvesAreWhole) {
     EXPECT_NEAR(std::fabs(ends[0][2] - ends[1][2]), kRibs, 1e-3);
   }
   EXPECT_EQ(count, 2);
+}
+
+// Each wave of a corrugated sheet comes within the resolution of a plate, but for the first and the last one, which
+// swing out and cross it.
+TEST(ManySolutions, EachWaveTouches) {
+  TestModel model;
+  constexpr int kWaves = 100;
+  VekMathSetOfPointsND waves(3);
+  for (int i = 0; i <= 2 * kWaves; ++i) {
+    const double place[] = {double(i), 0, i % 2 ? -2e-4 : -1};
+    waves.AddPoint(place);
+  }
+  VekCurve* const profile = model.factory->CreateSpline(waves);
+  const VekSurface* const sheet =
+      model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), 0, 10);
+  VekPlane* const plate = model.factory->CreatePlane(VekMathPlane());
+  plate->SetLimits(VekSurLimits(-5, -5, 2 * kWaves + 5, 15, plate->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> contacts(
+      VekCreateIntersection(model.factory, model.newest, sheet, plate, VekSkillRunNow));
+  std::set<long> touched;
+  while (contacts->NextCurve()) {
+    const VekEdgeCurve* const line = contacts->GetEdgeCurve();
+    touched.insert(std::lround(line->EvalPoint(line->GetStartLimit())[0]));
+  }
+  for (int i = 3; i < 2 * kWaves - 2; i += 2) EXPECT_EQ(touched.count(i), 1u) << i;
+}
+
+// Hills and hollows like the squares of a chessboard meet the plain along all lines of the board. Each line passes
+// dozens of crossings.
+TEST(ManySolutions, LinesGoOnThroughAllCrossings) {
+  TestModel model;
+  constexpr int kPatches = 48, kSquares = 40, kPoles = kPatches + 3;
+  std::vector<double> knots, places;
+  for (int i = 0; i <= kPatches; ++i) knots.push_back(i);
+  for (int i = 0; i < kPoles; ++i) {
+    double sum = 0;
+    for (int k = i - 2; k <= i; ++k) sum += std::clamp(k, 0, kPatches);
+    places.push_back(sum / 3);
+  }
+  VekMathGridOfPoints poles(kPoles, kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    for (int k = 0; k < kPoles; ++k) poles(i, k) = VekMathPoint(places[i], places[k], (i + k) % 2 ? 1 : -1);
+  VekNurbsSurface* const board =
+      model.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
+  constexpr double kFirst = 3.75;  // the squares at the borders are uneven
+  board->SetLimits(VekSurLimits(kFirst, kFirst, kFirst + kSquares, kFirst + kSquares, board->GetParamReference()));
+  VekPlane* const plain = model.factory->CreatePlane(VekMathPlane());
+  plain->SetLimits(VekSurLimits(0, 0, kPatches, kPatches, plain->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> lines(
+      VekCreateIntersection(model.factory, model.newest, board, plain, VekSkillRunNow));
+  double length = 0;
+  while (lines->NextCurve()) {
+    const VekEdgeCurve* const line = lines->GetEdgeCurve();
+    length += line->EvalPoint(line->GetStartLimit()).DistanceTo(line->EvalPoint(line->GetEndLimit()));
+  }
+  EXPECT_NEAR(length, 2 * kSquares * kSquares, 0.1);
 }
 
 // A wire winds in and out of a pipe.

@@ -301,30 +301,82 @@ TEST(SurfaceSurface, ARationalBallIsWhollyTheExactOne) {
   }
 }
 
-// Beyond the tip the normal points to the other side, and the offset jumps. A slanting plane may pass beside that.
-TEST(SurfaceSurface, ShellsThatGoOnBeyondTheTipOfTheirConeAreCutBesideIt) {
+// Beyond the tip the normal points to the other side, and the offset leaps. No curve goes on across that.
+TEST(SurfaceSurface, ShellsThatGoOnBeyondTheTipOfTheirConeAreCutAsTheirPartsAre) {
   const TestModel m;
+  const VekMathPoint tip(0, 0, 20);
+  const double height = std::hypot(10, 20);
   VekCurve* const line = m.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(9, 0, 2));
-  VekSurface* const cone = m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI);
-  const VekMathVector across(0, 1, -2), normal(1, 0.4, 0.2);
-  VekPlane* const cut = m.factory->CreatePlane(VekMathPlane(VekMathPoint(7, 0, 0), across, normal ^ across));
-  const double tip = std::hypot(10, 20);
-  double ends[4];
-  cone->GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-  const auto measure = [&](double from, double to) {
-    VekSurface* const shell = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
-        0.2, cone, VekSurLimits(from, ends[1], to, ends[3], cone->GetParamReference()));
-    const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, shell, cut, VekSkillRunNow));
-    double length = 0;
-    while (op->NextCurve()) {
-      const std::unique_ptr<VekCrvLengths> measured(
-          VekCreateVekCrvLengths(m.newest, op->GetEdgeCurve(), VekSkillRunNow));
-      length += measured->GetCurveLength();
-    }
-    return length;
+  VekSurface* const turned = m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekMathAxis down(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, -1, 0), VekMathVector(0, 0, -1));
+  VekSurface* const cone = m.factory->CreateCone(down, 10, std::atan(2), 0, Vek2PI, -2 * height, 0);
+  const auto cutAt = [&](const VekMathPoint& origin, const VekMathVector& normal) {
+    const VekMathVector across = normal ^ VekMathVector(0.3, 1, 0.2);
+    return m.factory->CreatePlane(VekMathPlane(origin, across, normal ^ across));
   };
-  const double below = measure(0, 0.95 * tip), above = measure(1.05 * tip, 2 * tip);
-  EXPECT_GT(std::min(below, above), 20);
-  EXPECT_NEAR(measure(0, 2 * tip), below + above, 1e-3);
+  struct Case {
+    VekSurface* base;
+    double distance;
+    VekPlane* plane;
+    double length;  // 0 when not known
+  };
+  const std::vector<Case> cases = {
+      {turned, 0.2, cutAt(VekMathPoint(7, 0, 0), VekMathVector(1, 0.4, 0.2)), 0},  // beside the tip
+      {turned, -0.2, cutAt(tip, VekMathVector(0.3, -1, 0)), 4 * height},
+      {turned, 0.2, cutAt(tip, VekMathVector(0.3, -1, 0)), 4 * height},
+      {turned, -0.2, cutAt(tip, VekMathVector(0, 1, 0)), 4 * height},  // along the seam
+      {turned, 0.2, cutAt(tip, VekMathVector(0.3, -1, 0.1)), 0},
+      {turned, -0.2, cutAt(tip, VekMathVector(1, 0, 0.5)), 0},
+      {cone, 0.2, cutAt(tip, VekMathVector(0.3, -1, 0)), 4 * height},
+      {cone, -0.2, cutAt(tip, VekMathVector(0.3, -1, 0.1)), 0},
+  };
+  for (const Case& cut : cases) {
+    SCOPED_TRACE(&cut - cases.data());
+    double ends[4];
+    cut.base->GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+    const bool isTurned = cut.base == turned;
+    const double start = isTurned ? 0 : ends[1], middle = start + height;
+    const auto measure = [&](double from, double to) {
+      const VekSurLimits limits = isTurned ? VekSurLimits(from, ends[1], to, ends[3], cut.base->GetParamReference())
+                                           : VekSurLimits(ends[0], from, ends[2], to, cut.base->GetParamReference());
+      VekSurface* const shell = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+          cut.distance, cut.base, limits);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, shell, cut.plane, VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve()) {
+        const std::unique_ptr<VekCrvLengths> measured(
+            VekCreateVekCrvLengths(m.newest, op->GetEdgeCurve(), VekSkillRunNow));
+        length += measured->GetCurveLength();
+      }
+      return length;
+    };
+    const double below = measure(start, middle), above = measure(middle, middle + height),
+                 whole = measure(start, middle + height);
+    EXPECT_GT(std::min(below, above), 0.4);
+    EXPECT_NEAR(whole, below + above, 1e-3);
+    EXPECT_NEAR(whole, cut.length > 0 ? cut.length : whole, 1e-3);
+  }
+}
+
+// Nothing tells where such a free-form sheet leaps: the search has to end there by itself.
+TEST(SurfaceSurface, OffsetsOfAPatchWithATipInsideAreCut) {
+  const TestModel m;
+  VekMathGridOfPoints poles(2, 3);
+  for (int j = 0; j < 3; ++j)
+    for (const int i : {0, 1}) {
+      const double height = i == 0 ? 1.3 : -1;
+      poles(i, j) = VekMathPoint(10 * height, (j - 1) * 8 * height, 20 - 20 * height);
+    }
+  VekSurface* const sheet =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(2, {0, 1}), 0, poles, nullptr);
+  VekPlane* const level =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 20), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  for (const double distance : {-0.5, 0.5}) {
+    VekSurface* const shell = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+        distance, sheet, sheet->GetLimits());
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, shell, level, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), distance < 0 ? 2 : 0);  // on one side the shell keeps away from the tip
+  }
 }

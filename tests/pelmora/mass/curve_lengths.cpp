@@ -19,8 +19,10 @@
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
 #include "VekOzmOutput.h"
+#include "VekSplineCurve.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/mass/VekCrvLengths.h"
 #include "pelmora/mass/VekCrvMeasures.h"
@@ -69,6 +71,27 @@ TEST(CurveLengths, EveryKindForthAndBack) {
     ASSERT_NE(law, nullptr);
     const double middle = 0.5 * (low + high);
     EXPECT_NEAR(law->Eval(middle), 5 + 2 * lengths.GetLengthFromCurveParam(middle, 0) / lengths.GetCurveLength(), 1e-9);
+  }
+}
+
+TEST(CurveLengths, LongCurvesAreKnownUpToTheirLastArcs) {
+  const TestModel model;
+  constexpr int kArcs = 40000;
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= kArcs; ++i) {
+    const double place[] = {2.5 * i, i % 2 * 2., 0};
+    places.AddPoint(place);
+  }
+  const VekCurve* const curve = model.factory->CreateSpline(places);
+  VekCrvLengths lengths(model.newest, curve);
+  lengths.Run();
+  const double high = curve->GetLimits().GetHighParam(), part = high / kArcs;
+  for (const double from : {high - 10.6 * part, high - 0.6 * part}) {
+    const double to = from + 0.3 * part;
+    EXPECT_NEAR(
+        lengths.GetLengthFromCurveParam(to, 0) - lengths.GetLengthFromCurveParam(from, 0),
+        VekMassProperties1D(model.newest, curve).GetLengthFromParams(curve->CreateParam(from), curve->CreateParam(to)),
+        1e-3);
   }
 }
 

@@ -372,6 +372,19 @@ TEST_P(Curves, InversionReturnsTheParameter) {
   }
 }
 
+TEST(Helix, IsInvertedOnEachTurn) {
+  Model model;
+  constexpr int kTurns = 20000;
+  const VekCurve* const thread =
+      model.factory->CreateHelix(VekMathAxis(), VekMathPoint(10, 0, 0), 1, 0, Vek2PI * kTurns);
+  for (const double share : {0.1, 0.5, 0.73, 0.99}) {
+    VekCrvParam param, found;
+    param.SetParam(share, thread->GetLimits());
+    ASSERT_EQ(thread->InvertPoint(thread->EvalPoint(param), found), 1) << share;
+    EXPECT_NEAR(found.GetParam(), param.GetParam(), 1e-6);
+  }
+}
+
 // The image of a curve in a plane is its shadow, at parameters that correspond evenly.
 TEST_P(Curves, ImagesInAPlaneAreShadows) {
   const VekCurve* curve = GetParam().create(model);

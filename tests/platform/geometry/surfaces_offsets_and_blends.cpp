@@ -295,6 +295,35 @@ TEST(SurfaceOffsets, CarryLongChainsOfSweptSurfaces) {
       xyz[0]->Eval(VekMathInterval(start, start + 1e-6)).Contains(profile->EvalPoint(profile->GetStartLimit())[0]));
 }
 
+// Beside a place at which the profile crosses the axis, touches it or has a cusp, Su x Sv vanishes.
+TEST(SurfaceOffsets, HaveBoundsOnBothSidesOfATipOrCusp) {
+  const SurfaceScene scene;
+  const std::vector<std::vector<VekMathPoint>> profiles = {
+      {{10, 0, 0}, {4, 0, 18}, {-4, 0, 22}, {-10, 0, 40}},
+      {{9, 0, 0}, {-3, 0, 10}, {-3, 0, 20}, {9, 0, 30}},
+      {{2, 0, 0}, {12, 0, 40}, {2, 0, 40}, {12, 0, 0}},
+  };
+  for (const std::vector<VekMathPoint>& places : profiles) {
+    SCOPED_TRACE(&places - profiles.data());
+    VekMathSetOfPoints poles(4);
+    for (int k = 0; k < 4; ++k) poles.Set(k, places[static_cast<size_t>(k)]);
+    VekCurve* const profile = scene.factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, poles, nullptr);
+    VekSurface* const base = scene.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, 6);
+    const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                         ->CreateOffsetSurface(0.5, base, base->GetLimits());
+    for (const double side : {-1., 1.})
+      for (const double width : {1e-2, 1e-4, 1e-6}) {
+        const VekMathInterval u(std::min(0.5, 0.5 + side * width), std::max(0.5, 0.5 + side * width)), v(1, 1 + width);
+        VekMathInterval over[18];
+        offset->EvalJet(1, 1, u, v, 2, over);
+        double inside[3];
+        offset->EvalJet(1, 1, std::lerp(u.GetMin(), u.GetMax(), 0.3), v.Middle(), 0, inside);
+        for (int k = 0; k < 3; ++k) EXPECT_TRUE(over[k].Contains(inside[k], 1e-6)) << side << " " << width << " " << k;
+        for (int k = 0; k < 9; ++k) EXPECT_LT(over[k].Length(), 1e5 * width) << side << " " << width << " " << k;
+      }
+  }
+}
+
 // Where the base turns back on itself nobody knows its normal, but an offset is never farther away than its distance.
 TEST(SurfaceOffsets, HaveFiniteBoxesWhereTheBaseFolds) {
   const SurfaceScene scene;

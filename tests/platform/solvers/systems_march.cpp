@@ -827,6 +827,25 @@ TEST(SystemsMarch, SlightSlopesAreKeptAtEveryScale) {
   }
 }
 
+// A wave of hundreds of thousands of steps; and a circle that is another one before the march is round.
+TEST(SystemsMarch, LongCurvesAreWholeAndRoundsEnd) {
+  VekMathAttrRepartition steps(1e-2, 1e-6, 0.05);
+  VekMathAttrList list(&steps);
+  constexpr double kEnd = 10000;
+  Curve wave(
+      2, Plane([](double x, double y, double* f, double* J) { *f = y - std::sin(x), J[0] = -std::cos(x), J[1] = 1; }));
+  const March march = Go(wave, Domain({0, kEnd, -2, 2}), {0, 0}, {1, 1}, list);
+  EXPECT_EQ(march.code, VekMathStopByDomain);
+  EXPECT_NEAR(march(-1, 0), kEnd, 1e-6);
+
+  int asked = 0;
+  Curve moved(2, Plane([&asked](double x, double y, double* f, double* J) {
+                const double radius = ++asked < 200 ? 1 : 1.005;
+                *f = x * x + y * y - radius * radius, J[0] = 2 * x, J[1] = 2 * y;
+              }));
+  EXPECT_EQ(Go(moved, Box(2, -2, 2), {1, 0}, {0, 1}, list).code, VekMathTooMuchPoints);
+}
+
 TEST(SystemsMarch, BadInputIsNamed) {
   Curve system(2, circle);
   VekMathAttrList list;

@@ -13,7 +13,8 @@
 namespace {
 
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-constexpr int kMaxBranches = 20;  // of a chain through singular points
+constexpr size_t kManyBranches =
+    20;  // in a row that lead no farther than a resolution each: a region of singular points
 
 using Track = VekMathSetOfPointsNDWithVectors;
 
@@ -101,7 +102,14 @@ bool VekMathTrackBuilder::IsClosed(const Branch& branch) const {
 // Behind the singular point at the end of the last branch, as long as there are new ones.
 void VekMathTrackBuilder::GoOn(std::vector<Branch>& chain) {
   std::vector<std::vector<double>> visited;
-  while (chain.back().ends.code[1] == VekMathStopBySingularPoint && static_cast<int>(chain.size()) < kMaxBranches) {
+  const auto isLost = [&] {
+    const size_t n = visited.size();
+    if (n <= kManyBranches) return false;
+    double square = 0;
+    for (int k = 0; k < n_; ++k) square += std::pow(visited[n - 1][k] - visited[n - 1 - kManyBranches][k], 2);
+    return square <= std::pow(kManyBranches * s_.tolerance_->Resolution(), 2);
+  };
+  while (chain.back().ends.code[1] == VekMathStopBySingularPoint && !isLost()) {
     const Track& last = *chain.back().points;
     double point[kRoom], arrival[kRoom];
     last.GetPointWithVector(last.GetNumberOfPoints() - 1, point, arrival);

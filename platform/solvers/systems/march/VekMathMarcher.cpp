@@ -14,7 +14,8 @@
 
 namespace {
 
-constexpr int kMaxPoints = 200000;
+constexpr int kManyPoints = 200000;   // from then on a march that goes round and round is looked for
+constexpr int kMaxPoints = 5000000;   // more would fill the memory
 constexpr int kManySteps = 5000;      // that lead no farther than a resolution each: a region full of solutions
 constexpr int kMaxStill = 60;         // steps in a row without a way: they grow faster where a march gets on
 constexpr double kStill = 1e-3;       // such a step, in the tolerance for points
@@ -90,6 +91,10 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
       Finish(last > 0 || std::sqrt(rest) > epsg_ ? end.code : VekMathStopOnFirstPoint);
       break;
     }
+    if (GoesRound(next)) {
+      Finish(VekMathTooMuchPoints);
+      break;
+    }
     AppendInside(next.x, next.t);
     // In a region full of solutions a march may stand still.
     double square = 0;
@@ -111,6 +116,24 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
     now_ = next;
   }
   return Answer();
+}
+
+// Whether a long march passes a place again. Such places are farther and farther from each other, so that rounds of any
+// length show.
+bool VekMathMarcher::GoesRound(const Node& next) {
+  const int points = track_.GetNumberOfPoints();
+  if (points < kManyPoints) return false;
+  if (points == kManyPoints || points >= 2 * markedPoint_) {
+    mark_ = now_, markedPoint_ = points;
+    return false;
+  }
+  const double length = ArcLength(now_.x, now_.t, next.x, next.t);
+  if (points < markedPoint_ + kManySteps || !(length > 0)) return false;
+  VekMathArc arc;
+  arc.SetHermite(n_, now_.x, now_.t, next.x, next.t, length);
+  constexpr double kLeastCosine = 0.9;  // another branch may cross there
+  double at, t[kRoom];
+  return MeetsPoint(arc, mark_.x, at, t) && VekMathDot(n_, t, mark_.t) >= kLeastCosine;
 }
 
 // --- Start

@@ -68,6 +68,7 @@ class VekMathMarcher {
   bool KeepsItsBranch(const double* place, const Node& next);
   void KeepFreeUnknowns(const double* foretold, Node& next);
   bool HoldOnBounds(Node& next);
+  bool GoesRound(const Node& next);
   double Surprise(const double* foretold, const double* t, double length) const;
   bool ArriveAtSingularPoint(const double* along, int k, Node& next);
   void FollowOrientation(const Node& next);
@@ -112,6 +113,8 @@ class VekMathMarcher {
   VekMathCorrector corrector_;
 
   Node now_;
+  Node mark_;  // a place of a long march
+  int markedPoint_ = 0;
   static constexpr int kHistory = 3;  // points that the prediction looks at
   struct Past {
     double x[kRoom], t[kRoom];

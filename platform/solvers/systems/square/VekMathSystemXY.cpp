@@ -211,7 +211,8 @@ VekMathDiagnostic VekMathSystemXY::Solve(const VekMathInterval2D& box, VekMathSe
   }
   XYProblem problem(*this);
   bool proved = true;
-  return VekMathFindRoots(problem, low, high, options, roots, proved);
+  const VekMathDiagnostic diagnostic = VekMathFindRoots(problem, low, high, options, roots, proved);
+  return diagnostic == VekMathOK && !proved ? VekMathMaxIteration : diagnostic;
 }
 
 bool VekMathSystemXY::SolveSafeNewton(double& u, double& v, const VekMathInterval2D& box) {
