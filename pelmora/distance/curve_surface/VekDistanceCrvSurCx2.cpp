@@ -360,7 +360,11 @@ VekCrvSurPair VekDistanceCrvSurCx2::GetFirstOfEqual(VekCrvSurNearest& search, Ve
         search.FindFirstCrossing(nearest, VekGetLastBefore(nearest.wuv[0], variables_[0]) - 2 * same);
     if (first) return *first;
   }
-  constexpr long kMostCells = 1000;
+  // Where a line or an area is as near, cells become countless. Each arc and patch may hold such a place.
+  constexpr long kMostCells = 1000, kCellsOfPiece = 10;
+  int patches[2];
+  surface_->GetNumberOfPatches(patches[0], patches[1]);
+  const long pieces = curve_->GetNumberOfArcs() + long(patches[0]) * patches[1];
   const VekRestore givenType(type_);
   const VekRestore givenVariables(variables_);
   type_ = VekLocalMinDist;
@@ -373,8 +377,10 @@ VekCrvSurPair VekDistanceCrvSurCx2::GetFirstOfEqual(VekCrvSurNearest& search, Ve
     if (VekComesFirst(pair.wuv, first.wuv, variables_) && KeepOneOfEach({known, pair}, true).size() > 1) first = pair;
     return VekGetLastBefore(first.wuv[0], variables_[0]);
   };
-  return search.FindOthers(known, reach, VekGetLastBefore(known.wuv[0], variables_[0]), kMostCells, compare) ? first
-                                                                                                             : known;
+  return search.FindOthers(known, reach, VekGetLastBefore(known.wuv[0], variables_[0]),
+                           kMostCells + kCellsOfPiece * pieces, compare)
+             ? first
+             : known;
 }
 
 // Descends again from the nearest place of the whole surface as long as that is nearer: past seams and poles, where the
@@ -463,16 +469,19 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   crvLimits_.GetLocalExtremities(local[0], local[1], arcs[0], arcs[1]);
   surLimits_.GetLocalExtremities(ends[0], ends[1], ends[2], ends[3], patches[0][0], patches[1][0], patches[0][1],
                                  patches[1][1]);
-  constexpr int kEach = 5, kLeast = 24, kMost = 60;  // one arc may wind many times
+  // One arc may wind many times. Where only the farthest place is wanted, a search follows: a few starts are enough.
+  constexpr int kEach = 5, kLeast = 24, kMost = 60, kOfPatch = 2;
   const auto getCount = [&](int pieces, int most) { return std::clamp(kEach * pieces, kLeast, most) + 1; };
   crvLimits_.GetExtremities(range[0], range[1]);
   surLimits_.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
   std::vector<double> starts[3];
   starts[0] = SpreadStarts(getCount(arcs[1] - arcs[0] + 1, WantsAll() ? INT_MAX : kMost),
                            VekSpreadOverArcs(curve_, range[0], range[1], 1));
-  for (int k = 0; k < 2; ++k)
-    starts[k + 1] = SpreadStarts(getCount(patches[k][1] - patches[k][0] + 1, kMost),
+  for (int k = 0; k < 2; ++k) {
+    const int count = patches[k][1] - patches[k][0] + 1;
+    starts[k + 1] = SpreadStarts(getCount(count, WantsAll() ? std::max(kMost, kOfPatch * count) : kMost),
                                  VekSpreadOverArcs(surface_, k, ends[k], ends[k + 2], 1));
+  }
   const int counts[3] = {int(starts[0].size()), int(starts[1].size()), int(starts[2].size())};
   std::vector<VekMathPoint> onCurve, onSurface;
   for (const double w : starts[0]) onCurve.push_back(curve_->EvalPoint(curve_->CreateParam(w)));
