@@ -417,14 +417,14 @@ void VekSurfaceCells::MeasureRift(VekSurfaceCell& cell) const {
   double moves[2] = {};
   for (int d = 0; d < 2; ++d) {
     if (d == fixed_) continue;
-    VekMathPoint ends[2];
-    for (const int side : {0, 1}) {
+    VekMathPoint last;
+    for (const int side : {-1, 0, 1}) {  // both ends of a whole turn are one place
       double x[2] = {cell.c[0], cell.c[1]}, place[3];
-      x[d] += side ? cell.h[d] : -cell.h[d];
+      x[d] += side * cell.h[d];
       surface_->EvalJet(cell.i, cell.j, x[0], x[1], 0, place);
-      ends[side] = VekMathPoint(place);
+      if (side >= 0) moves[d] += last.DistanceTo(VekMathPoint(place));
+      last = VekMathPoint(place);
     }
-    moves[d] = ends[0].DistanceTo(ends[1]);
   }
   const int across = fixed_ >= 0 ? 1 - fixed_ : moves[1] > moves[0];
   constexpr double kNarrowest = 1e-15;

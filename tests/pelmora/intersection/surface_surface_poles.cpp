@@ -380,3 +380,27 @@ TEST(SurfaceSurface, OffsetsOfAPatchWithATipInsideAreCut) {
     EXPECT_EQ(op->GetNumberOfCurves(), distance < 0 ? 2 : 0);  // on one side the shell keeps away from the tip
   }
 }
+
+// Thick lenses are such rings: whole ones cross their axis, where their offset leaps. Parts of the offset that go once
+// round are closed, and have to be halved that way, too.
+TEST(SurfaceSurface, OffsetsOfRingsThatCrossTheirAxisAreCut) {
+  const TestModel m;
+  const auto makeRing = [&](double radius) {
+    return m.factory->CreateTorus(VekMathAxis(), 12, 0, Vek2PI, radius, 0, Vek2PI);
+  };
+  VekSurface* const ring = makeRing(75);
+  VekSurface* const shell =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(-3, ring, ring->GetLimits());
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(80, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)));
+  double lengths[2] = {0, 0};
+  for (const int i : {0, 1}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, i == 0 ? makeRing(72) : shell, plane, VekSkillRunNow));
+    while (op->NextCurve())
+      lengths[i] += std::unique_ptr<VekCrvLengths>(VekCreateVekCrvLengths(m.newest, op->GetEdgeCurve(), VekSkillRunNow))
+                        ->GetCurveLength();
+  }
+  EXPECT_GT(lengths[0], 100);
+  EXPECT_NEAR(lengths[1], lengths[0], 1e-3);
+}
