@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kLeastMatches = 64, kMatchesOfArc = 4;
+constexpr int kMatches = 64;       // intervals of the table from which the search on the second curve starts
 constexpr int kMostSteps = 30;     // of Newton's method
 constexpr double kSteady = 1e-15;  // change that ends it, relative to the parameter and to the coordinates
 
@@ -19,27 +19,25 @@ constexpr double kSteady = 1e-15;  // change that ends it, relative to the param
 
 VekGuidePair::VekGuidePair(const VekPCurve* const curves[2], const double bounds[4])
     : curves_{curves[0], curves[1]}, bounds_{{bounds[0], bounds[1]}, {bounds[2], bounds[3]}} {
-  for (const VekPCurve* const curve : curves_)
-    matchCount_ = std::max({matchCount_, kLeastMatches, kMatchesOfArc * curve->GetNumberOfArcs()});
   if (!FindMatches()) matches_.clear();
 }
 
 bool VekGuidePair::FindMatches() {
   VekMathPoint before;
   double param = bounds_[1][0], former = param;
-  for (int i = 0; i <= matchCount_; ++i) {
-    const VekCrvParam at = curves_[0]->CreateParam(std::lerp(bounds_[0][0], bounds_[0][1], double(i) / matchCount_));
+  for (int i = 0; i <= kMatches; ++i) {
+    const VekCrvParam at = curves_[0]->CreateParam(std::lerp(bounds_[0][0], bounds_[0][1], double(i) / kMatches));
     const VekMathPoint point = curves_[0]->EvalPoint(at);
     if (i > 0) length_ += point.DistanceTo(before);
     before = point;
     VekMathVector along = curves_[0]->EvalFirstDeriv(at);
     if (!(along.Norm() > 0)) return false;
     along.Normalize();
-    const double guess = i > 1 ? 2 * param - former : std::lerp(bounds_[1][0], bounds_[1][1], double(i) / matchCount_);
+    const double guess = i > 1 ? 2 * param - former : std::lerp(bounds_[1][0], bounds_[1][1], double(i) / kMatches);
     former = param;
     param = guess;
     if (!Match(point, along, param)) {
-      param = std::lerp(bounds_[1][0], bounds_[1][1], double(i) / matchCount_);
+      param = std::lerp(bounds_[1][0], bounds_[1][1], double(i) / kMatches);
       if (!Match(point, along, param)) return false;
     }
     matches_.push_back(param);
@@ -74,9 +72,9 @@ bool VekGuidePair::Match(const VekMathPoint& point, const VekMathVector& along, 
 
 void VekGuidePair::GetParams(double t, double params[2]) const {
   params[0] = std::lerp(bounds_[0][0], bounds_[0][1], t);
-  const double position = std::clamp(t * matchCount_, 0., matchCount_ - 1.);
+  const double position = std::clamp(t * kMatches, 0., kMatches - 1.);
   const auto i = static_cast<size_t>(position);
-  params[1] = std::lerp(matches_[i], matches_[i + 1], t * matchCount_ - double(i));
+  params[1] = std::lerp(matches_[i], matches_[i + 1], t * kMatches - double(i));
 }
 
 bool VekGuidePair::GetStation(double t, Station& station) const {
@@ -124,8 +122,8 @@ double VekGuidePair::FindStation(const VekMathPoint& point, double near) const {
 
 double VekGuidePair::FindStation(const VekMathPoint& point) const {
   double best = 0, least = 1e300;
-  for (int i = 0; i <= matchCount_; ++i) {
-    const double t = double(i) / matchCount_;
+  for (int i = 0; i <= kMatches; ++i) {
+    const double t = double(i) / kMatches;
     const VekCrvParam at = curves_[0]->CreateParam(std::lerp(bounds_[0][0], bounds_[0][1], t));
     if (const double distance = curves_[0]->EvalPoint(at).DistanceTo(point); distance < least)
       least = distance, best = t;

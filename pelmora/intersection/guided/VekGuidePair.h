@@ -30,8 +30,6 @@ class VekGuidePair {
   double FindStation(const VekMathPoint& point, double near) const;
   void GetParams(double t, double params[2]) const;
   double GetLength() const { return length_; }
-  // How many even stations judge all of it: more where the curves have many arcs.
-  int GetSampleCount() const { return matchCount_; }
   const VekPCurve* GetCurve(int side) const { return curves_[side]; }
   double GetBound(int side, int end) const { return bounds_[side][end]; }
   // Stations between 0 and 1 in every arc of the curves and in every patch that they cross; none where one formula
@@ -46,7 +44,6 @@ class VekGuidePair {
 
   const VekPCurve* const curves_[2];
   double bounds_[2][2];
-  int matchCount_ = 0;           // intervals of the table from which the search on the second curve starts
   std::vector<double> matches_;  // on the second curve, for even stations
   double length_ = 0;
 };

@@ -42,14 +42,14 @@ VekGuidePair& VekSurSurTgState::RequireGuides() {
 }
 
 bool VekSurSurTgState::TouchAllAlong() {
+  constexpr int kSamples = 50;
   const VekGuidePair& along = RequireGuides();
-  const int samples = along.GetSampleCount();
   const double bounds[4] = {along.GetBound(0, false), along.GetBound(0, true), along.GetBound(1, false),
                             along.GetBound(1, true)};
   const VekTolerance& tolerance = surfaces[0]->GetToleranceObject();
   const VekBiPCrvSmoothSharpFuncX sharpness(configuration.Get(), guides, bounds, threshold, tolerance);
-  for (int i = 0; i <= samples; ++i)
-    if (sharpness.Eval(double(i) / samples) > tolerance.RelativeEpsilon()) return false;
+  for (int i = 0; i <= kSamples; ++i)
+    if (sharpness.Eval(double(i) / kSamples) > tolerance.RelativeEpsilon()) return false;
   return true;
 }
 

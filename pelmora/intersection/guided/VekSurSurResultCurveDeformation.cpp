@@ -21,12 +21,11 @@
 
 VekEdgeCurve* VekCreateWideIntCurve(VekGeoFactory* factory, VekPCurve* first, VekPCurve* second) {
   const VekCrvLimits limits[2] = {first->GetLimits(), second->GetLimits()};
-  constexpr int kLeastSamples = 50, kOfArc = 4;
-  const int samples = std::max({kLeastSamples, kOfArc * first->GetNumberOfArcs(), kOfArc * second->GetNumberOfArcs()});
+  constexpr int kSamples = 50;
   double gap = 0;
-  for (int i = 0; i <= samples; ++i) {
+  for (int i = 0; i <= kSamples; ++i) {
     VekCrvParam at[2];
-    for (int side = 0; side < 2; ++side) at[side].SetParam(double(i) / samples, limits[side]);
+    for (int side = 0; side < 2; ++side) at[side].SetParam(double(i) / kSamples, limits[side]);
     gap = std::max(gap, first->EvalPoint(at[0]).DistanceTo(second->EvalPoint(at[1])));
   }
   VekGeoFactoryProtected* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory);
