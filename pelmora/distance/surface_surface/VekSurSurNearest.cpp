@@ -446,6 +446,7 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
       if (++ofCells > mostCells) return false;
       bool isFlat, isEnd[2][4];
+      if (counts && !counts(pair, false)) continue;
       if (!MayHoldBest(pair, false, isFlat, isEnd) || (counts && !counts(pair, isFlat))) continue;
       if (isFlat && sign_ > 0 && HasCrossing(pair)) continue;
       if (FindStretch(pair, 0.1 * resolution_)) continue;
