@@ -29,17 +29,18 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
 
   // Returns false where the geodesic ends before, and the place where it does.
   bool TryEval(double ratio, double* f, double* df, VekMathVector* velocity = nullptr) const {
-    constexpr int kMostTurns = 1000;
+    constexpr int kMostIdle = 100;  // seams crossed one after the other without a way between them
     Shot shot = curve_.Aim(ratio);
     double left = curve_.distance_;
     const VekGeodesicPath::Options options{1e-5 * _TolObject->Resolution(), false};
     VekGeodesicPath::End end;
-    for (int turn = 0; turn < kMostTurns; ++turn) {
+    for (int turn = 0, idle = 0; idle < kMostIdle; ++turn) {
       const std::unique_ptr<VekGeodesicPath> path = VekGeodesicPath::Shoot(
           chart_, shot.start, shot.direction, left, &shot.neighbour, options, *_TolObject, nullptr);
       if (!path && turn == 0 && CrossSeam(shot.start, shot.start)) continue;
       if (!path) return false;
       end = path->GetEnd(), left -= end.length;
+      idle = end.length > _TolObject->Resolution() ? 0 : idle + 1;
       if (left <= _TolObject->Epsg() || !CrossSeam(end.param, shot.start)) break;
       shot.direction = end.tangent, shot.neighbour = end.neighbour;
     }
