@@ -7,6 +7,7 @@
 #include "VekBisect.h"
 #include "VekCrvContAnalysis.h"
 #include "VekFactoryTools.h"
+#include "VekMathConstants.h"
 #include "VekPCurve.h"
 #include "VekSmoothEdge.h"
 #include "VekSpreadOverArcs.h"
@@ -223,11 +224,13 @@ void VekGeodesicSampledCurve::Run() {
   }
 }
 
-std::vector<double> VekGeodesicSampledCurve::ChoosePlaces() const {
+std::vector<double> VekGeodesicSampledCurve::SpreadEvenly(int steps) {
   std::vector<double> places;
-  for (int i = 0; i <= kLeastPlaces; ++i) places.push_back(i / double{kLeastPlaces});
+  for (int i = 0; i <= steps; ++i) places.push_back(static_cast<double>(i) / steps);
   return places;
 }
+
+std::vector<double> VekGeodesicSampledCurve::ChoosePlaces() const { return SpreadEvenly(kLeastPlaces); }
 
 VekListPtrVekPCurve VekGeodesicSampledCurve::GetResult() {
   VekListPtrVekPCurve curves;
@@ -252,6 +255,13 @@ VekGeodesicCircle::VekGeodesicCircle(VekGeoFactory* factory, const VekSurface* s
 VekGeodesicSampledCurve::Shot VekGeodesicCircle::Aim(double ratio) const {
   const double angle = angle0_ + ratio * (angle1_ - angle0_);
   return {centre_, first_ * std::cos(angle) + second_ * std::sin(angle), {0, angle1_ - angle0_}};
+}
+
+// On each turn: a circle may leave the surface as often as it goes round.
+std::vector<double> VekGeodesicCircle::ChoosePlaces() const {
+  constexpr double kHair = 1e-6, kMostTurns = 1e6;  // one turn but for rounding is one; no caller wants more than that
+  const double turns = std::ceil(std::fabs(angle1_ - angle0_) / Vek2PI - kHair);
+  return SpreadEvenly(kLeastPlaces * static_cast<int>(std::clamp(turns, 1., kMostTurns)));
 }
 
 VekGeodesicParallel::VekGeodesicParallel(VekGeoFactory* factory, const VekPCurve* curve, double distance)
