@@ -16,7 +16,7 @@ class VekSurLimits;
 
 // Finds where a limited curve and a limited surface are nearest to each other: the nearest pair of places, or all local
 // minima of the distance. Of these, a plane has only those that stand perpendicularly on it, inside its limits. By the
-// oldest rules, planes have no limits.
+// oldest rules, planes have no limits. Of several equally near pairs, the first one along the curve counts.
 //
 // Getters called without a current solution raise InvalidGetUse: call NextPoint first, also for a single result.
 // Created by VekCreateDistance (pelmora/factories/DistanceFactories.h).

@@ -25,7 +25,7 @@ enum IntegrationType {
 // Computes the contribution of one face to the mass properties of a body, without a mesh. The caller passes the
 // p-curves that bound the face, one loop after the other and in the order of the loop, and then reads the result. Loops
 // have the face on their left in the parameter plane, also those around holes; otherwise all signs are reversed. Gaps
-// between p-curves are closed by straight lines there.
+// between p-curves are closed by straight lines there. So a face across a seam has a loop on either side of the seam.
 //
 // The sum over all faces of a closed body is its volume, its moments and its inertia; a single face contributes the
 // flux of a field through it, in the direction of Su x Sv. Faces whose normals point into the body must be turned

@@ -238,6 +238,16 @@ double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) con
     while (side + 1 < sides_.GetNumber() && sides_.GetParam(side + 1) <= c) ++side;
     return MoveOverSeam(side, c, x);  // a blend that gets over it goes on there
   };
+  // From one end of a support to the other, as a parallel along a seam.
+  const auto isWhole = [&] {
+    constexpr double kMostRest = 0.1;
+    for (int c = 0; c < sides_.GetNumberOfParams(); ++c) {
+      const auto [low, high] = std::minmax({track[0][c], track[last][c]});
+      const double rest = low - domain_.GetMin(c) + domain_.GetMax(c) - high;
+      if (high > low && rest <= kMostRest * (high - low)) return true;
+    }
+    return false;
+  };
   for (int c = 0; c < sides_.GetNumberOfParams(); ++c)
     for (const double border : {domain_.GetMin(c), domain_.GetMax(c)}) {
       const auto measure = [&](int k) { return std::fabs(track[k][c] - border); };
@@ -246,7 +256,7 @@ double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) con
       sides_.FindSpeeds(track[last / 2], dimension_, speeds);
       for (int k = 0; k <= last; ++k) farthest = std::max(farthest, measure(k));
       if (farthest > tolerance_.Epsg()) depth = farthest * speeds[c];
-      if (depth <= resolution && (depth == 0 || !isSeam(c, measure(0) <= measure(last) ? 0 : last)))
+      if (depth <= resolution && ((depth == 0 && !isWhole()) || !isSeam(c, measure(0) <= measure(last) ? 0 : last)))
         return std::max(resolution, kTouch * std::sqrt(8 * std::max(depth, kOff * resolution) * GetReach()));
     }
   return resolution;

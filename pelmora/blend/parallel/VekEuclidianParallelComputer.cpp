@@ -369,8 +369,19 @@ void VekEuclidianParallelComputer::CutAtTurns() {
     constexpr double kNone = 1e-6;  // of the distance: the parallel rests in the centre
     VekMathVector c[3];
     sides_[0].EvalCurve(x[0], c, 2);
-    const double room = 1 - c[2] * (sides_[1].EvalPoint(x + 1) - c[0]) / c[1].SquareNorm();
-    return std::fabs(room) > kNone ? room : 0;
+    const VekMathVector arm = sides_[1].EvalPoint(x + 1) - c[0];
+    const double room = 1 - c[2] * arm / c[1].SquareNorm(), speed = c[1].Norm();
+    if (std::fabs(room) <= kNone) return 0.;
+    if (room > 0 || !(speed * (domain_.GetMax(0) - domain_.GetMin(0)) > 2 * tolerance_.Resolution())) return room;
+    // A guide may wind by next to nothing, as where it passes right beside a pole: then it has room again on average.
+    const double step = tolerance_.Resolution() / speed;
+    const double from = std::max(x[0] - step, domain_.GetMin(0)), to = std::min(x[0] + step, domain_.GetMax(0));
+    VekMathVector ends[2][2];
+    sides_[0].EvalCurve(from, ends[0], 1), sides_[0].EvalCurve(to, ends[1], 1);
+    const double speeds[2] = {ends[0][1].Norm(), ends[1][1].Norm()};
+    if (!(speeds[0] > 0 && speeds[1] > 0)) return room;
+    const double average = 1 - (ends[1][1] / speeds[1] - ends[0][1] / speeds[0]) * arm / (speed * (to - from));
+    return average > kNone ? average : room;
   };
   const size_t whole = tracks_.size();
   CutWhere(evalRoom);

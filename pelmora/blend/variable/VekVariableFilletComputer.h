@@ -49,7 +49,9 @@ class VekVariableFilletComputer : public VekSpineComputer {
   bool IsOnSharpEdge() const;
   bool EndsAskew();
   VekSectionShares FindShares();
-  bool IsFolded(double t) const;
+  std::vector<int> FindFolds(int count);
+  bool IsBent(double t) const;
+  double EvalFlatness(const EdgePlace& place) const;
   bool LocateOnEdge(double t, EdgePlace& place) const;  // false where the spine is no edge of both supports
   bool FindBallAt(const EdgePlace& place, double part, double* x) const;
   static VekMathVector FindWayToCentre(const EdgePlace& place, double radius);
@@ -57,7 +59,8 @@ class VekVariableFilletComputer : public VekSpineComputer {
   bool IsOnBorder(const EdgePlace& place, int k, bool isHigh) const;
   bool IsTouching(const EdgePlace& place) const;  // the supports there
   bool HasNeighbour(const EdgePlace& place, int inwards) const;
-  double EvalRoom(const EdgePlace& place, double radius) const;
+  static double EvalRoom(const EdgePlace& place, const VekMathVector& toCentre);
+  static bool IsOutside(const EdgePlace& place, const VekMathVector& toCentre);
   VekMathInterval GetWholeSpine() const;
   bool IsAcrossRing(const VekBlendTrack& track) const;
   bool IsFarFromEdge(const VekBlendTrack& track) const;

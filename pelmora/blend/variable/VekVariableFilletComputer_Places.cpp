@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numeric>
 
 #include "VekConnectEquation.h"
@@ -148,10 +149,10 @@ bool VekVariableFilletComputer::HasNeighbour(const EdgePlace& place, int inwards
   return true;
 }
 
-// How far the ball between the tangent planes is from the centre of the bend, as a part of the way from there to the
+// How far the centre of a ball is from that of the bend, as a part of the way from there to the
 // edge: below 0 beyond the centre, above 1 outside the bend.
-double VekVariableFilletComputer::EvalRoom(const EdgePlace& place, double radius) const {
-  return 1 - FindWayToCentre(place, radius) * place.spine[2] / place.spine[1].SquareNorm();
+double VekVariableFilletComputer::EvalRoom(const EdgePlace& place, const VekMathVector& toCentre) {
+  return 1 - toCentre * place.spine[2] / place.spine[1].SquareNorm();
 }
 
 // Whether the spine is an edge of both supports that bends nearly as sharply as the ball above it. Beyond the centre of
@@ -166,7 +167,7 @@ bool VekVariableFilletComputer::IsOnSharpEdge() const {
     sides_[2].EvalCurve(t, place.spine, 2);
     const double speed = place.spine[1].Norm();
     if ((place.spine[1] ^ place.spine[2]).Norm() * radius >= kHardlyBent * speed * speed * speed &&
-        LocateOnEdge(t, place) && !IsTouching(place) && EvalRoom(place, radius) < kLeastRoom)
+        LocateOnEdge(t, place) && !IsTouching(place) && EvalRoom(place, FindWayToCentre(place, radius)) < kLeastRoom)
       return true;
   }
   return false;
@@ -210,11 +211,7 @@ VekSectionShares VekVariableFilletComputer::FindShares() {
   constexpr double kLongest = 8;  // fading, in reaches
   const VekMathInterval whole = GetWholeSpine();
   VekSectionShares found{{}, whole.GetMin(), whole.Length() / kPlaces, sides_[2].GetCurve()->IsClosed() != 0};
-  std::vector<int> folds;
-  isInNormalPlane_ = true;  // outside a bend there is always such a ball
-  for (int k = 0; k <= kPlaces; ++k)
-    if (IsFolded(whole.GetMin() + k * found.step)) folds.push_back(k);
-  isInNormalPlane_ = false;
+  const std::vector<int> folds = FindFolds(kPlaces);
   for (int k = 0; k <= kPlaces && !folds.empty(); ++k) {
     double share = 1;
     for (const int fold : folds) {
@@ -227,20 +224,72 @@ VekSectionShares VekVariableFilletComputer::FindShares() {
   return found;
 }
 
-// Whether the planes of sections come back at a place of an edge, or turn away from it. They only do where the ball
-// stands outside a bend, as round a branch inside a pipe.
-bool VekVariableFilletComputer::IsFolded(double t) const {
-  constexpr double kHardly = 0.2;     // outside, as a part of the bend's radius
+// Which of the places that cut an edge into `count` parts lie where the planes of sections fold. They only do where the
+// ball stands outside a bend, as round a branch inside a pipe. Most places there need no ball: how flat the planes are
+// changes steadily.
+std::vector<int> VekVariableFilletComputer::FindFolds(int count) {
+  constexpr double kFarthest = 20;  // in radii: where the supports nearly touch, their tangent planes hold no ball
+  constexpr int kLongestStep = 16;  // in parts
+  constexpr double kSteady = 0.25;  // how far the middle of a step may be off its chord, as a part of what is left
+  const VekMathInterval whole = GetWholeSpine();
+  std::vector<EdgePlace> places(static_cast<size_t>(count) + 1);
+  std::vector<double> flatness(places.size(), HUGE_VAL);
+  isInNormalPlane_ = true;  // outside a bend there is always such a ball
+  const auto isOutside = [&](int k) {
+    EdgePlace& place = places[size_t(k)];
+    const double t = std::lerp(whole.GetMin(), whole.GetMax(), double(k) / count);
+    if (!IsBent(t) || !LocateOnEdge(t, place) || IsTouching(place)) return false;
+    const double radius = VekEvalLaw(*size_, sides_[2], t);
+    const VekMathVector toCentre = FindWayToCentre(place, radius);
+    return toCentre.Norm() <= kFarthest * radius && IsOutside(place, toCentre);
+  };
+  const auto eval = [&](int k) { return flatness[size_t(k)] = EvalFlatness(places[size_t(k)]); };
+  const std::function<void(int, int)> search = [&](int from, int to) {
+    if (to - from < 2) return;
+    const int middle = std::midpoint(from, to);
+    const double low = flatness[size_t(from)], high = flatness[size_t(to)], between = eval(middle);
+    if (to - from <= kLongestStep &&
+        std::fabs(between - std::midpoint(low, high)) <= kSteady * (std::min({low, between, high}) - 1))
+      return;
+    search(from, middle), search(middle, to);
+  };
+  for (int k = 0, first = -1; k <= count + 1; ++k) {
+    const bool isIn = k <= count && isOutside(k);
+    if (isIn && first < 0) first = k;
+    if (isIn || first < 0) continue;
+    eval(first), eval(k - 1), search(first, k - 1);
+    first = -1;
+  }
+  isInNormalPlane_ = false;
+  std::vector<int> folds;
+  for (int k = 0; k <= count; ++k)
+    if (flatness[size_t(k)] < 1) folds.push_back(k);
+  return folds;
+}
+
+// False where the spine is straight.
+bool VekVariableFilletComputer::IsBent(double t) const {
+  constexpr double kStraight = 1e-6;  // the curvature, times the reach
+  VekMathVector spine[3];
+  sides_[2].EvalCurve(t, spine, 2);
+  return (spine[1] ^ spine[2]).Norm() * wholeReach_ > kStraight * std::pow(spine[1].Norm(), 3);
+}
+
+// Whether the centre of a ball stands outside the bend of an edge.
+bool VekVariableFilletComputer::IsOutside(const EdgePlace& place, const VekMathVector& toCentre) {
+  constexpr double kHardly = 0.2;  // as a part of the bend's radius
+  return EvalRoom(place, toCentre) >= 1 + kHardly;
+}
+
+// Below 1 where the planes of sections come back at a place of an edge, or turn away from it.
+double VekVariableFilletComputer::EvalFlatness(const EdgePlace& place) const {
   constexpr double kLeastRoom = 0.3;  // of the way from the edge to where neighbouring planes cross
   constexpr double kStep = 1e-4;      // of the reach
   constexpr double kLeastSine = 1e-3;
   constexpr double kMostAskew = 0.5;  // of the ball's distance: how far along the edge the section's plane meets it
-  EdgePlace place;
-  if (!LocateOnEdge(t, place) || IsTouching(place) || EvalRoom(place, VekEvalLaw(*size_, sides_[2], t)) < 1 + kHardly)
-    return false;
   double x[VekBallAlongSpine::kUnknowns], tangent[VekBallAlongSpine::kUnknowns], part = 1;
-  if (!FindBallAt(place, part, x) && !FindBallAt(place, part = kNearlyWhole, x)) return true;
-  if (CreateEquation(part)->EvalTangent(x, tangent) != VekMathOK) return true;
+  if (!FindBallAt(place, part, x) && !FindBallAt(place, part = kNearlyWhole, x)) return 0;
+  if (CreateEquation(part)->EvalTangent(x, tangent) != VekMathOK) return 0;
   const VekBallAlongSpine ball = DescribeBall(part);
   VekMathVector spine[2], centres[2], along[2];
   sides_[2].EvalCurve(x[kSpine], spine, 1);
@@ -250,15 +299,17 @@ bool VekVariableFilletComputer::IsFolded(double t) const {
       y[k] = x[k] + (i ? 1 : -1) * kStep * wholeReach_ * tangent[k];
     const VekTriple<double> centre = ball.LocateCentre(y);
     centres[i] = VekMathVector(centre.x[0], centre.x[1], centre.x[2]);
+    // Where the supports nearly touch, their tangent planes say little about the ball.
+    if (!IsOutside(place, centres[i] - place.spine[0])) return HUGE_VAL;
     along[i] = sides_[0].EvalNormalToBlend(y) ^ sides_[1].EvalNormalToBlend(y + 2);
     const double sine = along[i].Norm();
-    if (sine <= kLeastSine) return true;  // the contacts are opposite each other, and planes turn about them
+    if (sine <= kLeastSine) return 0;  // the contacts are opposite each other, and planes turn about them
     along[i] = along[i] / sine;
   }
   const VekMathVector arm = spine[0] - centres[0];
-  const double room = (along[0] * arm - along[1] * (spine[0] - centres[1])) / (along[0] * (centres[1] - centres[0]));
-  return room < kLeastRoom ||
-         std::fabs(along[0] * arm) * spine[1].Norm() > kMostAskew * arm.Norm() * std::fabs(along[0] * spine[1]);
+  const double room = (along[0] * arm - along[1] * (spine[0] - centres[1])) / (along[0] * (centres[1] - centres[0])),
+               askew = std::fabs(along[0] * arm) * spine[1].Norm() / (arm.Norm() * std::fabs(along[0] * spine[1]));
+  return std::min(room / kLeastRoom, kMostAskew / askew);
 }
 
 // Whether the places of a track lie on the other side of an edge that goes round: the planes of sections hold those,

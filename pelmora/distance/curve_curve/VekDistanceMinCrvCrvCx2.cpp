@@ -11,6 +11,7 @@
 #include "VekArcStretches.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
+#include "VekEquallyNear.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekLocked.h"
@@ -164,8 +165,7 @@ int VekDistanceMinCrvCrvCx2::RunOperator() {
 
 // By more than rounding.
 bool VekDistanceMinCrvCrvCx2::IsNearer(double square, double thanSquare) const {
-  constexpr double kRounding = 1e-7;  // resolutions
-  return std::sqrt(square) < std::sqrt(thanSquare) - kRounding * GetModelTolerance().Resolution();
+  return std::sqrt(square) < std::sqrt(thanSquare) - VekGetRoundingOfDistances(GetModelTolerance());
 }
 
 bool VekDistanceMinCrvCrvCx2::Take(const VekCrvParam& first, const VekCrvParam& second) {

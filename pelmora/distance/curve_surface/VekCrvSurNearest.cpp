@@ -427,11 +427,33 @@ void VekCrvSurNearest::AddMinima(VekCrvSurPair middle, const Pair& pair, const i
 std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
   std::vector<VekCrvSurPair> found;
   if (curvePieces_.IsEmpty()) return found;
+  FindAll(maxDistance, GetMostVisits(), nullptr, found);
+  return found;
+}
+
+std::vector<VekCrvSurPair> VekCrvSurNearest::FindOthers(const VekCrvSurPair& known, double maxDistance,
+                                                        double lastOnCurve, long mostCells) {
+  std::vector<VekCrvSurPair> found;
+  const auto counts = [&](const Pair& pair, bool isFlat) {
+    const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
+    const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
+    const double low = curve_.CreateParam(on1.low, on1.arc).GetParam();
+    if (low > lastOnCurve) return false;
+    // Flat pieces have one minimum at most.
+    bool isKnown = isFlat && low <= known.wuv[0] && known.wuv[0] <= curve_.CreateParam(on1.high, on1.arc).GetParam();
+    for (int k = 0; k < 2; ++k) isKnown = isKnown && on2.low[k] <= known.wuv[1 + k] && known.wuv[1 + k] <= on2.high[k];
+    return !isKnown;
+  };
+  if (curvePieces_.IsEmpty() || !FindAll(maxDistance, mostCells, counts, found)) found.clear();
+  return found;
+}
+
+bool VekCrvSurNearest::FindAll(double maxDistance, long mostCells, const Filter& counts,
+                               std::vector<VekCrvSurPair>& found) {
   waiting_.clear(), most_.clear();
   wantsAll_ = true;
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, maxDistance);
-  const long mostVisits = GetMostVisits();
-  for (long ofCells = 0; !waiting_.empty() && ofCells < mostVisits;) {
+  for (long ofCells = 0; !waiting_.empty() && ofCells < mostCells;) {
     VekMathInterruption::Check();
     const Pair pair = waiting_.front();
     std::pop_heap(waiting_.begin(), waiting_.end());
@@ -441,7 +463,7 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
       ++ofCells;
       bool isFlat;
       int ends[2];
-      if (!MayHoldMinimum(pair, isFlat, ends)) continue;
+      if (!MayHoldMinimum(pair, isFlat, ends) || (counts && !counts(pair, isFlat))) continue;
       VekCrvSurPair middle = GetMiddle(pair);
       if (isFlat || pair.bound + resolution_ > std::sqrt(middle.squareDistance)) {
         AddMinima(middle, pair, ends, found);
@@ -451,5 +473,5 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
     Halve(pair, maxDistance);
   }
   std::erase_if(found, [&](const VekCrvSurPair& places) { return places.squareDistance > maxDistance * maxDistance; });
-  return found;
+  return waiting_.empty();
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "VekPieceExtent.h"
@@ -38,6 +39,11 @@ class VekCrvSurNearest {
   // Every pair that is nearer than its neighbours, as long as no other place of the surface is much nearer to that of
   // the curve. Where such pairs form a line or an area, some of them stand for all.
   std::vector<VekCrvSurPair> FindAll(double maxDistance);
+  // Pairs of that kind beside a known one, up to a value of the curve. None when that takes more than some pairs of
+  // cells.
+  std::vector<VekCrvSurPair> FindOthers(const VekCrvSurPair& known, double maxDistance, double lastOnCurve,
+                                        long mostCells);
+  void SetKinks(std::vector<double> kinks) { kinks_ = std::move(kinks); }
 
  private:
   struct Pair {
@@ -62,6 +68,9 @@ class VekCrvSurNearest {
   bool IsAtKink(int arc, double local) const;
   // `ends` gives towards which end of the surface's parameters the distance falls all over the pieces: -1 low, 1 high.
   bool MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2]) const;
+  using Filter = std::function<bool(const Pair&, bool isFlat)>;  // whether a pair of cells counts
+  // Returns whether all pieces were treated.
+  bool FindAll(double maxDistance, long mostCells, const Filter& counts, std::vector<VekCrvSurPair>& found);
   // Adds those of small pieces, found from their middle and their borders.
   void AddMinima(VekCrvSurPair middle, const Pair& pair, const int ends[2], std::vector<VekCrvSurPair>& found) const;
 
@@ -71,7 +80,7 @@ class VekCrvSurNearest {
   bool goesOn_[2][2], isClosed_;  // smoothly beyond the ends of u and v, and over the closing point of the curve
   VekCurvePieces curvePieces_;
   mutable VekSurfacePieces surfacePieces_;
-  const std::vector<double> kinks_;
+  std::vector<double> kinks_;
   Descent descend_;
   std::vector<Pair> waiting_;  // a heap
   bool wantsAll_ = false, isForFarthest_ = false;

@@ -14,6 +14,7 @@
 #include "VekCurve.h"
 #include "VekDebugTrace.h"
 #include "VekEdgeCurve.h"
+#include "VekEquallyNear.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
@@ -208,7 +209,7 @@ void VekDistanceCrvSurCx2::Search() {
                                  GetModelTolerance().Resolution()))
             found.push_back(pair);
       } else if (VekCrvSurPair nearest; found.empty() && search.FindNearest(reach, nearest)) {
-        found.push_back(nearest);
+        found.push_back(GetFirstOfEqual(search, nearest));
       }
     }
     if (WantsAll()) {
@@ -300,6 +301,30 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::KeepOneOfEach(const std::vector
   std::vector<VekCrvSurPair> kept;
   for (const VekBestPlaces& places : all) kept.push_back(getPair(places));
   return kept;
+}
+
+// Of several places that are equally near, as where a line crosses a pipe twice, the first one along the curve. Beside
+// a parallel pipe they form a line: then the middle of the curve stands for them, if it is one of them.
+VekCrvSurPair VekDistanceCrvSurCx2::GetFirstOfEqual(VekCrvSurNearest& search, const VekCrvSurPair& nearest) {
+  constexpr long kMostCells = 1000;
+  const VekRestore givenType(type_);
+  const VekRestore givenVariables(variables_);
+  type_ = VekLocalMinDist;
+  FindCreases();
+  search.SetKinks(variables_[0].stretches);
+  const double reach = std::sqrt(nearest.squareDistance) + VekGetRoundingOfDistances(GetModelTolerance());
+  VekCrvSurPair first = nearest;
+  double ranges[3][2];
+  for (size_t k = 0; k < 3; ++k)
+    ranges[k][0] = variables_[k].stretches.front(), ranges[k][1] = variables_[k].stretches.back();
+  first.wuv[0] = ranges[0][0] = ranges[0][1] = 0.5 * (ranges[0][0] + ranges[0][1]);
+  Descend(first, ranges);
+  if (std::sqrt(first.squareDistance) > reach) first = nearest;
+  const VekCrvSurPair known = first;
+  for (const VekCrvSurPair& pair :
+       search.FindOthers(known, reach, VekGetLastBefore(known.wuv[0], variables_[0]), kMostCells))
+    if (VekComesFirst(pair.wuv, first.wuv, variables_) && KeepOneOfEach({known, pair}, true).size() > 1) first = pair;
+  return first;
 }
 
 // Descends again from the nearest place of the whole surface as long as that is nearer: past seams and poles, where the
@@ -520,9 +545,14 @@ bool VekDistanceCrvSurCx2::IsSame(const Solution& a, const Solution& b) const {
 void VekDistanceCrvSurCx2::AddSolution(const VekCrvSurPair& pair) {
   const Solution solution{curve_->CreateParam(pair.wuv[0]), surface_->CreateParam(pair.wuv[1], pair.wuv[2]),
                           pair.squareDistance};
+  // Of places that are equally good, the first one.
   const auto isBetter = [&](const Solution& known) {
-    return WantsLeast() ? solution.squareDistance < known.squareDistance
-                        : solution.squareDistance > known.squareDistance;
+    const double gain =
+        (WantsLeast() ? 1 : -1) * (std::sqrt(known.squareDistance) - std::sqrt(solution.squareDistance));
+    if (std::fabs(gain) > VekGetRoundingOfDistances(GetModelTolerance())) return gain > 0;
+    double place[3] = {known.w.GetParam()};
+    known.uv.GetParams(place[1], place[2]);
+    return VekComesFirst(pair.wuv, place, variables_);
   };
   for (Solution& known : solutions_)
     if (!WantsAll() || IsSame(known, solution)) {

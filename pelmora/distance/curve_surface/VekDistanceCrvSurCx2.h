@@ -78,6 +78,7 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
     VekFacingStrips strips;
   };
   std::vector<SearchedParts> FindSearchedParts() const;
+  VekCrvSurPair GetFirstOfEqual(VekCrvSurNearest& search, const VekCrvSurPair& nearest);
   bool Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& pair);
   // Inside the limits, or inside ranges of w, u and v without creases.
   void Descend(VekCrvSurPair& pair, const double (*ranges)[2] = nullptr);

@@ -5,6 +5,7 @@
 
 #include "MinimizeFunctionX.h"
 #include "VekCurve.h"
+#include "VekEquallyNear.h"
 #include "VekKnotVector.h"
 #include "VekMathBox.h"
 #include "VekMathCircle.h"
@@ -33,8 +34,7 @@ VekDistanceMinMaxPtCrv::VekDistanceMinMaxPtCrv(VekGeoFactory* factory, VekSoftwa
 
 // By more than rounding, which must not choose between places that are equally far.
 static bool IsFarther(double distance, double than, const VekTolerance& model) {
-  constexpr double kRounding = 1e-7;  // resolutions
-  return distance > than + kRounding * model.Resolution();
+  return distance > than + VekGetRoundingOfDistances(model);
 }
 
 // --- The run

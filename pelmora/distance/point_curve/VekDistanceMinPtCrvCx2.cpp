@@ -6,6 +6,7 @@
 #include "MinimizeFunctionX.h"
 #include "VekCurve.h"
 #include "VekDistanceTrend.h"
+#include "VekEquallyNear.h"
 #include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
@@ -426,10 +427,11 @@ bool VekDistanceMinPtCrvCx2::Accept(double value) {
 
 // Whether the place found before is another one that is as near.
 bool VekDistanceMinPtCrvCx2::IsAsNear(double square, const VekCrvParam& place) const {
-  constexpr double kRounding = 1e-7, kAside = 10;  // resolutions
+  constexpr double kAside = 10;  // resolutions
   const double resolution = GetModelTolerance().Resolution();
   const VekMathPoint before = curve_->EvalPoint(param_);
-  return std::sqrt(point_.SquareDistanceTo(before)) - std::sqrt(square) <= kRounding * resolution &&
+  return std::sqrt(point_.SquareDistanceTo(before)) - std::sqrt(square) <=
+             VekGetRoundingOfDistances(GetModelTolerance()) &&
          before.DistanceTo(curve_->EvalPoint(place)) > kAside * resolution;
 }
 

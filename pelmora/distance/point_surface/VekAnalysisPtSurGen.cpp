@@ -68,9 +68,7 @@ int VekAnalysisPtSurGen::RunOperator() {
 void VekAnalysisPtSurGen::KeepAll() {
   std::vector<VekPtSurPlace> places = search_->FindAll(point_);
   // When the caller wants one place, the last valid one is kept.
-  if (BestSolution)
-    std::sort(places.begin(), places.end(),
-              [](const VekPtSurPlace& a, const VekPtSurPlace& b) { return a.squareDistance > b.squareDistance; });
+  if (BestSolution) search_->SortForLast(places);
   for (const VekPtSurPlace& place : places) Keep(place);
 }
 

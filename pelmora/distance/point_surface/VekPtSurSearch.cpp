@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekEquallyNear.h"
 #include "VekIsClosed.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -18,6 +19,7 @@ namespace {
 
 constexpr double kNoise = 1e-15;                          // relative, on a difference of coordinates
 constexpr long kMaxVisits = 200000, kVisitsOfPatch = 50;  // each patch may have a foot
+constexpr int kMostCellsAsNear = 100;
 constexpr int kCellsBeforeExpanding = 100, kLevelCellsBeforeExpanding = 30;
 
 }  // namespace
@@ -26,6 +28,7 @@ VekPtSurSearch::VekPtSurSearch(const VekSurface& surface, const VekSurLimits& li
     : surface_(surface),
       resolution_(surface.GetToleranceObject().Resolution()),
       epsilon_(surface.GetToleranceObject().Epsg()),
+      rounding_(VekGetRoundingOfDistances(surface.GetToleranceObject())),
       maxDistance_(VekMathInfinite * surface.GetToleranceObject().Scale()),
       pieces_(surface, limits),
       nurbs_(surface.IsATypeOf(VekNurbsSurface::kType) ? static_cast<const VekNurbsSurface*>(&surface) : nullptr) {
@@ -362,10 +365,16 @@ bool VekPtSurSearch::IsMinimum(const VekPtSurPlace& place) {
 
 bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& nearest) {
   Prepare(point);
+  places_.clear();
   const double farthest = 0.5 * maxDistance_ * maxDistance_ * (1 + 1e-12);
   double best = farthest;  // half the square of a distance that is reached, or of the largest allowed
+  double reach = best;     // and that of places that are as near, but for rounding
   bool isFound = false, isRefined = false;
-  int cells = 0;
+  int cells = 0, cellsAsNear = 0;
+  const auto setBest = [&](double value) {
+    const double distance = std::sqrt(2 * value) + rounding_;
+    best = value, reach = 0.5 * distance * distance;
+  };
   const auto push = [&](int index, double inherited) {
     double bound;
     if (index < 0) {
@@ -376,7 +385,7 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& neare
       if (!Look(cell, view)) return;
       bound = view.least;
       if (view.most < best) {
-        best = view.most, isFound = true, isRefined = false;
+        setBest(view.most), isFound = true, isRefined = false;
         for (int k = 0; k < 2; ++k) {
           nearest.at[k] = std::clamp(cell.middle[k] + view.at[k] * cell.half[k], view.from[k], view.to[k]);
           nearest.patch[k] = cell.patch[k];
@@ -384,7 +393,7 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& neare
       }
     }
     bound = std::max(bound, inherited);
-    if (bound > best) return;
+    if (bound > reach) return;
     waiting_.push_back({bound, index});
     std::push_heap(waiting_.begin(), waiting_.end());
   };
@@ -395,7 +404,8 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& neare
     waiting_.pop_back();
     if (isFound) {
       const double distance = std::max(0.0, std::sqrt(2 * best) - GetAllowance());
-      if (top.bound >= 0.5 * distance * distance) break;
+      // What is left may hold other places that are as near. Around a centre there are countless ones.
+      if (top.bound >= 0.5 * distance * distance && (top.bound > reach || ++cellsAsNear > kMostCellsAsNear)) break;
       const double level = std::max(0.0, distance - resolution_);
       if (top.bound >= 0.5 * level * level) ++levelPieces_;
     }
@@ -407,7 +417,7 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& neare
       if (!Look(cell, view)) continue;
       if (expands_ && isFound) {  // waiting since it was seen less clearly
         const double distance = std::max(0.0, std::sqrt(2 * best) - GetAllowance());
-        if (view.least >= 0.5 * distance * distance) continue;
+        if (view.least >= 0.5 * distance * distance && view.least > reach) continue;
       }
       const Verdict verdict = Judge(cell, view);
       if (verdict == Verdict::kEmpty) continue;
@@ -425,8 +435,9 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& neare
           place.patch[k] = cell.patch[k];
         }
         Descend(view.from, view.to, true, place);
+        if (0.5 * place.squareDistance <= reach) places_.push_back(place);
         if (0.5 * place.squareDistance <= best)
-          best = 0.5 * place.squareDistance, nearest = place, isFound = isRefined = true;
+          setBest(0.5 * place.squareDistance), nearest = place, isFound = isRefined = true;
         continue;
       }
     }
@@ -436,7 +447,33 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& neare
   }
   if (!isFound) return false;
   if (!isRefined) isComplete_ = Descend(limitLow_, limitHigh_, false, nearest) && isComplete_;
+  if (places_.size() > 1 && cellsAsNear <= kMostCellsAsNear) nearest = GetFirstOfEqual(nearest);
   return nearest.squareDistance <= 2 * farthest;
+}
+
+bool VekPtSurSearch::ComesFirst(const VekPtSurPlace& place, const VekPtSurPlace& other) const {
+  constexpr double kSame = 1e-3;  // of the limits: where the distance hardly varies, places are uncertain
+  const int k = std::fabs(place.at[0] - other.at[0]) > kSame * (limitHigh_[0] - limitLow_[0]) ? 0 : 1;
+  return place.at[k] < other.at[k] - kSame * (limitHigh_[k] - limitLow_[k]);
+}
+
+VekPtSurPlace VekPtSurSearch::GetFirstOfEqual(const VekPtSurPlace& nearest) {
+  const double reach = std::sqrt(nearest.squareDistance) + rounding_;
+  VekPtSurPlace first = nearest;
+  for (const VekPtSurPlace& place : places_)
+    if (place.squareDistance <= reach * reach && ComesFirst(place, first) && !IsOnePlace(place, nearest)) first = place;
+  return first;
+}
+
+void VekPtSurSearch::SortForLast(std::vector<VekPtSurPlace>& places) const {
+  std::sort(places.begin(), places.end(),
+            [](const VekPtSurPlace& a, const VekPtSurPlace& b) { return a.squareDistance > b.squareDistance; });
+  for (size_t i = 0; i < places.size(); ++i)
+    for (size_t k = i;
+         k > 0 && std::sqrt(places[k - 1].squareDistance) - std::sqrt(places[k].squareDistance) <= rounding_ &&
+         ComesFirst(places[k - 1], places[k]);
+         --k)
+      std::swap(places[k - 1], places[k]);
 }
 
 // Whether the distance gets less from a place on in one direction, on the given patch.

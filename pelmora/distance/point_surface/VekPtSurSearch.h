@@ -41,7 +41,8 @@ class VekPtSurSearch {
   void SetLimits(const double low[2], const double high[2]);
   void SetMaxDistance(double distance) { maxDistance_ = distance; }
 
-  // The nearest place, one of them if several are equally near. False when there is none within the distance.
+  // The nearest place; if several are equally near, the first one by u and v, unless there are very many. False when
+  // there is none within the distance.
   bool FindNearest(const VekMathPoint& point, VekPtSurPlace& nearest);
   // The place to which the distance falls from a start: that on the same sheet of a folded surface, though another may
   // be nearer. Where this leads to no minimum, or beyond the distance, the nearest place.
@@ -58,6 +59,8 @@ class VekPtSurSearch {
   // Whether a place of the last search is where it is because the limits end there. Creases and cusps within them, and
   // seams at which the surface closes, cut nothing off.
   bool IsCutOff(const VekPtSurPlace& place);
+  // Sorts places, the nearest one last, and of those that are equally near the first one by u and v.
+  void SortForLast(std::vector<VekPtSurPlace>& places) const;
   // Whether the last search went as far as it should; otherwise something nearer may exist.
   bool IsComplete() const { return isComplete_; }
   // Evaluations of the surface at a place, since the beginning; and pieces visited by the last search.
@@ -105,6 +108,9 @@ class VekPtSurSearch {
   void GetErrors(const VekSurfacePieces::Cell& cell, const View& view, double slope[2], double bend[3]) const;
   Verdict Judge(const VekSurfacePieces::Cell& cell, View& view) const;
   double GetAllowance() const;
+  bool ComesFirst(const VekPtSurPlace& place, const VekPtSurPlace& other) const;  // by u and v
+  // Of the known places that are as near as the given one, but for rounding.
+  VekPtSurPlace GetFirstOfEqual(const VekPtSurPlace& nearest);
 
   void Evaluate(const int patch[2], const double at[2], double* jet);
   bool Descend(const double low[2], const double high[2], bool staysInPatch, VekPtSurPlace& place);
@@ -123,7 +129,7 @@ class VekPtSurSearch {
   void AddFlatFeet(std::vector<Flat>& flats);
 
   const VekSurface& surface_;
-  double resolution_, epsilon_;
+  double resolution_, epsilon_, rounding_;
   double limitLow_[2], limitHigh_[2];
   std::optional<bool> isClosed_[2];   // between the limits; empty until it is needed
   int firstPatch_[2], lastPatch_[2];  // within the limits

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekEquallyNear.h"
 #include "VekMathTransformation1D.h"
 #include "VekOzmnull.h"
 #include "VekSurEvalCommand.h"
@@ -49,6 +50,7 @@ int VekPtSurSwept::RunOperator() {
   FindPlaces();
   if (!BestSolution) parts_->search.AddTwins(!InteriorSol, parts_->places);
 
+  const double rounding = VekGetRoundingOfDistances(*tolerance_);
   struct Found {
     VekSurParam param;
     double squareDistance;
@@ -63,7 +65,8 @@ int VekPtSurSwept::RunOperator() {
     there.GetPoint(foot), there.GetNormal(normal);
     found.squareDistance = point_.SquareDistanceTo(foot);
     found.side = GetSide((point_ - foot) * normal, tolerance_->Epsg());
-    if (found.squareDistance < best.squareDistance) {
+    // Of places that are equally near, the first one stays: rounding must not choose.
+    if (std::sqrt(found.squareDistance) < std::sqrt(best.squareDistance) - rounding) {
       best = found;
       isAnInteriorSolution_ = place.isInterior;
     }

@@ -7,6 +7,7 @@
 #include "SolveFunctionX.h"
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
+#include "VekEquallyNear.h"
 #include "VekEquationDistPtTabCyl.h"
 #include "VekEquationProjPtRevol.h"
 #include "VekEquationProjPtTabCyl.h"
@@ -175,13 +176,11 @@ bool VekSweptSearch::IsOneValley(const Place& a, const Place& b) const {
 
 // --- Least distances
 
-void VekSweptSearch::Minimize(const Piece& piece, Target target, double low, double high, double limit, bool onlyBest,
+void VekSweptSearch::Minimize(const Piece& piece, Target target, double low, double high, double limit,
                               std::vector<Minimum>& minima) {
   VekSearchAttributes search(tolerance_, 2);
   VekMathAttrDoubleValue limitValue(AttrFunctionXLimitValue, limit);
-  VekMathAttrString best(AttrFunctionXAbsoluteExtremum);
   search.list.AddAttribute(limitValue);
-  if (onlyBest) search.list.AddAttribute(best);
   VekMathSetOfPointsND points(1);
   minima.clear();
   VekMathAttrDoubleValue noise(AttrFunctionXAbsoluteTolerance, 0);
@@ -210,33 +209,44 @@ void VekSweptSearch::Minimize(const Piece& piece, Target target, double low, dou
   run(VekEquationDistancePtCrv(configuration_.Get(), back, &x, &y, &height, tolerance_));
 }
 
+// Of places that are equally near, the first one by its parameters is told: rounding must not choose.
+bool VekSweptSearch::ComesFirst(const Place& place, const Place& other) const {
+  constexpr double kSame = 1e-3;  // of the limits: where the distance hardly varies, places are uncertain
+  const bool isSame = std::fabs(place.t - other.t) <= kSame * (t1_ - t0_);
+  if (isSame ? place.w >= other.w - kSame * (w1_ - w0_) : place.t > other.t) return false;
+  return !IsOneValley(place, other);
+}
+
 bool VekSweptSearch::FindNearest(double reach, Place& nearest) {
-  double best = reach * reach;
+  const double rounding = VekGetRoundingOfDistances(tolerance_);
+  double best = reach * reach, asNear = best;  // but for rounding
   bool isFound = false;
   const auto push = [&](const VekMathInterval* ranges, int run, int piece) {
     const double squareDistance = GetSquareDistance(ranges);
-    if (squareDistance > best) return;
+    if (squareDistance > asNear) return;
     candidates_.push_back({squareDistance, run, piece});
     std::push_heap(candidates_.begin(), candidates_.end());
   };
   candidates_.clear(), beside_.clear();
   if (pieces_->GetNumberOfArcs() > 0) push(pieces_->GetRun(0).ranges, 0, -1);
-  const auto search = [&](const Candidate& candidate, Target target, Position position) {
+  const auto search = [&](const Candidate& candidate, Target target) {
     const Arc& arc = pieces_->GetArc(pieces_->GetRun(candidate.run).first);
     const Piece& piece = arc.pieces[static_cast<size_t>(candidate.piece)];
     double low, high;
     if (!GetInterval(arc, piece, low, high)) return;
-    Minimize(piece, target, low, high, best, target != Sweep || position == Inside, minima_);
+    Minimize(piece, target, low, high, asNear, minima_);
     for (const Minimum& minimum : minima_) {
-      if (isFound ? minimum.value >= best : minimum.value > best) continue;
+      if (minimum.value > asNear) continue;
       double w = target == LowBorder ? w0_ : w1_;
       if (target == Sweep && !FitMotion(piece, minimum.t, 1, tolerance_.Epsg(), w)) continue;
-      best = minimum.value, isFound = true;
-      nearest = {GetGlobal(arc, minimum.t), w, target == Sweep};
-      const bool isEnd = nearest.t == t0_ || nearest.t == t1_;
-      if (isEnd && nearest.isInterior)
-        nearest.isInterior = GetSlip(piece, minimum.t) <= tolerance_.Epsg() || IsClosed();
-      nearest.t = GetToldEnd(nearest.t);
+      Place place{GetGlobal(arc, minimum.t), w, target == Sweep};
+      const bool isEnd = place.t == t0_ || place.t == t1_;
+      if (isEnd && place.isInterior) place.isInterior = GetSlip(piece, minimum.t) <= tolerance_.Epsg() || IsClosed();
+      place.t = GetToldEnd(place.t);
+      const double distance = std::sqrt(minimum.value);
+      if (isFound && distance >= std::sqrt(best) - rounding && !ComesFirst(place, nearest)) continue;
+      nearest = place, isFound = true;
+      best = std::min(best, minimum.value), asNear = std::pow(std::sqrt(best) + rounding, 2);
     }
   };
   while (!candidates_.empty()) {
@@ -244,7 +254,7 @@ bool VekSweptSearch::FindNearest(double reach, Place& nearest) {
     std::pop_heap(candidates_.begin(), candidates_.end());
     const Candidate next = candidates_.back();
     candidates_.pop_back();
-    if (next.squareDistance > best) break;
+    if (next.squareDistance > asNear) break;
     const VekProfilePieces::Run& run = pieces_->GetRun(next.run);
     if (next.piece < 0 && run.halves > 0) {
       for (const int half : {run.halves, run.halves + 1}) push(pieces_->GetRun(half).ranges, half, -1);
@@ -256,12 +266,12 @@ bool VekSweptSearch::FindNearest(double reach, Place& nearest) {
       continue;
     }
     const Position position = GetPosition(pieces[static_cast<size_t>(next.piece)]);
-    if (position != Outside) search(next, Sweep, position);
+    if (position != Outside) search(next, Sweep);
     if (position != Inside) beside_.push_back(next);
   }
   for (const Candidate& next : beside_)
     for (const Target border : {LowBorder, HighBorder})
-      if (next.squareDistance <= best) search(next, border, Across);
+      if (next.squareDistance <= asNear) search(next, border);
   return isFound;
 }
 
@@ -310,7 +320,7 @@ void VekSweptSearch::AddMinima(Target target, double reach, std::vector<Place>& 
         wasFalling = false;
         continue;
       }
-      Minimize(piece, target, low, high, limit, false, minima_);
+      Minimize(piece, target, low, high, limit, minima_);
       bool isFalling = false;
       for (const Minimum& minimum : minima_) {
         const double t = GetGlobal(arc, minimum.t);

@@ -69,11 +69,11 @@ class VekSweptSearch {
   bool IsClosed() const;
   double GetToldEnd(double t) const;
   double GetDistance(double t, double w) const;
+  bool ComesFirst(const Place& place, const Place& other) const;
   bool IsOneValley(const Place& a, const Place& b) const;  // all that lies between them is as far
 
   // Minima over a part of a piece, the ends included, no farther than the square root of `limit`.
-  void Minimize(const Piece& piece, Target target, double low, double high, double limit, bool onlyBest,
-                std::vector<Minimum>& minima);
+  void Minimize(const Piece& piece, Target target, double low, double high, double limit, std::vector<Minimum>& minima);
   void FindArcsWithin(double reach, int run);  // in order
   void AddMinima(Target target, double reach, std::vector<Place>& places);
   // Whether a place on a border that is least along it has nearer ones beside it.

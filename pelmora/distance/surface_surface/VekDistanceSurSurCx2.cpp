@@ -8,6 +8,7 @@
 #include "VekCartesianPoint.h"
 #include "VekCone.h"
 #include "VekCreasedDescent.h"
+#include "VekEquallyNear.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
@@ -327,7 +328,27 @@ bool VekDistanceSurSurCx2::FindNearestOfBall(VekSurSurPlaces& nearest) const {
 
 bool VekDistanceSurSurCx2::FindNearest(double reach, VekSurSurPlaces& nearest) {
   if (!WantsAll() && FindNearestOfBall(nearest)) return nearest.squareDistance <= reach * reach;
-  return MakeSearch(VekMathVector()).FindBest(reach, nearest);
+  return FindBest(reach, VekMathVector(), nearest);
+}
+
+// Of several places that are equally good, the first one. Where they form a line, as where surfaces meet, any of them
+// will do.
+bool VekDistanceSurSurCx2::FindBest(double reach, const VekMathVector& only, VekSurSurPlaces& best) {
+  VekSurSurNearest search = MakeSearch(only);
+  if (!search.FindBest(reach, best)) return false;
+  if (WantsAll() || best.squareDistance <= GetModelTolerance().SquareEpsg()) return true;
+  constexpr long kMostCells = 3000;
+  const VekSurSurPlaces known = best;
+  const double rounding = VekGetRoundingOfDistances(GetModelTolerance());
+  // Heights belong to places of the first surface.
+  const bool isHeight = only.SquareNorm() > 0;
+  const std::vector<VekCreasedDescent::Variable> ordered(variables_.begin(), variables_.begin() + (isHeight ? 2 : 4));
+  double lastU = VekGetLastBefore(known.x[0], variables_[0]);
+  if (!isHeight) lastU = std::min(lastU, VekGetLastBefore(known.x[2], variables_[2]));
+  for (const VekSurSurPlaces& places : search.FindOthers(
+           known, std::sqrt(known.squareDistance) + (WantsLeast() ? rounding : -rounding), lastU, kMostCells))
+    if (VekComesFirst(places.x, best.x, ordered) && KeepOneOfEach({known, places}, only).size() > 1) best = places;
+  return true;
 }
 
 void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
@@ -336,9 +357,9 @@ void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
   if (VekSurSurPlaces best; WantsLeast() && !WantsAll()) {
     if (FindNearest(reach, best)) found.push_back(best);
   } else {
-    VekSurSurNearest search = MakeSearch(VekMathVector());
-    if (search.FindBest(reach, best)) found.push_back(best);
+    if (FindBest(reach, VekMathVector(), best)) found.push_back(best);
     if (WantsAll()) {
+      VekSurSurNearest search = MakeSearch(VekMathVector());
       found = KeepOneOfEach(search.FindAll(reach, found), VekMathVector());
       bool goesOn = false;
       for (VekSurSurPlaces& places : found) goesOn = GoOnBeside(places) || goesOn;
@@ -442,7 +463,7 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
     found = search.FindAll(reach, known);
     std::erase_if(found, isBeside);  // before one of them stands for a whole line
     found = KeepOneOfEach(found, frame.GetNormal());
-  } else if (!search.FindBest(reach, found[0])) {
+  } else if (!FindBest(reach, frame.GetNormal(), found[0])) {
     return;
   }
   for (VekSurSurPlaces& places : found)

@@ -85,6 +85,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
 
   VekSurSurNearest MakeSearch(const VekMathVector& only);
   bool FindNearest(double reach, VekSurSurPlaces& nearest);
+  bool FindBest(double reach, const VekMathVector& only, VekSurSurPlaces& best);
   bool FindNearestOfBall(VekSurSurPlaces& nearest) const;
   void SearchStrips();
   void Search(const VekFacingStrips& strips);

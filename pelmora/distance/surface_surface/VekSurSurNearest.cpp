@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 #include <unordered_set>
 #include <utility>
@@ -379,17 +380,40 @@ void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) cons
   if (!isHeld) descend_(places, nullptr);
 }
 
-std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::vector<VekSurSurPlaces> found) {
-  const double limit = sign_ > 0 ? maxDistance : 0;
+std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::vector<VekSurSurPlaces> known) {
+  FindAll(sign_ > 0 ? maxDistance : 0, std::numeric_limits<long>::max(), nullptr, known);
+  return known;
+}
+
+std::vector<VekSurSurPlaces> VekSurSurNearest::FindOthers(const VekSurSurPlaces& known, double worstDistance,
+                                                          double lastU, long mostCells) {
+  std::vector<VekSurSurPlaces> found;
+  const auto counts = [&](const Pair& pair, bool isFlat) {
+    const VekSurfacePieces::Cell* const cells[2] = {&pieces_[0].GetCell(pair.pieces[0]),
+                                                    &pieces_[1].GetCell(pair.pieces[1])};
+    if (cells[0]->low[0] > lastU && (only_.SquareNorm() > 0 || cells[1]->low[0] > lastU)) return false;
+    // Flat pieces have one minimum at most.
+    bool isKnown = isFlat && sign_ > 0;
+    for (int i = 0; i < 4; ++i)
+      isKnown = isKnown && cells[i / 2]->low[i % 2] <= known.x[i] && known.x[i] <= cells[i / 2]->high[i % 2];
+    return !isKnown;
+  };
+  if (!FindAll(sign_ * worstDistance, mostCells, counts, found)) found.clear();
+  return found;
+}
+
+bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& counts,
+                               std::vector<VekSurSurPlaces>& found) {
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
   Push(VekSurfacePieces::kAll, VekSurfacePieces::kAll, limit);
-  while (!waiting_.empty()) {
+  for (long ofCells = 0; !waiting_.empty();) {
     VekMathInterruption::Check();
     const Pair pair = waiting_.back();  // the order does not matter
     waiting_.pop_back();
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
+      if (++ofCells > mostCells) return false;
       bool isFlat, isEnd[2][4];
-      if (!MayHoldBest(pair, false, isFlat, isEnd)) continue;
+      if (!MayHoldBest(pair, false, isFlat, isEnd) || (counts && !counts(pair, isFlat))) continue;
       if (isFlat && sign_ > 0 && HasCrossing(pair)) continue;
       if (FindStretch(pair, 0.1 * resolution_)) continue;
       if (isFlat || pair.bound + resolution_ > GetCost(GetMiddle(pair))) {
@@ -403,7 +427,7 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::
     Halve(pair, limit);
   }
   AddStretches(found);
-  return found;
+  return true;
 }
 
 // --- Surfaces that run alongside

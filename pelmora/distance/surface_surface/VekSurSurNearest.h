@@ -36,6 +36,10 @@ class VekSurSurNearest {
   // Every pair that is better than its neighbours. Where such pairs form a line or an area, some of them stand for all.
   // Places where the surfaces cross are mostly left out: FindBest gives one, which can be passed in as known.
   std::vector<VekSurSurPlaces> FindAll(double maxDistance, std::vector<VekSurSurPlaces> known = {});
+  // Pairs of that kind beside a known one, at least as good as the given distance, with one u or the other up to a
+  // value. None when that takes more than some pairs of cells.
+  std::vector<VekSurSurPlaces> FindOthers(const VekSurSurPlaces& known, double worstDistance, double lastU,
+                                          long mostCells);
 
  private:
   struct Pair {
@@ -43,6 +47,9 @@ class VekSurSurNearest {
     int pieces[2];
     bool operator<(const Pair& other) const { return bound > other.bound; }  // the cheapest comes first
   };
+  using Filter = std::function<bool(const Pair&, bool isFlat)>;  // whether a pair of cells counts
+  // Returns whether all pieces were treated.
+  bool FindAll(double limit, long mostCells, const Filter& counts, std::vector<VekSurSurPlaces>& found);
   double GetBound(const int pieces[2], double limit) const;  // exact enough below the limit
   double GetSize(int surface, int piece) const;
   // A pair of places in those pieces that promise most. It bounds the search, and stands for a search that ends early.

@@ -130,7 +130,11 @@ void VekLoopParts::Join() {
 // A line across a loop of many parts then meets few of them.
 void VekLoopParts::SortIntoBands() {
   constexpr size_t kMost = 1000;
-  bands_.assign(std::clamp<size_t>(parts_.size() / 2, 1, kMost), {});
+  constexpr double kCopies = 8;  // of a part, on average: the teeth of a comb reach through all bands
+  double shares = 0;             // of the height
+  for (const Part& part : parts_) shares += (part.high[along_] - part.low[along_]) / (high_[along_] - low_[along_]);
+  const double n = static_cast<double>(parts_.size()), bands = std::min(0.5 * n, kCopies * n / shares);
+  bands_.assign(bands > 1 ? static_cast<size_t>(std::min<double>(bands, kMost)) : 1, {});
   for (size_t i = 0; i < parts_.size(); ++i)
     for (size_t k = GetBand(parts_[i].low[along_]); k <= GetBand(parts_[i].high[along_]); ++k)
       bands_[k].push_back(static_cast<int>(i));

@@ -6,6 +6,7 @@
 #include "VekBisect.h"
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
+#include "VekLine.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
@@ -19,7 +20,7 @@
 namespace {
 
 constexpr double kHalfDegree = 0.00873;  // sine: so far from the normal plane a foot is still one
-constexpr double kLongestStep = 0.1;     // of the shorter curve
+constexpr double kLongestStep = 0.1;     // of the shorter curve, or of a line's distance from the target
 
 double GetMeanSpeed(const VekCurve& curve, const VekMathInterval& range) {
   constexpr int kSteps = 32;
@@ -50,13 +51,19 @@ VekProjectionCrvCrvEquation::VekProjectionCrvCrvEquation(VekSoftwareConfiguratio
       reach_(resolution_),
       last_{{HUGE_VAL, HUGE_VAL}, {}, {}, {}, {}} {
   const VekCrvLimits* const limits[2] = {&onProjected, &onTarget};
+  double lengths[2];
   for (int k = 0; k < 2; ++k) {
     domain_.SetInterval(k, VekMathInterval(limits[k]->GetLowParam(), limits[k]->GetHighParam()));
     speeds_[k] = GetMeanSpeed(*curves_[k], domain_.GetInterval(k));
+    lengths[k] = speeds_[k] * domain_.GetInterval(k).Length();
     if (!direction_) continue;
     VekAddFormulaBreaks(curves_[k], domain_.GetMin(k), domain_.GetMax(k), breaks_[k]);
     std::sort(breaks_[k].begin(), breaks_[k].end());
   }
+  longestStep_ = kLongestStep * std::min(lengths[0], lengths[1]);
+  const bool isLine = toProject.IsATypeOf(VekLine::kType);
+  if (!isLine || !target.IsATypeOf(VekLine::kType)) longestStep_ = std::min(1e5 * resolution_, longestStep_);
+  if (isLine) longestOnLine_ = kLongestStep * lengths[0];
   if (direction_ || target.GetContinuityAcrossArcs() >= 1) return;
   for (int arc = onTarget.GetLow().GetArc(); arc < onTarget.GetHigh().GetArc(); ++arc) {
     VekCrvLimits span;
@@ -211,7 +218,14 @@ bool VekProjectionCrvCrvEquation::StaysOnTarget(const Pair& a, const Pair& b) {
   return middle.gap.Norm() <= resolution_ && StaysOnTarget(a, middle) && StaysOnTarget(middle, b);
 }
 
+// A line has no shape that a long step could miss, and far from the target its feet hardly move.
+bool VekProjectionCrvCrvEquation::IsLongStep(const double* x1, const double* x2) {
+  const double ways[2] = {std::fabs(x2[0] - x1[0]) * speeds_[0], std::fabs(x2[1] - x1[1]) * speeds_[1]};
+  return ways[1] > longestStep_ || ways[0] > std::max(longestStep_, kLongestStep * At(x1).gap.Norm());
+}
+
 bool VekProjectionCrvCrvEquation::ValidateNextPoint(const double* x1, const double* x2, const double*, const double*) {
+  if (longestOnLine_ > longestStep_ && IsLongStep(x1, x2)) return false;
   if (!direction_) return true;
   const Pair a{{x1[0], x1[1]}, At(x1).gap}, b{{x2[0], x2[1]}, At(x2).gap};
   return StaysOnTarget(a, b);
@@ -234,10 +248,8 @@ bool VekProjectionCrvCrvEquation::MoveToSolution(double* x) {
 
 int VekProjectionCrvCrvEquation::March(const double* start, const double* tangent, VekMathSetOfPointsND& track) {
   const double r = resolution_;
-  const double shorter =
-      std::min(speeds_[0] * domain_.GetInterval(0).Length(), speeds_[1] * domain_.GetInterval(1).Length());
   constexpr int kGroups[2] = {1, 1};
-  VekMathAttrRepartition steps(30 * r, 0.1 * r, std::min(1e5 * r, kLongestStep * shorter));
+  VekMathAttrRepartition steps(30 * r, 0.1 * r, std::max(longestStep_, longestOnLine_));
   VekMathAttrString oneWay("VekMathNotInverse"), incomplete("VekMathAcceptNonCompleteSet");
   VekMathAttrDecomposition groups(2, kGroups);
   VekMathAttrDoubleArray lengths("VekMathParamDistortion", 2, speeds_, 1);

@@ -44,7 +44,8 @@ class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
  protected:
   VekMathDiagnostic Run(const VekMathIntervalND& domain, const double* start, const double* direction,
                         VekMathSetOfPointsND& track) override;
-  // Along a direction no place between both may lie beside the target.
+  // Along a direction no place between both may lie beside the target. A line is passed in steps that grow with its
+  // distance from there.
   bool ValidateNextPoint(const double* x1, const double* x2, const double* T1, const double* T2) override;
 
  private:
@@ -64,6 +65,7 @@ class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
   double GetBulge(const Pair& a, const Pair& b) const;
   bool StaysOnTarget(const Pair& a, const Pair& b);
   bool StepOver(const VekMathSetOfPointsND& track, double* next, double* along);
+  bool IsLongStep(const double* x1, const double* x2);
   double GetTurn(const double* x);  // C1 is at the centre of curvature for 0, on C2 for 1
 
   const VekCurve* const curves_[2];
@@ -71,6 +73,8 @@ class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
   const bool isConstrained_;
   const double resolution_;
   double speeds_[2];                  // mean length in space of a unit of each parameter
+  double longestStep_;                // along each curve, in space
+  double longestOnLine_ = 0;          // far from the target, when a line is projected
   std::vector<double> breaks_[2];     // where the formula of each curve changes; only along a direction
   std::vector<VekCrvParam> corners_;  // of the target: the ends of arcs behind which it may go on another way
   VekMathIntervalND domain_;

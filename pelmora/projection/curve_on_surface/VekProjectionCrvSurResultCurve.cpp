@@ -350,7 +350,7 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
   const int n = track_->GetNumberOfPoints();
   if (IsStraight(kStraightTolerance)) return CreatePLine();
   if (VekPCurve* const image = CopyOwnImage()) return image;
-  // The image of a rim winds about the border, by less than the resolution: no arcs can follow it, or thousands.
+  // The image of a rim winds about the border, by less than the resolution: the border stands for it.
   if (RunsAlongBorder() && IsStraight(kRimTolerance)) return CreatePLine();
   arcs_ = std::make_unique<Arcs>();
   auto& [params, points, first, second, interpol] = *arcs_;
@@ -360,6 +360,11 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
   VekMathIntervalND part = pair_->GetSmoothPart(middle);
   for (int i = 0; i < n; ++i)
     if (!part.ContainsPoint((*track_)[i])) part = pair_->domain;  // it was joined
+  // An image along a border may leave it between two places, by less than the resolution.
+  for (int k = 0; k < 2; ++k) {
+    if (part.GetMin(k) == pair_->domain.GetMin(k)) part.SetMin(k, pair_->wide.GetMin(k));
+    if (part.GetMax(k) == pair_->domain.GetMax(k)) part.SetMax(k, pair_->wide.GetMax(k));
+  }
   for (const bool isSparse : {true, false}) {
     interpol.emplace(*pair_, part, kArcTolerance * pair_->resolution);
     interpol->SetInternalMinLength(pair_->resolution);

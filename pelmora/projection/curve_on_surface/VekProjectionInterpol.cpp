@@ -6,11 +6,13 @@
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekProjectionPair.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
 
 namespace {
 
-constexpr double kGoodArc = 0.3;  // resolutions from the branch
+constexpr double kGoodArc = 0.3;   // resolutions from the branch
+constexpr double kGoodTurn = 0.1;  // see MeasureTurn
 
 VekMathPoint EvalFoot(const VekProjectionPair& pair, const double* even) {
   const double x[3] = {even[0] * pair.units[0], even[1] * pair.units[1], even[2] * pair.units[2]};
@@ -47,13 +49,41 @@ VekProjectionInterpol::VekProjectionInterpol(const VekProjectionPair& pair, cons
 int VekProjectionInterpol::Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params,
                                VekMathSetOfPointsND& values, VekMathSetOfPointsND& firstDerivs,
                                VekMathSetOfPointsND& secondDerivs) {
-  const VekMathSetOfPointsNDWithVectors even = pair_.ToEven(track);
+  const VekMathSetOfPointsNDWithVectors even = MoveToBranch(pair_.ToEven(track));
   const int answer = VekMathCleverInterpol::Run(even, params, values, firstDerivs, secondDerivs);
   if (answer == 0) Mend(even, params, values, firstDerivs, secondDerivs);
   for (VekMathSetOfPointsND* set : {&values, &firstDerivs, &secondDerivs})
     for (int i = 0; i < set->GetNumberOfPoints(); ++i)
       for (int k = 0; k < 3; ++k) set->SetCoordAtPoint(i, k, (*set)[i][k] * pair_.units[k]);
   return answer;
+}
+
+// Beside a pole the march is exact in space only: places within the resolution may lie far apart in a direction that
+// matters there.
+VekMathSetOfPointsNDWithVectors VekProjectionInterpol::MoveToBranch(const VekMathSetOfPointsNDWithVectors& track) {
+  const int n = track.GetNumberOfPoints();
+  whole_ = 0;
+  for (int i = 1; i < n; ++i) whole_ += EvalFoot(pair_, track[i - 1]).DistanceTo(EvalFoot(pair_, track[i]));
+  VekMathSetOfPointsNDWithVectors exact(3, n);
+  for (int i = 0; i < n; ++i) {
+    double x[3], along[3], tangent[3];
+    track.GetPointWithVector(i, x, along);
+    if (i > 0 && i + 1 < n && IsBesidePole(x) && MoveToBranch(x) && system_->EvalTangent(x, tangent) == VekMathOK) {
+      const double cosine = tangent[0] * along[0] + tangent[1] * along[1] + tangent[2] * along[2];
+      for (int k = 0; k < 3; ++k) along[k] = cosine < 0 ? -tangent[k] : tangent[k];
+    } else {
+      track.GetPoint(i, x);
+    }
+    exact.AddPointWithVector(x, along);
+  }
+  return exact;
+}
+
+bool VekProjectionInterpol::IsBesidePole(const double* x) const {
+  constexpr double kBeside = 0.1;  // of the branch
+  return std::any_of(pair_.poles.begin(), pair_.poles.end(), [&](const VekProjectionPair::Pole& pole) {
+    return pole.point.DistanceTo(EvalFoot(pair_, x)) <= kBeside * whole_;
+  });
 }
 
 void VekProjectionInterpol::Mend(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params,
@@ -86,14 +116,17 @@ void VekProjectionInterpol::AddArcs(const VekMathSetOfPointsNDWithVectors& track
                                     double length, const Halving& former, std::vector<Arc>& arcs) {
   constexpr double kShort = 0.5;  // resolutions
   constexpr int kMostHalvings = 16, kMostIdle = 6;
-  Halving now{former.depth + 1, 0, MeasureArc(from, to, length)};
+  Halving now{former.depth + 1};
+  now.error = MeasureArc(from, to, length);
   if (now.error > kGoodArc * pair_.resolution) {  // the track may have turned aside between them
     const double direct = GetArcLength(from.x, from.first, to.x, to.first), error = MeasureArc(from, to, direct);
     if (error < now.error) now.error = error, length = direct;
   }
   if (now.error > 0.5 * former.error) now.idle = former.idle + 1;
   Knot middle;
-  if (now.error <= kGoodArc * pair_.resolution || now.depth > kMostHalvings || now.idle > kMostIdle ||
+  const bool isNear = now.error <= kGoodArc * pair_.resolution;
+  if (isNear) now.turn = MeasureTurn(from, to, length);
+  if ((isNear && now.turn <= kGoodTurn) || now.depth > kMostHalvings || now.idle > kMostIdle ||
       GetDistance(from.x, to.x) <= kShort * pair_.resolution || !FindKnotBetween(track, from, to, middle)) {
     worst_ = std::max(worst_, now.error);
     arcs.push_back({to, length});
@@ -124,10 +157,44 @@ double VekProjectionInterpol::MeasureArc(const Knot& from, const Knot& to, doubl
   return worst;
 }
 
+// By how much the direction of the arc in space strays from that of the branch, as a share of what lets parallels fold
+// that are as far away as the branch is long. Only beside poles.
+double VekProjectionInterpol::MeasureTurn(const Knot& from, const Knot& to, double length) {
+  constexpr double kShort = 0.02, kBeside = 0.1;  // resolutions
+  constexpr double kNoise = 20;                   // an arc turns by so many times what its ends are off, by its length
+  const double chord = EvalFoot(pair_, from.x).DistanceTo(EvalFoot(pair_, to.x));
+  if (chord <= kShort * pair_.resolution || (!IsBesidePole(from.x) && !IsBesidePole(to.x))) return 0;
+  const auto getWay = [&](const double* x, const double* along) {
+    VekMathVector sides[2];
+    pair_.surface->EvalFirstDeriv(pair_.surface->CreateParam(x[0] * pair_.units[0], x[1] * pair_.units[1]), sides[0],
+                                  sides[1]);
+    const VekMathVector way = sides[0] * (along[0] * pair_.units[0]) + sides[1] * (along[1] * pair_.units[1]);
+    return way / way.Norm();
+  };
+  ComputeQuintic(from.x, from.first, from.second, to.x, to.first, to.second, length);
+  double most = 0, noise = 0;
+  for (const double share : {0.5, 0.2, 0.8}) {
+    double x[3], along[3], tangent[3];
+    EvalQuintic(share * length, x, along);
+    const VekMathVector own = getWay(x, along);
+    if (!MoveToBranch(x) || system_->EvalTangent(x, tangent) != VekMathOK) return 0;
+    const VekMathVector way = getWay(x, tangent);
+    most = std::max(most, (own ^ way).Norm());
+    // Rounding has its part in where the branch is: from beside, another place of it is found.
+    const VekMathPoint place = EvalFoot(pair_, x);
+    for (const int k : {0, 1}) {
+      double beside[3] = {x[0], x[1], x[2]};
+      beside[k] += kBeside * pair_.resolution;
+      if (MoveToBranch(beside)) noise = std::max(noise, ((EvalFoot(pair_, beside) - place) ^ way).Norm());
+    }
+  }
+  return most * chord <= kNoise * noise ? 0 : most * whole_ / chord;
+}
+
 // By least corrections. False when they do not become smaller.
 bool VekProjectionInterpol::MoveToBranch(double* x) {
   constexpr int kMostSteps = 12;
-  constexpr double kExact = 1e-3;  // resolutions
+  constexpr double kExact = 1e-5;  // resolutions
   VekMathNxNFullMatrix J(3);
   double before = HUGE_VAL;
   for (int i = 0; i < kMostSteps; ++i) {

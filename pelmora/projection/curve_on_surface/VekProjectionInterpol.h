@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <vector>
 
 #include "VekMathCleverInterpol.h"
@@ -11,7 +12,8 @@ class VekProjectionPair;
 //
 // The arcs are then compared with the branch at more places, and halved where they leave it: beside folds and tight
 // bends the derivatives of a branch change so quickly that an arc can swing out between the places where it was
-// measured.
+// measured. Beside a pole they also keep the direction of the branch: there one parameter turns quickly, and arcs that
+// are near enough would wind so sharply that parallels of them fold.
 class VekProjectionInterpol : public VekMathCleverInterpol {
  public:
   VekProjectionInterpol(const VekProjectionPair& pair, const VekMathIntervalND& domain, double tolerance);
@@ -34,7 +36,7 @@ class VekProjectionInterpol : public VekMathCleverInterpol {
   };
   struct Halving {
     int depth = 0, idle = 0;  // idle: in a row that made little better
-    double error = 1e300;
+    double error = 1e300, turn = HUGE_VAL;
   };
   struct Arc {
     Knot end;
@@ -45,10 +47,14 @@ class VekProjectionInterpol : public VekMathCleverInterpol {
   void AddArcs(const VekMathSetOfPointsNDWithVectors& track, const Knot& from, const Knot& to, double length,
                const Halving& former, std::vector<Arc>& arcs);
   double MeasureArc(const Knot& from, const Knot& to, double length);
+  double MeasureTurn(const Knot& from, const Knot& to, double length);
   bool MoveToBranch(double* x);
+  VekMathSetOfPointsNDWithVectors MoveToBranch(const VekMathSetOfPointsNDWithVectors& track);
+  bool IsBesidePole(const double* x) const;
   bool FindKnotBetween(const VekMathSetOfPointsNDWithVectors& track, const Knot& from, const Knot& to, Knot& knot);
 
   const VekProjectionPair& pair_;
   const VekMathIntervalND wide_;
   double worst_ = 0;
+  double whole_ = 0;  // length of the track in space, about
 };

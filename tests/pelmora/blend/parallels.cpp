@@ -49,8 +49,10 @@
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/mass/VekMassProperties1D.h"
+#include "pelmora/projection/VekProjectionCrvSur.h"
 
 namespace {
 
@@ -940,6 +942,46 @@ TEST(Parallels, MayBePoints) {
       EXPECT_LE(point->GetMathPoint().DistanceTo(c.point), 1e-3);
     }
     EXPECT_EQ(points, 1);
+  }
+}
+
+// A stroke above a dome, whose image passes right beside the pole, or ends where the pole lies across it. Both images
+// are great circles or nearly so, and their parallels are as straight.
+TEST(Parallels, PassThePoleOfADome) {
+  Model model;
+  VekGeoFactory* const factory = model.factory;
+  for (const double radius : {10., 100.}) {
+    const double distance = radius / 10, end = 0.6 * radius;
+    const VekMathPlane upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+    VekCurve* const profile = factory->CreateCircle(radius, upright, 0, VekPIBY2);
+    VekSurface* const domes[] = {
+        factory->CreateSphere(VekMathAxis(), radius, 0, Vek2PI, 0, VekPIBY2),
+        factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI)};
+    const double aside = std::sqrt(1 - 0.0025) * distance;  // of the pole, at the distance
+    for (VekSurface* const dome : domes)
+      for (const double beside : {0.002, 0.01, 0.05, aside}) {
+        SCOPED_TRACE(testing::Message() << radius << " " << beside);
+        const bool isShort = beside == aside;
+        const double around = std::sqrt(radius * radius - beside * beside);
+        const VekCurve* const stroke =
+            isShort
+                ? static_cast<VekCurve*>(factory->CreateCircle(
+                      around, VekMathPlane(VekMathPoint(0, beside, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)),
+                      VekPIBY2 - 0.002, VekPIBY2))
+                : factory->CreateLine(VekMathPoint(-end, beside, 1.2 * radius), {end, beside, 1.2 * radius});
+        const std::unique_ptr<VekProjectionCrvSur> images(
+            VekCreateProjection(factory, model.newest, stroke, nullptr, dome, nullptr, nullptr, VekSkillRunNow));
+        ASSERT_TRUE(images->NextCurve());
+        VekPCurve* const image = images->GetPCurve();
+        EXPECT_LE(image->GetNumberOfArcs(), 250);
+        double lengths[2];
+        for (const int side : {1, -1}) {
+          VekParallelConnectTool& tool = model.Tool(side, distance);
+          lengths[side < 0] = ExpectParallel(*model.Create(image, dome, tool), image, dome, tool);
+        }
+        const double length = MeasureLength(*image);
+        for (const double own : lengths) EXPECT_NEAR(own, length, 0.03 * length);
+      }
   }
 }
 

@@ -474,28 +474,30 @@ TEST(VariableFillet, IsSharedOutWherePipesTouch) {
   }
 }
 
-// The ball turns from one edge into the next one far from where they meet. Each edge gets its own part, not more.
+// The ball turns from one edge into the next one far from where they meet. Each edge gets its own part, not more, also
+// a short one between a seam and the place where the pipes touch.
 TEST(VariableFillet, IsTheConstantOneAlongAllEdgesOfEqualPipes) {
-  BlendModel model;
-  const double seam = std::sqrt(0.5);
-  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-  const BlendSupport lying{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), y, z, x), 10, -40, 40, 0, Vek2PI),
-                           1},
-      upright{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), (x + y) * seam, (y - x) * seam, z), 10, -40, 40,
-                                            0, Vek2PI),
-              -1};
-  const std::unique_ptr<VekIntersectionSurSur> meeting(
-      VekCreateIntersection(model.factory, model.newest, lying.surface, upright.surface, VekSkillRunNow));
-  double length = 0;
-  while (meeting->NextCurve()) {
-    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
-    const VekCrvLimits on = edge->GetLimits();
-    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, 4),
-                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
-    length += RunAndMeasure(*model.Create(lying, upright, tool, true), 2)[1];
+  for (const double seam : {VekPI / 4, 0.01}) {  // from there
+    BlendModel model;
+    const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), aside = y * std::cos(seam) + x * std::sin(seam);
+    const BlendSupport lying{
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), y, z, x), 10, -40, 40, 0, Vek2PI), 1},
+        upright{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), aside, z ^ aside, z), 10, -40, 40, 0, Vek2PI),
+                -1};
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, lying.surface, upright.surface, VekSkillRunNow));
+    double length = 0;
+    while (meeting->NextCurve()) {
+      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, 4),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      length += RunAndMeasure(*model.Create(lying, upright, tool, true), 2)[1];
+    }
+    VekConstantFilletTool constant(model.newest, 4);
+    EXPECT_NEAR(length, RunAndMeasure(*model.Create(lying, upright, constant, true), 2)[1], 0.1)  // sums of chords
+        << seam;
   }
-  VekConstantFilletTool constant(model.newest, 4);
-  EXPECT_NEAR(length, RunAndMeasure(*model.Create(lying, upright, constant, true), 2)[1], 0.1);  // sums of chords
 }
 
 // Where a branch begins in a pipe. Round a thin one the planes of some sections miss the edge, though it hardly bends
