@@ -166,25 +166,33 @@ TEST(ClashDepth, PartsCurvedBodies) {
 }
 
 // What sits in a notch with a right angle gets out where it touches both sides: they have to be left by two ways that
-// are square to each other.
+// are square to each other. So it does when the sides were drawn in many pieces.
 TEST(ClashDepth, LeadsOutOfNotches) {
-  const Polygon block = {{0, 0}, {-30, 30}, {-30, -30}, {30, -30}, {30, 30}};
-  for (const bool isDisc : {true, false})
-    for (const double x : {0., 1.}) {
-      SCOPED_TRACE(testing::Message() << isDisc << " " << x);
-      constexpr double kSize = 4, kHeight = 2;  // radius, or half of a square
-      CurvedBodies model;
-      auto clash = model.Make();
-      clash->AddBody(model.MakeBody(block), 1, nullptr, 1, true);
-      const VekMathTransformation2D aside(VekMath2x2Matrix(), VekMathVector2D(x, kHeight));
-      const Polygon square = {{-kSize, -kSize}, {kSize, -kSize}, {kSize, kSize}, {-kSize, kSize}};
-      VekBody* const guest = isDisc ? model.MakeBody(model.MakeLoop(0, kSize, model.plane)) : model.MakeBody(square);
-      clash->AddBody(guest, 2, &aside, 1, true);
-      clash->Run();
-      const double reach = isDisc ? kSize : 2 * kSize / std::sqrt(2);
-      const double ways[] = {reach - (kHeight - x) / std::sqrt(2), reach - (kHeight + x) / std::sqrt(2)};
-      EXPECT_NEAR(FindDepth(*clash), std::hypot(ways[0], ways[1]), 1e-6);
-    }
+  Polygon whole = {{0, 0}, {-30, 30}, {-30, -30}, {30, -30}, {30, 30}}, fine = whole;
+  constexpr int kPieces = 1000;
+  for (int i = 1; i < kPieces; ++i) {
+    const double at = 30. * i / kPieces;
+    fine.insert(fine.begin() + i, VekMathPoint2D(-at, at)), fine.emplace_back(30 - at, 30 - at);
+  }
+  for (const auto& [block, isDisc, x] : {std::tuple(&whole, true, 0.),
+                                         {&whole, true, 1.},
+                                         {&whole, false, 0.},
+                                         {&whole, false, 1.},
+                                         {&fine, false, 1.}}) {
+    SCOPED_TRACE(testing::Message() << block->size() << " " << isDisc << " " << x);
+    constexpr double kSize = 4, kHeight = 2;  // radius, or half of a square
+    CurvedBodies model;
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(*block), 1, nullptr, 1, true);
+    const VekMathTransformation2D aside(VekMath2x2Matrix(), VekMathVector2D(x, kHeight));
+    const Polygon square = {{-kSize, -kSize}, {kSize, -kSize}, {kSize, kSize}, {-kSize, kSize}};
+    VekBody* const guest = isDisc ? model.MakeBody(model.MakeLoop(0, kSize, model.plane)) : model.MakeBody(square);
+    clash->AddBody(guest, 2, &aside, 1, true);
+    clash->Run();
+    const double reach = isDisc ? kSize : 2 * kSize / std::sqrt(2);
+    const double ways[] = {reach - (kHeight - x) / std::sqrt(2), reach - (kHeight + x) / std::sqrt(2)};
+    EXPECT_NEAR(FindDepth(*clash), std::hypot(ways[0], ways[1]), 1e-6);
+  }
 }
 
 // A disc about the inner corner of an angle reaches as deep into both legs: neither can be left alone.
