@@ -487,7 +487,7 @@ bool VekGoOnInside(const VekProjectionPair& pair, const Track& track, bool isEnd
 static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProjectionTrack track,
                                          const VekProjectionTrack& longer) {
   constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
-  constexpr double kShort = 100;  // resolutions
+  constexpr double kShort = 100, kJoint = 10;  // resolutions
   constexpr int kSteps = 32;
   const double ends[2] = {(*track)[0][2], (*track)[track->GetNumberOfPoints() - 1][2]};
   const double low = std::max(ends[0], (*longer)[0][2]),
@@ -500,7 +500,9 @@ static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProje
     return VekEvalTrack(pair, *track, w, x) && VekEvalTrack(pair, *longer, w, y) &&
            pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= pair.resolution;
   };
-  if (high <= low || !isLong(low, high)) return track;
+  // Tracks that go on in each other may have less in common.
+  const bool isJoint = (low == ends[0]) != (high == ends[1]) && (high - low) * pair.speed[2] > kJoint * pair.resolution;
+  if (high <= low || (!isLong(low, high) && !isJoint)) return track;
   double own[2] = {ends[0], ends[1]};
   for (const bool isEnd : {false, true}) {
     const double from = isEnd ? high : low, to = isEnd ? low : high;
@@ -521,22 +523,26 @@ static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProje
 }
 
 // The same for all longer ones. Only those that pass through an end of the track can have a part of it.
-static void CutRepeatedEnds(const VekProjectionPair& pair, VekProjectionTrack& track,
+static bool CutRepeatedEnds(const VekProjectionPair& pair, VekProjectionTrack& track,
                             const std::vector<VekProjectionTrack>& longer, const VekTracksByFeet& byFeet) {
+  bool isCut = false;
   for (size_t from = 0; track;) {
     std::vector<size_t> near = byFeet.FindAround((*track)[0]);
     for (const size_t i : byFeet.FindAround((*track)[track->GetNumberOfPoints() - 1])) near.push_back(i);
     std::sort(near.begin(), near.end());
     const VekMathSetOfPointsNDWithVectors* const whole = track.get();
     for (auto next = std::lower_bound(near.begin(), near.end(), from); track.get() == whole; ++next) {
-      if (next == near.end()) return;
+      if (next == near.end()) return isCut;
       track = CutRepeatedEnd(pair, std::move(track), longer[*next]);
       from = *next + 1;
     }
+    isCut = true;
   }
+  return isCut;
 }
 
-void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
+// Returns whether a track has become shorter: then another one may have what is left of it.
+static bool DropRepeated(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
   const auto getLength = [](const VekProjectionTrack& track) {
     return (*track)[track->GetNumberOfPoints() - 1][2] - (*track)[0][2];
   };
@@ -547,8 +553,9 @@ void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProject
   constexpr double kShort = 100;  // resolutions
   std::vector<VekProjectionTrack> kept;
   VekTracksByFeet known(pair);
+  bool isCut = false;
   for (VekProjectionTrack& track : tracks) {
-    CutRepeatedEnds(pair, track, kept, known);
+    isCut = CutRepeatedEnds(pair, track, kept, known) || isCut;
     if (!track) continue;
     int repeated = 0, lost = 0;
     for (const double share : kShares) {
@@ -567,6 +574,12 @@ void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProject
     kept.push_back(std::move(track));
   }
   tracks = std::move(kept);
+  return isCut;
+}
+
+void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
+  while (DropRepeated(pair, tracks)) {
+  }
 }
 
 std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track) {
