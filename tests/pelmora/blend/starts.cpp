@@ -201,6 +201,17 @@ TEST(BlendStarts, AreAllPlacesOfOneValue) {
   }
 }
 
+// Where one rule fades into another one, stairs would send the places of a rolling ball to and fro.
+TEST(SectionShares, RiseEvenlyBetweenEvenValues) {
+  const VekSectionShares shares{{1, 0, 0, 0.25, 0.5, 0.75, 1, 1}, -2, 0.5};
+  for (double k = 3; k <= 5; k += 0.125) EXPECT_NEAR(shares.Eval(-2 + 0.5 * k), 0.25 * (k - 2), 1e-12) << k;
+  for (double k = -1; k <= 8; k += 0.125) {
+    const VekMathInterval range = shares.GetRange(-2 + 0.5 * k, -2 + 0.5 * k);
+    EXPECT_GE(shares.Eval(-2 + 0.5 * k), range.GetMin()) << k;
+    EXPECT_LE(shares.Eval(-2 + 0.5 * k), range.GetMax()) << k;
+  }
+}
+
 // The same between two surfaces, for balls whose size and place depend on a spine: also where it bends away from them,
 // and where both surfaces fold.
 TEST(BlendStarts, AreAllPlacesOfVaryingBallsOfOneValue) {
