@@ -2,7 +2,8 @@
 
 #include "pelmora/blend/VekConnectTool.h"
 
-// Describes a swept surface whose sections are circles of constant radius.
+// Describes a swept surface whose sections are circles of constant radius. They lead from a surface to a curve, such as
+// the crest of a thread; from one surface to another, only VekSweepSegmentTool leads.
 class PELMORA_EXPORT VekSweepCircleTool : public VekConnectTool {
  public:
   explicit VekSweepCircleTool(double radius);
