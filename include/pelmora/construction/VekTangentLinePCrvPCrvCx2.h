@@ -6,6 +6,7 @@
 #include "VekCrvLimits.h"
 #include "VekGeometryUse.h"
 #include "VekMathPoint.h"
+#include "VekPlacesInSpace.h"
 #include "pelmora/construction/VekTangentLinePCrvPCrv.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -57,6 +58,7 @@ class PELMORA_EXPORT VekTangentLinePCrvPCrvCx2 : public VekTangentLinePCrvPCrv {
   const short checksSupports_;
   std::vector<Solution> solutions_;
   std::vector<std::array<VekMathPoint, 2>> places_;  // of their contacts, in the order found
+  VekPlacesInSpace middles_;                         // between these
   int current_ = -1;
   short isSingular_ = 0;
 };

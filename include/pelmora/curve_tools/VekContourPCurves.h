@@ -6,6 +6,7 @@
 #include "VekIsoParameter.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekOzmVirtual.h"
+#include "VekPlacesInSpace.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekTolerance;
@@ -42,6 +43,7 @@ class PELMORA_EXPORT VekContourPCurves : public VekOzmVirtual {
     std::vector<VekMathSetOfPointsNDTwoTangents*> curves;  // owned by the contour
     std::vector<short> orientations;
     int isClosed = 0;
+    int number = 0;  // kept as long as it lives; chains stand in the order of their numbers
     const double* GetStart() const;
     const double* GetEnd() const;
     void Reverse();
@@ -49,11 +51,19 @@ class PELMORA_EXPORT VekContourPCurves : public VekOzmVirtual {
   };
   const Chain& Get(int component) const;  // raises an input error for other numbers
   bool Meet(const double* a, const double* b) const;
+  bool IsKnown(const VekMathSetOfPointsNDTwoTangents& curve) const;
+  std::vector<int> FindChainsNear(const double* first, const double* last) const;  // in their order, and perhaps others
+  void Remember(const VekMathSetOfPointsNDTwoTangents* curve);
+  void RememberEnds(const Chain& chain);
   bool IsSame(const VekMathSetOfPointsNDTwoTangents& a, const VekMathSetOfPointsNDTwoTangents& b) const;
 
   VekConfigurationRef configuration_;
   double distance_;
   std::vector<Chain> chains_;
+  // Where curves start, and where chains end or have ended: new ones are compared with those nearby only.
+  VekPlacesInSpace starts_, ends_;
+  std::vector<const VekMathSetOfPointsNDTwoTangents*> curvesAtStarts_;
+  std::vector<int> chainsAtEnds_;  // their numbers
 };
 
 // Returns how many of the four parameters are constant along such a curve, two at most. For each constant one it gives

@@ -65,6 +65,7 @@ class PELMORA_EXPORT VekWireOnSurfaceSimplif : public VekGeoOperator {
     VekEdgeCurve* newEdgeCurve = nullptr;
     int orientation = 0;
   };
+  class Ends;
   struct Stretch {
     VekCrvParam from, to;
   };

@@ -141,7 +141,7 @@ PELMORA_EXPORT VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory* facto
                                                             const VekSurLimits* limits, unsigned char duplicateMode,
                                                             VekSkillValue skill);
 
-// Without limits, the offset is that of the whole surface, not only of the part in use: that of a plane is endless.
+// Without limits, it is the offset of the whole surface, which may be endless: pass GetLimits() for the part in use.
 PELMORA_EXPORT VekOffsetOperator* VekCreateOffsetOperator(VekGeoFactory* factory,
                                                           VekSoftwareConfiguration* configuration,
                                                           const VekSurface* surface, double offset,

@@ -9,14 +9,28 @@
 #include "VekMathPiecewiseX.h"
 #include "VekTolerance.h"
 
+VekFrFApproxCutting::Places::Places(std::vector<double> given)
+    : all(std::move(given)), isSorted(std::is_sorted(all.begin(), all.end())) {}
+
+void VekFrFApproxCutting::Places::Add(double place) {
+  isSorted = isSorted && (all.empty() || all.back() <= place);
+  all.push_back(place);
+}
+
+std::span<const double> VekFrFApproxCutting::Places::GetBetween(double low, double high) const {
+  if (!isSorted) return all;
+  const auto from = std::lower_bound(all.begin(), all.end(), low);
+  return {from, std::upper_bound(from, all.end(), high)};
+}
+
 VekFrFApproxCutting::VekFrFApproxCutting(const VekTolerance& tolerance) : epsg_(tolerance.Epsg()) {}
 
 VekFrFApproxCutting VekFrFApproxCutting::BuildCuttingFromCuts(const std::vector<double>& mandatory,
                                                               const std::vector<double>& preferred,
                                                               const VekTolerance& tolerance) {
   VekFrFApproxCutting cutting(tolerance);
-  cutting.ranks_[0] = mandatory;
-  cutting.ranks_[1] = preferred;
+  cutting.ranks_[0] = Places(mandatory);
+  cutting.ranks_[1] = Places(preferred);
   return cutting;
 }
 
@@ -50,12 +64,12 @@ VekFrFApproxCutting VekFrFApproxCutting::BuildCuttingFromFunctions(
   return cutting;
 }
 
-void VekFrFApproxCutting::Add(int rank, double place) { ranks_[std::min(rank, kRanks - 1)].push_back(place); }
+void VekFrFApproxCutting::Add(int rank, double place) { ranks_[std::min(rank, kRanks - 1)].Add(place); }
 
 void VekFrFApproxCutting::SetExclusions(const std::vector<double>& centres, const std::vector<double>& halfWidths) {
   centres_ = centres, halfWidths_ = halfWidths;
-  for (std::vector<double>& places : ranks_)
-    std::erase_if(places, [&](double place) {
+  for (Places& places : ranks_)
+    std::erase_if(places.all, [&](double place) {
       for (size_t i = 0; i < centres_.size(); ++i)
         if (std::fabs(place - centres_[i]) < halfWidths_[i]) return true;
       return false;
@@ -69,7 +83,7 @@ VekFrFApproxCutting::Cut VekFrFApproxCutting::ChooseCut(double a, double b, doub
       low = std::max(low, middle + (a - middle) * 2 / 3), high = std::min(high, middle + (b - middle) * 2 / 3);
     double best = b - a;
     const double* chosen = nullptr;
-    for (const double& place : ranks_[rank])
+    for (const double& place : ranks_[rank].GetBetween(low, high))
       if (low < place && place < high && std::fabs(middle - place) < best - epsg_)
         chosen = &place, best = std::fabs(middle - place);
     if (chosen) return {*chosen, true, rank == 0};
@@ -97,16 +111,17 @@ double VekFrFApproxCutting::GetDistanceToZones(double place) const {
 }
 
 bool VekFrFApproxCutting::HasMandatoryCut(double a, double b) const {
-  return std::any_of(ranks_[0].begin(), ranks_[0].end(), [&](double place) { return a < place && place < b; });
+  return std::ranges::any_of(ranks_[0].GetBetween(a, b), [&](double place) { return a < place && place < b; });
 }
 
 std::vector<double> VekFrFApproxCutting::GetCandidates(double a, double b) const {
   std::vector<double> inside;
-  for (const std::vector<double>& places : ranks_)
-    for (const double place : places)
+  const auto add = [&](const Places& places) {
+    for (const double place : places.GetBetween(a, b))
       if (a < place && place < b) inside.push_back(place);
-  for (const double place : watched_)
-    if (a < place && place < b) inside.push_back(place);
+  };
+  for (const Places& places : ranks_) add(places);
+  add(watched_);
   std::sort(inside.begin(), inside.end());
   return inside;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -29,7 +30,7 @@ class VekFrFApproxCutting : public VekPooled {
 
   void Add(int rank, double place);
   // Breaks of the input where no cut is wanted. They count among the candidates when an arc is checked.
-  void Watch(std::vector<double> places) { watched_ = std::move(places); }
+  void Watch(std::vector<double> places) { watched_ = Places(std::move(places)); }
   void SetExclusions(const std::vector<double>& centres, const std::vector<double>& halfWidths);
 
   void SetMargin(double margin) { margin_ = margin; }  // from the ends of an arc to a cut
@@ -54,7 +55,17 @@ class VekFrFApproxCutting : public VekPooled {
 
  private:
   static constexpr int kRanks = 5;
-  std::vector<double> ranks_[kRanks];
-  std::vector<double> watched_, centres_, halfWidths_;
+  // Most lists are sorted: an arc then looks only at the places on it.
+  struct Places {
+    Places() = default;
+    explicit Places(std::vector<double> given);
+    void Add(double place);
+    std::span<const double> GetBetween(double low, double high) const;  // those, and perhaps others
+
+    std::vector<double> all;
+    bool isSorted = true;
+  };
+  Places ranks_[kRanks], watched_;
+  std::vector<double> centres_, halfWidths_;
   double epsg_, margin_ = 0;
 };

@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <vector>
 
+#include "VekBoundTree.h"
 #include "VekMathInterval.h"
 
 class VekMathSetOfPointsND;
@@ -20,9 +21,10 @@ class VekKnownTracks {
   bool Hold(const VekBallCell& a, const VekBallCell& b, const double* x) const;
 
  private:
-  struct Place {
-    double x[5] = {};
-    bool isFirst;  // of its track
+  struct Chord {
+    double from[5] = {}, to[5] = {};
+    double low[5], high[5];  // around both ends; of a tree, around all chords
+    void Join(const Chord& other);
   };
-  std::vector<Place> places_;
+  std::vector<VekBoundTree<Chord>> tracks_;
 };

@@ -130,8 +130,7 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   if (starts.isRegion) {
     double middle[2];
     plane->domain.Center(middle);
-    constexpr double kSameAngle = 1e-6;
-    if (plane->GetAngleError(middle) <= kSameAngle) surfaces_ = 1;
+    if (plane->GetAngleError(middle) <= plane->tolerance.AngularTolerance()) surfaces_ = 1;
     return;
   }
   const bool findsRegions = surfaceSolutions_ && GetOzmLevel(configuration_.Get(), "VekReflectCurveBaseCx2::Run2") >=

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "VekBisect.h"
+#include "VekBoundTree.h"
 #include "VekFindPeak.h"
 #include "VekGeoFactory.h"
 #include "VekMathAttrDoubleArray.h"
@@ -184,35 +185,60 @@ VekReflectTrack Reverse(const Track& track) {
   return turned;
 }
 
-// Where places of a track can lie. Each track is asked for many places, most of them far off.
-struct Reach {
-  Reach(const VekReflectPlane& plane, const Track& track) {
-    double longest = 0;
-    for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
-      if (i > 0) longest = std::max(longest, plane.GetLength(track[i - 1], track[i]));
-      for (int k = 0; k < 2; ++k) low[k] = std::min(low[k], track[i][k]), high[k] = std::max(high[k], track[i][k]);
-    }
-    for (int k = 0; k < 2; ++k) {  // between its points it keeps nearer to the chord than that
-      const double margin = (longest + 2 * plane.resolution) / plane.speed[k];
-      low[k] -= margin, high[k] += margin;
-    }
-  }
-  bool Holds(const double* x) const { return x[0] >= low[0] && x[0] <= high[0] && x[1] >= low[1] && x[1] <= high[1]; }
+// A track that is asked for many places: only the chords near these are looked at.
+class KnownTrack {
+ public:
+  KnownTrack(const VekReflectPlane& plane, const Track& track)
+      : plane_(plane), track_(track), chords_(GetBoxes(plane, track)) {}
 
-  double low[2] = {HUGE_VAL, HUGE_VAL}, high[2] = {-HUGE_VAL, -HUGE_VAL};
+  bool Holds(const double* x) const {
+    bool isOnTrack = false;
+    chords_.VisitWhere(
+        [&](const Box& box) {
+          return !isOnTrack && x[0] >= box.low[0] && x[0] <= box.high[0] && x[1] >= box.low[1] && x[1] <= box.high[1];
+        },
+        [&](size_t i) {
+          const int at = static_cast<int>(i);
+          isOnTrack = plane_.IsBetween(track_[at], track_[at + 1], x);
+        });
+    return isOnTrack;
+  }
+  // Whether it holds all of another track.
+  bool Covers(const Track& other) const {
+    const int n = other.GetNumberOfPoints();
+    for (int i = 0; i < n; ++i) {
+      double x[2];
+      if (!Holds(other[i])) return false;
+      if (i > 0 && n < 5 && plane_.SolveBetween(other[i - 1], other[i], 0.5, x) && !Holds(x)) return false;
+    }
+    return true;
+  }
+
+ private:
+  struct Box {  // around all places that can lie between the ends of a chord
+    double low[2], high[2];
+    void Join(const Box& other) {
+      for (int k = 0; k < 2; ++k) low[k] = std::min(low[k], other.low[k]), high[k] = std::max(high[k], other.high[k]);
+    }
+  };
+  static std::vector<Box> GetBoxes(const VekReflectPlane& plane, const Track& track) {
+    constexpr double kForRounding = 1.1;
+    std::vector<Box> boxes;
+    for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
+      const double *const a = track[i], *const b = track[i + 1], reach = kForRounding * plane.GetReach(a, b);
+      Box& box = boxes.emplace_back();
+      for (int k = 0; k < 2; ++k) {
+        box.low[k] = std::min(a[k], b[k]) - reach / plane.speed[k];
+        box.high[k] = std::max(a[k], b[k]) + reach / plane.speed[k];
+      }
+    }
+    return boxes;
+  }
+
+  const VekReflectPlane& plane_;
+  const Track& track_;
+  VekBoundTree<Box> chords_;
 };
-
-// Whether one track holds all of another.
-bool Covers(const VekReflectPlane& plane, const Track& track, const Track& other) {
-  const int n = other.GetNumberOfPoints();
-  for (int i = 0; i < n; ++i) {
-    double x[2];
-    if (!plane.IsOnTrack(track, other[i])) return false;
-    if (i > 0 && n < 5 && plane.SolveBetween(other[i - 1], other[i], 0.5, x) && !plane.IsOnTrack(track, x))
-      return false;
-  }
-  return true;
-}
 
 // Finds a place from which a line goes on behind the crease at which its track ends. False when it ends elsewhere, or
 // goes no further.
@@ -255,16 +281,15 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
     group->starts.push_back(place.data());
   }
   std::vector<VekReflectTrack> tracks;
-  std::vector<Reach> reaches;
+  std::vector<KnownTrack> known;
   for (const Group& group : groups) {
     SmoothPart part(plane, group.part);
     const size_t before = tracks.size();
     for (const double* start : group.starts) {
-      while (reaches.size() < tracks.size()) reaches.emplace_back(plane, *tracks[reaches.size()]);
-      bool isKnown = false;
-      for (size_t i = before; i < tracks.size() && !isKnown; ++i)
-        isKnown = reaches[i].Holds(start) && plane.IsOnTrack(*tracks[i], start);
-      if (isKnown) continue;
+      while (known.size() < tracks.size()) known.emplace_back(plane, *tracks[known.size()]);
+      if (std::any_of(known.begin() + static_cast<std::ptrdiff_t>(before), known.end(),
+                      [&](const KnownTrack& track) { return track.Holds(start); }))
+        continue;
       VekMathInterruption::Check();
       if (VekReflectTrack* const line = part.FindLineAt(start)) {
         tracks.push_back(std::make_unique<Track>(**line));
@@ -282,13 +307,11 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
       tracks.push_back(std::make_unique<Track>(**line));
   }
   std::erase_if(tracks, [](const VekReflectTrack& track) { return track->GetNumberOfPoints() < 2; });
-  reaches.clear();
-  for (const VekReflectTrack& track : tracks) reaches.emplace_back(plane, *track);
+  known.clear();
+  for (const VekReflectTrack& track : tracks) known.emplace_back(plane, *track);
   for (size_t i = 0; i < tracks.size(); ++i)
     for (size_t j = 0; j < tracks.size(); ++j)
-      if (i != j && tracks[i] && tracks[j] && reaches[i].Holds((*tracks[j])[0]) &&
-          Covers(plane, *tracks[i], *tracks[j]))
-        tracks[j].reset();
+      if (i != j && tracks[i] && tracks[j] && known[i].Covers(*tracks[j])) tracks[j].reset();
   std::erase(tracks, nullptr);
   for (VekReflectTrack& track : tracks) {
     if (!plane.circle) break;
@@ -306,7 +329,7 @@ std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& pl
   for (size_t next = 0; !places.empty();) {
     for (VekReflectTrack& track : VekMarchReflectLines(plane, places))
       if (std::none_of(tracks.begin(), tracks.end(),
-                       [&](const VekReflectTrack& known) { return Covers(plane, *known, *track); }))
+                       [&](const VekReflectTrack& known) { return KnownTrack(plane, *known).Covers(*track); }))
         tracks.push_back(std::move(track));
     places.clear();
     for (; next < tracks.size(); ++next)

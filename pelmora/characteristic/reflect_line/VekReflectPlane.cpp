@@ -243,27 +243,27 @@ bool VekReflectPlane::GetTangent(const double* x, const double* a, const double*
 }
 
 bool VekReflectPlane::IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const {
-  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
-    const double *a = track[i], *b = track[i + 1];
-    double along = 0, square = 0, offset = 0, y[2], normal[2];
-    for (int k = 0; k < 2; ++k) {
-      const double chord = (b[k] - a[k]) * speed[k];
-      along += chord * (x[k] - a[k]) * speed[k], square += chord * chord;
-    }
-    const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
-    for (int k = 0; k < 2; ++k) {
-      y[k] = std::lerp(a[k], b[k], ratio);
-      normal[k] = (b[k] - a[k]) * speed[k] * speed[k];
-      offset -= normal[k] * x[k];
-    }
-    const double away = GetLength(x, y);
-    if (away <= resolution) return true;
-    // A quarter of the chord is far beyond what the march allows between its points.
-    if (away * away > 0.0625 * square || ratio <= 0 || ratio >= 1) continue;
-    if (equation->SolveOnHyperPlane(domain, normal, offset, y) == VekMathOK && GetLength(x, y) <= resolution)
-      return true;
-  }
+  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i)
+    if (IsBetween(track[i], track[i + 1], x)) return true;
   return false;
+}
+
+bool VekReflectPlane::IsBetween(const double* a, const double* b, const double* x) const {
+  double along = 0, square = 0, offset = 0, y[2], normal[2];
+  for (int k = 0; k < 2; ++k) {
+    const double chord = (b[k] - a[k]) * speed[k];
+    along += chord * (x[k] - a[k]) * speed[k], square += chord * chord;
+  }
+  const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
+  for (int k = 0; k < 2; ++k) {
+    y[k] = std::lerp(a[k], b[k], ratio);
+    normal[k] = (b[k] - a[k]) * speed[k] * speed[k];
+    offset -= normal[k] * x[k];
+  }
+  const double away = GetLength(x, y);
+  if (away <= resolution) return true;
+  if (away * away > kReach * kReach * square || ratio <= 0 || ratio >= 1) return false;
+  return equation->SolveOnHyperPlane(domain, normal, offset, y) == VekMathOK && GetLength(x, y) <= resolution;
 }
 
 std::vector<VekReflectTrack> VekReflectPlane::CutAtFolds(VekReflectTrack whole) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -53,6 +54,10 @@ class VekReflectPlane {
   bool IsSamePlace(const double* a, const double* b) const { return features.IsSamePlace(a, b); }
   bool IsOnCrease(const double* x) const;
   bool IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const;
+  // Whether the line passes a place between two neighbours of its track. It does not when the chord is farther away
+  // than `GetReach`.
+  bool IsBetween(const double* a, const double* b, const double* x) const;
+  double GetReach(const double* a, const double* b) const { return std::max(resolution, kReach * GetLength(a, b)); }
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
   // It ends a little before poles.
   VekMathIntervalND GetSmoothPart(const double* x) const;
@@ -100,6 +105,9 @@ class VekReflectPlane {
   std::unique_ptr<VekMathImplicitSystem> equation;
 
  private:
+  // Of a chord: far beyond what the march allows between its points.
+  static constexpr double kReach = 0.25;
+
   void FindShape();
   void FindCircle();
   bool IsRightAngle() const;  // as far as it counts for a surface with the eye on it

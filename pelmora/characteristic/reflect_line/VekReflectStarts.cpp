@@ -23,6 +23,7 @@ constexpr double kTiny = 0.5;          // resolutions: no line is that short
 constexpr double kTouch = 20;          // resolutions: lines that are closer to each other count as one that is touched
 constexpr double kTouchShare = 0.002;  // of the surface: pieces this small show whether the angle is only touched
 constexpr double kNull = 1e-11;        // radians
+constexpr double kMostTilt = 1e-4;     // radians: by which rounded poles turn the normals of a patch
 constexpr double kStrip = 30;          // resolutions: so much beside a region counts as part of it
 constexpr double kPassed = 1e-9;       // radians: a place on a border that misses the angle by more is beside its line
 constexpr double kHalf = 0.48713;      // off the middle, where symmetrical shapes have their lines
@@ -152,7 +153,7 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
   for (const VekSmoothCell& patch : patches_) isMeridian_.push_back(IsTurnedMeridian(*plane.shape, patch));
   std::set<std::pair<int, int>> nulls;
   for (const VekSmoothCell& patch : patches_) {
-    if (!IsNull({&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}})) continue;
+    if (!IsNull(patch)) continue;
     ++regions;
     const double bounds[] = {patch.low[0], patch.high[0], patch.low[1], patch.high[1]};
     parts.emplace_back(2, bounds);
@@ -164,8 +165,7 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
     return nulls.contains(k == 0 ? std::pair(patch.i + step, patch.j) : std::pair(patch.i, patch.j + step));
   };
   for (const VekSmoothCell& patch : patches_) {
-    const Cell whole{&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}};
-    Cell cell = whole;
+    Cell cell{&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}};
     double margins[2];
     for (int k = 0; k < 2; ++k) {
       const double width = patch.high[k] - patch.low[k];
@@ -173,7 +173,7 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
       if (!plane.isPole[k][0] || patch.low[k] > plane.domain.GetMin(k)) cell.low[k] -= margins[k];
       if (!plane.isPole[k][1] || patch.high[k] < plane.domain.GetMax(k)) cell.high[k] += margins[k];
     }
-    if (SignOf(Enclose(cell).f) != 0 || IsNull(whole)) continue;  // as on most patches
+    if (SignOf(Enclose(cell).f) != 0 || nulls.contains({patch.i, patch.j})) continue;  // as on most patches
     for (int k = 0; k < 2; ++k) {
       const double strip = std::min(kStrip * plane.resolution / plane.speed[k], 0.1 * (patch.high[k] - patch.low[k]));
       for (const bool isHigh : {false, true}) {
@@ -385,15 +385,25 @@ bool VekReflectStarts::IsBesideCrossedPole(const Cell& cell) const {
   return false;
 }
 
+// Patches come from files with rounded poles: a cylinder along the light is then one with normals that are a hair
+// aside, here and there to either side. A search for the lines between them would not end.
+bool VekReflectStarts::IsNull(const VekSmoothCell& patch) const {
+  double shorter = 1e300;
+  for (int k = 0; k < 2; ++k) shorter = std::min(shorter, (patch.high[k] - patch.low[k]) * plane_.speed[k]);
+  const double tilt = shorter > 0 ? std::min(kMostTilt, 2 * plane_.resolution / shorter) : 0;
+  const double change = tilt * std::max(std::fabs(std::sin(plane_.light.angle)), 0.5 * tilt);  // of the cosine
+  return IsNull({&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}}, std::max(change, kNull));
+}
+
 // A formula that vanishes at scattered places vanishes everywhere.
-bool VekReflectStarts::IsNull(const Cell& cell) const {
+bool VekReflectStarts::IsNull(const Cell& cell, double noise) const {
   constexpr double kPlaces[][2] = {{0.513, 0.471}, {0.137, 0.291}, {0.829, 0.173}, {0.231, 0.887},
                                    {0.911, 0.743}, {0.377, 0.619}, {0.683, 0.397}, {0.061, 0.557}};
   return std::all_of(std::begin(kPlaces), std::end(kPlaces), [&](const double* place) {
     double x[2], size;
     for (int k = 0; k < 2; ++k) x[k] = std::lerp(cell.low[k], cell.high[k], place[k]);
     const double f = Eval(*cell.patch, x, &size);
-    return std::fabs(f) <= kNull * size;
+    return std::fabs(f) <= noise * size;
   });
 }
 
@@ -436,7 +446,7 @@ void VekReflectStarts::Treat(const Cell& cell) {
     from[1 - k] = to[1 - k] = 0.5 * (cell.low[1 - k] + cell.high[1 - k]);
     return AddPlace(cell, k, from, to);
   }
-  if (IsNull(cell)) {
+  if (IsNull(cell, kNull)) {
     ++regions;
     return;
   }

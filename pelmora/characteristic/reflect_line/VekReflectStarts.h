@@ -37,7 +37,8 @@ class VekReflectStarts {
   void FindCrossedPoles();
   bool IsBesideCrossedPole(const Cell& cell) const;
   double Eval(const VekSmoothCell& patch, const double* x, double* size = nullptr) const;
-  bool IsNull(const Cell& cell) const;
+  bool IsNull(const VekSmoothCell& patch) const;
+  bool IsNull(const Cell& cell, double noise) const;
   bool IsTouched(const Cell& cell, const double* sizes) const;
   bool LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const;
   void Treat(const Cell& cell);

@@ -6,6 +6,7 @@
 #include "VekClash2DSegmentationData.h"
 #include "pelmora/clash/VekClash2DClashRegion.h"
 
+class VekClash2DNewOverlaps;
 class VekClashBody;
 class VekClashEdge;
 class VekClashRegionSegmentationOption;
@@ -46,7 +47,7 @@ class VekClash2DClashRegionImp : public VekClash2DClashRegion {
   const VekClash2DSegmentationData& GetSegmentationData() const { return segmentation_; }
 
   enum Outcome { Failed = 0, Done = 1, MaxDepthExceeded = 2 };
-  Outcome ComputePenetration(double maxDepth);
+  Outcome ComputePenetration(double maxDepth, VekClash2DNewOverlaps& newOverlaps);
   double GetPenetrationDepth() const { return depth_; }  // the largest kept
   Outcome ComputeSegmentation(bool isSecondMaster, const VekClashRegionSegmentationOption& option);
 

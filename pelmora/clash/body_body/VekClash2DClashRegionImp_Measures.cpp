@@ -8,8 +8,9 @@
 #include "VekClash2DPenetrationSearch.h"
 #include "VekClashBody.h"
 
-VekClash2DClashRegionImp::Outcome VekClash2DClashRegionImp::ComputePenetration(double maxDepth) {
-  VekClash2DPenetrationSearch search(*this, *bodies_[0], *bodies_[1]);
+VekClash2DClashRegionImp::Outcome VekClash2DClashRegionImp::ComputePenetration(double maxDepth,
+                                                                               VekClash2DNewOverlaps& newOverlaps) {
+  VekClash2DPenetrationSearch search(*this, *bodies_[0], *bodies_[1], newOverlaps);
   bool isExceeded = false;
   for (const VekClash2DPenetrationSearch::Candidate& one : search.Run(maxDepth, isExceeded)) {
     const VekClashEdge& edge = *one.edge[0];

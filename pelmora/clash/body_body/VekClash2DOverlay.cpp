@@ -18,8 +18,15 @@ VekClash2DOverlay::VekClash2DOverlay(const VekClashBody& first, const VekClashBo
     starts_[k].push_back(0);
     for (const auto& edge : bodies_[k]->GetEdges()) starts_[k].push_back(starts_[k].back() + edge->GetLength());
   }
+  for (int k = 0; k < 2; ++k) stretches_[k].resize(bodies_[k]->GetEdges().size());
+  for (size_t i = 0; i < crossings.size(); ++i)
+    for (int k = 0; k < 2 && crossings[i].isStretch; ++k)
+      stretches_[k][static_cast<size_t>(crossings[i].edge[k]->GetIndex())].push_back(i);
   for (int k = 0; k < 2; ++k) CutOutline(k);
   for (Piece& piece : pieces_) piece.start = GetRoot(piece.start), piece.end = GetRoot(piece.end);
+  atNodes_.resize(parents_.size());
+  for (size_t i = 0; i < crossings.size(); ++i)
+    if (!crossings[i].isStretch) atNodes_[static_cast<size_t>(GetNode(i))].push_back(i);
 }
 
 bool VekClash2DOverlay::RunsWithLoop(int side) const { return bodies_[side]->IsMatterLeft(); }
@@ -52,8 +59,8 @@ VekMathPoint2D VekClash2DOverlay::EvalAt(int side, double abscissa) const {
 
 VekClash2DOverlay::State VekClash2DOverlay::Judge(int side, const Place& place) const {
   const VekClashEdge* const edge = bodies_[side]->GetEdges()[static_cast<size_t>(place.edge)].get();
-  for (const VekClash2DCrossing& one : crossings_) {
-    if (!one.isStretch || one.edge[side] != edge) continue;
+  for (const size_t i : GetStretches(side, place.edge)) {
+    const VekClash2DCrossing& one = crossings_[i];
     if (place.t < std::min(one.t[side], one.u[side]) || place.t > std::max(one.t[side], one.u[side])) continue;
     bool isLeft = true;  // of the way from t to u, the same for both
     for (int k = 0; k < 2; ++k)

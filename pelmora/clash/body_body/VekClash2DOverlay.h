@@ -38,6 +38,11 @@ class VekClash2DOverlay {
   // could not be closed.
   bool FindBorders(std::vector<Loop>& borders) const;
   int GetNode(size_t crossing, bool atEnd = false) const { return GetRoot(static_cast<int>(2 * crossing + atEnd)); }
+  // Crossings that are no stretches, by a node, and stretches by an edge of one body: both in their order.
+  const std::vector<size_t>& GetCrossingsAt(int node) const { return atNodes_[static_cast<size_t>(node)]; }
+  const std::vector<size_t>& GetStretches(int side, int edge) const {
+    return stretches_[side][static_cast<size_t>(edge)];
+  }
   bool RunsWithLoop(int side) const;  // whether borders pass pieces of a body in the sense of its loop
 
  private:
@@ -57,4 +62,5 @@ class VekClash2DOverlay {
   std::vector<double> starts_[2];     // of the edges, as lengths along the loop; its whole length last
   mutable std::vector<int> parents_;  // of events: 2i and 2i + 1 are the ends of crossing i
   std::vector<Piece> pieces_;
+  std::vector<std::vector<size_t>> stretches_[2], atNodes_;
 };

@@ -6,6 +6,7 @@
 #include <tuple>
 
 #include "VekClash2DContext.h"
+#include "VekClash2DNewOverlaps.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
@@ -18,8 +19,8 @@
 #include "pelmora/projection/VekProjectionPtCrv.h"
 
 VekClash2DPenetrationSearch::VekClash2DPenetrationSearch(const Region& region, const VekClashBody& first,
-                                                         const VekClashBody& second)
-    : region_(region), bodies_{&first, &second} {
+                                                         const VekClashBody& second, VekClash2DNewOverlaps& newOverlaps)
+    : region_(region), bodies_{&first, &second}, newOverlaps_(newOverlaps) {
   const double near = first.GetContext().tolerance->Epsg();
   for (int k = 0; k < 2; ++k) {
     std::vector<Piece> all;
@@ -382,13 +383,6 @@ void VekClash2DPenetrationSearch::CollectPlaces() {
   }
 }
 
-bool VekClash2DPenetrationSearch::IsStillInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move,
-                                                double slack) const {
-  const VekClashBody& other = *bodies_[1 - body];
-  const VekMathPoint2D moved = body == 0 ? place + move : place - move;
-  return other.IsInMatter(moved) && !other.IsNearLoop(moved, slack);
-}
-
 bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, double slack) {
   if (places_[0].empty() && places_[1].empty()) CollectPlaces();
   // Tests the place that leaves last first: it nearly always refutes a move that is too short.
@@ -396,7 +390,7 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, doubl
     if (places_[k].empty()) continue;
     const double angle = k == 0 ? std::atan2(move[1], move[0]) : std::atan2(-move[1], -move[0]);
     const int way = static_cast<int>(std::lround(angle * kWays / (2 * std::numbers::pi))) + kWays;
-    if (IsStillInside(k, last_[k][way % kWays], move, slack)) return false;
+    if (newOverlaps_.IsInside(k, last_[k][way % kWays], move, slack)) return false;
   }
   // Then tests the place that refuted the last move, and those around it.
   for (int k = 0; k < 2; ++k) {
@@ -404,7 +398,7 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, doubl
     for (size_t i = 0; i < n; ++i) {
       VekMathInterruption::Check();
       const size_t at = (speaker_[k] + (i % 2 ? n - (i + 1) / 2 : i / 2)) % n;
-      if (!IsStillInside(k, places_[k][at], move, slack)) continue;
+      if (!newOverlaps_.IsInside(k, places_[k][at], move, slack)) continue;
       speaker_[k] = at;
       return false;
     }

@@ -5,6 +5,8 @@
 
 #include "VekClash2DClashRegionImp.h"
 
+class VekClash2DNewOverlaps;
+
 // Finds the shortest moves of the first body that part it from the second one in a region.
 //
 // Candidates lead from the border of the first body to that of the second: from each end of a piece to the nearest
@@ -22,7 +24,9 @@ class VekClash2DPenetrationSearch {
     bool isOnBorder[2];  // of the region
   };
 
-  VekClash2DPenetrationSearch(const Region& region, const VekClashBody& first, const VekClashBody& second);
+  // `newOverlaps`: of the same bodies; all regions share it.
+  VekClash2DPenetrationSearch(const Region& region, const VekClashBody& first, const VekClashBody& second,
+                              VekClash2DNewOverlaps& newOverlaps);
   ~VekClash2DPenetrationSearch();
 
   // The shortest ones, all of one depth. When none parts the bodies, the deepest candidate: they are as deep at least.
@@ -53,8 +57,6 @@ class VekClash2DPenetrationSearch {
   void CollectPlaces();
   // Places that stay no deeper inside than `slack` do not count.
   bool PartsBodies(const VekMathVector2D& move, double slack);
-  // Whether a place on the border of a body is, after the move, so deep inside the other one.
-  bool IsStillInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double slack) const;
   void AddNew(const Candidate& candidate, std::vector<Candidate>& found) const;  // unless it is there already
 
   // Moves shorter than `longest` after which one or two places touch any edge of the other outline replace those found.
@@ -68,6 +70,7 @@ class VekClash2DPenetrationSearch {
 
   const Region& region_;
   const VekClashBody* const bodies_[2];
+  VekClash2DNewOverlaps& newOverlaps_;
   std::vector<Piece> pieces_[2];
   bool searchesBeside_ = false;        // on free curves
   double leastDepth_ = 0;              // no shorter move takes each place of a border out of the other body

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "VekClash2DContext.h"
+#include "VekClash2DNewOverlaps.h"
 #include "VekClash2DPenetrationSearch.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
@@ -41,20 +42,15 @@ struct VekClash2DPenetrationSearch::Seed {
   double part[2];  // of the way along their chords
 };
 
-// The tangent of an edge, with the matter on the left.
-static VekMathVector2D EvalAround(const VekClashEdge& edge, double t) {
-  return (edge.GetSense() > 0) == edge.GetBody().IsMatterLeft() ? edge.EvalTangent2D(t) : -1 * edge.EvalTangent2D(t);
-}
-
 // Between two parameters of a curve: about where it runs against a direction, or comes nearest to that.
 static double FindAgainst(const VekClashEdge& edge, double low, double high, const VekMathVector2D& along) {
   constexpr int kSteps = 2;
-  double atLow = EvalAround(edge, low) ^ along, atHigh = EvalAround(edge, high) ^ along;
+  double atLow = edge.EvalAround2D(low) ^ along, atHigh = edge.EvalAround2D(high) ^ along;
   if (!(atLow * atHigh < 0)) return std::fabs(atLow) < std::fabs(atHigh) ? low : high;
   double between = low;
   for (int k = 0; k < kSteps; ++k) {
     between = std::lerp(low, high, atLow / (atLow - atHigh));
-    const double there = EvalAround(edge, between) ^ along;
+    const double there = edge.EvalAround2D(between) ^ along;
     (there * atLow > 0 ? low : high) = between, (there * atLow > 0 ? atLow : atHigh) = there;
   }
   return between;
@@ -98,11 +94,11 @@ std::vector<VekClash2DPenetrationSearch::Touch> VekClash2DPenetrationSearch::Col
     for (int i = 0; i < kParts; ++i) {
       const double low = std::lerp(bent.GetLow(), bent.GetHigh(), static_cast<double>(i) / kParts),
                    high = std::lerp(bent.GetLow(), bent.GetHigh(), static_cast<double>(i + 1) / kParts);
-      const VekMathVector2D ways[2] = {EvalAround(bent, low), EvalAround(bent, high)};
+      const VekMathVector2D ways[2] = {bent.EvalAround2D(low), bent.EvalAround2D(high)};
       addAlong({&bent, nullptr, bent.GetLow(), bent.GetHigh(), sense, {low, high}}, other, [&](Touch& touch) {
         bool turnsLeft = false, turnsRight = false;
         for (int end = 0; end < 2; ++end) {
-          const VekMathVector2D along = EvalAround(other, touch.u[end]);
+          const VekMathVector2D along = other.EvalAround2D(touch.u[end]);
           for (const VekMathVector2D& way : ways) {
             if (way * along > 0) return false;  // both bodies would lie on one side
             ((way ^ along) > 0 ? turnsLeft : turnsRight) = true;
@@ -230,52 +226,10 @@ bool VekClash2DPenetrationSearch::Settle(Touch* touches, int count, VekMathVecto
 // Whether a move leaves nothing of the region in the other body, also between the places that are compared first, takes
 // nothing else into it, and does not take both bodies to the same side of an outline.
 bool VekClash2DPenetrationSearch::LeavesNothing(const VekMathVector2D& move) const {
-  constexpr int kPlaces = 32, kOnLine = 8;
-  constexpr double kInside = 10;  // resolutions
-  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
-  const double inside = kInside * tolerance.Resolution(), near = tolerance.Epsg();
-  for (int k = 0; k < 2; ++k) {
-    // Other regions stay as they are.
-    const auto isInside = [&](const VekMathPoint2D& place, bool isOfRegion) {
-      return IsStillInside(k, place, move, near) && (isOfRegion || !IsStillInside(k, place, {}, near));
-    };
-    const auto isFree = [&](const Piece& piece, bool isOfRegion) {
-      const VekClashEdge& edge = *piece.edge;
-      const auto isLeftInside = [&](double t) {
-        const VekMathVector2D along = EvalAround(edge, t);
-        const VekMathPoint2D place = edge.EvalPoint2D(t);
-        return isInside(place, isOfRegion) ||
-               isInside(place + inside / along.Norm() * VekMathVector2D(-along[1], along[0]), isOfRegion);
-      };
-      const int places = edge.GetType() == VekClashEdge::Line ? kOnLine : kPlaces;
-      for (int i = 0; i < places; ++i)
-        if (isLeftInside(std::lerp(piece.low, piece.high, (i + 0.5) / places))) return false;
-      if (edge.GetType() == VekClashEdge::General) return true;
-      // Corners of the other body may reach in between.
-      const VekMathVector2D back = (k == 0 ? -1 : 1) * move;
-      const VekMathPoint2D middle = edge.EvalPoint2D(std::midpoint(piece.low, piece.high)) - back;
-      const double reach = 0.5 * (piece.high - piece.low) * edge.GetSpeed(), square = reach * reach;
-      const VekClashBody& other = *bodies_[1 - k];
-      const double margin = near / edge.GetSpeed();  // a place at the end is none between
-      bool isReached = false;
-      other.GetEdgeBoxes().VisitNear(
-          VekMathPoint(middle[0], middle[1], 0), 0, other.GetNumberOfEdges() - 1, square, [&](int i) {
-            const VekClashEdge& beside = *other.GetEdges()[static_cast<size_t>(i)];
-            for (const double end : {beside.GetFrom(), beside.GetTo()}) {
-              const double t = GetNearest(piece, beside.EvalPoint2D(end) + back);
-              isReached = isReached || (t > piece.low + margin && t < piece.high - margin && isLeftInside(t));
-            }
-            return !isReached;
-          });
-      if (isReached) return false;
-      return true;
-    };
+  for (int k = 0; k < 2; ++k)
     for (const Piece& piece : pieces_[k])
-      if (!isFree(piece, true)) return false;
-    for (const auto& edge : bodies_[k]->GetEdges())
-      if (!isFree({edge.get(), edge->GetLow(), edge->GetHigh()}, false)) return false;
-  }
-  return true;
+      if (newOverlaps_.IsInside(k, *piece.edge, piece.low, piece.high, move, false)) return false;
+  return !newOverlaps_.Has(move);  // other regions stay as they are
 }
 
 void VekClash2DPenetrationSearch::FindInNotches(double longest, std::vector<Candidate>& found) {

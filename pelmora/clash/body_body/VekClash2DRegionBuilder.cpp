@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekClash2DContext.h"
+#include "VekClash2DNewOverlaps.h"
 #include "VekClash2DPairResult.h"
 #include "VekClashBody.h"
 #include "VekMathConstants.h"
@@ -31,7 +32,8 @@ VekClash2DRegionBuilder::Outcome VekClash2DRegionBuilder::ComputeClashRegions(Ve
                                                                               bool isSecondMaster, Regions& regions) {
   pair.regionKinds.clear(), pair.clashPoints.clear();
   const VekClash2DOverlay overlay(*pair.bodies[0], *pair.bodies[1], pair.crossings);
-  Work work{pair, overlay, isSecondMaster, regions, std::vector<bool>(pair.crossings.size()), {}};
+  VekClash2DNewOverlaps newOverlaps(*pair.bodies[0], *pair.bodies[1]);
+  Work work{pair, overlay, newOverlaps, isSecondMaster, regions, std::vector<bool>(pair.crossings.size()), {}};
 
   const int contained = overlay.GetContained();
   Outcome outcome = Region::Done;
@@ -126,9 +128,8 @@ void VekClash2DRegionBuilder::AddPiece(Work& work, const VekClash2DOverlay::Piec
 // The other body's outline where it runs along a border piece.
 void VekClash2DRegionBuilder::AddStretches(Work& work, const VekClashEdge& edge, int side, double low, double high,
                                            Region& region) const {
-  for (size_t i = 0; i < work.pair.crossings.size(); ++i) {
+  for (const size_t i : work.overlay.GetStretches(side, edge.GetIndex())) {
     const VekClash2DCrossing& one = work.pair.crossings[i];
-    if (!one.isStretch || one.edge[side] != &edge) continue;
     const double middle = 0.5 * (one.t[side] + one.u[side]);
     if (middle < low || middle > high) continue;
     work.isUsed[i] = true;
@@ -138,9 +139,14 @@ void VekClash2DRegionBuilder::AddStretches(Work& work, const VekClashEdge& edge,
 
 void VekClash2DRegionBuilder::AttachCrossings(Work& work, std::vector<int> nodes, Region& region) const {
   std::sort(nodes.begin(), nodes.end());
-  for (size_t i = 0; i < work.pair.crossings.size(); ++i)
-    if (!work.pair.crossings[i].isStretch && std::binary_search(nodes.begin(), nodes.end(), work.overlay.GetNode(i)))
-      region.AddCrossing(work.pair.crossings[i]);
+  nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+  std::vector<size_t> crossings;
+  for (const int node : nodes) {
+    const std::vector<size_t>& here = work.overlay.GetCrossingsAt(node);
+    crossings.insert(crossings.end(), here.begin(), here.end());
+  }
+  std::sort(crossings.begin(), crossings.end());
+  for (const size_t i : crossings) region.AddCrossing(work.pair.crossings[i]);
   work.attached.insert(work.attached.end(), nodes.begin(), nodes.end());
 }
 
@@ -148,7 +154,7 @@ VekClash2DRegionBuilder::Outcome VekClash2DRegionBuilder::FinishRegion(Work& wor
   Outcome outcome = Region::Done;
   if (penetration_.IsOptionActivate() && region->GetKind() != Region::Coincidence) {
     const double most = penetration_.HasMaxDepth() ? penetration_.GetMaxDepth() : VekMathInfinite;
-    outcome = region->ComputePenetration(most);
+    outcome = region->ComputePenetration(most, work.newOverlaps);
     const double depth = region->GetPenetrationDepth();
     constexpr double kRemarkable = 10;  // clash tolerances
     if (depth > kRemarkable * context_.clashTolerance) VekOzmReplayRecord::ForceKeepWritingRecord(0);

@@ -8,6 +8,7 @@
 #include "pelmora/clash/VekClashRegionPenetrationOption.h"
 #include "pelmora/clash/VekClashRegionSegmentationOption.h"
 
+class VekClash2DNewOverlaps;
 struct VekClash2DContext;
 struct VekClash2DPairResult;
 
@@ -34,6 +35,7 @@ class VekClash2DRegionBuilder {
   struct Work {
     VekClash2DPairResult& pair;
     const VekClash2DOverlay& overlay;
+    VekClash2DNewOverlaps& newOverlaps;
     bool isSecondMaster;
     Regions& regions;
     std::vector<bool> isUsed;   // stretches on the border of a region

@@ -164,6 +164,10 @@ VekMathVector2D VekClashEdge::EvalTangent2D(double t) const {
   return factor * tangent;
 }
 
+VekMathVector2D VekClashEdge::EvalAround2D(double t) const {
+  return (GetSense() > 0) == body_.IsMatterLeft() ? EvalTangent2D(t) : -1 * EvalTangent2D(t);
+}
+
 VekMathVector2D VekClashEdge::EvalSecondDerivative2D(double t) const {
   if (kind_ == Line) return {};
   if (kind_ == Circle) return -(rate_ * rate_) * (std::cos(t * rate_) * a_ + std::sin(t * rate_) * b_);

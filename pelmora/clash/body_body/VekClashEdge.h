@@ -48,6 +48,7 @@ class VekClashEdge {
 
   VekMathPoint2D EvalPoint2D(double t) const;
   VekMathVector2D EvalTangent2D(double t) const;
+  VekMathVector2D EvalAround2D(double t) const;  // the same, with the matter of the body on the left
   VekMathVector2D EvalSecondDerivative2D(double t) const;
 
   // Closed forms, with the edge's parameter; for the kinds that have them.

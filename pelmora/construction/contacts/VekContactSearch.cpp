@@ -254,20 +254,37 @@ void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) 
   if (isSingular &&
       std::any_of(counted_.begin(), counted_.end(), [&](const Solution& g) { return AreOneCircle(g, solution); }))
     return;
-  const auto isNear = [&](const std::vector<Solution>& known, double apart) {
-    return std::any_of(known.begin(), known.end(), [&](const Solution& other) {
-      for (int k = 0; k < n; ++k)
-        if (other[k].point.DistanceTo(solution[k].point) > apart) return false;
-      return true;
-    });
+  const auto isNear = [&](const Solution& other, double apart) {
+    for (int k = 0; k < n; ++k)
+      if (other[k].point.DistanceTo(solution[k].point) > apart) return false;
+    return true;
   };
   double apart = 0;
   for (int k = 0; k < n; ++k) apart = std::max(apart, Get(cell, k).reach);
-  const bool isKnown = isNear(solutions_, tolerance_.Epsg()) || (radius_ && IsCircleKnown(solution, isSingular));
-  if (!isKnown) solutions_.push_back(solution), areSingular_.push_back(isSingular);
+  const VekMathPoint middle = GetMiddle(solution);
+  bool isKnown = false;
+  middles_.VisitNear(middle, tolerance_.Epsg(),
+                     [&](size_t i) { isKnown = isKnown || isNear(solutions_[i], tolerance_.Epsg()); });
+  isKnown = isKnown || (radius_ && IsCircleKnown(solution, isSingular));
+  if (!isKnown) solutions_.push_back(solution), areSingular_.push_back(isSingular), middles_.Add(middle);
   if (!isSingular) return;
-  if (radius_ ? !isKnown : !isNear(singular_, apart)) singular_.push_back(solution);
+  if (radius_ ? !isKnown : std::none_of(singular_.begin(), singular_.end(), [&](const auto& other) {
+        return isNear(other, apart);
+      }))
+    singular_.push_back(solution);
   if (static_cast<int>(singular_.size()) % kContinuum == 0) FindContinuum();
+}
+
+VekMathPoint VekContactSearch::GetMiddle(const Solution& solution) const {
+  double u = 0, v = 0;
+  for (size_t k = 0; k < curves_.size(); ++k) u += solution[k].point[0], v += solution[k].point[1];
+  const auto n = static_cast<double>(curves_.size());
+  return {u / n, v / n, 0};
+}
+
+void VekContactSearch::RememberSolutions() {
+  middles_ = {};
+  for (const Solution& solution : solutions_) middles_.Add(GetMiddle(solution));
 }
 
 // Two of three places of contact determine a circle.
@@ -289,6 +306,7 @@ void VekContactSearch::CountOnce(const Solution& one) {
   solutions_.resize(kept), areSingular_.resize(kept);
   solutions_.push_back(one), areSingular_.push_back(true);
   counted_.push_back(one);
+  RememberSolutions();
 }
 
 // Whether singular solutions are joined by others. If so, it removes them.
@@ -327,6 +345,7 @@ void VekContactSearch::FindContinuum() {
     if (!areSingular_[i]) solutions_[kept++] = solutions_[i];
   solutions_.resize(kept);
   areSingular_.assign(kept, 0);
+  RememberSolutions();
 }
 
 void VekContactSearch::Run(const std::vector<Condition>& conditions) {
@@ -342,7 +361,7 @@ void VekContactSearch::Run(const Radius& radius) {
 }
 
 void VekContactSearch::Search() {
-  solutions_.clear(), areSingular_.clear(), singular_.clear(), counted_.clear();
+  solutions_.clear(), areSingular_.clear(), singular_.clear(), counted_.clear(), middles_ = {};
   hasContinuum_ = gaveUp_ = false;
   std::vector<Cell> cells = FindFirstCells();
   // Large cells first: where curves meet there are endless small ones that hold nothing.

@@ -5,6 +5,7 @@
 
 #include "VekCrvParam.h"
 #include "VekMathPoint2D.h"
+#include "VekPlacesInSpace.h"
 
 class VekCrvLimits;
 class VekMathFunctionX;
@@ -150,6 +151,8 @@ class VekContactSearch {
   void FindStrengths(const Cell& cell, const State* states, const double* J, double* strengths) const;
   static void ClearRounding(int n, double* J);
   bool AreOneCircle(const Solution& a, const Solution& b) const;
+  VekMathPoint GetMiddle(const Solution& solution) const;  // of its contacts
+  void RememberSolutions();
   void CountOnce(const Solution& one);
   void FindContinuum();
   bool IsNear(const Cell& cell, const double* x) const;
@@ -163,6 +166,7 @@ class VekContactSearch {
   const Radius* radius_ = nullptr;
   double noise_ = 0;  // differences below it are none
   std::vector<Solution> solutions_;
+  VekPlacesInSpace middles_;        // of each of them
   std::vector<char> areSingular_;   // for each of them
   std::vector<Solution> singular_;  // where the conditions depend on each other
   std::vector<Solution> counted_;   // one for each circle that touches one of the curves in many places

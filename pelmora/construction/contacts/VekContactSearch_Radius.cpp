@@ -133,14 +133,15 @@ bool VekContactSearch::IsCircleKnown(const Solution& solution, bool isSingular) 
   const auto getCentre = [&](const Contact& contact) {
     return contact.point + VekMathVector2D(-contact.tangent[1], contact.tangent[0]) * aside;
   };
-  for (size_t i = 0; i < solutions_.size(); ++i) {
+  bool isKnown = false;
+  middles_.VisitNear(GetMiddle(solution), kOneContact * radius_->radius, [&](size_t i) {
     bool isSame = (isSingular || areSingular_[i]) && getCentre(solutions_[i][0]).DistanceTo(getCentre(solution[0])) <=
                                                          kShortFamily * tolerance_.Resolution();
     for (size_t k = 0; k < curves_.size(); ++k)
       isSame = isSame && solutions_[i][k].point.DistanceTo(solution[k].point) <= kOneContact * radius_->radius;
-    if (isSame) return true;
-  }
-  return false;
+    isKnown = isKnown || isSame;
+  });
+  return isKnown;
 }
 
 // A circle as round as its curve: the centre stands still while the contact moves on. Where it does so in the whole

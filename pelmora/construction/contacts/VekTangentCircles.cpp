@@ -9,6 +9,7 @@
 #include "VekContactSearch.h"
 #include "VekMathConstants.h"
 #include "VekPCurve.h"
+#include "VekPlacesInSpace.h"
 #include "VekSurface.h"
 #include "VekTangentLineTools.h"
 #include "VekToleranceOf.h"
@@ -407,10 +408,15 @@ void Finder::LeaveOutGivenAndEqual(const Contacts& contacts) {
     return areNear;
   };
   std::erase_if(circles, isGiven);
-  for (size_t i = circles.size(); i-- > 0;)
-    if (std::any_of(circles.begin() + static_cast<long>(i) + 1, circles.end(),
-                    [&](const VekTangentCircle& later) { return areEqual(circles[i], later); }))
-      circles.erase(circles.begin() + static_cast<long>(i));
+  VekPlacesInSpace centres;  // of those that stay, the last ones first
+  std::vector<VekTangentCircle> kept;
+  for (size_t i = circles.size(); i-- > 0;) {
+    const VekMathPoint centre(circles[i].centre[0], circles[i].centre[1], 0);
+    bool isKnown = false;
+    centres.VisitNear(centre, resolution, [&](size_t k) { isKnown = isKnown || areEqual(circles[i], kept[k]); });
+    if (!isKnown) kept.push_back(circles[i]), centres.Add(centre);
+  }
+  circles.assign(kept.rbegin(), kept.rend());
 }
 
 VekTangentCircles Finder::Run(const Contacts& given) {

@@ -20,13 +20,21 @@ void VekCorners::Clear() {
     delete head_;
     head_ = next;
   }
-  current_ = nullptr;
+  last_ = current_ = nullptr;
   count_ = 0;
 }
 
 void VekCorners::Add(const VekCrvParam& first, const VekCrvParam& second) {
-  head_ = head_ ? VekCornerResult::InsertSorted(head_, first, second) : new VekCornerResult(first, second);
   ++count_;
+  VekCrvParam last;
+  if (last_) last_->GetParam(last, 1);
+  if (last_ && first < last) {
+    head_ = VekCornerResult::InsertSorted(head_, first, second);
+    return;
+  }
+  auto* const made = new VekCornerResult(first, second);  // most come in order
+  last_ ? last_->SetNext(made) : static_cast<void>(head_ = made);
+  last_ = made;
 }
 
 VekCornerResult& VekCorners::Require(const char* getter, std::source_location position) const {

@@ -32,7 +32,7 @@ class VekCorners {
   VekCornerResult& Require(const char* getter, std::source_location position = std::source_location::current()) const;
 
  private:
-  VekCornerResult *head_ = nullptr, *current_ = nullptr;
+  VekCornerResult *head_ = nullptr, *last_ = nullptr, *current_ = nullptr;
   int count_ = 0;
 };
 

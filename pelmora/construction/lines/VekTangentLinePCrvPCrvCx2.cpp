@@ -33,7 +33,7 @@ void VekTangentLinePCrvPCrvCx2::SetLimits(const VekPCurve* curve, const VekCrvLi
 }
 
 int VekTangentLinePCrvPCrvCx2::RunOperator() {
-  solutions_.clear(), places_.clear(), current_ = -1, isSingular_ = 0;
+  solutions_.clear(), places_.clear(), middles_ = {}, current_ = -1, isSingular_ = 0;
   const VekLocked<const VekCurve> locks[] = {curves_[0].Get(), curves_[1].Get()};
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1]);
   for (int i = 0; i < 2; ++i) limits_[i] = VekGetSearchedPart(*curves_[i], limits_[i]);
@@ -132,10 +132,13 @@ void VekTangentLinePCrvPCrvCx2::Search(const VekCrvLimits& on1, const VekCrvLimi
 void VekTangentLinePCrvPCrvCx2::Add(const Solution& solution) {
   const double resolution = GetModelTolerance().Resolution();
   const std::array<VekMathPoint, 2> place = {curves_[0]->EvalPoint(solution[0]), curves_[1]->EvalPoint(solution[1])};
-  const bool isKnown = std::any_of(places_.begin(), places_.end(), [&](const auto& other) {
-    return other[0].DistanceTo(place[0]) <= resolution && other[1].DistanceTo(place[1]) <= resolution;
+  const VekMathPoint middle = place[0] + 0.5 * (place[1] - place[0]);
+  bool isKnown = false;
+  middles_.VisitNear(middle, resolution, [&](size_t i) {
+    isKnown = isKnown ||
+              (places_[i][0].DistanceTo(place[0]) <= resolution && places_[i][1].DistanceTo(place[1]) <= resolution);
   });
-  if (!isKnown && IsOnSurface(solution)) solutions_.push_back(solution), places_.push_back(place);
+  if (!isKnown && IsOnSurface(solution)) solutions_.push_back(solution), places_.push_back(place), middles_.Add(middle);
 }
 
 // A circle may leave its surface; then the contact does not count.

@@ -38,14 +38,18 @@ VekContourPCurves::VekContourPCurves(VekSoftwareConfiguration* configuration, do
 VekContourPCurves::VekContourPCurves(const VekTolerance& tolerance) : distance_(tolerance.Epsg()) {}
 VekContourPCurves::VekContourPCurves(const VekContourPCurves& other)
     : VekOzmVirtual(other), configuration_(other.configuration_), distance_(other.distance_), chains_(other.chains_) {
-  for (Chain& chain : chains_)
-    for (Curve*& curve : chain.curves) curve = new Curve(*curve);
+  for (Chain& chain : chains_) {
+    for (Curve*& curve : chain.curves) Remember(curve = new Curve(*curve));
+    RememberEnds(chain);
+  }
 }
 VekContourPCurves& VekContourPCurves::operator=(const VekContourPCurves& other) {
   VekContourPCurves copy(other);
   configuration_ = copy.configuration_;
   distance_ = copy.distance_;
   chains_.swap(copy.chains_);
+  std::swap(starts_, copy.starts_), std::swap(ends_, copy.ends_);
+  curvesAtStarts_.swap(copy.curvesAtStarts_), chainsAtEnds_.swap(copy.chainsAtEnds_);
   return *this;
 }
 VekContourPCurves::~VekContourPCurves() { Reset(); }
@@ -54,6 +58,8 @@ void VekContourPCurves::Reset() {
   for (const Chain& chain : chains_)
     for (const Curve* curve : chain.curves) delete curve;
   chains_.clear();
+  starts_ = ends_ = VekPlacesInSpace();
+  curvesAtStarts_.clear(), chainsAtEnds_.clear();
 }
 
 int VekContourPCurves::GetNumberOfPCurves() const {
@@ -131,11 +137,47 @@ bool VekContourPCurves::IsSame(const Curve& a, const Curve& b) const {
   return fine.IsContaining(coarse[coarse.GetNumberOfPoints() / 2], distance_ + GetSag(fine));
 }
 
+// The first two coordinates: ends that meet agree in these, too.
+static VekMathPoint GetPlace(const double* point) { return {point[0], point[1], 0}; }
+static bool IsFinite(const double* point) { return std::isfinite(point[0]) && std::isfinite(point[1]); }
+
+void VekContourPCurves::Remember(const Curve* curve) {
+  if (!IsFinite((*curve)[0])) return;  // it is near nothing
+  starts_.Add(GetPlace((*curve)[0]));
+  curvesAtStarts_.push_back(curve);
+}
+void VekContourPCurves::RememberEnds(const Chain& chain) {
+  for (const double* const end : {chain.GetStart(), chain.GetEnd()})
+    if (IsFinite(end)) ends_.Add(GetPlace(end)), chainsAtEnds_.push_back(chain.number);
+}
+
+bool VekContourPCurves::IsKnown(const Curve& curve) const {
+  bool isKnown = false;
+  for (const double* const end : {curve[0], GetLast(curve)})
+    if (IsFinite(end))
+      starts_.VisitNear(GetPlace(end), distance_,
+                        [&](size_t i) { isKnown = isKnown || IsSame(curve, *curvesAtStarts_[i]); });
+  return isKnown;
+}
+
+std::vector<int> VekContourPCurves::FindChainsNear(const double* first, const double* last) const {
+  std::vector<int> numbers, found;
+  for (const double* const end : {first, last})
+    if (IsFinite(end))
+      ends_.VisitNear(GetPlace(end), distance_, [&](size_t i) { numbers.push_back(chainsAtEnds_[i]); });
+  std::sort(numbers.begin(), numbers.end());
+  numbers.erase(std::unique(numbers.begin(), numbers.end()), numbers.end());
+  for (const int number : numbers) {
+    const auto chain = std::lower_bound(chains_.begin(), chains_.end(), number,
+                                        [](const Chain& one, int wanted) { return one.number < wanted; });
+    if (chain != chains_.end() && chain->number == number) found.push_back(static_cast<int>(chain - chains_.begin()));
+  }
+  return found;
+}
+
 void VekContourPCurves::Insert(const Curve* curve) {
   if (!curve || curve->GetNumberOfPoints() < 2 || curve->GetDimension() < 4) return VekOzmnull();
-  for (const Chain& chain : chains_)
-    for (const Curve* const known : chain.curves)
-      if (IsSame(*curve, *known)) return;
+  if (IsKnown(*curve)) return;
 
   // The open chains at the two ends of a curve, the first ones found, and at which end each is met.
   struct Joint {
@@ -145,7 +187,7 @@ void VekContourPCurves::Insert(const Curve* curve) {
   Joint before, after;
   const double *const first = (*curve)[0], *const last = GetLast(*curve);
   const bool isLoop = Meet(first, last);
-  for (int i = 0; !isLoop && i < GetNumberOfConnexComponents() && (before.chain < 0 || after.chain < 0); ++i) {
+  for (const int i : isLoop ? std::vector<int>() : FindChainsNear(first, last)) {
     const Chain& chain = Get(i);
     if (chain.isClosed) continue;
     const double *const start = chain.GetStart(), *const end = chain.GetEnd();
@@ -160,10 +202,11 @@ void VekContourPCurves::Insert(const Curve* curve) {
   }
 
   auto copy = std::make_unique<Curve>(*curve);
-  Chain added{{copy.get()}, {1}, isLoop};
+  Chain added{{copy.get()}, {1}, isLoop, chains_.empty() ? 0 : chains_.back().number + 1};
   if (before.chain < 0 && after.chain < 0) {
     chains_.push_back(std::move(added));
-    copy.release();
+    Remember(copy.release());
+    RememberEnds(chains_.back());
     return;
   }
   // It joins the chain with the smaller number; the one at its other end follows it.
@@ -181,7 +224,8 @@ void VekContourPCurves::Insert(const Curve* curve) {
     chain.Add(std::move(added), joint.atEnd);
     if (other.chain == joint.chain) chain.isClosed = 1;
   }
-  copy.release();
+  Remember(copy.release());
+  RememberEnds(chains_[static_cast<size_t>(joint.chain)]);
 }
 
 int IsAnIsopar(const Curve* curve, VekIsoParameter iso[2], int pairStart[2], int increasing[2],

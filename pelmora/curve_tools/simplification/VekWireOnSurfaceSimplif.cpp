@@ -1,14 +1,19 @@
 #include "pelmora/curve_tools/VekWireOnSurfaceSimplif.h"
 
+#include <algorithm>
 #include <cmath>
+#include <memory>
 
+#include "VekBoundTree.h"
 #include "VekEdgeCurve.h"
 #include "VekExtGeoOperator.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathBox.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
+#include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSimCurve.h"
 #include "VekSurface.h"
@@ -98,15 +103,67 @@ int VekWireOnSurfaceSimplif::RunOperator() {
   return 0;
 }
 
+// The ends of the edges, the last ones first. On a plane a line can only end near the direction in which its first edge
+// runs, or against that.
+class VekWireOnSurfaceSimplif::Ends {
+ public:
+  explicit Ends(const std::vector<Input>& inputs) : inputs_(inputs), tree_(GetBoxes(inputs)) {}
+
+  // Calls visit(last) for all edges behind the first one up to which a line may reach, until it returns true.
+  template <class Visit>
+  void VisitAhead(size_t first, double tolerance, const Visit& visit) const {
+    const VekMathPoint& start = inputs_[first].first.point;
+    const VekMathVector edge = inputs_[first].last.point - start;
+    const double length = edge.Norm();
+    constexpr double kBeside = 6;  // both ends of the line, and the end of the edge, may be moved
+    const double sine = kBeside * tolerance / length;
+    bool isFound = false;
+    const auto canBeOnLine = [&](const Box& one) {
+      if (isFound) return false;
+      if (!(sine < 0.5)) return true;
+      VekMathPoint low, high;
+      one.box.GetLow(low), one.box.GetHigh(high);
+      const double around = 0.5 * low.DistanceTo(high);
+      const VekMathVector way = low + 0.5 * (high - low) - start;
+      const double distance = way.Norm();
+      return distance - around < 2 * length || (way ^ edge).Norm() / length - around <= sine * (distance + around);
+    };
+    tree_.VisitWhere(canBeOnLine, [&](size_t i) {
+      const size_t last = inputs_.size() - 1 - i;
+      isFound = isFound || (last > first && visit(last));
+    });
+  }
+
+ private:
+  struct Box {
+    VekMathBox box;
+    void Join(const Box& other) { box.AddInside(other.box); }
+  };
+  static std::vector<Box> GetBoxes(const std::vector<Input>& inputs) {
+    std::vector<Box> boxes;
+    for (size_t i = inputs.size(); i-- > 0;) boxes.emplace_back().box.AddInside(inputs[i].last.point);
+    return boxes;
+  }
+  const std::vector<Input>& inputs_;
+  const VekBoundTree<Box> tree_;
+};
+
 void VekWireOnSurfaceSimplif::SimplifyRuns() {
   VekWorkGeometry made(GetFactory());
   const size_t count = inputs_.size();
+  const std::unique_ptr<Ends> ends(surface_->IsATypeOf(VekPlane::kType) ? new Ends(inputs_) : nullptr);
   for (size_t i = 0; i < count;) {
-    size_t last = count - 1;
-    while (last > i && !TrySimplifySubset(i, last)) {
+    size_t last = i;
+    const auto isOneLine = [&](size_t end) {
       CheckInterrupt(static_cast<int>(i), static_cast<int>(count));
-      --last;
-    }
+      if (!TrySimplifySubset(i, end)) return false;
+      last = end;
+      return true;
+    };
+    if (ends)
+      ends->VisitAhead(i, std::max(tolerance_, resolution_), isOneLine);
+    else
+      for (size_t end = count - 1; end > i && !isOneLine(end);) --end;
     if (last == i) {
       Input& edge = inputs_[i];
       edge.newEdgeCurve = edge.edgeCurve, edge.orientation = 1;

@@ -198,8 +198,11 @@ void VekCrvSurNearest::Halve(const Pair& pair, double reach) {
     const int count = curve ? curvePieces_.Split(pair.curve, parts) : surfacePieces_.Split(pair.surface, parts);
     for (int k = 0; k < count && curve && wantsAll_; ++k) RequireMost(parts[k], pair.curve);
     for (int k = 0; k < count; ++k) curve ? Push(parts[k], pair.surface, reach) : Push(pair.curve, parts[k], reach);
-    // Where the surface runs to infinity, halving the curve does not help.
-    if (count > 0 || (!curve && surfacePieces_.GetCell(pair.surface).GetRest() > size_)) return;
+    if (count > 0) return;
+    // Where the surface runs to infinity or is torn, halving the curve does not help.
+    if (const VekSurfacePieces::Cell* const cell = curve ? nullptr : &surfacePieces_.GetCell(pair.surface);
+        cell && (cell->isRift || cell->GetRest() > size_))
+      return;
   }
 }
 
@@ -471,6 +474,14 @@ bool VekCrvSurNearest::FindAll(double maxDistance, long mostCells, const Filter&
       }
     }
     Halve(pair, maxDistance);
+  }
+  // Where the curve runs alongside, pieces become countless. Then some of those that are left stand for all.
+  constexpr size_t kTries = 200;
+  for (size_t i = 0; i < waiting_.size(); i += 1 + waiting_.size() / kTries) {
+    const Pair& pair = waiting_[i];
+    if (pair.curve < 0 || pair.surface < 0 || pair.bound > most_[pair.curve] + resolution_) continue;
+    found.push_back(GetMiddle(pair));
+    descend_(found.back(), nullptr);
   }
   std::erase_if(found, [&](const VekCrvSurPair& places) { return places.squareDistance > maxDistance * maxDistance; });
   return waiting_.empty();

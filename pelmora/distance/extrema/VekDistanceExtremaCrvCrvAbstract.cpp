@@ -72,7 +72,7 @@ void VekDistanceExtremaCrvCrvAbstract::SetLimits(const VekCrvLimits& first, cons
 }
 
 int VekDistanceExtremaCrvCrvAbstract::ResetResults() {
-  extrema_.clear(), areas_.clear();
+  extrema_.clear(), onFirst_.Clear(), areas_.clear();
   extremum_ = area_ = 1;
   largestSquare_ = -1, largestAt_[0] = largestAt_[1] = 0;
   isMaxReached_ = false, keepsGoing_ = true;
@@ -139,11 +139,20 @@ void VekDistanceExtremaCrvCrvAbstract::AddExtremum(double s, double t, bool chec
     return std::fabs(known.Params[0].GetParam() - s) <= GetModelTolerance().Epsg() &&
            std::fabs(known.Params[1].GetParam() - t) <= GetModelTolerance().Epsg();
   };
-  const bool isKnown = checksDuplicate && std::any_of(extrema_.begin(), extrema_.end(), [&](const auto& known) {
-                         return VekExtremumRecord::IsEqual(known, extremum) ||
-                                (known.MainType == extremum.MainType && isSamePlace(known));
-                       });
-  if (!isKnown) extrema_.push_back(extremum);
+  bool isKnown = false;
+  const auto compare = [&](size_t i) {
+    const VekExtremumRecord& known = extrema_[i];
+    isKnown = isKnown || VekExtremumRecord::IsEqual(known, extremum) ||
+              (known.MainType == extremum.MainType && isSamePlace(known));
+  };
+  constexpr double kForRounding = 10;  // more than equal records differ by
+  const double near = 2 * GetModelTolerance().Epsg() +
+                      kForRounding * GetModelTolerance().RelativeEpsilon() * std::max(1., std::fabs(s));
+  if (checksDuplicate && extremum.IsUndefined())  // these are equal wherever they are
+    for (size_t i = 0; i < extrema_.size(); ++i) compare(i);
+  else if (checksDuplicate)
+    onFirst_.VisitNear(s, near, compare);
+  if (!isKnown) onFirst_.Add(s, extrema_.size()), extrema_.push_back(extremum);
 }
 
 // --- Results

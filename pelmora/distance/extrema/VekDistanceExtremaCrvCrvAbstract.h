@@ -5,6 +5,7 @@
 
 #include "VekExtremumRecord.h"
 #include "VekMathTransformation2D.h"
+#include "VekNumberedValues.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -84,6 +85,7 @@ class VekDistanceExtremaCrvCrvAbstract : public VekDistanceExtremaCrvCrv {
   bool keepsGoing_ = true, isMaxReached_ = false;
   double largestSquare_ = -1, largestAt_[2] = {0, 0};  // the farthest pair met
   std::vector<VekExtremumRecord> extrema_;
+  VekNumberedValues onFirst_;                 // their parameters there
   std::vector<VekExtremumAreaRecord> areas_;  // only records of old runs have some
   int extremum_ = 1, area_ = 1;               // from 1; 0: before the first
 };

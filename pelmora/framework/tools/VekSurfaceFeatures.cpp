@@ -217,8 +217,8 @@ std::vector<VekCrease> VekSurfaceFeatures::FindCreasesOfNormal(double distance) 
   });
 }
 
-std::vector<VekCrease> VekSurfaceFeatures::FindGaps() const {
-  return Find(0, [&](const Sides& sides, double) { return sides.HasGap(resolution_); });
+std::vector<VekCrease> VekSurfaceFeatures::FindGaps(double length) const {
+  return Find(0, [&](const Sides& sides, double) { return sides.HasGap(length); });
 }
 
 // --- Poles and seams

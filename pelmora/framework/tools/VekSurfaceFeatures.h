@@ -53,7 +53,8 @@ class VekSurfaceFeatures {
   // At which points on the normals, at a distance from the surface, lie more than the resolution apart on both sides.
   std::vector<VekCrease> FindCreasesOfNormal(double distance) const;
   // At which the surface itself is torn by more than the resolution, as offsets are at creases.
-  std::vector<VekCrease> FindGaps() const;
+  std::vector<VekCrease> FindGaps() const { return FindGaps(resolution_); }
+  std::vector<VekCrease> FindGaps(double length) const;  // by more than a length
 
   // --- Poles: lines of constant k that are one point. A surface that is narrow everywhere has no poles.
   bool IsPole(int k, bool isHigh) const { return isPole_[k][isHigh]; }  // a border

@@ -7,6 +7,7 @@
 
 #include "VekCurve.h"
 #include "VekMarchedTracks.h"
+#include "VekNumberedValues.h"
 #include "VekOzmVersionLevels.h"
 #include "VekProjectionBorders.h"
 #include "VekProjectionCrvSurResultCurve.h"
@@ -491,14 +492,17 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
   VekMarchedTracks marched(pair);
   const size_t given = starts.size(), most = 4 * given + 1000;  // marches that go on and on might never end
   // Where branches cannot be separated, marches come back to a place from which one went on.
+  VekNumberedValues added;  // where they lie on the curve
   const auto isNew = [&](const VekProjectionPlace& next) {
-    constexpr double kSame = 0.1;  // resolutions
-    return std::none_of(starts.begin() + static_cast<std::ptrdiff_t>(given), starts.end(), [&](const auto& known) {
+    constexpr double kSame = 0.1, kForRounding = 1.1;  // resolutions
+    bool isKnown = false;
+    added.VisitNear(next.x[2], kForRounding * kSame * pair.resolution / pair.speed[2], [&](size_t i) {
       const auto isNear = [&](int k) {
-        return std::fabs(next.x[k] - known.x[k]) * pair.speed[k] <= kSame * pair.resolution;
+        return std::fabs(next.x[k] - starts[i].x[k]) * pair.speed[k] <= kSame * pair.resolution;
       };
-      return isNear(0) && isNear(1) && isNear(2);
+      isKnown = isKnown || (isNear(0) && isNear(1) && isNear(2));
     });
+    return !isKnown;
   };
   for (size_t i = 0; i < starts.size(); ++i) {  // the list may grow
     const VekProjectionPlace start = starts[i];
@@ -514,7 +518,7 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
       for (const bool isEnd : {false, true})
         if (starts.size() < most &&
             (VekGoOnInside(pair, *track, isEnd, next) || VekCrossCrease(pair, *track, isEnd, next)) && isNew(next))
-          starts.push_back(next);
+          added.Add(next.x[2], starts.size()), starts.push_back(next);
       marched.Add(std::move(track));
     }
   }

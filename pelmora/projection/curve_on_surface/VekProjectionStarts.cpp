@@ -166,10 +166,12 @@ void VekProjectionStarts::Halve(const Pair& pair, bool curve) {
   for (int k = 0; k < count; ++k) waiting_.push_back(curve ? Pair{parts[k], pair.surface} : Pair{pair.curve, parts[k]});
 }
 
-// By the boxes of blocks: seen along the direction, or by the largest distance allowed.
-bool VekProjectionStarts::AreApart(const Pair& pair) const {
+// By the boxes of blocks: seen along the direction, or by the largest distance allowed. A curve that is larger than the
+// block is apart from it when its halves are, by a margin: else one across a large surface would be compared with every
+// patch.
+bool VekProjectionStarts::AreApart(const Pair& pair, double margin) {
   if (!pair_.direction && maxDistance_ < 0) return false;
-  const VekCurvePieces::Hull& hull =
+  const VekCurvePieces::Hull hull =
       pair.curve < 0 ? curvePieces_.GetBlock(pair.curve).hull : curvePieces_.GetCell(pair.curve).hull;
   if (pair.surface >= 0) {
     if (maxDistance_ < 0) return false;
@@ -189,10 +191,17 @@ bool VekProjectionStarts::AreApart(const Pair& pair) const {
     for (int c = 0; c < 3; ++c) own += direction[c] * hull.middle[c], reach += std::fabs(direction[c]) * hull.half[c];
     return std::fabs(own - middle) > reach + allowed;
   };
-  if (pair_.direction && (isGap(across_[0], pair_.resolution) || isGap(across_[1], pair_.resolution))) return true;
-  return maxDistance_ >= 0 && std::any_of(block.axes, block.axes + 3, [&](const VekMathVector& axis) {
-           return isGap(axis, maxDistance_ + pair_.resolution);
-         });
+  const double near = pair_.resolution + margin;
+  if (pair_.direction && (isGap(across_[0], near) || isGap(across_[1], near))) return true;
+  if (maxDistance_ >= 0 && std::any_of(block.axes, block.axes + 3,
+                                       [&](const VekMathVector& axis) { return isGap(axis, maxDistance_ + near); }))
+    return true;
+  double size = 0;
+  for (int c = 0; c < 3; ++c) size = std::max(size, 0.5 * (block.high[c] - block.low[c]));
+  if (!block.hasBox || !(VekMathVector(hull.half).Norm() > size)) return false;
+  int parts[2];
+  const int count = curvePieces_.Split(pair.curve, parts);
+  return count > 0 && std::all_of(parts, parts + count, [&](int part) { return AreApart({part, pair.surface}, size); });
 }
 
 // Whether no perpendicular of a block of patches reaches a piece of the curve. Pieces larger than the block are not

@@ -38,7 +38,7 @@ class VekProjectionStarts {
     int curve, surface;
   };
   enum class Verdict { kNone, kLine, kNull, kOpen };
-  bool AreApart(const Pair& pair) const;
+  bool AreApart(const Pair& pair, double margin = 0);
   bool HasNoFeet(int curve, int block);
   bool HasNoFeet(const VekCurvePieces::Hull& hull, const VekSurfacePieces::Cell& cell) const;
   bool IsOnPole(const Pair& pair) const;

@@ -444,15 +444,21 @@ bool VekCrossCrease(const VekProjectionPair& pair, const Track& track, bool isEn
   constexpr double kBehind = 0.01;  // resolutions
   const int n = track.GetNumberOfPoints();
   const double *end = track[isEnd ? n - 1 : 0], *inner = track[isEnd ? n - 2 : 1];
-  for (const VekCrease& crease : pair.creases) {
-    const int k = crease.k;
-    const double beside = kBehind * pair.resolution / pair.speed[k];
-    if (std::fabs(end[k] - crease.value) > 0.1 * beside || inner[k] == end[k]) continue;
-    std::copy_n(end, 3, next.x);
-    next.x[k] = crease.value + (inner[k] < end[k] ? beside : -beside);
-    if (pair.domain.GetInterval(k).Contains(next.x[k]) && pair.SolveWith(pair.domain, k, next.x) &&
-        pair.IsSamePlace(end, next.x) && pair.IsFoot(next.x))
-      return true;
+  for (int k = 0; k < 3; ++k) {
+    const double beside = kBehind * pair.resolution / pair.speed[k], reach = 0.1 * beside;
+    if (inner[k] == end[k]) continue;
+    const auto isBefore = [&](const VekCrease& crease, double value) {
+      return crease.k != k ? crease.k < k : crease.value < value;
+    };
+    for (auto crease = std::lower_bound(pair.creases.begin(), pair.creases.end(), end[k] - 2 * reach, isBefore);
+         crease != pair.creases.end() && crease->k == k && crease->value <= end[k] + 2 * reach; ++crease) {
+      if (std::fabs(end[k] - crease->value) > reach) continue;
+      std::copy_n(end, 3, next.x);
+      next.x[k] = crease->value + (inner[k] < end[k] ? beside : -beside);
+      if (pair.domain.GetInterval(k).Contains(next.x[k]) && pair.SolveWith(pair.domain, k, next.x) &&
+          pair.IsSamePlace(end, next.x) && pair.IsFoot(next.x))
+        return true;
+    }
   }
   return false;
 }
@@ -481,7 +487,7 @@ bool VekGoOnInside(const VekProjectionPair& pair, const Track& track, bool isEnd
 static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProjectionTrack track,
                                          const VekProjectionTrack& longer) {
   constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
-  constexpr double kShort = 100;  // resolutions
+  constexpr double kShort = 100, kJoint = 10;  // resolutions
   constexpr int kSteps = 32;
   const double ends[2] = {(*track)[0][2], (*track)[track->GetNumberOfPoints() - 1][2]};
   const double low = std::max(ends[0], (*longer)[0][2]),
@@ -494,7 +500,9 @@ static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProje
     return VekEvalTrack(pair, *track, w, x) && VekEvalTrack(pair, *longer, w, y) &&
            pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= pair.resolution;
   };
-  if (high <= low || !isLong(low, high)) return track;
+  // Tracks that go on in each other may have less in common.
+  const bool isJoint = (low == ends[0]) != (high == ends[1]) && (high - low) * pair.speed[2] > kJoint * pair.resolution;
+  if (high <= low || (!isLong(low, high) && !isJoint)) return track;
   double own[2] = {ends[0], ends[1]};
   for (const bool isEnd : {false, true}) {
     const double from = isEnd ? high : low, to = isEnd ? low : high;
@@ -515,22 +523,26 @@ static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProje
 }
 
 // The same for all longer ones. Only those that pass through an end of the track can have a part of it.
-static void CutRepeatedEnds(const VekProjectionPair& pair, VekProjectionTrack& track,
+static bool CutRepeatedEnds(const VekProjectionPair& pair, VekProjectionTrack& track,
                             const std::vector<VekProjectionTrack>& longer, const VekTracksByFeet& byFeet) {
+  bool isCut = false;
   for (size_t from = 0; track;) {
     std::vector<size_t> near = byFeet.FindAround((*track)[0]);
     for (const size_t i : byFeet.FindAround((*track)[track->GetNumberOfPoints() - 1])) near.push_back(i);
     std::sort(near.begin(), near.end());
     const VekMathSetOfPointsNDWithVectors* const whole = track.get();
     for (auto next = std::lower_bound(near.begin(), near.end(), from); track.get() == whole; ++next) {
-      if (next == near.end()) return;
+      if (next == near.end()) return isCut;
       track = CutRepeatedEnd(pair, std::move(track), longer[*next]);
       from = *next + 1;
     }
+    isCut = true;
   }
+  return isCut;
 }
 
-void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
+// Returns whether a track has become shorter: then another one may have what is left of it.
+static bool DropRepeated(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
   const auto getLength = [](const VekProjectionTrack& track) {
     return (*track)[track->GetNumberOfPoints() - 1][2] - (*track)[0][2];
   };
@@ -541,8 +553,9 @@ void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProject
   constexpr double kShort = 100;  // resolutions
   std::vector<VekProjectionTrack> kept;
   VekTracksByFeet known(pair);
+  bool isCut = false;
   for (VekProjectionTrack& track : tracks) {
-    CutRepeatedEnds(pair, track, kept, known);
+    isCut = CutRepeatedEnds(pair, track, kept, known) || isCut;
     if (!track) continue;
     int repeated = 0, lost = 0;
     for (const double share : kShares) {
@@ -561,6 +574,12 @@ void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProject
     kept.push_back(std::move(track));
   }
   tracks = std::move(kept);
+  return isCut;
+}
+
+void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
+  while (DropRepeated(pair, tracks)) {
+  }
 }
 
 std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track) {
@@ -604,20 +623,31 @@ void VekJoinTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack
   for (size_t i = 0; i < tracks.size(); ++i) starts.emplace_back((*tracks[i])[0][2], i);
   std::sort(starts.begin(), starts.end());
   const double near = kGap * pair.resolution / pair.speed[2];
+  // Chains of tracks, by their first ones. They are put together at the end, so that no points are copied twice.
+  const size_t none = tracks.size();
+  std::vector<size_t> following(none, none), last(none);
+  std::vector<bool> isTaken(none);
+  std::iota(last.begin(), last.end(), size_t{0});
   const auto findNext = [&](size_t i) {
-    const double end = (*tracks[i])[tracks[i]->GetNumberOfPoints() - 1][2];
-    size_t first = tracks.size();
+    const Track& track = *tracks[last[i]];
+    const double end = track[track.GetNumberOfPoints() - 1][2];
+    size_t first = none;
     for (auto at = std::lower_bound(starts.begin(), starts.end(), std::pair(end - near, size_t{0}));
          at != starts.end() && at->first <= end + near; ++at)
-      if (at->second != i && at->second < first && tracks[at->second] && goesOn(*tracks[i], *tracks[at->second]))
+      if (at->second != i && at->second < first && !isTaken[at->second] && goesOn(track, *tracks[at->second]))
         first = at->second;
     return first;
   };
-  for (size_t i = 0; i < tracks.size(); ++i)
-    for (size_t next; tracks[i] && (next = findNext(i)) < tracks.size();) {
+  for (size_t i = 0; i < none; ++i)
+    for (size_t next; !isTaken[i] && (next = findNext(i)) < none;)
+      following[last[i]] = next, last[i] = last[next], isTaken[next] = true;
+  for (size_t i = 0; i < none; ++i) {
+    if (isTaken[i]) continue;
+    for (size_t next = following[i]; next < none; next = following[next]) {
       tracks[i]->AddSet(*tracks[next], 1);
       tracks[next].reset();
     }
+  }
   std::erase(tracks, nullptr);
 }
 

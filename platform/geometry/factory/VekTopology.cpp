@@ -1,6 +1,7 @@
 // Bodies and their cells.
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include "VekBody.h"
 #include "VekCreationChecks.h"
@@ -84,8 +85,10 @@ void WalkCells(const VekDomain* domain, Visit&& visit) {
 }  // namespace
 
 void VekDomain::GetAllCells(int dimension, VekListPtrVekCell& cells) const {
+  std::unordered_set<const VekCell*> known;
+  for (int i = 1; i <= cells.Size(); ++i) known.insert(cells[i]);
   WalkCells(this, [&](VekCell* cell) {
-    if (cell->GetDimension() == dimension && cells.Locate(cell) == 0) cells.Append(cell);
+    if (cell->GetDimension() == dimension && known.insert(cell).second) cells.Append(cell);
   });
 }
 void VekDomain::GetNumberOfCells(int counts[4]) const {

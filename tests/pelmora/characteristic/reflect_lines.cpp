@@ -654,27 +654,42 @@ TEST(ReflectLines, RunInAShortPatch) {
   EXPECT_EQ(count, 1);
 }
 
-// A wall between two bends is a silhouette as a whole. Its outlines inside the surface stand for it.
+// A wall between two bends is a silhouette as a whole. Its outlines inside the surface stand for it. So it is for the
+// straight part of a hub, of which a file gives poles with four decimals.
 TEST(ReflectLines, OutlineAWallBetweenBends) {
-  TestModel model;
-  const VekKnotVector u = MakeKnots(2, {0, 20, 40, 60}, {2, 2}), v = MakeKnots(1, {0, 30});
-  const double x[] = {-10, 0, 0, 0, 0, 0, 10}, z[] = {0, 0, 10, 15, 20, 30, 30};
-  VekMathGridOfPoints poles(7, 2);
-  for (int i = 0; i < 7; ++i)
-    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], 30 * j, z[i]);
-  VekSurface* const surface = model.factory->CreateNurbsSurface(u, v, 0, poles, nullptr);
-  const std::unique_ptr<VekReflectCurve> op(VekCreateReflectCurve(
-      model.factory, model.newest, surface, VekMathDirection(VekMathVector(0, 0, 1)), VekPIBY2, VekSkillRunNow));
-  std::vector<double> heights;
-  while (op->NextCurve()) {
-    const VekPCurve* const line = op->GetPCurve();
-    EXPECT_NEAR(GetLength(line), 30, 1e-6);
-    heights.push_back(line->EvalPoint(line->GetStartLimit())[2]);
+  const double x[] = {-10, 0, 0, 0, 0, 0, 10}, z[] = {0, 0, 10, 15, 20, 30, 30}, w = std::sqrt(0.5);
+  for (const bool isHub : {false, true}) {
+    TestModel model;
+    const VekMathTransformation place(isHub ? 0.7 : 0, VekMathLine(VekMathPoint(), VekMathVector(1, 2, 3)));
+    const VekKnotVector u = MakeKnots(2, {0, 20, 40, 60}, {2, 2}),
+                        v = isHub ? MakeKnots(2, {0, 1, 2}, {2}) : MakeKnots(1, {0, 30});
+    const double round[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}};
+    VekMathGridOfPoints poles(7, isHub ? 5 : 2);
+    std::vector<double> weights;
+    for (int j = 0; j < (isHub ? 5 : 2); ++j)
+      for (int i = 0; i < 7; ++i) {
+        const double radius = 40 + x[i];
+        const VekMathPoint pole = isHub ? place * VekMathPoint(radius * round[j][0], radius * round[j][1], z[i])
+                                        : VekMathPoint(x[i], 30 * j, z[i]);
+        poles(i, j) = VekMathPoint(std::round(pole[0] * 1e4) / 1e4, std::round(pole[1] * 1e4) / 1e4,
+                                   std::round(pole[2] * 1e4) / 1e4);
+        weights.push_back(j % 2 && isHub ? w : 1);
+      }
+    VekSurface* const surface = model.factory->CreateNurbsSurface(u, v, isHub, poles, weights.data());
+    const VekMathVector up = place * kUp;
+    const std::unique_ptr<VekReflectCurve> op(
+        VekCreateReflectCurve(model.factory, model.newest, surface, VekMathDirection(up), VekPIBY2, VekSkillRunNow));
+    std::vector<double> heights;
+    while (op->NextCurve()) {
+      const VekPCurve* const line = op->GetPCurve();
+      EXPECT_NEAR(GetLength(line), isHub ? VekPI * 40 : 30, 1e-3);
+      heights.push_back((line->EvalPoint(line->GetStartLimit()) - VekMathPoint()) * up);
+    }
+    std::sort(heights.begin(), heights.end());
+    ASSERT_EQ(heights.size(), 2u);
+    EXPECT_NEAR(heights[0], 10, 1e-3);
+    EXPECT_NEAR(heights[1], 20, 1e-3);
   }
-  std::sort(heights.begin(), heights.end());
-  ASSERT_EQ(heights.size(), 2u);
-  EXPECT_NEAR(heights[0], 10, 1e-3);
-  EXPECT_NEAR(heights[1], 20, 1e-3);
 }
 
 // Three flat squares around a fourth that is bent: together they have six sides, beside a line in the bent one.

@@ -217,6 +217,31 @@ TEST(ClashDepth, LeadsACornerIntoAnAngle) {
   }
 }
 
+// A plate that reaches into one wall of a slot must not leave it by way of the other wall, which it did not touch. All
+// sides consist of short edges, so that only few of them are near.
+TEST(ClashDepth, DoesNotLeadIntoTheOppositeWall) {
+  const auto cut = [](const Polygon& sides) {
+    constexpr int kParts = 50;
+    Polygon all;
+    for (size_t i = 0; i < sides.size(); ++i)
+      for (int k = 0; k < kParts; ++k)
+        all.push_back(sides[i] + k / double{kParts} * (sides[(i + 1) % sides.size()] - sides[i]));
+    return all;
+  };
+  const Polygon plate = cut({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+  for (const double gap : {0.5, 1.5})
+    for (const bool isPlateFirst : {true, false}) {
+      ClashBodies model;
+      const double wall = 10 + gap;
+      const Polygon slot = cut({{-5, -9}, {20, -9}, {20, 4}, {wall, 4}, {wall, -5}, {1, -5}, {1, 4}, {-5, 4}});
+      auto clash = model.Make();
+      clash->AddBody(model.MakeBody(isPlateFirst ? plate : slot), 1, nullptr, 0, true);
+      clash->AddBody(model.MakeBody(isPlateFirst ? slot : plate), 2, nullptr, 0, true);
+      clash->Run();
+      EXPECT_NEAR(FindDepth(*clash), gap < 1 ? 4 : 1, 1e-6) << gap << " " << isPlateFirst;
+    }
+}
+
 // Discs of one radius in one place, and in the round end of a slot, wherever their outline starts.
 TEST(ClashDepth, PartsDiscsFromWhatTheyFill) {
   CurvedBodies model;

@@ -169,6 +169,37 @@ TEST(SurfaceSurface, CurvesEndAtTheCornersOfOffsetWalls) {
   }
 }
 
+// The wall of a cast elbow, split where its arcs meet. Rounded poles tear the offset there, by less than can be seen.
+TEST(SurfaceSurface, OffsetPipesAreSplitAlongTheirArcs) {
+  const double w = std::sqrt(0.5), bend[][3] = {{1, 0, 1}, {1, 1, w}, {0, 1, 1}};
+  for (const double turn : {0.3, 0.5, 0.7, 0.9, 1.1}) {
+    const Model m;
+    const VekMathVector x(std::cos(turn), 0, std::sin(turn)), z = x ^ kY;
+    const VekMathPoint centre(520, -310, 70);
+    VekMathGridOfPoints poles(9, 3);
+    std::vector<double> weights;
+    for (int j = 0; j < 3; ++j)
+      for (int i = 0; i < 9; ++i) {
+        const double tube = i % 2 ? 20 / w : 20, angle = i * VekPI / 4, radius = 100 + tube * std::cos(angle);
+        const VekMathPoint pole =
+            centre + radius * bend[j][0] * x + radius * bend[j][1] * kY + tube * std::sin(angle) * z;
+        poles(i, j) = VekMathPoint(std::round(pole[0] * 1e4) / 1e4, std::round(pole[1] * 1e4) / 1e4,
+                                   std::round(pole[2] * 1e4) / 1e4);
+        weights.push_back(bend[j][2] * (i % 2 ? w : 1));
+      }
+    VekSurface* const pipe = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}),
+                                                           MakeKnots(2, {0, 1}), 1, poles, weights.data());
+    for (const double wall : {-8., 8.}) {
+      const auto op = m.Intersect(m.Offset(pipe, wall), m.Plane(centre, x, kY));
+      double length = 0;
+      while (op->NextCurve())
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+      EXPECT_EQ(op->GetNumberOfCurves(), 2) << turn;
+      EXPECT_NEAR(length, VekPI * 100, 1e-2) << turn;
+    }
+  }
+}
+
 // z = u (v - 50) / 500 meets the ground along its border u = 0 and along v = 50, which ends there.
 TEST(SurfaceSurface, ABorderIsCutWhereACurveEndsOnIt) {
   const Model m;

@@ -798,6 +798,38 @@ TEST(CurvesOnSurfaces, ApproximatedBordersHaveOneImage) {
   }
 }
 
+// Where the flare of a hub ends in its disc, a file puts the poles to either side by a hair. The image of a circle
+// above that line is one of the whole circle, cut at the seam alone.
+TEST(CurvesOnSurfaces, CirclesAboveATangentLineHaveOneImage) {
+  const double w = std::sqrt(0.5), turn = 0.7;
+  const double profile[][3] = {{25, 65, 1}, {25, 0, w}, {90, 0, 1}, {127.5, 0, 1}, {165, 0, 1}};  // across, up, weight
+  const VekMathVector x(std::cos(turn), 0, std::sin(turn)), y(0, 1, 0), z = x ^ y;
+  const VekMathPoint centre(5200, -3100, 700);
+  for (const double seam : {1., 1.5, 2., 2.5}) {
+    TestModel model;
+    VekMathGridOfPoints poles(9, 5);
+    std::vector<double> weights;
+    for (int j = 0; j < 5; ++j)
+      for (int i = 0; i < 9; ++i) {
+        const double angle = seam + i * VekPI / 4, radius = profile[j][0] * (i % 2 ? 1 / w : 1);
+        const VekMathPoint pole =
+            centre + radius * std::cos(angle) * x + radius * std::sin(angle) * y + profile[j][1] * z;
+        poles(i, j) = VekMathPoint(std::round(pole[0] * 1e4) / 1e4, std::round(pole[1] * 1e4) / 1e4,
+                                   std::round(pole[2] * 1e4) / 1e4);
+        weights.push_back(profile[j][2] * (i % 2 ? w : 1));
+      }
+    VekSurface* const hub = model.factory->CreateNurbsSurface(MakeKnots(2, {0, 0.25, 0.5, 0.75, 1}, {2, 2, 2}),
+                                                              MakeKnots(2, {0, 0.6, 1}, {2}), 1, poles, weights.data());
+    VekCurve* const circle = model.factory->CreateCircle(90, VekMathPlane(centre + 120 * z, x, y), seam, seam + Vek2PI);
+    const VekMathDirection down(z);
+    const std::unique_ptr<VekProjectionCrvSur> op(
+        VekCreateProjection(model.factory, model.newest, circle, nullptr, hub, nullptr, &down, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCurves(), 1) << seam;
+    op->NextCurve();
+    EXPECT_TRUE(op->IsComplete());
+  }
+}
+
 // A ring has the same images at the foot of a curved wall as in its middle, also where these jump to another part of
 // the border: at a fold of the feet, or at a centre of curvature.
 TEST(CurvesOnSurfaces, RingsAtTheFootOfAWall) {

@@ -1,0 +1,119 @@
+#include "VekClash2DNewOverlaps.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <numeric>
+
+#include "VekClash2DContext.h"
+#include "VekClashBody.h"
+#include "VekMathInterruption.h"
+
+// How far beside an edge its body is looked at, in resolutions.
+constexpr double kBeside = 10;
+
+VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second)
+    : bodies_{&first, &second} {}
+VekClash2DNewOverlaps::~VekClash2DNewOverlaps() = default;
+
+bool VekClash2DNewOverlaps::IsInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move,
+                                     double slack) const {
+  const VekClashBody& other = *bodies_[1 - body];
+  const VekMathPoint2D moved = body == 0 ? place + move : place - move;
+  return other.IsInMatter(moved) && !other.IsNearLoop(moved, slack);
+}
+
+bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double low, double high,
+                                     const VekMathVector2D& move, bool isNew) const {
+  constexpr int kPlaces = 32, kOnLine = 8;
+  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
+  const double beside = kBeside * tolerance.Resolution(), near = tolerance.Epsg();
+  const VekClashBody& other = *bodies_[1 - body];
+  const VekMathVector2D way = (body == 0 ? 1 : -1) * move;
+  const auto isPlaceInside = [&](const VekMathPoint2D& place) {
+    if (!other.IsInMatter(place + way)) return false;
+    // Of the two distances from the outline, the one that nearly always decides comes first.
+    if (isNew && other.IsInMatter(place) && !other.IsNearLoop(place, near)) return false;
+    return !other.IsNearLoop(place + way, near);
+  };
+  const auto isInside = [&](double t) {
+    const VekMathVector2D along = edge.EvalAround2D(t);
+    const VekMathPoint2D place = edge.EvalPoint2D(t);
+    return isPlaceInside(place) || isPlaceInside(place + beside / along.Norm() * VekMathVector2D(-along[1], along[0]));
+  };
+  const int places = edge.GetType() == VekClashEdge::Line ? kOnLine : kPlaces;
+  for (int i = 0; i < places; ++i)
+    if (isInside(std::lerp(low, high, (i + 0.5) / places))) return true;
+  if (edge.GetType() == VekClashEdge::General) return false;
+  // Corners of the other body may reach in between.
+  const VekMathPoint2D middle = edge.EvalPoint2D(std::midpoint(low, high)) + way;
+  const double reach = 0.5 * (high - low) * edge.GetSpeed(), square = reach * reach;
+  const double margin = near / edge.GetSpeed();  // a place at the end is none between
+  bool isReached = false;
+  other.GetEdgeBoxes().VisitNear(
+      VekMathPoint(middle[0], middle[1], 0), 0, other.GetNumberOfEdges() - 1, square, [&](int i) {
+        const VekClashEdge& next = *other.GetEdges()[static_cast<size_t>(i)];
+        for (const double end : {next.GetFrom(), next.GetTo()}) {
+          const VekMathPoint2D corner = next.EvalPoint2D(end) - way;
+          const double t = edge.GetType() == VekClashEdge::Line ? edge.GetNearestOnLine(corner, low, high)
+                                                                : edge.GetNearestOnCircle(corner, low, high);
+          isReached = isReached || (t > low + margin && t < high - margin && isInside(t));
+        }
+        return !isReached;
+      });
+  return isReached;
+}
+
+void VekClash2DNewOverlaps::MeasureDistances(int body) {
+  const VekBoxTree &own = bodies_[body]->GetEdgeBoxes(), &others = bodies_[1 - body]->GetEdgeBoxes();
+  std::vector<Distance> distances;
+  for (int i = 0; i < own.GetSize(); ++i) {
+    VekMathPoint low, high;
+    own[i].GetLow(low), own[i].GetHigh(high);
+    const VekMathPoint middle = low + 0.5 * (high - low);
+    double square = HUGE_VAL;
+    others.VisitNear(middle, 0, others.GetSize() - 1, square, [&](int k) {
+      square = std::min(square, others[k].SquareDistanceTo(middle));
+      return true;
+    });
+    distances.push_back({std::sqrt(square) - 0.5 * low.DistanceTo(high)});
+  }
+  distances_[body] = std::make_unique<VekBoundTree<Distance>>(distances);
+}
+
+// A place that gets inside has passed the other outline on its way, or was too near to count.
+bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
+  const double reach = move.Norm() + 2 * kBeside * bodies_[0]->GetContext().tolerance->Resolution();
+  const auto isTakenInside = [&](int k, int i) {
+    const VekClashEdge& edge = *bodies_[k]->GetEdges()[static_cast<size_t>(i)];
+    return IsInside(k, edge, edge.GetLow(), edge.GetHigh(), move, true);
+  };
+  const double angle = std::atan2(move[1], move[0]);
+  Speaker& speaker = speakers_[(std::lround(angle * kWays / (2 * std::numbers::pi)) + kWays) % kWays];
+  if (isTakenInside(speaker.body, speaker.edge)) return true;
+  bool isFound = false;
+  for (const int k : {0, 1}) {
+    if (!distances_[k]) MeasureDistances(k);
+    distances_[k]->VisitWhere([&](const Distance& one) { return !isFound && one.least <= reach; },
+                              [&](size_t i) {
+                                VekMathInterruption::Check();
+                                if (!isTakenInside(k, static_cast<int>(i))) return;
+                                isFound = true, speaker = {k, static_cast<int>(i)};
+                              });
+  }
+  return isFound;
+}
+
+bool VekClash2DNewOverlaps::Has(const VekMathVector2D& move) {
+  // Rounding moves equal ways out by less than this, and places by less than what counts.
+  const double same = 0.01 * bodies_[0]->GetContext().tolerance->Epsg();
+  const Known* known = nullptr;
+  order_.VisitNear(move[0], same, [&](size_t i) {
+    if ((known_[i].move - move).Norm() <= same) known = &known_[i];
+  });
+  if (known) return known->hasOverlaps;
+  const bool hasOverlaps = Search(move);
+  order_.Add(move[0], known_.size());
+  known_.push_back({move, hasOverlaps});
+  return hasOverlaps;
+}
