@@ -4,10 +4,8 @@
 #include <cmath>
 
 #include "VekFlatCell.h"
-#include "VekMathConstants.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
-#include "pelmora/framework/VekSurfaceTangentFrame.h"
 
 namespace {
 
@@ -136,7 +134,6 @@ class Comparison {
   void AddSide(int k, bool isHigh);
   void AddPiece(Line line, bool isHigh, const Stretch& stretch);
   void CompareInside();
-  bool OnlyTouch(const Place& x) const;
 
   const VekSurSurPair& pair_;
   const Place &low_, &high_;
@@ -296,47 +293,6 @@ void Comparison::CompareInside() {
   std::nth_element(gaps.begin(), middle, gaps.end());
   const bool isFading = part_.gap > kNothing * pair_.resolution && *middle < kFading * part_.gap;
   part_.areOne = part_.gap <= pair_.resolution && !isFading;
-  if (!part_.areOne) return;
-  last_ = centre;
-  part_.areOne = !OnlyTouch(Find({0, centre[0], {}}, centre[1]).x);
-}
-
-// Beside a curve on which surfaces touch, they keep within the resolution of each other, too, and small corners of
-// cells may lie there altogether. So goes where they must have parted if they bend as differently as at this place:
-// over an area they are still one there, on one side at least, or beyond its border and much farther apart.
-bool Comparison::OnlyTouch(const Place& x) const {
-  constexpr int kDirections = 8;                 // over half a turn
-  constexpr double kApart = 4, kMostApart = 10;  // in resolutions; the contact may be a little off
-  const VekSurfaceTangentFrame frames[2] = {{pair_.surface[0], pair_.CreateParam(0, x.data())},
-                                            {pair_.surface[1], pair_.CreateParam(1, x.data())}};
-  VekMathVector way;
-  double most = 0;
-  for (int i = 0; i < kDirections; ++i) {
-    const double angle = VekPI * i / kDirections, along[2] = {std::cos(angle), std::sin(angle)};
-    VekMathVector direction;
-    frames[0].GetTangentVector(along, direction);
-    double steps[4], curvatures[2];
-    for (const int side : {0, 1}) frames[side].GetParamDirection(direction, steps + 2 * side);
-    pair_.system->ComputeCurvaturesAlongDirection(x.data(), steps, curvatures);
-    const double difference = std::fabs(curvatures[0] - curvatures[1]);
-    if (difference > most) most = difference, way = direction;
-  }
-  if (!(most > 0)) return false;
-  const double distance = std::sqrt(2 * kApart * pair_.resolution / most);
-  bool havePart = false;
-  for (const double sense : {-distance, distance}) {
-    Place beside = x;
-    double step[2];
-    frames[0].GetParamDirection(sense * way, step);
-    for (const size_t d : {0, 1}) beside[d] += step[d];
-    if (!pair_.IsInside(0, beside.data(), 0)) continue;
-    pair_.Project(0, beside.data());
-    if (!pair_.IsInside(1, beside.data(), 0)) continue;
-    const double gap = pair_.ComputeGap(beside.data()) / pair_.resolution;
-    if (!(gap > 1 && gap < kMostApart)) return false;
-    havePart = true;
-  }
-  return havePart;
 }
 
 }  // namespace
