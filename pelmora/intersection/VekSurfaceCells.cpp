@@ -412,26 +412,29 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
 }
 
 // Where nothing is known of the derivatives, the surface may be torn along a line. Halves across that line make the
-// rift narrower; others would only make more of them, without end.
+// rift narrower; others would only make more of them, without end. But beside it there are bounds only where the normal
+// hardly turns.
 void VekSurfaceCells::MeasureRift(VekSurfaceCell& cell) const {
   double moves[2] = {};
   for (int d = 0; d < 2; ++d) {
     if (d == fixed_) continue;
-    VekMathPoint ends[2];
-    for (const int side : {0, 1}) {
+    VekMathPoint last;
+    for (const int side : {-1, 0, 1}) {  // both ends of a whole turn are one place
       double x[2] = {cell.c[0], cell.c[1]}, place[3];
-      x[d] += side ? cell.h[d] : -cell.h[d];
+      x[d] += side * cell.h[d];
       surface_->EvalJet(cell.i, cell.j, x[0], x[1], 0, place);
-      ends[side] = VekMathPoint(place);
+      if (side >= 0) moves[d] += last.DistanceTo(VekMathPoint(place));
+      last = VekMathPoint(place);
     }
-    moves[d] = ends[0].DistanceTo(ends[1]);
   }
   const int across = fixed_ >= 0 ? 1 - fixed_ : moves[1] > moves[0];
-  constexpr double kNarrowest = 1e-15;
+  constexpr double kNarrowest = 1e-15, kTurning = 0.125;
   cell.isRift = cell.h[across] <= kNarrowest * (std::fabs(cell.c[across]) + high_[across] - low_[across]);
   for (double* const measure : {cell.size, cell.need}) {
     if (cell.isRift)
       measure[0] = measure[1] = 0;
+    else if (moves[1 - across] > kTurning * moves[across])
+      measure[across] = std::min(measure[across], 0.5 * measure[1 - across]);
     else
       measure[1 - across] = std::min(measure[1 - across], 0.5 * measure[across]);
   }

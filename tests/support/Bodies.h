@@ -1,5 +1,11 @@
 #pragma once
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <memory>
+#include <numeric>
+#include <utility>
 #include <vector>
 
 #include "TestModel.h"
@@ -9,6 +15,9 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekSphere.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 inline const VekMathAxis kTilted(VekMathPoint(300, -200, 50), VekMathVector(2, 1, 2), VekMathVector(-2, 2, 1),
                                  VekMathVector(-1, -2, 2));
@@ -37,6 +46,44 @@ struct Bodies : TestModel {
     return loop;
   }
   Face Whole(VekSurface* surface, short orientation = -1) { return {surface, {Around(surface)}, orientation}; }
+
+  // What a plane through a place cuts off a surface, with intersection curves alone as borders: none leads along a
+  // seam.
+  std::vector<Face> CutOff(VekSurface* surface, const VekMathPoint& place, const VekMathVector& out) {
+    VekMathVector first, second;
+    VekMathFrameOf(out, first, second);
+    VekSurface* const plane = factory->CreatePlane(VekMathPlane(place, first, second));
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(factory, newest, surface, plane, VekSkillRunNow));
+    std::vector<std::pair<double, std::array<Edge, 2>>> pieces;  // by their place on the way round
+    while (meeting->NextCurve()) {
+      const short side = meeting->GetSignatureOn(surface) == VekIntersectionSignNegative;
+      VekPCurve* const curve = meeting->GetPCurve(0);
+      const VekCrvLimits limits = curve->GetLimits();
+      const VekMathVector middle =
+          curve->EvalPoint(curve->CreateParam(std::midpoint(limits.GetLowParam(), limits.GetHighParam()))) - place;
+      pieces.push_back({std::atan2(middle * second, middle * first), {{{curve, side}, {meeting->GetPCurve(1), side}}}});
+    }
+    std::sort(pieces.begin(), pieces.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::vector<Edge> loops[2];
+    for (const auto& [angle, edges] : pieces) loops[0].push_back(edges[0]), loops[1].push_back(edges[1]);
+    return {{surface, {loops[0]}}, {plane, {loops[1]}, 1}};
+  }
+  // Caps of a ball about the origin, each with its middle. The seam and the poles lie anywhere in them, also on their
+  // border.
+  static constexpr double kCapRadius = 30, kCapHeight = 12;
+  std::vector<std::pair<VekMathVector, std::vector<Face>>> MakeCaps() {
+    VekSurface* const ball = factory->CreateSphere(VekMathAxis(), kCapRadius);
+    const double reach = std::acos(1 - kCapHeight / kCapRadius), pole = VekPI / 2;
+    std::vector<std::pair<VekMathVector, std::vector<Face>>> caps;
+    for (const auto& [longitude, latitude] :
+         {std::pair(1., pole), {1., -pole}, {0., 0.}, {0., 1.4}, {2., -1.4}, {2., pole - reach}, {0., reach - pole}}) {
+      const VekMathVector out(std::cos(longitude) * std::cos(latitude), std::sin(longitude) * std::cos(latitude),
+                              std::sin(latitude));
+      caps.push_back({out, CutOff(ball, VekMathPoint() + (kCapRadius - kCapHeight) * out, out)});
+    }
+    return caps;
+  }
 
   // A tube along the third direction; its walls have seams, its ends holes.
   std::vector<Face> MakeTube(double radius, double hole, double height) {

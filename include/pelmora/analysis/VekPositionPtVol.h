@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "VekCrvParam.h"
@@ -8,6 +9,7 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
+class VekLoopsAtSeam;
 class VekPCurve;
 class VekSurface;
 
@@ -51,7 +53,9 @@ class PELMORA_EXPORT VekPositionPtVol : public VekGeoOperator {
   struct Face {
     std::vector<Edge> edges;
     VekMathBox box;
+    std::unique_ptr<VekLoopsAtSeam> seam;
     VekSurface* GetSurface() const;
+    void FindSeam();
   };
   bool IsOnFace(const Face& face) const;
   bool CountCrossings(const VekMathVector& direction, double length, int& count) const;  // false: not to be trusted

@@ -2,7 +2,8 @@
 
 #include "pelmora/blend/VekConnectTool.h"
 
-// Describes a swept surface whose sections are circles of constant radius.
+// Describes a swept surface whose sections are circles of constant radius: each touches a surface and ends on a curve.
+// CreateConnect for a surface and two curves takes it (pelmora/factories/BlendFactories.h).
 class PELMORA_EXPORT VekSweepCircleTool : public VekConnectTool {
  public:
   explicit VekSweepCircleTool(double radius);

@@ -15,9 +15,9 @@ class VekPCurve;
 // tolerance.
 //
 // The inside is the bounded region, whatever the orientation of the loop. For a loop that runs around a closed surface,
-// it is the region on its left. Each curve runs from its start to its end, which may be the smaller parameter; gaps
-// between curves are closed by straight lines. The arrays must outlive the operator. The first run reads the curves:
-// after a change of these, make a new operator.
+// it is the region on its left. Each curve runs from its start to its end, which may be the smaller parameter. The loop
+// may cross the seam of the surface; gaps between curves are closed by straight lines. The arrays must outlive the
+// operator. The first run reads the curves: after a change of these, make a new operator.
 class PELMORA_EXPORT VekPositionPtLoop : public VekGeoOperator {
  public:
   // The tolerance is the resolution, in space.
@@ -69,7 +69,7 @@ class PELMORA_EXPORT VekPositionPtLoop : public VekGeoOperator {
   };
   const VekLoopParts& GetLoop() const;
   Metric GetMetric(const double uv[2]) const;
-  bool LookAtBorder(const double uv[2]);
+  bool LookAtBorder(const double uv[2], const Metric& metric);
 
   VekConfigurationRef configuration_;
   VekSurParam place_;

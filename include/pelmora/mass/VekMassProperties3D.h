@@ -27,6 +27,10 @@ enum IntegrationType {
 // have the face on their left in the parameter plane, also those around holes; otherwise all signs are reversed. Gaps
 // between p-curves are closed by straight lines there. So a face across a seam has a loop on either side of the seam.
 //
+// Loops may cross the seam of a closed surface: no p-curves are needed along it. A loop that goes round such a surface,
+// as the rim of a lens does when the pole of its ball lies inside, bounds the part on its left, which reaches to the
+// pole, or to the limits. Passed the other way round, it bounds the rest of the surface.
+//
 // The sum over all faces of a closed body is its volume, its moments and its inertia; a single face contributes the
 // flux of a field through it, in the direction of Su x Sv. Faces whose normals point into the body must be turned
 // before they are added (VekMassProperties3DInfo::ApplyFaceOrientation).
@@ -99,6 +103,9 @@ class PELMORA_EXPORT VekMassProperties3D {
   void Init(const VekSurLimits* limits);
   VekMassPropertiesIntegrator MakeIntegrator() const;
   void CloseGap(const VekSurParam& to);
+  void CloseTurns();
+  void AddWhole(bool isAdded);
+  void AddLine(const double* from, const double* to);
   void Add(double sign, const double* values, const double* errors);
   void Finish();
 
@@ -115,5 +122,7 @@ class PELMORA_EXPORT VekMassProperties3D {
   bool isAlongV_ = false, hasStarted_ = false, isFinished_ = false;
   double reference_ = 0;
   VekSurParam loopStart_, lastPlace_;
+  // The whole periods of u and v by which all loops leapt at seams, and the current one, added up.
+  double leaps_[2] = {0, 0}, loopLeaps_[2] = {0, 0};
   double sums_[kSize] = {}, errors_[kSize] = {};
 };

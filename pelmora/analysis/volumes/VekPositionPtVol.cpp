@@ -8,6 +8,7 @@
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekLine.h"
+#include "VekLoopsAtSeam.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
@@ -52,6 +53,13 @@ VekPositionPtVol::VekPositionPtVol(VekGeoFactory* factory, VekSoftwareConfigurat
 
 VekPositionPtVol::~VekPositionPtVol() = default;
 
+// Prepares a face for a run: how its loops cross the seam of a closed surface.
+void VekPositionPtVol::Face::FindSeam() {
+  seam = std::make_unique<VekLoopsAtSeam>();
+  for (const Edge& edge : edges) seam->Add(*edge.curve, edge.start, edge.end);
+  seam->Find();
+}
+
 static double GetDistance(const VekMathBox& box, const VekMathPoint& point) {
   double b[6], square = 0;
   box.GetLimits(b);
@@ -79,7 +87,7 @@ bool VekPositionPtVol::IsOnFace(const Face& face) const {
   for (places->BeginningPoint(); places->NextPoint();) {
     const VekSurParam place = places->GetSurParam();
     VekPositionInLoops position(place.GetParamU(), place.GetParamV(), surface->GetToleranceObject().Epsg(),
-                                GetResolutionOn(*surface, place));
+                                GetResolutionOn(*surface, place), face.seam->IsInside(place.GetParamV()));
     for (const Edge& edge : face.edges) position.Add(*edge.curve, edge.start, edge.end);
     if (position.Get() >= 0) return true;
   }
@@ -111,6 +119,7 @@ bool VekPositionPtVol::CountCrossings(const VekMathVector& direction, double len
       edge.curve->GetBoxUV(VekCrvLimits(edge.start, edge.end, 1), box);
       domain.AddInside(box);
     }
+    if (face.seam->RunRound()) domain = surface->GetMaxLimits();
     domain.SetToIntersection(surface->GetMaxLimits());
     if (domain.IsEmpty()) continue;
     crossing->SetSurfaceLimits(domain);
@@ -119,7 +128,8 @@ bool VekPositionPtVol::CountCrossings(const VekMathVector& direction, double len
     for (crossing->BeginningPoint(); crossing->NextPoint();) {
       const VekSurParam place = crossing->GetSurfaceParam();
       const double resolution = GetResolutionOn(*surface, place);
-      VekPositionInLoops position(place.GetParamU(), place.GetParamV(), resolution, resolution);
+      VekPositionInLoops position(place.GetParamU(), place.GetParamV(), resolution, resolution,
+                                  face.seam->IsInside(place.GetParamV()));
       for (const Edge& edge : face.edges) position.Add(*edge.curve, edge.start, edge.end);
       VekMathVector normal;
       surface->EvalNormal(place, normal);
@@ -139,6 +149,7 @@ int VekPositionPtVol::RunOperator() {
   VekMathBox all;
   for (const Face& face : faces_) all.AddInside(face.box);
   if (all.IsEmpty() || GetDistance(all, point_) > tolerance_) return 0;
+  for (Face& face : faces_) face.FindSeam();
   for (const Face& face : faces_)
     if (IsOnFace(face)) {
       position_ = 0;

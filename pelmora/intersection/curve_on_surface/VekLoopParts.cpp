@@ -11,15 +11,12 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekSeamLeap.h"
 #include "VekSearchAttributes.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
-
-namespace {
-constexpr double kRounding = 1e-9;  // of a period: the ends of a loop round the surface lie that far apart
-}
 
 bool VekCollectPieces(int n, const VekPCurve* const* curves, const VekCrvParam* starts, const VekCrvParam* ends,
                       std::vector<VekLoopPiece>& pieces) {
@@ -38,16 +35,22 @@ void VekLoopParts::Prepare(VekSoftwareConfiguration* configuration, const std::v
   along_ = 1, around_ = -1, turn_ = 0;
   surface_ = pieces_.empty() ? nullptr : pieces_[0].curve->GetSurface();
   if (!surface_) return;
-  periods_[0] = surface_->IsClosedU() ? surface_->GetPeriodU() : 0;
-  periods_[1] = surface_->IsClosedV() ? surface_->GetPeriodV() : 0;
-  VekSurParam first, last;
-  pieces_.front().curve->GetSurParam(pieces_.front().start, first);
-  pieces_.back().curve->GetSurParam(pieces_.back().end, last);
-  const double apart[2] = {last.GetParamU() - first.GetParamU(), last.GetParamV() - first.GetParamV()};
+  periods_[0] = surface_->IsClosedU() ? VekFindPeriod(*surface_, 0) : 0;
+  periods_[1] = surface_->IsClosedV() ? VekFindPeriod(*surface_, 1) : 0;
+  double turned[2] = {0, 0};  // from the first piece to itself
+  for (size_t i = 0; i < pieces_.size(); ++i) {
+    const VekLoopPiece& piece = pieces_[i];
+    VekLoopPiece& next = pieces_[(i + 1) % pieces_.size()];
+    VekSurParam end, start;
+    piece.curve->GetSurParam(piece.end, end);
+    next.curve->GetSurParam(next.start, start);
+    double leap[2];
+    if (!VekFindSeamLeap(*surface_, end, start, leap)) leap[0] = leap[1] = 0;
+    double* const offset = i + 1 < pieces_.size() ? next.offset : turned;
+    for (int k = 0; k < 2; ++k) offset[k] = piece.offset[k] - leap[k];
+  }
   for (int k = 0; k < 2; ++k)
-    if (periods_[k] > 0 && std::fabs(std::fabs(apart[k]) - periods_[k]) <= kRounding * periods_[k] &&
-        std::fabs(apart[1 - k]) <= kRounding * periods_[k])
-      around_ = k, turn_ = apart[k];
+    if (turned[k] != 0 && turned[1 - k] == 0) around_ = k, turn_ = turned[k];
   if (around_ >= 0) along_ = around_;
   for (int i = 0; i < GetNumberOfPieces(); ++i) AddCurve(configuration, i);
   Join();
@@ -55,7 +58,7 @@ void VekLoopParts::Prepare(VekSoftwareConfiguration* configuration, const std::v
 }
 
 void VekLoopParts::AddCurve(VekSoftwareConfiguration* configuration, int piece) {
-  const auto& [curve, start, end] = GetPiece(piece);
+  const auto& [curve, start, end, offset] = GetPiece(piece);
   // An endless line would cut a circle once for each turn.
   const double most = curve->GetToleranceObject().ModelSize();
   if (!(std::fabs(start.GetParam()) <= most && std::fabs(end.GetParam()) <= most))
@@ -86,7 +89,7 @@ void VekLoopParts::AddCurve(VekSoftwareConfiguration* configuration, int piece) 
     for (size_t i = 0; i + 1 < cuts.size(); ++i) {
       Part part{piece, arc, cuts[i], cuts[i + 1], {}, {}, {}, isForward ? 1 : -1};
       for (int side = 0; side < 2; ++side)
-        for (int k = 0; k < 2; ++k) part.ends[side][k] = uv[k]->Eval(side ? part.to : part.from);
+        for (int k = 0; k < 2; ++k) part.ends[side][k] = uv[k]->Eval(side ? part.to : part.from) + offset[k];
       parts.push_back(part);
     }
   }
@@ -174,10 +177,12 @@ void VekLoopParts::Eval(const Part& part, double t, double uv[2], double* slope)
     return;
   }
   const VekMathFunctionX* f[2];
-  GetPiece(part.piece).curve->GetArcEquationUV(part.arc, f[0], f[1]);
+  const VekLoopPiece& piece = GetPiece(part.piece);
+  piece.curve->GetArcEquationUV(part.arc, f[0], f[1]);
   for (int k = 0; k < 2; ++k) {
     double unused;
     f[k]->Eval(t, slope ? VekEvalUpToFirst : VekEvalValue, &uv[k], slope ? &slope[k] : &unused, nullptr);
+    uv[k] += piece.offset[k];
   }
 }
 

@@ -13,6 +13,7 @@ class VekSurface;
 struct VekLoopPiece {
   const VekPCurve* curve;
   VekCrvParam start, end;
+  double offset[2] = {0, 0};  // whole periods of u and v that bring it to the piece before it, across seams
 };
 
 // False, after a null fault, when a curve is missing.
@@ -20,8 +21,9 @@ bool VekCollectPieces(int n, const VekPCurve* const* curves, const VekCrvParam* 
                       std::vector<VekLoopPiece>& pieces);
 
 // A loop of curves on a surface, cut into parts along which one coordinate of the parameter plane only rises or only
-// falls. Where pieces do not meet, a straight part joins them. Neighbouring parts share their end to the last bit, so
-// that a line across the loop crosses it exactly as often as it must.
+// falls. Beyond a seam the loop runs on in the plane. Where pieces do not meet, a straight part joins them.
+// Neighbouring parts share their end to the last bit, so that a line across the loop crosses it exactly as often as it
+// must.
 //
 // The coordinate is v; where the loop runs round a surface that is closed in u, it is u.
 class VekLoopParts {

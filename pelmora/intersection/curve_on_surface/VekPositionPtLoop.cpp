@@ -90,26 +90,36 @@ int VekPositionPtLoop::RunOperator() {
   VekRequireFinite(*this, "VekSurParam", place_, tolerance_);
   const VekLoopParts& loop = GetLoop();
   if (loop.IsEmpty()) return 1;
-  double low[2], high[2];
-  box_.IsEmpty() ? loop.GetBox(low, high) : box_.GetExtremities(low[0], low[1], high[0], high[1]);
   const double given[2] = {place_.GetParamU(), place_.GetParamV()};
   const Metric metric = GetMetric(given);
+  const auto isIn = [&](const double uv[2], const double low[2], const double high[2]) {
+    for (int k = 0; k < 2; ++k)
+      if (uv[k] < low[k] - metric.reach[k] || uv[k] > high[k] + metric.reach[k]) return false;
+    return true;
+  };
+  double low[2], high[2], boxLow[2] = {-HUGE_VAL, -HUGE_VAL}, boxHigh[2] = {HUGE_VAL, HUGE_VAL};
+  loop.GetBox(low, high);
+  if (!box_.IsEmpty()) box_.GetExtremities(boxLow[0], boxLow[1], boxHigh[0], boxHigh[1]);
   position_ = -1;
-  // On a closed surface the loop may lie a turn away.
+  // On a closed surface the loop may lie a turn away, and the box another one.
+  double turned[9][2];
+  int count = 0;
+  bool isInBox = false;
   for (int u = -1; u <= 1; ++u)
     for (int v = -1; v <= 1; ++v) {
       if ((u && loop.GetPeriod(0) == 0) || (v && loop.GetPeriod(1) == 0)) continue;
-      const double uv[2] = {given[0] + u * loop.GetPeriod(0), given[1] + v * loop.GetPeriod(1)};
-      bool isBeside = false;
-      for (int k = 0; k < 2; ++k)
-        isBeside = isBeside || uv[k] < low[k] - metric.reach[k] || uv[k] > high[k] + metric.reach[k];
-      if (isBeside && (!loop.RunsRound() || !box_.IsEmpty())) continue;
-      if (tolerance_ > 0 && LookAtBorder(uv)) {
-        position_ = 0;
-        return 0;
-      }
-      if (loop.IsInside(uv)) position_ = 1;
+      double* const uv = turned[count++];
+      uv[0] = given[0] + u * loop.GetPeriod(0), uv[1] = given[1] + v * loop.GetPeriod(1);
+      isInBox = isInBox || isIn(uv, boxLow, boxHigh);
     }
+  for (int i = 0; i < count && isInBox; ++i) {
+    if (!loop.RunsRound() && !isIn(turned[i], low, high)) continue;
+    if (tolerance_ > 0 && LookAtBorder(turned[i], metric)) {
+      position_ = 0;
+      return 0;
+    }
+    if (loop.IsInside(turned[i])) position_ = 1;
+  }
   return 0;
 }
 
@@ -133,9 +143,8 @@ VekPositionPtLoop::Metric VekPositionPtLoop::GetMetric(const double uv[2]) const
 }
 
 // The nearest part within the tolerance, and the piece beside it when the place lies where they meet.
-bool VekPositionPtLoop::LookAtBorder(const double uv[2]) {
+bool VekPositionPtLoop::LookAtBorder(const double uv[2], const Metric& metric) {
   const VekLoopParts& loop = GetLoop();
-  const Metric metric = GetMetric(uv);
   const auto measure = [&](const double at[2]) {
     const double u = at[0] - uv[0], v = at[1] - uv[1];
     return metric.e * u * u + 2 * metric.f * u * v + metric.g * v * v;
@@ -189,7 +198,7 @@ bool VekPositionPtLoop::LookAtBorder(const double uv[2]) {
   const auto isHere = [&](const VekLoopPiece& of, const VekCrvParam& end) {
     VekSurParam place;
     of.curve->GetSurParam(end, place);
-    const double at[2] = {place.GetParamU(), place.GetParamV()};
+    const double at[2] = {place.GetParamU() + of.offset[0], place.GetParamV() + of.offset[1]};
     return measure(at) <= tolerance_ * tolerance_;
   };
   for (const int before : {piece, (piece + n - 1) % n}) {

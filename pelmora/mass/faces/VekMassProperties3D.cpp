@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekCrvParam.h"
 #include "VekGetEnv.h"
@@ -9,6 +10,7 @@
 #include "VekMathBox.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekSeamLeap.h"
 #include "VekTolerance.h"
 #include "pelmora/mass/VekMassProperties3DGeoComputationInfo.h"
 #include "pelmora/mass/VekMassProperties3DInfo.h"
@@ -99,7 +101,7 @@ void VekMassProperties3D::CalculateOnCurrentPCurve(short isNewLoop, short side, 
   curve->GetSurParam(end, last);
   if (!side) std::swap(first, last);
   if (hasStarted_) CloseGap(isNewLoop ? loopStart_ : first);
-  if (isNewLoop || !hasStarted_) loopStart_ = first;
+  if (isNewLoop || !hasStarted_) loopStart_ = first, loopLeaps_[0] = loopLeaps_[1] = 0;
   if (!hasStarted_) reference_ = isAlongV_ ? first.GetParamV() : first.GetParamU();
   hasStarted_ = true;
   lastPlace_ = last;
@@ -120,12 +122,66 @@ void VekMassProperties3D::CalculateOnCurrentPCurve(short isNewLoop, short side, 
 }
 
 void VekMassProperties3D::CloseGap(const VekSurParam& to) {
+  const double last[] = {lastPlace_.GetParamU(), lastPlace_.GetParamV()};
+  double next[] = {to.GetParamU(), to.GetParamV()};
+  double leaps[2];
+  if (!VekFindSeamLeap(*surface_, lastPlace_, to, leaps)) return AddLine(last, next);
+  for (int k = 0; k < 2; ++k) next[k] -= leaps[k];
+  AddLine(last, next);
+  // There is no border from one side of the seam to the other. What leads there runs along the seam, and crosses the
+  // surface always on the same line, on which all leaps to and fro cancel each other; CloseTurns adds what is left.
+  double low[2], high[2];
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k) {
+    if (leaps[k] == 0) continue;
+    // Leaps across the other seam cancel each other on one side of this seam only. On the way between them, they
+    // enclose the whole surface.
+    if (k == 0 && loopLeaps_[1] != 0) AddWhole(leaps[0] * loopLeaps_[1] < 0);
+    double line[] = {next[0], next[1]};
+    line[1 - k] = std::midpoint(low[1 - k], high[1 - k]);
+    AddLine(next, line);
+    next[k] = line[k] += leaps[k];
+    AddLine(line, next);
+    leaps_[k] += leaps[k], loopLeaps_[k] += leaps[k];
+  }
+}
+
+// Loops that go round the surface end the face on one side only. On the other one it reaches to the pole or the limits.
+void VekMassProperties3D::CloseTurns() {
+  double low[2], high[2];
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k) {
+    if (leaps_[k] == 0) continue;
+    const int across = 1 - k;
+    const bool runsUp = leaps_[k] < 0;  // the loop: it leapt back. The face is on its left
+    const double middle = std::midpoint(low[across], high[across]),
+                 border = runsUp == (k == 0) ? high[across] : low[across];
+    double corners[4][2];
+    for (int i = 0; i < 4; ++i) {
+      corners[i][k] = low[k] + ((i < 2) == runsUp ? std::fabs(leaps_[k]) : 0);
+      corners[i][across] = i == 1 || i == 2 ? border : middle;
+    }
+    for (int i = 0; i < 3; ++i) AddLine(corners[i], corners[i + 1]);
+  }
+}
+
+// Adds the whole surface between the limits, or takes it away.
+void VekMassProperties3D::AddWhole(bool isAdded) {
+  double low[2], high[2];
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double corners[][2] = {{low[0], low[1]}, {high[0], low[1]}, {high[0], high[1]}, {low[0], high[1]}};
+  for (int i = 0; i < 4; ++i) {
+    const double *const from = corners[i], *const to = corners[(i + 1) % 4];
+    isAdded ? AddLine(from, to) : AddLine(to, from);
+  }
+}
+
+void VekMassProperties3D::AddLine(const double* from, const double* to) {
   const double epsilon = surface_->GetToleranceObject().Epsg();
-  if (std::fabs(to.GetParamU() - lastPlace_.GetParamU()) <= epsilon &&
-      std::fabs(to.GetParamV() - lastPlace_.GetParamV()) <= epsilon)
-    return;
+  if (std::fabs(to[0] - from[0]) <= epsilon && std::fabs(to[1] - from[1]) <= epsilon) return;
   double values[kSize], errors[kSize];
-  MakeIntegrator().IntegrateSegment(lastPlace_, to, errorMax_, values, errors);
+  MakeIntegrator().IntegrateSegment(surface_->CreateParam(from[0], from[1]), surface_->CreateParam(to[0], to[1]),
+                                    errorMax_, values, errors);
   Add(1, values, errors);
 }
 
@@ -146,7 +202,7 @@ VekMassProperties3DInfo VekMassProperties3D::GetSums() const {
 void VekMassProperties3D::Finish() {
   if (isFinished_) return;
   isFinished_ = true;
-  if (hasStarted_) CloseGap(loopStart_);
+  if (hasStarted_) CloseGap(loopStart_), CloseTurns();
   if (internalUse_) return;
   const double area = sums_[10];
   VekMathPoint centre(sums_ + 1);

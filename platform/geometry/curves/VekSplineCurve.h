@@ -6,6 +6,10 @@
 // An interpolating quintic spline: exact in point, first and second derivative at each node. Knot i is node i.
 //
 // Nodes count from 1 at the first node of the initial definition; those that an extension adds before it are 0, -1 ...
+//
+// A closed outline, whose last point is its first one, has a kink there unless its points come in a
+// VekMathSetOfPointsNDTwoTangents with the same tangent at both ends. Measured points should lie much farther apart than
+// they are inexact, as the curve follows each error: take every tenth, say. examples/lens_in_a_frame.cpp does both.
 class PELMORA_EXPORT VekSplineCurve : public VekCurve {
  public:
   static constexpr unsigned kType = 0x3800003;

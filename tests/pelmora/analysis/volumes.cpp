@@ -7,6 +7,7 @@
 #include "Bodies.h"
 #include "ReplayChecks.h"
 #include "VekSphere.h"
+#include "VekTorus.h"
 #include "pelmora/analysis/VekPositionPtVol.h"
 
 namespace {
@@ -17,7 +18,7 @@ struct Shell {
   std::vector<VekPCurve*> curves;
   std::vector<VekCrvParam> starts, ends;
   std::vector<VekMathBox> boxes;
-  explicit Shell(const std::vector<Face>& faces) {
+  explicit Shell(const std::vector<Face>& faces, bool isInSense = false) {
     for (const Face& face : faces) {
       int count = 0;
       VekMathBox box;
@@ -25,6 +26,7 @@ struct Shell {
         for (const Edge& edge : loop) {
           curves.push_back(edge.curve);
           starts.push_back(edge.curve->GetLimits().GetLow()), ends.push_back(edge.curve->GetLimits().GetHigh());
+          if (!edge.side && isInSense) std::swap(starts.back(), ends.back());
           VekMathBox own;
           edge.curve->GetBoundingBox(edge.curve->GetLimits(), own);
           box.AddInside(own);
@@ -70,4 +72,26 @@ TEST(Volumes, PointsInsideOutsideAndOnTheShell) {
   EXPECT_EQ(ball.Locate(model, at(0, radius)), 0);  // at a pole
   EXPECT_EQ(ball.Locate(model, at(0, 0)), 1);
   CheckReplay("VekPositionPtVol", [&](bool isFirst) { tube.Locate(model, at(isFirst ? 20 : 40, 10)); });
+}
+
+TEST(Volumes, BordersOfFacesMayCrossSeamsAndGoRoundPoles) {
+  Bodies model;
+  std::mt19937 random(4);
+  std::uniform_real_distribution<double> spread(-model.kCapRadius, model.kCapRadius);
+  for (const auto& [middle, faces] : model.MakeCaps()) {
+    const Shell cap(faces, true);
+    for (int i = 0; i < 40; ++i) {
+      const VekMathVector place(spread(random), spread(random), spread(random));
+      const bool isInside = place.Norm() < model.kCapRadius && place * middle > model.kCapRadius - model.kCapHeight;
+      EXPECT_EQ(cap.Locate(model, VekMathPoint() + place), isInside ? 1 : -1) << middle.GetZ() << " " << i;
+    }
+  }
+  // Both seams of a ring cross in this part of it.
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 80, 0, 2 * VekPI, 30, 0, 2 * VekPI);
+  const Shell part(model.CutOff(ring, VekMathPoint(95, 0, 0), VekMathVector(1, 0, 0)), true);
+  for (int i = 0; i < 40; ++i) {
+    const VekMathPoint place(102.5 + spread(random) / 3, spread(random), spread(random));
+    const double across = std::hypot(place[0], place[1]) - 80;
+    EXPECT_EQ(part.Locate(model, place), place[0] > 95 && std::hypot(across, place[2]) < 30 ? 1 : -1) << i;
+  }
 }

@@ -8,6 +8,7 @@
 #include <random>
 #include <vector>
 
+#include "Bodies.h"
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
@@ -250,6 +251,27 @@ TEST(LoopPosition, KnowsClosedSurfaces) {
   EXPECT_EQ(ask(ring.Reverse(), 7, 1), 1);
   EXPECT_EQ(ask(patch, 2, 2), 1);
   EXPECT_EQ(ask(patch, 7, 2), -1);
+}
+
+TEST(LoopPosition, LoopsMayCrossSeamsAndGoRoundPoles) {
+  Bodies model;
+  std::mt19937 random(4);
+  std::uniform_real_distribution<double> spread(-1, 1);
+  for (const auto& [middle, cap] : model.MakeCaps()) {
+    Loop loop;
+    for (const Edge& edge : cap[0].loops[0]) loop.Add(edge.curve, !edge.side);
+    for (int i = 0; i < 40; ++i) {
+      VekMathVector out(spread(random), spread(random), spread(random));
+      out = out * (1 / out.Norm());
+      VekSurParam place;
+      cap[0].surface->InvertPoint(VekMathPoint() + model.kCapRadius * out, place);
+      VekPositionPtLoop op(model.factory, model.newest, place, loop.Size(), loop.curves.data(), loop.starts.data(),
+                           loop.ends.data());
+      op.Run();
+      const bool isInside = model.kCapRadius * (out * middle) > model.kCapRadius - model.kCapHeight;
+      EXPECT_EQ(op.GetPosition(), isInside ? 1 : -1) << middle.GetZ() << " " << i;
+    }
+  }
 }
 
 TEST(LoopOrientation, FollowsTheArea) {

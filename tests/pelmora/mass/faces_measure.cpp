@@ -252,6 +252,31 @@ TEST(FaceMeasure, SurfacePropertiesOfOneFaceWithAGap) {
   }
 }
 
+TEST(FaceMeasure, BordersMayCrossSeamsAndGoRoundPoles) {
+  Bodies model;
+  const double height = model.kCapHeight, volume = kPi * height * height * (model.kCapRadius - height / 3);
+  for (const auto& [middle, cap] : model.MakeCaps())
+    for (const int direction : {0, 1})
+      EXPECT_NEAR(Measure(model.newest, cap, 3, direction).volume, volume, 1e-5 * volume) << middle.GetZ() << direction;
+  // What is cut off a ring where both its seams cross, or where there is none.
+  double expected = 0;
+  for (const int start : {1, 0}) {
+    VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 80, start * kPi, (start + 2) * kPi, 30,
+                                                        start * kPi, (start + 2) * kPi);
+    for (const int direction : {0, 1}) {
+      const Mass part =
+          Measure(model.newest, model.CutOff(ring, VekMathPoint(95, 0, 0), VekMathVector(1, 0, 0)), 3, direction);
+      if (expected == 0) expected = part.volume;
+      EXPECT_GT(expected, 1000);
+      EXPECT_NEAR(part.volume, expected, 1e-5 * expected) << start << direction;
+    }
+  }
+  // A pipe without p-curves along its seam.
+  VekSurface* const pipe = model.factory->CreateCylinder(kTilted, 30, 0, height, 0, 2 * kPi);
+  const std::vector<Edge> around = model.Around(pipe);
+  EXPECT_NEAR(Measure(model.newest, {{pipe, {{around[0]}, {around[2]}}}}, 2).area, 2 * kPi * 30 * height, 1e-4);
+}
+
 // A sheet of 1 m whose parameters run from 0 to 1, less a strip of 0.9 mm. Its border has gaps as wide as that.
 TEST(FaceMeasure, DISABLED_AreMeasuredAlongU) {
   Bodies model;

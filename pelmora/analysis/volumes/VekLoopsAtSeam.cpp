@@ -1,0 +1,59 @@
+#include "VekLoopsAtSeam.h"
+
+#include <cmath>
+
+#include "VekPCurve.h"
+#include "VekSeamLeap.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+void VekLoopsAtSeam::Add(const VekPCurve& curve, const VekCrvParam& start, const VekCrvParam& end) {
+  surface_ = curve.GetSurface();
+  for (const int sense : {-1, 1}) {
+    VekSurParam param;
+    curve.GetSurParam(sense > 0 ? end : start, param);
+    ends_.push_back({param, surface_->EvalPoint(param), sense});
+  }
+}
+
+void VekLoopsAtSeam::Find() {
+  if (!surface_) return;
+  const bool isClosed[2] = {VekFindPeriod(*surface_, 0) > 0, VekFindPeriod(*surface_, 1) > 0};
+  if (!isClosed[0] && !isClosed[1]) return;
+  const double square = surface_->GetToleranceObject().SquareResolution();
+  struct Side {
+    int count = 0, sense = 0;     // of the loops that leave it; the sense is that of the last one
+    double farthest = -HUGE_VAL;  // where that one leaves it
+  };
+  Side sides[2];  // those of the greatest u and v
+  for (const End& end : ends_) {
+    // A curve that goes on from here in the parameter plane, also one along the seam, leaves nothing open.
+    bool isOpen = true, leaps[2] = {false, false};
+    for (const End& other : ends_) {
+      if (&other == &end || other.place.SquareDistanceTo(end.place) > square) continue;
+      double leap[2];
+      if (!VekFindSeamLeap(*surface_, end.param, other.param, leap)) isOpen = false;
+      for (int k = 0; k < 2; ++k) leaps[k] = leaps[k] || leap[k] < 0;
+    }
+    const double uv[] = {end.param.GetParamU(), end.param.GetParamV()};
+    for (int k = 0; k < 2 && isOpen; ++k) {
+      if (!leaps[k]) continue;
+      ++sides[k].count;
+      if (uv[1 - k] > sides[k].farthest) sides[k].farthest = uv[1 - k], sides[k].sense = end.sense;
+    }
+    if (isOpen && leaps[0]) leaps_.push_back(uv[1]);
+  }
+  // Beyond the last of an even number lies the outside, unless the surface is closed there, too. Left of a way towards
+  // growing u lie the greater values of v, of one towards growing v the lesser ones of u.
+  const auto hasInsideBeyond = [&](int k) { return sides[k].count % 2 != 0 || isClosed[1 - k]; };
+  runRound_ = sides[0].count % 2 || sides[1].count % 2;
+  isInsideBeyond_ = sides[0].count > 0 ? hasInsideBeyond(0) && sides[0].sense > 0
+                                       : sides[1].count > 0 && hasInsideBeyond(1) && sides[1].sense < 0;
+}
+
+bool VekLoopsAtSeam::IsInside(double v) const {
+  bool isInside = isInsideBeyond_;
+  for (const double leap : leaps_)
+    if (leap > v) isInside = !isInside;
+  return isInside;
+}

@@ -1,0 +1,38 @@
+#include "VekSeamLeap.h"
+
+#include <cmath>
+
+#include "VekIsClosed.h"
+#include "VekMathPoint.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+static double GetWidth(const VekSurLimits& limits, int k) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  return high[k] - low[k];
+}
+
+double VekFindPeriod(const VekSurface& surface, int k) {
+  if (const double period = k == 0 ? surface.GetPeriodU() : surface.GetPeriodV(); period > 0) return period;
+  const VekSurLimits whole = surface.GetMaxLimits();
+  return VekIsClosed(surface, whole, k) ? GetWidth(whole, k) : 0;
+}
+
+bool VekFindSeamLeap(const VekSurface& surface, const VekSurParam& from, const VekSurParam& to, double* leap) {
+  const double steps[] = {to.GetParamU() - from.GetParamU(), to.GetParamV() - from.GetParamV()};
+  for (int k = 0; k < 2; ++k) {
+    leap[k] = 0;
+    double period = k == 0 ? surface.GetPeriodU() : surface.GetPeriodV();
+    // Whether it is closed takes time to find out.
+    if (!(period > 0) && 2 * std::fabs(steps[k]) > GetWidth(surface.GetMaxLimits(), k))
+      period = VekFindPeriod(surface, k);
+    if (period > 0) leap[k] = std::round(steps[k] / period) * period;
+  }
+  if (leap[0] == 0 && leap[1] == 0) return false;
+  const double square = surface.GetToleranceObject().SquareResolution();
+  const VekMathPoint place = surface.EvalPoint(to);
+  const VekSurParam between = surface.CreateParam(from.GetParamU() + 0.5 * steps[0], from.GetParamV() + 0.5 * steps[1]);
+  return place.SquareDistanceTo(surface.EvalPoint(from)) <= square &&
+         place.SquareDistanceTo(surface.EvalPoint(between)) > square;
+}

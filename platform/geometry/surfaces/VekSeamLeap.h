@@ -1,0 +1,15 @@
+#pragma once
+
+#include "PelmoraExport.h"
+
+class VekSurface;
+class VekSurParam;
+
+// The period of u (k = 0) or v (k = 1): that of the definition, or its width when both its borders are the same line.
+// 0 when it is open.
+PELMORA_EXPORT double VekFindPeriod(const VekSurface& surface, int k);
+
+// Returns whether two parameters are the same place on both sides of a seam, and gives the whole periods of u and v by
+// which the second one is greater. At a pole, where all values of one parameter are the same place, there is no seam.
+PELMORA_EXPORT bool VekFindSeamLeap(const VekSurface& surface, const VekSurParam& from, const VekSurParam& to,
+                                    double* leap /*2*/);
