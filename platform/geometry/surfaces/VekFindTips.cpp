@@ -75,17 +75,6 @@ class ProfileSearch {
     for (int d = 0; d < dimension_; ++d) square += std::pow(GetValue(d, jet).Middle(), 2);
     return std::sqrt(square);
   }
-  // Where the profile is long, the bounds of its places are wide; those of its slope tell that it stays away.
-  bool IsAway(double low, double high, const VekMathInterval* jet) const {
-    VekMathInterval middle[18];
-    Eval(0.5 * (low + high), 0.5 * (low + high), middle);
-    for (int d = 0; d < dimension_; ++d) {
-      const VekMathInterval slope = GetSlope(d, jet);
-      const double change = 0.5 * (high - low) * std::max(std::fabs(slope.GetMin()), std::fabs(slope.GetMax()));
-      if (!GetValue(d, middle).Contains(0, GetNear() + change)) return true;
-    }
-    return false;
-  }
   void Search(double low, double high) {
     VekMathInterval jet[18], middleJet[18];
     Eval(low, high, jet), Eval(0.5 * (low + high), 0.5 * (low + high), middleJet);
@@ -99,7 +88,6 @@ class ProfileSearch {
       least += std::min(direction[d] * slope.GetMin(), direction[d] * slope.GetMax());
     }
     if (least > 0) return AddTurn(low, high, direction);
-    if (IsAway(low, high, jet)) return;
     constexpr double kNarrowest = 1e-9;  // a vector that vanishes without turning round has no place here
     const auto isNone = [&](double share) { return GetLength(std::lerp(low, high, share)) <= GetNear(); };
     if (high - low <= kNarrowest * (high_ - low_) || (isNone(0) && isNone(0.31) && isNone(0.74) && isNone(1))) return;
