@@ -412,7 +412,8 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
 }
 
 // Where nothing is known of the derivatives, the surface may be torn along a line. Halves across that line make the
-// rift narrower; others would only make more of them, without end.
+// rift narrower; others would only make more of them, without end. But beside it there are bounds only where the normal
+// hardly turns.
 void VekSurfaceCells::MeasureRift(VekSurfaceCell& cell) const {
   double moves[2] = {};
   for (int d = 0; d < 2; ++d) {
@@ -436,11 +437,13 @@ void VekSurfaceCells::MeasureRift(VekSurfaceCell& cell) const {
   const int along = moves[1] > moves[0] ? 0 : 1;
   if (cell.h[along] > kFar * (high_[along] - low_[along]) && isWhole(0) && isWhole(1)) return;
   const int across = fixed_ >= 0 ? 1 - fixed_ : moves[1] > moves[0];
-  constexpr double kNarrowest = 1e-15;
+  constexpr double kNarrowest = 1e-15, kTurning = 0.125;
   cell.isRift = cell.h[across] <= kNarrowest * (std::fabs(cell.c[across]) + high_[across] - low_[across]);
   for (double* const measure : {cell.size, cell.need}) {
     if (cell.isRift)
       measure[0] = measure[1] = 0;
+    else if (moves[1 - across] > kTurning * moves[across])
+      measure[across] = std::min(measure[across], 0.5 * measure[1 - across]);
     else
       measure[1 - across] = std::min(measure[1 - across], 0.5 * measure[across]);
   }

@@ -23,9 +23,9 @@ class VekSurParam;
 // Describes a parallel of a curve on a surface: the places of the surface that lie across the curve, at a distance
 // given by a law. The mapping law converts the parameter of the curve into that of the distance law; without it, the
 // distance is constant. The tool holds a reference of the laws only. CreateConnect for a curve and a surface takes it
-// (pelmora/factories/BlendFactories.h). GetSupportContact(1, ...) of each piece gives the parallel as a curve of the
-// model; that of GetGuide(1) goes with the operator. Hosts that have distance tools of their own create it by
-// VekCreateParallelConnectTool.
+// (pelmora/factories/BlendFactories.h). GetSupportContact(1, ...) of each piece gives the parallel as an edge curve
+// of the model, and its GetPCurve the one on the surface; that of GetGuide(1) goes with the operator. Hosts that have
+// distance tools of their own create it by VekCreateParallelConnectTool.
 //
 // Distances are straight: where a thin wing is one surface, places on its other skin may lie at the distance, too, and
 // give a piece of their own. Distances along the surface are the task of CreateGeodesicParallel

@@ -15,6 +15,9 @@ class VekSurface;
 // The least distance from a plane considers only points above or below the inside of its limits; the greatest are
 // heights above it anywhere. When the surfaces meet, one common place is returned; for a plane also the intersection.
 //
+// Between endless surfaces whose distance hardly changes, local extremes are countless: the run raises
+// UnavalaibleImplementation.
+//
 // Getters called without a current solution raise InvalidGetUse. Created by VekCreateDistance
 // (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekDistanceSurSur : public VekGeoOperator {

@@ -134,6 +134,7 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConf
 // Sweeps: their sections lie in the normal planes of the last curve. They lead from one surface to the other, or from
 // the surface to the first curve, such as the crest of a screw thread, which may be the last curve, too. It should be
 // where the last curve is closed: its normal planes meet another closed curve on both sides, and each gives sections.
+// Between two surfaces, sections are always straight (VekSweepSegmentTool).
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekSurface* surface1, int side1, const VekSurface* surface2, int side2,
                                          const VekCurve* curve, VekIPGMConnectTool* tool, VekSkillValue skill);

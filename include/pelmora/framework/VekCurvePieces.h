@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "VekMathBox.h"
@@ -50,6 +51,11 @@ class VekCurvePieces {
   static constexpr int kAll = -1;  // blocks count below 0, cells from 0 on
   const Block& GetBlock(int index) const { return blocks_[static_cast<size_t>(-1 - index)]; }
   const Cell& GetCell(int index) const { return cells_[static_cast<size_t>(index)]; }
+  std::pair<int, double> GetStart(int index) const {  // arc and local value
+    if (index >= 0) return {GetCell(index).arc, GetCell(index).low};
+    const Span& span = spans_[static_cast<size_t>(GetBlock(index).first)];
+    return {span.arc, span.low};
+  }
   int Split(int index, int parts[2]);  // returns how many: 2, 1 (a single span's cell) or 0
   int AddCell(int arc, double low, double high, bool isFirst, bool isLast);  // any stretch within a cell
   long GetNumberOfEvaluations() const { return evaluations_; }

@@ -44,9 +44,12 @@ class VekSurfacePieces {
     unsigned char edges;   // sides along which the surface has a crease
     unsigned char points;  // sides that have shrunk to one point
     bool splitsU;
+    bool isRift = false;  // as narrow as numbers allow, with the surface torn inside: nothing of the surface is left
     // Bounds how far the surface, and its derivative by s or t, deviate from those of the expansion.
     double GetRest() const { return value[1]; }
     double GetRestOfSlope(int direction) const { return slope[direction][1]; }
+    bool HasSlopes() const { return slope[0][1] < kUnknown && slope[1][1] < kUnknown; }
+    static constexpr double kUnknown = 1e150;  // as a bound
   };
 
   // Of a basic surface, mostly within the given limits.

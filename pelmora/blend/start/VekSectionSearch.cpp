@@ -170,7 +170,10 @@ bool VekSectionSearch::IsEdge(const VekBallCell& cell) const {
 bool VekSectionSearch::TakeNext() {
   const bool insists = pairs_.empty();
   std::deque<Pair>& pairs = insists ? insisting_ : pairs_;
-  if (pairs.empty() || count_ >= (insists ? kMostPairs : mostPairs_) || shown_ >= patience_) return false;
+  // Supports of many patches may take more pairs before it insists than others in all.
+  const long most = insists && searched_ <= kMostPairs ? kMostPairs : mostPairs_;
+  if (pairs.empty() || count_ >= most || shown_ >= patience_) return false;
+  if (!insists) searched_ = count_ + 1;
   current_ = pairs.front();
   pairs.pop_front();
   return true;

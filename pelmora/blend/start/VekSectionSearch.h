@@ -81,7 +81,7 @@ class VekSectionSearch {
   std::deque<VekBallCell> trees_[2];
   std::deque<Pair> pairs_, insisting_;
   Pair current_ = {};
-  long count_ = 0;
+  long count_ = 0, searched_ = 0;  // all pairs, and those before it insists
   int shown_ = 0;
   VekKnownTracks known_;
   std::vector<End> ends_;

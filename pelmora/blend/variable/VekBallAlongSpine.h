@@ -22,8 +22,12 @@ struct VekSectionShares {
   template <class Real>
   Real Eval(const Real& t) const {
     if (AreWhole()) return Real(1);
-    const double k = GetRank(VekGetValue(t)), from = GetValue(k);
-    return Real(from) + VekRise((t - Real(low + k * step)) * Real(1 / step)) * Real(GetValue(k + 1) - from);
+    const double k = GetRank(VekGetValue(t)), from = GetValue(k), way = GetValue(k + 1) - from;
+    const Real x = (t - Real(low + k * step)) * Real(1 / step), rise = VekRise(x);
+    if (VekGetValue(x) < 0 || VekGetValue(x) > 1) return Real(from) + rise * Real(way);
+    const double slope = GetSlope(k), turn = GetSlope(k + 1) - slope;
+    return Real(from) + x * Real(slope) + rise * Real(way - slope) -
+           x * x * x * (Real(1) - x) * (Real(4) - x * Real(3)) * Real(turn);
   }
   // The least and the largest one between two places.
   VekMathInterval GetRange(double from, double to) const {
@@ -45,6 +49,12 @@ struct VekSectionShares {
     const double last = double(values.size()) - 1;
     if (isClosed) k -= std::floor(k / last) * last;
     return values[k > 0 ? static_cast<size_t>(std::min(k, last)) : 0];
+  }
+  // For each step. Between two values the curve never leaves them: it is flat at the least and the largest ones. If it
+  // were flat at the others, too, places would run to and fro on these stairs while the ball rolls on.
+  double GetSlope(double k) const {
+    const double before = GetValue(k) - GetValue(k - 1), behind = GetValue(k + 1) - GetValue(k);
+    return before * behind > 0 ? 2 * before * behind / (before + behind) : 0;
   }
 };
 

@@ -208,7 +208,9 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
   }
   op->SetSideContinuity(1);
   op->SetMinDegree(5);
+  op->SetMaximumNumberOfSegments(0);  // a crease may have thousands of waves
   if (op->Run() == 0) SetResult(op->GetCurve());
+  if (!(op->GetDeviation() <= tolerance.Resolution())) SetResult(nullptr);
   if (!std::isnan(tooSteep)) SetResult(nullptr);
   if (GetMade()) support.release();  // the profile is built on it
   if (!std::isnan(tooSteep)) return refuse(tooSteep);

@@ -7,6 +7,7 @@
 #include "VekBisect.h"
 #include "VekCrvContAnalysis.h"
 #include "VekFactoryTools.h"
+#include "VekMathConstants.h"
 #include "VekPCurve.h"
 #include "VekSmoothEdge.h"
 #include "VekSpreadOverArcs.h"
@@ -29,17 +30,18 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
 
   // Returns false where the geodesic ends before, and the place where it does.
   bool TryEval(double ratio, double* f, double* df, VekMathVector* velocity = nullptr) const {
-    constexpr int kMostTurns = 1000;
+    constexpr int kMostIdle = 100;  // seams crossed one after the other without a way between them
     Shot shot = curve_.Aim(ratio);
     double left = curve_.distance_;
     const VekGeodesicPath::Options options{1e-5 * _TolObject->Resolution(), false};
     VekGeodesicPath::End end;
-    for (int turn = 0; turn < kMostTurns; ++turn) {
+    for (int turn = 0, idle = 0; idle < kMostIdle; ++turn) {
       const std::unique_ptr<VekGeodesicPath> path = VekGeodesicPath::Shoot(
           chart_, shot.start, shot.direction, left, &shot.neighbour, options, *_TolObject, nullptr);
       if (!path && turn == 0 && CrossSeam(shot.start, shot.start)) continue;
       if (!path) return false;
       end = path->GetEnd(), left -= end.length;
+      idle = end.length > _TolObject->Resolution() ? 0 : idle + 1;
       if (left <= _TolObject->Epsg() || !CrossSeam(end.param, shot.start)) break;
       shot.direction = end.tangent, shot.neighbour = end.neighbour;
     }
@@ -222,11 +224,13 @@ void VekGeodesicSampledCurve::Run() {
   }
 }
 
-std::vector<double> VekGeodesicSampledCurve::ChoosePlaces() const {
+std::vector<double> VekGeodesicSampledCurve::SpreadEvenly(int steps) {
   std::vector<double> places;
-  for (int i = 0; i <= kLeastPlaces; ++i) places.push_back(i / double{kLeastPlaces});
+  for (int i = 0; i <= steps; ++i) places.push_back(static_cast<double>(i) / steps);
   return places;
 }
+
+std::vector<double> VekGeodesicSampledCurve::ChoosePlaces() const { return SpreadEvenly(kLeastPlaces); }
 
 VekListPtrVekPCurve VekGeodesicSampledCurve::GetResult() {
   VekListPtrVekPCurve curves;
@@ -251,6 +255,13 @@ VekGeodesicCircle::VekGeodesicCircle(VekGeoFactory* factory, const VekSurface* s
 VekGeodesicSampledCurve::Shot VekGeodesicCircle::Aim(double ratio) const {
   const double angle = angle0_ + ratio * (angle1_ - angle0_);
   return {centre_, first_ * std::cos(angle) + second_ * std::sin(angle), {0, angle1_ - angle0_}};
+}
+
+// On each turn: a circle may leave the surface as often as it goes round.
+std::vector<double> VekGeodesicCircle::ChoosePlaces() const {
+  constexpr double kHair = 1e-6, kMostTurns = 1e6;  // one turn but for rounding is one; no caller wants more than that
+  const double turns = std::ceil(std::fabs(angle1_ - angle0_) / Vek2PI - kHair);
+  return SpreadEvenly(kLeastPlaces * static_cast<int>(std::clamp(turns, 1., kMostTurns)));
 }
 
 VekGeodesicParallel::VekGeodesicParallel(VekGeoFactory* factory, const VekPCurve* curve, double distance)

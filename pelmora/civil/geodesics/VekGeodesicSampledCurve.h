@@ -25,7 +25,8 @@ class VekGeodesicSampledCurve : public VekGeodesicOperator {
       : factory_(factory), surface_(surface), distance_(distance) {}
   virtual Shot Aim(double ratio) const = 0;
   static constexpr int kLeastPlaces = 64;
-  virtual std::vector<double> ChoosePlaces() const;  // the ratios at which to look whether there is one, from 0 to 1
+  static std::vector<double> SpreadEvenly(int steps);  // from 0 to 1
+  virtual std::vector<double> ChoosePlaces() const;    // the ratios at which to look whether there is one, from 0 to 1
   virtual std::vector<double> FindBreaks() const { return {}; }  // the ratios at which the direction may leap, in order
   const VekSurface& GetSurface() const { return *surface_; }
   double GetDistance() const { return distance_; }
@@ -47,6 +48,7 @@ class VekGeodesicCircle : public VekGeodesicSampledCurve {
 
  protected:
   Shot Aim(double ratio) const override;
+  std::vector<double> ChoosePlaces() const override;
 
  private:
   VekSurParam centre_;

@@ -71,7 +71,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
             first.edge->GetType() == VekClashEdge::General || second.edge->GetType() == VekClashEdge::General;
         // An edge that belongs to both outlines has no distance from itself, unless it is round.
         if (first.edge == second.edge && first.edge->GetType() != VekClashEdge::Circle) continue;
-        if (!isBeside) ComputeEndCandidates(first, second);
+        if (!isBeside) ComputeEndCandidates(first, second), ComputeEndCandidatesBeside(first, second);
         if (!isBeside || isFree) ComputeExtremumCandidates(first, second);
       }
     }
@@ -220,6 +220,17 @@ void VekClash2DPenetrationSearch::ComputeEndCandidates(const Piece& first, const
   };
   visit(first, second, [&](double t1, double t2, bool isIn) { Add(*first.edge, t1, *second.edge, t2, true, isIn); });
   visit(second, first, [&](double t2, double t1, bool isIn) { Add(*first.edge, t1, *second.edge, t2, isIn, true); });
+}
+
+// An arc may come in quarters: its top is then where two curves end, maybe beside the region.
+void VekClash2DPenetrationSearch::ComputeEndCandidatesBeside(const Piece& first, const Piece& second) {
+  const auto visit = [this](const Piece& from, const Piece& to, const auto& add) {
+    if (from.edge->GetType() != VekClashEdge::General) return;
+    for (const double t : {from.edge->GetLow(), from.edge->GetHigh()})
+      if (!from.Has(t)) add(t, GetNearest(GetWhole(to), from.edge->EvalPoint2D(t)));
+  };
+  visit(first, second, [&](double t1, double t2) { Add(*first.edge, t1, *second.edge, t2, false, second.Has(t2)); });
+  visit(second, first, [&](double t2, double t1) { Add(*first.edge, t1, *second.edge, t2, first.Has(t1), false); });
 }
 
 void VekClash2DPenetrationSearch::ComputeExtremumCandidates(const Piece& first, const Piece& second) {

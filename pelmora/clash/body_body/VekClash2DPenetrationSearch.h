@@ -43,6 +43,7 @@ class VekClash2DPenetrationSearch {
   static Piece GetWhole(const Piece& piece);  // its whole edge
   void ProjectCrossingsOnLineBorders();
   void ComputeEndCandidates(const Piece& first, const Piece& second);
+  void ComputeEndCandidatesBeside(const Piece& first, const Piece& second);  // of free curves
   void ComputeExtremumCandidates(const Piece& first, const Piece& second);
   void ComputeLineGeneralCandidates(const Piece& line, const Piece& general);
   void ComputeLineCircleCandidates(const Piece& line, const Piece& circle, bool isLineFirst);
@@ -63,7 +64,8 @@ class VekClash2DPenetrationSearch {
   void FindInNotches(double longest, std::vector<Candidate>& found);
   struct Touch;
   struct Seed;
-  std::vector<Touch> CollectTouches(double longest) const;
+  std::vector<Touch> CollectTouches(size_t most, double& longest) const;
+  double FindAmong(const std::vector<Touch>& touches, double longest, std::vector<Candidate>& found);
   std::vector<Seed> FindSeeds(const std::vector<Touch>& touches, double longest) const;
   bool Settle(Touch* touches, int count, VekMathVector2D& move) const;
   bool LeavesNothing(const VekMathVector2D& move) const;

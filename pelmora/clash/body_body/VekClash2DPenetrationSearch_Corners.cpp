@@ -56,10 +56,11 @@ static double FindAgainst(const VekClashEdge& edge, double low, double high, con
   return between;
 }
 
-// Of all edges of both bodies, if one of the two that touch belongs to the border of the region.
-std::vector<VekClash2DPenetrationSearch::Touch> VekClash2DPenetrationSearch::CollectTouches(double longest) const {
+// Of all edges of both bodies, if one of the two that touch belongs to the border of the region. Only the nearest
+// `most` are kept: `longest` becomes the length of the shortest move that is left out.
+std::vector<VekClash2DPenetrationSearch::Touch> VekClash2DPenetrationSearch::CollectTouches(size_t most,
+                                                                                            double& longest) const {
   constexpr int kParts = 12;  // of a curve
-  constexpr size_t kMost = 400;
   std::vector<const VekClashEdge*> onBorder;
   for (const std::vector<Piece>& pieces : pieces_)
     for (const Piece& piece : pieces) onBorder.push_back(piece.edge);
@@ -72,10 +73,10 @@ std::vector<VekClash2DPenetrationSearch::Touch> VekClash2DPenetrationSearch::Col
   std::vector<Touch> touches;
   const auto keepNearest = [&] {  // those with the shortest moves
     const auto isShorter = [](const Touch& a, const Touch& b) { return a.distance < b.distance; };
-    if (touches.size() <= kMost) return;
-    std::nth_element(touches.begin(), touches.begin() + kMost, touches.end(), isShorter);
-    longest = touches[kMost].distance;
-    touches.resize(kMost);
+    if (touches.size() <= most) return;
+    std::nth_element(touches.begin(), touches.begin() + static_cast<std::ptrdiff_t>(most), touches.end(), isShorter);
+    longest = touches[most].distance;
+    touches.resize(most);
   };
   const auto addAlong = [&](Touch touch, const VekClashEdge& other, const auto& place) {
     if (&other == touch.edge) return;
@@ -87,7 +88,7 @@ std::vector<VekClash2DPenetrationSearch::Touch> VekClash2DPenetrationSearch::Col
       touch.Measure();
       if (touch.distance < longest) touches.push_back(touch);
     }
-    if (touches.size() > 4 * kMost) keepNearest();
+    if (touches.size() > 4 * most) keepNearest();
   };
   // Of two edges one bends, and slides with its tangent along the other one.
   const auto addBent = [&](const VekClashEdge& bent, const VekClashEdge& other, int sense) {
@@ -237,22 +238,38 @@ void VekClash2DPenetrationSearch::FindInNotches(double longest, std::vector<Cand
   constexpr double kGain = 1e-3;  // of the depth: less is not worth a search
   const double least = leastDepth_ + std::max(tolerance.Resolution(), kGain * longest);
   if (pieces_[0].empty() || pieces_[1].empty() || least >= longest) return;
-  const std::vector<Touch> touches = CollectTouches(longest);
+  // The nearest touches nearly always lead to the shortest move. Bodies of many edges may have more that are as near.
+  constexpr size_t kFew = 400, kOfEdge = 4;
+  double known = longest;
+  const double shortest = FindAmong(CollectTouches(kFew, known), longest, found);
+  if (shortest <= known || known == longest) return;
+  const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
+  std::vector<Candidate> others;
+  known = longest = std::min(longest, shortest + 2 * tolerance.Resolution());
+  FindAmong(CollectTouches(kFew + kOfEdge * edges, known), longest, others);
+  if (!others.empty()) found = std::move(others);
+}
+
+// Returns the length of the moves found, or the greatest that would have counted.
+double VekClash2DPenetrationSearch::FindAmong(const std::vector<Touch>& touches, double longest,
+                                              std::vector<Candidate>& found) {
+  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   double shortest = longest - tolerance.Resolution();
   bool isFound = false;
   constexpr size_t kRefused = 16;
   VekMathVector2D refused[kRefused];  // the last ones
   size_t next = 0;
+  const auto isRefused = [&](const VekMathVector2D& move) {
+    return std::ranges::any_of(
+        refused, [&](const VekMathVector2D& other) { return (other - move).SquareNorm() <= tolerance.SquareEpsg(); });
+  };
   for (const Seed& seed : FindSeeds(touches, longest)) {
     if (isFound && seed.length > (1 + kBeside) * shortest) break;
     VekMathInterruption::Check();
     const int count = seed.touch[0] == seed.touch[1] ? 1 : 2;
     if (touches[seed.touch[0]].IsExact() && touches[seed.touch[1]].IsExact()) {
       // Where edges are parallel, many pairs touch after one move.
-      if (std::ranges::any_of(refused, [&](const VekMathVector2D& other) {
-            return (other - seed.move).SquareNorm() <= tolerance.SquareEpsg();
-          }))
-        continue;
+      if (isRefused(seed.move)) continue;
     } else if (!PartsBodies(seed.move, 2 * kBeside * seed.length)) {
       continue;
     }
@@ -261,7 +278,7 @@ void VekClash2DPenetrationSearch::FindInNotches(double longest, std::vector<Cand
       pair[i].t[0] = std::lerp(pair[i].t[0], pair[i].t[1], seed.part[i]),
       pair[i].u[0] = std::lerp(pair[i].u[0], pair[i].u[1], seed.part[i]);
     VekMathVector2D move = seed.move;
-    if (!Settle(pair, count, move)) continue;
+    if (!Settle(pair, count, move) || isRefused(move)) continue;  // so they do when a body is moved onto its copy
     const double length = move.Norm();
     if (length > shortest + tolerance.Epsg() || length < leastDepth_ - tolerance.Epsg() ||
         !PartsBodies(move, tolerance.Epsg()) || !LeavesNothing(move)) {
@@ -279,4 +296,5 @@ void VekClash2DPenetrationSearch::FindInNotches(double longest, std::vector<Cand
       AddNew({{&first, &second}, {t1, t2}, {from, to}, from.DistanceTo(to), {false, false}}, found);
     }
   }
+  return shortest;
 }

@@ -9,8 +9,11 @@
 #include "VekEdge.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekSurLimits.h"
 #include "VekSurParam.h"
@@ -22,10 +25,43 @@ struct VekClashEdge::Segment {
         start(curve->CreateParam(low)),
         end(curve->CreateParam(high)),
         inside(context.copies, context.configuration.Get(), context.commonPlane->CreateParam(0, 0), 1, &this->curve,
-               &start, &end, 0.0) {}
+               &start, &end, 0.0) {
+    VekCrvParam last;
+    for (int i = 0; i <= kParts; ++i) {
+      const VekCrvParam param = curve->CreateParam(std::lerp(low, high, static_cast<double>(i) / kParts));
+      VekSurParam at;
+      curve->GetSurParam(param, at);
+      places[i] = {at.GetParamU(), at.GetParamV()};
+      if (i > 0) beside[i - 1] = last < param ? BoundBeside(last, param) : BoundBeside(param, last);
+      last = param;
+    }
+  }
+  // How far the curve may lie beside its chord between two places.
+  double BoundBeside(const VekCrvParam& from, const VekCrvParam& to) const {
+    if (from.GetArc() == to.GetArc() && curve->GetContinuityInArcs() >= 2) {
+      const VekMathFunctionX* functions[2];
+      curve->GetArcEquationUV(from.GetArc(), functions[0], functions[1]);
+      const VekMathInterval range(from.GetLocalParam(), to.GetLocalParam());
+      double bend[2];
+      for (int k = 0; k < 2; ++k) {
+        const VekMathInterval second = functions[k]->EvalSecondDeriv(range);
+        bend[k] = std::max(std::fabs(second.GetMin()), std::fabs(second.GetMax()));
+      }
+      const double step = to - from;
+      return std::hypot(bend[0], bend[1]) * step * step / 8;
+    }
+    VekSurLimits range;
+    curve->GetBoxUV(VekCrvLimits(from, to), range);
+    double u0, v0, u1, v1;
+    range.GetExtremities(u0, v0, u1, v1);
+    return std::hypot(u1 - u0, v1 - v0);
+  }
   const VekPCurve* const curve;
   const VekCrvParam start, end;
   VekPositionPtLoop inside;
+  static constexpr int kParts = 32;
+  VekMathPoint2D places[kParts + 1];  // spread over the curve
+  double beside[kParts];              // how far it may lie from the chords between them
 };
 
 VekClashEdge::VekClashEdge(const VekClashBody& body, VekEdge* input, VekPCurve* curve, double from, double to,
@@ -53,18 +89,39 @@ void VekClashEdge::ForgetPlaced() const {
   placed_ = nullptr;
 }
 
+// Whether a curve runs along a line at constant speed. Many programs write their lines as NURBS.
+static bool IsLine(const VekPCurve& curve, double low, double high) {
+  if (curve.IsATypeOf(VekPLine::kType)) return true;
+  if (!curve.IsATypeOf(VekPNurbs::kType) || curve.GetNumberOfArcs() != 1) return false;
+  constexpr int kSamples = 2 * VekNurbsData::kMaxDegree;  // more than a single arc could cross the line
+  constexpr double kStraight = 1e-12;                     // relative
+  const auto eval = [&](double t) {
+    VekSurParam at;
+    curve.GetSurParam(curve.CreateParam(t), at);
+    return VekMathPoint2D(at.GetParamU(), at.GetParamV());
+  };
+  const VekMathPoint2D start = eval(low), end = eval(high);
+  const double slack = kStraight * std::max({std::fabs(start[0]), std::fabs(start[1]), std::fabs(end[0]),
+                                             std::fabs(end[1]), start.DistanceTo(end)});
+  for (int i = 1; i < kSamples; ++i) {
+    const double ratio = static_cast<double>(i) / kSamples;
+    if (!(eval(std::lerp(low, high, ratio)).DistanceTo(start + ratio * (end - start)) <= slack)) return false;
+  }
+  return true;
+}
+
 void VekClashEdge::Place(const VekMathTransformation2D& toCommon) {
   ForgetPlaced();
   toCommon_ = toCommon;
   kind_ = General;
   const double low = GetLow(), high = GetHigh();
-  if (curve_->IsATypeOf(VekPLine::kType)) {
+  if (IsLine(*curve_, low, high)) {
     kind_ = Line;
     VekSurParam at;
     VekMathVector2D along;
-    curve_->EvalUV(curve_->CreateParam(0), VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &along);
-    origin_ = toCommon * VekMathPoint2D(at.GetParamU(), at.GetParamV());
+    curve_->EvalUV(curve_->CreateParam(low), VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &along);
     a_ = toCommon * along;
+    origin_ = toCommon * VekMathPoint2D(at.GetParamU(), at.GetParamV()) - low * a_;
     length_ = a_.Norm() * (high - low);
   } else if (curve_->IsATypeOf(VekPCircle::kType)) {
     const auto& circle = static_cast<const VekPCircle&>(*curve_.Get());
@@ -216,18 +273,32 @@ bool VekClashEdge::IsBesideChord(const VekMathPoint2D& point, const VekMathPoint
 bool VekClashEdge::IsNear(const VekMathPoint2D& point, double distance) const {
   if (kind_ == Line) return point.DistanceTo(EvalPoint2D(GetNearestOnLine(point, GetLow(), GetHigh()))) <= distance;
   if (kind_ == Circle) return point.DistanceTo(EvalPoint2D(GetNearestOnCircle(point, GetLow(), GetHigh()))) <= distance;
+  const Segment* const segment = GetSegment();
+  if (!segment) return false;
+  // Thousands of places are asked for, and most lie clearly on one side of the distance.
+  bool isPossible = false;
+  for (int i = 0; i < Segment::kParts; ++i) {
+    const VekMathVector2D chord = segment->places[i + 1] - segment->places[i], way = point - segment->places[i];
+    const double square = chord.SquareNorm(), part = square > 0 ? std::clamp(way * chord / square, 0.0, 1.0) : 0,
+                 apart = (way - part * chord).Norm();
+    if (apart + segment->beside[i] <= distance) return true;
+    isPossible = isPossible || apart - segment->beside[i] <= distance;
+  }
+  if (!isPossible) return false;
   const VekPositionPtLoop* const found = LookAt(point, distance);
   return found && found->GetPosition() == 0 && !found->IsInGap();
 }
 
+VekClashEdge::Segment* VekClashEdge::GetSegment() const {
+  if (!segment_)
+    if (const VekPCurve* const placed = GetTransformedPCurve())
+      segment_ = std::make_unique<Segment>(body_.GetContext(), placed, ToPlaced(from_), ToPlaced(to_));
+  return segment_.get();
+}
+
 VekPositionPtLoop* VekClashEdge::LookAt(const VekMathPoint2D& point, double tolerance) const {
-  const VekClash2DContext& context = body_.GetContext();
-  if (!segment_) {
-    const VekPCurve* const placed = GetTransformedPCurve();
-    if (!placed) return nullptr;
-    segment_ = std::make_unique<Segment>(context, placed, ToPlaced(from_), ToPlaced(to_));
-  }
-  segment_->inside.SetSurParam(context.commonPlane->CreateParam(point[0], point[1]));
+  if (!GetSegment()) return nullptr;
+  segment_->inside.SetSurParam(body_.GetContext().commonPlane->CreateParam(point[0], point[1]));
   segment_->inside.SetTolerance(tolerance);
   segment_->inside.Run();
   return &segment_->inside;

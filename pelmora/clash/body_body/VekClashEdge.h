@@ -79,7 +79,8 @@ class VekClashEdge {
  private:
   struct Segment;  // the area beside the chord of a general curve
   void ForgetPlaced() const;
-  VekPositionPtLoop* LookAt(const VekMathPoint2D& point, double tolerance) const;  // null: the curve can't be placed
+  Segment* GetSegment() const;                                                     // null: the curve can't be placed
+  VekPositionPtLoop* LookAt(const VekMathPoint2D& point, double tolerance) const;  // null: likewise
 
   const VekClashBody& body_;
   VekEdge* const input_;

@@ -12,7 +12,8 @@ constexpr int kPlacesPerPiece = 3;
 constexpr double kMostTurn = 0.5;      // radians between two places
 constexpr double kNearlyApart = 0.5;   // of the squared tolerance: the worst place may lie between two stops
 constexpr double kCarefulShare = 0.2;  // of the usual steps then
-constexpr long kMostSteps = 1000000, kMostOfPiece = 100;
+constexpr long kMostSteps = 1000000, kMostOfPiece = 100;  // that lead nowhere: long springs take many that do
+constexpr double kShortStep = 100;                        // resolutions
 constexpr int kMostIterations = 60;
 }  // namespace
 
@@ -163,7 +164,7 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
   double share = 1;  // of the way to the next places
   long mostSteps = kMostSteps;
   for (const Walker& walker : walkers_) mostSteps += kMostOfPiece * walker.stretch->GetNumberOfPieces();
-  for (long count = 0; count < mostSteps; ++count) {
+  for (long count = 0; count < mostSteps;) {
     VekMathInterruption::Check();
     for (const Walker& walker : walkers_)
       if (walker.at >= walker.stretch->GetLength()) return Finish();
@@ -192,8 +193,10 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
         return Apart;
       }
       share *= 0.5;
+      ++count;
       continue;
     }
+    if (way[first] <= kShortStep * kShortStep * shortest) ++count;
     isNearlyApart_ = step.square > kNearlyApart * square_;
     for (const int i : {0, 1}) Stand(walkers_[i], step.place[i]);
     if (!Accept(step.square)) return Apart;

@@ -35,6 +35,7 @@ double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVe
 VekCrvSurNearest::VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
                                    const VekSurLimits& area, std::vector<double> kinks, Descent descend)
     : curve_(curve),
+      surface_(surface),
       resolution_(surface.GetToleranceObject().Resolution()),
       epsilon_(surface.GetToleranceObject().Epsg()),
       surfacePieces_(surface, area),
@@ -163,6 +164,8 @@ void VekCrvSurNearest::Push(int curve, int surface, double reach) {
       surfacePieces_.Split(surface, parts) > 0)
     surface = parts[0];
   if (IsOutside(surface)) return;
+  const double start = lastOnCurve_ ? GetStartOnCurve(curve) : 0;
+  if (lastOnCurve_ && start > *lastOnCurve_) return;
   const double bound = isForFarthest_ ? -GetExactGreatestDistance(curve, surface) : GetBound(curve, surface, reach);
   if (bound > reach) return;
   if (wantsAll_) {
@@ -170,7 +173,7 @@ void VekCrvSurNearest::Push(int curve, int surface, double reach) {
     most = std::min(most, GetGreatestDistance(curve, surface));
     if (bound > most + resolution_) return;
   }
-  waiting_.push_back({bound, curve, surface});
+  waiting_.push_back({bound, curve, surface, lastOnCurve_ ? start : bound});
   std::push_heap(waiting_.begin(), waiting_.end());
 }
 
@@ -198,8 +201,11 @@ void VekCrvSurNearest::Halve(const Pair& pair, double reach) {
     const int count = curve ? curvePieces_.Split(pair.curve, parts) : surfacePieces_.Split(pair.surface, parts);
     for (int k = 0; k < count && curve && wantsAll_; ++k) RequireMost(parts[k], pair.curve);
     for (int k = 0; k < count; ++k) curve ? Push(parts[k], pair.surface, reach) : Push(pair.curve, parts[k], reach);
-    // Where the surface runs to infinity, halving the curve does not help.
-    if (count > 0 || (!curve && surfacePieces_.GetCell(pair.surface).GetRest() > size_)) return;
+    if (count > 0) return;
+    // Where the surface runs to infinity or is torn, halving the curve does not help.
+    if (const VekSurfacePieces::Cell* const cell = curve ? nullptr : &surfacePieces_.GetCell(pair.surface);
+        cell && (cell->isRift || cell->GetRest() > size_))
+      return;
   }
 }
 
@@ -225,7 +231,7 @@ VekCrvSurPair VekCrvSurNearest::FindFirst() {
       piece = count > 1 && getBound(parts[1]) < getBound(parts[0]) ? parts[1] : parts[0];
     }
   }
-  VekCrvSurPair places = GetMiddle({0, curve, surface});
+  VekCrvSurPair places = GetMiddle({0, curve, surface, 0});
   descend_(places, nullptr);
   return places;
 }
@@ -237,6 +243,10 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
   const VekCrvSurPair first = FindFirst();
   const double firstDistance = std::sqrt(first.squareDistance);
   if (firstDistance < maxDistance) best = std::min(best, firstDistance + epsilon_);
+  if (firstDistance < std::min(maxDistance, 0.1 * epsilon_)) {  // nothing is nearer
+    nearest = first;
+    return true;
+  }
   waiting_.clear();
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, best);
   const long mostVisits = GetMostVisits();
@@ -427,33 +437,11 @@ void VekCrvSurNearest::AddMinima(VekCrvSurPair middle, const Pair& pair, const i
 std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
   std::vector<VekCrvSurPair> found;
   if (curvePieces_.IsEmpty()) return found;
-  FindAll(maxDistance, GetMostVisits(), nullptr, found);
-  return found;
-}
-
-std::vector<VekCrvSurPair> VekCrvSurNearest::FindOthers(const VekCrvSurPair& known, double maxDistance,
-                                                        double lastOnCurve, long mostCells) {
-  std::vector<VekCrvSurPair> found;
-  const auto counts = [&](const Pair& pair, bool isFlat) {
-    const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
-    const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
-    const double low = curve_.CreateParam(on1.low, on1.arc).GetParam();
-    if (low > lastOnCurve) return false;
-    // Flat pieces have one minimum at most.
-    bool isKnown = isFlat && low <= known.wuv[0] && known.wuv[0] <= curve_.CreateParam(on1.high, on1.arc).GetParam();
-    for (int k = 0; k < 2; ++k) isKnown = isKnown && on2.low[k] <= known.wuv[1 + k] && known.wuv[1 + k] <= on2.high[k];
-    return !isKnown;
-  };
-  if (curvePieces_.IsEmpty() || !FindAll(maxDistance, mostCells, counts, found)) found.clear();
-  return found;
-}
-
-bool VekCrvSurNearest::FindAll(double maxDistance, long mostCells, const Filter& counts,
-                               std::vector<VekCrvSurPair>& found) {
   waiting_.clear(), most_.clear();
   wantsAll_ = true;
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, maxDistance);
-  for (long ofCells = 0; !waiting_.empty() && ofCells < mostCells;) {
+  const long mostVisits = GetMostVisits();
+  for (long ofCells = 0; !waiting_.empty() && ofCells < mostVisits;) {
     VekMathInterruption::Check();
     const Pair pair = waiting_.front();
     std::pop_heap(waiting_.begin(), waiting_.end());
@@ -463,7 +451,7 @@ bool VekCrvSurNearest::FindAll(double maxDistance, long mostCells, const Filter&
       ++ofCells;
       bool isFlat;
       int ends[2];
-      if (!MayHoldMinimum(pair, isFlat, ends) || (counts && !counts(pair, isFlat))) continue;
+      if (!MayHoldMinimum(pair, isFlat, ends)) continue;
       VekCrvSurPair middle = GetMiddle(pair);
       if (isFlat || pair.bound + resolution_ > std::sqrt(middle.squareDistance)) {
         AddMinima(middle, pair, ends, found);
@@ -472,6 +460,173 @@ bool VekCrvSurNearest::FindAll(double maxDistance, long mostCells, const Filter&
     }
     Halve(pair, maxDistance);
   }
+  // Where the curve runs alongside, pieces become countless. Then some of those that are left stand for all.
+  constexpr size_t kTries = 200;
+  for (size_t i = 0; i < waiting_.size(); i += 1 + waiting_.size() / kTries) {
+    const Pair& pair = waiting_[i];
+    if (pair.curve < 0 || pair.surface < 0 || pair.bound > most_[pair.curve] + resolution_) continue;
+    found.push_back(GetMiddle(pair));
+    descend_(found.back(), nullptr);
+  }
   std::erase_if(found, [&](const VekCrvSurPair& places) { return places.squareDistance > maxDistance * maxDistance; });
-  return waiting_.empty();
+  return found;
+}
+
+double VekCrvSurNearest::GetStartOnCurve(int curve) const {
+  const auto [arc, low] = curvePieces_.GetStart(curve);
+  return curve_.CreateParam(low, arc).GetParam();
+}
+
+bool VekCrvSurNearest::IsInside(const Pair& pair, const VekCrvSurPair& places) const {
+  const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
+  const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
+  for (int k = 0; k < 2; ++k)
+    if (places.wuv[1 + k] < on2.low[k] || places.wuv[1 + k] > on2.high[k]) return false;
+  return GetStartOnCurve(pair.curve) <= places.wuv[0] &&
+         places.wuv[0] <= curve_.CreateParam(on1.high, on1.arc).GetParam();
+}
+
+bool VekCrvSurNearest::FindOthers(const VekCrvSurPair& known, double maxDistance, double lastOnCurve, long mostCells,
+                                  const Tell& tell) {
+  if (curvePieces_.IsEmpty()) return true;
+  const VekRestore givenLast(lastOnCurve_);
+  lastOnCurve_ = lastOnCurve;
+  waiting_.clear();
+  Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, maxDistance);
+  std::vector<VekCrvSurPair> found;
+  for (long ofCells = 0; !waiting_.empty();) {
+    VekMathInterruption::Check();
+    const Pair pair = waiting_.front();
+    std::pop_heap(waiting_.begin(), waiting_.end());
+    waiting_.pop_back();
+    if (pair.rank > *lastOnCurve_) break;
+    if (pair.curve >= 0 && pair.surface >= 0) {
+      if (++ofCells > mostCells) return false;
+      bool isFlat;
+      int ends[2];
+      if (!MayHoldMinimum(pair, isFlat, ends) || (isFlat && IsInside(pair, known)))
+        continue;  // flat pieces have one at most
+      VekCrvSurPair middle = GetMiddle(pair);
+      if (isFlat || pair.bound + resolution_ > std::sqrt(middle.squareDistance)) {
+        found.clear();
+        AddMinima(middle, pair, ends, found);
+        for (const VekCrvSurPair& places : found)
+          if (places.squareDistance <= maxDistance * maxDistance) lastOnCurve_ = std::min(*lastOnCurve_, tell(places));
+        continue;
+      }
+    }
+    Halve(pair, maxDistance);
+  }
+  return true;
+}
+
+// --- Crossings
+
+// Solves for where the tangents meet, and bounds how far that can be from where the pieces do. `sine`: of the angle at
+// which the curve pierces the surface, or 0 when it may be bent there.
+VekCrvSurNearest::Crossing VekCrvSurNearest::Judge(const Pair& pair, VekCrvSurPair& near, double& sine) const {
+  const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
+  const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
+  const VekMathVector gap = on1.c - on2.c, tangents[3] = {on1.a, -on2.a, -on2.b};
+  const double volume = (tangents[0] ^ tangents[1]) * tangents[2];
+  if (volume == 0) return Crossing::kUnclear;
+  bool isSingle = true;
+  double x[3];
+  for (int i = 0; i < 3; ++i) {
+    const VekMathVector solve = (tangents[(i + 1) % 3] ^ tangents[(i + 2) % 3]) * (1 / volume);
+    const double norm = solve.Norm();
+    const auto along = [&](const VekMathVector& term) { return std::fabs(solve * term); };
+    double cubic[4];
+    for (int k = 0; k < 4; ++k) cubic[k] = along(on2.cubic[k]);
+    const double astray = along(on1.b) + along(on1.d) + along(on2.e) + along(on2.f) + along(on2.g) + cubic[0] +
+                          cubic[1] + cubic[2] + cubic[3] + norm * (on1.rest + on2.GetRest());
+    const double turn = 2 * (along(on1.b) + along(on2.e) + along(on2.f) + along(on2.g)) + 3 * along(on1.d) +
+                        3 * (cubic[0] + cubic[1] + cubic[2] + cubic[3]) +
+                        norm * (on1.restOfSlope + on2.GetRestOfSlope(0) + on2.GetRestOfSlope(1));
+    x[i] = -(solve * gap);
+    constexpr double kMargin = 1e-6;  // what lies on a border is in both pieces
+    if (std::fabs(x[i]) > 1 + kMargin + astray) return Crossing::kNone;
+    isSingle = isSingle && turn < 1;
+  }
+  if (!isSingle) return Crossing::kUnclear;
+  near.wuv[0] = std::clamp(on1.middle + std::clamp(x[0], -1., 1.) * on1.half, on1.low, on1.high);
+  for (int k = 0; k < 2; ++k) near.wuv[1 + k] = on2.middle[k] + std::clamp(x[1 + k], -1., 1.) * on2.half[k];
+  const VekMathVector normal = on2.a ^ on2.b;
+  const double size1 = on1.a.Norm(), size2 = std::min(on2.a.Norm(), on2.b.Norm());
+  sine = std::fabs(normal * on1.a) / (normal.Norm() * size1);
+  const double bend = (2 * on1.b.Norm() + 6 * on1.d.Norm() + on1.rest) / (size1 * size1) +
+                      2 * (on2.e.Norm() + on2.f.Norm() + on2.g.Norm() + on2.GetRest()) / (size2 * size2);
+  if (16 * bend * resolution_ > sine * sine) sine = 0;
+  return Crossing::kOneAtMost;
+}
+
+bool VekCrvSurNearest::FollowToCrossing(const Pair& pair, VekCrvSurPair& places) const {
+  const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
+  const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
+  constexpr int kMostSteps = 12;
+  constexpr double kFar = 2;  // in pieces: beyond, it is another one
+  double* const x = places.wuv;
+  for (int step = 0; step < kMostSteps; ++step) {
+    double jet[9], rows[6];
+    surface_.EvalJet(on2.patch[0], on2.patch[1], x[1], x[2], 1, jet);
+    curve_.EvalLocal(on1.arc, x[0], VekEvalUpToFirst, rows);
+    const VekMathVector gap = VekMathPoint(rows) - VekMathPoint(jet);
+    places.squareDistance = gap * gap;
+    const VekMathVector tangents[3] = {VekMathVector(rows + 3), -VekMathVector(jet + 3), -VekMathVector(jet + 6)};
+    const double volume = (tangents[0] ^ tangents[1]) * tangents[2];
+    if (volume == 0) return false;
+    double moved = 0;
+    for (int i = 0; i < 3; ++i) {
+      const double move = -((tangents[(i + 1) % 3] ^ tangents[(i + 2) % 3]) * gap) / volume;
+      x[i] += move, moved = std::max(moved, std::fabs(move) * tangents[i].Norm());
+    }
+    if (std::fabs(x[0] - on1.middle) > kFar * on1.half) return false;
+    for (int k = 0; k < 2; ++k)
+      if (std::fabs(x[1 + k] - on2.middle[k]) > kFar * on2.half[k]) return false;
+    if (moved <= 1e-6 * epsilon_) return true;
+  }
+  return false;
+}
+
+std::optional<VekCrvSurPair> VekCrvSurNearest::FindFirstCrossing(const VekCrvSurPair& known, double lastOnCurve) {
+  const VekRestore givenLast(lastOnCurve_);
+  lastOnCurve_ = lastOnCurve;
+  waiting_.clear();
+  Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, epsilon_);
+  VekCrvSurPair first = known;
+  constexpr int kMostCells = 200;  // otherwise the caller searches in another way
+  for (int ofCells = 0; !waiting_.empty();) {
+    const Pair pair = waiting_.front();
+    std::pop_heap(waiting_.begin(), waiting_.end());
+    waiting_.pop_back();
+    if (pair.rank > *lastOnCurve_) break;
+    if (pair.curve >= 0 && pair.surface >= 0) {
+      if (++ofCells > kMostCells) return {};
+      VekCrvSurPair places;
+      double sine = 0;
+      const Crossing crossing = Judge(pair, places, sine);
+      if (crossing == Crossing::kNone) continue;
+      if (crossing == Crossing::kOneAtMost) {
+        if (IsInside(pair, known)) continue;
+        if (!FollowToCrossing(pair, places)) return {};
+        const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
+        const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
+        constexpr double kMargin = 1e-5;  // of the pieces
+        bool isOutside = std::fabs(places.wuv[0] - on1.middle) > (1 + kMargin) * on1.half;
+        places.wuv[0] = curve_.CreateParam(places.wuv[0], on1.arc).GetParam();
+        bool isAtEnd = std::min(places.wuv[0] - onCurve_[0], onCurve_[1] - places.wuv[0]) < epsilon_;
+        for (int k = 0; k < 2; ++k) {
+          const double x = places.wuv[1 + k];
+          isOutside = isOutside || std::fabs(x - on2.middle[k]) > (1 + kMargin) * on2.half[k];
+          isAtEnd = isAtEnd || std::min(x - low_[k], high_[k] - x) < std::max(epsilon_, kMargin * on2.half[k]);
+        }
+        if (isOutside) continue;
+        if (isAtEnd || sine == 0) return {};
+        if (places.wuv[0] < *lastOnCurve_) first = places, lastOnCurve_ = places.wuv[0];
+        continue;
+      }
+    }
+    Halve(pair, epsilon_);
+  }
+  return first;
 }

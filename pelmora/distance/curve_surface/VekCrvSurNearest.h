@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -39,17 +40,22 @@ class VekCrvSurNearest {
   // Every pair that is nearer than its neighbours, as long as no other place of the surface is much nearer to that of
   // the curve. Where such pairs form a line or an area, some of them stand for all.
   std::vector<VekCrvSurPair> FindAll(double maxDistance);
-  // Pairs of that kind beside a known one, up to a value of the curve. None when that takes more than some pairs of
-  // cells.
-  std::vector<VekCrvSurPair> FindOthers(const VekCrvSurPair& known, double maxDistance, double lastOnCurve,
-                                        long mostCells);
+  // Tells pairs of that kind beside a known one, up to a value of the curve, roughly in its order. Each answer is the
+  // value up to which others are still wanted. False when that takes more than some pairs of cells.
+  using Tell = std::function<double(const VekCrvSurPair&)>;
+  bool FindOthers(const VekCrvSurPair& known, double maxDistance, double lastOnCurve, long mostCells, const Tell& tell);
+  // Where a curve crosses the surface at a known place: the first place up to a value of the curve where it does, or
+  // the known one. Nothing when that is not clear at once, as where it touches, or follows the surface.
+  std::optional<VekCrvSurPair> FindFirstCrossing(const VekCrvSurPair& known, double lastOnCurve);
+  VekCurvePieces& GetPiecesOfCurve() { return curvePieces_; }
   void SetKinks(std::vector<double> kinks) { kinks_ = std::move(kinks); }
 
  private:
   struct Pair {
     double bound;  // no place in it is nearer; or farther, then it is negative
     int curve, surface;
-    bool operator<(const Pair& other) const { return bound > other.bound; }  // the nearest comes first
+    double rank;  // the least comes first: mostly the nearest
+    bool operator<(const Pair& other) const { return rank > other.rank; }
   };
   VekPieceExtent GetExtentOfCurve(int index, const VekMathVector& direction) const;
   VekPieceExtent GetExtentOfSurface(int index, const VekMathVector& direction) const;
@@ -58,23 +64,27 @@ class VekCrvSurNearest {
   double GetExactGreatestDistance(int curve, int surface) const;  // the same, and hardly more where they are small
   // Of a piece of the curve: none of its places is farther from the surface, nor is any of the whole.
   double& RequireMost(int curve, int whole);
-  long GetMostVisits() const;  // of pairs of cells
+  long GetMostVisits() const;               // of pairs of cells
+  double GetStartOnCurve(int curve) const;  // of a piece
   bool IsOutside(int surface) const;
+  bool IsInside(const Pair& pair, const VekCrvSurPair& places) const;
   void Halve(const Pair& pair, double reach);
   void Push(int curve, int surface, double reach);
   VekCrvSurPair GetMiddle(const Pair& pair) const;
   // A pair of places in those pieces that promise most. It bounds the search, and stands for a search that ends early.
   VekCrvSurPair FindFirst();
   bool IsAtKink(int arc, double local) const;
+  enum class Crossing { kNone, kOneAtMost, kUnclear };
+  Crossing Judge(const Pair& pair, VekCrvSurPair& near, double& sine) const;
+  // Moves a pair to where the curve crosses the surface. False when the steps lead far away.
+  bool FollowToCrossing(const Pair& pair, VekCrvSurPair& places) const;
   // `ends` gives towards which end of the surface's parameters the distance falls all over the pieces: -1 low, 1 high.
   bool MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2]) const;
-  using Filter = std::function<bool(const Pair&, bool isFlat)>;  // whether a pair of cells counts
-  // Returns whether all pieces were treated.
-  bool FindAll(double maxDistance, long mostCells, const Filter& counts, std::vector<VekCrvSurPair>& found);
   // Adds those of small pieces, found from their middle and their borders.
   void AddMinima(VekCrvSurPair middle, const Pair& pair, const int ends[2], std::vector<VekCrvSurPair>& found) const;
 
   const VekCurve& curve_;
+  const VekSurface& surface_;
   double low_[2], high_[2], onCurve_[2], size_;
   double resolution_, epsilon_;
   bool goesOn_[2][2], isClosed_;  // smoothly beyond the ends of u and v, and over the closing point of the curve
@@ -84,5 +94,6 @@ class VekCrvSurNearest {
   Descent descend_;
   std::vector<Pair> waiting_;  // a heap
   bool wantsAll_ = false, isForFarthest_ = false;
+  std::optional<double> lastOnCurve_;     // what begins behind it is left out, and the pieces come in the curve's order
   std::unordered_map<int, double> most_;  // by pieces of the curve; only when all are wanted
 };

@@ -41,6 +41,7 @@
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekWayPastShape.h"
 #include "VekWaysOn.h"
 #include "pelmora/distance/VekDistanceMinPtSurImp.h"
 #include "pelmora/distance/VekEquationDistanceCrvPln.h"
@@ -209,7 +210,7 @@ void VekDistanceCrvSurCx2::Search() {
                                  GetModelTolerance().Resolution()))
             found.push_back(pair);
       } else if (VekCrvSurPair nearest; found.empty() && search.FindNearest(reach, nearest)) {
-        found.push_back(GetFirstOfEqual(search, nearest));
+        found.push_back(GetFirstOfEqual(search, foot, nearest));
       }
     }
     if (WantsAll()) {
@@ -303,28 +304,83 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::KeepOneOfEach(const std::vector
   return kept;
 }
 
+// The middle of the curve, if it is as near as a known place. Otherwise that one.
+VekCrvSurPair VekDistanceCrvSurCx2::FindMiddle(const VekCrvSurPair& nearest) {
+  VekCrvSurPair middle = nearest;
+  double ranges[3][2];
+  for (size_t k = 0; k < 3; ++k)
+    ranges[k][0] = variables_[k].stretches.front(), ranges[k][1] = variables_[k].stretches.back();
+  middle.wuv[0] = ranges[0][0] = ranges[0][1] = 0.5 * (ranges[0][0] + ranges[0][1]);
+  Descend(middle, ranges);
+  const double reach = std::sqrt(nearest.squareDistance) + VekGetRoundingOfDistances(GetModelTolerance());
+  return std::sqrt(middle.squareDistance) > reach ? nearest : middle;
+}
+
+// Where only one stretch of the curve comes as near to a simple surface, or the first one is known at once, no search
+// is needed.
+std::optional<VekCrvSurPair> VekDistanceCrvSurCx2::FindFirstOfSimple(VekCrvSurNearest& search,
+                                                                     VekDistanceMinPtSurImp& foot,
+                                                                     const VekCrvSurPair& nearest) {
+  const auto way = VekWayPastShape::Create(*curve_, *surface_->GetBasicSurface(), search.GetPiecesOfCurve());
+  if (!way) return {};
+  constexpr double kSure = 0.1;  // of what counts as the same place
+  const double distance = std::sqrt(nearest.squareDistance), resolution = GetModelTolerance().Resolution();
+  const double reach = distance + VekGetRoundingOfDistances(GetModelTolerance());
+  const double from = variables_[0].stretches.front(), middle = 0.5 * (from + variables_[0].stretches.back());
+  const double same = VekGetLastBefore(from, variables_[0]) - from;
+  const double before = VekGetLastBefore(nearest.wuv[0], variables_[0]) - 2 * same;
+  if (way->GetLeastDistance(middle) <= reach) {
+    if (way->IsLevel(from, variables_[0].stretches.back(), reach)) return FindMiddle(nearest);
+    if (std::fabs(nearest.wuv[0] - middle) > kSure * same) return {};
+  }
+  // Where the nearest place lies on a border, others may be as near.
+  if (way->GetLeastDistance(nearest.wuv[0]) < distance - GetModelTolerance().Epsg()) return {};
+  const std::optional<double> start = way->FindNear(from, before, reach, kSure * same);
+  if (!start || *start >= before) return start ? std::optional(nearest) : std::nullopt;
+  if (way->GetLeastDistance(0.5 * (*start + nearest.wuv[0])) <= reach + resolution) return {};  // perhaps one stretch
+  VekCrvSurPair first{{*start, nearest.wuv[1], nearest.wuv[2]}, HUGE_VAL};
+  foot.SetPoint(curve_->EvalPoint(curve_->CreateParam(*start)));
+  foot.Run();
+  if (!foot.NextPoint()) return {};
+  foot.GetSurParam().GetParams(first.wuv[1], first.wuv[2]);
+  Descend(first);
+  if (std::sqrt(first.squareDistance) > reach || std::fabs(first.wuv[0] - *start) > same) return {};
+  return first;
+}
+
 // Of several places that are equally near, as where a line crosses a pipe twice, the first one along the curve. Beside
 // a parallel pipe they form a line: then the middle of the curve stands for them, if it is one of them.
-VekCrvSurPair VekDistanceCrvSurCx2::GetFirstOfEqual(VekCrvSurNearest& search, const VekCrvSurPair& nearest) {
-  constexpr long kMostCells = 1000;
+VekCrvSurPair VekDistanceCrvSurCx2::GetFirstOfEqual(VekCrvSurNearest& search, VekDistanceMinPtSurImp& foot,
+                                                    const VekCrvSurPair& nearest) {
+  if (const std::optional<VekCrvSurPair> known = FindFirstOfSimple(search, foot, nearest)) return *known;
+  if (nearest.squareDistance <= GetModelTolerance().SquareEpsg()) {
+    const double start = variables_[0].stretches.front();
+    const double same = VekGetLastBefore(start, variables_[0]) - start;
+    const std::optional<VekCrvSurPair> first =
+        search.FindFirstCrossing(nearest, VekGetLastBefore(nearest.wuv[0], variables_[0]) - 2 * same);
+    if (first) return *first;
+  }
+  // Where a line or an area is as near, cells become countless. Each arc and patch may hold such a place.
+  constexpr long kMostCells = 1000, kCellsOfPiece = 10;
+  int patches[2];
+  surface_->GetNumberOfPatches(patches[0], patches[1]);
+  const long pieces = curve_->GetNumberOfArcs() + long(patches[0]) * patches[1];
   const VekRestore givenType(type_);
   const VekRestore givenVariables(variables_);
   type_ = VekLocalMinDist;
   FindCreases();
   search.SetKinks(variables_[0].stretches);
   const double reach = std::sqrt(nearest.squareDistance) + VekGetRoundingOfDistances(GetModelTolerance());
-  VekCrvSurPair first = nearest;
-  double ranges[3][2];
-  for (size_t k = 0; k < 3; ++k)
-    ranges[k][0] = variables_[k].stretches.front(), ranges[k][1] = variables_[k].stretches.back();
-  first.wuv[0] = ranges[0][0] = ranges[0][1] = 0.5 * (ranges[0][0] + ranges[0][1]);
-  Descend(first, ranges);
-  if (std::sqrt(first.squareDistance) > reach) first = nearest;
-  const VekCrvSurPair known = first;
-  for (const VekCrvSurPair& pair :
-       search.FindOthers(known, reach, VekGetLastBefore(known.wuv[0], variables_[0]), kMostCells))
+  const VekCrvSurPair known = FindMiddle(nearest);
+  VekCrvSurPair first = known;
+  const auto compare = [&](const VekCrvSurPair& pair) {
     if (VekComesFirst(pair.wuv, first.wuv, variables_) && KeepOneOfEach({known, pair}, true).size() > 1) first = pair;
-  return first;
+    return VekGetLastBefore(first.wuv[0], variables_[0]);
+  };
+  return search.FindOthers(known, reach, VekGetLastBefore(known.wuv[0], variables_[0]),
+                           kMostCells + kCellsOfPiece * pieces, compare)
+             ? first
+             : known;
 }
 
 // Descends again from the nearest place of the whole surface as long as that is nearer: past seams and poles, where the
@@ -413,16 +469,19 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   crvLimits_.GetLocalExtremities(local[0], local[1], arcs[0], arcs[1]);
   surLimits_.GetLocalExtremities(ends[0], ends[1], ends[2], ends[3], patches[0][0], patches[1][0], patches[0][1],
                                  patches[1][1]);
-  constexpr int kEach = 5, kLeast = 24, kMost = 60;  // one arc may wind many times
+  // One arc may wind many times. Where only the farthest place is wanted, a search follows: a few starts are enough.
+  constexpr int kEach = 5, kLeast = 24, kMost = 60, kOfPatch = 2;
   const auto getCount = [&](int pieces, int most) { return std::clamp(kEach * pieces, kLeast, most) + 1; };
   crvLimits_.GetExtremities(range[0], range[1]);
   surLimits_.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
   std::vector<double> starts[3];
   starts[0] = SpreadStarts(getCount(arcs[1] - arcs[0] + 1, WantsAll() ? INT_MAX : kMost),
                            VekSpreadOverArcs(curve_, range[0], range[1], 1));
-  for (int k = 0; k < 2; ++k)
-    starts[k + 1] = SpreadStarts(getCount(patches[k][1] - patches[k][0] + 1, kMost),
+  for (int k = 0; k < 2; ++k) {
+    const int count = patches[k][1] - patches[k][0] + 1;
+    starts[k + 1] = SpreadStarts(getCount(count, WantsAll() ? std::max(kMost, kOfPatch * count) : kMost),
                                  VekSpreadOverArcs(surface_, k, ends[k], ends[k + 2], 1));
+  }
   const int counts[3] = {int(starts[0].size()), int(starts[1].size()), int(starts[2].size())};
   std::vector<VekMathPoint> onCurve, onSurface;
   for (const double w : starts[0]) onCurve.push_back(curve_->EvalPoint(curve_->CreateParam(w)));

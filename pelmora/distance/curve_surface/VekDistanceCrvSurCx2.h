@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "VekCreasedDescent.h"
@@ -78,7 +79,10 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
     VekFacingStrips strips;
   };
   std::vector<SearchedParts> FindSearchedParts() const;
-  VekCrvSurPair GetFirstOfEqual(VekCrvSurNearest& search, const VekCrvSurPair& nearest);
+  VekCrvSurPair FindMiddle(const VekCrvSurPair& nearest);
+  std::optional<VekCrvSurPair> FindFirstOfSimple(VekCrvSurNearest& search, VekDistanceMinPtSurImp& foot,
+                                                 const VekCrvSurPair& nearest);
+  VekCrvSurPair GetFirstOfEqual(VekCrvSurNearest& search, VekDistanceMinPtSurImp& foot, const VekCrvSurPair& nearest);
   bool Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& pair);
   // Inside the limits, or inside ranges of w, u and v without creases.
   void Descend(VekCrvSurPair& pair, const double (*ranges)[2] = nullptr);

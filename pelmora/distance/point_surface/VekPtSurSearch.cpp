@@ -371,6 +371,9 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& neare
   double reach = best;     // and that of places that are as near, but for rounding
   bool isFound = false, isRefined = false;
   int cells = 0, cellsAsNear = 0;
+  // As many as patches, for a point in the middle of a gear is as near to each tooth.
+  const long mostCellsAsNear =
+      kMostCellsAsNear + (lastPatch_[0] - firstPatch_[0] + 1L) * (lastPatch_[1] - firstPatch_[1] + 1L);
   const auto setBest = [&](double value) {
     const double distance = std::sqrt(2 * value) + rounding_;
     best = value, reach = 0.5 * distance * distance;
@@ -405,7 +408,7 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& neare
     if (isFound) {
       const double distance = std::max(0.0, std::sqrt(2 * best) - GetAllowance());
       // What is left may hold other places that are as near. Around a centre there are countless ones.
-      if (top.bound >= 0.5 * distance * distance && (top.bound > reach || ++cellsAsNear > kMostCellsAsNear)) break;
+      if (top.bound >= 0.5 * distance * distance && (top.bound > reach || ++cellsAsNear > mostCellsAsNear)) break;
       const double level = std::max(0.0, distance - resolution_);
       if (top.bound >= 0.5 * level * level) ++levelPieces_;
     }
@@ -447,7 +450,7 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& neare
   }
   if (!isFound) return false;
   if (!isRefined) isComplete_ = Descend(limitLow_, limitHigh_, false, nearest) && isComplete_;
-  if (places_.size() > 1 && cellsAsNear <= kMostCellsAsNear) nearest = GetFirstOfEqual(nearest);
+  if (places_.size() > 1 && cellsAsNear <= mostCellsAsNear) nearest = GetFirstOfEqual(nearest);
   return nearest.squareDistance <= 2 * farthest;
 }
 

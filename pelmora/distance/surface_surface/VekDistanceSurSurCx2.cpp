@@ -337,7 +337,14 @@ bool VekDistanceSurSurCx2::FindBest(double reach, const VekMathVector& only, Vek
   VekSurSurNearest search = MakeSearch(only);
   if (!search.FindBest(reach, best)) return false;
   if (WantsAll() || best.squareDistance <= GetModelTolerance().SquareEpsg()) return true;
-  constexpr long kMostCells = 3000;
+  // Where a line or an area is as good, cells become countless. Each patch may hold such a place.
+  constexpr long kMostCells = 3000, kCellsOfPatch = 10;
+  long mostCells = kMostCells;
+  for (const VekSurface* const surface : surfaces_) {
+    int patches[2];
+    surface->GetNumberOfPatches(patches[0], patches[1]);
+    mostCells += kCellsOfPatch * patches[0] * patches[1];
+  }
   const VekSurSurPlaces known = best;
   const double rounding = VekGetRoundingOfDistances(GetModelTolerance());
   // Heights belong to places of the first surface.
@@ -346,7 +353,7 @@ bool VekDistanceSurSurCx2::FindBest(double reach, const VekMathVector& only, Vek
   double lastU = VekGetLastBefore(known.x[0], variables_[0]);
   if (!isHeight) lastU = std::min(lastU, VekGetLastBefore(known.x[2], variables_[2]));
   for (const VekSurSurPlaces& places : search.FindOthers(
-           known, std::sqrt(known.squareDistance) + (WantsLeast() ? rounding : -rounding), lastU, kMostCells))
+           known, std::sqrt(known.squareDistance) + (WantsLeast() ? rounding : -rounding), lastU, mostCells))
     if (VekComesFirst(places.x, best.x, ordered) && KeepOneOfEach({known, places}, only).size() > 1) best = places;
   return true;
 }

@@ -17,6 +17,8 @@
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "VekWaysOn.h"
+#include "pelmora/framework/VekGeoOpeInternError.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 namespace {
 
@@ -142,14 +144,21 @@ void VekSurSurNearest::Halve(const Pair& pair, double limit) {
   int larger = sizes[0] > sizes[1] ? 0 : 1;
   // Only pieces give places: a surface that is a point is never the larger one, and would stay a group of them.
   if (pair.pieces[1 - larger] < 0 && sizes[1 - larger] < resolution_) larger = 1 - larger;
+  // Far apart only slopes leave pieces out, and those of a whole small ball have no bounds: against it, the border of
+  // an endless surface would be cut into millions of pieces.
+  if (std::fabs(pair.bound) > sizes[larger] && pair.pieces[1 - larger] >= 0 &&
+      !pieces_[1 - larger].GetCell(pair.pieces[1 - larger]).HasSlopes() && sizes[1 - larger] > resolution_)
+    larger = 1 - larger;
   for (const int s : {larger, 1 - larger}) {
     int parts[2];
     const int count = pieces_[s].Split(pair.pieces[s], parts);
     for (int k = 0; k < count; ++k)
       s == 0 ? Push(parts[k], pair.pieces[1], limit) : Push(pair.pieces[0], parts[k], limit);
     // Halving the other piece helps neither where this surface runs to infinity, nor for heights, which depend on the
-    // first surface alone.
-    if (count > 0 || only_.SquareNorm() > 0 || pieces_[s].GetCell(pair.pieces[s]).GetRest() > size_) return;
+    // first surface alone. Of a torn piece nothing is left.
+    if (count > 0 || only_.SquareNorm() > 0) return;
+    if (const VekSurfacePieces::Cell& cell = pieces_[s].GetCell(pair.pieces[s]); cell.isRift || cell.GetRest() > size_)
+      return;
   }
 }
 
@@ -194,14 +203,15 @@ bool VekSurSurNearest::FindAbove(const Pair& pair, VekSurSurPlaces& places) cons
   return true;
 }
 
+long VekSurSurNearest::GetNumberOfPatches(int surface) const {
+  const VekPatchBlock& all = *pieces_[surface].GetBlock(VekSurfacePieces::kAll).patches;
+  return (all.GetLast(0) - all.GetFirst(0) + 1L) * (all.GetLast(1) - all.GetFirst(1) + 1L);
+}
+
 bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
   // Pairs of cells without a better place, where surfaces run alongside. Each of thousands of teeth takes some, too.
   constexpr long kMostInVain = 100000, kMostOfPatch = 20;
-  long patches = 0;
-  for (const VekSurfacePieces& pieces : pieces_) {
-    const VekPatchBlock& all = *pieces.GetBlock(VekSurfacePieces::kAll).patches;
-    patches += (all.GetLast(0) - all.GetFirst(0) + 1L) * (all.GetLast(1) - all.GetFirst(1) + 1L);
-  }
+  const long patches = GetNumberOfPatches(0) + GetNumberOfPatches(1);
   const long mostInVain = kMostInVain + kMostOfPatch * patches, mostVisits = kMaxVisits + 10 * kMostOfPatch * patches;
   const bool isNearest = sign_ > 0 && only_.SquareNorm() == 0;
   double limit = sign_ > 0 ? maxDistance : 0;
@@ -213,8 +223,12 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
   const bool isFirstAllowed = GetCost(first) <= limit;
   if (isFirstAllowed) limit = std::min(limit, GetCost(first) + epsilon_);
   Push(VekSurfacePieces::kAll, VekSurfacePieces::kAll, limit);
-  for (long visits = 0, ofCells = 0; !waiting_.empty() && ofCells < mostVisits; ++visits) {
+  for (long visits = 0, ofCells = 0; !waiting_.empty(); ++visits) {
     VekMathInterruption::Check();
+    if (ofCells >= mostVisits || (isNearest && isFound && inVain > mostInVain)) {
+      if (!TryRest(limit - resolution_)) break;
+      ofCells = inVain = 0;
+    }
     const Pair pair = waiting_.front();
     std::pop_heap(waiting_.begin(), waiting_.end());
     waiting_.pop_back();
@@ -244,12 +258,26 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
         if (GetCost(middle) <= limit) limit = GetCost(middle), best = middle, isFound = true;
       }
       if (isDone) continue;
-      if (isNearest && isFound && inVain > mostInVain) break;
     }
     Halve(pair, limit);
   }
   if (isFirstAllowed && (!isFound || GetCost(first) < GetCost(best) - epsilon_)) best = first, isFound = true;
   return isFound;
+}
+
+// A search that has taken long is done when some of the pairs that are left, spread over all of them, lead to nothing
+// better.
+bool VekSurSurNearest::TryRest(double limit) const {
+  constexpr size_t kTries = 500;
+  const size_t step = 1 + waiting_.size() / kTries;
+  for (size_t i = 0; i < waiting_.size(); i += step) {
+    const Pair& pair = waiting_[i];
+    if (pair.bound >= limit || pair.pieces[0] < 0 || pair.pieces[1] < 0) continue;
+    VekSurSurPlaces places = GetMiddle(pair);
+    descend_(places, nullptr);
+    if (GetCost(places) < limit) return true;
+  }
+  return false;
 }
 
 // Returns whether the best distance can lie inside the pieces: there its slopes must be able to vanish, or to point
@@ -381,7 +409,11 @@ void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) cons
 }
 
 std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::vector<VekSurSurPlaces> known) {
-  FindAll(sign_ > 0 ? maxDistance : 0, std::numeric_limits<long>::max(), nullptr, known);
+  // Each patch may face each of the other surface. Beyond that, the distance hardly changes over a large area.
+  constexpr long kMostOfPair = 20;
+  const long mostCells = 4 * kMaxVisits + kMostOfPair * GetNumberOfPatches(0) * GetNumberOfPatches(1);
+  if (!FindAll(sign_ > 0 ? maxDistance : 0, mostCells, nullptr, known))
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekDistanceSurSur: countless local extremes");
   return known;
 }
 
@@ -406,6 +438,7 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
                                std::vector<VekSurSurPlaces>& found) {
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
   Push(VekSurfacePieces::kAll, VekSurfacePieces::kAll, limit);
+  const long costOfDescent = counts ? 0 : 20;
   for (long ofCells = 0; !waiting_.empty();) {
     VekMathInterruption::Check();
     const Pair pair = waiting_.back();  // the order does not matter
@@ -413,12 +446,14 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
       if (++ofCells > mostCells) return false;
       bool isFlat, isEnd[2][4];
+      if (counts && !counts(pair, false)) continue;
       if (!MayHoldBest(pair, false, isFlat, isEnd) || (counts && !counts(pair, isFlat))) continue;
       if (isFlat && sign_ > 0 && HasCrossing(pair)) continue;
       if (FindStretch(pair, 0.1 * resolution_)) continue;
       if (isFlat || pair.bound + resolution_ > GetCost(GetMiddle(pair))) {
         for (VekSurSurPlaces& start : GetStarts(pair, isEnd)) {
           DescendIn(pair, start);
+          ofCells += costOfDescent;
           if (GetCost(start) <= limit) found.push_back(start);
         }
         continue;

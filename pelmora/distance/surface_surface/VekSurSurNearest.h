@@ -34,7 +34,8 @@ class VekSurSurNearest {
   // False when nothing is nearer than the given distance, which does not bound a search for the farthest.
   bool FindBest(double maxDistance, VekSurSurPlaces& best);
   // Every pair that is better than its neighbours. Where such pairs form a line or an area, some of them stand for all.
-  // Places where the surfaces cross are mostly left out: FindBest gives one, which can be passed in as known.
+  // Places where the surfaces cross are mostly left out: FindBest gives one, which can be passed in as known. Raises an
+  // error when there are countless pairs, as between endless surfaces whose distance hardly changes.
   std::vector<VekSurSurPlaces> FindAll(double maxDistance, std::vector<VekSurSurPlaces> known = {});
   // Pairs of that kind beside a known one, at least as good as the given distance, with one u or the other up to a
   // value. None when that takes more than some pairs of cells.
@@ -52,10 +53,12 @@ class VekSurSurNearest {
   bool FindAll(double limit, long mostCells, const Filter& counts, std::vector<VekSurSurPlaces>& found);
   double GetBound(const int pieces[2], double limit) const;  // exact enough below the limit
   double GetSize(int surface, int piece) const;
+  long GetNumberOfPatches(int surface) const;
   // A pair of places in those pieces that promise most. It bounds the search, and stands for a search that ends early.
   VekSurSurPlaces FindFirst();
   // The place above the middle of the first piece: it shows more than the middles of both where surfaces run alongside.
   bool FindAbove(const Pair& pair, VekSurSurPlaces& places) const;
+  bool TryRest(double limit) const;  // whether a pair that waits leads to a place that costs less
   void Halve(const Pair& pair, double limit);
   void Push(int first, int second, double limit);
   VekSurSurPlaces GetMiddle(const Pair& pair) const;

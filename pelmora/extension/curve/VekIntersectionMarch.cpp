@@ -14,7 +14,8 @@ namespace {
 
 constexpr double kOnBoth = 1e-6;     // tolerances: a point that misses the surfaces by less is on both
 constexpr double kRest = 1e-9;       // of the way: nothing is left to go
-constexpr double kLeastStep = 1e-4;  // of the way: shorter steps lead nowhere
+constexpr double kLeastStep = 1e-4;  // of the way: shorter steps lead nowhere,
+constexpr double kShort = 1000;      // tolerances: unless the way is so long that they follow its bends
 
 VekMathVector ToVector(const double* v) { return {v[0], v[1], v[2]}; }
 
@@ -104,8 +105,8 @@ std::vector<VekIntersectionMarch::Node> VekIntersectionMarch::Run(const Node& st
   const double speed = tangent.Norm();
   if (!(speed > 0)) return nodes;
   double done = 0, step = length;
-  constexpr size_t kMostNodes = 1000;
-  while (length - done > kRest * length && nodes.size() < kMostNodes) {
+  const double least = std::min(kLeastStep * length, kShort * tolerance);
+  while (length - done > kRest * length) {
     VekMathInterruption::Check();
     step = std::min(step, length - done);
     const VekMathVector along = tangent * (sign / speed);
@@ -132,7 +133,7 @@ std::vector<VekIntersectionMarch::Node> VekIntersectionMarch::Run(const Node& st
       }
     }
     step /= 2;
-    if (step < kLeastStep * length) break;
+    if (step < least) break;
   }
   return nodes;
 }

@@ -61,6 +61,12 @@ std::vector<VekSmoothCell> VekFindSmoothCells(const VekSurface& surface, const V
   return cells;
 }
 
+// Of so many patches, one in how many is sampled.
+static int GetStride(int patches) {
+  constexpr int kMost = 64;
+  return 1 + (patches - 1) / kMost;
+}
+
 VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLimits& limits)
     : surface_(surface), resolution_(surface.GetToleranceObject().Resolution()) {
   limits.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
@@ -69,9 +75,9 @@ VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLi
   const VekSurParamReference& reference = *surface.GetParamReference();
   for (int k = 0; k < 2; ++k) {
     // A few places in each patch, as long as there are not too many; never a multiple of a likely symmetry.
-    constexpr int kLeast = 9, kMost = 64;
+    constexpr int kLeast = 9;
     last_[k] = std::max(first_[k], last_[k]);  // limits of another surface may end before they begin
-    const int patches = last_[k] - first_[k] + 1, stride = 1 + (patches - 1) / kMost;
+    const int patches = last_[k] - first_[k] + 1, stride = GetStride(patches);
     const int each = std::max(2, (kLeast + patches - 1) / patches);
     for (int patch = first_[k]; patch <= last_[k]; patch += stride) {
       const double from = patch == first_[k] ? low_[k] : k ? reference.GetLowV(patch) : reference.GetLowU(patch);
@@ -138,13 +144,20 @@ std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) c
   const VekSurParamReference& reference = *surface_.GetParamReference();
   for (int k = 0; k < 2; ++k) {
     const double width = high_[k] - low_[k];
+    std::vector<double> between;  // places in the patches along the line that have no sample
+    const int across = 1 - k, stride = GetStride(last_[across] - first_[across] + 1);
+    const auto getLow = [&](int patch) {
+      return patch > last_[across] ? high_[across] : across ? reference.GetLowV(patch) : reference.GetLowU(patch);
+    };
+    for (int patch = first_[across]; patch <= last_[across]; ++patch)
+      if ((patch - first_[across]) % stride != 0) between.push_back(std::lerp(getLow(patch), getLow(patch + 1), 0.47));
     constexpr double kAtBorder = 1e-7, kBeside = 1e-9;  // of the width
     const auto look = [&](double value, int patchBefore, int patchAfter) {
       if (!(value > low_[k] + kAtBorder * width && value < high_[k] - kAtBorder * width)) return;
       // Both patches can be evaluated on the border between them. Inside a patch, the sides of a line are evaluated
       // beside it.
       const double beside = patchBefore == patchAfter ? kBeside * width : 0;
-      for (const double other : samples_[1 - k]) {
+      const auto jumpsAt = [&](double other) {
         Sides sides;
         for (const int side : {0, 1}) {
           double x[2], jet[3 * VekJetSize(2)];
@@ -158,10 +171,11 @@ std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) c
           if (order > 0) sides.normal[side] = VekMathVector(jet + 3) ^ VekMathVector(jet + 6);
           if (order > 1) sides.bend[side] = VekMathVector(jet + 9 + 6 * k) * 2;
         }
-        if (!jumps(sides, width)) continue;
+        return jumps(sides, width);
+      };
+      // The samples leave patches out where there are many, and a notch may be as short as one of these.
+      if (std::ranges::any_of(samples_[1 - k], jumpsAt) || std::ranges::any_of(between, jumpsAt))
         creases.push_back({k, value});
-        return;
-      }
     };
     const size_t known = creases.size();
     std::vector<double> inner = VekFindLeaps(surface_, k);

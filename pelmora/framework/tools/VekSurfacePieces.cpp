@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr double kHuge = 1e150;  // as an error: nothing is known
+constexpr double kHuge = VekSurfacePieces::Cell::kUnknown;
 constexpr size_t kMaxCells = size_t(1) << 16;
 
 // The largest length of a vector whose coordinates lie so far from a given one.
@@ -132,6 +132,36 @@ void SetBoundsOfBentCell(Cell& cell, const double* sizes, const double* reach) {
     cell.value[0] = 0.5 * reach[0] * reach[0], cell.value[1] = reach[0];
     for (auto& slope : cell.slope) slope[0] = slope[1] = kHuge;
   }
+}
+
+// Where nothing is known of the derivatives, the surface may be torn along a line: its ends are far apart then for its
+// speed. Halves across that line make the rift narrower; others would only make more of them, without end. In the end
+// nothing of the surface is left inside.
+void MeasureRift(const VekSurface& surface, const double whole[2], Cell& cell) {
+  constexpr double kTorn = 8, kNothing = 0.01;  // resolutions
+  constexpr double kNarrowest = 3e-8;           // of the surface: so near to a tip, normals are rounding
+  double moves[2], ways[2];
+  for (int k = 0; k < 2; ++k) {
+    double speed = 0;
+    VekMathPoint last;
+    moves[k] = 0;
+    for (const double place : {-1., 0.1, 1.}) {  // a whole turn ends where it began
+      double at[2] = {cell.middle[0], cell.middle[1]}, jet[9];
+      at[k] = std::clamp(cell.middle[k] + place * cell.half[k], cell.low[k], cell.high[k]);
+      surface.EvalJet(cell.patch[0], cell.patch[1], at[0], at[1], 1, jet);
+      if (place > -1) moves[k] += last.DistanceTo(VekMathPoint(jet));
+      last = VekMathPoint(jet), speed = std::max(speed, VekMathVector(jet + 3 + 3 * k).Norm());
+    }
+    ways[k] = speed * cell.half[k];
+  }
+  // Products of nothing known with widths of parameters tell nothing, either.
+  cell.splitsU = cell.half[0] * whole[1] > cell.half[1] * whole[0];
+  const int across = moves[0] >= moves[1] ? 0 : 1;
+  if (!(moves[across] > kTorn * ways[across])) return;
+  // Beside a rift there are bounds only where the normal hardly turns.
+  cell.splitsU = (moves[1 - across] > moves[across] / kTorn) == (across == 1);
+  cell.isRift = ways[across] <= kNothing * surface.GetToleranceObject().Resolution() ||
+                cell.half[across] <= kNarrowest * whole[across];
 }
 
 // An extruded surface is defined far beyond its limits. Its box is a profile, moved along a straight line.
@@ -333,6 +363,14 @@ int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const dou
     SetBounds(cell, sizes, rest);
   else
     SetBoundsOfBentCell(cell, sizes, reach);
+  // Unknown derivatives are given as endless ones.
+  const double most = surface_.GetToleranceObject().ModelSize(), whole[2] = {high_[0] - low_[0], high_[1] - low_[1]};
+  constexpr double kUnknown = 1e3;
+  for (int k = 0; k < 2; ++k)
+    if (reach[1 + k] * std::min(whole[k], most) > kUnknown * most * cell.half[k]) {
+      MeasureRift(surface_, whole, cell);
+      break;
+    }
   cell.aa = cell.a * cell.a, cell.ab = cell.a * cell.b, cell.bb = cell.b * cell.b;
   cell.twists[0] = cell.a * cell.e, cell.twists[1] = cell.a * cell.f + cell.b * cell.e;
   cell.twists[2] = cell.a * cell.g + cell.b * cell.f, cell.twists[3] = cell.b * cell.g;
@@ -364,6 +402,7 @@ int VekSurfacePieces::Split(int index, int parts[2]) {
     return 2;
   }
   Cell& cell = GetOwnCell(index);
+  if (cell.isRift) return 0;
   if (cell.part < 0) {
     // Across a leap no bound gets better, however small the cells are.
     int torn = -1;

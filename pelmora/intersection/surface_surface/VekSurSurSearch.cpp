@@ -134,9 +134,9 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
                pair_.surface[side]->EvalPoint(pair_.surface[side]->CreateParam(x[0], x[1])), pair_.limits[1 - side],
                there) != 0;
   };
-  constexpr size_t kMostPairs = 4000;
+  const size_t mostPairs = std::max<size_t>(4000, 64 * pairs.size());
   std::vector<int> cells;  // of the line, that are near the other surface
-  for (size_t most = 60; pairs.size() <= kMostPairs;) {
+  for (size_t most = 60; pairs.size() <= mostPairs;) {
     bool isDone = true;
     next.clear(), cells.clear();
     for (const VekBoxTree::Pair& pair : pairs) {

@@ -15,6 +15,8 @@
 #include "VekSmoothEdge.h"
 #include "VekSurface.h"
 #include "VekTracksByFeet.h"
+#include "pelmora/framework/VekGeoOpeInternError.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
 namespace {
@@ -367,6 +369,7 @@ void VekProjectionCrvSurGen::FindStarts(Images& images, const double* given) con
   const VekProjectionPair& pair = *images.pair;
   if (!given) {
     VekProjectionStarts starts(pair, options_.maxDistance, !options_.closest && !options_.layDown);
+    if (!starts.isComplete) VekRaiseIntern(VekGeoOpeInternError::MarchingStop, "VekMathMaxIteration");
     if (starts.outline.pair) images.outline = std::make_unique<VekProjectionOutline>(std::move(starts.outline));
     images.starts = std::move(starts.places), images.beside = std::move(starts.beside);
     images.atFolds = std::move(starts.atFolds);

@@ -11,6 +11,7 @@
 #include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
 #include "VekMathDirection.h"
+#include "VekMathInterruption.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekMathVector2D.h"
@@ -50,13 +51,14 @@ VekProjectionTrack SampleImage(const VekProjectionPair& pair, const VekPCurve* i
   return track;
 }
 
-// The mean angle between the tangents of neighbours among so many places of a curve. They are not evenly spaced, so
-// that they do not all lie at the same place of a winding.
+// The mean angle between the tangents of neighbours among so many places of a curve. No two are as far apart as two
+// others, so that they do not all lie at the same places of their windings.
 double GetMeanTurn(const VekCurve& curve, double start, double end, int steps) {
   double sum = 0;
   VekMathVector before = curve.EvalFirstDeriv(curve.CreateParam(start));
   for (int i = 1; i <= steps; ++i) {
-    const double share = (i - 0.5 * std::fmod(0.618 * i, 1)) / steps;
+    VekMathInterruption::Check();
+    const double share = (i - 0.5 * std::fmod(0.618 * i * i, 1)) / steps;
     const VekMathVector next = curve.EvalFirstDeriv(curve.CreateParam(std::lerp(start, end, share)));
     sum += std::atan2((before ^ next).Norm(), before * next);
     before = next;
@@ -67,9 +69,10 @@ double GetMeanTurn(const VekCurve& curve, double start, double end, int steps) {
 // Places that show where a part of a curve rises and falls: some on each arc and on each winding, and more where the
 // curve is much faster than elsewhere.
 std::vector<double> ChooseSamples(const VekCurve& curve, const VekCrvLimits& limits) {
-  constexpr int kLeastSamples = 16, kMostSamples = 4096, kHalvings = 12;
-  constexpr double kMostTurn = 0.5;  // radians: a helix has many turns in one arc
-  constexpr double kLong = 2;        // times the mean length between two places
+  constexpr int kLeastSamples = 16, kHalvings = 12;
+  constexpr int kMostSamples = 1 << 24;  // on a million turns: no curve that means something has more
+  constexpr double kMostTurn = 0.5;      // radians: a helix has many turns in one arc
+  constexpr double kLong = 2;            // times the mean length between two places
   double start, end, length = 0;
   limits.GetExtremities(start, end);
   int count = kLeastSamples;

@@ -65,7 +65,7 @@ void DrawCurve(const VekCurve* curve, VekCrvLimits limits, const VekMathBox& vie
   const double sag = 1e-3 * std::max(GetDiagonal(view), curve->GetToleranceObject().Resolution());
   VekMathPoint from = curve->EvalPoint(curve->CreateParam(low));
   mesh.points.push_back(from);
-  const int stretches = kStretches * std::clamp(curve->GetNumberOfArcs(), 1, 64);
+  const int stretches = kStretches * std::max(curve->GetNumberOfArcs(), 1);
   for (int i = 0; i < stretches; ++i) {
     const double a = low + (high - low) * i / stretches,
                  b = i + 1 == stretches ? high : low + (high - low) * (i + 1) / stretches;

@@ -101,11 +101,11 @@ bool GetSupportNormal(const VekBlendSupport& side, const VekMathPoint& point, Ve
   if (!contact->IsATypeOf(VekCurve::kType)) return false;
   const VekPCurve* const onSurface = static_cast<const VekCurve*>(contact)->GetPCurve(surface);
   if (!onSurface) return false;
-  constexpr int kSamples = 32;
+  const int samples = std::max(32, 4 * onSurface->GetNumberOfArcs());
   double nearest = VekdoubleMax;
-  for (int i = 0; i <= kSamples; ++i) {
+  for (int i = 0; i <= samples; ++i) {
     VekCrvParam t;
-    t.SetParam(static_cast<double>(i) / kSamples, onSurface->GetLimits());
+    t.SetParam(static_cast<double>(i) / samples, onSurface->GetLimits());
     if (const double distance = onSurface->EvalPoint(t).SquareDistanceTo(point); distance < nearest) {
       nearest = distance;
       onSurface->GetSurParam(t, param);

@@ -76,12 +76,14 @@ class ProfileSearch {
     return std::sqrt(square);
   }
   void Search(double low, double high) {
-    VekMathInterval jet[18];
-    Eval(low, high, jet);
+    VekMathInterval jet[18], middleJet[18];
+    Eval(low, high, jet), Eval(0.5 * (low + high), 0.5 * (low + high), middleJet);
     double least = 0, direction[3];
     for (int d = 0; d < dimension_; ++d) {
-      if (!GetValue(d, jet).Contains(0, GetNear())) return;
       const VekMathInterval slope = GetSlope(d, jet);
+      // A profile that runs askew fills a wide box, however near it stays to a line.
+      const double halfWay = 0.5 * (high - low) * std::max(std::fabs(slope.GetMin()), std::fabs(slope.GetMax()));
+      if (!GetValue(d, jet).Contains(0, GetNear()) || !GetValue(d, middleJet).Contains(0, GetNear() + halfWay)) return;
       direction[d] = slope.Middle();
       least += std::min(direction[d] * slope.GetMin(), direction[d] * slope.GetMax());
     }

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kMaxRows = 4000;
+constexpr size_t kMaxRows = 4000, kMostOfStretch = 16;  // in all; between two given parameters
 
 void AddRow(VekSectionTable& table, double t, const VekRuling& ruling) {
   table.params.push_back(t);
@@ -51,13 +51,14 @@ VekSectionTable VekSampleRulings(const std::function<VekRuling(double t)>& defin
     int depth;
   };
   std::vector<End> waiting;
+  const size_t mostRows = std::max(kMaxRows, kMostOfStretch * params.size());
   for (size_t k = params.size() - 1; k > 0; --k) waiting.push_back({params[k], 0});
   while (!waiting.empty()) {
     const End end = waiting.back();
     const double start = table.params.back(), middle = 0.5 * (start + end.t);
     const VekRuling ruling = definition(end.t);
     const bool mayDivide = accuracy.level > end.depth || accuracy.level > 1;
-    if (mayDivide && end.t - start > least && table.GetNumberOfRows() + static_cast<int>(waiting.size()) < kMaxRows) {
+    if (mayDivide && end.t - start > least && table.params.size() + waiting.size() < mostRows) {
       VekSectionTable pair;
       pair.columns = 6;
       const size_t last = table.params.size() - 1;

@@ -145,8 +145,9 @@ void VekSpecBissectorSurfaceDef::Record::Constrain(double t, VekRuling& ruling) 
   if (!first->InvertPoint(*through, nearest)) {
     // The point lies beside the curve: its nearest place by samples is enough for the middle of a soft change.
     double best = HUGE_VAL;
-    for (int k = 0; k <= 64; ++k) {
-      const VekCrvParam at = first->CreateParam(constrainedLow + (constrainedHigh - constrainedLow) * k / 64);
+    const int samples = std::max(64, 4 * first->GetNumberOfArcs());
+    for (int k = 0; k <= samples; ++k) {
+      const VekCrvParam at = first->CreateParam(constrainedLow + (constrainedHigh - constrainedLow) * k / samples);
       const double square = first->EvalPoint(at).SquareDistanceTo(*through);
       if (square < best) best = square, nearest = at;
     }

@@ -201,6 +201,17 @@ TEST(BlendStarts, AreAllPlacesOfOneValue) {
   }
 }
 
+// Where one rule fades into another one, stairs would send the places of a rolling ball to and fro.
+TEST(SectionShares, RiseEvenlyBetweenEvenValues) {
+  const VekSectionShares shares{{1, 0, 0, 0.25, 0.5, 0.75, 1, 1}, -2, 0.5};
+  for (double k = 3; k <= 5; k += 0.125) EXPECT_NEAR(shares.Eval(-2 + 0.5 * k), 0.25 * (k - 2), 1e-12) << k;
+  for (double k = -1; k <= 8; k += 0.125) {
+    const VekMathInterval range = shares.GetRange(-2 + 0.5 * k, -2 + 0.5 * k);
+    EXPECT_GE(shares.Eval(-2 + 0.5 * k), range.GetMin()) << k;
+    EXPECT_LE(shares.Eval(-2 + 0.5 * k), range.GetMax()) << k;
+  }
+}
+
 // The same between two surfaces, for balls whose size and place depend on a spine: also where it bends away from them,
 // and where both surfaces fold.
 TEST(BlendStarts, AreAllPlacesOfVaryingBallsOfOneValue) {
@@ -458,10 +469,11 @@ TEST(BlendStarts, AreTheSameInThreads) {
   VekSoftwareConfigurationRelease(threaded, nullptr);
 }
 
-// Each of many hills reaches through a level plane: none is left for another search.
+// Each of many hills reaches through a level plane: none is left for another search, and where a solver finds nothing
+// at first, there is time to insist.
 TEST(BlendStarts, AreLookedForOnEachOfManyPatches) {
   BlendModel model;
-  constexpr int kHills = 30, kSteps = 8 * kHills;
+  constexpr int kHills = 40, kSteps = 8 * kHills;
   constexpr double kSize = 10 * kHills;
   const auto hills = [](double u, double v) {
     const auto wave = [](double t) { return 1 - std::cos(Vek2PI * kHills * t); };
@@ -472,10 +484,14 @@ TEST(BlendStarts, AreLookedForOnEachOfManyPatches) {
   VekMathIntervalND domain(4);
   for (int k = 0; k < 4; ++k) domain.SetInterval(k, {0, kSize});
   constexpr int kPatience = 1 << 30;
-  VekSectionSearch search(
-      sides, {domain}, 1, [](const VekSectionCells& cells) { return cells.CanMeetOnChord(1, 1); }, kPatience);
-  int places = 0;
-  for (double x[4]; search.Next(x);) ++places;
-  EXPECT_GE(places, kHills * kHills);
-  EXPECT_FALSE(search.IsExhausted());
+  int places[2] = {0, 0};
+  for (const bool insists : {false, true}) {
+    VekSectionSearch search(
+        sides, {domain}, 1, [](const VekSectionCells& cells) { return cells.CanMeetOnChord(1, 1); }, kPatience);
+    for (double x[4]; search.Next(x);)
+      if (++places[insists] == 1 && insists) search.CutFurther();
+    EXPECT_FALSE(search.IsExhausted());
+  }
+  EXPECT_GE(places[0], kHills * kHills);
+  EXPECT_GT(places[1], places[0]);
 }

@@ -119,6 +119,26 @@ TEST_F(Creases, MayHaveANotchInAShortArc) {
   EXPECT_NEAR(std::fabs(ends[1].GetParamU() - ends[0].GetParamU()), width, 2e-4);
 }
 
+// With so little slope the profile is nearly as high as the crease everywhere.
+TEST_F(Creases, MayHaveHundredsOfWaves) {
+  constexpr int kWaves = 300;
+  VekMathSetOfPointsND params(1), points(2), first(2), second(2);
+  for (int i = 0; i <= 2 * kWaves; ++i) {
+    const double x = 10 * i, point[2] = {x, i % 2 ? -1. : 1.}, along[2] = {1, 0}, none[2] = {0, 0};
+    params.AddPoint(&x), points.AddPoint(point), first.AddPoint(along), second.AddPoint(none);
+  }
+  const VekPCurve* const crease = factory->CreatePSpline(params, points, first, second, 0, 1, plane);
+  const auto op = Unfold(crease, M_PI / 2, 0);
+  VekPCurve* profile = nullptr;
+  ASSERT_EQ(op->GetPCurveResult(profile), S_OK);
+  for (int i = 0; i <= 20 * kWaves; ++i) {
+    VekSurParam on, there;
+    crease->GetSurParam(crease->CreateParam(i), on);
+    profile->GetSurParam(profile->CreateParam(i - 10 * kWaves), there);
+    ASSERT_NEAR(there.GetParamV(), on.GetParamV() - 1, 1e-3) << i;
+  }
+}
+
 TEST_F(Creases, AreReplayed) {
   CheckReplay("VekUnfoldCreaseCurveToExtrudeProfileImpl",
               [&](bool other) { Unfold(MakeArc(100, other ? 0.35 : 0.3), 2.0, 0); });

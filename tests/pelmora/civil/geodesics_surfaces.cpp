@@ -196,6 +196,30 @@ TEST_F(Surfaces, GeodesicCirclesAndParallelsGoOnOverSeams) {
   }
 }
 
+// It leaves a square at each side.
+TEST_F(Surfaces, GeodesicCirclesMayGoRoundTheirCentreSeveralTimes) {
+  constexpr int kTurns = 30;
+  VekSurface* const square = factory->CreatePlane(VekMathPlane());
+  square->SetLimits(VekSurLimits(-5, -5, 5, 5, square->GetParamReference()));
+  const VekSurParam centre = square->CreateParam(0, 0);
+  const std::unique_ptr<VekGeodesicOperator> circle(
+      CreateGeodesicCircle(factory, square, &centre, 5.5, nullptr, 0, 2 * M_PI * kTurns, VekSkillRunNow));
+  EXPECT_EQ(circle->GetResult().Size(), 4 * kTurns);
+}
+
+// As a thread is wound on a reel.
+TEST_F(Surfaces, GeodesicCirclesGoRoundAReelAsOftenAsTheyHaveTo) {
+  constexpr double kRadius = 1, kTurns = 1100, kLeast = 0.001, kMost = 0.01;  // angles to the circles of the reel
+  VekSurface* const reel = factory->CreateCylinder(VekMathAxis(), kRadius, -1000, 1000, 0, 2 * M_PI);
+  const VekSurParam centre = reel->CreateParam(3, 0);
+  const double distance = 2 * M_PI * kRadius * kTurns;
+  const std::unique_ptr<VekGeodesicOperator> circle(
+      CreateGeodesicCircle(factory, reel, &centre, distance, nullptr, kLeast, kMost, VekSkillRunNow));
+  const VekListPtrVekPCurve curves = circle->GetResult();
+  ASSERT_EQ(curves.Size(), 1);
+  EXPECT_NEAR(GetLength(*curves[1]), distance * (kMost - kLeast), 0.01);
+}
+
 // Up a meridian of a dome that is a turned arc, however large it is, and into the tips of cones.
 TEST_F(Surfaces, GeodesicsRunStraightIntoPoles) {
   const VekMathVector up(0, 0, 1);

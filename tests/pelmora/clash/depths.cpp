@@ -1,6 +1,7 @@
 // How deep bodies are in each other, measured again on their outlines.
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <numbers>
 #include <optional>
 #include <random>
@@ -165,25 +166,33 @@ TEST(ClashDepth, PartsCurvedBodies) {
 }
 
 // What sits in a notch with a right angle gets out where it touches both sides: they have to be left by two ways that
-// are square to each other.
+// are square to each other. So it does when the sides were drawn in many pieces.
 TEST(ClashDepth, LeadsOutOfNotches) {
-  const Polygon block = {{0, 0}, {-30, 30}, {-30, -30}, {30, -30}, {30, 30}};
-  for (const bool isDisc : {true, false})
-    for (const double x : {0., 1.}) {
-      SCOPED_TRACE(testing::Message() << isDisc << " " << x);
-      constexpr double kSize = 4, kHeight = 2;  // radius, or half of a square
-      CurvedBodies model;
-      auto clash = model.Make();
-      clash->AddBody(model.MakeBody(block), 1, nullptr, 1, true);
-      const VekMathTransformation2D aside(VekMath2x2Matrix(), VekMathVector2D(x, kHeight));
-      const Polygon square = {{-kSize, -kSize}, {kSize, -kSize}, {kSize, kSize}, {-kSize, kSize}};
-      VekBody* const guest = isDisc ? model.MakeBody(model.MakeLoop(0, kSize, model.plane)) : model.MakeBody(square);
-      clash->AddBody(guest, 2, &aside, 1, true);
-      clash->Run();
-      const double reach = isDisc ? kSize : 2 * kSize / std::sqrt(2);
-      const double ways[] = {reach - (kHeight - x) / std::sqrt(2), reach - (kHeight + x) / std::sqrt(2)};
-      EXPECT_NEAR(FindDepth(*clash), std::hypot(ways[0], ways[1]), 1e-6);
-    }
+  Polygon whole = {{0, 0}, {-30, 30}, {-30, -30}, {30, -30}, {30, 30}}, fine = whole;
+  constexpr int kPieces = 1000;
+  for (int i = 1; i < kPieces; ++i) {
+    const double at = 30. * i / kPieces;
+    fine.insert(fine.begin() + i, VekMathPoint2D(-at, at)), fine.emplace_back(30 - at, 30 - at);
+  }
+  for (const auto& [block, isDisc, x] : {std::tuple(&whole, true, 0.),
+                                         {&whole, true, 1.},
+                                         {&whole, false, 0.},
+                                         {&whole, false, 1.},
+                                         {&fine, false, 1.}}) {
+    SCOPED_TRACE(testing::Message() << block->size() << " " << isDisc << " " << x);
+    constexpr double kSize = 4, kHeight = 2;  // radius, or half of a square
+    CurvedBodies model;
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(*block), 1, nullptr, 1, true);
+    const VekMathTransformation2D aside(VekMath2x2Matrix(), VekMathVector2D(x, kHeight));
+    const Polygon square = {{-kSize, -kSize}, {kSize, -kSize}, {kSize, kSize}, {-kSize, kSize}};
+    VekBody* const guest = isDisc ? model.MakeBody(model.MakeLoop(0, kSize, model.plane)) : model.MakeBody(square);
+    clash->AddBody(guest, 2, &aside, 1, true);
+    clash->Run();
+    const double reach = isDisc ? kSize : 2 * kSize / std::sqrt(2);
+    const double ways[] = {reach - (kHeight - x) / std::sqrt(2), reach - (kHeight + x) / std::sqrt(2)};
+    EXPECT_NEAR(FindDepth(*clash), std::hypot(ways[0], ways[1]), 1e-6);
+  }
 }
 
 // A disc about the inner corner of an angle reaches as deep into both legs: neither can be left alone.
@@ -293,4 +302,45 @@ TEST(ClashDepth, LiesOnBothOutlines) {
     }
   }
   EXPECT_GT(measured, 50);
+}
+
+// A row of rounded tabs on its own copy, moved a little. The way out leads from the tops of the tabs, which lie beside
+// the common area, also when two quarters meet there. Thousands of pairs of edges touch after the same move: testing it
+// for each takes minutes.
+TEST(ClashDepth, LeadsOutOfACopyMovedALittle) {
+  constexpr int kTabs = 8;
+  constexpr double kWidth = 20, kRadius = 5, kLength = 30;
+  double seconds[2];
+  for (const bool isImported : {false, true}) {
+    CurvedBodies model;
+    std::vector<VekPCurve*> outline;
+    const auto addLine = [&](double x0, double y0, double x1, double y1) {
+      const double ends[] = {x0, y0, x1, y1};
+      outline.push_back(isImported ? model.factory->CreatePNurbs(MakeKnots(1, {0, 1}), 0, ends, nullptr, model.plane)
+                                   : model.Line(model.plane, x0, y0, x1, y1));
+    };
+    addLine(0, 0, 0, -kLength);
+    addLine(0, -kLength, kTabs * kWidth, -kLength);
+    addLine(kTabs * kWidth, -kLength, kTabs * kWidth, 0);
+    for (int i = kTabs; i > 0; --i) {
+      const double right = i * kWidth, middle = right - kRadius, left = middle - kRadius;
+      const double poles[] = {right, 0, right, kRadius, middle, kRadius, left, kRadius, left, 0};
+      const double weights[] = {1, std::sqrt(0.5), 1};
+      if (isImported)
+        for (int k = 0; k < 2; ++k)
+          outline.push_back(model.factory->CreatePNurbs(MakeKnots(2, {0, 1}), 1, poles + 4 * k, weights, model.plane));
+      else
+        outline.push_back(model.factory->CreatePCircle(kRadius, model.On(model.plane, middle, 0), 0, kPi, model.plane));
+      addLine(left, 0, right - kWidth, 0);
+    }
+    const VekMathTransformation2D placement(VekMath2x2Matrix(), VekMathVector2D(0.5, 0));
+    auto clash = model.Make();
+    VekBody* const body = model.MakeBody(outline);
+    ASSERT_TRUE(clash->AddBody(body, 1, nullptr, 0, true) && clash->AddBody(body, 2, &placement, 0, true));
+    const std::clock_t start = std::clock();
+    clash->Run();
+    seconds[isImported] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    EXPECT_NEAR(FindDepth(*clash), kLength + kRadius, 1e-3) << isImported;
+  }
+  EXPECT_LE(seconds[1], 60 * seconds[0]) << seconds[1];
 }

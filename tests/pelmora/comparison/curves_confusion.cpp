@@ -281,6 +281,19 @@ TEST(CurveConfusion, SeesADifferenceInOneOfManyArcs) {
   }
 }
 
+// A walk round them takes over a million steps.
+TEST(CurveConfusion, FollowsThousandsOfTurns) {
+  Model m;
+  constexpr double kTurns = 100000;
+  const VekMathAxis axis(m.origin, m.x, m.y, m.z);
+  const Part springs[2] = {m.Whole(m.factory->CreateHelix(axis, m.At(5, 0), 1, 0, kTurns * Vek2PI)),
+                           m.Whole(m.factory->CreateHelix(axis, m.At(5.0005, 0), 1, 0, kTurns * Vek2PI))};
+  Question question(m, springs[0], springs[1]);
+  question.UnsetOnlyPropagation();
+  question.Run();
+  EXPECT_TRUE(question.GetConfusion());
+}
+
 // Also between the pairs, where both curves become forty times faster at a corner.
 TEST(CurveConfusion, PairsLeadFromCornerToCorner) {
   Model m;

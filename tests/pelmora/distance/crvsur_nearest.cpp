@@ -167,6 +167,25 @@ TEST(CurveSurfaceDistance, AFarthestPlaceMayRiseLittle) {
   EXPECT_NEAR(found[1], std::hypot(41, 40 + std::hypot(20, 18)), 1e-6);
 }
 
+// Each groove of a corrugated sheet is farther from a pole above it than the ridges beside it.
+TEST(CurveSurfaceDistance, EachOfManyGroovesIsAFarthestPlace) {
+  TestModel m;
+  constexpr int kGrooves = 100;
+  VekMathSetOfPointsND outline(3);
+  for (int i = 0; i <= 2 * kGrooves; ++i) {
+    const double place[] = {1. * i, 0, i % 2 ? -3. : 0.};
+    outline.AddPoint(place);
+  }
+  VekCurve* const profile = m.factory->CreateSpline(outline);
+  const VekSurface* const sheet =
+      m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(kY), 0, 5);
+  const VekCurve* const pole = m.factory->CreateLine(VekMathPoint(kGrooves, -9, 900), VekMathPoint(kGrooves, -9, 901));
+  const Operator op(VekCreateDistance(m.factory, m.newest, pole, sheet, VekLocalMaxDist, VekSkillRunNow));
+  int grooves = 0;
+  while (op->NextPoint()) grooves += sheet->EvalPoint(op->GetSurParam()).GetZ() < -2.9;
+  EXPECT_EQ(grooves, kGrooves);
+}
+
 TEST(CurveSurfaceDistance, SurfaceLimitsMayRunBackwards) {
   TestModel model;
   VekSurface* const sheet = Notched{43.1, 0.3, 8}.MakeSheet(model.factory);

@@ -11,6 +11,7 @@
 #include <memory>
 
 #include "DenseSurface.h"
+#include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "RunLength.h"
 #include "TestModel.h"
@@ -19,6 +20,10 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSurface.h"
@@ -203,4 +208,42 @@ TEST(PointSurfaceDistance, IsMeasuredToTheRingInWhichAnOffsetLeaps) {
   const std::unique_ptr<VekDistanceMinPtSur> op(
       VekCreateDistanceMin(m.factory, m.newest, VekMathPoint(3, 4, 20), shell, 0, VekSkillRunNow));
   EXPECT_NEAR(op->GetDistance(), std::hypot(5 - 1 / std::sqrt(5), 0.5 / std::sqrt(5)), 1e-6);
+}
+
+// A search that halves pieces beside a tear by the widths of their parameters does not end: one side may have knots
+// from 0 to 1, the other one lengths.
+TEST(PointSurfaceDistance, OffsetsThatAreTornAreMeasuredAtAnyScale) {
+  for (const double s : {1., 1000.}) {
+    SCOPED_TRACE(s);
+    const TestModel m(s);
+    const auto at = [s](double x, double y, double z) { return VekMathPoint(s * x, s * y, s * z); };
+    VekMathSetOfPoints profile(4);
+    profile.Set(0, at(2, 0, 0)), profile.Set(1, at(12, 0, 40)), profile.Set(2, at(2, 0, 40)),
+        profile.Set(3, at(12, 0, 0));
+    VekCurve* const cusp = m.factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, profile, nullptr);
+    VekMathGridOfPoints fan(2, 3);  // nothing tells where its tip is
+    for (const int i : {0, 1})
+      for (int j = 0; j < 3; ++j) {
+        const double height = i == 0 ? 1.3 : -1;
+        fan(i, j) = at(10 * height, (j - 1) * 8 * height, 20 - 20 * height);
+      }
+    const struct {
+      VekSurface* base;
+      double distance;
+    } cases[] = {
+        {m.factory->CreateRevolutionSurface(cusp, cusp->GetLimits(), VekMathAxis(), 0, Vek2PI), 5.61862},
+        {m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(2, {0, 1}), 0, fan, nullptr),
+         0.5 - 1 / std::sqrt(5)},
+    };
+    for (const auto& [base, distance] : cases) {
+      const VekSurface* const shell =
+          VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(0.5 * s, base,
+                                                                                               base->GetLimits());
+      const std::clock_t start = std::clock();
+      const std::unique_ptr<VekDistanceMinPtSur> op(
+          VekCreateDistanceMin(m.factory, m.newest, at(0, 0, 21), shell, 0, VekSkillRunNow));
+      EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
+      EXPECT_NEAR(op->GetDistance(), s * distance, 1e-5 * s);
+    }
+  }
 }

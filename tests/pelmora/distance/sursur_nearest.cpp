@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <memory>
 #include <vector>
 
@@ -683,6 +684,23 @@ TEST(SurfaceSurfaceDistance, LocalMinimaStayWhenOneIsEndless) {
       ASSERT_EQ(distances[0].size(), distances[1].size()) << small->IsA() << isCone;
       for (size_t i = 0; i < distances[0].size(); ++i) EXPECT_NEAR(distances[0][i], distances[1][i], 1e-6);
     }
+}
+
+// Against a ball as a whole, which has no slopes, each piece of the far rim seemed to hold a minimum: that took a
+// minute and gigabytes.
+TEST(SurfaceSurfaceDistance, EndlessConesAreSearchedAgainstSmallBalls) {
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(9, 0, 2));
+  const VekSurface* const cone =
+      m.factory->CreateRevolutionSurface(line, line->GetMaxLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 2, 20), kX, kY, kZ), 0.1);
+  const Operator op(VekCreateDistance(m.factory, m.newest, ball, cone, VekLocalMinDist, VekSkillUnrun));
+  const std::clock_t start = std::clock();
+  op->Run();
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+  int count = 0;
+  for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 4 / std::sqrt(5) - 0.1, 1e-6);
+  EXPECT_EQ(count, 2);  // above and below the tip
 }
 
 TEST(SurfaceSurfaceDistance, HeedsItsOptions) {

@@ -452,6 +452,41 @@ TEST(ExtrapolCurve, AnIntersectionAlongAnArcGoesOnAtBothEnds) {
   EXPECT_EQ(edge->Check(), 0);
 }
 
+// Two corrugated sheets have a long way in common.
+TEST(ExtrapolCurve, AnIntersectionFollowsEachOfManyWaves) {
+  const Scene scene;
+  constexpr int kWaves = 100;
+  constexpr double kLength = 10 * kWaves, kWidth = 10, kWanted = 1000;
+  const auto wave = [](double u) { return std::sin(Vek2PI * kWaves * u); };
+  VekSurface* const sheets[] = {
+      MakeSplineSurface(
+          scene.factory, [&](double u, double v) { return VekMathPoint(kLength * u, kWidth * v, wave(u)); }, kLength,
+          kWidth, 8 * kWaves, 4),
+      MakeSplineSurface(
+          scene.factory,
+          [&](double u, double v) { return VekMathPoint(kLength * u, kWidth / 2 + wave(u), kWidth * (v - 0.5)); },
+          kLength, kWidth, 8 * kWaves, 4)};
+  for (VekSurface* const sheet : sheets) sheet->SetLimits(VekSurLimits(0, 0, 20, kWidth, sheet->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(scene.factory, scene.newest, sheets[0], sheets[1], VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+  const VekCrvLimits before = edge->GetMaxLimits();
+  const bool leadsUp = edge->EvalPoint(before.GetHigh())[0] > edge->EvalPoint(before.GetLow())[0];
+  const VekCrvParam end = leadsUp ? before.GetHigh() : before.GetLow();
+  EXPECT_EQ(scene.Extend(edge, end, kWanted, leadsUp ? 1 : -1), 1);
+  const VekCrvLimits after = edge->GetMaxLimits();
+  double length = 0;
+  VekMathPoint last = edge->EvalPoint(end);
+  for (int i = 1; i <= 100 * kWaves; ++i) {
+    const double t =
+        std::lerp(end.GetParam(), leadsUp ? after.GetHighParam() : after.GetLowParam(), i / (100. * kWaves));
+    const VekMathPoint next = edge->EvalPoint(edge->CreateParam(t));
+    length += next.DistanceTo(last), last = next;
+  }
+  EXPECT_GT(length, 0.99 * kWanted);
+}
+
 // Where one of its curves reaches farther, it does not grow by the oldest rules.
 TEST(ExtrapolCurve, AnIntersectionOfUnequalCurvesStaysByTheOldestRules) {
   for (const double surplus : {0., 6.}) {

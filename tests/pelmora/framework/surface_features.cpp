@@ -249,6 +249,23 @@ TEST_P(SurfaceFeatures, BesideAPole) {
 }
 
 // As callers may hand them over.
+// A corner in one of hundreds of patches is a crease of the whole line.
+TEST(SurfaceFeatures, CreasesOfOnePatchAreFound) {
+  TestModel model;
+  constexpr int kPatches = 200, kRaised = 102;
+  std::vector<double> knots;
+  VekMathGridOfPoints grid(kPatches + 1, 3);
+  for (int i = 0; i <= kPatches; ++i) {
+    knots.push_back(i);
+    for (int j = 0; j < 3; ++j) grid(i, j) = VekMathPoint(i, j, i == kRaised && j == 1 ? 0.5 : 0);
+  }
+  const VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 1, 2}), 0, grid, nullptr);
+  int across = 0;
+  for (const VekCrease& crease : VekSurfaceFeatures(*sheet, sheet->GetLimits()).FindCreases()) across += crease.k == 1;
+  EXPECT_EQ(across, 1);
+}
+
 TEST(FeaturesWithinLimits, ThatRunBackwards) {
   Shapes m(1, false);
   const VekSurface& roof = *m.Roof(30);

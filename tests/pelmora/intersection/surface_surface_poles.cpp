@@ -401,6 +401,40 @@ TEST(SurfaceSurface, OffsetsOfAPatchWithATipInsideAreCut) {
   }
 }
 
+// A plane through the axis cuts the shells inside and outside in parallels of the profile, which are on average as
+// long.
+TEST(SurfaceSurface, ShellsOfProfilesThatCrossOrTouchTheirAxisAreCut) {
+  const TestModel m;
+  VekPlane* const along =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0.3, 0), VekMathVector(0, 0, 1)));
+  const std::vector<std::vector<VekMathPoint>> profiles = {
+      {{10, 0, 0}, {4, 0, 18}, {-4, 0, 22}, {-10, 0, 40}},
+      {{9, 0, 0}, {-3, 0, 10}, {-3, 0, 20}, {9, 0, 30}},
+  };
+  for (const std::vector<VekMathPoint>& places : profiles) {
+    SCOPED_TRACE(&places - profiles.data());
+    VekMathSetOfPoints poles(4);
+    for (int k = 0; k < 4; ++k) poles.Set(k, places[static_cast<size_t>(k)]);
+    VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, poles, nullptr);
+    VekSurface* const base =
+        m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+    double length = 0;
+    for (const double distance : {-0.5, 0.5}) {
+      VekSurface* const shell = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+          distance, base, base->GetLimits());
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, shell, along, VekSkillRunNow));
+      while (op->NextCurve()) {
+        const std::unique_ptr<VekCrvLengths> measured(
+            VekCreateVekCrvLengths(m.newest, op->GetEdgeCurve(), VekSkillRunNow));
+        length += measured->GetCurveLength();
+      }
+    }
+    const std::unique_ptr<VekCrvLengths> measured(VekCreateVekCrvLengths(m.newest, profile, VekSkillRunNow));
+    EXPECT_NEAR(length, 4 * measured->GetCurveLength(), 2e-3);
+  }
+}
+
 // Thick lenses are such rings: whole ones cross their axis, where their offset leaps. Parts of the offset that go once
 // round are closed, and have to be halved that way, too.
 TEST(SurfaceSurface, OffsetsOfRingsThatCrossTheirAxisAreCut) {

@@ -503,6 +503,19 @@ TEST(SurfaceSurfaceTools, PlacesBesideAnAxisAreGivenUpSoon) {
   EXPECT_LT(std::clock() - begin, CLOCKS_PER_SEC);
 }
 
+// A wire that stands askew has wide boxes all along, which hold its axis, too.
+TEST(SurfaceSurfaceTools, AWireCrossesItsAxisNowhere) {
+  const TestModel m;
+  const VekMathVector way(std::cos(0.3), 0, std::sin(0.3)), across(0, 1, 0);
+  VekSurface* const surfaces[] = {
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), across ^ way, across, way), 0.05, 0, 50, 0, Vek2PI),
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 10, -50, 50, 0, Vek2PI)};
+  const VekSurLimits limits[] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
+  const std::clock_t begin = std::clock();
+  EXPECT_TRUE(VekSurSurPair(m.factory, m.newest, surfaces, limits).creases.empty());
+  EXPECT_LT(std::clock() - begin, CLOCKS_PER_SEC);
+}
+
 // Two knots that should be one leave a patch without width. Halved across again and again, it would keep searches busy
 // for minutes.
 TEST(SurfaceCells, SliversAreHalvedAlongTheirLength) {

@@ -1646,6 +1646,21 @@ TEST(CurvesOnSurfaces, DistancesOfManyTurns) {
     ASSERT_TRUE(op.NextCurve());
     EXPECT_NEAR(op.GetDistance(), 40, 1e-3) << turns;
   }
+  // One that widens has only one highest place. At these turns, places at two alternate steps lie in line.
+  constexpr double kTurns = 256, kSlope = 0.01;
+  VekCurve* const helix = model.factory->CreateHelix(lying, VekMathPoint(10, 0, 30), 5, 0, Vek2PI * kTurns, kSlope);
+  VekProjectionCrvSurGen op(model.factory, model.newest, helix, plane);
+  op.Run();
+  ASSERT_TRUE(op.NextCurve());
+  double highest = 0;
+  for (int i = 0; i <= 1000; ++i) {
+    const VekCrvLimits limits = helix->GetLimits();
+    const double share = 1 - 2 * i / (1000 * kTurns);
+    highest = std::max(
+        highest,
+        helix->EvalPoint(helix->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), share)))[2]);
+  }
+  EXPECT_NEAR(op.GetDistance(), highest, 1e-3);
 }
 
 // The curve lies on the plane but for a bump, which it passes within a hundredth of its parameters.

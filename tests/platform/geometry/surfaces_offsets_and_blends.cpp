@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <map>
 #include <vector>
@@ -11,6 +12,7 @@
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
 #include "VekFilletSurface.h"
+#include "VekFindTips.h"
 #include "VekGenericFillet.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
@@ -322,6 +324,24 @@ TEST(SurfaceOffsets, HaveBoundsOnBothSidesOfATipOrCusp) {
         for (int k = 0; k < 9; ++k) EXPECT_LT(over[k].Length(), 1e5 * width) << side << " " << width << " " << k;
       }
   }
+}
+
+// Each intersection asks for them. A slanting pipe may be long, and stays away from its axis all the same.
+TEST(SurfaceOffsets, LongPipesAreSeenToHaveNoTips) {
+  const SurfaceScene scene;
+  const VekMathVector x(0.6, 0.8, 0), y(-0.48, 0.36, 0.8), z = x ^ y;
+  const VekMathAxis axis(VekMathPoint(1, 2, 3), x, y, z);
+  const VekMathPoint wall = axis.GetOrigin() + 10 * x;
+  VekCurve* const line = scene.factory->CreateLine(wall, wall + 1000 * z);
+  const VekSurface* const pipes[] = {
+      scene.factory->CreateCylinder(axis, 10, -50, 50, 0, 6),
+      scene.factory->CreateRevolutionSurface(line, line->GetLimits(), axis, 0, 6),
+  };
+  const std::clock_t start = std::clock();
+  for (int turn = 0; turn < 50; ++turn)
+    for (const VekSurface* const pipe : pipes)
+      for (const int k : {0, 1}) ASSERT_TRUE(VekFindTips(*pipe, k).empty());
+  EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 2);
 }
 
 // Where the base turns back on itself nobody knows its normal, but an offset is never farther away than its distance.

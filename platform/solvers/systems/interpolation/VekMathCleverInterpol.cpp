@@ -424,6 +424,7 @@ bool VekMathCleverInterpol::FindBreak(const Node& a, const Node& b, Node& left, 
     Node middle;
     // Without the second derivatives, which would look across.
     const double start = 0.5 * (low.start + high.start);
+    if (!(start > low.start && start < high.start)) break;  // far along the track, numbers are no closer
     middle = MakeNode(start);
     VekMathArc arc;
     arc.SetHermite(Unknowns(), low.X(), First(low), high.X(), First(high), high.start - low.start);
