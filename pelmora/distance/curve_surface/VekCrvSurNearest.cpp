@@ -177,6 +177,14 @@ void VekCrvSurNearest::Push(int curve, int surface, double reach) {
   std::push_heap(waiting_.begin(), waiting_.end());
 }
 
+VekCrvSurNearest::Pair VekCrvSurNearest::TakeFirst() {
+  VekMathInterruption::Check();
+  const Pair pair = waiting_.front();
+  std::pop_heap(waiting_.begin(), waiting_.end());
+  waiting_.pop_back();
+  return pair;
+}
+
 void VekCrvSurNearest::Halve(const Pair& pair, double reach) {
   const auto getSize = [&](bool ofCurve) {
     double size = 0;
@@ -251,10 +259,7 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, best);
   const long mostVisits = GetMostVisits();
   for (long visits = 0, ofCells = 0; !waiting_.empty() && ofCells < mostVisits; ++visits) {
-    VekMathInterruption::Check();
-    const Pair pair = waiting_.front();
-    std::pop_heap(waiting_.begin(), waiting_.end());
-    waiting_.pop_back();
+    const Pair pair = TakeFirst();
     // Where both run alongside, pieces become countless. Then a place almost as good as the best is enough.
     constexpr long kPatience = 2000;
     const double allowance =
@@ -289,10 +294,7 @@ void VekCrvSurNearest::FindFarthest(VekCrvSurPair& farthest) {
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, -best);
   const long mostVisits = GetMostVisits();
   for (long ofCells = 0; !waiting_.empty() && ofCells < mostVisits;) {
-    VekMathInterruption::Check();
-    const Pair pair = waiting_.front();
-    std::pop_heap(waiting_.begin(), waiting_.end());
-    waiting_.pop_back();
+    const Pair pair = TakeFirst();
     // Whole circles and areas may be equally far: a place almost as good as the best is enough.
     if (-pair.bound <= best + resolution_) break;
     if (pair.curve >= 0 && pair.surface >= 0) {
@@ -442,10 +444,7 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, maxDistance);
   const long mostVisits = GetMostVisits();
   for (long ofCells = 0; !waiting_.empty() && ofCells < mostVisits;) {
-    VekMathInterruption::Check();
-    const Pair pair = waiting_.front();
-    std::pop_heap(waiting_.begin(), waiting_.end());
-    waiting_.pop_back();
+    const Pair pair = TakeFirst();
     if (pair.bound > most_[pair.curve] + resolution_) continue;
     if (pair.curve >= 0 && pair.surface >= 0) {
       ++ofCells;
@@ -495,10 +494,7 @@ bool VekCrvSurNearest::FindOthers(const VekCrvSurPair& known, double maxDistance
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, maxDistance);
   std::vector<VekCrvSurPair> found;
   for (long ofCells = 0; !waiting_.empty();) {
-    VekMathInterruption::Check();
-    const Pair pair = waiting_.front();
-    std::pop_heap(waiting_.begin(), waiting_.end());
-    waiting_.pop_back();
+    const Pair pair = TakeFirst();
     if (pair.rank > *lastOnCurve_) break;
     if (pair.curve >= 0 && pair.surface >= 0) {
       if (++ofCells > mostCells) return false;
@@ -596,9 +592,7 @@ std::optional<VekCrvSurPair> VekCrvSurNearest::FindFirstCrossing(const VekCrvSur
   VekCrvSurPair first = known;
   constexpr int kMostCells = 200;  // otherwise the caller searches in another way
   for (int ofCells = 0; !waiting_.empty();) {
-    const Pair pair = waiting_.front();
-    std::pop_heap(waiting_.begin(), waiting_.end());
-    waiting_.pop_back();
+    const Pair pair = TakeFirst();
     if (pair.rank > *lastOnCurve_) break;
     if (pair.curve >= 0 && pair.surface >= 0) {
       if (++ofCells > kMostCells) return {};

@@ -70,6 +70,7 @@ class VekCrvSurNearest {
   bool IsInside(const Pair& pair, const VekCrvSurPair& places) const;
   void Halve(const Pair& pair, double reach);
   void Push(int curve, int surface, double reach);
+  Pair TakeFirst();  // the most promising of those that wait
   VekCrvSurPair GetMiddle(const Pair& pair) const;
   // A pair of places in those pieces that promise most. It bounds the search, and stands for a search that ends early.
   VekCrvSurPair FindFirst();
