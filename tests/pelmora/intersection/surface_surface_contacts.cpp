@@ -1047,3 +1047,32 @@ TEST(Contacts, BothSidesOfACreaseTellWhetherItCrosses) {
     EXPECT_EQ(creases, 1);
   }
 }
+
+// A wall that rises from the ground where it touches it: beside the contact a strip of the ground is as good as on the
+// wall. A line between patches of the ground may cut that strip off, and it is still no area that both share.
+TEST(Contacts, AreLinesAlsoWherePatchesEndBesideThem) {
+  const TestModel m;
+  VekMathGridOfPoints wall(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (const int j : {0, 1})
+      wall(i, j) = VekMathPoint(50 * i, 100 * j, i == 2 ? 250 : 0);  // bends with a radius of 20
+  VekSurface* const rising =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 100}), MakeKnots(1, {0, 100}), 0, wall, nullptr);
+  for (const double line : {0.05, 0.15})
+    for (const double skew : {0., 0.1, 0.3}) {
+      SCOPED_TRACE(testing::Message() << "patches end at " << line << ", skew " << skew);
+      VekMathGridOfPoints places(3, 2);
+      for (const int j : {0, 1}) {
+        const double x[] = {-10, line - skew * j, 90};
+        for (int i = 0; i < 3; ++i) places(i, j) = VekMathPoint(x[i], 100 * j, 0);
+      }
+      VekSurface* const ground =
+          m.factory->CreateNurbsSurface(MakeKnots(1, {0, 10, 100}), MakeKnots(1, {0, 100}), 0, places, nullptr);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, rising, ground, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 0);
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      EXPECT_NEAR(GetLength(*op), 100, 0.01);
+    }
+}
