@@ -155,18 +155,23 @@ static bool PartAsTheyBend(const VekSurSurPair& pair, const std::array<double, 4
   const double height = (pair.EvalPoint(1, x.data()) - pair.EvalPoint(0, x.data())) * normals[0];
   const double beside = std::sqrt(2 * kApart * pair.resolution / std::fabs(bend));
   if (!std::isfinite(contact) || !std::isfinite(beside)) return false;
-  return std::ranges::any_of(std::array{contact - beside, contact + beside}, [&](double step) {
+  const auto havePartedAt = [&](int side, double step) {
     std::array<double, 4> there = x;
     double steps[2];
-    frames[0].GetParamDirection(step * way, steps);
-    for (const size_t d : {0, 1}) there[d] += steps[d];
-    if (!pair.IsInside(0, there.data(), 0)) return false;
-    pair.Project(0, there.data());
-    if (!pair.IsInside(1, there.data(), 0)) return false;
+    frames[side].GetParamDirection(step * way, steps);
+    for (const int d : {0, 1}) there[static_cast<size_t>(2 * side + d)] += steps[d];
+    if (!pair.IsInside(side, there.data(), 0)) return false;
+    pair.Project(side, there.data());
+    if (!pair.IsInside(1 - side, there.data(), 0)) return false;
     const VekMathVector gap = pair.EvalPoint(1, there.data()) - pair.EvalPoint(0, there.data());
     const double share = std::copysign(gap.Norm(), gap * normals[0]) / (height + (slope + 0.5 * bend * step) * step);
     return share > kLeast && share < kMost;
-  });
+  };
+  // Where one surface turns back beside the place, the other one still leads on.
+  for (const int side : {0, 1})
+    for (const double step : {contact - beside, contact + beside})
+      if (havePartedAt(side, step)) return true;
+  return false;
 }
 
 // Beside a curve on which surfaces touch, they keep within the resolution, too, and where patches end there, their
@@ -178,15 +183,22 @@ void VekSharedArea::LeaveContactOut(const Cells& start, std::set<Cells>& judged)
     if (AreOne(cells, Compare(cells, near)) && judged.insert(cells).second) area.push_back(cells);
   };
   add(start, {});
+  constexpr double kLeastSize = 50;  // in resolutions: nothing that is shorter has room for a region
   size_t touching = 0;
+  double size = 0;
   for (size_t i = 0; i < area.size(); ++i) {
     const Cells cells = area[i];
     const VekCommonPart& part = parts_.at(cells);
-    if (!part.sides.empty() && PartAsTheyBend(*pair_, part.centre)) ++touching;
-    for (const VekCommonPart::Side& side : part.sides)
+    if (part.sides.empty())
+      size = HUGE_VAL;  // a cell lies on itself
+    else if (PartAsTheyBend(*pair_, part.centre))
+      ++touching;
+    for (const VekCommonPart::Side& side : part.sides) {
+      size = std::max(size, pair_->EvalPoint(side.start.data()).DistanceTo(pair_->EvalPoint(side.end.data())));
       if (Cells beyond = cells; side.gap <= pair_->resolution && GoBeyond(side, beyond)) add(beyond, side.middle);
+    }
   }
-  if (2 * touching > area.size())
+  if (2 * touching > area.size() || size < kLeastSize * pair_->resolution)
     for (const Cells& cells : area) parted_.insert(GetWhole(cells));
 }
 
