@@ -127,7 +127,7 @@ VekSurLimits VekTwistAnalysis::LeaveTipsOut(const VekSurface& shape) const {
     const bool isHigh = side % 2 == 1;
     const double across = start[isHigh][k];
     bool isTip = true;
-    double mixed = 0;
+    double mixed = 0, reach = 0;  // how the derivative along the side grows, and what it is in the middle
     for (int i = 1; i < 6 && isTip; ++i) {
       double uv[2];
       uv[k] = across;
@@ -138,11 +138,14 @@ VekSurLimits VekTwistAnalysis::LeaveTipsOut(const VekSurface& shape) const {
       shape.EvalSecondDeriv(param, Suu, Suv, Svv);
       isTip = (k == 0 ? Sv : Su).SquareNorm() < kNullDerivative;
       mixed = std::max(mixed, Suv.Norm());
+      uv[k] = 0.5 * (start[0][k] + start[1][k]);
+      shape.EvalFirstDeriv(shape.CreateParam(uv[0], uv[1]), Su, Sv);
+      reach = std::max(reach, (k == 0 ? Sv : Su).Norm());
     }
     if (!isTip) continue;
-    constexpr double kSmallDerivative = 1e-3;
+    const double little = 1e-3 * reach;
     const double width = start[1][k] - start[0][k];
-    const double step = mixed * width > 10 * kSmallDerivative ? kSmallDerivative / mixed : 0.1 * width;
+    const double step = mixed * width > 10 * little ? little / mixed : 0.1 * width;
     (isHigh ? high[k] : low[k]) += isHigh ? -step : step;
   }
   return VekSurLimits(low[0], low[1], high[0], high[1], limits_.GetReference());

@@ -504,6 +504,21 @@ TEST(TwistAnalysis, SharpBendsCountAboveAThreshold) {
   }
 }
 
+// A fan is left out beside its tip by length, whatever range its knots have.
+TEST(TwistAnalysis, SeesTheSharpEndOfAFan) {
+  const Scene scene;
+  for (const double range : {1., 1000.}) {
+    VekMathGridOfPoints poles(2, 3);
+    for (int i = 0; i < 3; ++i) poles(1, i) = VekMathPoint(i < 2 ? 5 : 0, i > 0 ? 5 : 0, 5);
+    const VekSurface* const fan =
+        scene.factory->CreateNurbsSurface(MakeKnots(1, {0, range}), MakeKnots(2, {0, range}), 0, poles, nullptr);
+    VekTwistAnalysis op(scene.factory, scene.newest, fan, fan->GetLimits());
+    op.SetCurvatureThreshold(10);
+    op.Run();
+    EXPECT_TRUE(op.IsTwisted()) << range;
+  }
+}
+
 TEST(OffsetOperator, ResultsLieAtTheirDistanceEverywhere) {
   for (const double s : {1.0, 0.01})
     for (const std::string& kind : RandomSurfaces::Kinds())
