@@ -272,15 +272,6 @@ bool VekClosedSections::FindLevelRulings(const VekTabulatedCylinder& surface, co
   const double middle = 0.5 * (own_[0].low[1] + own_[0].high[1]), resolution = tolerance_.Resolution();
   const std::unique_ptr<VekMathFunctionX> height(
       CreateCombination(3, coordinates, factors, direction * n * middle - (sheet.origin - VekMathPoint()) * n));
-  for (int arc = profile.CreateParam(own_[0].low[0]).GetArc(), last = profile.CreateParam(own_[0].high[0]).GetArc();
-       arc <= last; ++arc) {
-    VekCrvLimits limits;
-    profile.GetArcLimits(arc, limits);
-    if (std::ranges::all_of(std::array{0.2, 0.5, 0.8}, [&](double ratio) {
-          return std::fabs(height->Eval(std::lerp(limits.GetLowParam(), limits.GetHighParam(), ratio))) <= resolution;
-        }))
-      return false;  // level: rounding would keep the solver busy for long
-  }
   VekMathSetOfPointsND roots(1);
   VekMathAttrDoubleValue touching(AttrFunctionXAbsoluteTolerance, resolution);
   const VekMathAttrList attributes(&touching);
