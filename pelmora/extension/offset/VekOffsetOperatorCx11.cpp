@@ -128,8 +128,26 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);
-    out << "Surface = " << VekGeoOpDebug::StringForID(surface_) << "\nOffset = " << offset_ << "\n";
-    if (approximates_) out << "Global tolerance = " << tolerance_ << "\n";
+    if (!surface_) {
+      out << "No input surface specified (STREAM_ERROR)\n";
+      return;
+    }
+    if (configuration_.Get())
+      out << "\nSoftwareConfiguration has OzmLevel " << GetOzmLevel(configuration_.Get(), "") << "\n";
+    else
+      out << "\nSoftwareConfiguration is NULL\n";
+    out << "Input surface : " << VekGeoOpDebug::StringForID(surface_) << "\n   MaxLimits of input surface:\n";
+    DumpLimits(surface_->GetMaxLimits(), out);
+    out << "   MaxLimits required for the result :\n";
+    DumpLimits(limits_, out);
+    if (canCut_) {
+      out << "   Zone outside which cuttings are forbidden :\n";
+      DumpLimits(zone_, out);
+    }
+    out << "   Offset value = " << offset_ << "\n   Global tolerance = " << tolerance_ << "\n\nOptions :\n  "
+        << (canCut_ ? "Can" : "Cannot") << " split\n  " << (approximates_ ? "A" : "Do not a") << "pproximate";
+    if (approximates_) out << " with continuity " << atCuts_ << " (and " << inPatches_ << " for patches)";
+    out << "\n";
   }
   VekCheckDiagnostic CheckInput(VekOzmOutput& out) override {
     if (!surface_) return VekCheckOK;
@@ -140,8 +158,24 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   }
   VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   void DumpOutput(VekOzmOutput& out) override {
-    out << "Diagnostic = " << diagnostic_ << "\n";
-    for (const VekSurface* result : results_.surfaces) out << "Result = " << VekGeoOpDebug::StringForID(result) << "\n";
+    out << "\nDiagnostic = " << diagnostic_ << "\nNumber of results = " << results_.rows << " x " << results_.columns
+        << "\n";
+    for (size_t i = 0; i < results_.surfaces.size(); ++i) {
+      const VekSurface* const result = results_.surfaces[i];
+      const int rank = static_cast<int>(i);
+      int nU, nV;
+      result->GetNumberOfPatches(nU, nV);
+      out << "\n** Result surface (" << rank / results_.columns << ", " << rank % results_.columns
+          << ") : " << VekGeoOpDebug::StringForID(result) << "\n\n   MaxLimits :\n";
+      DumpLimits(result->GetMaxLimits(), out);
+      out << "\n   Number of patches : " << nU << " x " << nV << "\n";
+    }
+    out << "\n";
+  }
+  static void DumpLimits(const VekSurLimits& limits, VekOzmOutput& out) {
+    double u0, v0, u1, v1;
+    limits.GetExtremities(u0, v0, u1, v1);
+    out << "       u : (" << u0 << "," << u1 << ")\n       v : (" << v0 << "," << v1 << ")\n";
   }
   void WriteInput(VekOzmStream& stream) override {
     VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);

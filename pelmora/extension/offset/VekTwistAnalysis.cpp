@@ -223,13 +223,28 @@ void VekTwistAnalysis::Dump(VekOzmOutput& out) {
   double u0, v0, u1, v1;
   limits_.GetExtremities(u0, v0, u1, v1);
   out << "Surface = " << VekGeoOpDebug::StringForID(surface_) << "\n   in limits: u " << u0 << " to " << u1 << ", v "
-      << v0 << " to " << v1 << "\n";
-  if (hasThreshold_) out << "Curvature threshold: " << threshold_ << "\n";
+      << v0 << " to " << v1 << "\n\n";
+  if (hasThreshold_)
+    out << "Curvature threshold: " << threshold_ << "\n";
+  else
+    out << "No curvature threshold option set\n";
+  out << "Record maximum curvature " << VekGeoOpDebug::StringFromVekBoolean(recordsCurvature_, 2)
+      << "\nFind all twists          " << VekGeoOpDebug::StringFromVekBoolean(searchesAll_, 2) << "\n";
 }
 
 void VekTwistAnalysis::DumpOutput(VekOzmOutput& out) {
-  if (!IsTwisted()) out << "No twist\n";
-  for (const Place& place : twists_) out << "Twist at " << place.u << " , " << place.v << "\n";
+  const auto tell = [&](const Place& place) { out << "Twist detected at ( " << place.u << " , " << place.v << " )\n"; };
+  if (IsTwisted())
+    tell(twists_[0]);
+  else
+    out << "No twist detected\n";
+  if (double curvature; recordsCurvature_ && GetMaxCurvature(curvature))
+    out << "  Max curvature: " << curvature << "\n";
+  else
+    out << "  Max curvature not requested\n";
+  if (!searchesAll_ || !IsTwisted()) return;
+  out << "Multiple solutions requested (found " << static_cast<int>(twists_.size()) << " twists)\n";
+  for (const Place& place : twists_) out << "  ", tell(place);
 }
 
 void VekTwistAnalysis::WriteInput(VekOzmStream& stream) {
