@@ -35,6 +35,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -661,6 +662,24 @@ TEST(Offsets, CountLengthsNotParameters) {
                        VekSurLimits(0.1 * range, whole.GetLow().GetParamV(), (0.1 + 1e-6) * range,
                                     whole.GetHigh().GetParamV(), turned->GetParamReference()));
     EXPECT_NO_THROW(strip.Run());
+  }
+}
+
+TEST(OffsetOperator, ABentWallIsCutAtItsCorner) {
+  const Scene scene;
+  VekMathSetOfPoints corners(3);
+  corners[1] = VekMathPoint(4, 0, 0), corners[2] = VekMathPoint(4, 3, 0);
+  VekCurve* const plan = scene.factory->CreateNurbsCurve(MakeKnots(1, {0, 4, 7}), 0, corners, nullptr);
+  const VekSurface* const wall =
+      scene.factory->CreateTabulatedCylinder(plan, plan->GetLimits(), VekMathDirection(0, 0, 1), 0, 5);
+  for (const double thickness : {-0.5, 0.5}) {
+    const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, wall, thickness));
+    op->SetApproximation(0.01, 1);
+    op->SetCutting(1);
+    EXPECT_EQ(op->Run(), 1);
+    EXPECT_EQ(op->GetNumberOfResults(), 2);
+    VekOzmOutput out(VekOzmOutput::Memory);
+    EXPECT_EQ(op->CheckOutput(out), VekOzmOperator::VekCheckOK);
   }
 }
 
