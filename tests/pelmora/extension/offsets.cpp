@@ -709,6 +709,8 @@ TEST(OffsetOperator, EndsWhereItMayNotBeCut) {
     const VekSurLimits cover(results[0][0]->GetMaxLimits().GetLow(),
                              results[cuts[0]][cuts[1]]->GetMaxLimits().GetHigh());
     EXPECT_TRUE(cover.IsContaining(hasZone ? zone : creased->GetLimits(), 1e-9));
+    VekOzmOutput out(VekOzmOutput::Memory);
+    EXPECT_EQ(op->CheckOutput(out), VekOzmOperator::VekCheckOK);
   }
 }
 
