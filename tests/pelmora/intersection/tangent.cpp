@@ -37,6 +37,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSetOfCrvParams.h"
 #include "VekSetOfSurParams.h"
+#include "VekSurSurResultCurveDeformation.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
@@ -624,6 +625,25 @@ TEST(TangentIntersection, GuidesMayWindOnAndOn) {
   op->Run();
   ASSERT_TRUE(op->NextEdge());
   EXPECT_NEAR(Length(op->GetResultCurve(false)->GetEdgeCurve(1)), Length(contact.guides[1]), 1);
+}
+
+// One of two hundred arcs lies farther off than the others.
+TEST(TangentIntersection, AnEdgeKnowsItsWidestGap) {
+  const Model m;
+  constexpr int kPoints = 200;
+  constexpr double kGap = 0.05;
+  VekPCurve* guides[2];
+  for (const int i : {0, 1}) {
+    VekMathSetOfPointsND places(2);
+    for (int k = 0; k <= kPoints; ++k) {
+      const double uv[2] = {0.5 * k, i == 1 && k == 102 ? kGap : 0};
+      places.AddPoint(uv);
+    }
+    guides[i] = m.factory->CreatePSpline(places, 0, 1, m.Floor());
+  }
+  const VekEdgeCurve* const edge = VekCreateWideIntCurve(m.factory, guides[0], guides[1]);
+  ASSERT_TRUE(edge);
+  EXPECT_GE(edge->GetMaxGap(), 0.99 * kGap);
 }
 
 TEST(TangentIntersection, IsReplayed) {
