@@ -513,7 +513,9 @@ int VekCurve::InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits,
              atHigh = best.global >= limits.GetHighParam() - epsilon;
   if ((atLow || atHigh) && limits.GetHighParam() - limits.GetLowParam() > epsilon &&
       start.DistanceTo(end) <= resolution && start.DistanceTo(point) <= resolution &&
-      start.DistanceTo(EvalPoint(CreateParam(0.5 * (limits.GetLowParam() + limits.GetHighParam())))) > resolution) {
+      VekLeavesStart(resolution, [&](double share) {
+        return EvalPoint(CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), share)));
+      })) {
     param = limits.GetLow();
     return 2;
   }

@@ -620,6 +620,8 @@ TEST(SurfaceContract, WhatPassesItsStartAgainAndAgainIsClosed) {
     const VekSurface* const wall =
         m.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 0, 1), 0, 10);
     EXPECT_TRUE(outline->IsClosed());
+    VekCrvParam found;
+    EXPECT_EQ(outline->InvertPoint(VekMathPoint(), found), 2);
     EXPECT_TRUE(wall->IsClosedU());
     EXPECT_TRUE(wall->CreateIsoParametricCurve(VekIsoV, wall->GetLimits().GetLow(), m.factory));
   }
