@@ -818,6 +818,33 @@ TEST(SurfaceSurface, PolylinesKeepNearTheirCurve) {
   }
 }
 
+// A wall stands on a floor with its lower border, but for a ridge: there they meet above that border.
+TEST(SurfaceSurface, AWallIsCutByARidgeUnderIt) {
+  const TestModel m;
+  constexpr double kPlace = 37.3, kWidth = 20;
+  VekSurface *const floor = MakeSplineSurface(
+                        m.factory,
+                        [](double u, double v) {
+                          const double x = 120 * u - 10, share = (x - kPlace) / kWidth;
+                          const double rise = std::fabs(share) < 0.5 ? 0.5 * std::pow(std::cos(VekPI * share), 2) : 0;
+                          return VekMathPoint(x, 60 * v - 30, rise);
+                        },
+                        120, 60, 300, 4),
+                    *const wall = MakeSplineSurface(
+                        m.factory, [](double u, double v) { return VekMathPoint(100 * u, 20 * u * u + 2 * v, 10 * v); },
+                        100, 10, 12, 4);
+  for (const bool isSwapped : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, isSwapped ? floor : wall, isSwapped ? wall : floor, VekSkillRunNow));
+    double way = 0;
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      way += std::fabs(edge->EvalPoint(edge->GetEndLimit())[0] - edge->EvalPoint(edge->GetStartLimit())[0]);
+    }
+    EXPECT_NEAR(way, 100, 0.01);
+  }
+}
+
 // Two corrugated sheets leave one wavy edge. On each the edge is a straight line of its parameters.
 TEST(SurfaceSurface, TheCurveInSpaceFollowsEveryWave) {
   const TestModel m;
