@@ -516,8 +516,18 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
       if (pair.system->IsInSingularNeighbourhood(middle) &&
           VekJudgeMeeting(pair, middle) == VekFunctionIntersectionSurSur::CrossingBeside &&
           (pair.features[side].IsClosed(across) ||
-           (!VekIsOneContact(pair, middle) && !ArePartedByBorder(shared, unknown, middle))))
+           (!VekIsOneContact(pair, middle) && !ArePartedByBorder(shared, unknown, middle)))) {
         state_->curves.pop_back();
+        continue;
+      }
+      // Behind its ends, a swelling of the other surface may rise over the border: then the intersection goes on
+      // inside.
+      double ends[2][4];
+      curve.GetExtremities(ends[0], ends[1]);
+      for (const double* const end : ends)
+        if (end[unknown ^ 1] != part.GetMin() && end[unknown ^ 1] != part.GetMax() &&
+            !pair.system->IsInSingularNeighbourhood(end))
+          StorePointSolution(end, PtBothWays, InitBorderSurface);
     }
   }
 }
