@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kMatches = 64;       // intervals of the table from which the search on the second curve starts
+constexpr int kMatches = 64;       // even stations that must have a place on the second curve
 constexpr int kMostSteps = 30;     // of Newton's method
 constexpr double kSteady = 1e-15;  // change that ends it, relative to the parameter and to the coordinates
 
@@ -22,29 +22,47 @@ VekGuidePair::VekGuidePair(const VekPCurve* const curves[2], const double bounds
   if (!FindMatches()) matches_.clear();
 }
 
+// Where the curves have many arcs there are stations between those that must match: the search on the second curve, and
+// that for a station, start near by, in the right one of many waves.
 bool VekGuidePair::FindMatches() {
-  VekMathPoint before;
+  constexpr size_t kOfArc = 4;  // places
+  size_t arcs = 0;
+  for (int side = 0; side < 2; ++side)
+    arcs = std::max(arcs, VekSpreadOverArcs(curves_[side], bounds_[side][0], bounds_[side][1], 1).size() / kOfArc);
+  const int between = 1 + static_cast<int>(arcs) / kMatches, count = kMatches * between;
+  const auto locate = [&](int i) {
+    return curves_[0]->CreateParam(std::lerp(bounds_[0][0], bounds_[0][1], double(i) / count));
+  };
+  for (int i = 0; i <= count; ++i) {
+    points_.push_back(curves_[0]->EvalPoint(locate(i)));
+    if (i > 0) length_ += points_.back().DistanceTo(points_.end()[-2]);
+  }
   double param = bounds_[1][0], former = param;
-  for (int i = 0; i <= kMatches; ++i) {
-    const VekCrvParam at = curves_[0]->CreateParam(std::lerp(bounds_[0][0], bounds_[0][1], double(i) / kMatches));
-    const VekMathPoint point = curves_[0]->EvalPoint(at);
-    if (i > 0) length_ += point.DistanceTo(before);
-    before = point;
-    VekMathVector along = curves_[0]->EvalFirstDeriv(at);
-    if (!(along.Norm() > 0)) return false;
-    along.Normalize();
-    const double guess = i > 1 ? 2 * param - former : std::lerp(bounds_[1][0], bounds_[1][1], double(i) / kMatches);
+  for (int i = 0; i <= count; ++i) {
+    const bool isNeeded = i % between == 0;
+    const VekMathPoint& point = points_[size_t(i)];
+    VekMathVector along = curves_[0]->EvalFirstDeriv(locate(i));
+    const double even = std::lerp(bounds_[1][0], bounds_[1][1], double(i) / count),
+                 guess = i > 1 ? 2 * param - former : even;
     former = param;
     param = guess;
-    if (!Match(point, along, param)) {
-      param = std::lerp(bounds_[1][0], bounds_[1][1], double(i) / kMatches);
-      if (!Match(point, along, param)) return false;
+    const auto match = [&] {
+      if (!(along.Norm() > 0)) return false;
+      along.Normalize();
+      if (Match(point, along, param)) return true;
+      param = even;
+      return Match(point, along, param);
+    };
+    if (!match()) {
+      if (isNeeded) return false;
+      param = guess;
     }
     matches_.push_back(param);
   }
   // A curve that turns back cannot be paired.
-  for (size_t i = 1; i < matches_.size(); ++i)
-    if (!((matches_[i] - matches_[i - 1]) * (bounds_[1][1] - bounds_[1][0]) > 0)) return false;
+  const auto step = static_cast<size_t>(between);
+  for (size_t i = step; i < matches_.size(); i += step)
+    if (!((matches_[i] - matches_[i - step]) * (bounds_[1][1] - bounds_[1][0]) > 0)) return false;
   return true;
 }
 
@@ -72,9 +90,9 @@ bool VekGuidePair::Match(const VekMathPoint& point, const VekMathVector& along, 
 
 void VekGuidePair::GetParams(double t, double params[2]) const {
   params[0] = std::lerp(bounds_[0][0], bounds_[0][1], t);
-  const double position = std::clamp(t * kMatches, 0., kMatches - 1.);
-  const auto i = static_cast<size_t>(position);
-  params[1] = std::lerp(matches_[i], matches_[i + 1], t * kMatches - double(i));
+  const auto count = static_cast<double>(matches_.size() - 1);
+  const auto i = static_cast<size_t>(std::clamp(t * count, 0., count - 1));
+  params[1] = std::lerp(matches_[i], matches_[i + 1], t * count - double(i));
 }
 
 bool VekGuidePair::GetStation(double t, Station& station) const {
@@ -121,14 +139,23 @@ double VekGuidePair::FindStation(const VekMathPoint& point, double near) const {
 }
 
 double VekGuidePair::FindStation(const VekMathPoint& point) const {
-  double best = 0, least = 1e300;
-  for (int i = 0; i <= kMatches; ++i) {
-    const double t = double(i) / kMatches;
-    const VekCrvParam at = curves_[0]->CreateParam(std::lerp(bounds_[0][0], bounds_[0][1], t));
-    if (const double distance = curves_[0]->EvalPoint(at).DistanceTo(point); distance < least)
-      least = distance, best = t;
-  }
-  return FindStation(point, best);
+  const auto nearest =
+      std::min_element(points_.begin(), points_.end(), [&](const VekMathPoint& a, const VekMathPoint& b) {
+        return a.SquareDistanceTo(point) < b.SquareDistanceTo(point);
+      });
+  return FindStation(point, double(nearest - points_.begin()) / double(points_.size() - 1));
+}
+
+// Of a place on the second curve.
+double VekGuidePair::FindStationOfSecond(double param) const {
+  const double sense = bounds_[1][1] > bounds_[1][0] ? 1 : -1;
+  double near = (param - bounds_[1][0]) / (bounds_[1][1] - bounds_[1][0]);
+  if (!matches_.empty())
+    near = double(std::partition_point(matches_.begin(), matches_.end(),
+                                       [&](double match) { return (match - param) * sense < 0; }) -
+                  matches_.begin()) /
+           double(matches_.size() - 1);
+  return FindStation(curves_[1]->EvalPoint(curves_[1]->CreateParam(param)), near);
 }
 
 std::vector<double> VekGuidePair::FindInArcs() const {
@@ -138,7 +165,7 @@ std::vector<double> VekGuidePair::FindInArcs() const {
     const std::vector<double> places = VekSpreadOverArcs(curves_[side], bounds_[side][0], bounds_[side][1], 1);
     for (size_t i = 1; i + 1 < places.size() && places.size() > kOfOneArc; ++i) {
       const double t = (places[i] - bounds_[side][0]) / (bounds_[side][1] - bounds_[side][0]);
-      stations.push_back(side == 0 ? t : FindStation(curves_[1]->EvalPoint(curves_[1]->CreateParam(places[i])), t));
+      stations.push_back(side == 0 ? t : FindStationOfSecond(places[i]));
     }
   }
   return stations;
@@ -158,7 +185,7 @@ std::vector<double> VekGuidePair::FindBreaks() const {
       if (limits.IsEmpty()) continue;
       double t = (limits.GetLowParam() - bounds_[side][0]) / (bounds_[side][1] - bounds_[side][0]);
       if (!(t > 0 && t < 1)) continue;
-      if (side == 1) t = FindStation(curves_[1]->EvalPoint(limits.GetLow()));
+      if (side == 1) t = FindStationOfSecond(limits.GetLowParam());
       if (t > 0 && t < 1) breaks.push_back(t);
     }
   }

@@ -40,11 +40,13 @@ class VekGuidePair {
 
  private:
   bool FindMatches();
+  double FindStationOfSecond(double param) const;
   bool Match(const VekMathPoint& point, const VekMathVector& along, double& param) const;
 
   const VekPCurve* const curves_[2];
   double bounds_[2][2];
-  std::vector<double> matches_;  // on the second curve, for even stations
+  std::vector<double> matches_;       // on the second curve, for even stations
+  std::vector<VekMathPoint> points_;  // of these on the first one
   double length_ = 0;
 };
 
