@@ -35,7 +35,7 @@ namespace {
 constexpr double kFractions[] = {0.006155, 0.054496, 0.14644, 0.273004, 0.421782,
                                  0.57821,  0.72699,  0.85355, 0.9455,   0.993844};
 constexpr int kSamples = 10;
-constexpr int kMostPoints = 30;  // of a curve whose support is searched for
+constexpr int kMostPoints = 30;  // of a curve whose support is searched for: waves just as high as allowed take 11
 
 VekMathPoint EvalAt(const VekCurve& curve, const VekCrvLimits& limits, double fraction) {
   VekCrvParam param;
