@@ -878,6 +878,17 @@ TEST(Sweeps, DoNotDependOnTheirPosition) {
   EXPECT_GT(found, 30);
 }
 
+// The circles reach only the upper half of each wave.
+TEST(CircleSweep, TouchesEachOfManyWaves) {
+  Model model;
+  constexpr int kWaves = 60;
+  VekCurve* const line = model.Line({-5, 0, 5}, {10 * kWaves + 5, 0, 5});
+  VekSweepCircleTool tool(2.5);
+  const auto blend = model.Sweep(model.Corrugation(kWaves), 1, line, line, tool);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 2 * kWaves);  // on both sides of the line
+}
+
 TEST(CircleSweep, CanBeReplayed) {
   CheckReplay("VekConnectCrvCrvSur", [](bool isFirst) {
     Model model;
