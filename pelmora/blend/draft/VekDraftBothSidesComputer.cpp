@@ -153,7 +153,8 @@ bool VekDraftBothSidesComputer<Params>::MarchBlocked(VekMathSetOfPointsND& start
 
 template <int Params>
 void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  constexpr int kLeast = 16, kMostOnCurves = 400, kMostOnSurfaces = 48;
+  // A curve has some samples in each arc, however many there are: each may be the only one with a draft.
+  constexpr int kLeast = 16, kMostOnCurves = 1 << 20, kMostOnSurfaces = 48;
   std::vector<int> steps = CountSamples(domain, 2 * kMostOnCurves);
   for (size_t k = 0; k < steps.size(); ++k)
     steps[k] = std::clamp(steps[k] / 2, kLeast, Params == 1 && k < 2 ? kMostOnCurves : kMostOnSurfaces);
