@@ -472,12 +472,14 @@ int VekConnectComputer::CountStretchesIn(const VekMathIntervalND& domain, int si
 }
 
 // How many samples a search needs in each unknown: every stretch with a formula of its own must get some. Each unknown
-// adds a dimension to the search, so their product is limited.
+// adds a dimension to the search, so their product is limited. Kinds that may need more cut the domain first.
 std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain, int most) const {
   constexpr int kLeast = 8, kForSizes = 3;
   constexpr double kMostCells = 14000;  // a cell takes two samples
-  if (most == 0)
-    most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMostSamples);
+  if (most == 0) {
+    most = std::max(kLeast, 2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))));
+    if (dimension_ > 2) most = std::min(most, kMostSamples);
+  }
   // The equation is nearly linear in the sizes.
   std::vector<int> samples(static_cast<size_t>(dimension_), kForSizes);
   for (int i = 0; i < sides_.GetNumber(); ++i)
