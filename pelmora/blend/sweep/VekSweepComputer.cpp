@@ -114,18 +114,26 @@ void VekSweepComputer::CorrectStart(double* x) const {
 // of each side what lies there.
 std::vector<VekMathIntervalND> VekSweepComputer::CutAlongSpine(const VekMathIntervalND& domain) const {
   constexpr int kAlong = 32, kAcross = 4;  // steps; the former at least
-  constexpr size_t kAtOnce = 200, kInPart = 48;
+  constexpr size_t kAtOnce = 120, kInPart = 48;
   struct Place {
     double plane, value;
   };
   const int spine = sides_.GetParam(2);
-  const VekSideSamples planes(sides_[2], VekSpreadOverSide(sides_[2], 0, domain.GetInterval(spine), kAlong), {});
+  constexpr int kAsNeeded = 1 << 20;
+  const std::vector<int> counts = CountSamples(domain, kAsNeeded);
+  const auto spread = [&](int i, int k) {
+    const int own = sides_.GetParam(i) + k;
+    std::vector<double> lines = VekSpreadOverSide(sides_[i], k, domain.GetInterval(own), kAlong);
+    if (int(lines.size()) > counts[size_t(own)]) return lines;
+    return VekSpreadEvenly(domain.GetInterval(own), counts[size_t(own)]);  // a coil
+  };
+  const VekSideSamples planes(sides_[2], spread(2, 0), {});
   std::vector<std::vector<double>> lines;  // of each unknown
   std::vector<std::vector<Place>> places;
   for (int i = 0; i < sides_.GetNumber(); ++i)
     for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
       const int own = sides_.GetParam(i) + k;
-      lines.push_back(VekSpreadOverSide(sides_[i], k, domain.GetInterval(own), kAlong));
+      lines.push_back(spread(i, k));
       places.emplace_back();
       const std::vector<double> across = sides_[i].GetNumberOfParams() == 2
                                              ? VekSpreadEvenly(domain.GetInterval(own + 1 - 2 * k), kAcross)
