@@ -25,7 +25,7 @@ constexpr double kAcross = 0.25;
 struct VekTriTangentCell::Samples {
   double from[2], to[2];
   int steps[2];
-  bool areSparse = false;  // with several patches between two of them
+  bool areSparse = false;                          // with several patches between two of them
   std::vector<VekMathVector> values[2], rests[2];  // of places, and of normals
   VekMathVector means[2], slopes[2][2];
 
