@@ -37,6 +37,7 @@ VekGuidePair::VekGuidePair(const VekPCurve* const curves[2], const double bounds
     }
     if (length_ >= kAsLong * way || !(length_ > kMore * before)) break;
   }
+  for (const Place& place : places) points_.push_back(place.point);
   for (size_t step = 1; !FindMatches(places, step); step *= kGrowth) {
     matches_.clear();
     if (intervals_ == kFewest) return;
@@ -190,14 +191,23 @@ double VekGuidePair::FindStation(const VekMathPoint& point, double near) const {
 }
 
 double VekGuidePair::FindStation(const VekMathPoint& point) const {
-  double best = 0, least = 1e300;
-  for (int i = 0; i <= intervals_; ++i) {
-    const double t = double(i) / intervals_;
-    const VekCrvParam at = curves_[0]->CreateParam(std::lerp(bounds_[0][0], bounds_[0][1], t));
-    if (const double distance = curves_[0]->EvalPoint(at).DistanceTo(point); distance < least)
-      least = distance, best = t;
-  }
-  return FindStation(point, best);
+  const auto nearest =
+      std::min_element(points_.begin(), points_.end(), [&](const VekMathPoint& a, const VekMathPoint& b) {
+        return a.SquareDistanceTo(point) < b.SquareDistanceTo(point);
+      });
+  return FindStation(point, double(nearest - points_.begin()) / double(points_.size() - 1));
+}
+
+// Of a place on the second curve.
+double VekGuidePair::FindStationOfSecond(double param) const {
+  const double sense = bounds_[1][1] > bounds_[1][0] ? 1 : -1;
+  double near = (param - bounds_[1][0]) / (bounds_[1][1] - bounds_[1][0]);
+  if (!matches_.empty())
+    near = double(std::partition_point(matches_.begin(), matches_.end(),
+                                       [&](double match) { return (match - param) * sense < 0; }) -
+                  matches_.begin()) /
+           double(matches_.size() - 1);
+  return FindStation(curves_[1]->EvalPoint(curves_[1]->CreateParam(param)), near);
 }
 
 std::vector<double> VekGuidePair::FindInArcs() const {
@@ -207,7 +217,7 @@ std::vector<double> VekGuidePair::FindInArcs() const {
     const std::vector<double> places = VekSpreadOverArcs(curves_[side], bounds_[side][0], bounds_[side][1], 1);
     for (size_t i = 1; i + 1 < places.size() && places.size() > kOfOneArc; ++i) {
       const double t = (places[i] - bounds_[side][0]) / (bounds_[side][1] - bounds_[side][0]);
-      stations.push_back(side == 0 ? t : FindStation(curves_[1]->EvalPoint(curves_[1]->CreateParam(places[i])), t));
+      stations.push_back(side == 0 ? t : FindStationOfSecond(places[i]));
     }
   }
   return stations;
@@ -227,7 +237,7 @@ std::vector<double> VekGuidePair::FindBreaks() const {
       if (limits.IsEmpty()) continue;
       double t = (limits.GetLowParam() - bounds_[side][0]) / (bounds_[side][1] - bounds_[side][0]);
       if (!(t > 0 && t < 1)) continue;
-      if (side == 1) t = FindStation(curves_[1]->EvalPoint(limits.GetLow()));
+      if (side == 1) t = FindStationOfSecond(limits.GetLowParam());
       if (t > 0 && t < 1) breaks.push_back(t);
     }
   }

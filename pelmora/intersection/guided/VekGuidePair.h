@@ -48,6 +48,7 @@ class VekGuidePair {
   Place FindPlace(double t) const;                     // on the first curve
   std::vector<Place> FindPlaces(int intervals) const;  // for even stations
   bool FindMatches(const std::vector<Place>& places, size_t step);
+  double FindStationOfSecond(double param) const;
   double ForetellWay(const Place& place, double step, double param) const;
   bool Follow(double from, double to, double& param) const;
   bool Match(const Place& place, double& param) const;
@@ -55,8 +56,9 @@ class VekGuidePair {
 
   const VekPCurve* const curves_[2];
   double bounds_[2][2];
-  std::vector<double> matches_;  // on the second curve, for even stations
-  int intervals_ = 0;            // between them
+  std::vector<double> matches_;       // on the second curve, for even stations
+  int intervals_ = 0;                 // between them
+  std::vector<VekMathPoint> points_;  // of these or closer stations on the first one
   double length_ = 0;
 };
 

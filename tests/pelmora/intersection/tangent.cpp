@@ -18,6 +18,7 @@
 #include "VekCrvParam.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekGuidePair.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -821,6 +822,29 @@ TEST(TangentIntersection, DumpsLeaveNoEnds) {
   const std::string text = getText(*op);
   for (const char* const part : {"SurSurTg is successful", "Is a curve from SurSurTg #0", "\nNumber of Curves = 1"})
     EXPECT_NE(text.find(part), std::string::npos) << part << " in\n" << text;
+}
+
+// Beside each other run waves that are higher than they are long.
+TEST(TangentIntersection, GuidesKnowInWhichWaveAPlaceIs) {
+  const Model m;
+  constexpr int kWaves = 50;
+  const VekPCurve* guides[2];
+  double bounds[4];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPointsND points(2);
+    for (int i = 0; i <= (20 + k) * kWaves; ++i) {
+      const double x = Vek2PI * i / (20 + k), uv[] = {x, 3 * std::sin(x)};
+      points.AddPoint(uv);
+    }
+    guides[k] = m.factory->CreatePSpline(points, 0, 1, m.factory->CreatePlane(VekMathPlane()));
+    guides[k]->GetLimits().GetExtremities(bounds[2 * k], bounds[2 * k + 1]);
+  }
+  const VekGuidePair pair(guides, bounds);
+  for (int i = 1; i < 100; ++i) {
+    VekGuidePair::Station station;
+    ASSERT_TRUE(pair.GetStation(i / 100., station));
+    EXPECT_NEAR(pair.FindStation(station.middle), i / 100., 1e-5);
+  }
 }
 
 TEST(TangentIntersection, GuidesAreReplayed) {
