@@ -10,6 +10,7 @@
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
@@ -475,4 +476,21 @@ TEST(SurfaceSurface, OffsetsOfRationalBallsAreCutThroughTheirPoles) {
     length += measured->GetCurveLength();
   }
   EXPECT_NEAR(length, Vek2PI * 11, 1e-3);
+}
+
+// A plane leans on the tip of a sector, and cuts the sector farther out.
+TEST(SurfaceSurface, ATipThatMeetsAPlaneIsAPointWhicheverComesFirst) {
+  const TestModel m;
+  VekCircle* const arc = m.factory->CreateCircle(
+      50, VekMathPlane(VekMathPoint(0, 0, 50), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), -VekPIBY2, 0);
+  VekSurface* const sector = m.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, VekPI / 3);
+  VekSurface* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0.3), VekMathVector(0, 1, 0)));
+  VekSurface* const operands[] = {sector, plane};
+  for (const int first : {0, 1}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, operands[first], operands[1 - first], VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 1) << first;
+    EXPECT_EQ(op->GetNumberOfCurves(), 1) << first;
+  }
 }
