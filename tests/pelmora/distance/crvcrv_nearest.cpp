@@ -339,6 +339,8 @@ TEST(CurveDistance, HasMaximaAndLocalExtremaToo) {
     VekRawColldouble distances;
     op.GetDistances(distances);
     ASSERT_EQ(distances.Size(), static_cast<int>(c.distances.size())) << c.mode;
+    const bool isGreatest = c.mode == VekDistanceMinMaxCrvCrv::GlobalMaximum;
+    EXPECT_NEAR(op.GetDistance(), isGreatest ? c.distances.back() : c.distances.front(), 1e-7) << c.mode;
     VekListPtrVekCrvParam params[2];
     op.GetParamsOnFirst(params[0]), op.GetParamsOnSecond(params[1]);
     for (int i = 1; i <= distances.Size(); ++i) {
