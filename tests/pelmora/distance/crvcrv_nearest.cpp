@@ -26,6 +26,8 @@
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
+#include "VekPLine.h"
+#include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekSplineData.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
@@ -358,6 +360,20 @@ TEST(CurveDistance, HasMaximaAndLocalExtremaToo) {
                                VekDistanceMinMaxCrvCrv::LocalExtrema);
     op.Run();
   });
+}
+
+// A face of a ball has a border that is only the pole. All places of a parallel are equally far from it.
+TEST(CurveDistance, OfAPoleIsThatOfAPlace) {
+  Model m;
+  VekSphere* const ball = m.factory->CreateSphere(VekMathAxis(), 10);
+  double u0, v0, u1, v1;
+  ball->GetLimits().GetExtremities(u0, v0, u1, v1);
+  const auto parallel = [&](double v) {
+    return m.factory->CreatePLine(ball->CreateParam(u0, v), ball->CreateParam(u1, v), ball);
+  };
+  const std::unique_ptr<VekDistanceMinCrvCrv> op(
+      VekCreateDistanceMin(m.factory, m.newest, parallel(v1), parallel(0), VekSkillRunNow));
+  EXPECT_NEAR(op->GetDistance(), std::sqrt(200), 1e-9);
 }
 
 // Wherever the short one comes first.
