@@ -362,7 +362,8 @@ TEST(CurveDistance, HasMaximaAndLocalExtremaToo) {
   });
 }
 
-// A face of a ball has a border that is only the pole. All places of a parallel are equally far from it.
+// A face of a ball has a border that is only the pole, or hardly more where a latitude was typed. All places of a
+// parallel are equally far from it.
 TEST(CurveDistance, OfAPoleIsThatOfAPlace) {
   Model m;
   VekSphere* const ball = m.factory->CreateSphere(VekMathAxis(), 10);
@@ -371,9 +372,11 @@ TEST(CurveDistance, OfAPoleIsThatOfAPlace) {
   const auto parallel = [&](double v) {
     return m.factory->CreatePLine(ball->CreateParam(u0, v), ball->CreateParam(u1, v), ball);
   };
-  const std::unique_ptr<VekDistanceMinCrvCrv> op(
-      VekCreateDistanceMin(m.factory, m.newest, parallel(v1), parallel(0), VekSkillRunNow));
-  EXPECT_NEAR(op->GetDistance(), std::sqrt(200), 1e-9);
+  for (const double v : {v1, 15.708, 15.7}) {
+    const std::unique_ptr<VekDistanceMinCrvCrv> op(
+        VekCreateDistanceMin(m.factory, m.newest, parallel(v), parallel(0), VekSkillRunNow));
+    EXPECT_NEAR(op->GetDistance(), 20 * std::sin(std::min(v, 2 * v1 - v) / 20), 1e-9) << v;
+  }
 }
 
 // Wherever the short one comes first.
