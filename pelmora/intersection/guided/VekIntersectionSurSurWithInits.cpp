@@ -275,7 +275,8 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
     double tangents[4 * 3];
     bool bothWays;
     const int n = ComputeTangents(i, tangents, bothWays);
-    if (n == 0 && !MarchFromPole(i)) StorePointSolution(start.x, PtPlain, InitDefault);  // the surfaces share it alone
+    if (n == 0 && !MarchFromPole(i) && !MarchAlongBorder(i))
+      StorePointSolution(start.x, PtPlain, InitDefault);  // the surfaces share it alone
     const bool isContact =
         n == 1 && pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::OneTangent;
     if (isContact && MarchContactFrom(i, tangents, bothWays)) continue;
@@ -320,6 +321,34 @@ void VekIntersectionSurSurWithInits::MarchBelowCreases(size_t init) {
     if (ComputeTangents(init, tangents, bothWays) == 1) MarchFrom(init, tangents, bothWays);
     at = crease.value;
   }
+}
+
+// Where one sheet goes on in another one, both agree to any order, and no tangent is better than others. They share the
+// border on which the place lies, but nothing beside it.
+bool VekIntersectionSurSurWithInits::MarchAlongBorder(size_t init) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  const double* const x = inits_->starts[init].x;
+  const double* const given = inits_->tangents.empty() ? nullptr : &inits_->tangents[4 * init];
+  BorderExtrem extrems[4];
+  if (!IsAPointOnBorder(x, extrems)) return false;
+  for (int k = 0; k < 4; ++k) {
+    if (extrems[k] == BorderNone) continue;
+    constexpr double kInside = 10;  // in resolutions
+    double inside[4];
+    std::copy_n(x, 4, inside);
+    inside[k] -= kInside * pair.resolution / pair.speed[k] * int{extrems[k]};
+    if (pair.Project(k / 2, inside) && pair.IsInside(inside, pair.resolution)) continue;
+    const size_t before = state_->curves.size();
+    const double wanted = given ? given[k ^ 1] * GetWay(inits_->starts[init].sign) : 0;
+    for (const double way : {1., -1.}) {
+      if (way * wanted < 0) continue;
+      double tangent[4] = {};
+      tangent[k ^ 1] = way;
+      ComputeBorderSolution(init, tangent);
+    }
+    if (state_->curves.size() > before) return true;
+  }
+  return false;
 }
 
 // A pole has no tangents of its own, but each curve through it passes a line beside it.

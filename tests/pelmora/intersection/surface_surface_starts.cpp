@@ -262,6 +262,41 @@ TEST(SurfaceSurfaceStarts, StartsBesideTheIntersectionAreMovedOnlyWhenAsked) {
   }
 }
 
+// A pipe on the floor: beside their contact they cross nowhere, and its equations hold all along it.
+TEST(SurfaceSurfaceStarts, StartsBesideAContactAreMovedStraightOntoIt) {
+  const Model m;
+  VekSurface *const plane = m.Level(0), *const pipe = m.factory->CreateCylinder(
+                                            VekMathAxis(VekMathPoint(0, 0, 10), m.z, m.y, m.x), 10, -40, 40, 0, Vek2PI);
+  for (const double away : {1e-4, 0.01, 0.3}) {
+    const auto op = m.Create(pipe, plane);
+    double x[4] = {10 * VekPI + away, 5 + away, 5 - away, -away};
+    EXPECT_TRUE(op->ReconvergeStartingPoint(x).IsConverged());
+    EXPECT_NEAR(x[0], 10 * VekPI, 1e-6);
+    EXPECT_NEAR(x[1], 5, 2 * away);
+    VekSetOfSurParams params[2];
+    params[0].Add(pipe->CreateParam(10 * VekPI + away, 5 + away)), params[1].Add(plane->CreateParam(5 - away, -away));
+    op->SetStartingPoints(params[0], params[1], nullptr, nullptr, 0);
+    op->SetConvergeInit(true);
+    op->Run();
+    ASSERT_TRUE(op->NextCurve()) << away;
+    EXPECT_NEAR(Length(op->GetEdgeCurve()), 60, 1e-5);
+  }
+}
+
+TEST(SurfaceSurfaceStarts, PartsOfOnePipeShareTheirBorder) {
+  const Model m;
+  const VekMathAxis axis(VekMathPoint(), m.x, m.y, m.z);
+  VekSurface *const lower = m.factory->CreateCylinder(axis, 10, -20, 0, 0, Vek2PI), *const upper =
+                                                                                        m.factory->CreateCylinder(
+                                                                                            axis, 10, 0, 30, 0, Vek2PI);
+  const auto op = m.Create(lower, upper);
+  Start(*op, lower, upper, {At(10, 1)});
+  op->Run();
+  double length = 0;
+  while (op->NextCurve()) length += Length(op->GetEdgeCurve());
+  EXPECT_NEAR(length, Vek2PI * 10, 1e-5);
+}
+
 // Places on a border that other results lead to are as exact as these.
 TEST(SurfaceSurfaceStarts, AStartMayMissItsBorderByTheResolution) {
   const Model m;
