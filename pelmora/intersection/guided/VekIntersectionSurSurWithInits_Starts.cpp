@@ -214,6 +214,13 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
         start.isUsable = true;
       }
     }
+    // Where a border lies on the other surface, exact crossings may all be outside.
+    if (!start.isUsable && isNear) {
+      std::copy_n(start.x, 4, moved);
+      for (int k = 0; k < 4; ++k) moved[k] = std::clamp(moved[k], pair.domain.GetMin(k), pair.domain.GetMax(k));
+      start.isUsable = pair.ComputeGap(moved) <= pair.resolution;
+      if (start.isUsable) std::copy_n(moved, 4, start.x);
+    }
     if (!start.isUsable && movesBoth && VekMoveAcross(pair, moved).IsConverged() &&
         !pair.system->IsSingularPoint(moved)) {
       std::copy_n(moved, 4, start.x);

@@ -297,6 +297,48 @@ TEST(SurfaceSurfaceStarts, PartsOfOnePipeShareTheirBorder) {
   EXPECT_NEAR(length, Vek2PI * 10, 1e-5);
 }
 
+// Half pipes as other programs write them, with a cone on their border and around a ball. Exactly, the former leave
+// each other again and again, and the latter touch in single points only.
+TEST(SurfaceSurfaceStarts, ApproximatedSheetsMeetAsWhatTheyStandFor) {
+  const Model m;
+  const auto makeTurned = [&](int n, double height, const std::function<VekMathPoint(double)>& profile) {
+    return MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const VekMathPoint p = profile(v);
+          return At(p[0], VekPI * u, p[2]);
+        },
+        10 * VekPI, height, n);
+  };
+  VekSurface* const pipe = makeTurned(13, 40, [](double v) { return VekMathPoint(10, 0, 40 * v); });
+  const struct {
+    VekSurface* other;
+    double onPipe, onOther;
+  } cases[] = {
+      {makeTurned(17, 20, [](double v) { return VekMathPoint(10 + 15 * v, 0, -20 * v); }), 0, 0},
+      {makeTurned(17, 20,
+                  [](double v) { return VekMathPoint(10 * std::cos(2 * v - 1), 0, 20 + 10 * std::sin(2 * v - 1)); }),
+       20, 10}};
+  for (const auto& c : cases)
+    for (const double from : {0.11, 0.2, 0.35, 0.5, 0.62}) {
+      SCOPED_TRACE(testing::Message() << c.onPipe << ", " << from);
+      for (const bool isBetween : {false, true}) {
+        const auto op = m.Create(pipe, c.other);
+        VekSetOfSurParams params[2];
+        for (int i = 0; i <= isBetween; ++i) {
+          const double u = 10 * VekPI * (from + 0.3 * i);
+          params[0].Add(pipe->CreateParam(u, c.onPipe)), params[1].Add(c.other->CreateParam(u, c.onOther));
+        }
+        op->SetStartingPoints(params[0], params[1], nullptr, nullptr, 0);
+        op->SetOnlyBetweenInits(isBetween);
+        op->Run();
+        double length = 0;
+        while (op->NextCurve()) length += Length(op->GetEdgeCurve());
+        EXPECT_NEAR(length, (isBetween ? 3 : 10) * VekPI, 0.01);
+      }
+    }
+}
+
 // Places on a border that other results lead to are as exact as these.
 TEST(SurfaceSurfaceStarts, AStartMayMissItsBorderByTheResolution) {
   const Model m;
