@@ -647,6 +647,23 @@ TEST(Contacts, OfAPipeAndItsContinuationAreTheirWholeBorder) {
   }
 }
 
+// The rim of a cone touches the border of a quarter pipe. To fourth order both go on together.
+TEST(Contacts, OfTwoBordersAreNoShortCurves) {
+  const TestModel model;
+  VekSurface* const pipe =
+      model.factory->CreateCylinder(VekMathAxis({}, {1, 0, 0}, {0, 0, -1}, {0, 1, 0}), 10, -10, 15, 0, VekPIBY2);
+  VekSurface* const cone = model.factory->CreateCone(VekMathAxis({10, 10, -20}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 20,
+                                                     VekPI / 3, 0, Vek2PI, 0, 40);
+  for (const auto& [a, b] : {std::pair(pipe, cone), std::pair(cone, pipe)}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(model.factory, model.newest, a, b, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
+    ASSERT_EQ(op->GetNumberOfPoints(), 1);
+    op->NextPoint();
+    EXPECT_LT(op->GetCartesianPoint()->GetMathPoint().DistanceTo(VekMathPoint(10, 10, 0)), 1e-3);
+  }
+}
+
 // Parts of a pipe as other programs write them, one on the other, that lie side by side but for a little.
 TEST(Contacts, OfNeighboursMayBeASmallPartOfTheirBorders) {
   const TestModel model;

@@ -339,6 +339,28 @@ TEST(SurfaceSurfaceStarts, ApproximatedSheetsMeetAsWhatTheyStandFor) {
     }
 }
 
+// Exactly, two approximations of one pipe cross each other anywhere.
+TEST(SurfaceSurfaceStarts, StartsOnApproximationsOfOneFaceAreJoinedStraight) {
+  const Model m;
+  const auto makePipe = [&](int n, double height) {
+    return MakeSplineSurface(
+        m.factory, [&](double u, double v) { return At(10, 2 * u, height * v); }, 20, height, n, 5);
+  };
+  VekSurface *const pipe = makePipe(9, 30), *const copy = makePipe(12, 50);
+  for (const double u : {3., 5.5, 9.}) {
+    const auto op = m.Create(pipe, copy);
+    VekSetOfSurParams params[2];
+    for (const double step : {0., 8.})
+      for (const int side : {0, 1}) params[side].Add((side ? copy : pipe)->CreateParam(u + step, 7 + step));
+    op->SetStartingPoints(params[0], params[1], nullptr, nullptr, 0);
+    op->Run();
+    EXPECT_TRUE(op->AreSurfacesConfused()) << u;
+    ASSERT_EQ(op->GetNumberOfCurves(), 1) << u;
+    op->NextCurve();
+    EXPECT_NEAR(Length(op->GetEdgeCurve()), 8 * std::sqrt(2.), 0.01);
+  }
+}
+
 // Places on a border that other results lead to are as exact as these.
 TEST(SurfaceSurfaceStarts, AStartMayMissItsBorderByTheResolution) {
   const Model m;
