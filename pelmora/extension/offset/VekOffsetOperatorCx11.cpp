@@ -128,8 +128,26 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override {
     VekGeoOperator::Dump(out);
-    out << "Surface = " << VekGeoOpDebug::StringForID(surface_) << "\nOffset = " << offset_ << "\n";
-    if (approximates_) out << "Global tolerance = " << tolerance_ << "\n";
+    if (!surface_) {
+      out << "No input surface specified (STREAM_ERROR)\n";
+      return;
+    }
+    if (configuration_.Get())
+      out << "\nSoftwareConfiguration has OzmLevel " << GetOzmLevel(configuration_.Get(), "") << "\n";
+    else
+      out << "\nSoftwareConfiguration is NULL\n";
+    out << "Input surface : " << VekGeoOpDebug::StringForID(surface_) << "\n   MaxLimits of input surface:\n";
+    DumpLimits(surface_->GetMaxLimits(), out);
+    out << "   MaxLimits required for the result :\n";
+    DumpLimits(limits_, out);
+    if (canCut_) {
+      out << "   Zone outside which cuttings are forbidden :\n";
+      DumpLimits(zone_, out);
+    }
+    out << "   Offset value = " << offset_ << "\n   Global tolerance = " << tolerance_ << "\n\nOptions :\n  "
+        << (canCut_ ? "Can" : "Cannot") << " split\n  " << (approximates_ ? "A" : "Do not a") << "pproximate";
+    if (approximates_) out << " with continuity " << atCuts_ << " (and " << inPatches_ << " for patches)";
+    out << "\n";
   }
   VekCheckDiagnostic CheckInput(VekOzmOutput& out) override {
     if (!surface_) return VekCheckOK;
@@ -140,8 +158,24 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   }
   VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   void DumpOutput(VekOzmOutput& out) override {
-    out << "Diagnostic = " << diagnostic_ << "\n";
-    for (const VekSurface* result : results_.surfaces) out << "Result = " << VekGeoOpDebug::StringForID(result) << "\n";
+    out << "\nDiagnostic = " << diagnostic_ << "\nNumber of results = " << results_.rows << " x " << results_.columns
+        << "\n";
+    for (size_t i = 0; i < results_.surfaces.size(); ++i) {
+      const VekSurface* const result = results_.surfaces[i];
+      const int rank = static_cast<int>(i);
+      int nU, nV;
+      result->GetNumberOfPatches(nU, nV);
+      out << "\n** Result surface (" << rank / results_.columns << ", " << rank % results_.columns
+          << ") : " << VekGeoOpDebug::StringForID(result) << "\n\n   MaxLimits :\n";
+      DumpLimits(result->GetMaxLimits(), out);
+      out << "\n   Number of patches : " << nU << " x " << nV << "\n";
+    }
+    out << "\n";
+  }
+  static void DumpLimits(const VekSurLimits& limits, VekOzmOutput& out) {
+    double u0, v0, u1, v1;
+    limits.GetExtremities(u0, v0, u1, v1);
+    out << "       u : (" << u0 << "," << u1 << ")\n       v : (" << v0 << "," << v1 << ")\n";
   }
   void WriteInput(VekOzmStream& stream) override {
     VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -249,6 +283,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     if (!profile) return false;
     std::vector<double> parts = {ends[0], ends[2]};
     if (isTurned && canCut_) SplitAtAxis(*static_cast<const VekRevolutionSurface*>(shape), parts);
+    if (canCut_) SplitAtCreases(*shape, *profile, parts);
     for (size_t i = 0; i + 1 < parts.size(); ++i) {
       if (ApproximateCurve(*profile, parts[i], parts[i + 1])) continue;
       for (VekCurve* const piece : profiles_) GetFactory()->Remove(piece);
@@ -310,12 +345,29 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
       if (isInside && look(b).Norm() <= resolution) parts.insert(parts.end() - 1, b);
     }
   }
+  // In resolutions: at an axis or a crease itself the normal may be that of either side.
+  static constexpr double kBeside = 0.1;
+  // At a crease the normal leaps, and the offset is torn.
+  void SplitAtCreases(const VekSurface& shape, const VekCurve& offset, std::vector<double>& parts) const {
+    const double low = parts.front(), high = parts.back();
+    int patches, unused;
+    shape.GetNumberOfPatches(patches, unused);
+    for (int i = 2; i <= patches; ++i) {
+      VekSurLimits patch;
+      shape.GetPatchLimits(i, 1, patch);
+      const double t = patch.GetLow().GetParamU(), way = kBeside * GetModelTolerance().Resolution(),
+                   aside = GetStep(offset, t, way);
+      if (t <= low + aside || t >= high - aside) continue;
+      const auto at = [&](double u) { return offset.EvalPoint(offset.CreateParam(u)); };
+      if (at(t - aside).DistanceTo(at(t + aside)) > tolerance_ + 2 * way) parts.push_back(t);
+    }
+    std::sort(parts.begin(), parts.end());
+  }
   // A part of the profile, from one cut to the next. Those beside the zone are left out.
   bool ApproximateCurve(VekCurve& curve, double from, double to) {
     double first, last, low, high, unused;
     limits_.GetExtremities(first, unused, last, unused);
     (canCut_ ? zone_ : limits_).GetExtremities(low, unused, high, unused);
-    constexpr double kBeside = 0.1;  // in resolutions: at the axis itself the normal may lie on either side
     const double cut = from;
     if (from > first) from += GetStep(curve, from, kBeside * GetModelTolerance().Resolution());
     if (to < last) to -= GetStep(curve, to, kBeside * GetModelTolerance().Resolution());
@@ -394,12 +446,17 @@ VekOzmOperator::VekCheckDiagnostic VekOffsetOperatorCx11::CheckOutput(VekOzmOutp
     return VekCheckError;
   }
   constexpr int kSteps = 10;
+  // Its ends lie a little inside: a result may end in a crease, beyond which the surface has another normal.
+  const auto spread = [](double low, double high, int i) {
+    constexpr double kInside = 1e-6;
+    return std::lerp(low, high, std::clamp(1. * i / kSteps, kInside, 1 - kInside));
+  };
   for (const VekSurface* const result : results_.surfaces) {
     double u0, v0, u1, v1, farthest = 0;
     result->GetMaxLimits().GetExtremities(u0, v0, u1, v1);
     for (int i = 0; i <= kSteps; ++i)
       for (int j = 0; j <= kSteps; ++j) {
-        const double u = u0 + (u1 - u0) * i / kSteps, v = v0 + (v1 - v0) * j / kSteps;
+        const double u = spread(u0, u1, i), v = spread(v0, v1, j);
         const VekSurParam at = surface_->CreateParam(u, v);
         VekMathVector normal;
         if (!surface_->EvalNormal(at, normal)) continue;

@@ -102,7 +102,8 @@ VekExtOzmReplay* VekOffsetPCurve::IsRecordable(short& levelOfRuntime, short& ver
 }
 void VekOffsetPCurve::Dump(VekOzmOutput& out) {
   VekGeoOperator::Dump(out);
-  out << "Input PCurve: " << VekGeoOpDebug::StringForID(curve_)
+  out << "OzmLevel\t\t: " << GetOzmLevel(configuration_.Get(), "")
+      << "\nInput PCurve: " << VekGeoOpDebug::StringForID(curve_)
       << "\nTarget offset surface: " << VekGeoOpDebug::StringForID(target_) << "\nUseLimits: ( "
       << limits_.GetLowParam() << " , " << limits_.GetHighParam() << " )\n";
 }
@@ -111,6 +112,19 @@ void VekOffsetPCurve::DumpOutput(VekOzmOutput& out) {
     out << "Output offset PCurve: " << VekGeoOpDebug::StringForID(result_) << "\n";
   else
     out << " *** ERROR : NONE OFFSET PCURVE HAS BEEN COMPUTED ***\n";
+  if (!IsIsoParametricUV()) {
+    double c[6];  // the matrix by columns, then the vector
+    mapUV_.GetCoef(c);
+    out << " *** INPUT AND TARGET SURFACES ARE NON-ISOPARAMETRIC IN UV ***\n Matrix:\n         ( a11 = " << c[0]
+        << " a12 = " << c[2] << " ) \n         ( a21 = " << c[1] << " a22 = " << c[3]
+        << " ) \n\n Vector:\n         ( b1 = " << c[4] << " b2 = " << c[5] << " ) \n\n";
+  }
+  if (!IsIsoParametricW()) {
+    double scale, shift;
+    mapW_.GetCoef(scale, shift);
+    out << " *** INPUT AND TARGET PCURVES ARE NON-ISOPARAMETRIC IN W ***\n Scale = " << scale << "\n Shift = " << shift
+        << "\n\n";
+  }
 }
 void VekOffsetPCurve::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);

@@ -447,13 +447,54 @@ void VekPCurvesOffset::ComputeConstraintWeights(VekEdgeCurve* const edges[2], Ve
 
 void VekPCurvesOffset::Dump(VekOzmOutput& out) {
   VekGeoOperator::Dump(out);
-  for (const VekPCurve* curve : curves_)
-    if (curve) out << " PCurve = " << VekGeoOpDebug::StringForID(curve) << "\n";
+  out << "OzmLevel\t\t: " << GetOzmLevel(configuration_.Get(), "") << "\n";
+  for (const int i : {0, 1})
+    if (curves_[i])
+      out << " PCurve " << i + 1 << " = " << VekGeoOpDebug::StringForID(curves_[i]) << "\n Limits on PC" << i + 1
+          << " =  ( " << limits_[i].GetLowParam() << " , " << limits_[i].GetHighParam() << " ) \n";
   if (edge_) out << " Edge Curve = " << VekGeoOpDebug::StringForID(edge_) << "\n";
   out << " StartLength = " << start_ << "\n EndLength   = " << end_ << "\n";
+  if (choice_ == 3) out << " Choix impose de creer une surface bissectrice \n";
+  if (choice_ == 1 || choice_ == 2)
+    out << " Choix impose de creer une surface directionnelle sur la PCurve " << choice_ << "\n";
+  for (size_t k = 0; k < previous_.size(); ++k)
+    if (previous_[k])
+      out << "Surface " << VekGeoOpDebug::StringForID(previous_[k]) << " Numero = " << static_cast<int>(k) + 1 << "\n";
+  const auto tell = [&](const char* name, const auto& v) {
+    out << name << " = ( " << v[0] << " , " << v[1] << " , " << v[2] << " )\n";
+  };
+  for (const int side : {0, 1}) {
+    if (!constraints_[side]) continue;
+    const Constraint& constraint = *constraints_[side];
+    out << "Contraintes sur l'extremite " << side << "\n";
+    tell("   Point", constraint.point);
+    tell(constraint.hasDerivatives ? "   Normale" : "   Vecteur", constraint.normal);
+    if (!constraint.hasDerivatives) continue;
+    tell("   Derivee Point", constraint.dPoint);
+    tell("   Derivee Normale", constraint.dNormal);
+  }
+  const char* const meanings[] = {
+      " Angle max. assurant le respect de la jointivite G0 le long de la normale a la PCurve : ",
+      " Angle max. assurant le respect de la jointivite G0 apres offset : "};
+  for (const int k : {0, 1})
+    if (alphas_[k])
+      out << "\n *** Mode Alpha User G" << k << " : ON \n"
+          << meanings[k] << "\n   AlphaUser G" << k << " = " << *alphas_[k]
+          << " radians ( = " << *alphas_[k] * 180 / VekPI << " degres ) \n";
+  if (canonicalMode_ != 0) out << "\n TryToMakeCanonicalIfPossible = " << canonicalMode_ << "\n";
+  for (size_t k = 0; k < params_.size(); ++k)
+    out << "\n PointsToForceEvalOn[ " << static_cast<int>(k) + 1 << "] = " << params_[k];
+  out << "\n";
 }
 void VekPCurvesOffset::DumpOutput(VekOzmOutput& out) {
-  if (surface_) out << "Surface = " << VekGeoOpDebug::StringForID(surface_) << "\n";
+  if (!surface_) return;
+  const char* const kind = forced_                                            ? "ForcedSurface"
+                           : surface_->IsATypeOf(VekPlane::kType)             ? "Plane"
+                           : surface_->IsATypeOf(VekCylinder::kType)          ? "Cylinder"
+                           : surface_->IsATypeOf(VekTabulatedCylinder::kType) ? "TabCyl"
+                           : isBisector_                                      ? "BisectorSurface"
+                                                                              : "DirectionalSurface";
+  out << " Type de surface creee = " << kind << "\n Surface = " << VekGeoOpDebug::StringForID(surface_) << "\n";
 }
 
 // --- Record and replay

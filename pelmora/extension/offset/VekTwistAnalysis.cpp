@@ -127,7 +127,7 @@ VekSurLimits VekTwistAnalysis::LeaveTipsOut(const VekSurface& shape) const {
     const bool isHigh = side % 2 == 1;
     const double across = start[isHigh][k];
     bool isTip = true;
-    double mixed = 0;
+    double mixed = 0, reach = 0;  // how the derivative along the side grows, and what it is in the middle
     for (int i = 1; i < 6 && isTip; ++i) {
       double uv[2];
       uv[k] = across;
@@ -138,11 +138,14 @@ VekSurLimits VekTwistAnalysis::LeaveTipsOut(const VekSurface& shape) const {
       shape.EvalSecondDeriv(param, Suu, Suv, Svv);
       isTip = (k == 0 ? Sv : Su).SquareNorm() < kNullDerivative;
       mixed = std::max(mixed, Suv.Norm());
+      uv[k] = 0.5 * (start[0][k] + start[1][k]);
+      shape.EvalFirstDeriv(shape.CreateParam(uv[0], uv[1]), Su, Sv);
+      reach = std::max(reach, (k == 0 ? Sv : Su).Norm());
     }
     if (!isTip) continue;
-    constexpr double kSmallDerivative = 1e-3;
+    const double little = 1e-3 * reach;
     const double width = start[1][k] - start[0][k];
-    const double step = mixed * width > 10 * kSmallDerivative ? kSmallDerivative / mixed : 0.1 * width;
+    const double step = mixed * width > 10 * little ? little / mixed : 0.1 * width;
     (isHigh ? high[k] : low[k]) += isHigh ? -step : step;
   }
   return VekSurLimits(low[0], low[1], high[0], high[1], limits_.GetReference());
@@ -220,13 +223,28 @@ void VekTwistAnalysis::Dump(VekOzmOutput& out) {
   double u0, v0, u1, v1;
   limits_.GetExtremities(u0, v0, u1, v1);
   out << "Surface = " << VekGeoOpDebug::StringForID(surface_) << "\n   in limits: u " << u0 << " to " << u1 << ", v "
-      << v0 << " to " << v1 << "\n";
-  if (hasThreshold_) out << "Curvature threshold: " << threshold_ << "\n";
+      << v0 << " to " << v1 << "\n\n";
+  if (hasThreshold_)
+    out << "Curvature threshold: " << threshold_ << "\n";
+  else
+    out << "No curvature threshold option set\n";
+  out << "Record maximum curvature " << VekGeoOpDebug::StringFromVekBoolean(recordsCurvature_, 2)
+      << "\nFind all twists          " << VekGeoOpDebug::StringFromVekBoolean(searchesAll_, 2) << "\n";
 }
 
 void VekTwistAnalysis::DumpOutput(VekOzmOutput& out) {
-  if (!IsTwisted()) out << "No twist\n";
-  for (const Place& place : twists_) out << "Twist at " << place.u << " , " << place.v << "\n";
+  const auto tell = [&](const Place& place) { out << "Twist detected at ( " << place.u << " , " << place.v << " )\n"; };
+  if (IsTwisted())
+    tell(twists_[0]);
+  else
+    out << "No twist detected\n";
+  if (double curvature; recordsCurvature_ && GetMaxCurvature(curvature))
+    out << "  Max curvature: " << curvature << "\n";
+  else
+    out << "  Max curvature not requested\n";
+  if (!searchesAll_ || !IsTwisted()) return;
+  out << "Multiple solutions requested (found " << static_cast<int>(twists_.size()) << " twists)\n";
+  for (const Place& place : twists_) out << "  ", tell(place);
 }
 
 void VekTwistAnalysis::WriteInput(VekOzmStream& stream) {

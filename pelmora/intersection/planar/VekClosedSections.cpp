@@ -9,6 +9,9 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEllipse.h"
+#include "VekMathAttrDoubleValue.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttributeNames.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterruption.h"
@@ -119,13 +122,17 @@ VekClosedSections::Place VekClosedSections::MakePlace(double u, double v, double
 }
 
 bool VekClosedSections::Find(const VekSurLimits limits[2], const VekSurLimits starts[2], bool goesOnInEither) {
-  goesOnInEither_ = goesOnInEither;
+  goesOnInEither_ = goesOnInEither, isBesideBorder_ = false;
   for (int i = 0; i < 2; ++i) {
     const VekSurLimits* const from = i == 0 ? limits : starts;
     Rectangle &own = own_[i], &plane = onPlane_[i];
     from[1 - planeSide_].GetExtremities(own.low[0], own.low[1], own.high[0], own.high[1]);
     from[planeSide_].GetExtremities(plane.low[0], plane.low[1], plane.high[0], plane.high[1]);
   }
+  return FindByKind() && (goesOnInEither || !isBesideBorder_);
+}
+
+bool VekClosedSections::FindByKind() {
   const Sheet sheet(plane_);
   if (surface_.IsATypeOf(VekTabulatedCylinder::kType)) {
     const auto& extruded = static_cast<const VekTabulatedCylinder&>(surface_);
@@ -161,7 +168,7 @@ bool VekClosedSections::FindOnRuledSurface(const Rulings& line, const Sheet& she
     const bool touches = std::fabs(std::fabs(middle.c) - std::hypot(middle.a, middle.b)) <= resolution;
     if (climb < (touches ? 1 : kLevel) * resolution) {
       if (std::hypot(middle.a, middle.b) <= resolution) return false;  // all of the surface is level
-      for (const double angle : FindRulings(middle, resolution - 0.5 * climb, resolution / size, turn))
+      for (const double angle : FindInnerRulings(middle, resolution - 0.5 * climb, resolution / size, turn))
         AddRuling(angle, line, sheet);
       return true;
     }
@@ -175,11 +182,14 @@ bool VekClosedSections::FindOnRuledSurface(const Rulings& line, const Sheet& she
   const double tilt = std::hypot(line.x * sheet.normal, line.y * sheet.normal);
   if (tilt * reach <= kRound * resolution && std::fabs(line.a.Norm() - line.b.Norm()) <= kRound * resolution) {
     const double at = -height.c / gain.c, v = std::clamp(vMap_.ToParameter(at), own_[0].low[1], own_[0].high[1]);
-    if (std::fabs(v - vMap_.ToParameter(at)) > tolerance_.Epsg()) return true;
+    if (std::fabs(v - vMap_.ToParameter(at)) > tolerance_.Epsg()) {
+      isBesideBorder_ = std::fabs((vMap_.ToNatural(v) - at) * gain.c) <= resolution;
+      return true;
+    }
     for (int k = 0; k < 2; ++k)
       plane[k] = (line.ProjectConic(sheet.along[k]) + line.ProjectTurn(sheet.along[k]) * at) * sheet.map[k].unit +
                  Wave{0, 0, sheet.Locate(line.origin + line.direction * at, k)};
-    return AddSection(VekAngularSection({0, 0, v}, plane[0], plane[1], {0, 0, 1}), sheet, kCircle);
+    return AddSection(VekAngularSection({0, 0, v}, plane[0], plane[1], {0, 0, 1}), sheet, kCircle, resolution / reach);
   }
   for (int k = 0; k < 2; ++k) {
     // Counted from the origin of the conic, so that products of two waves cancel.
@@ -190,8 +200,15 @@ bool VekClosedSections::FindOnRuledSurface(const Rulings& line, const Sheet& she
     plane[k] = (away + gain * ((line.origin - sheet.origin) * d - sheet.map[k].b)) * sheet.map[k].unit;
   }
   // Every ruling meets the plane once, at w = -height / gain.
-  return AddSection(VekAngularSection((height + gain * vMap_.b) * -vMap_.unit, plane[0], plane[1], gain), sheet,
-                    kConic);
+  return AddSection(VekAngularSection((height + gain * vMap_.b) * -vMap_.unit, plane[0], plane[1], gain), sheet, kConic,
+                    resolution / reach);
+}
+
+std::vector<double> VekClosedSections::FindInnerRulings(const Wave& wave, double near, double same,
+                                                        const Stretch& turn) {
+  std::vector<double> angles = FindRulings(wave, near, same, turn);
+  isBesideBorder_ |= FindRulings(wave, near, same, {turn.start - same, turn.end + same}).size() > angles.size();
+  return angles;
 }
 
 // A plane through the apex of a cone has rulings in common with it, or the apex alone. False for any other plane.
@@ -205,7 +222,7 @@ bool VekClosedSections::FindThroughApex(const Rulings& line, const Sheet& sheet,
   constexpr double kAtApex = 0.1;  // in resolutions
   if (std::fabs(sheet.GetHeight(top)) > kAtApex * resolution) return false;
   std::vector<double> missed;
-  for (const double angle : FindRulings(gain, resolution / reach, resolution / (reach * line.cosine), turn))
+  for (const double angle : FindInnerRulings(gain, resolution / reach, resolution / (reach * line.cosine), turn))
     if (!AddRuling(angle, line, sheet)) missed.push_back(angle);
   const double x = sheet.Locate(top, 0), y = sheet.Locate(top, 1);
   const double v = std::clamp(vMap_.ToParameter(apex), own_[1].low[1], own_[1].high[1]);
@@ -239,11 +256,11 @@ bool VekClosedSections::FindOnExtrusion(const VekTabulatedCylinder& surface, con
   for (int k = 0; k < 2; ++k)
     plane[k] = {(sheet.along[k] + up * (direction * sheet.along[k])) * sheet.map[k].unit, sheet.map[k].ToParameter(0)};
   return AddSection(VekProfileSection(*surface.GetProfile(), sheet.origin, {up, 0}, plane[0], plane[1]), sheet,
-                    kFollowed);
+                    kFollowed, 0);
 }
 
 // Rulings along the plane lie in it where the profile meets it. Returns false where a whole stretch of the profile lies
-// in the plane, and with it a region of the surface.
+// in the plane, and with it a region of the surface, and where the profile ends in the plane only nearly.
 bool VekClosedSections::FindLevelRulings(const VekTabulatedCylinder& surface, const Sheet& sheet) {
   const VekCurve& profile = *surface.GetProfile();
   VekMathVector direction;
@@ -256,17 +273,24 @@ bool VekClosedSections::FindLevelRulings(const VekTabulatedCylinder& surface, co
   const std::unique_ptr<VekMathFunctionX> height(
       CreateCombination(3, coordinates, factors, direction * n * middle - (sheet.origin - VekMathPoint()) * n));
   VekMathSetOfPointsND roots(1);
-  if (SolveFunctionX(*height, VekMathInterval(own_[0].low[0], own_[0].high[0]), roots) != VekMathOK) return false;
+  VekMathAttrDoubleValue touching(AttrFunctionXAbsoluteTolerance, resolution);
+  const VekMathAttrList attributes(&touching);
+  if (SolveFunctionX(*height, VekMathInterval(own_[0].low[0], own_[0].high[0]), roots, &attributes) != VekMathOK)
+    return false;
   const auto getPoint = [&](double t) { return profile.EvalPoint(profile.CreateParam(t)); };
   std::vector<double> places;
   for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
     const double t = roots[i][0];
     if (!places.empty()) {
       if (getPoint(t).DistanceTo(getPoint(places.back())) <= resolution) continue;
-      if (std::fabs(height->Eval(0.5 * (places.back() + t))) <= tolerance_.Epsg()) return false;
+      if (std::fabs(height->Eval(0.5 * (places.back() + t))) <= resolution) return false;
     }
     places.push_back(t);
   }
+  for (const double end : {own_[0].low[0], own_[0].high[0]})
+    if (std::fabs(height->Eval(end)) <= resolution &&
+        std::ranges::none_of(places, [&](double t) { return getPoint(t).DistanceTo(getPoint(end)) <= resolution; }))
+      return false;
   if (places.size() > 1 && surface.IsClosedU() &&
       getPoint(places.front()).DistanceTo(getPoint(places.back())) <= resolution)
     places.pop_back();
@@ -291,10 +315,10 @@ bool VekClosedSections::AddRuling(double t, const VekMathPoint ends[2], const Sh
   for (int i = 0; i < 2; ++i)
     for (int k = 0; k < 2; ++k) on[i][k] = sheet.Locate(ends[i], k);
   // The part from 0 to 1 that lies within a rectangle of the plane, and over a range of v.
-  const auto clip = [&](const Rectangle& plane, const Rectangle& own) {
+  const auto clip = [&](const Rectangle& plane, const Rectangle& own, double beyond) {
     Stretch part{(own.low[1] - v[0]) / (v[1] - v[0]), (own.high[1] - v[0]) / (v[1] - v[0])};
     for (int k = 0; k < 2; ++k) {
-      const double step = on[1][k] - on[0][k], margin = epsilon * std::fabs(sheet.map[k].unit);
+      const double step = on[1][k] - on[0][k], margin = beyond * std::fabs(sheet.map[k].unit);
       if (std::fabs(step) <= margin) {
         const double middle = on[0][k] + 0.5 * step;
         if (middle < plane.low[k] - margin || middle > plane.high[k] + margin) return Stretch{1, 0};
@@ -305,18 +329,24 @@ bool VekClosedSections::AddRuling(double t, const VekMathPoint ends[2], const Sh
     }
     return part;
   };
-  const double length = ends[0].DistanceTo(ends[1]), near = epsilon / length;
+  const double length = ends[0].DistanceTo(ends[1]);
   // A ruling on the seam lies at both ends of a turn.
-  const double slack = epsilon * std::fabs(map_.unit),
-               whole = surface_.IsClosedU() ? own_[0].high[0] - own_[0].low[0] : 0;
-  const bool isAmongStarts = std::ranges::any_of(std::array{u, u - whole, u + whole}, [&](double at) {
-    return at >= own_[1].low[0] - slack && at <= own_[1].high[0] + slack;
-  });
-  const Stretch start = clip(onPlane_[1], own_[1]);
-  if (mustPass && (!isAmongStarts || start.end < start.start - near)) return false;
-  Stretch part = clip(onPlane_[0], own_[goesOnInEither_]);
+  const double whole = surface_.IsClosedU() ? own_[0].high[0] - own_[0].low[0] : 0;
+  const auto passes = [&](double beyond) {
+    const double slack = beyond * std::fabs(map_.unit);
+    const Stretch start = clip(onPlane_[1], own_[1], beyond);
+    return start.end >= start.start - beyond / length &&
+           std::ranges::any_of(std::array{u, u - whole, u + whole}, [&](double at) {
+             return at >= own_[1].low[0] - slack && at <= own_[1].high[0] + slack;
+           });
+  };
+  if (mustPass && !passes(epsilon)) {
+    isBesideBorder_ |= passes(tolerance_.Resolution());
+    return false;
+  }
+  Stretch part = clip(onPlane_[0], own_[goesOnInEither_], epsilon);
   if (goesOnInEither_) {
-    const Stretch other = clip(onPlane_[1], own_[0]);
+    const Stretch other = clip(onPlane_[1], own_[0], epsilon);
     part = {std::min(part.start, other.start), std::max(part.end, other.end)};
   }
   const auto getPlace = [&](double ratio) {
@@ -330,17 +360,20 @@ bool VekClosedSections::AddRuling(double t, const VekMathPoint ends[2], const Sh
   return true;
 }
 
-bool VekClosedSections::AddSection(const VekPlaneSection& section, const Sheet& sheet, Kind kind) {
+bool VekClosedSections::AddSection(const VekPlaneSection& section, const Sheet& sheet, Kind kind, double same) {
   const double epsilon = tolerance_.Epsg();
   const auto find = [&](const Rectangle& own, const Rectangle& plane) {
     VekPlaneSection::Bounds bounds;
-    bounds.low[0] = own.low[1], bounds.high[0] = own.high[1];
-    bounds.margin[0] = epsilon * std::fabs(vMap_.unit);
-    for (int k = 0; k < 2; ++k) {
-      bounds.low[k + 1] = plane.low[k], bounds.high[k + 1] = plane.high[k];
-      bounds.margin[k + 1] = epsilon * std::fabs(sheet.map[k].unit);
-    }
-    return section.FindParts(map_.ToNatural(own.low[0]), map_.ToNatural(own.high[0]), bounds);
+    const auto set = [&](int k, double low, double high, double unit) {
+      bounds.low[k] = low, bounds.high[k] = high;
+      bounds.margin[k] = epsilon * std::fabs(unit), bounds.neighbourhood[k] = tolerance_.Resolution() * std::fabs(unit);
+    };
+    set(0, own.low[1], own.high[1], vMap_.unit);
+    for (int k = 0; k < 2; ++k) set(k + 1, plane.low[k], plane.high[k], sheet.map[k].unit);
+    bounds.neighbourhoodOfEnds = same;
+    VekPlaneSection::Parts inside = section.FindParts(map_.ToNatural(own.low[0]), map_.ToNatural(own.high[0]), bounds);
+    isBesideBorder_ |= inside.hasNeighbour;
+    return inside;
   };
   VekPlaneSection::Parts parts[2] = {{}, find(own_[1], onPlane_[1])};
   const bool isSame = own_[0] == own_[1] && onPlane_[0] == onPlane_[1];

@@ -32,7 +32,8 @@ class VekClosedSections {
   VekClosedSections(const VekSurface& surface, const VekPlane& plane, int planeSide, const VekTolerance& tolerance);
 
   // Curves within the limits that pass through `starts`, which lie inside these. False where there is no closed form,
-  // or where the angle about the axis is no good parameter; then the results are meaningless.
+  // where the angle about the axis is no good parameter, and where something lies beyond a border by less than the
+  // resolution; then the results are meaningless.
   //
   // With `goesOnInEither` a curve ends where it leaves the starts of both surfaces, not the limits.
   bool Find(const VekSurLimits limits[2], const VekSurLimits starts[2], bool goesOnInEither);
@@ -45,7 +46,11 @@ class VekClosedSections {
  private:
   struct Sheet;
   struct Rulings;
+  bool FindByKind();
   bool FindOnRuledSurface(const Rulings& line, const Sheet& sheet);
+  // The angles within a part of a turn at which a wave vanishes, or comes that near to zero where it turns back.
+  std::vector<double> FindInnerRulings(const VekAngularSection::Wave& wave, double near, double same,
+                                       const VekPlaneSection::Stretch& turn);
   bool FindThroughApex(const Rulings& line, const Sheet& sheet, const VekAngularSection::Wave& gain,
                        const VekPlaneSection::Stretch& turn);
   bool FindLevelRulings(const VekTabulatedCylinder& surface, const Sheet& sheet);
@@ -54,7 +59,8 @@ class VekClosedSections {
   bool AddRuling(double t, const VekMathPoint ends[2], const Sheet& sheet, bool mustPass = true);  // at the limits of v
   bool FindOnExtrusion(const VekTabulatedCylinder& surface, const Sheet& sheet);
   enum Kind { kConic, kCircle, kFollowed };
-  bool AddSection(const VekPlaneSection& section, const Sheet& sheet, Kind kind);
+  // `same`: how far apart in its parameter places beside the ends of the surface still are the same.
+  bool AddSection(const VekPlaneSection& section, const Sheet& sheet, Kind kind, double same);
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> MakeTrack(const VekPlaneSection& section,
                                                              const VekPlaneSection::Stretch& stretch,
                                                              const Sheet& sheet, Kind kind) const;
@@ -65,7 +71,7 @@ class VekClosedSections {
   const size_t planeSide_;
   const VekTolerance& tolerance_;
   VekSurNaturalMap map_, vMap_;
-  bool goesOnInEither_ = false;
+  bool goesOnInEither_ = false, isBesideBorder_ = false;
   struct Rectangle {
     bool operator==(const Rectangle& other) const = default;
     double low[2], high[2];

@@ -199,19 +199,8 @@ void VekIntersectionPlnSurCx2::Run2() {
   if (IsBoxEmpty()) return;
   if (extrapolates_) WidenLimits();
   if (!inits_->isGuided && FastPlnSur()) return;
-  const VekSurface* const basic = GetSurface()->GetBasicSurface();
-  // Sections of ruled surfaces reach a border.
-  const bool hasLoops = !basic->IsATypeOf(VekCylinderType) && !basic->IsATypeOf(VekConeType);
-  const bool searchesLoops = state_->searchesLoops;
-  state_->searchesLoops &= hasLoops;
-  try {
-    VekIntersectionSurSurWithInits::Run2();
-    if (inits_->isGuided && state_->searchesLoops && state_->regions.empty()) FindLoopSolutions();
-  } catch (...) {
-    state_->searchesLoops = searchesLoops;
-    throw;
-  }
-  state_->searchesLoops = searchesLoops;
+  VekIntersectionSurSurWithInits::Run2();
+  if (inits_->isGuided && state_->searchesLoops && state_->regions.empty()) FindLoopSolutions();
 }
 
 // Sections across a cylinder are circles from starting points, too, and run with their angle.

@@ -12,10 +12,12 @@ class VekPlaneSection {
   struct Parts {
     std::vector<Stretch> stretches;
     std::vector<double> touches;  // single places inside, apart from the stretches
+    bool hasNeighbour = false;    // another part lies just outside
   };
-  // Of v and of the plane's parameters x and y; with how far beyond still counts as inside.
+  // Of v and of the plane's parameters x and y; with how far beyond still counts as inside, and as just outside.
   struct Bounds {
-    double low[3], high[3], margin[3];
+    double low[3], high[3], margin[3], neighbourhood[3];
+    double neighbourhoodOfEnds;  // in t
   };
   virtual ~VekPlaneSection() = default;
 
@@ -27,5 +29,5 @@ class VekPlaneSection {
   virtual void FindCuts(double low, double high, const Bounds& bounds, std::vector<double>& cuts) const = 0;
 
  private:
-  bool IsInside(double t, const Bounds& bounds) const;
+  bool IsInside(double t, const Bounds& bounds, const double margin[3]) const;
 };

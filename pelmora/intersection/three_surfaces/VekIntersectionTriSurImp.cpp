@@ -151,6 +151,7 @@ void VekIntersectionTriSurImp::StoreIncluded(Solution solution, const Roles& rol
 }
 
 void VekIntersectionTriSurImp::SolveCurves(VekIntersectionSurSur& pair, const Roles& roles) {
+  std::vector<VekMathPoint> sharedEnds;  // of curves that all three have in common
   for (pair.BeginningCurve(); pair.NextCurve();) {
     VekEdgeCurve* const edge = pair.GetEdgeCurve();
     if (!edge) return VekOzmnull();
@@ -185,14 +186,22 @@ void VekIntersectionTriSurImp::SolveCurves(VekIntersectionSurSur& pair, const Ro
     for (meeting->BeginningCurve(); meeting->NextCurve();) {
       VekCrvParam start, end;
       meeting->GetCurveBoundaries(start, end);
-      if ((edge->EvalPoint(end) - edge->EvalPoint(start)).Norm() > kLongestContact * resolution_) continue;
       const VekCrvParam middle = edge->CreateParam(0.5 * (start.GetParam() + end.GetParam()));
-      if ((edge->EvalPoint(middle) - edge->EvalPoint(start)).Norm() > kLongestContact * resolution_)
-        continue;  // a loop
+      const VekMathPoint from = edge->EvalPoint(start), to = edge->EvalPoint(end);
+      if (std::max(to.DistanceTo(from), edge->EvalPoint(middle).DistanceTo(from)) > kLongestContact * resolution_) {
+        sharedEnds.push_back(from), sharedEnds.push_back(to);
+        continue;
+      }
       if (!locate(middle)) return VekOzmnull();
       StoreIncluded(solution, roles);
     }
   }
+  // At a seam, the next curve of the pair, or the other end of the same one, only touches the third surface there.
+  std::erase_if(solutions_, [&](const Solution& solution) {
+    const VekMathPoint point = surfaces_[0]->EvalPoint(solution[0]);
+    return std::any_of(sharedEnds.begin(), sharedEnds.end(),
+                       [&](const VekMathPoint& end) { return end.DistanceTo(point) <= 2 * resolution_; });
+  });
 }
 
 // Brings the three places together to the last digits where the surfaces allow it; a contact stays as it was found.

@@ -35,6 +35,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -504,6 +505,21 @@ TEST(TwistAnalysis, SharpBendsCountAboveAThreshold) {
   }
 }
 
+// A fan is left out beside its tip by length, whatever range its knots have.
+TEST(TwistAnalysis, SeesTheSharpEndOfAFan) {
+  const Scene scene;
+  for (const double range : {1., 1000.}) {
+    VekMathGridOfPoints poles(2, 3);
+    for (int i = 0; i < 3; ++i) poles(1, i) = VekMathPoint(i < 2 ? 5 : 0, i > 0 ? 5 : 0, 5);
+    const VekSurface* const fan =
+        scene.factory->CreateNurbsSurface(MakeKnots(1, {0, range}), MakeKnots(2, {0, range}), 0, poles, nullptr);
+    VekTwistAnalysis op(scene.factory, scene.newest, fan, fan->GetLimits());
+    op.SetCurvatureThreshold(10);
+    op.Run();
+    EXPECT_TRUE(op.IsTwisted()) << range;
+  }
+}
+
 TEST(OffsetOperator, ResultsLieAtTheirDistanceEverywhere) {
   for (const double s : {1.0, 0.01})
     for (const std::string& kind : RandomSurfaces::Kinds())
@@ -649,6 +665,24 @@ TEST(Offsets, CountLengthsNotParameters) {
   }
 }
 
+TEST(OffsetOperator, ABentWallIsCutAtItsCorner) {
+  const Scene scene;
+  VekMathSetOfPoints corners(3);
+  corners[1] = VekMathPoint(4, 0, 0), corners[2] = VekMathPoint(4, 3, 0);
+  VekCurve* const plan = scene.factory->CreateNurbsCurve(MakeKnots(1, {0, 4, 7}), 0, corners, nullptr);
+  const VekSurface* const wall =
+      scene.factory->CreateTabulatedCylinder(plan, plan->GetLimits(), VekMathDirection(0, 0, 1), 0, 5);
+  for (const double thickness : {-0.5, 0.5}) {
+    const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, wall, thickness));
+    op->SetApproximation(0.01, 1);
+    op->SetCutting(1);
+    EXPECT_EQ(op->Run(), 1);
+    EXPECT_EQ(op->GetNumberOfResults(), 2);
+    VekOzmOutput out(VekOzmOutput::Memory);
+    EXPECT_EQ(op->CheckOutput(out), VekOzmOperator::VekCheckOK);
+  }
+}
+
 // Its offset has creases in all parts, but only one in each direction lies in the zone.
 TEST(OffsetOperator, EndsWhereItMayNotBeCut) {
   const Scene scene;
@@ -675,6 +709,8 @@ TEST(OffsetOperator, EndsWhereItMayNotBeCut) {
     const VekSurLimits cover(results[0][0]->GetMaxLimits().GetLow(),
                              results[cuts[0]][cuts[1]]->GetMaxLimits().GetHigh());
     EXPECT_TRUE(cover.IsContaining(hasZone ? zone : creased->GetLimits(), 1e-9));
+    VekOzmOutput out(VekOzmOutput::Memory);
+    EXPECT_EQ(op->CheckOutput(out), VekOzmOperator::VekCheckOK);
   }
 }
 

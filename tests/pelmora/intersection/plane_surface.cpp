@@ -141,6 +141,27 @@ TEST(PlaneSurface, SectionsAreConics) {
   }
 }
 
+// Places closer than the resolution are one: half a pipe to 3.14159 has both its borders in the plane.
+TEST(PlaneSurface, BordersWithinTheResolutionCount) {
+  const Model m;
+  const VekMathAxis axis(VekMathPoint(), x, y, z);
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(20, 10, 0));
+  const struct {
+    const char* name;
+    VekSurface* surface;
+    VekPlane* plane;
+    int curves;
+  } cases[] = {
+      {"half a pipe", m.factory->CreateCylinder(axis, 10, 0, 40, 0, 3.14159), m.Plane({0, 0, 0}, x, z), 2},
+      {"end of a pipe", m.factory->CreateCylinder(axis, 10, 0, 40, 0, Vek2PI), m.Plane({0, 0, 40.0005}, x, y), 1},
+      {"quarter of a cone", m.factory->CreateCone(axis, 10, VekPI / 4, 0, VekPIBY2, 0, 9), m.Plane({-5e-4, 0, 0}, y, z),
+       1},
+      {"wall", m.factory->CreateTabulatedCylinder(line, line->GetLimits(), VekMathDirection(0, 0, 1), 0, 9),
+       m.Plane({9.9995, 0, 0}, y, z), 1},
+  };
+  for (const auto& c : cases) EXPECT_EQ(m.Intersect(c.plane, c.surface)->GetNumberOfCurves(), c.curves) << c.name;
+}
+
 // Every kind of surface, with planes that touch it, pass beside it, run through its corners, or along its lines.
 TEST(PlaneSurface, NothingIsMissed) {
   std::vector<std::string> kinds = RandomSurfaces::Kinds();

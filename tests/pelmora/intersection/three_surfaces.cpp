@@ -39,8 +39,8 @@ struct Model : TestModel {
   VekSurface* Sphere(const VekMathPoint& o, double radius) const {
     return factory->CreateSphere(VekMathAxis(At(o), x, y, z), radius * s, 0, Vek2PI, -VekPIBY2, VekPIBY2);
   }
-  VekSurface* Cylinder(const VekMathPoint& o, double radius) const {
-    return factory->CreateCylinder(VekMathAxis(At(o), x, y, z), radius * s, -20 * s, 20 * s, 0, Vek2PI);
+  VekSurface* Cylinder(const VekMathPoint& o, double radius, double angle = Vek2PI) const {
+    return factory->CreateCylinder(VekMathAxis(At(o), x, y, z), radius * s, -20 * s, 20 * s, 0, angle);
   }
   VekSurface* Offset(VekSurface* base, double offset) const {
     return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(offset * s, base,
@@ -92,6 +92,9 @@ TEST(ThreeSurfaces, KnownPointsInAnyOrder) {
         {"cylinder", {ground, m.Cylinder({0, 0, 0}, 5), m.Plane({3, 0, -5}, y, z)}, {{3, 4, 0}}},
         {"on the seam", {ground, m.Cylinder({0, 0, 0}, 5), m.Plane({0, 0, -5}, x, z)}, {{5, 0, 0}}},
         {"sphere on a plane", {ground, m.Sphere({4, 5, 2}, 2), m.Plane({4, 0, -5}, y, z)}, {{4, 5, 0}}, 0.1},
+        {"an arc in common",
+         {m.Cylinder({0, 0, 0}, 5), m.Cylinder({0, 0, 0}, 5, VekPIBY2), m.Sphere({0, 0, 0}, 5)},
+         {}},
         {"spheres",
          {m.Sphere({0, 0, 0}, 5), m.Sphere({6, 0, 0}, 5), m.Sphere({3, 4, 0}, 4)},
          {{3, 2, std::sqrt(12.)}, {3, 2, -std::sqrt(12.)}}},

@@ -350,21 +350,19 @@ TEST(FunctionRoots, WorkIsBounded) {
     EXPECT_EQ(MinimizeFunctionX(f, VekMathInterval(0, 1), found), VekMathMaxIteration);
     EXPECT_LT(f.count, 200000);
   }
-  // Rounding errors up to where a parabola begins: the roots found by then are places all the same.
+  // Rounding errors of large summands, up to where a parabola begins: both ends of a null stretch, found at once.
   const Formula rest(
       [&](double t, double* jet) {
         noise(t, jet);
-        jet[0] = 1e-14 * jet[0] + 0.1 * std::pow(std::max(0., t - 0.2), 2);
+        jet[0] = 1e-12 * jet[0] + 0.1 * std::pow(std::max(0., t - 0.2), 2);
       },
       Formula::ValueOnly);
-  VekMathAttrDoubleValue tolerance("AbsoluteTolerance", 0.01);
-  VekMathAttrIntegerValue samples("SamplingPoints", 50);
-  VekMathAttrList attributes;
-  attributes.AddAttribute(tolerance);
-  attributes.AddAttribute(samples);
   VekMathSetOfPointsND found(1);
-  EXPECT_EQ(SolveFunctionX(rest, VekMathInterval(0, 1), found, &attributes), VekMathMaxIteration);
-  for (int i = 0; i < found.GetNumberOfPoints(); ++i) ASSERT_TRUE(found[i][0] >= 0 && found[i][0] <= 1) << i;
+  EXPECT_EQ(SolveFunctionX(rest, VekMathInterval(0, 1), found), VekMathOK);
+  ASSERT_EQ(found.GetNumberOfPoints(), 2);
+  EXPECT_EQ(found[0][0], 0);
+  EXPECT_NEAR(found[1][0], 0.2, 1e-4);
+  EXPECT_LT(rest.count, 10000);
 }
 
 // A pit far narrower than any distance between samples: only enclosures can show it.

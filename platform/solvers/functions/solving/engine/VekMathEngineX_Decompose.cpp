@@ -348,6 +348,10 @@ Interpolation Interpolate(const CellSamples& cell, bool extrema, const VekEngine
     fit.isGood = low > kFarFactor * fit.misfit || high < -kFarFactor * fit.misfit;
   }
   fit.isNoise = fit.misfit <= kNoiseLike * size && stalled >= (fit.misfit <= 1e-3 * range ? 2 : 5);
+  // Null values that no polynomial follows are the rounding of larger summands, which `size` does not show.
+  const double null = std::min(accuracy.Zero(size), 1e-10 * accuracy.ValueUnit());
+  fit.isNoise =
+      fit.isNoise || (!extrema && fit.misfit > 0.01 * range && std::max(-cell.least, cell.most) + fit.misfit <= null);
   // Where the function is constant within the tolerance, halving would only follow its noise.
   fit.isFlat = extrema && range + fit.misfit <= accuracy.Spread(size);
   fit.isGood = fit.isGood || fit.isNoise || fit.isFlat;
