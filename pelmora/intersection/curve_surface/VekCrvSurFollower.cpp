@@ -18,6 +18,7 @@ constexpr double kNeighbourhood = 1.5;  // tolerances up to which the curve is f
 constexpr double kFarEnough = 3;        // tolerances beyond which a last node says too little about the border of that
 constexpr int kStepsOfAnArc = 4;        // at least
 constexpr double kAlong = 0.01;         // sine of a slope up to which the curve runs along the surface
+constexpr double kBesideCorner = 1e-9;  // of an arc: just before or behind a corner
 constexpr double kShort = 0.01;         // tolerances up to which a step needs no proof: it may pass a corner
 
 double Determinant(const VekMathVector& a, const VekMathVector& b, const VekMathVector& c) { return a * (b ^ c); }
@@ -197,15 +198,24 @@ void VekCrvSurFollower::GetBend(const VekCrvSurNode& node, double bend[2]) {
   bend[1] = area > 0 ? (y * e - x * f) / area : 0;
 }
 
-bool VekCrvSurFollower::Cross(VekCrvSurNode& node) {
+bool VekCrvSurFollower::Cross(VekCrvSurNode& node, double inside) {
+  // Beyond a corner the curve goes on straight: else the steps would find another crossing there.
+  double ends[2];
+  GetRange(node.arc, ends[0], ends[1]);
+  const double beside = kBesideCorner * (ends[1] - ends[0]);
+  ends[0] = -HUGE_VAL, ends[1] = HUGE_VAL;
+  FindCorners(node.arc);
+  for (const Corner& corner : corners_)
+    corner.local <= inside ? ends[0] = corner.local + beside : ends[1] = std::min(ends[1], corner.local - beside);
   constexpr int kMost = 30;
   double former = HUGE_VAL;
   for (int pass = 0; pass < kMost; ++pass) {
+    const double at = node.local < ends[0] ? ends[0] : std::min(node.local, ends[1]);
     double rows[6];
-    curve_->EvalLocal(node.arc, node.local, VekEvalUpToFirst, rows);
+    curve_->EvalLocal(node.arc, at, VekEvalUpToFirst, rows);
     Jet s;
     EvalSurface(node, s, true);
-    const VekMathVector along(rows + 3), gap = s.p - VekMathPoint(rows);
+    const VekMathVector along(rows + 3), gap = s.p - VekMathPoint(rows) - (node.local - at) * along;
     const double volume = Determinant(along, s.su, s.sv);
     const double size = along.Norm() * s.su.Norm() * s.sv.Norm();
     if (!(std::fabs(volume) > 1e-14 * size)) return false;
@@ -356,7 +366,7 @@ void VekCrvSurFollower::FindCorners(int arc) {
   GetRange(arc, from, to);
   std::vector<double> kinks;
   curve_->FindKinks(arc, 1, from, to, kinks);
-  const double beside = 1e-9 * (to - from);
+  const double beside = kBesideCorner * (to - from);
   for (const double kink : kinks)
     if (double speed; HasLeap(arc, kink - beside, arc, kink + beside, speed)) corners_.push_back({kink, speed});
 }

@@ -54,8 +54,8 @@ class VekCrvSurFollower {
   // Moves both the place of the curve and its foot to where they are nearest, inside the limits. False when that fails.
   bool Descend(VekCrvSurNode& node);
   // A crossing with the patch of the node: Newton steps in (w, u, v), which may leave the limits and the patch, whose
-  // formula goes on. False when they do not end.
-  bool Cross(VekCrvSurNode& node);
+  // formula goes on. False when they do not end. `inside`: a local value on the wanted side of corners.
+  bool Cross(VekCrvSurNode& node, double inside);
   // Everything about a node near the surface where the curve stays there. Nodes in order of w; the first and last one
   // are its ends.
   struct Walk {
