@@ -90,7 +90,7 @@ void VekTrackContest::Compare(size_t track, double length, double enough, Standi
     const int k = n / places_;
     for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(own[k][c], own[k + 1][c], (n % places_ + 0.5) / places_);
     if (!isAlongSpine_ && !areWidths_ && IsBesideEnd(own, length, x)) continue;
-    const double deficit = GetDeficit(x, GetGrace(x));
+    const double chord = MeasureChord(own, k + 1), deficit = GetDeficit(x, chord, GetGrace(x));
     const double step = isAlongSpine_ ? blend_.MeasureMove(own[k], own[k + 1]) / places_ : 1,
                  onUnknown = std::fabs(own[k + 1][unknown_] - own[k][unknown_]) / places_;
     if (isAlongSpine_ && std::isinf(deficit))
@@ -102,7 +102,7 @@ void VekTrackContest::Compare(size_t track, double length, double enough, Standi
       standing.outdone += onUnknown;
     }
     if (isAlongSpine_ || n % places_ == places_ / 2)
-      standing.most = std::max(standing.most, areWidths_ && deficit > resolution ? GetDeficit(x, 0) : deficit);
+      standing.most = std::max(standing.most, areWidths_ && deficit > resolution ? GetDeficit(x, chord, 0) : deficit);
   }
 }
 
@@ -121,7 +121,7 @@ bool VekTrackContest::IsBestAtAnyEnd(size_t track) {
   for (const double value : values)
     for (int k = 1; k < own.GetNumberOfPoints(); ++k)
       if (ranges_[track].Contains(value, tolerance_.Epsg()) && EvalAt(own, k, value, 0, x) &&
-          GetDeficit(x, GetGrace(x)) < -tolerance_.Resolution())
+          GetDeficit(x, MeasureChord(own, k), GetGrace(x)) < -tolerance_.Resolution())
         return true;
   return false;
 }
@@ -158,7 +158,7 @@ bool VekTrackContest::IsWanted(const Standing& standing, double enough) const {
 // By how much the best other track is below a place, or any that is below it by more than the resolution. They also
 // count so far beyond their ends, as they are there. The track that is below one place is mostly below the next one,
 // too, and so comes first.
-double VekTrackContest::GetDeficit(const double* x, double beyond) {
+double VekTrackContest::GetDeficit(const double* x, double chord, double beyond) {
   const double own = measure_(x);
   double y[kRoom], deficit = Standing::kNone;
   const size_t first = rival_;
@@ -169,7 +169,7 @@ double VekTrackContest::GetDeficit(const double* x, double beyond) {
     const VekMathSetOfPointsND& other = *tracks_[i].points;
     for (int k = 1; k < other.GetNumberOfPoints() && deficit <= tolerance_.Resolution(); ++k)
       if (EvalAt(other, k, x[unknown_], beyond, y) && (!areRivals_ || areRivals_(x, y)))
-        deficit = std::max(deficit, MeasureLead(y, x, own));
+        deficit = std::max(deficit, MeasureLead(y, MeasureChord(other, k), x, chord, own));
   }
   return deficit;
 }
@@ -189,12 +189,19 @@ bool VekTrackContest::EvalAt(const VekMathSetOfPointsND& track, int k, double va
   return true;
 }
 
-// By how much y is below x, which has the measure given. Both lie on chords of their tracks: small differences of
-// widths are measured on the blends themselves, so that they don't depend on where the points of the tracks lie.
-double VekTrackContest::MeasureLead(const double* y, const double* x, double measure) const {
-  constexpr double kChords = 100;  // the most that chords of mirrored tracks differ by, in resolutions
+// Of widths only: others are not measured exactly.
+double VekTrackContest::MeasureChord(const VekMathSetOfPointsND& track, int k) const {
+  return areWidths_ ? blend_.MeasureMove(track[k - 1], track[k]) : 0;
+}
+
+// By how much y is below x, which has the measure given. Both lie on chords of their tracks, of these lengths: small
+// differences of widths are measured on the blends themselves, so that they don't depend on where the points of the
+// tracks lie.
+double VekTrackContest::MeasureLead(const double* y, double chordOfY, const double* x, double chordOfX,
+                                    double measure) const {
+  constexpr double kStray = 0.5;  // how far a blend strays from a chord at most, in its length
   const double lead = measure - measure_(y);
-  if (!areWidths_ || std::fabs(lead) > kChords * tolerance_.Resolution()) return lead;
+  if (!areWidths_ || std::fabs(lead) > kStray * (chordOfX + chordOfY)) return lead;
   return MeasureExactly(x) - MeasureExactly(y);
 }
 

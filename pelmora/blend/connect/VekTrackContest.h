@@ -48,9 +48,10 @@ class VekTrackContest {
   bool IsBestAtAnyEnd(size_t track);
   double GetGrace(const double* x) const;
   bool IsBesideEnd(const VekMathSetOfPointsND& track, double length, const double* x) const;
-  double GetDeficit(const double* x, double beyond);
+  double GetDeficit(const double* x, double chord, double beyond);  // `chord`: of the step on which x lies
   bool EvalAt(const VekMathSetOfPointsND& track, int k, double value, double beyond, double* y) const;
-  double MeasureLead(const double* y, const double* x, double measure) const;
+  double MeasureChord(const VekMathSetOfPointsND& track, int k) const;  // of the k-th step, in space
+  double MeasureLead(const double* y, double chordOfY, const double* x, double chordOfX, double measure) const;
   double MeasureExactly(const double* place) const;
   bool IsWanted(const Standing& standing, double enough) const;
   double FindTurn() const;

@@ -714,6 +714,18 @@ TEST(HeldFillet, ReachesAnEdgeAslant) {
   }
 }
 
+// A line below the middle of a ring: the circles reach both halves, which are equally near, however long the steps are.
+TEST(HeldFillet, ReachesBothSidesOfARing) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekEdgeCurve* const ring =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+          ->CreateMergedCurve(model.factory->CreateCircle(
+              5, VekMathPlane(VekMathPoint(0, 0, 8), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI));
+  const Held held = model.Hold(floor, 0, -40, 0, 40);
+  EXPECT_NEAR(RunAndMeasure(*model.Reach(held, ring, nullptr, held.edge), 1)[1], 20, 1e-3);
+}
+
 // Where the edge sinks to the face, the circles become flat, and their centres run away. The blend goes on up to there,
 // in either sense of its curve.
 TEST(HeldFillet, ReachesAnEdgeUntilItIsFlat) {
