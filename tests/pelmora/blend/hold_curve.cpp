@@ -726,6 +726,17 @@ TEST(HeldFillet, ReachesBothSidesOfARing) {
   EXPECT_NEAR(RunAndMeasure(*model.Reach(held, ring, nullptr, held.edge), 1)[1], 20, 1e-3);
 }
 
+// A line that runs into the tube of an upright ring. It hardly moves while the circles get away from its wall, so that
+// mirrored ones seem to differ there.
+TEST(HeldFillet, GrowsOnBothSidesInATube) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis({0, 0, 10}, {1, 0, 0}, {0, 0, -1}, {0, 1, 0}), 20, 0,
+                                                      Vek2PI, 5, 0, Vek2PI);
+  const Held held = model.Hold(floor, -25, 0, 25, 0);
+  EXPECT_EQ(RunAndMeasure(*model.Fill(held, ring, -1, held.edge), 2)[0], 4);
+}
+
 // Where the edge sinks to the face, the circles become flat, and their centres run away. The blend goes on up to there,
 // in either sense of its curve.
 TEST(HeldFillet, ReachesAnEdgeUntilItIsFlat) {
