@@ -521,6 +521,20 @@ TEST(HeldChamfer, IsNoneWhereTheCurveLiesOnTheSurface) {
       EXPECT_TRUE(model.Blend(model.Chamfer(held, wall, side, type, 0.5)).empty()) << side << ", " << type;
 }
 
+// Below the middle of a ball one place of the line has sections all around. A copy of the ball is not quite round
+// there.
+TEST(HeldChamfer, DoesNotTurnRoundAPlace) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  const VekSurface* const ball =
+      model.factory->CreateSphere(VekMathAxis({0, 0, 10}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 10);
+  VekSurface* const copy =
+      VekMathNurbsBipar(ball, nullptr, ball->GetToleranceObject()).ConvertToNurbsSurface(model.factory);
+  const std::unique_ptr<VekConnect> blend =
+      model.Chamfer(model.Hold(floor, -50, 0, 50, 0), copy, -1, VekHoldCurveChamferA1ToolType, 0.5);
+  EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 0);
+}
+
 // Of two chamfers the narrower one is wanted. Both are whole wherever the pipe begins on which they arrive.
 TEST(HeldChamfer, IsWholeBehindTheSeamOfItsSurface) {
   Model model;
