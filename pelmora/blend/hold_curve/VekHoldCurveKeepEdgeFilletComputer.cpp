@@ -26,11 +26,9 @@ struct CircleToEdge {
   VekTriple<Real> LocateCentre(const Real* x) const {
     return VekCentreAcross(VekPlaceOnCurve(spine, x[2]), VekPlaceOnCurve(sides[0], x[0]), radius.Eval(x[3]));
   }
-  // All sections may end where the edge passes through the axis of a bent spine.
   double GetRoom(const double* x) const {
-    constexpr double kOnAxis = 1e-4;  // so little beyond it counts as on it, in radii of the spine
     return std::min({VekStaysNear(spine, x[2], sides[0].EvalPoint(x)),
-                     VekStaysNear(spine, x[2], sides[1].EvalPoint(x + 1)) + kOnAxis * spine.GetModelScale(),
+                     VekStaysNear(spine, x[2], sides[1].EvalPoint(x + 1)),
                      VekCuts(spine, x[2], sides[0].EvalNormal(x))});
   }
 };

@@ -740,19 +740,6 @@ TEST(HeldFillet, ReachesBothSidesOfARing) {
   EXPECT_NEAR(RunAndMeasure(*model.Reach(held, ring, nullptr, held.edge), 1)[1], 20, 1e-3);
 }
 
-// All planes across a ring pass through its axis, where the edge does, too: the sections meet in one point of it.
-TEST(HeldFillet, ReachesAnEdgeOnTheAxisOfItsSpine) {
-  Model model;
-  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
-  VekSurface* const wall = model.Plane({0, 0, 8}, {0, 1, 8}, {0.5, 0, 9}, -60, 0, 60, 20);
-  VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-60, 0), wall->CreateParam(60, 0), wall);
-  VekEdgeCurve* const edge =
-      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(onWall);
-  VekCurve* const spine = model.factory->CreateCircle(12, VekMathPlane(), 0, Vek2PI);
-  const Held held = model.Hold(floor, -40, 20, 40, 30);
-  EXPECT_NEAR(RunAndMeasure(*model.Reach(held, edge, onWall, spine), 1)[1], std::hypot(80, 10), 1e-3);
-}
-
 // A line that runs into the tube of an upright ring. It hardly moves while the circles get away from its wall, so that
 // mirrored ones seem to differ there.
 TEST(HeldFillet, GrowsOnBothSidesInATube) {
