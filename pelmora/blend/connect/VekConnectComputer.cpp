@@ -102,6 +102,7 @@ int VekConnectComputer::Run() {
     ends.Straighten(track);
   }
   LetContactsRest();
+  if (RollsAlongEdges() && !HasInputInit()) RemoveFromOtherSide();
   FinishTracks();
   JoinRings();
   InsertBoundaryCrossings();

@@ -232,6 +232,9 @@ class VekConnectComputer : public VekOzmVirtual {
   void March(const VekMathSetOfPointsND& starts);
   virtual void MarchAll(VekMathSetOfPointsND& starts);
   void InParts(const std::function<void()>& march);  // each stretch between kinks of the curves by itself
+  // Whether balls roll along edges, whose faces they may reach. Their marches end there and go on behind; and where a
+  // contact turns back on its edge, they go over to the side that may be unwanted.
+  virtual bool RollsAlongEdges() const { return false; }
   // Places found inside the supports may come in whole stretches, as many as rounding makes of them: the first one on
   // each track counts as its start. Null when there is none.
   const double* KeepInnerStart(const VekBlendTrack& track, const VekMathSetOfPointsND& places);
@@ -255,6 +258,9 @@ class VekConnectComputer : public VekOzmVirtual {
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
+  // Of tracks that overlap, the longer one keeps the common part. Judges those behind the first ones, and returns how
+  // many of these are left.
+  size_t RemoveRepeats(size_t known);
   void MarchOverSeam(size_t track, bool atEnd);  // where it goes on behind one, unless a march has been there
   size_t CountEdges() const;                     // the curves in which both supports meet
   // Adds all tracks to some in which these go on over seams. `unknown`: which must go on in the same sense, or -1:
@@ -349,11 +355,13 @@ class VekConnectComputer : public VekOzmVirtual {
   bool IsAtCorner(const double* x, double near) const;
   double GetCreaseRoom() const { return 10 * tolerance_.Resolution(); }
   bool AddBehindCorner(const VekBlendTrack& track, bool atEnd, VekMathSetOfPointsND& starts) const;
+  void MarchBehindFaces();
+  void AddBehindFace(const VekBlendTrack& track, bool atEnd, VekMathSetOfPointsND& starts) const;
+  void RemoveFromOtherSide();
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   void MarchFromOutside(VekMathSetOfPointsND& starts);
   void AddInnerPoint(VekMathSetOfPointsNDWithVectors& track) const;
-  size_t RemoveRepeats(size_t known);
   bool MoveAcross(double* x) const;  // as FindStartNear does
   bool StepAside(double* x) const;   // from a singular place
   const VekCrvLimits& GetSpineLimits(int side) const {

@@ -87,8 +87,7 @@ bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSe
 }
 
 // Tracks may overlap: a start beside a crease may seem to lie on no track yet, and where a blend crosses another one,
-// or touches a border, one march may end where another continues. The longer track keeps the common part. Returns how
-// many of the first tracks are left.
+// or touches a border, one march may end where another continues.
 size_t VekConnectComputer::RemoveRepeats(size_t known) {
   const VekTrackComparison comparison(*this, *system_, tolerance_);
   std::vector<VekTrackComparison::Outline> outlines;
@@ -135,6 +134,17 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
     ++i;
   }
   return known;
+}
+
+void VekConnectComputer::RemoveFromOtherSide() {
+  std::vector<bool> areUnwanted;
+  for (const VekBlendTrack& track : tracks_) {
+    double middle[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+    const int half = track.points->GetNumberOfPoints() / 2;
+    areUnwanted.push_back(EvalBetween((*track.points)[half - 1], (*track.points)[half], 0.5, middle, tangent) &&
+                          !system_->IsOnWantedSide(middle));
+  }
+  RemoveTracks(areUnwanted);
 }
 
 void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
