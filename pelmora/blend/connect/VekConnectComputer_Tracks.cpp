@@ -125,7 +125,9 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
       continue;
     }
     for (size_t j = tracks_.size(); j-- > 0;) {
-      if (!isPart(j, i)) continue;
+      // A part along a seam may be on its other side.
+      VekMathSetOfPointsND partTwin(dimension_);
+      if (!isPart(j, i) && !(FindTwin(*tracks_[j].points, partTwin) && isTwin(partTwin, j, i))) continue;
       remove(j);
       known -= j < known, i -= j < i;
     }

@@ -185,6 +185,20 @@ TEST(VariableFillet, IsNotConstantWhereItsLawRisesBriefly) {
   EXPECT_FALSE(dynamic_cast<VekFilletSurface&>(*blends[0].surface).IsRadiusConstant());
 }
 
+// The ball touches the pipe where its parameters begin, until the radius grows.
+TEST(VariableFillet, RunsAlongASeamForAWhile) {
+  VariableModel model;
+  VekSurface* const pipe =
+      model.factory->CreateCylinder(VekMathAxis({0, 0, -5}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 13, 0, 100, 0, Vek2PI);
+  VekCurve* const edge = model.factory->CreateLine(VekMathPoint(0, 12, 0), VekMathPoint(100, 12, 0));
+  const double bounds[] = {0, 25, 100}, even[] = {5}, growing[] = {5, 0, 0, 1e-5};
+  VekMathPolynomX first(0, even), second(3, growing);
+  VekMathFunctionX* const parts[] = {&first, &second};
+  VekVariableFilletTool tool(model.newest, edge, model.factory->CreateCompositeLaw(2, bounds, parts),
+                             model.factory->CreateLinearLaw(0, 0, 100, 100));
+  EXPECT_EQ(model.Blend({model.floor, -1}, {pipe, 1}, tool).size(), 1u);
+}
+
 // A neighbour that ends at a place of the common spine tells where to start.
 TEST(VariableFillet, StartsAtAPlaceOfItsSpine) {
   const auto report = [](bool moves, bool isSmooth) {
