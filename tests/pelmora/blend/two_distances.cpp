@@ -121,6 +121,17 @@ TEST(TwoDistances, GiveVALengthAndNoTwists) {
   EXPECT_EQ(kind, 0);
 }
 
+// A pipe that dips into a floor. Outside it, the floor is as far from the edge, and still above the pipe's bottom.
+TEST(TwoDistances, StayOnTheirSideOfTheEdge) {
+  DistanceModel model;
+  VekSurface* const pipe =
+      model.factory->CreateCylinder(VekMathAxis({-10, -8, 6}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 10, 0, 120, 0, Vek2PI);
+  const auto tool = model.MakeTool(5, 2, 2, 6);
+  const std::vector<BlendPiece> blends =
+      model.Blend({model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, -50, 110, 50), -1}, {pipe, -1}, *tool);
+  EXPECT_EQ(blends.size(), 1u);
+}
+
 // The spine is the circle in which a cylinder of radius 10 stands on a plate, wherever it begins.
 TEST(TwoDistances, GoRoundBossesAndPockets) {
   const struct {
