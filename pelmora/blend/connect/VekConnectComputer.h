@@ -369,6 +369,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool StartAtPole(const double* x, VekMathSetOfPointsND& inVain);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool MoveOverSeam(int side, int param, double* x) const;
+  bool MoveOverSeams(VekMathSetOfPointsND& starts) const;
   bool FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const;
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);

@@ -185,18 +185,29 @@ TEST(VariableFillet, IsNotConstantWhereItsLawRisesBriefly) {
   EXPECT_FALSE(dynamic_cast<VekFilletSurface&>(*blends[0].surface).IsRadiusConstant());
 }
 
-// The ball touches the pipe where its parameters begin, until the radius grows.
-TEST(VariableFillet, RunsAlongASeamForAWhile) {
+// With a radius of 5 the ball touches the pipe on its seam: along the first quarter, or only in the middle.
+TEST(VariableFillet, MayRunAlongASeamOrTouchIt) {
   VariableModel model;
   VekSurface* const pipe =
       model.factory->CreateCylinder(VekMathAxis({0, 0, -5}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 13, 0, 100, 0, Vek2PI);
-  VekCurve* const edge = model.factory->CreateLine(VekMathPoint(0, 12, 0), VekMathPoint(100, 12, 0));
-  const double bounds[] = {0, 25, 100}, even[] = {5}, growing[] = {5, 0, 0, 1e-5};
-  VekMathPolynomX first(0, even), second(3, growing);
-  VekMathFunctionX* const parts[] = {&first, &second};
-  VekVariableFilletTool tool(model.newest, edge, model.factory->CreateCompositeLaw(2, bounds, parts),
-                             model.factory->CreateLinearLaw(0, 0, 100, 100));
-  EXPECT_EQ(model.Blend({model.floor, -1}, {pipe, 1}, tool).size(), 1u);
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 12, 0), VekMathPoint(100, 12, 0));
+  const std::unique_ptr<VekIntersectionSurSur> edges(
+      VekCreateIntersection(model.factory, model.newest, model.floor, pipe, VekSkillRunNow));
+  VekCurve* edge = nullptr;
+  while (edges->NextCurve())
+    if (edges->GetEdgeCurve()->EvalPoint(edges->GetEdgeCurve()->GetStartLimit()).GetY() > 0)
+      edge = edges->GetEdgeCurve();
+  const double bounds[] = {0, 25, 100}, ends[] = {0, 100}, even[] = {5}, growing[] = {5, 0, 0, 1e-5},
+               bump[] = {4, 0.04, -0.0004};
+  VekMathPolynomX first(0, even), second(3, growing), whole(2, bump);
+  VekMathFunctionX *const parts[] = {&first, &second}, *const part = &whole;
+  VekLaw* const mapping = model.factory->CreateLinearLaw(0, 0, 100, 100);
+  for (VekLaw* const radius :
+       {model.factory->CreateCompositeLaw(2, bounds, parts), model.factory->CreateCompositeLaw(1, ends, &part)})
+    for (VekCurve* const named : {static_cast<VekCurve*>(nullptr), edge}) {
+      VekVariableFilletTool tool(model.newest, spine, radius, mapping);
+      EXPECT_EQ(model.Blend({model.floor, -1}, {pipe, 1}, tool, named).size(), 1u);
+    }
 }
 
 // A neighbour that ends at a place of the common spine tells where to start.
