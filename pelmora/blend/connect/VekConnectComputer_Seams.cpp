@@ -256,11 +256,12 @@ void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
                        !CrossSeam(tracks_[0], true, x);
   VekMathSetOfPointsND beside(starts);
   const bool isEdgeSpine = IsEdgeSpine();
-  if (commonEdge_->IsClosed() && (!RunsRound() || (!isEdgeSpine && LeavesEdge()))) MarchAlongEdge(beside);
+  if (commonEdge_->IsClosed() && (!RunsRound() || (!isEdgeSpine && LeavesEdge(*commonEdge_)))) MarchAlongEdge(beside);
   TurnAtCrossings(beside);
   // Where a contact rests, marches may have turned back early, at different places for each edge.
   LetContactsRest();
   for (VekBlendTrack& track : tracks_) track.equation = nullptr;
   if (isEdgeSpine) return;
-  if (DoesEdgeGoOn(!hasEnds) ? !KeepFromTouch() : LeavesEdge()) KeepBesideEdge(known == 1 && tracks_.size() > 1);
+  if (DoesEdgeGoOn(!hasEnds) ? !KeepFromTouch() : LeavesEdge(*commonEdge_))
+    KeepBesideEdge(known == 1 && tracks_.size() > 1);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <numeric>
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
@@ -66,6 +67,17 @@ void VekConnectComputer::CutWhere(const std::function<double(const double*)>& fu
       all.push_back(std::move(piece));
     }
   tracks_ = std::move(all);
+}
+
+void VekConnectComputer::KeepWhere(const std::function<double(const double*)>& function) {
+  CutWhere(function);
+  std::erase_if(tracks_, [&](const VekBlendTrack& track) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const int before = (points.GetNumberOfPoints() - 1) / 2;
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(points[before][c], points[before + 1][c]);
+    return function(x) < 0;
+  });
 }
 
 // Most tracks end elsewhere: that needs no evaluation.

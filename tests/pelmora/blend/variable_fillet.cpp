@@ -586,7 +586,7 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
 // A post passes through both walls of a pipe. A ball that is too large to go round between them rolls from one edge to
 // the other one: each of them gets its part, as of a constant fillet.
 TEST(VariableFillet, LeavesItsPartToTheOtherEndOfAPost) {
-  const double radius = 6;
+  const double radius = 8;
   for (const double growth : {0., 0.002}) {
     BlendModel model;
     const BlendSupport pipe{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}),
@@ -603,7 +603,7 @@ TEST(VariableFillet, LeavesItsPartToTheOtherEndOfAPost) {
                                model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
     VekConstantFilletTool constant(model.newest, radius);
     const double both = RunAndMeasure(*model.Create(pipe, post, constant), 2)[1];
-    EXPECT_NEAR(RunAndMeasure(*model.Create(pipe, post, tool), 2)[1], both / 2, 0.05 * both) << growth;
+    EXPECT_NEAR(RunAndMeasure(*model.Create(pipe, post, tool), 2)[1], both / 2, 0.002 * both) << growth;
   }
 }
 
