@@ -263,6 +263,9 @@ class VekConnectComputer : public VekOzmVirtual {
   size_t RemoveRepeats(size_t known);
   void MarchOverSeam(size_t track, bool atEnd);  // where it goes on behind one, unless a march has been there
   size_t CountEdges() const;                     // the curves in which both supports meet
+  bool LeavesEdge(const VekCurve& edge) const;   // the blend: it may run on beside another one
+  // Removes what is nearer to a curve in which both supports meet than to an edge of both, and to all that join it.
+  void LeaveToSeparateEdges(const VekCurve& edge);
   // Adds all tracks to some in which these go on over seams. `unknown`: which must go on in the same sense, or -1:
   // tracks are cut where it turns back, also on a seam.
   void SpreadOverSeams(std::vector<bool>& some, int unknown = -1) const;
@@ -270,6 +273,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
   void CutWhere(const std::function<double(const double*)>& function);
+  void KeepWhere(const std::function<double(const double*)>& function);  // cuts, and removes what is negative
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
   VekTrackCutter GetCutter() const;
@@ -377,6 +381,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool StartAtPole(const double* x, VekMathSetOfPointsND& inVain);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool MoveOverSeam(int side, int param, double* x) const;
+  bool MoveOverSeams(VekMathSetOfPointsND& starts) const;
   bool FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const;
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
@@ -390,12 +395,11 @@ class VekConnectComputer : public VekOzmVirtual {
   bool FindOnBoth(const VekMathVector& place, double* on) const;
   bool DoesEdgeGoOn(bool whereTouching) const;
   bool RunsRound() const;
-  bool LeavesEdge() const;
   bool IsEdgeSpine() const;
   bool KeepFromTouch();
   void KeepBesideEdge(bool isLonger);
   using Edges = std::vector<VekEdgeArcs>;
-  Edges FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const;
+  Edges FindEdges(std::vector<VekMathSetOfPointsND>& onSupports, bool onWhole = false) const;
   std::vector<VekMathVector> FindBlendEnds() const;
   void LeaveOutOthers(Edges& edges, std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
   bool FindStartThrough(const VekMathIntervalND& domain, const double* on, double* x) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <numeric>
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
@@ -68,6 +69,17 @@ void VekConnectComputer::CutWhere(const std::function<double(const double*)>& fu
   tracks_ = std::move(all);
 }
 
+void VekConnectComputer::KeepWhere(const std::function<double(const double*)>& function) {
+  CutWhere(function);
+  std::erase_if(tracks_, [&](const VekBlendTrack& track) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const int before = (points.GetNumberOfPoints() - 1) / 2;
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(points[before][c], points[before + 1][c]);
+    return function(x) < 0;
+  });
+}
+
 // Most tracks end elsewhere: that needs no evaluation.
 bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
   const VekTrackComparison comparison(*this, *system_, tolerance_);
@@ -124,7 +136,9 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
       continue;
     }
     for (size_t j = tracks_.size(); j-- > 0;) {
-      if (!isPart(j, i)) continue;
+      // A part along a seam may be on its other side.
+      VekMathSetOfPointsND partTwin(dimension_);
+      if (!isPart(j, i) && !(FindTwin(*tracks_[j].points, partTwin) && isTwin(partTwin, j, i))) continue;
       remove(j);
       known -= j < known, i -= j < i;
     }
