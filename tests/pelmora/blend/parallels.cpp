@@ -731,6 +731,28 @@ TEST(Parallels, EndWhereTheLawHasACorner) {
   for (blend->Beginning(); blend->Next();) EXPECT_TRUE(blend->GetPiece()->GetGuide(1)->IsATypeOf(VekPLine::kType));
 }
 
+// The distance falls from 10 to 1. On one side of the guide the parallel comes back over the seam.
+TEST(Parallels, GoOnBehindASeamWhereTheirLawVaries) {
+  Model model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 10, 0, 50, 0, Vek2PI);
+  const double x = 10 * std::cos(VekPI / 6), ends[] = {0, 1}, falling[] = {10, 0, -9};
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(x, -5, 12.5), VekMathPoint(x, -5, 37.5));
+  VekMathPolynomX fall(2, falling);
+  VekMathFunctionX* const piece = &fall;
+  VekParallelConnectTool& tool =
+      model.Tool(0, model.factory->CreateCompositeLaw(1, ends, &piece), model.factory->CreateLinearLaw(0, 0, 25, 1));
+  const std::unique_ptr<VekConnect> blend = model.Create(line, cylinder, tool);
+  ExpectParallel(*blend, line, cylinder, tool);
+  double followed = 0;
+  for (blend->Beginning(); blend->Next();) {
+    VekCrvParam at[2];
+    int orientation;
+    blend->GetPiece()->GetSupportCurveLimits(at[0], at[1], orientation, 0);
+    followed += at[1].GetParam() - at[0].GetParam();
+  }
+  EXPECT_NEAR(followed, 2 * 25, 1e-3);
+}
+
 // A wave of the distance over a guide whose parameter goes from 0 to 1, in a model of large things.
 TEST(Parallels, AreWholeWhereTheLawIsSmooth) {
   Model model(1000);
