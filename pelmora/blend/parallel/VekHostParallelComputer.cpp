@@ -154,10 +154,18 @@ void VekHostParallelComputer::CutAtTurns() {
     places_(t, uv, duv);
     return sides_[1].EvalPoint(uv);
   };
+  // In the centre of its circle a parallel runs neither on nor back.
+  const auto isResting = [&](const VekBlendTrack& track) {
+    const VekMathVector place = sides_[1].EvalPoint((*track.points)[0] + 1);
+    for (int k = 1; k < track.points->GetNumberOfPoints(); ++k)
+      if ((sides_[1].EvalPoint((*track.points)[k] + 1) - place).Norm() > tolerance_.Resolution()) return false;
+    return true;
+  };
   // Two cusps may lie between neighbouring points. No way back is shorter than the resolution.
   const VekTrackCutter cutter = GetCutter();
   std::vector<double> cusps;
   for (const VekBlendTrack& track : tracks_) {
+    if (isResting(track)) continue;
     const size_t known = cusps.size();
     const double end = (*track.points)[track.points->GetNumberOfPoints() - 1][0];
     for (int k = 1; k < track.points->GetNumberOfPoints(); ++k) {
@@ -181,7 +189,8 @@ void VekHostParallelComputer::CutAtTurns() {
     const double* const x = (*track.points)[track.points->GetNumberOfPoints() / 2];
     VekMathVector c[3];
     sides_[0].EvalCurve(x[0], c, 2);
-    return c[2] * (sides_[1].EvalPoint(x + 1) - c[0]) > c[1].SquareNorm() && evalWay(x[0]) * c[1] < 0;
+    return c[2] * (sides_[1].EvalPoint(x + 1) - c[0]) > c[1].SquareNorm() && evalWay(x[0]) * c[1] < 0 &&
+           !isResting(track);
   };
   if (tool_.GetCheckTwist() == VekParallelConnectTool::kRefuseTwists &&
       (!cusps.empty() || std::any_of(tracks_.begin(), tracks_.end(), isTwisted)))

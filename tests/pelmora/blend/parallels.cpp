@@ -31,6 +31,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
@@ -484,6 +485,19 @@ TEST(Parallels, LieWhereHostsPutThem) {
   bend->SetLimits(VekCrvLimits(vertex - 4, vertex + 4, bend->GetParamReference()));
   EXPECT_EQ(run(bend, plane, beyond, VekParallelConnectTool::kMarkTwists).size(), 1u);
   EXPECT_THROW(run(bend, plane, beyond, VekParallelConnectTool::kRefuseTwists), VekError::ThrowSmartPtr);
+}
+
+// In the centre of their circle they stand still, which is no way back, whatever rounding makes of it.
+TEST(Parallels, OfHostsMayRest) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 100, 100);
+  for (const auto& [x, y, from, to] : {std::array{60., 20., 1.75, 2.25}, {30., 40., 1., 1.5}, {30., 20., 0.25, 1.25}}) {
+    SCOPED_TRACE(x);
+    VekPCircle* const arc = model.factory->CreatePCircle(15, plane->CreateParam(x, y), from * VekPI, to * VekPI, plane);
+    Unrolled distance(model.factory->CreateConstantLaw(0, 1, 15), true);
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    EXPECT_NO_THROW(model.Create(arc, plane, tool)->Run());
+  }
 }
 
 // Two pieces, in any order: the seam is 18 to the left of the guide.
