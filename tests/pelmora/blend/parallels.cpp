@@ -361,6 +361,25 @@ TEST(Parallels, LieOnEachOfManyWaves) {
   EXPECT_EQ(blend->GetNumberOfResults(), 2 * kWaves);  // on both sides of the line
 }
 
+// A long plate with a rounded edge, each third of whose parameters belongs to another part of it.
+TEST(Parallels, AreToldOnceOnUnevenPatches) {
+  Model model;
+  const double s = std::sqrt(0.5), x[] = {-1000, -500, 0, 10, 10, 10, 10}, z[] = {0, 0, 0, 0, -10, -20, -30},
+               weights[] = {1, 1, 1, s, 1, 1, 1, 1, 1, 1, s, 1, 1, 1};
+  VekMathGridOfPoints poles(7, 2);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], 100 * j - 50, z[i]);
+  VekSurface* const plate = model.factory->CreateNurbsSurface(MakeKnots(2, {0, 1000 / 3., 2000 / 3., 1000}, {2, 2}),
+                                                              MakeKnots(1, {0, 1000}), 1, poles, weights);
+  const VekMathPoint square[] = {{-10, 0, 0}, {-10, -5, 0}, {-5, -5, 0}, {0, -5, 0}, {0, 0, 0},
+                                 {0, 5, 0},   {-5, 5, 0},   {-10, 5, 0}, {-10, 0, 0}};
+  const double around[] = {1, s, 1, s, 1, s, 1, s, 1};
+  VekCurve* const ring = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 0.25, 0.5, 0.75, 1}, {2, 2, 2}), 1,
+                                                         VekMathSetOfPoints(square, 9), around);
+  VekParallelConnectTool& tool = model.Tool(0, 0.5);
+  EXPECT_NEAR(ExpectParallel(*model.Create(ring, plate, tool), ring, plate, tool), 10 * Vek2PI, 0.1);
+}
+
 // Sizes as parts have them: the parallel runs on the border or along the seam, or a distance reaches across and touches
 // the other side, where both parallels are one line.
 TEST(Parallels, MayJustFit) {
