@@ -840,6 +840,25 @@ TEST(Parallels, TellWhereTheyRunBack) {
   }
 }
 
+// Inside a rounded corner a distant parallel turns back where the arc begins and where it ends, and nowhere else.
+TEST(Parallels, TurnBackAtTheEndsOfAnArc) {
+  Model model;
+  VekMathGridOfPoints poles(2, 2);
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(400 * i - 200, 400 * j - 200, 0);
+  VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  VekCurve* const corner = model.RoundedCorner();
+  for (const double distance : {8., 10., 15., 20.}) {
+    SCOPED_TRACE(distance);
+    VekParallelConnectTool& tool = model.Tool(0, distance);
+    tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);
+    const std::unique_ptr<VekConnect> blend = model.Create(corner, sheet, tool);
+    ExpectParallel(*blend, corner, sheet, tool);
+    for (blend->Beginning(); blend->Next();) EXPECT_GT(MeasureLength(*blend->GetPiece()->GetGuide(1)), 1);
+  }
+}
+
 // The same parabola in two halves: the parallels meet where both run back, and cross behind that.
 TEST(Parallels, CanBeJoinedBehindABend) {
   Model model;
