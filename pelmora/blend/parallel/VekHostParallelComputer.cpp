@@ -8,6 +8,7 @@
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekEuclidianParallelComputer.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeoOpInError.h"
 #include "VekLaw.h"
 #include "VekMathMarchingDiagnostic.h"
@@ -134,6 +135,29 @@ void VekHostParallelComputer::GoOnToBorders() {
       ways_->push_back(way);
     }
   if (!ways_->empty()) MakeEquation();  // the other one remembers that there was no place
+}
+
+// Where a line runs into an arc as narrow as the distance, or narrower, the parallel stops or turns back at once.
+std::vector<double> VekHostParallelComputer::FindKinks(int side) const {
+  constexpr double kStanding = 1e-3;  // a smaller part of the speed on the other side is none
+  std::vector<double> kinks = VekConnectComputer::FindKinks(side), leaps;
+  const double scale = sides_[side].GetParamScale(), aside = 10 * tolerance_.Epsg();
+  VekAddFormulaBreaks(sides_[side].GetCurve(), domain_.GetMin(sides_.GetParam(side)) / scale,
+                      domain_.GetMax(sides_.GetParam(side)) / scale, leaps);
+  for (const double leap : leaps) {
+    VekMathVector ways[2];
+    int known = 0;
+    for (const double way : {-aside, aside}) {
+      double uv[2], duv[2];
+      VekBlendContact contact;
+      if (!places_(leap * scale + way, uv, duv)) break;
+      sides_[1].Eval(uv, false, contact);
+      ways[known++] = contact.GetWay(duv);
+    }
+    if (known == 2 && ways[0] * ways[1] <= kStanding * std::max(ways[0].SquareNorm(), ways[1].SquareNorm()))
+      kinks.push_back(leap * scale);
+  }
+  return kinks;
 }
 
 // Cuts where the places stop and turn back.

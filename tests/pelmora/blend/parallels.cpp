@@ -33,6 +33,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPoint.h"
@@ -516,6 +517,28 @@ TEST(Parallels, OfHostsMayRest) {
     Unrolled distance(model.factory->CreateConstantLaw(0, 1, 15), true);
     VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
     EXPECT_NO_THROW(model.Create(arc, plane, tool)->Run());
+  }
+}
+
+// Inside a rounded corner of the same radius they rest, and then go on.
+TEST(Parallels, OfHostsGoOnBehindARoundedCorner) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 100, 100);
+  for (const double radius : {1., 3., 5., 10.}) {
+    SCOPED_TRACE(radius);
+    const double end = 30 + radius,
+                 poles[] = {10, 20, 20, 20, 30, 20, end, 20, end, 20 + radius, end, 30 + radius, end, 40 + radius},
+                 weights[] = {1, 1, 1, std::sqrt(0.5), 1, 1, 1}, arc = radius * VekPIBY2;
+    VekPNurbs* const corner =
+        model.factory->CreatePNurbs(MakeKnots(2, {0, 20, 20 + arc, 40 + arc}, {2, 2}), 1, poles, weights, plane);
+    Unrolled distance(model.factory->CreateConstantLaw(0, 1, radius), true);
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    const std::unique_ptr<VekConnect> blend = model.Create(corner, plane, tool);
+    ASSERT_NO_THROW(blend->Run());
+    double length = 0;
+    for (blend->Beginning(); blend->Next();)
+      if (const VekCurve* const contact = blend->GetPiece()->GetGuide(1)) length += MeasureLength(*contact);
+    EXPECT_NEAR(length, 40, 0.01);
   }
 }
 
