@@ -208,6 +208,32 @@ TEST(RollingEdge, KeepsToTheWantedSideOfItsEdge) {
   }
 }
 
+// The upper edge of a wall rises out of the ball's reach. There the blends of both sides meet, and only one is wanted.
+TEST(RollingEdge, EndsWhereItMeetsThatOfTheOtherSide) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  const VekMathPoint ends[] = {{-40, 0, 3}, {40, 0, 12}};
+  VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, -50, 0, 50, 20);
+  VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-40, 3), wall->CreateParam(40, 12), wall);
+  VekCurve* const spine = model.factory->CreateLine(ends[0], ends[1]);
+  VekLaw* const mapping = model.factory->CreateLinearLaw(0, 0, spine->GetLimits().GetHighParam(), 1);
+  for (const int side : {1, -1})
+    for (const bool isVarying : {false, true}) {
+      std::unique_ptr<VekConnectTool> tool = std::make_unique<VekConstantFilletTool>(model.newest, 5);
+      if (isVarying)
+        tool = std::make_unique<VekVariableFilletTool>(model.newest, spine, model.factory->CreateLinearLaw(0, 4, 1, 5),
+                                                       mapping);
+      const std::vector<BlendPiece> blends =
+          model.Blend(model.Roll(model.Edge(onWall), floor, std::move(tool), {onWall, nullptr}, side));
+      EXPECT_EQ(blends.size(), 2) << side << isVarying;  // before and behind the place where the ball touches the wall
+      for (const BlendPiece& blend : blends) {
+        VekCrvParam middle;
+        middle.SetParam(0.5, blend.piece->GetGuide(1)->GetLimits());
+        EXPECT_GT(blend.piece->GetGuide(1)->EvalPoint(middle).GetY() * side, 0) << isVarying;
+      }
+    }
+}
+
 // A leaning wall below an edge that rises: just before its end the ball touches the wall, and goes on on its other
 // side.
 TEST(RollingEdge, IsWholeWhereItTouchesAFaceBesideTheEndOfItsEdge) {
