@@ -768,8 +768,13 @@ TEST(SurfaceSurface, AnglesAndBorders) {
   const VekTolerance& tolerance = m.factory->GetToleranceObject();
   const struct {
     double low, high, given, expected;
-  } angles[] = {{0, 1, 0.5, 0.5},    {0, 1, 0.5 + Vek2PI, 0.5}, {4, 9, 0.5 - 2 * Vek2PI, 0.5 + Vek2PI},
-                {0, 1, 1 + 1e-8, 1}, {0, 1, -1e-8, 0},          {-3, -1, 2, 2 - Vek2PI}};
+  } angles[] = {{0, 1, 0.5, 0.5},
+                {0, 1, 0.5 + Vek2PI, 0.5},
+                {4, 9, 0.5 - 2 * Vek2PI, 0.5 + Vek2PI},
+                {0, 1, 1 + 1e-8, 1},
+                {0, 1, -1e-8, 0},
+                {-3, -1, 2, 2 - Vek2PI},
+                {-VekPI, -0.75 * VekPI, 1.25 * VekPI + 1e-13, -0.75 * VekPI}};
   for (const auto& c : angles) {
     double angle = c.given;
     EXPECT_EQ(TransformAngleToWithinRange(m.newest, tolerance, c.low, c.high, angle), c.given != c.expected);
