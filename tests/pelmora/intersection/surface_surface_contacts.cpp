@@ -366,6 +366,29 @@ TEST(Contacts, BallInATubeIsOneCircle) {
   }
 }
 
+// A ball fills a cone. The circle in which they touch grazes the ball's seam, and leaves no curves without geometry.
+TEST(Contacts, CircleThatGrazesASeamHasItsGeometry) {
+  const TestModel m;
+  const VekMathVector pole(-0.64, 0.48, 0.6), across = VekMathVector(0.5904, 0.3072, 0.384) * (1 / std::sqrt(0.5904)),
+                                              start = pole ^ across;
+  constexpr double kRadius = 5, kSlope = VekPI / 6;
+  VekCurve* const meridian =
+      m.factory->CreateCircle(kRadius, VekMathPlane(VekMathPoint(), start, pole), -VekPIBY2, VekPIBY2);
+  VekSurface* const ball = m.factory->CreateRevolutionSurface(
+      meridian, meridian->GetLimits(), VekMathAxis(VekMathPoint(), start, pole ^ start, pole), 0, Vek2PI);
+  for (int turn = 0; turn < 8; ++turn) {
+    SCOPED_TRACE(turn);
+    const VekMathVector x(std::cos(turn * VekPI / 4), std::sin(turn * VekPI / 4), 0), z(0, 0, 1);
+    VekSurface* const cone =
+        m.factory->CreateCone(VekMathAxis(VekMathPoint(0, 0, -kRadius / std::cos(kSlope)), x, z ^ x, z), 0, kSlope, 0,
+                              Vek2PI, 0, 3 * kRadius / std::cos(kSlope));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, cone, ball, VekSkillRunNow));
+    EXPECT_GT(op->GetNumberOfCurves(), 0);
+    while (op->NextCurve()) EXPECT_NE(op->GetEdgeCurve(), nullptr);
+  }
+}
+
 // A ball that is a little smaller than its socket keeps near it for some way around the contact, also over poles.
 TEST(Contacts, BallInASocketIsOnePoint) {
   const Place m((VekMathAxis()));
