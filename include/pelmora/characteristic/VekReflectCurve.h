@@ -7,7 +7,8 @@ class VekPCurve;
 class VekSurLimits;
 
 // Finds the reflect lines of a surface: the curves along which its normal makes a given angle with the light. For a
-// right angle these are the silhouettes.
+// right angle these are the silhouettes. A wall that leans 3 degrees from the light is found at 87 or at 93 degrees,
+// depending on the side to which its normals point.
 //
 // A line that runs along the seam of a closed surface is told twice, once on either side.
 //

@@ -60,6 +60,7 @@ class PELMORA_EXPORT VekDistanceMinCrvCrvCx2 : public VekDistanceMinCrvCrv {
   void RunLineLine();
   void RunLineCurve(int side, const VekMathLine& line);
   void RunCurveCurve();
+  bool TakeFromStill(const VekStretchPair& pair);  // false: both arcs have a length
   void RunWindings(const VekWindingPair& pair);
   void LeaveOutTurns();  // of long windings those that are farther away than the best so far
   void LookAtSamples();

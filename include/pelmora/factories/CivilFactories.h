@@ -45,7 +45,8 @@ class VekUnfoldCreaseCurveToExtrudeProfile;
 // unless it has a name.
 
 // Computes how a cable of a given length hangs between two points in space. Gives the vertical plane through both, and
-// the curve in that plane, which starts at the first point.
+// the curve in that plane, which starts at the first point. It is a VekBasis2DCurveEvaluator: cast it to that class,
+// and VekCreateApproxCivilCurve turns it into a curve of the model.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
                                                  const VekMathPoint& first, const VekMathPoint& second, double length,
                                                  const VekMathVector& gravity, VekMathPlane& plane,

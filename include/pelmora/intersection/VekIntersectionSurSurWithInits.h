@@ -154,7 +154,10 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   // Computes the directions in which a starting point is followed; with `bothWays` their opposites, too.
   int ComputeTangents(size_t init, double* tangents, bool& bothWays);
   bool MarchContactFrom(size_t init, const double* tangent, bool bothWays);  // false: they do not touch along one
+  bool MarchInexactContactFrom(size_t init);                                 // the same
   bool MarchFromPole(size_t init);                                           // false when no curve starts there
+  bool MarchAlongBorder(size_t init);                                        // the same
+  void MarchBesideBorder(size_t init, double* tangent, bool bothWays, size_t first);
   void MarchBelowCreases(size_t init);
   void MarchFrom(size_t init, const double* tangent, bool bothWays);
   // Finds a curve along a border that lies on the other surface within the resolution, which a march would miss.

@@ -48,7 +48,12 @@ struct VekFrFApproxXCx2::Choice {
 
 VekFrFApproxXCx2::VekFrFApproxXCx2(const VekTolerance& tolerance, VekFrFApproxFunctionX& function,
                                    const VekFrFApproxCutting& cutting, double low, double high)
-    : lengths_(tolerance), function_(function), cutting_(cutting), low_(low), high_(high) {}
+    : lengths_(tolerance),
+      function_(function),
+      cutting_(cutting),
+      low_(low),
+      high_(high),
+      tolerance_(tolerance.MinLength()) {}
 VekFrFApproxXCx2::~VekFrFApproxXCx2() = default;
 
 bool VekFrFApproxXCx2::SetDegreeAndSegments(int maxDegree, int maxSegments) {
@@ -57,6 +62,8 @@ bool VekFrFApproxXCx2::SetDegreeAndSegments(int maxDegree, int maxSegments) {
   maxSegments_ = maxSegments;
   return true;
 }
+
+void VekFrFApproxXCx2::SetTolerance(double tolerance) { tolerance_ = tolerance > 0 ? tolerance : lengths_.MinLength(); }
 
 void VekFrFApproxXCx2::SetContinuities(int inner, int left, int right) {
   inner_ = std::clamp(inner, 0, VekFrFJacobiPolynomial::kMaxOrder);
@@ -113,7 +120,7 @@ void VekFrFApproxXCx2::Fit(Segment& segment, const VekFrFJacobiPolynomial& basis
   std::vector<double> errors(n);
   for (int i = 0; i < n; ++i) errors[i] = Measure(segment, gauss[i], values.data() + i * dimension);
   if (segment.deviation < tolerance_) MeasureBetween(segment, basis, errors);
-  segment.ratio = tolerance_ > 0 ? segment.deviation / (kCheckedPart * tolerance_) : segment.deviation > 0 ? 2 : 0;
+  segment.ratio = segment.deviation / (kCheckedPart * tolerance_);
 }
 
 double VekFrFApproxXCx2::Measure(Segment& segment, double t, const double* value) {

@@ -26,7 +26,7 @@ class VekFrFApproxXCx2 : public VekPooled {
                    double low, double high);
   ~VekFrFApproxXCx2();
 
-  void SetTolerance(double tolerance) { tolerance_ = tolerance; }
+  void SetTolerance(double tolerance);  // without one, 0 or less, the arcs come as near as rounding allows
   // False, and the former number, for less than one arc.
   bool SetDegreeAndSegments(int maxDegree, int maxSegments);
   void SetMinDegree(int degree) { minDegree_ = degree; }
@@ -84,7 +84,7 @@ class VekFrFApproxXCx2 : public VekPooled {
   VekFrFApproxFunctionX& function_;
   const VekFrFApproxCutting& cutting_;
   double low_, high_;
-  double tolerance_ = 0;
+  double tolerance_;
   int maxDegree_ = 5, minDegree_ = 1, maxSegments_ = 64;
   int inner_ = 2, left_ = 1, right_ = 1;
   bool keepsBreaks_ = false, mayKeepBreaks_ = false;

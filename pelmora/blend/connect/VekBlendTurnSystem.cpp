@@ -52,8 +52,9 @@ class Grid {
 Grid::Grid(VekBlendTurnSystem& system, VekConnectEquation& equation, int n, const VekMathIntervalND& domain,
            const std::vector<int>& wanted)
     : system_(system), domain_(domain), n_(n), samples_(wanted), strides_(static_cast<size_t>(n) + 1, 1) {
-  constexpr double kFewNodes = 2000, kMostNodes = 120000;
-  // Each unknown adds a dimension to the grid. One with few nodes is made finer.
+  // Each unknown adds a dimension to the grid. Two need no limit but the memory; with more, a domain is cut before it
+  // needs as many nodes. A grid of few nodes is made finer.
+  const double kFewNodes = 2000, kMostNodes = n == 2 ? 2e7 : 120000;
   const double nodes = std::accumulate(wanted.begin(), wanted.end(), 1., std::multiplies<>());
   const double part = nodes < kFewNodes ? std::ceil(std::pow(kFewNodes / nodes, 1. / n))
                                         : std::min(1., std::pow(kMostNodes / nodes, 1. / n));

@@ -209,6 +209,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void AddSpine(const VekCurve* spine);
   // A size that varies along the last spine. An input error when a law is missing.
   void AddLaw(VekLaw* size, VekLaw* mapping);
+  const VekSpineLaw& GetLaw(size_t i) const { return *laws_[i].size; }  // in the order in which they were added
 
   // --- Steps of a run, and what they are made of
   void SetupRun();

@@ -48,18 +48,29 @@ VekMathInterval GetLimits(const VekSurLimits& limits, int k) {
 
 // Counts the stretches of a curve that have a formula of their own. Each half turn of the curve counts as one, too.
 int CountStretches(const VekBlendSide& side, const VekMathInterval& range) {
-  constexpr int kPlaces = 32;
+  constexpr size_t kPlaces = 32, kMostPlaces = 1 << 20;
+  constexpr double kFar = 0.5;  // turn between two places: a coil needs more of them to be measured
+  constexpr double kUneven = 0.618;
   const double scale = side.GetParamScale();
   std::vector<double> breaks;
   VekAddFormulaBreaks(side.GetCurve(), range.GetMin() / scale, range.GetMax() / scale, breaks);
-  double turned = 0;
-  VekMathVector last;
-  for (int k = 0; k <= kPlaces; ++k) {
-    VekMathVector c[2];
-    side.EvalCurve(std::lerp(range.GetMin(), range.GetMax(), double(k) / kPlaces), c, 1);
-    if (k > 0) turned += last.GetAngleTo(c[1]);
-    last = c[1];
-  }
+  const auto measureTurn = [&](size_t places) {
+    double turned = 0;
+    VekMathVector last;
+    for (size_t k = 0; k <= places; ++k) {
+      // Uneven steps: after whole turns a coil seems to be straight.
+      const double at = double(k) + kUneven * std::fmod(kUneven * double(k), 1);
+      VekMathVector c[2];
+      side.EvalCurve(std::lerp(range.GetMin(), range.GetMax(), std::min(1., at / double(places))), c, 1);
+      if (k > 0) turned += last.GetAngleTo(c[1]);
+      last = c[1];
+    }
+    return turned;
+  };
+  size_t places = kPlaces;
+  double turned = measureTurn(places);
+  while (turned > kFar * double(places) && places > breaks.size() && places < kMostPlaces)
+    turned = measureTurn(places *= 2);
   return std::max(static_cast<int>(breaks.size()) + 1, static_cast<int>(std::ceil(turned / VekPI - 0.5)));
 }
 
@@ -472,12 +483,14 @@ int VekConnectComputer::CountStretchesIn(const VekMathIntervalND& domain, int si
 }
 
 // How many samples a search needs in each unknown: every stretch with a formula of its own must get some. Each unknown
-// adds a dimension to the search, so their product is limited.
+// adds a dimension to the search, so their product is limited. Kinds that may need more cut the domain first.
 std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain, int most) const {
   constexpr int kLeast = 8, kForSizes = 3;
   constexpr double kMostCells = 14000;  // a cell takes two samples
-  if (most == 0)
-    most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMostSamples);
+  if (most == 0) {
+    most = std::max(kLeast, 2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))));
+    if (dimension_ > 2) most = std::min(most, kMostSamples);
+  }
   // The equation is nearly linear in the sizes.
   std::vector<int> samples(static_cast<size_t>(dimension_), kForSizes);
   for (int i = 0; i < sides_.GetNumber(); ++i)

@@ -2,42 +2,46 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <memory>
 
 #include "VekBisect.h"
 #include "VekBlendSide.h"
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
+#include "VekSpineLaw.h"
 #include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 
-constexpr int kSamples = 64;  // of a law: both ends, and places between them
-
-double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits) {
+double VekFindLargest(const VekSpineLaw& law, const VekCrvLimits& limits) {
+  const VekMathFunctionX& size = *law.GetFunction();
   double largest = size.Eval(limits.GetLowParam());
-  for (int k = 1; k <= kSamples && !std::isnan(largest); ++k)
-    if (const double value = size.Eval(std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kSamples));
-        !(value <= largest))
-      largest = value;
+  for (const double t : VekSpreadOverLaw(law, limits)) {
+    if (std::isnan(largest)) break;
+    if (const double value = size.Eval(t); !(value <= largest)) largest = value;
+  }
   return largest;
 }
 
-VekMathInterval VekFindConstantStretch(const VekMathFunctionX& size, const VekCrvLimits& limits, double t,
+std::vector<double> VekSpreadOverLaw(const VekSpineLaw& law, const VekCrvLimits& limits) {
+  constexpr int kSteps = 64;
+  return law.SpreadOverFormulas(limits.GetLowParam(), limits.GetHighParam(), kSteps);
+}
+
+VekMathInterval VekFindConstantStretch(const VekMathFunctionX& size, const std::vector<double>& places, double t,
                                        double tolerance) {
   const double value = size.Eval(t);
   const auto isSame = [&](double at) { return std::fabs(size.Eval(at) - value) <= tolerance; };
-  double ends[2] = {limits.GetLowParam(), limits.GetHighParam()};
-  for (double& end : ends) {
-    double inside = t, outside = t;
-    for (int k = 1; k <= kSamples && inside == outside; ++k) {
-      outside = std::lerp(t, end, double(k) / kSamples);
-      if (isSame(outside)) inside = outside;
-    }
-    end = VekBisect(inside, outside, isSame).inside;
-  }
-  return {ends[0], ends[1]};
+  const auto findEnd = [&](auto next, auto last) {
+    double inside = t;
+    for (; next != last; inside = *next++)
+      if (!isSame(*next)) return VekBisect(inside, *next, isSame).inside;
+    return inside;
+  };
+  const auto behind = std::upper_bound(places.begin(), places.end(), t);
+  return {findEnd(std::make_reverse_iterator(behind), places.rend()), findEnd(behind, places.end())};
 }
 
 std::vector<double> VekSpreadEvenly(const VekMathInterval& range, int steps) {
@@ -122,14 +126,14 @@ double VekFindSectionPlace(const VekBlendSide& spine, const VekCrvLimits& limits
     return std::max(std::fabs(measure(s, a)), std::fabs(measure(s, b))) <= kSlack * tolerance.Resolution();
   };
   if (holdsBoth(t)) return t;
-  const auto locate = [&](int k) {
-    return std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kPlaces) * spine.GetParamScale();
-  };
-  for (int k = 0; k < kPlaces; ++k) {
-    const bool isBefore = measure(locate(k), a) > 0;
-    if (isBefore == (measure(locate(k + 1), a) > 0)) continue;
+  const double scale = spine.GetParamScale();
+  const std::vector<double> places =
+      VekSpreadOverSide(spine, 0, {limits.GetLowParam() * scale, limits.GetHighParam() * scale}, kPlaces);
+  for (size_t k = 1; k < places.size(); ++k) {
+    const bool isBefore = measure(places[k - 1], a) > 0;
+    if (isBefore == (measure(places[k], a) > 0)) continue;
     const auto isStill = [&](double s) { return (measure(s, a) > 0) == isBefore; };
-    if (const double place = VekBisect(locate(k), locate(k + 1), isStill).inside; holdsBoth(place)) return place;
+    if (const double place = VekBisect(places[k - 1], places[k], isStill).inside; holdsBoth(place)) return place;
   }
   return t;
 }

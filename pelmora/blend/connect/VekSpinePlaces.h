@@ -10,13 +10,16 @@ class VekCrvLimits;
 class VekGeoFactory;
 class VekMathFunctionX;
 class VekSoftwareConfiguration;
+class VekSpineLaw;
 class VekTolerance;
 
 // The largest size that a law gives along a spine, within limits of the curve's own parameter; no number where the law
 // has none.
-double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits);
-// The stretch around t on which a size stays the same, within the tolerance.
-VekMathInterval VekFindConstantStretch(const VekMathFunctionX& size, const VekCrvLimits& limits, double t,
+double VekFindLargest(const VekSpineLaw& law, const VekCrvLimits& limits);
+// Places of a spine, in order, that show where a law varies.
+std::vector<double> VekSpreadOverLaw(const VekSpineLaw& law, const VekCrvLimits& limits);
+// The stretch around t on which a size stays the same, within the tolerance. It ends at the last of the places at most.
+VekMathInterval VekFindConstantStretch(const VekMathFunctionX& size, const std::vector<double>& places, double t,
                                        double tolerance);
 std::vector<double> VekSpreadEvenly(const VekMathInterval& range, int steps);  // both ends included
 // Places to judge a side of a blend by along its parameter k, as values of the unknown: `steps` equal steps, and some

@@ -153,10 +153,16 @@ bool VekDraftBothSidesComputer<Params>::MarchBlocked(VekMathSetOfPointsND& start
 
 template <int Params>
 void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  constexpr int kLeast = 16, kMostOnCurves = 400, kMostOnSurfaces = 48;
-  std::vector<int> steps = CountSamples(domain, 2 * kMostOnCurves);
-  for (size_t k = 0; k < steps.size(); ++k)
-    steps[k] = std::clamp(steps[k] / 2, kLeast, Params == 1 && k < 2 ? kMostOnCurves : kMostOnSurfaces);
+  // A curve has some samples in each arc, however many there are: each may be the only one with a draft. So has a
+  // surface that is a strip. On others all the rows and columns of patches would take too long.
+  constexpr int kLeast = 16, kAsNeeded = 1 << 20, kMostOnSurfaces = 48, kMostAcrossStrip = 24;
+  std::vector<int> steps = CountSamples(domain, kAsNeeded);
+  for (int& count : steps) count = std::max(count / 2, kLeast);
+  for (int i = 0; i < sides_.GetNumber(); ++i) {
+    const auto first = steps.begin() + sides_.GetParam(i);
+    if (sides_[i].GetNumberOfParams() == 2 && std::min(first[0], first[1]) > kMostAcrossStrip)
+      for (const int k : {0, 1}) first[k] = std::min(first[k], kMostOnSurfaces);
+  }
   const VekDraftBothSidesFormula<Params> formula = MakeFormula();
   VekDraftSectionSearch<Params>(formula, domain, steps).Run([&](int held, const double* near) {
     double x[kUnknowns];

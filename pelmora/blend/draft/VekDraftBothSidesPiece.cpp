@@ -137,9 +137,10 @@ VekSurface* VekDraftBothSidesPiece::CreateBlendSurface(int face, const VekBlendA
   const bool areCurves = supports_[0]->curve;
   VekDraftBothSidesNeutralNeutralSurfaceCreationData betweenCurves;
   VekDraftBothSidesSurfaceCreationData betweenSurfaces, &draft = areCurves ? betweenCurves : betweenSurfaces;
-  draft.ruled = maker->CreateGenericRuledSurface(rows.params, rows.points, rows.d1, rows.d2,
-                                                 layout_.contacts[layout_.faces[face].first].point,
-                                                 layout_.contacts[layout_.faces[face].second].point);
+  draft.ruled = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_->GetImplicitFactory())
+                    ->CreateGenericRuledSurface(rows.params, rows.points, rows.d1, rows.d2,
+                                                layout_.contacts[layout_.faces[face].first].point,
+                                                layout_.contacts[layout_.faces[face].second].point);
   VekMathVector directions[2];
   drafts_.GetDirections(directions[0], directions[1]);
   directions[0].GetCoord(draft.direction1), directions[1].GetCoord(draft.direction2);

@@ -9,8 +9,8 @@
 #include "VekMathIntervalND.h"
 #include "VekSpinePlaces.h"
 
-// Of the grid over a support: a curve, and each way of a surface.
-constexpr int kMostLines[] = {24, 16};
+// Of the grid over a support: a curve, and each way of a surface. Where there are many steps, a part of them has lines.
+constexpr int kMostLines[] = {24, 16}, kStepsPerLine = 4;
 // Of the grid over the common surface, each way: between curves, and between surfaces, where a place costs more.
 constexpr int kLinesOnSurface[] = {16, 8};
 
@@ -407,7 +407,8 @@ void VekDraftSectionSearch<Params>::SearchGrid(const Line& first, const Line& se
 template <int Params>
 typename VekDraftSectionSearch<Params>::Line VekDraftSectionSearch<Params>::GetGridLine(int support, int k) const {
   const int unknown = formula_.sides.GetParam(support) + k;
-  return {unknown, GetLines(support, k, std::min(steps_[size_t(unknown)], kMostLines[Params - 1]))};
+  const int steps = steps_[size_t(unknown)], most = kMostLines[Params - 1];
+  return {unknown, GetLines(support, k, std::min(steps, std::max(most, steps / kStepsPerLine)))};
 }
 
 template <int Params>

@@ -133,8 +133,8 @@ VekSurface* VekDraftSurfaceComputerCx2::CreateRuled() {
   VekMathSetOfPointsND params(1), points(6), first(6), second(6);
   tool_->GetResultData(params, points, first, second);
   VekGenericRuledSurface* const surface =
-      VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateGenericRuledSurface(params, points, first,
-                                                                                                second, 0, 3);
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_->GetImplicitFactory())
+          ->CreateGenericRuledSurface(params, points, first, second, 0, 3);
   if (surface) surface->SetHeights(Data().height1, Data().height2);
   return surface;
 }
@@ -165,11 +165,12 @@ VekSurface* VekDraftSurfaceComputerCx2::CreateRound(const VekCrvLimits& over) {
   const bool isTurned = (u ^ v) * axis < 0;
   if (isTurned) v = v * -1., angles[0] = -angles[0], angles[1] = -angles[1], std::swap(angles[0], angles[1]);
   const VekMathAxis frame(circle->GetCenter(), u, v, axis);
+  VekGeoFactory* const maker = factory_->GetImplicitFactory();
   VekSurface* const surface =
-      GetShape() == 3 ? static_cast<VekSurface*>(
-                            factory_->CreateCylinder(frame, radius, heights[0], heights[1], angles[0], angles[1]))
-                      : factory_->CreateCone(frame, radius, std::atan2(std::sqrt(1 - opens * opens), std::fabs(opens)),
-                                             angles[0], angles[1], heights[0], heights[1]);
+      GetShape() == 3
+          ? static_cast<VekSurface*>(maker->CreateCylinder(frame, radius, heights[0], heights[1], angles[0], angles[1]))
+          : maker->CreateCone(frame, radius, std::atan2(std::sqrt(1 - opens * opens), std::fabs(opens)), angles[0],
+                              angles[1], heights[0], heights[1]);
   if (!surface) return VekOzmnull(), nullptr;
   const double ends[] = {surface->GetLimits().GetLow().GetParamU(), surface->GetLimits().GetHigh().GetParamU()};
   const double rows[][2] = {{over.GetLowParam(), ends[isTurned]}, {over.GetHighParam(), ends[!isTurned]}};
@@ -191,7 +192,7 @@ VekSurface* VekDraftSurfaceComputerCx2::CreateSupport(const VekCrvLimits& over) 
   if (!start) return VekOzmnull(), nullptr;
   const double speed = start->tangent.Norm();
   const VekMathPlane plane(VekMathPoint() + (start->point - start->tangent * low), start->tangent, start->ruling);
-  VekPlane* const surface = factory_->CreatePlane(plane);
+  VekPlane* const surface = factory_->GetImplicitFactory()->CreatePlane(plane);
   const double along = start->ruling * plane.GetFirstDirection(), up = start->ruling * plane.GetSecondDirection();
   const double leans[] = {Data().height1 * along, Data().height2 * along};
   surface->SetLimits(VekSurLimits(low * speed + std::min({leans[0], leans[1], 0.}), Data().height1 * up,

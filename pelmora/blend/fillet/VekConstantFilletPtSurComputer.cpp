@@ -9,6 +9,7 @@
 #include "VekConnectSupport.h"
 #include "VekConstantFilletPtSurEquation.h"
 #include "VekGeoFactory.h"
+#include "VekMathBox.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathInterval2D.h"
@@ -262,14 +263,24 @@ void VekConstantFilletPtSurComputer::FindStartsOnBorders(VekMathSetOfPointsND& s
 // At least one on each loop, and on tracks that leave the domain beside the place where they entered it.
 void VekConstantFilletPtSurComputer::FindStartsInside(VekMathSetOfPointsND& starts) {
   constexpr int kMaxTurns = 10000;
-  for (const int turning : {0, 1}) {
-    TurnSystem turns(configuration_, static_cast<VekConstantFilletPtSurEquation&>(*system_), turning, tolerance_);
-    turns.SetMaxNumberOfRoots(kMaxTurns);
-    VekMathSetOfPointsND roots(2);
-    turns.Solve(VekMathInterval2D(domain_.GetInterval(0), domain_.GetInterval(1)), roots);
-    for (int k = 0; k < roots.GetNumberOfPoints(); ++k)
-      if (!system_->IsSingularPoint(roots[k])) starts.AddPoint(roots[k]);
-  }
+  const VekMathPoint point = VekMathPoint() + sides_[0].EvalPoint(nullptr);
+  const VekSurface& surface = *supports_[1].surface;
+  const auto isWithinReach = [&](const VekMathIntervalND& part) {
+    VekMathBox box;
+    surface.GetBoundingBox(
+        VekSurLimits(part.GetMin(0), part.GetMin(1), part.GetMax(0), part.GetMax(1), surface.GetParamReference()), box);
+    box.Inflate(2 * radius_ + tolerance_.Resolution());
+    return box.IsContaining(point) != 0;
+  };
+  for (const VekMathIntervalND& part : CutForSamples(domain_, isWithinReach))
+    for (const int turning : {0, 1}) {
+      TurnSystem turns(configuration_, static_cast<VekConstantFilletPtSurEquation&>(*system_), turning, tolerance_);
+      turns.SetMaxNumberOfRoots(kMaxTurns);
+      VekMathSetOfPointsND roots(2);
+      turns.Solve(VekMathInterval2D(part.GetInterval(0), part.GetInterval(1)), roots);
+      for (int k = 0; k < roots.GetNumberOfPoints(); ++k)
+        if (!system_->IsSingularPoint(roots[k])) starts.AddPoint(roots[k]);
+    }
 }
 
 void VekConstantFilletPtSurComputer::FindStartsOnLine(const VekSurParam& from, const VekSurParam& to, InitKind kind,

@@ -107,7 +107,7 @@ VekVariableRollingEdgeComputer::VekVariableRollingEdgeComputer(const VekBlendInp
       fillet_(static_cast<const VekVariableFilletTool&>(*input.tool)) {
   AddSpine(fillet_.GetSpine());
   AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
-  reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), spineLimits_);
+  reach_ = VekFindLargest(GetLaw(0), spineLimits_);
   CheckBall(reach_);
   own_ = FindOwnPlaces();
   isAcross_ = IsSmooth(fillet_) && !own_ && !IsOnSharpEdge();

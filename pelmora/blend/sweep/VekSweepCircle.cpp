@@ -65,7 +65,7 @@ VekVariableSweepCircleComputer::VekVariableSweepCircleComputer(const VekBlendInp
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekVariableSweepCircleTool", "CreateConnect", "VekConnect");
   AddSpine(tool.GetRadiusSpine());
   AddLaw(tool.GetRadius(), tool.GetMapping());
-  reach_ = VekFindLargest(*law_, spineLimits_);
+  reach_ = VekFindLargest(GetLaw(0), spineLimits_);
   CheckBall(reach_);
 }
 

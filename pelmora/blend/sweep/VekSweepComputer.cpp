@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <limits>
 #include <memory>
 
@@ -12,6 +13,7 @@
 #include "VekCurve.h"
 #include "VekMathInterruption.h"
 #include "VekSideSamples.h"
+#include "VekSpinePlaces.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -108,14 +110,97 @@ void VekSweepComputer::CorrectStart(double* x) const {
     x[sides_.GetParam(2)] = x[sides_.GetParam(1)];
 }
 
+// A search takes so many samples only. Cuts a domain of more into parts between two planes across the spine, and leaves
+// of each side what lies there.
+std::vector<VekMathIntervalND> VekSweepComputer::CutAlongSpine(const VekMathIntervalND& domain) const {
+  constexpr int kAlong = 32, kAcross = 4;  // steps; the former at least
+  constexpr size_t kAtOnce = 120, kInPart = 48;
+  struct Place {
+    double plane, value;
+  };
+  const int spine = sides_.GetParam(2);
+  constexpr int kAsNeeded = 1 << 20;
+  const std::vector<int> counts = CountSamples(domain, kAsNeeded);
+  const auto spread = [&](int i, int k) {
+    const int own = sides_.GetParam(i) + k;
+    std::vector<double> lines = VekSpreadOverSide(sides_[i], k, domain.GetInterval(own), kAlong);
+    if (int(lines.size()) > counts[size_t(own)]) return lines;
+    return VekSpreadEvenly(domain.GetInterval(own), counts[size_t(own)]);  // a coil
+  };
+  const VekSideSamples planes(sides_[2], spread(2, 0), {});
+  std::vector<std::vector<double>> lines;  // of each unknown
+  std::vector<std::vector<Place>> places;
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
+      const int own = sides_.GetParam(i) + k;
+      lines.push_back(spread(i, k));
+      places.emplace_back();
+      const std::vector<double> across = sides_[i].GetNumberOfParams() == 2
+                                             ? VekSpreadEvenly(domain.GetInterval(own + 1 - 2 * k), kAcross)
+                                             : std::vector<double>();
+      const VekSideSamples samples(sides_[i], k == 0 ? lines.back() : across, k == 0 ? across : lines.back());
+      for (const VekSideSamples::Place& place : samples.places)
+        for (const double plane : i == 2 ? std::vector<double>{place.param[0]} : planes.FindPlanesThrough(place.P))
+          places.back().push_back({plane, place.param[k]});
+      std::sort(places.back().begin(), places.back().end(),
+                [](const Place& a, const Place& b) { return a.plane < b.plane; });
+    }
+  const auto most =
+      std::max_element(lines.begin(), lines.end(), [](const auto& a, const auto& b) { return a.size() < b.size(); });
+  const std::vector<Place>& densest = places[size_t(most - lines.begin())];
+  if (most->size() <= kAtOnce || densest.empty()) return {domain};
+  const size_t count = most->size() / kInPart;
+  std::vector<VekMathIntervalND> parts;
+  double from = domain.GetMin(spine);
+  for (size_t part = 1; part <= count; ++part) {
+    const double to = part == count ? domain.GetMax(spine) : densest[densest.size() * part / count].plane;
+    if (!(to > from)) continue;
+    parts.push_back(domain);
+    for (size_t k = 0; k < lines.size(); ++k) {
+      const auto first = std::partition_point(places[k].begin(), places[k].end(),
+                                              [&](const Place&place) { return place.plane < from; }),
+                 last =
+                     std::partition_point(first, places[k].end(), [&](const Place&place) { return place.plane <= to; });
+      if (first == last) continue;
+      const auto [low, high] =
+          std::minmax_element(first, last, [](const Place& a, const Place& b) { return a.value < b.value; });
+      // One step more on both sides.
+      const auto before = std::lower_bound(lines[k].begin(), lines[k].end(), low->value),
+                 behind = std::upper_bound(lines[k].begin(), lines[k].end(), high->value);
+      parts.back().SetInterval(int(k), {before == lines[k].begin() ? lines[k].front() : before[-1],
+                                        behind == lines[k].end() ? lines[k].back() : *behind});
+    }
+    parts.back().SetInterval(spine, {from, to});
+    from = to;
+  }
+  return parts;
+}
+
 void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  std::vector<int> counts = CountSamples(domain);
+  const std::vector<VekMathIntervalND> parts = CutAlongSpine(domain);
+  constexpr int kAsNeeded = 1 << 20;
+  std::vector<int> counts = CountSamples(domain, parts.size() > 1 ? kAsNeeded : 0);
+  for (int& count : counts) count = std::max(count, kLeastSamples);
+  std::vector<VekSideSamples> spines;
+  for (int i = 2; i < sides_.GetNumber(); ++i) spines.emplace_back(sides_, i, domain, counts);
+  std::vector<double> besideFeet;
+  AddPlanesBesideFeet(sides_, spines[0].places, factory_, configuration_, besideFeet);
+  for (const VekMathIntervalND& part : parts) FindStartsIn(part, domain, spines, besideFeet, starts);
+}
+
+void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMathIntervalND& domain,
+                                    const std::vector<VekSideSamples>& spines, const std::vector<double>& besideFeet,
+                                    VekMathSetOfPointsND& starts) {
+  std::vector<int> counts = CountSamples(part);
   for (int& count : counts) count = std::max(count, kLeastSamples);
   std::vector<VekSideSamples> samples;
-  for (int i = 0; i < sides_.GetNumber(); ++i) samples.emplace_back(sides_, i, domain, counts);
+  for (int i = 0; i < sides_.GetNumber(); ++i) samples.emplace_back(sides_, i, part, counts);
   std::vector<double> planes = ChoosePlanes(samples);
-  AddPlanesBesideFeet(sides_, samples[2].places, factory_, configuration_, planes);
-  const std::vector<VekSideSamples> spines(samples.begin() + 2, samples.end());
+  const VekMathInterval& along = part.GetInterval(sides_.GetParam(2));
+  std::copy_if(besideFeet.begin(), besideFeet.end(), std::back_inserter(planes), [&](double plane) {
+    return (plane >= along.GetMin() || along.GetMin() == domain.GetMin(sides_.GetParam(2))) &&
+           (plane <= along.GetMax() || along.GetMax() == domain.GetMax(sides_.GetParam(2)));
+  });
   const auto add = [&](std::vector<Unknowns>& guesses, int held, double value) {
     VekBlendStartSystem system(configuration_, *system_, held, value, tolerance_);
     for (Unknowns& x : guesses)
@@ -138,9 +223,10 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
     for (const int k : {0, 1}) {
       const int held = sides_.GetParam(side) + k, free = held + 1 - 2 * k;
       for (const double end : {domain.GetMin(held), domain.GetMax(held)}) {
+        if (end < part.GetMin(held) || end > part.GetMax(held)) continue;
         VekMathInterruption::Check();
         std::vector<Unknowns> guesses =
-            VekBorderSearch(domain, held, end, free, [&](const double* uv) {
+            VekBorderSearch(part, held, end, free, [&](const double* uv) {
               return sides_[1].GetSurface() ? AttemptToSurface(samples, side, uv) : AttemptToCurve(samples, uv);
             }).Run();
         add(guesses, held, end);

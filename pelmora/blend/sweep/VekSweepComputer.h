@@ -25,6 +25,11 @@ class VekSweepComputer : public VekConnectComputer {
   void CorrectStart(double* x) const override;  // a guide that is the spine, too, has one place
 
  private:
+  std::vector<VekMathIntervalND> CutAlongSpine(const VekMathIntervalND& domain) const;
+  // `spines`: those of the whole domain. `besideFeet`: planes to look at in any case.
+  void FindStartsIn(const VekMathIntervalND& part, const VekMathIntervalND& domain,
+                    const std::vector<VekSideSamples>& spines, const std::vector<double>& besideFeet,
+                    VekMathSetOfPointsND& starts);
   void AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const;
   bool LiesOnSurface(const double* x) const;
   void LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const;

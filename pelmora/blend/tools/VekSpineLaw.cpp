@@ -99,6 +99,20 @@ std::vector<VekMathInterval> VekSpineLaw::FindVaryingStretches() const {
   return stretches;
 }
 
+std::vector<double> VekSpineLaw::SpreadOverFormulas(double from, double to, int steps) const {
+  constexpr int kInFormula = 4;
+  std::vector<double> places, ends = {from};
+  for (int k = 0; k <= steps; ++k) places.push_back(std::lerp(from, to, double(k) / steps));
+  for (const double t : FindBreaks(GetRange()))
+    if (t > from && t < to) ends.push_back(t);
+  ends.push_back(to);
+  for (size_t i = 1; i < ends.size(); ++i)
+    for (int k = 0; k < kInFormula; ++k) places.push_back(std::lerp(ends[i - 1], ends[i], double(k) / kInFormula));
+  std::sort(places.begin(), places.end());
+  places.erase(std::unique(places.begin(), places.end()), places.end());
+  return places;
+}
+
 int VekSpineLaw::FindConstraint(double w) const {
   const int before = value_->GetConstraintIndex(w);
   double start, end;

@@ -36,6 +36,10 @@ class VekSpineLaw {
   // The stretches of the spine on which the value varies, between places at which a formula changes.
   std::vector<VekMathInterval> FindVaryingStretches() const;
 
+  // Places of the spine to judge the size by, both ends included: `steps` equal steps, and some more within each
+  // formula so short that these might pass over it.
+  std::vector<double> SpreadOverFormulas(double from, double to, int steps) const;
+
   // Whether the value does not vary; `isConstant` judges polynomials. A missing law is a null fault and varies.
   using PolynomialTest = std::function<bool(const VekMathPolynomX*)>;
   bool IsConstantOnArc(int arc, const PolynomialTest& isConstant) const;  // of the value law

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekBlendSide.h"
+#include "VekMathBox.h"
 #include "VekSurface.h"
 
 namespace {
@@ -24,6 +25,7 @@ constexpr double kAcross = 0.25;
 struct VekTriTangentCell::Samples {
   double from[2], to[2];
   int steps[2];
+  bool areSparse = false;                          // with several patches between two of them
   std::vector<VekMathVector> values[2], rests[2];  // of places, and of normals
   VekMathVector means[2], slopes[2][2];
 
@@ -81,6 +83,7 @@ VekTriTangentCell::VekTriTangentCell(const VekBlendSide& side, const double* low
     placeBends[k] = samples.MeasureBend(0, k), normalBends[k] = samples.MeasureBend(1, k);
   }
   MeasureRemainders(samples);
+  if (samples.areSparse) AllowForUnseenPatches(*side.GetSurface());
   mostRadius = FindClearRadius(obstacles);
 }
 
@@ -96,6 +99,7 @@ void VekTriTangentCell::FindCuts(const VekBlendSide& side, Samples& samples) {
     const int patches = last[k] - first[k] + 1;
     samples.steps[k] = 2 * std::min(patches, kMostPatches);
     hasManyPatches[k] = patches > kMostPatches;
+    samples.areSparse = samples.areSparse || patches > 2 * samples.steps[k];
     cuts[k] = 0.5 * (low[k] + high[k]);
     if (patches == 1) continue;
     const int next = (first[k] + last[k] + 1) / 2;
@@ -125,6 +129,22 @@ void VekTriTangentCell::MeasureRemainders(const Samples& samples) {
     remainder->across = std::max(remainder->across * kUnseen, kAcross * GetTurn() * remainder->along);
     remainder->along *= kUnseenAbove;
   }
+}
+
+// Even samples may all lie on the crests of waves. Until the cell is cut only its box is known, and no normal.
+void VekTriTangentCell::AllowForUnseenPatches(const VekSurface& surface) {
+  VekMathBox box;
+  surface.GetBoundingBox(VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()), box);
+  double ends[6], square = 0;
+  box.GetLimits(ends);
+  for (int c = 0; c < 3; ++c)
+    square += std::pow(
+        std::max(ends[2 * c + 1] - place[c], place[c] - ends[2 * c]) + std::fabs(ways[0][c]) + std::fabs(ways[1][c]),
+        2);
+  constexpr double kAnyNormal = 2;
+  offPlace = std::max(offPlace, std::sqrt(square)), offNormal = kAnyNormal;
+  curvature = 0, up = VekMathVector();
+  ofPlace = {0, offPlace}, ofNormal = {0, offNormal};
 }
 
 // A ball that touches the surface at P, with the normal N, reaches Q when its radius is (Q - P)^2 / (2 (Q - P) * N).

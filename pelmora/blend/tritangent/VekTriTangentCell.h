@@ -5,6 +5,7 @@
 #include "VekMathVector.h"
 
 class VekBlendSide;
+class VekSurface;
 
 // A rectangle of a support's parameters. On it places and normals are linear, up to remainders that are sampled.
 struct VekTriTangentCell {
@@ -39,5 +40,6 @@ struct VekTriTangentCell {
   struct Samples;
   void FindCuts(const VekBlendSide& side, Samples& samples);
   void MeasureRemainders(const Samples& samples);
+  void AllowForUnseenPatches(const VekSurface& surface);
   double FindClearRadius(const std::vector<VekMathVector>& obstacles) const;
 };

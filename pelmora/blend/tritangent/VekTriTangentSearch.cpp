@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kMostTriples = 60000;    // then it only looks at some of the rest
+constexpr int kMostTriples = 60000;    // 300 fillets take 3,000; then it only looks at some of the rest
 constexpr size_t kMostGuesses = 1000;  // at so many
 constexpr size_t kRounds = 4;          // each one between the places of those before
 constexpr int kBreath = 256;           // steps between two looks at whether the search shall go on

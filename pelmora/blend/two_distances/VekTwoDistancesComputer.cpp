@@ -103,8 +103,8 @@ VekTwoDistancesComputer::VekTwoDistancesComputer(const VekBlendInput& input)
       fillet_(static_cast<const VekVariableFilletD1D2Tool&>(*input.tool)) {
   AddLaw(fillet_.GetDistance1(), fillet_.GetMapping1());
   AddLaw(fillet_.GetDistance2(), fillet_.GetMapping2());
-  for (const VekMathFunctionX* const distance : {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()}) {
-    const double largest = VekFindLargest(*distance, spineLimits_);
+  for (const size_t i : {0, 1}) {
+    const double largest = VekFindLargest(GetLaw(i), spineLimits_);
     if (!(largest >= 0)) CheckBall(largest);
     reach_ += 0.5 * largest;
   }

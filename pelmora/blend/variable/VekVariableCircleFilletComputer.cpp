@@ -61,7 +61,7 @@ VekVariableCircleFilletComputer::VekVariableCircleFilletComputer(const VekBlendI
     secondSpineLimits_ = spineLimits_;
   AddSpine(fillet_.GetRadiusSpine());
   AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
-  reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), secondSpineLimits_);
+  reach_ = VekFindLargest(GetLaw(0), secondSpineLimits_);
   CheckBall(reach_);
 }
 

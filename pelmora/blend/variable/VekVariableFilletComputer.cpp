@@ -70,7 +70,8 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
       GetOzmLevel(configuration_, "VekFilletComputer::SetupRun") < VekOzmVersionLevel_VariableFilletG1_UseSpineLim)
     spineLimits_ = fillet.spine->GetLimits();
   AddLaw(fillet.law, fillet.mapping);
-  reach_ = VekFindLargest(*size_, spineLimits_), wholeReach_ = VekFindLargest(*size_, fillet.spine->GetLimits());
+  const VekSpineLaw& law = GetLaw(0);
+  reach_ = VekFindLargest(law, spineLimits_), wholeReach_ = VekFindLargest(law, fillet.spine->GetLimits());
   CheckBall(reach_);
 }
 

@@ -22,17 +22,17 @@ void VekVariableFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
 }
 
 std::vector<VekMathInterval> VekVariableFilletComputer::FindConstantStretches() const {
-  constexpr int kSamples = 32;
   std::vector<VekMathInterval> stretches;
-  const double low = spineLimits_.GetLowParam(), step = (spineLimits_.GetHighParam() - low) / kSamples;
-  for (int k = 0; k < kSamples; ++k) {
-    const double place = low + (k + 0.5) * step, size = size_->Eval(place);
+  const std::vector<double> places = VekSpreadOverLaw(GetLaw(0), spineLimits_);
+  for (size_t k = 1; k < places.size(); ++k) {
+    const double place = std::midpoint(places[k - 1], places[k]), step = places[k] - places[k - 1],
+                 size = size_->Eval(place);
     if (!stretches.empty() && place <= stretches.back().GetMax()) continue;
     const auto isSame = [&](double part) {
       return std::fabs(size_->Eval(place + part * step) - size) <= tolerance_.Epsg();
     };
     if (isSame(-0.25) || isSame(0.25))
-      stretches.push_back(VekFindConstantStretch(*size_, spineLimits_, place, tolerance_.Epsg()));
+      stretches.push_back(VekFindConstantStretch(*size_, places, place, tolerance_.Epsg()));
   }
   return stretches;
 }
@@ -85,7 +85,8 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEqua
                                                                                      bool mayMove) const {
   if (isChord_) return nullptr;
   const double scale = sides_[2].GetParamScale(), place = x[kSpine] / scale;
-  const VekMathInterval stretch = VekFindConstantStretch(*size_, spineLimits_, place, tolerance_.Epsg());
+  const VekMathInterval stretch =
+      VekFindConstantStretch(*size_, VekSpreadOverLaw(GetLaw(0), spineLimits_), place, tolerance_.Epsg());
   return stretch.Length() * scale > tolerance_.Resolution() ? CreateBlockedEquation(x, stretch, starts, mayMove)
                                                             : nullptr;
 }

@@ -6,6 +6,7 @@
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekSurface.h"
 
 VekMarchedGeodesicPath::VekMarchedGeodesicPath(const VekGeodesicChart& chart, int dimension, const Options& options,
                                                const VekTolerance& tolerance, VekSoftwareConfiguration* configuration)
@@ -90,7 +91,10 @@ bool VekMarchedGeodesicPath::LeavePole(const VekMathVector& direction, double xy
 }
 
 bool VekMarchedGeodesicPath::March(double* Y, double length) {
-  constexpr int kMostPatches = 100000;
+  constexpr long kMostPatches = 100000, kMostVisits = 10;  // the latter of each patch
+  int patches[2];
+  chart_.GetSurface().GetNumberOfPatches(patches[0], patches[1]);
+  const long most = kMostPatches + kMostVisits * patches[0] * patches[1];
   const int dimension = system_.GetDimension();
   VekMathSetOfPointsND states(dimension), lengths(1), derivatives(dimension);
   VekGeodesicChart::Jet jet;
@@ -101,7 +105,7 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
   VekGeodesicChart::Patch patch = chart_.FindPatch(Y, way);
   const VekMathVector direction = System::GetTangent(jet, Y);
   if (!chart_.Eval(Y, patch, jet) || !System::Turn(jet, direction, Y)) return false;
-  for (int i = 0; i < kMostPatches && s < length && !IsLeaving(Y, jet); ++i) {
+  for (long i = 0; i < most && s < length && !IsLeaving(Y, jet); ++i) {
     VekMathInterruption::Check();
     double low[2], high[2];
     chart_.GetDomain(patch, low, high);

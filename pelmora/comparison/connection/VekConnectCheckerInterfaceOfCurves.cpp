@@ -14,6 +14,7 @@
 #include "VekOzmnull.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTemporary.h"
 #include "VekToleranceOf.h"
 #include "pelmora/analysis/VekLocalAnalysis1D.h"
@@ -281,10 +282,9 @@ static bool ReachesJoint(const VekCurve* a, const VekCrvParam& start, const VekC
   constexpr int kSteps = 32, kTries = 20;
   constexpr double kLeastCosine = 0.125;
   double w = start.GetParam();
-  for (int i = 1; i <= kSteps; ++i) {
+  for (const double t : VekSpreadOverArcs(b, from.GetParam(), to.GetParam(), kSteps)) {
     VekMathPoint onB, onA;
     VekMathVector along, speed;
-    const double t = from.GetParam() + (to - from) * i / kSteps;
     b->Eval(b->CreateParam(t), VekCrvEvalCommand::EvalUpToFirstDerivative, &onB, &along);
     if (!(along.Norm() > 0)) return false;
     along = along / along.Norm();

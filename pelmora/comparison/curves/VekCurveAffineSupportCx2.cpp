@@ -15,6 +15,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekSpreadOverArcs.h"
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekEquationDistanceCrvPln.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
@@ -35,7 +36,7 @@ namespace {
 constexpr double kFractions[] = {0.006155, 0.054496, 0.14644, 0.273004, 0.421782,
                                  0.57821,  0.72699,  0.85355, 0.9455,   0.993844};
 constexpr int kSamples = 10;
-constexpr int kMostPoints = 30;  // of a curve whose support is searched for
+constexpr int kMostPoints = 30;  // of a curve whose support is searched for: waves just as high as allowed take 11
 
 VekMathPoint EvalAt(const VekCurve& curve, const VekCrvLimits& limits, double fraction) {
   VekCrvParam param;
@@ -291,9 +292,12 @@ void VekCurveAffineSupportCx2::OrientPlane(bool byAllCurves) {
     for (const Part& part : parts_) {
       constexpr int kSteps = 64;
       double u = 0, v = 0, toU, toV;
-      for (int k = 0; k <= kSteps; ++k, u = toU, v = toV) {
-        plane.Project(EvalAt(*part.curve, part.limits, k / double{kSteps}), toU, toV);
-        if (k > 0) turning += part.orientation * (u * toV - v * toU);
+      bool isFirst = true;
+      for (const double t :
+           VekSpreadOverArcs(part.curve, part.limits.GetLowParam(), part.limits.GetHighParam(), kSteps)) {
+        plane.Project(part.curve->EvalPoint(part.curve->CreateParam(t)), toU, toV);
+        if (!isFirst) turning += part.orientation * (u * toV - v * toU);
+        isFirst = false, u = toU, v = toV;
       }
     }
   for (size_t i = 0; i < (byAllCurves ? count : 1); ++i) {

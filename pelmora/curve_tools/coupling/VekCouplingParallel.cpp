@@ -180,6 +180,8 @@ void VekCouplingParallel::PlaceBothEnds() {
       x = std::lerp(limits.GetLowParam(), limits.GetHighParam(), k == 0 ? 0.5 : (k - 0.5) / kStarts);
       isFound = Measure(guide, t, x) <= shellGap_;
     }
+    for (const double start : VekSpreadOverArcs(e3_, limits.GetLowParam(), limits.GetHighParam(), kStarts))
+      if (!isFound) x = start, isFound = Measure(guide, t, x) <= shellGap_;
     if (!isFound) return;
     (isEnd ? p4_ : p3_) = factory_->CreatePointOnEdgeCurve(e3_, e3_->CreateParam(x), e3_);
     if (isEnd) endParam_ = t;

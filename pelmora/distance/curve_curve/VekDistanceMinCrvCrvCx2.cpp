@@ -282,6 +282,26 @@ void VekDistanceMinCrvCrvCx2::LeaveOutTurns() {
 
 // --- Any two curves
 
+// An arc may be a mere place, as the border of a ball at its pole. Then no pair of parameters is better than the next,
+// which a search would find out for each.
+bool VekDistanceMinCrvCrvCx2::TakeFromStill(const VekStretchPair& pair) {
+  for (int side = 0; side < 2; ++side) {
+    const VekArcStretch &still = pair.on[side], &stretch = pair.on[1 - side];
+    VekMathPoint low, high;
+    still.box.GetLow(low), still.box.GetHigh(high);
+    if (low.DistanceTo(high) > GetModelTolerance().Epsg()) continue;
+    const VekCurve& other = *curve_[1 - side];
+    const VekCrvParam at = curve_[side]->CreateParam(still.low, still.arc);
+    VekDistanceMinPtCrvCx2 nearest(
+        GetFactory(), configuration_.Get(), curve_[side]->EvalPoint(at), &other,
+        VekCrvLimits(other.CreateParam(stretch.low, stretch.arc), other.CreateParam(stretch.high, stretch.arc)));
+    nearest.Run();
+    side == 0 ? Take(at, nearest.GetParam()) : Take(nearest.GetParam(), at);
+    return true;
+  }
+  return false;
+}
+
 void VekDistanceMinCrvCrvCx2::RunCurveCurve() {
   LookAtSamples();
   LookAtEnds();
@@ -297,6 +317,7 @@ void VekDistanceMinCrvCrvCx2::RunCurveCurve() {
   for (const VekStretchPair& pair : pairs) {
     // Curves that keep their distance come no nearer anywhere, but for rounding.
     if (apart(pair) >= square_ * (1 - kSame) || square_ <= noise) break;
+    if (TakeFromStill(pair)) continue;
     const VekMathFunctionX* xyz[2][3];
     for (int i = 0; i < 2; ++i) curve_[i]->GetArcEquation(pair.on[i].arc, xyz[i][0], xyz[i][1], xyz[i][2]);
     SearchArcs(VekMathSquareDistXYs(3, xyz[0], xyz[1], configuration_.Get()), pair, 0);

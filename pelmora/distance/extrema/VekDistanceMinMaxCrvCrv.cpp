@@ -71,6 +71,10 @@ int VekDistanceMinMaxCrvCrv::RunOperator() {
       solutions_.insert(solutions_.end(), others.begin(), others.end());
     }
     solutions_.push_back(greatest);
+    if (mode_ != LocalExtrema) {  // what the operations of the base tell of
+      square_ = greatest.distance * greatest.distance;
+      for (int side = 0; side < 2; ++side) param_[side] = greatest.param[side];
+    }
   }
   if (maxSquare_ >= 0)
     std::erase_if(solutions_, [&](const Solution& one) { return one.distance * one.distance >= maxSquare_; });

@@ -130,8 +130,10 @@ class Groups {
   Groups(const LineTest& test, double resolution, double whole) : test_(test), resolution_(resolution), whole_(whole) {}
 
   void Add(VekBestPlaces places) {
-    constexpr double kNear = 0.03;     // of the whole: members so close to another one are not needed to find more
-    constexpr size_t kMostTests = 32;  // groups that are nearer than the own one, also among thousands of tops
+    constexpr double kNear = 0.03;  // of the whole: members so close to another one are not needed to find more
+    // Groups that are nearer than the own one, also among thousands of tops. Behind more of them a place counts as one
+    // that stands alone: it is told once more, never lost.
+    constexpr size_t kMostTests = 32;
     size_t own = members_.size(), tests = 0;
     for (const auto& [way, j] : FindNearest(places)) {
       if (++tests > kMostTests) break;

@@ -533,9 +533,10 @@ bool VekPtSurSearch::IsLeast(const VekPtSurPlace& place, const VekSurfacePieces:
       double at[2] = {place.at[0], place.at[1]};
       int patch[2] = {place.patch[0], place.patch[1]};
       if (view.points & side) {  // all ways lead away from here
-        constexpr int kWays = 24;
-        for (int way = 0; way <= kWays; ++way) {
-          at[j] = limitLow_[j] + (limitHigh_[j] - limitLow_[j]) * way / kWays;
+        constexpr int kLeastWays = 24, kWaysOfPatch = 2;
+        const int ways = std::max(kLeastWays, kWaysOfPatch * (lastPatch_[j] - firstPatch_[j] + 1));
+        for (int way = 0; way <= ways; ++way) {
+          at[j] = limitLow_[j] + (limitHigh_[j] - limitLow_[j]) * way / ways;
           Locate(at, patch);
           if (FallsAway(patch, at, k, -sign)) return false;
         }

@@ -524,6 +524,16 @@ bool VekDistanceSurSurCx2::GoOnBeside(VekSurSurPlaces& places) const {
   const double sign = WantsLeast() ? 1 : -1, epsilon = GetModelTolerance().Epsg(),
                own = sign * std::sqrt(places.squareDistance);
   if (WantsLeast() && own <= epsilon) return false;
+  // In a pole one parameter leads nowhere, and the other one in any direction.
+  const auto leadsOn = [&](size_t k) {
+    const int side = static_cast<int>(k / 2);
+    VekSurSurPlaces opposite = places;
+    const std::vector<double>& ends = variables_[k].stretches;
+    const double half = 0.5 * (ends.back() - ends.front());
+    opposite.x[k] += opposite.x[k] < ends.front() + half ? half : -half;
+    return EvalPoint(side, places.x + 2 * side).DistanceTo(EvalPoint(side, opposite.x + 2 * side)) >
+           GetModelTolerance().Resolution();
+  };
   // How much better the best places are when one parameter has moved.
   const auto getGain = [&](size_t k, double step, VekSurSurPlaces& beside) {
     VekSurSurNearest::Box box;
@@ -537,7 +547,19 @@ bool VekDistanceSurSurCx2::GoOnBeside(VekSurSurPlaces& places) const {
       box.low[i] = std::max(low, beside.x[i] - reach), box.high[i] = std::min(high, beside.x[i] + reach);
     }
     if (box.low[k] != box.high[k]) return -HUGE_VAL;  // behind a border
-    Descend(beside, VekMathVector(), &box);
+    VekSurSurPlaces best = beside;
+    Descend(best, VekMathVector(), &box);
+    for (size_t i = 0; i < variables_.size(); ++i) {
+      if (i == k || leadsOn(i)) continue;
+      box.low[i] = variables_[i].stretches.front(), box.high[i] = variables_[i].stretches.back();
+      for (const double share : {0.125, 0.375, 0.625, 0.875}) {
+        VekSurSurPlaces turned = beside;
+        turned.x[i] = std::lerp(box.low[i], box.high[i], share);
+        Descend(turned, VekMathVector(), &box);
+        if (sign * (best.squareDistance - turned.squareDistance) > 0) best = turned;
+      }
+    }
+    beside = best;
     return own - sign * std::sqrt(beside.squareDistance);
   };
   // A place that stands for a line may be near the end of it.
@@ -545,7 +567,7 @@ bool VekDistanceSurSurCx2::GoOnBeside(VekSurSurPlaces& places) const {
     VekSurSurPlaces beside;
     for (size_t k = 0; k < variables_.size(); ++k)
       for (const double way : {-1., 1.})
-        if (std::fabs(getGain(k, way * step, beside)) <= kLevel * epsilon) return true;
+        if (leadsOn(k) && std::fabs(getGain(k, way * step, beside)) <= kLevel * epsilon) return true;
     return false;
   };
   for (size_t k = 0; k < variables_.size(); ++k)

@@ -19,6 +19,7 @@
 #include "VekPlane.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSplineCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/extension/VekEdgeCurveTransientExtrapolManager.h"
@@ -27,6 +28,24 @@
 #include "pelmora/framework/VekGeoUtility.h"
 
 namespace {
+
+// Places on a reference curve beyond `from`, up to `target`, some in every arc of it and of a member: whether both stay
+// together would not show at a few places of a long wave. The mapping is nearly linear with this slope.
+std::vector<double> SpreadOverBoth(const VekCurve& reference, double from, double target, const VekCurve& member,
+                                   double place, double slope, double least) {
+  constexpr int kSteps = 16;
+  std::vector<double> all = VekSpreadOverArcs(&reference, from, target, kSteps);
+  for (const double w : VekSpreadOverArcs(&member, place, place + slope * (target - from), kSteps))
+    all.push_back(from + (w - place) / slope);
+  const double sense = target > from ? 1 : -1;
+  std::sort(all.begin(), all.end(), [=](double a, double b) { return sense * a < sense * b; });
+  std::vector<double> places;
+  for (const double t : all)
+    if (sense * (t - (places.empty() ? from : places.back())) > least && sense * (target - t) > least)
+      places.push_back(t);
+  places.push_back(target);
+  return places;
+}
 
 // Continues a mapping beyond an end of its limits on the reference curve, up to `target` there, as far as the two
 // curves stay together.
@@ -42,7 +61,6 @@ void Follow(VekEdgeCurve& edge, VekCurve* member, bool atHighEnd, double target,
   const VekCrvLimits room = curve->GetMaxLimits();
   const double epsg = VekToleranceOf(edge.GetFactory()).Epsg();
 
-  constexpr int kSteps = 16;
   const bool isTable = map->IsATypeOf(VekMapXSetOfPoints);
   bool holds = !isTable;  // the mapping as it is may go on
   std::vector<std::pair<double, double>> pairs;
@@ -53,11 +71,11 @@ void Follow(VekEdgeCurve& edge, VekCurve* member, bool atHighEnd, double target,
   constexpr double kSurplus = 2;  // the member may slow down
   if (const double reach = kSurplus * (last - place) / slope; std::fabs(reach) < std::fabs(target - from))
     target = from + reach;
-  for (int step = 1; step <= kSteps; ++step) {
-    const double t = from + (target - from) * step / kSteps;
+  double reached = from;
+  for (const double t : SpreadOverBoth(*reference, from, target, *curve, place, slope, epsg)) {
     const VekMathPoint point = reference->EvalPoint(reference->CreateParam(t));
     const double straight = map->Eval(t);
-    place = VekFindFoot(*curve, point, before + slope * (target - from) / kSteps, -HUGE_VAL, HUGE_VAL,
+    place = VekFindFoot(*curve, point, before + slope * (t - reached), -HUGE_VAL, HUGE_VAL,
                         curve->GetToleranceObject().MinLength());
     const double distance = point.DistanceTo(curve->EvalPoint(curve->CreateParam(place)));
     if (!(distance <= gap) || !room.IsContaining(curve->CreateParam(place), epsg) ||
@@ -65,7 +83,7 @@ void Follow(VekEdgeCurve& edge, VekCurve* member, bool atHighEnd, double target,
       break;
     holds = holds && point.DistanceTo(curve->EvalPoint(curve->CreateParam(straight))) <= gap;
     pairs.emplace_back(t, std::clamp(place, room.GetLowParam(), room.GetHighParam()));
-    before = place;
+    before = place, reached = t;
   }
   if (pairs.empty()) return;
   const auto [end, image] = pairs.back();
@@ -78,21 +96,15 @@ void Follow(VekEdgeCurve& edge, VekCurve* member, bool atHighEnd, double target,
     onCurve[atHighEnd != isReversed] = curve->CreateParam(last);
     editable->SetLimits(reference, VekCrvLimits(low, high));
     editable->SetLimits(curve, VekCrvLimits(onCurve[0], onCurve[1]));
+    const double known = editable->GetMaxGap();
+    editable->SetMaxGap(std::max(known, editable->ComputeMaxGap()));
     return;
   }
   std::vector<std::pair<double, double>> all = pairs;
-  if (isTable) {
-    const std::unique_ptr<VekMathSetOfPointsND> old(
-        static_cast<const VekSetOfPointsMapX*>(map)->CreateMathSetOfPointsND());
-    for (int i = 0; i < old->GetNumberOfPoints(); ++i) all.emplace_back((*old)[i][0], (*old)[i][1]);
-  } else {
-    VekCrvParam start, stop;
-    map->GetLimits(reference, start, stop);
-    for (int i = 0; i <= 8; ++i) {
-      const double t = start.GetParam() + (stop.GetParam() - start.GetParam()) * i / 8;
-      all.emplace_back(t, map->Eval(t));
-    }
-  }
+  const std::unique_ptr<VekMapX> made = isTable ? nullptr : map->CreateTable();
+  const std::unique_ptr<VekMathSetOfPointsND> old(
+      static_cast<const VekSetOfPointsMapX*>(isTable ? map : made.get())->CreateMathSetOfPointsND());
+  for (int i = 0; i < old->GetNumberOfPoints(); ++i) all.emplace_back((*old)[i][0], (*old)[i][1]);
   std::sort(all.begin(), all.end());
   VekMathSetOfPointsND table(2, static_cast<int>(all.size()));
   for (const auto& [t, w] : all)

@@ -17,6 +17,7 @@
 #include "VekPlane.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
 #include "VekTolerance.h"
@@ -123,8 +124,9 @@ int VekExtrapolSurfacesForOffset::RunOperator() {
   CreatePoints();
   if (points_.empty()) return 0;
   for (int k = 0; k < 2; ++k) WidenLimits(sides_[k], k), FindBlockedSides(sides_[k]);
-  // What is needed beyond a surface shows only after it has grown, so the sides are looked for again.
-  constexpr int kMostRounds = 5;
+  // What is needed beyond a surface shows only after it has grown, so the sides are looked for again. Offsets of
+  // several times the size of the surfaces take up to five rounds.
+  constexpr int kMostRounds = 20;
   for (int round = 0; round < kMostRounds; ++round) {
     FindSides();
     const bool first = Grow(sides_[0], 0), second = Grow(sides_[1], 1);
@@ -161,8 +163,8 @@ static bool MayBeWavy(const VekSurface& surface) {
   return !shape->IsATypeOf(VekPlane::kType) && !shape->IsATypeOf(VekCanonicalSurface::kType);
 }
 
-// Spreads points evenly along the edge: the offsets of wavy surfaces meet along a wavy curve, even where the edge runs
-// along a border of both. Adds the places where the edge reaches farthest on one of the surfaces.
+// Spreads points along the edge: the offsets of wavy surfaces meet along a wavy curve, even where the edge runs along a
+// border of both, so that each patch has some. Adds the places where the edge reaches farthest on one of the surfaces.
 void VekExtrapolSurfacesForOffset::CreatePoints() {
   points_.clear();
   const VekPCurve* curves[] = {edge_->GetCurveOn(sides_[0].surface), edge_->GetCurveOn(sides_[1].surface)};
@@ -183,14 +185,31 @@ void VekExtrapolSurfacesForOffset::CreatePoints() {
   };
   double low, high;
   range_.GetExtremities(low, high);
-  const int count = MayBeWavy(*sides_[0].surface) || MayBeWavy(*sides_[1].surface) ? 33 : 9;
-  for (int i = 0; i < count; ++i) add(edge_->CreateParam(low + (high - low) * i / (count - 1)));
-  for (const VekPCurve* const curve : curves) {
-    VekCrvParam ends[2], extremes[4], onEdge;
-    for (const int i : {0, 1}) edge_->GetEquivalentParam(edge_->CreateParam(i ? high : low), edge_, curve, ends[i]);
-    if (ends[1].GetParam() < ends[0].GetParam()) std::swap(ends[0], ends[1]);
+  const int steps = MayBeWavy(*sides_[0].surface) || MayBeWavy(*sides_[1].surface) ? 32 : 8;
+  std::vector<double> places;
+  for (int i = 0; i <= steps; ++i) places.push_back(std::lerp(low, high, double(i) / steps));
+  VekCrvParam ends[2][2], onEdge;
+  for (const int k : {0, 1}) {
+    for (const int i : {0, 1})
+      edge_->GetEquivalentParam(edge_->CreateParam(i ? high : low), edge_, curves[k], ends[k][i]);
+    if (ends[k][1].GetParam() < ends[k][0].GetParam()) std::swap(ends[k][0], ends[k][1]);
+    if (!MayBeWavy(*sides_[k].surface)) continue;
+    const std::vector<double> inArcs = VekSpreadOverArcs(curves[k], ends[k][0].GetParam(), ends[k][1].GetParam(), 1);
+    for (size_t i = 0; i < inArcs.size(); i += 2)  // the ends and the middle of each arc are enough
+      if (edge_->GetEquivalentParam(curves[k]->CreateParam(inArcs[i]), curves[k], edge_, onEdge) == 0)
+        places.push_back(std::clamp(onEdge.GetParam(), low, high));
+  }
+  std::sort(places.begin(), places.end());
+  const double least = GetModelTolerance().Epsg();
+  places.erase(std::unique(places.begin(), places.end(), [=](double a, double b) { return b - a <= least; }),
+               places.end());
+  for (const double place : places) add(edge_->CreateParam(place));
+  const auto count = static_cast<std::ptrdiff_t>(places.size());
+  for (const int k : {0, 1}) {
+    const VekPCurve* const curve = curves[k];
+    VekCrvParam extremes[4];
     VekSurLimits box;
-    VekExactUVBox(curve, ends[0], ends[1], box, extremes);
+    VekExactUVBox(curve, ends[k][0], ends[k][1], box, extremes);
     for (const VekCrvParam& extreme : extremes) {
       if (edge_->GetEquivalentParam(extreme, curve, edge_, onEdge) != 0) continue;
       const VekMathPoint place = edge_->EvalPoint(onEdge);
@@ -200,7 +219,9 @@ void VekExtrapolSurfacesForOffset::CreatePoints() {
         add(onEdge);
     }
   }
-  if (avoidsEnds_) points_.erase(points_.begin() + count - 1), points_.erase(points_.begin());
+  if (!avoidsEnds_) return;
+  points_.erase(points_.begin() + count - 1);
+  if (count > 1) points_.erase(points_.begin());
 }
 
 // Closed directions, and sides that are a point.

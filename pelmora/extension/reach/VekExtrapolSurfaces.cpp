@@ -8,6 +8,7 @@
 #include "VekLineShot.h"
 #include "VekMathBox.h"
 #include "VekPlane.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -62,20 +63,24 @@ int VekExtrapolSurfaces::RunOperator() {
 
 // Both borders v = constant, or both u = constant, are moved straight along the derivatives across them.
 void VekExtrapolSurfaces::WidenBorders(bool isAcrossV) {
-  constexpr int kShots = 10;
+  constexpr int kShots = 10;  // and some in each patch
   VekSurface& surface = *surfaces_[widened_];
   const double margin = kMargin * GetModelTolerance().Scale();
   const int across = isAcrossV ? 1 : 0, along = 1 - across;
   double ends[4], most[4];  // low u, low v, high u, high v
   results_[widened_].GetExtremities(ends[0], ends[1], ends[2], ends[3]);
   bounds_[widened_].GetExtremities(most[0], most[1], most[2], most[3]);
+  std::vector<double> places;
+  for (int k = 0; k < kShots; ++k) places.push_back(ends[along] + k * (ends[2 + along] - ends[along]) / (kShots - 1));
+  const std::vector<double> inPatches = VekSpreadOverArcs(&surface, along, ends[along], ends[2 + along], 1);
+  for (size_t i = 2; i + 2 < inPatches.size() && inPatches.size() > kShots; i += 2) places.push_back(inPatches[i]);
   for (const int end : {1, 0}) {
     double farthest = 0;
-    for (int k = 0; k < kShots; ++k) {
+    for (const double place : places) {
       CheckInterrupt();
       double at[2];
       at[across] = ends[2 * end + across];
-      at[along] = ends[along] + k * (ends[2 + along] - ends[along]) / (kShots - 1);
+      at[along] = place;
       const VekSurParam param = surface.CreateParam(at[0], at[1]);
       VekMathVector Su, Sv;
       surface.EvalFirstDeriv(param, Su, Sv);

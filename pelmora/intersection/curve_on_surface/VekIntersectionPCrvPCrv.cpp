@@ -1,6 +1,7 @@
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
@@ -12,9 +13,10 @@
 #include "VekOzmnull.h"
 #include "VekPCrvPCrvState.h"
 #include "VekPCurve.h"
-#include "VekPointOnEdgeCurve.h"
 #include "VekPLine.h"
+#include "VekPointOnEdgeCurve.h"
 #include "VekSearchedPart.h"
+#include "VekSpreadOverArcs.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekIntersectionPCrvPCrv::State::State(VekGeoFactory* geometry, VekSoftwareConfiguration* config)
@@ -351,11 +353,23 @@ void VekIntersectionPCrvPCrv::GetParamMapping(VekMathSetOfPointsND*& pairs) cons
   const State::Confusion& found = state_->GetConfusion("GetParamMapping");
   pairs = new VekMathSetOfPointsND(2);
   constexpr int kSteps = 16;
-  for (int i = 0; i <= kSteps; ++i) {
-    double pair[2];
-    for (int c = 0; c < 2; ++c)
-      pair[c] = i == kSteps ? found.end.w[c] : found.start.w[c] + (found.end.w[c] - found.start.w[c]) * i / kSteps;
-    if (i > 0 && i < kSteps) pair[1] = state_->GetFoot(0, pair[0], pair[1], found.start.w[1], found.end.w[1]);
+  const double *const start = found.start.w, *const end = found.end.w;
+  const auto getSpeed = [&](int side, double w) {
+    return state_->curve[side]->EvalFirstDeriv(state_->GetParam(side, w)).Norm();
+  };
+  double pair[2] = {start[0], start[1]};
+  for (const double w : VekSpreadOverArcs(state_->curve[0].Get(), start[0], end[0], kSteps)) {
+    if (w == end[0]) {
+      pair[1] = end[1];
+    } else if (w != start[0]) {
+      // Both curves run the same way, each at its speed; where one stands still, the share of what is left tells more.
+      const double left = end[1] - pair[1], speed = getSpeed(1, pair[1]),
+                   way = std::fabs(w - pair[0]) * getSpeed(0, pair[0]),
+                   step = way > 0 && speed > 0 ? std::copysign(way / speed, left)
+                                               : left * (w - pair[0]) / (end[0] - pair[0]);
+      pair[1] = state_->GetFoot(0, w, pair[1] + step, pair[1], end[1]);
+    }
+    pair[0] = w;
     pairs->AddPoint(pair);
   }
 }

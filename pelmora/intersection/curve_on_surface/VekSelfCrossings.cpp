@@ -163,12 +163,12 @@ class Search {
     if (!isKnown) found_.push_back(pair), places_.Add(place);
   }
 
-  // Whether the curve goes away between two parameters. Where it does not, they are one place.
+  // Whether the curve goes away between two parameters. Where it does not, they are one place. The petals of a rose
+  // lead back to its middle at even distances: so the places between are uneven.
   bool Leaves(double from, double to) const {
     const VekMathPoint start = At(from);
-    constexpr int kSamples = 8;
-    for (int i = kSamples; i > 0; --i)
-      if (Measure(start, At(from + (to - from) * i / kSamples)) > tolerance_.Resolution()) return true;
+    for (const double share : {1., 0.8893, 0.7621, 0.6367, 0.4713, 0.3889, 0.2437, 0.1271})
+      if (Measure(start, At(from + (to - from) * share)) > tolerance_.Resolution()) return true;
     return false;
   }
   // The length on the surface of a short step in the parameter plane.

@@ -613,6 +613,26 @@ double VekCrvSurSearch::GetDrift(const VekCrvSurNode& node) const {
   return std::fabs(node.rise) <= kLevel * node.speed ? 0 : node.height * node.rise;
 }
 
+// Whether the heights beside a flat stretch are those of a curve that only touches the surface there. They grow with
+// the square of the way, and with up to its fourth power where both bend alike. `share`: of the stretch on the way from
+// its beginning to a place where the curve is apart.
+bool VekCrvSurSearch::LeavesSlowly(const VekCrvSurNode& touch, const VekCrvSurNode& apart, double share) {
+  const double height = std::fabs(apart.height), most = kSlack * GetFlatHeight();
+  if (share * share * height <= most) return true;
+  constexpr double kSame = 0.2, kMost = 4, kSteps[] = {4, 8, 16};  // times as far as the stretch
+  if (touch.arc != apart.arc || kSteps[2] * share > 1) return false;
+  double heights[3];
+  for (const int k : {0, 1, 2}) {
+    VekCrvSurNode node;
+    follower_.Between(touch, apart, kSteps[k] * share, node);
+    if (!follower_.Evaluate(node) || node.height == 0) return false;
+    heights[k] = std::fabs(node.height);
+  }
+  const double powers[2] = {std::log2(heights[1] / heights[0]), std::log2(heights[2] / heights[1])};
+  return std::fabs(powers[0] - powers[1]) <= kSame &&
+         heights[0] * std::pow(kSteps[0], -std::min(powers[0], kMost)) <= most;
+}
+
 // Where the curve leaves the surface on which it lies at one of two nodes: mostly at a line where the surface bends,
 // and steps may go over that.
 bool VekCrvSurSearch::FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNode& apart, VekCrvSurNode& end) {
@@ -625,26 +645,26 @@ bool VekCrvSurSearch::FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNo
     if (isFlat) end = node;
     return isFlat;
   });
-  // A curve that only touches at the node leaves at once, but rises slowly: its height grows with the square of the
-  // way.
+  // A curve that only touches at the node leaves at once, but rises slowly.
   const double share = (end.w - flat.w) / (apart.w - flat.w);
-  return share * share * std::fabs(apart.height) > kSlack * height;
+  return !LeavesSlowly(flat, apart, share);
 }
 
 // The same for a stretch between two places: whether its heights are no more than those of a curve that touches the
 // surface at one end. Far from the origin such a stretch can be longer than the tolerance.
-bool VekCrvSurSearch::IsOnlyContact(const std::vector<Mark>& marks, size_t from, size_t to) const {
-  const auto isFlat = [](const Mark& mark) { return mark.kind == Mark::kFlat; };
+bool VekCrvSurSearch::IsOnlyContact(const std::vector<Mark>& marks, size_t from, size_t to) {
+  const auto isFlat = [height = GetFlatHeight()](const Mark& mark) {
+    return mark.kind == Mark::kFlat || (mark.kind == Mark::kContact && std::fabs(mark.node.height) <= height);
+  };
   if (!std::all_of(marks.begin() + static_cast<std::ptrdiff_t>(from),
                    marks.begin() + static_cast<std::ptrdiff_t>(to) + 1, isFlat))
     return false;
   const double way = marks[to].node.w - marks[from].node.w, least = kSlack * GetFlatHeight();
-  const auto leavesSlowly = [&](size_t apart, size_t end) {
-    const double share = way / (way + std::fabs(marks[apart].node.w - marks[end].node.w)),
-                 height = std::fabs(marks[apart].node.height);
-    return height > least && share * share * height <= least;
+  const auto leavesSlowly = [&](size_t apart, size_t end, size_t touch) {
+    const double share = way / (way + std::fabs(marks[apart].node.w - marks[end].node.w));
+    return std::fabs(marks[apart].node.height) > least && LeavesSlowly(marks[touch].node, marks[apart].node, share);
   };
-  return (from > 0 && leavesSlowly(0, from)) || (to + 1 < marks.size() && leavesSlowly(marks.size() - 1, to));
+  return (from > 0 && leavesSlowly(0, from, to)) || (to + 1 < marks.size() && leavesSlowly(marks.size() - 1, to, from));
 }
 
 // Where the surface bends sharply under a curve that runs along it, the curve leaves it as over a border: moves the end

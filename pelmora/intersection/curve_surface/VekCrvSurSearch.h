@@ -83,8 +83,9 @@ class VekCrvSurSearch {
   void TakeWalk(const VekCrvSurFollower::Walk& walk);  // its crossings, contacts and stretches
   double GetFlatHeight() const;
   double GetDrift(const VekCrvSurNode& node) const;
+  bool LeavesSlowly(const VekCrvSurNode& touch, const VekCrvSurNode& apart, double share);
   bool FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNode& apart, VekCrvSurNode& end);
-  bool IsOnlyContact(const std::vector<Mark>& marks, size_t from, size_t to) const;
+  bool IsOnlyContact(const std::vector<Mark>& marks, size_t from, size_t to);
   void EndAtFold(std::vector<Mark>& marks, Passage& passage, bool end);
   std::vector<Mark> MarkPlaces(const VekCrvSurFollower::Walk& walk);
   void MarkCorners(const VekCrvSurFollower::Walk& walk, std::vector<Mark>& marks) const;

@@ -333,8 +333,11 @@ VekEdgeCurve* VekCouplingEdgeCrvSur::GetMergedCurve(VekPCurve*& onSurface) {
     for (int i = 0; i < 2; ++i) points_[i]->GetParam(ends[i]);
     MakePCurve(ends);
     if (pCurve_) Merge(ends);
-    constexpr int kFewest = 16, kMost = 256;
-    for (int steps = kFewest; !merged_ && steps <= kMost && RepeatsBeyondSeams(); steps *= 2) {
+    constexpr int kFewest = 16, kMost = 256, kMostInArc = 16;
+    constexpr size_t kOfArc = 4;  // places
+    const size_t arcs = VekSpreadOverArcs(edgeCurve_, ends[0].GetParam(), ends[1].GetParam(), 1).size() / kOfArc;
+    const int most = std::max(kMost, kMostInArc * static_cast<int>(arcs));
+    for (int steps = kFewest; !merged_ && steps <= most && RepeatsBeyondSeams(); steps *= 2) {
       GetFactory()->Remove(pCurve_);
       FollowEdge(ends, steps);
       if (pCurve_) Merge(ends);

@@ -199,7 +199,7 @@ std::vector<VekContactLine::Run> VekContactLine::FindRuns(double from, double to
     double x[4];
     return !Find(station, x) ? Apart : pair_.IsInside(x, allowed) ? Inside : Outside;
   };
-  constexpr int kSamples = 100;
+  constexpr int kFewest = 100;
   constexpr double kRounding = 1e-13;
   std::vector<Run> runs;
   double before = from;
@@ -207,8 +207,8 @@ std::vector<VekContactLine::Run> VekContactLine::FindRuns(double from, double to
   if (last == Inside) runs.push_back({from, to, {}, {}});
   std::vector<double> stations = guides_.FindInArcs();
   std::erase_if(stations, [&](double station) { return !(station > from && station < to); });
-  for (int i = 1; i <= kSamples; ++i)
-    stations.push_back(i == kSamples ? to : std::lerp(from, to, double(i) / kSamples));
+  const int samples = std::max(kFewest, guides_.GetStraightParts());
+  for (int i = 1; i <= samples; ++i) stations.push_back(i == samples ? to : std::lerp(from, to, double(i) / samples));
   std::sort(stations.begin(), stations.end());
   for (const double station : stations) {
     const State state = judge(station);
@@ -252,10 +252,11 @@ std::vector<VekContactLine::Run> VekContactLine::FindRuns(double from, double to
 
 // Derivatives by differences, from places between the two stations only: beyond them the guides may end.
 bool VekContactLine::MakeNode(double station, double from, double to, VekContactNode& node) const {
-  constexpr double kStep = 1e-3;  // of the stretch; rounding and neglected terms are both far below the tolerance
+  // Of a straight part. Rounding and neglected terms are both far below the tolerance.
+  constexpr double kStep = 0.064;
   constexpr double kFirst[3][5] = {{1, -8, 0, 8, -1}, {-25, 48, -36, 16, -3}, {3, -16, 36, -48, 25}};
   constexpr double kSecond[3][5] = {{-1, 16, -30, 16, -1}, {35, -104, 114, -56, 11}, {11, -56, 114, -104, 35}};
-  const double step = kStep * (to - from);
+  const double step = kStep * (to - from) / guides_.GetStraightParts();
   const int place = station - 2 * step < from ? 1 : station + 2 * step > to ? 2 : 0;
   const int begin = place == 0 ? -2 : place == 1 ? 0 : -4;
   double first[4] = {}, second[4] = {};

@@ -11,34 +11,71 @@
 
 namespace {
 
-constexpr int kMatches = 64;       // intervals of the table from which the search on the second curve starts
+constexpr int kFewest = 64;        // intervals of the table from which the search on the second curve starts
 constexpr int kMostSteps = 30;     // of Newton's method
 constexpr double kSteady = 1e-15;  // change that ends it, relative to the parameter and to the coordinates
 
 }  // namespace
 
+// From one place of the table to the next, the second curve is followed: so these must not lie on different turns of a
+// coil. They come closer until the chords between them are as long as the first curve, or stop growing. Inexact guides
+// may turn back between close places, and are still good for a rougher table.
 VekGuidePair::VekGuidePair(const VekPCurve* const curves[2], const double bounds[4])
     : curves_{curves[0], curves[1]}, bounds_{{bounds[0], bounds[1]}, {bounds[2], bounds[3]}} {
-  if (!FindMatches()) matches_.clear();
+  constexpr int kGrowth = 4;
+  constexpr double kAsLong = 0.99, kMore = 1.01;
+  std::vector<Place> places;
+  double before = -1;
+  for (intervals_ = kFewest;; intervals_ *= kGrowth, before = length_) {
+    places = FindPlaces(intervals_);
+    double way = 0;
+    length_ = 0;
+    for (size_t i = 1; i < places.size(); ++i) {
+      length_ += places[i].point.DistanceTo(places[i - 1].point);
+      way += 0.5 * std::fabs(bounds_[0][1] - bounds_[0][0]) / intervals_ *
+             (places[i].speed.Norm() + places[i - 1].speed.Norm());
+    }
+    if (length_ >= kAsLong * way || !(length_ > kMore * before)) break;
+  }
+  for (const Place& place : places) points_.push_back(place.point);
+  for (size_t step = 1; !FindMatches(places, step); step *= kGrowth) {
+    matches_.clear();
+    if (intervals_ == kFewest) return;
+    intervals_ /= kGrowth;
+  }
 }
 
-bool VekGuidePair::FindMatches() {
-  VekMathPoint before;
+VekGuidePair::Place VekGuidePair::FindPlace(double t) const {
+  Place place;
+  curves_[0]->Eval(curves_[0]->CreateParam(std::lerp(bounds_[0][0], bounds_[0][1], t)),
+                   VekCrvEvalCommand::EvalUpToFirstDerivative, &place.point, &place.speed);
+  return place;
+}
+
+std::vector<VekGuidePair::Place> VekGuidePair::FindPlaces(int intervals) const {
+  std::vector<Place> places(static_cast<size_t>(intervals) + 1);
+  for (int i = 0; i <= intervals; ++i) places[static_cast<size_t>(i)] = FindPlace(double(i) / intervals);
+  return places;
+}
+
+// Takes every place whose number `step` divides.
+bool VekGuidePair::FindMatches(const std::vector<Place>& places, size_t step) {
+  const auto getStation = [&](size_t i) { return double(i) / double(places.size() - 1); };
   double param = bounds_[1][0], former = param;
-  for (int i = 0; i <= kMatches; ++i) {
-    const VekCrvParam at = curves_[0]->CreateParam(std::lerp(bounds_[0][0], bounds_[0][1], double(i) / kMatches));
-    const VekMathPoint point = curves_[0]->EvalPoint(at);
-    if (i > 0) length_ += point.DistanceTo(before);
-    before = point;
-    VekMathVector along = curves_[0]->EvalFirstDeriv(at);
-    if (!(along.Norm() > 0)) return false;
-    along.Normalize();
-    const double guess = i > 1 ? 2 * param - former : std::lerp(bounds_[1][0], bounds_[1][1], double(i) / kMatches);
-    former = param;
-    param = guess;
-    if (!Match(point, along, param)) {
-      param = std::lerp(bounds_[1][0], bounds_[1][1], double(i) / kMatches);
-      if (!Match(point, along, param)) return false;
+  for (size_t i = 0; i < places.size(); i += step) {
+    const double before = param, even = std::lerp(bounds_[1][0], bounds_[1][1], getStation(i)),
+                 guess = i > step ? 2 * param - former
+                         : i > 0  ? param + ForetellWay(places[0], getStation(step), param)
+                                  : even;
+    former = param, param = guess;
+    bool isFound = Match(places[i], param);
+    constexpr double kAsForeseen = 0.5;  // of the way: what lies farther off may be another turn
+    if (i > 0 && !(isFound && std::fabs(param - guess) <= kAsForeseen * std::fabs(guess - before)))
+      if (double followed = before; Follow(getStation(i - step), getStation(i), followed))
+        param = followed, isFound = true;
+    if (!isFound) {
+      param = even;
+      if (!Match(places[i], param)) return false;
     }
     matches_.push_back(param);
   }
@@ -46,6 +83,39 @@ bool VekGuidePair::FindMatches() {
   for (size_t i = 1; i < matches_.size(); ++i)
     if (!((matches_[i] - matches_[i - 1]) * (bounds_[1][1] - bounds_[1][0]) > 0)) return false;
   return true;
+}
+
+// How far the match of a place moves when its station grows by `step`, by the tangents of both curves.
+double VekGuidePair::ForetellWay(const Place& place, double step, double param) const {
+  const VekMathVector speed = curves_[1]->EvalFirstDeriv(curves_[1]->CreateParam(param));
+  return step * (bounds_[0][1] - bounds_[0][0]) * place.speed.SquareNorm() / (speed * place.speed);
+}
+
+// From the match of one station to that of another one, in steps so short that the tangents foretell each. False at a
+// corner.
+bool VekGuidePair::Follow(double from, double to, double& param) const {
+  constexpr double kAsForeseen = 0.25, kShortest = 1e-3;  // of the step; of the way
+  Place here = FindPlace(from);
+  for (double at = from, step = to - from; at < to;) {
+    const double next = to - at > 1.001 * step ? at + step : to;
+    const Place there = FindPlace(next);
+    const double way = ForetellWay(here, next - at, param);
+    double found = param + way;
+    if (Match(there, found) && std::fabs(found - param - way) <= kAsForeseen * std::fabs(way)) {
+      param = found, here = there, at = next, step *= 2;
+    } else {
+      step = 0.5 * (next - at);
+      if (!(step > kShortest * (to - from))) return false;
+    }
+  }
+  return true;
+}
+
+bool VekGuidePair::Match(const Place& place, double& param) const {
+  VekMathVector along = place.speed;
+  if (!(along.Norm() > 0)) return false;
+  along.Normalize();
+  return Match(place.point, along, param);
 }
 
 bool VekGuidePair::Match(const VekMathPoint& point, const VekMathVector& along, double& param) const {
@@ -72,9 +142,9 @@ bool VekGuidePair::Match(const VekMathPoint& point, const VekMathVector& along, 
 
 void VekGuidePair::GetParams(double t, double params[2]) const {
   params[0] = std::lerp(bounds_[0][0], bounds_[0][1], t);
-  const double position = std::clamp(t * kMatches, 0., kMatches - 1.);
+  const double position = std::clamp(t * intervals_, 0., intervals_ - 1.);
   const auto i = static_cast<size_t>(position);
-  params[1] = std::lerp(matches_[i], matches_[i + 1], t * kMatches - double(i));
+  params[1] = std::lerp(matches_[i], matches_[i + 1], t * intervals_ - double(i));
 }
 
 bool VekGuidePair::GetStation(double t, Station& station) const {
@@ -121,14 +191,23 @@ double VekGuidePair::FindStation(const VekMathPoint& point, double near) const {
 }
 
 double VekGuidePair::FindStation(const VekMathPoint& point) const {
-  double best = 0, least = 1e300;
-  for (int i = 0; i <= kMatches; ++i) {
-    const double t = double(i) / kMatches;
-    const VekCrvParam at = curves_[0]->CreateParam(std::lerp(bounds_[0][0], bounds_[0][1], t));
-    if (const double distance = curves_[0]->EvalPoint(at).DistanceTo(point); distance < least)
-      least = distance, best = t;
-  }
-  return FindStation(point, best);
+  const auto nearest =
+      std::min_element(points_.begin(), points_.end(), [&](const VekMathPoint& a, const VekMathPoint& b) {
+        return a.SquareDistanceTo(point) < b.SquareDistanceTo(point);
+      });
+  return FindStation(point, double(nearest - points_.begin()) / double(points_.size() - 1));
+}
+
+// Of a place on the second curve.
+double VekGuidePair::FindStationOfSecond(double param) const {
+  const double sense = bounds_[1][1] > bounds_[1][0] ? 1 : -1;
+  double near = (param - bounds_[1][0]) / (bounds_[1][1] - bounds_[1][0]);
+  if (!matches_.empty())
+    near = double(std::partition_point(matches_.begin(), matches_.end(),
+                                       [&](double match) { return (match - param) * sense < 0; }) -
+                  matches_.begin()) /
+           double(matches_.size() - 1);
+  return FindStation(curves_[1]->EvalPoint(curves_[1]->CreateParam(param)), near);
 }
 
 std::vector<double> VekGuidePair::FindInArcs() const {
@@ -138,7 +217,7 @@ std::vector<double> VekGuidePair::FindInArcs() const {
     const std::vector<double> places = VekSpreadOverArcs(curves_[side], bounds_[side][0], bounds_[side][1], 1);
     for (size_t i = 1; i + 1 < places.size() && places.size() > kOfOneArc; ++i) {
       const double t = (places[i] - bounds_[side][0]) / (bounds_[side][1] - bounds_[side][0]);
-      stations.push_back(side == 0 ? t : FindStation(curves_[1]->EvalPoint(curves_[1]->CreateParam(places[i])), t));
+      stations.push_back(side == 0 ? t : FindStationOfSecond(places[i]));
     }
   }
   return stations;
@@ -158,7 +237,7 @@ std::vector<double> VekGuidePair::FindBreaks() const {
       if (limits.IsEmpty()) continue;
       double t = (limits.GetLowParam() - bounds_[side][0]) / (bounds_[side][1] - bounds_[side][0]);
       if (!(t > 0 && t < 1)) continue;
-      if (side == 1) t = FindStation(curves_[1]->EvalPoint(limits.GetLow()));
+      if (side == 1) t = FindStationOfSecond(limits.GetLowParam());
       if (t > 0 && t < 1) breaks.push_back(t);
     }
   }

@@ -30,6 +30,8 @@ class VekGuidePair {
   double FindStation(const VekMathPoint& point, double near) const;
   void GetParams(double t, double params[2]) const;
   double GetLength() const { return length_; }
+  // So many even parts of the first curve are nearly straight, but for corners. Never fewer than 64.
+  int GetStraightParts() const { return intervals_; }
   const VekPCurve* GetCurve(int side) const { return curves_[side]; }
   double GetBound(int side, int end) const { return bounds_[side][end]; }
   // Stations between 0 and 1 in every arc of the curves and in every patch that they cross; none where one formula
@@ -39,12 +41,24 @@ class VekGuidePair {
   std::vector<double> FindBreaks() const;
 
  private:
-  bool FindMatches();
+  struct Place {
+    VekMathPoint point;
+    VekMathVector speed;
+  };
+  Place FindPlace(double t) const;                     // on the first curve
+  std::vector<Place> FindPlaces(int intervals) const;  // for even stations
+  bool FindMatches(const std::vector<Place>& places, size_t step);
+  double FindStationOfSecond(double param) const;
+  double ForetellWay(const Place& place, double step, double param) const;
+  bool Follow(double from, double to, double& param) const;
+  bool Match(const Place& place, double& param) const;
   bool Match(const VekMathPoint& point, const VekMathVector& along, double& param) const;
 
   const VekPCurve* const curves_[2];
   double bounds_[2][2];
-  std::vector<double> matches_;  // on the second curve, for even stations
+  std::vector<double> matches_;       // on the second curve, for even stations
+  int intervals_ = 0;                 // between them
+  std::vector<VekMathPoint> points_;  // of these or closer stations on the first one
   double length_ = 0;
 };
 

@@ -275,17 +275,14 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
     double tangents[4 * 3];
     bool bothWays;
     const int n = ComputeTangents(i, tangents, bothWays);
-    if (n == 0 && !MarchFromPole(i)) StorePointSolution(start.x, PtPlain, InitDefault);  // the surfaces share it alone
     const bool isContact =
         n == 1 && pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::OneTangent;
-    if (isContact && MarchContactFrom(i, tangents, bothWays)) continue;
+    if (isContact ? MarchContactFrom(i, tangents, bothWays) : n == 0 && MarchFromPole(i)) continue;
+    if (!isContact && pair.system->IsInSingularNeighbourhood(start.x) && MarchInexactContactFrom(i)) continue;
+    if (n == 0 && !MarchAlongBorder(i)) StorePointSolution(start.x, PtPlain, InitDefault);  // they share it alone
+    const size_t before = state_->curves.size();
     for (int k = 0; k < n; ++k) MarchFrom(i, tangents + 4 * k, bothWays);
-    for (int way = 0; way < (n != 1 ? 0 : bothWays ? 2 : 1); ++way) {
-      if (way == 1) Negate(tangents);
-      if (std::none_of(state_->curves.begin(), state_->curves.end(),
-                       [&](VekSurSurCurveRef& curve) { return IsFollowed(*curve.Get(), start.x, tangents, false); }))
-        ComputeBorderSolution(i, tangents);
-    }
+    if (n == 1) MarchBesideBorder(i, tangents, bothWays, before);
     if (n == 1 && !isContact) MarchBelowCreases(i);
   }
   // Marches end at creases.
@@ -320,6 +317,60 @@ void VekIntersectionSurSurWithInits::MarchBelowCreases(size_t init) {
     if (ComputeTangents(init, tangents, bothWays) == 1) MarchFrom(init, tangents, bothWays);
     at = crease.value;
   }
+}
+
+// A border that lies on the other surface is a curve, though exact crossings may leave the domain there again and
+// again. Of what was marched from the start, from the curve `first` on, only that stays which leads farther.
+void VekIntersectionSurSurWithInits::MarchBesideBorder(size_t init, double* tangent, bool bothWays, size_t first) {
+  const double* const x = inits_->starts[init].x;
+  BorderWay ways[4];
+  ClassifyBorderPointTangent(x, tangent, ways);
+  if (std::count(ways, ways + 4, BorderWay::Along) == 0) return;
+  for (int way = 0; way < (bothWays ? 2 : 1); ++way) {
+    if (way == 1) Negate(tangent);
+    const auto begin = state_->curves.begin();
+    const auto known = std::find_if(begin, state_->curves.end(), [&](VekSurSurCurveRef& curve) {
+      return IsFollowed(*curve.Get(), x, tangent, false);
+    });
+    const auto rank = static_cast<size_t>(known - begin), count = state_->curves.size();
+    if (rank < first) continue;
+    ComputeBorderSolution(init, tangent);
+    if (rank == count || state_->curves.size() == count) continue;
+    double length = 0;
+    for (size_t i = count; i < state_->curves.size(); ++i) length += state_->curves[i]->GetApproximateLength();
+    if (length > state_->curves[rank]->GetApproximateLength() + RequireWidePair()->resolution)
+      state_->curves.erase(state_->curves.begin() + static_cast<long>(rank));
+    else
+      state_->curves.erase(state_->curves.begin() + static_cast<long>(count), state_->curves.end());
+  }
+}
+
+// Where one sheet goes on in another one, both agree to any order, and no tangent is better than others. They share the
+// border on which the place lies, but nothing beside it.
+bool VekIntersectionSurSurWithInits::MarchAlongBorder(size_t init) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  const double* const x = inits_->starts[init].x;
+  const double* const given = inits_->tangents.empty() ? nullptr : &inits_->tangents[4 * init];
+  BorderExtrem extrems[4];
+  if (!IsAPointOnBorder(x, extrems)) return false;
+  for (int k = 0; k < 4; ++k) {
+    if (extrems[k] == BorderNone) continue;
+    constexpr double kInside = 10;  // in resolutions
+    double inside[4];
+    std::copy_n(x, 4, inside);
+    inside[k] -= kInside * pair.resolution / pair.speed[k] * int{extrems[k]};
+    if (pair.Project(k / 2, inside) && pair.IsInside(inside, pair.resolution)) continue;
+    const size_t before = state_->curves.size();
+    const double wanted = given ? given[k ^ 1] * GetWay(inits_->starts[init].sign) : 0;
+    for (const double way : {1., -1.}) {
+      if (way * wanted < 0) continue;
+      double tangent[4] = {};
+      tangent[k ^ 1] = way;
+      ComputeBorderSolution(init, tangent);
+    }
+    if (state_->curves.size() > before) return true;
+  }
+  return false;
 }
 
 // A pole has no tangents of its own, but each curve through it passes a line beside it.
@@ -495,7 +546,10 @@ void VekIntersectionSurSurWithInits::KeepBetweenInits() {
         if (isAfter && isBefore) part->AddPointWithVector(x, vector);
       }
       add(cuts[1]);
-      curve->SetDefinitionPoints(part.release());
+      if (part->GetNumberOfPoints() > 1)
+        curve->SetDefinitionPoints(part.release());
+      else
+        curve->_RemovalMark = 1;  // it only begins at a starting point
     }
   }
   RemoveRedundantCurves();

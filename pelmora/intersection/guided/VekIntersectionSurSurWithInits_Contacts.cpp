@@ -144,3 +144,28 @@ bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double*
   }
   return true;
 }
+
+// Surfaces that were approximated touch along a curve within their error only: exactly, they meet there in single
+// points, or cross again and again. Surfaces that touch in one point part as soon as a march leaves it.
+bool VekIntersectionSurSurWithInits::MarchInexactContactFrom(size_t init) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  const size_t curves = state_->curves.size(), points = state_->points.size();
+  const double* const x = inits_->starts[init].x;
+  double tangent[4];
+  const auto isMet = [&](VekSurSurCurveRef& curve) { return curve->IsContaining(x) != 0; };
+  if (VekFunctionContactSurSur(pair).EvalTangent(x, tangent) != VekMathOK || !MarchContactFrom(init, tangent, true))
+    return false;
+  constexpr double kParting = 0.5;  // in resolutions
+  const auto parts = [&](VekSurSurCurveRef& curve) {
+    double ends[2][4];
+    curve->GetExtremities(ends[0], ends[1]);
+    return std::max(pair.ComputeGap(ends[0]), pair.ComputeGap(ends[1])) > kParting * pair.resolution;
+  };
+  const auto begin = state_->curves.begin() + static_cast<long>(curves);
+  if (std::none_of(begin, state_->curves.end(), parts) &&
+      std::any_of(state_->curves.begin(), state_->curves.end(), isMet))
+    return true;
+  state_->curves.erase(begin, state_->curves.end());
+  state_->points.resize(points);
+  return false;
+}

@@ -218,7 +218,7 @@ void VekIntersectionSurSurWithInits::SurSurTgHook(size_t index) {
 
   std::unique_ptr<VekIntersectionSurSurTg> op;
   double threshold = -1;
-  constexpr int kMostTries = 3;
+  constexpr int kMostTries = 3;  // the threshold grows twice at most
   bool isAccepted = false;
   for (int attempt = 0; attempt < kMostTries && !isAccepted; ++attempt) {
     op.reset(VekCreateIntersectionSurSurTg(GetFactory(), state_->configuration.Get(), state_->surfaces[0],

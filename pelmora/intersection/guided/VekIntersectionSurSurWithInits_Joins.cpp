@@ -5,6 +5,7 @@
 #include <iterator>
 #include <memory>
 
+#include "VekMathConstants.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathTransformation2D.h"
 #include "VekMathVector.h"
@@ -14,6 +15,7 @@
 #include "VekSurface.h"
 #include "pelmora/comparison/VekIdenticalSurSur.h"
 #include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/framework/VekSurfaceTangentFrame.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
 namespace {
@@ -36,26 +38,52 @@ bool IsSharpBetween(const VekSurSurPair& pair, const double* from, const double*
   return true;
 }
 
+// Whether the surfaces keep within the resolution as far as a distance around a place, where both have parts.
+// Neighbours have only their border in common.
+bool AreOneAround(const VekSurSurPair& pair, const double* x, double distance) {
+  constexpr int kDirections = 16, kPlaces = 2 * kDirections, kOfBorder = 4;  // on two rings
+  if (!pair.system->IsInSingularNeighbourhood(x)) return false;
+  const VekSurfaceTangentFrame frame(pair.surface[0], pair.CreateParam(0, x));
+  int common = 0;
+  for (int i = 0; i < kPlaces; ++i) {
+    const double angle = Vek2PI * i / kDirections, radius = i < kDirections ? distance : 0.2 * distance,
+                 away[2] = {radius * std::cos(angle), radius * std::sin(angle)};
+    double step[2], beside[4] = {x[0], x[1], x[2], x[3]};
+    frame.ApplyInverseMetric(away, step);
+    for (int k = 0; k < 2; ++k) beside[k] += step[k];
+    if (!pair.IsInside(0, beside, pair.resolution)) continue;
+    const bool isMet = pair.Project(0, beside);
+    if (!pair.IsInside(1, beside, pair.resolution)) continue;
+    if (!isMet) return false;
+    ++common;
+  }
+  return common > kOfBorder;
+}
+
 }  // namespace
 
 bool VekIntersectionSurSurWithInits::ComputeConfusion() {
   const VekSurSurPair& pair = *RequireWidePair();
-  // Only where no branch leaves any of them, or between two starts when the caller insists.
-  const bool isForced = inits_->forcesConfusion && inits_->spec == SpecInterOp;
-  bool isLeft = false;
   std::vector<const double*> places;
-  bool agrees = true;
-  for (const VekSurSurInits::Start& start : inits_->starts) {
-    if (!start.isUsable || start.isDone) continue;
+  for (const VekSurSurInits::Start& start : inits_->starts)
+    if (start.isUsable && !start.isDone) places.push_back(start.x);
+  if (places.size() < 2 || !inits_->triesConfusion) return false;
+  // Only where no branch leaves any of them, or between two starts when the caller insists. Approximations of one face
+  // cross or touch anywhere, but they stay within the resolution.
+  constexpr double kAround = 0.25;
+  const double around = kAround * pair.EvalPoint(places[0]).DistanceTo(pair.EvalPoint(places[1]));
+  const bool isForced = inits_->forcesConfusion && inits_->spec == SpecInterOp;
+  bool isLeft = false, agrees = true;
+  for (const double* const x : places) {
     double tangents[4 * 3];
     int n = 0;
-    pair.system->EvalTangents(start.x, n, tangents);
-    if (n > 0 && !isForced) return false;
-    isLeft |= n > 0;
-    agrees &= n == 0 && pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::HigherOrder;
-    places.push_back(start.x);
+    pair.system->EvalTangents(x, n, tangents);
+    const bool isHigh = pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::HigherOrder,
+               isOne = n > 0 && AreOneAround(pair, x, around);
+    if (n > 0 && !isOne && !isForced) return false;
+    isLeft |= n > 0 && !isOne;
+    agrees &= isOne || (n == 0 && isHigh);
   }
-  if (places.size() < 2 || !inits_->triesConfusion) return false;
   if (isLeft && (places.size() > 2 || IsSharpBetween(pair, places[0], places[1]))) return false;
   if (agrees && !VekIdenticalSurSur::FilterSurfacesToTestTested(state_->surfaces[0], state_->surfaces[1])) {
     const std::unique_ptr<VekIdenticalSurSur> op(VekCreateIdentical(

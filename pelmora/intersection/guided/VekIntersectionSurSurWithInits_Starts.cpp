@@ -30,16 +30,37 @@ ReconvStatus Judge(const VekSurSurPair& pair, const double* from, const double* 
   return result;
 }
 
-ReconvStatus MoveToContact(const VekSurSurPair& pair, double* x) {
-  double y[4], arrival[4];
+// Moves a start beside a curve along which the surfaces touch straight onto it.
+ReconvStatus MoveToLineOfContact(const VekSurSurPair& pair, double* x) {
+  VekFunctionContactSurSur contact(pair);
+  double tangent[4], offset = 0, y[4];
+  if (contact.EvalTangent(x, tangent) != VekMathOK) return Judge(pair, x, x, false);
+  for (int k = 0; k < 4; ++k) tangent[k] *= pair.speed[k] * pair.speed[k], offset -= tangent[k] * x[k];
   std::copy_n(x, 4, y);
+  const bool isSolved = contact.SolveSafeOnHyperPlane(pair.domain, tangent, offset, y) == VekMathOK &&
+                        pair.ComputeGap(y) <= pair.resolution;
+  const ReconvStatus result = Judge(pair, x, y, isSolved);
+  if (isSolved) std::copy_n(y, 4, x);
+  return result;
+}
+
+// Moves it to where branches cross, or onto a line of contact when that is nearer: the equations of such a crossing
+// hold everywhere on the line.
+ReconvStatus MoveToContact(const VekSurSurPair& pair, double* x) {
+  double y[4], arrival[4], onLine[4];
+  std::copy_n(x, 4, y), std::copy_n(x, 4, onLine);
   bool isSolved = pair.system->SolveOnBifurcation(pair.domain, y, arrival, 0) == VekMathOK;
   if (!isSolved) {
     std::copy_n(x, 4, y);
     constexpr double kReach = 30;  // in resolutions
     isSolved = pair.system->SolveOnBorderBifurcation(pair.domain, kReach * pair.resolution, y) == VekMathOK;
   }
-  const ReconvStatus result = Judge(pair, x, y, isSolved);
+  const ReconvStatus result = Judge(pair, x, y, isSolved), toLine = MoveToLineOfContact(pair, onLine);
+  if (toLine.IsConverged() &&
+      (!isSolved || std::sqrt(toLine.squareDistance) + pair.resolution < std::sqrt(result.squareDistance))) {
+    std::copy_n(onLine, 4, x);
+    return toLine;
+  }
   if (isSolved) std::copy_n(y, 4, x);
   return result;
 }
@@ -117,7 +138,18 @@ VekIntersectionSurSurWithInits::ReconvStatus VekIntersectionSurSurWithInits::Rec
   const VekSurSurPair& pair = *RequireWidePair();
   double contact[4], branch[4];
   std::copy_n(uvrs, 4, contact), std::copy_n(uvrs, 4, branch);
-  if (!pair.system->IsInSingularNeighbourhood(uvrs)) return VekMoveAcross(pair, uvrs);
+  if (!pair.system->IsInSingularNeighbourhood(uvrs)) {
+    // Surfaces that only touch cross nowhere, or in a place that is inexact along their normals.
+    const ReconvStatus across = VekMoveAcross(pair, branch);
+    if (across.IsConverged() && !pair.system->IsInSingularNeighbourhood(branch)) {
+      std::copy_n(branch, 4, uvrs);
+      return across;
+    }
+    const bool isContact = MoveToLineOfContact(pair, contact).IsConverged();
+    const ReconvStatus result = isContact ? Judge(pair, uvrs, contact, true) : across;
+    if (result.IsConverged()) std::copy_n(isContact ? contact : branch, 4, uvrs);
+    return result;
+  }
   const bool isSingular = pair.system->IsSingularPoint(uvrs);
   const ReconvStatus toContact = MoveToContact(pair, contact);
   bool takesContact = toContact.IsConverged() && !toContact.HasMoved();
@@ -181,6 +213,13 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
         std::copy_n(moved, 4, start.x);
         start.isUsable = true;
       }
+    }
+    // Where a border lies on the other surface, exact crossings may all be outside.
+    if (!start.isUsable && isNear) {
+      std::copy_n(start.x, 4, moved);
+      for (int k = 0; k < 4; ++k) moved[k] = std::clamp(moved[k], pair.domain.GetMin(k), pair.domain.GetMax(k));
+      start.isUsable = pair.ComputeGap(moved) <= pair.resolution;
+      if (start.isUsable) std::copy_n(moved, 4, start.x);
     }
     if (!start.isUsable && movesBoth && VekMoveAcross(pair, moved).IsConverged() &&
         !pair.system->IsSingularPoint(moved)) {

@@ -14,6 +14,7 @@
 #include "VekMathVector.h"
 #include "VekMergedCurve.h"
 #include "VekPCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -23,10 +24,13 @@ VekEdgeCurve* VekCreateWideIntCurve(VekGeoFactory* factory, VekPCurve* first, Ve
   const VekCrvLimits limits[2] = {first->GetLimits(), second->GetLimits()};
   constexpr int kSamples = 50;
   double gap = 0;
-  for (int i = 0; i <= kSamples; ++i) {
-    VekCrvParam at[2];
-    for (int side = 0; side < 2; ++side) at[side].SetParam(double(i) / kSamples, limits[side]);
-    gap = std::max(gap, first->EvalPoint(at[0]).DistanceTo(second->EvalPoint(at[1])));
+  for (const int own : {0, 1}) {  // the gap may be wide in a short arc of either curve
+    const double low = limits[own].GetLowParam(), high = limits[own].GetHighParam();
+    for (const double t : VekSpreadOverArcs(own ? second : first, low, high, kSamples)) {
+      VekCrvParam at[2];
+      for (int side = 0; side < 2; ++side) at[side].SetParam((t - low) / (high - low), limits[side]);
+      gap = std::max(gap, first->EvalPoint(at[0]).DistanceTo(second->EvalPoint(at[1])));
+    }
   }
   VekGeoFactoryProtected* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory);
   if (gap <= factory->GetResolution()) return inner->CreateIntCurve(first, second);

@@ -26,8 +26,9 @@ void DropNoise(double matrix[16], double scale, double leastShare) {
       std::fill_n(matrix + 4 * i, 4, 0.);
 }
 
-// Whether a place is the apex of one surface, such as that of a cone: a pole around which normals differ.
-bool IsApex(const VekSurSurPair& pair, const double* x) {
+// Whether a place is a pole of one surface that has no normal in common with the other one: an apex, such as that of a
+// cone, around which normals differ, or a tip that leans against the other surface.
+bool IsLeaningTip(const VekSurSurPair& pair, const double* x) {
   constexpr double kBeside = 0.01, kOneNormal = 0.01;  // in resolutions; a sine
   for (int k = 0; k < 4; ++k) {
     if (!pair.IsPole(k, x[k])) continue;
@@ -35,15 +36,18 @@ bool IsApex(const VekSurSurPair& pair, const double* x) {
     const double step = kBeside * pair.resolution / pair.speed[k];
     double beside[4] = {};
     beside[k] = x[k] + step < pair.domain.GetMax(k) ? x[k] + step : x[k] - step;
-    VekMathVector first;
+    VekMathVector first, other;
+    const int side = k / 2;
+    const bool hasOther = pair.surface[1 - side]->EvalNormal(pair.CreateParam(1 - side, x), other) != 0;
     constexpr int kParts = 3;  // never opposite each other
     for (int i = 0; i < kParts; ++i) {
       beside[k ^ 1] = std::lerp(around.GetMin(), around.GetMax(), static_cast<double>(i) / kParts);
       VekMathVector u, v;
-      pair.surface[k / 2]->EvalFirstDeriv(pair.CreateParam(k / 2, beside), u, v);
+      pair.surface[side]->EvalFirstDeriv(pair.CreateParam(side, beside), u, v);
       const VekMathVector normal = u ^ v;
       if (i == 0) first = normal;
       if ((normal ^ first).Norm() > kOneNormal * normal.Norm() * first.Norm()) return true;
+      if (hasOther && (normal ^ other).Norm() > kOneNormal * normal.Norm()) return true;
     }
   }
   return false;
@@ -136,8 +140,8 @@ bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x) {
 }
 
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x) {
-  // An apex has no normal to share, and the nearest place with one may lie anywhere.
-  if (IsApex(pair, x)) return VekFunctionIntersectionSurSur::Apart;
+  // The nearest place with a common normal may lie anywhere.
+  if (IsLeaningTip(pair, x)) return VekFunctionIntersectionSurSur::Apart;
   double place[4], beside[4];
   std::copy_n(x, 4, place);
   VekMoveToCommonNormal(pair, place);

@@ -271,9 +271,10 @@ void Comparison::CompareInside() {
   };
   if (part_.sides.size() > 1) compare(centre);
   if (gaps.empty()) {
-    part_ = {{}, HUGE_VAL, false};
+    part_ = {{}, HUGE_VAL, false, {}};
     return;
   }
+  part_.centre = last_;
   // Surfaces may cross at even distances: so these places are uneven.
   constexpr double kPlaces[][2] = {{0.14, 0.93}, {0.46, 0.52}, {0.81, 0.77}};
   for (const VekCommonPart::Side& side : part_.sides) {
@@ -287,7 +288,8 @@ void Comparison::CompareInside() {
       }
   }
   part_.gap = std::max(part_.gap, *std::ranges::max_element(gaps));
-  // Beside the part in which an edited surface is still the same, the first cells are hardly apart but at their far end.
+  // Beside the part in which an edited surface is still the same, the first cells are hardly apart but at their far
+  // end.
   constexpr double kNothing = 0.1, kFading = 0.005;  // in resolutions; of the greatest gap
   const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
   std::nth_element(gaps.begin(), middle, gaps.end());

@@ -20,6 +20,7 @@ struct VekCommonPart {
   std::vector<Side> sides;  // none where the common part is no wider than a corner
   double gap = 0;           // the greatest between the cells
   bool areOne = false;      // they keep within the resolution, and don't just begin to part
+  Place centre = {};        // of a common part that has sides
 
   // `low` and `high`: the bounds of both cells. `given`: a place near both.
   static VekCommonPart Find(const VekSurSurPair& pair, const Place& low, const Place& high, const Place& given);

@@ -176,11 +176,10 @@ bool VekFoldTest::IsFlat(const double low[2], const double high[2]) const {
 bool VekFoldTest::IsTrivial(const double* x) const {
   const VekMathPoint place = pair_.EvalPoint(0, x);
   const double way[2] = {GetWay(0, x[0], x[2]), GetWay(1, x[1], x[3])};
-  constexpr int kSteps = 4;
-  for (int i = 1; i <= kSteps; ++i) {
+  for (const double share : {1., 0.4713, 0.2437, 0.7621}) {  // uneven: folds may come back to one place again and again
     double y[2];
     for (int d = 0; d < 2; ++d) {
-      y[d] = x[d] + way[d] * i / kSteps;
+      y[d] = x[d] + way[d] * share;
       if (isClosed_[d] && y[d] < low_[d]) y[d] += high_[d] - low_[d];
       if (isClosed_[d] && y[d] > high_[d]) y[d] -= high_[d] - low_[d];
     }

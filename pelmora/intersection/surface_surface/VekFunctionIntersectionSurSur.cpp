@@ -163,12 +163,14 @@ bool VekFunctionIntersectionSurSur::EqualPoints(const double* x, const double* y
     square += 0.25 * middle * middle;
   }
   if (square > squareEqualPoints_) return false;
-  // A step between two close places of one branch is as long as its image; across a seam it is much longer.
+  // A step between two close places of one branch is as long as its image; across a seam it is much longer. Half way,
+  // a surface with even folds may come back there.
+  constexpr double kShare = 0.4713;
   for (int side = 0; side < 2; ++side) {
-    const double half[2] = {0.5 * (x[2 * side] + y[2 * side]), 0.5 * (x[2 * side + 1] + y[2 * side + 1])};
-    double middle[3], away = 0;
-    VekMathJet::Of(equations_[side], half[0], half[1], 0, middle);
-    for (int i = 0; i < 3; ++i) away += (middle[i] - places[side][i]) * (middle[i] - places[side][i]);
+    double between[3], away = 0;
+    VekMathJet::Of(equations_[side], std::lerp(x[2 * side], y[2 * side], kShare),
+                   std::lerp(x[2 * side + 1], y[2 * side + 1], kShare), 0, between);
+    for (int i = 0; i < 3; ++i) away += (between[i] - places[side][i]) * (between[i] - places[side][i]);
     if (away > 4 * squareEqualPoints_) return false;
   }
   return true;

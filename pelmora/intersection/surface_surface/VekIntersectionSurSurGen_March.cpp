@@ -914,6 +914,32 @@ bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool check
   return false;
 }
 
+// Where a curve touches a border from outside, rounding takes some of it for the border. It ends there for no reason:
+// neither in a corner, nor at a crease, nor where it leaves the border into the domain.
+static bool OnlyTouchesBorder(const VekSurSurPair& pair, const VekMathIntervalND& part,
+                              const VekMathSetOfPointsND& track) {
+  constexpr double kLongest = 1000;  // in resolutions
+  const int last = track.GetNumberOfPoints() - 1;
+  if (last < 1 || pair.EvalPoint(track[0]).DistanceTo(pair.EvalPoint(track[last])) > kLongest * pair.resolution)
+    return false;
+  for (int border = 0; border < 4; ++border)
+    for (const double value : {pair.domain.GetMin(border), pair.domain.GetMax(border)}) {
+      const auto isOn = [&](int k, double bound, const double* x) {
+        return std::fabs(x[k] - bound) * pair.speed[k] <= pair.exact;
+      };
+      bool runsAlong = true;
+      for (int i = 0; i <= last && runsAlong; ++i) runsAlong = isOn(border, value, track[i]);
+      if (!runsAlong) continue;
+      for (const double* const end : {track[0], track[last]}) {
+        bool hasReason = false;
+        for (int k = 0; k < 4; ++k)
+          hasReason |= k != border && (isOn(k, part.GetMin(k), end) || isOn(k, part.GetMax(k), end));
+        if (!hasReason && !pair.system->IsInSingularNeighbourhood(end)) return true;
+      }
+    }
+  return false;
+}
+
 void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* start, uchar oneWay, uchar singular) {
   CheckInterrupt();
   const VekSurSurPair& pair = *RequireWidePair();
@@ -941,6 +967,7 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
     for (auto& track : tracks) GoStraightToContacts(pair, part, *track);
   if (isLost || mayStray) tracks = VekTrackTrimmer(*state_, part, kBesideContact).Trim(tracks);
   for (auto& track : tracks) {
+    if (OnlyTouchesBorder(pair, part, *track)) continue;
     start->SetStatus(VekSurSurResultPoint::Done);
     TurnPoleEnds(pair, part, *track);
     auto curve = std::make_unique<VekSurSurResultCurve>(RequireWidePair(), std::move(track), CurveMarched);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <compare>
 #include <memory>
+#include <optional>
 #include <set>
 
 #include "VekCommonNormal.h"
@@ -21,6 +22,8 @@
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
+#include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
@@ -183,7 +186,73 @@ void VekIntersectionSurSurGen::ComputeReturningPoints() {
   for (const VekSurSurSearch::Find& find : search.GetApproaches()) StorePointSolution(find.x, PtBothWays, InitLoop);
 }
 
-void VekIntersectionSurSurGen::ComputePolePolePoints() {}
+namespace {
+
+// How far from a pole, where unknown k of a common place has its bound, the surfaces have parted all around, to one
+// side. Nothing where a crossing or a line of contact leads away.
+std::optional<double> FindPartingAround(const VekSurSurPair& pair, int k, const double* x) {
+  const int side = k / 2, other = 1 - side;
+  const VekMathInterval across = pair.domain.GetInterval(k), around = pair.domain.GetInterval(k ^ 1);
+  const double opposite = x[k] - across.GetMin() < across.GetMax() - x[k] ? across.GetMax() : across.GetMin();
+  const VekMathPoint pole = pair.EvalPoint(side, x);
+  VekMathVector up;
+  if (!pair.surface[side]->EvalNormal(pair.CreateParam(side, x), up)) return std::nullopt;
+  constexpr int kDirections = 16, kHalvings = 10;
+  std::array<VekMathPoint, kDirections + 1> ring;
+  VekSurParam there;
+  for (int halvings = kHalvings; halvings > 0; --halvings) {
+    for (size_t i = 0; i < ring.size(); ++i) {
+      double y[4];
+      y[k] = std::lerp(x[k], opposite, std::exp2(-halvings));
+      y[k ^ 1] = std::lerp(around.GetMin(), around.GetMax(), static_cast<double>(i) / kDirections);
+      ring[i] = pair.EvalPoint(side, y);
+    }
+    const auto meets = [&](const VekMathPoint& place) {
+      return pair.surface[other]->InvertPoint(place, pair.limits[other], there) != 0;
+    };
+    if (std::ranges::any_of(ring, meets)) continue;
+    const auto isAbove = [&](const VekMathPoint& place) {
+      const std::unique_ptr<VekDistanceMinPtSur> nearest(VekCreateDistanceMinLim(
+          pair.factory, pair.configuration.Get(), place, pair.surface[other], &pair.limits[other], 1, VekSkillRunNow));
+      return (place - pair.surface[other]->EvalPoint(nearest->GetSurParam())) * up > 0;
+    };
+    const auto above = std::ranges::count_if(ring, isAbove);
+    if (above != 0 && above != static_cast<std::ptrdiff_t>(ring.size())) return std::nullopt;
+    return pole.DistanceTo(ring[0]);
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+// Surfaces that touch in a pole of theirs, and bend alike there, part so slowly that the search finds places of contact
+// all around. Rounding would make curves of them.
+void VekIntersectionSurSurGen::ComputePolePolePoints() {
+  const VekSurSurPair& pair = RequirePair();
+  std::vector<VekMathPoint> asked;
+  for (size_t i = 0; i < state_->points.size(); ++i) {
+    VekSurSurResultPoint* const pole = state_->points[i].get();
+    const double* const x = pole->GetUVRSPtr();
+    int k = 0;
+    while (k < 4 && !pair.IsPole(k, x[k])) ++k;
+    const VekMathPoint place = pair.EvalPoint(x);
+    const auto isNear = [&](const VekMathPoint& known) { return known.DistanceTo(place) <= pair.resolution; };
+    constexpr double kExact = 1e-3;  // in resolutions: elsewhere the surfaces may come nearer
+    if (k == 4 || std::ranges::any_of(asked, isNear) || pair.ComputeGap(x) > kExact * pair.resolution) continue;
+    asked.push_back(place);
+    const std::optional<double> reach = FindPartingAround(pair, k, x);
+    if (!reach) continue;
+    pole->_Type = PtPlain, pole->SetInitType(InitBorderSurface);  // a border that only touches: no curve begins there
+    std::erase_if(state_->points, [&](const auto& start) {
+      const double* const y = start->GetUVRSPtr();
+      return start.get() != pole && pair.EvalPoint(y).DistanceTo(place) <= *reach &&
+             pair.system->IsInSingularNeighbourhood(y) && (pair.IsSamePoint(x, y) || pair.AreOneContact(x, y));
+    });
+    i = static_cast<size_t>(
+        std::ranges::find_if(state_->points, [pole](const auto& point) { return point.get() == pole; }) -
+        state_->points.begin());
+  }
+}
 
 namespace {
 
@@ -516,8 +585,18 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
       if (pair.system->IsInSingularNeighbourhood(middle) &&
           VekJudgeMeeting(pair, middle) == VekFunctionIntersectionSurSur::CrossingBeside &&
           (pair.features[side].IsClosed(across) ||
-           (!VekIsOneContact(pair, middle) && !ArePartedByBorder(shared, unknown, middle))))
+           (!VekIsOneContact(pair, middle) && !ArePartedByBorder(shared, unknown, middle)))) {
         state_->curves.pop_back();
+        continue;
+      }
+      // Behind its ends, a swelling of the other surface may rise over the border: then the intersection goes on
+      // inside.
+      double ends[2][4];
+      curve.GetExtremities(ends[0], ends[1]);
+      for (const double* const end : ends)
+        if (end[unknown ^ 1] != part.GetMin() && end[unknown ^ 1] != part.GetMax() &&
+            !pair.system->IsInSingularNeighbourhood(end))
+          StorePointSolution(end, PtBothWays, InitBorderSurface);
     }
   }
 }

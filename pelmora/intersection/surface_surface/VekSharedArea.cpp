@@ -6,9 +6,12 @@
 
 #include "VekFlatCell.h"
 #include "VekFollowLine.h"
+#include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekSurSurPair.h"
+#include "VekSurface.h"
 #include "VekSurfaceCells.h"
+#include "pelmora/framework/VekSurfaceTangentFrame.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
@@ -48,6 +51,9 @@ void VekSharedArea::Explore(const double* place) {
     for (const VekCommonPart::Side& side : part.sides)
       if (side.gap <= pair_->resolution) PassSide(cells, part, side);
   }
+  std::set<Cells> judged = explored;
+  for (const Cells& cells : explored_)
+    if (!judged.contains(cells)) LeaveContactOut(cells, judged);
   const bool isKnown = parted_.size() == parted;
   if (parting_ > 0 || !isKnown) borders_.resize(borders), contacts_.resize(contacts);
   if (isKnown) return;
@@ -122,6 +128,78 @@ bool VekSharedArea::PartClearly(Cells cells, const VekCommonPart::Side& side) {
     if (part.gap > kClearly * gap) return true;
   }
   return false;
+}
+
+// Whether the surfaces part beside a place as far as they must if they bend everywhere as differently as there. Over an
+// area they bend alike, or differ by errors that go up and down.
+static bool PartAsTheyBend(const VekSurSurPair& pair, const std::array<double, 4>& x) {
+  constexpr double kApart = 4, kLeast = 1. / 3,
+                   kMost = 10;  // in resolutions; of that: where a contact ends it bends more
+  const VekSurfaceTangentFrame frames[2] = {{pair.surface[0], pair.CreateParam(0, x.data())},
+                                            {pair.surface[1], pair.CreateParam(1, x.data())}};
+  VekMathVector way, normals[2];
+  for (const int side : {0, 1})
+    if (!pair.surface[side]->EvalNormal(pair.CreateParam(side, x.data()), normals[side])) return false;
+  const auto compareBends = [&](double angle) {
+    const double along[2] = {std::cos(angle), std::sin(angle)};
+    frames[0].GetTangentVector(along, way);
+    double steps[4], curvatures[2];
+    for (const int side : {0, 1}) frames[side].GetParamDirection(way, steps + 2 * side);
+    pair.system->ComputeCurvaturesAlongDirection(x.data(), steps, curvatures);
+    return curvatures[1] - curvatures[0];
+  };
+  // It changes with the direction like an ellipse, and is greatest along one of its axes.
+  const double a = compareBends(0), b = compareBends(VekPI / 4), c = compareBends(VekPI / 2);
+  const double bend = compareBends(0.5 * std::atan2(2 * b - a - c, a - c) + (a + c < 0 ? VekPI / 2 : 0));
+  const double slope = -(way * normals[1]) / (normals[0] * normals[1]), contact = -slope / bend;
+  const double height = (pair.EvalPoint(1, x.data()) - pair.EvalPoint(0, x.data())) * normals[0];
+  const double beside = std::sqrt(2 * kApart * pair.resolution / std::fabs(bend));
+  if (!std::isfinite(contact) || !std::isfinite(beside)) return false;
+  const auto havePartedAt = [&](int side, double step) {
+    std::array<double, 4> there = x;
+    double steps[2];
+    frames[side].GetParamDirection(step * way, steps);
+    for (const int d : {0, 1}) there[static_cast<size_t>(2 * side + d)] += steps[d];
+    if (!pair.IsInside(side, there.data(), 0)) return false;
+    pair.Project(side, there.data());
+    if (!pair.IsInside(1 - side, there.data(), 0)) return false;
+    const VekMathVector gap = pair.EvalPoint(1, there.data()) - pair.EvalPoint(0, there.data());
+    const double share = std::copysign(gap.Norm(), gap * normals[0]) / (height + (slope + 0.5 * bend * step) * step);
+    return share > kLeast && share < kMost;
+  };
+  // Where one surface turns back beside the place, the other one still leads on.
+  for (const int side : {0, 1})
+    for (const double step : {contact - beside, contact + beside})
+      if (havePartedAt(side, step)) return true;
+  return false;
+}
+
+// Beside a curve on which surfaces touch, they keep within the resolution, too, and where patches end there, their
+// parts look like an area. Nearly all parts of it tell that the surfaces only touch, and hardly any part of a real one
+// does.
+void VekSharedArea::LeaveContactOut(const Cells& start, std::set<Cells>& judged) {
+  std::vector<Cells> area;
+  const auto add = [&](const Cells& cells, const Place& near) {
+    if (AreOne(cells, Compare(cells, near)) && judged.insert(cells).second) area.push_back(cells);
+  };
+  add(start, {});
+  constexpr double kLeastSize = 50;  // in resolutions: nothing that is shorter has room for a region
+  size_t touching = 0;
+  double size = 0;
+  for (size_t i = 0; i < area.size(); ++i) {
+    const Cells cells = area[i];
+    const VekCommonPart& part = parts_.at(cells);
+    if (part.sides.empty())
+      size = HUGE_VAL;  // a cell lies on itself
+    else if (PartAsTheyBend(*pair_, part.centre))
+      ++touching;
+    for (const VekCommonPart::Side& side : part.sides) {
+      size = std::max(size, pair_->EvalPoint(side.start.data()).DistanceTo(pair_->EvalPoint(side.end.data())));
+      if (Cells beyond = cells; side.gap <= pair_->resolution && GoBeyond(side, beyond)) add(beyond, side.middle);
+    }
+  }
+  if (2 * touching > area.size() || size < kLeastSize * pair_->resolution)
+    for (const Cells& cells : area) parted_.insert(GetWhole(cells));
 }
 
 // Goes on to the cells beyond a side on which the surfaces touch.

@@ -47,6 +47,7 @@ class VekSharedArea {
   bool AreOne(const Cells& cells, const VekCommonPart& part) const {
     return part.areOne && !parted_.contains(GetWhole(cells));
   }
+  void LeaveContactOut(const Cells& start, std::set<Cells>& judged);  // if the area around is none
   void PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side);
   bool PartClearly(Cells cells, const VekCommonPart::Side& side);
   void AddFold(const Piece& piece);

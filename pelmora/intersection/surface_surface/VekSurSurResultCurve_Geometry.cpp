@@ -11,6 +11,7 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
+#include "VekLeastJerk.h"
 #include "VekMathConstants.h"
 #include "VekMathHermite.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -22,6 +23,7 @@
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekSplineCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -875,6 +877,29 @@ static VekCurve* CreateSplineInSpace(const VekSurSurPair& pair, const std::uniqu
         node.x[k] = ends[0][k] + share * chord[k], node.d[k] = chord[k] / length, node.dd[k] = 0;
     }
   }
+  // Arcs may run straight over the waves of a surface, so each has nodes in all patches that it crosses.
+  constexpr size_t kOfOnePatch = 5;
+  std::vector<Node> spread;
+  for (size_t i = 0; i + 1 < nodes.size(); ++i) {
+    const Node &a = nodes[i], &b = nodes[i + 1];
+    spread.push_back(a);
+    const std::vector<double> ratios = VekSpreadOverArcs(pair.surface[0], a.x, b.x, 1);
+    if (ratios.size() <= kOfOnePatch) continue;
+    double params[2] = {a.t, b.t}, rows[3][8];
+    for (int k = 0; k < 4; ++k)
+      rows[0][k] = a.x[k], rows[0][4 + k] = b.x[k], rows[1][k] = a.d[k], rows[1][4 + k] = b.d[k], rows[2][k] = a.dd[k],
+      rows[2][4 + k] = b.dd[k];
+    for (const double ratio : ratios) {
+      constexpr double kApart = 1e-6;
+      Node node;
+      node.t = std::lerp(a.t, b.t, ratio);
+      if (std::min(node.t - spread.back().t, b.t - node.t) <= kApart * (b.t - a.t)) continue;
+      VekEvalTrack({params, 2, 4, rows[0], rows[1], rows[2]}, 0, node.t, node.x, node.d, node.dd);
+      spread.push_back(node);
+    }
+  }
+  spread.push_back(nodes.back());
+  nodes = std::move(spread);
   for (Node& node : nodes) lift(node);
   constexpr double kTolerance = 0.1;  // in resolutions
   constexpr size_t kMostNodes = 2000, kMostOfNode = 8;

@@ -122,17 +122,22 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
   if (pairs.empty()) return false;
   double whole = 0;
   for (int i = 0; i < line.GetSize(); ++i) whole += 2 * std::max(line[i].size[0], line[i].size[1]);
-  // Shorter stretches are where a border crosses the other surface at a small angle, or touches it.
-  constexpr double kLeastShare = 0.5;  // of the line
-  const double least = std::min(kLeastShare * whole, leastLength * pair_.resolution);
+  // Shorter stretches are mostly where a border crosses the other surface at a small angle, or touches it. But there
+  // the surfaces part slowly, up to the resolution, while neighbours stay close until one of them ends.
+  constexpr double kSure = 0.5, kLeastShare = 0.1;  // of the line
+  constexpr double kClose = 0.5;                    // in resolutions
+  const double sure = std::min(kSure * whole, leastLength * pair_.resolution),
+               least = std::min(kLeastShare * whole, sure);
   if (nearLength_ < least) return false;
   const double smallSize = std::min(100 * smallest_, 0.05 * least);
   VekSurParam there;
+  double widest = 0;  // gap
   const auto isOn = [&](const Cell& cell, double ratio) {
     const double x[2] = {cell.c[0] + ratio * cell.h[0], cell.c[1] + ratio * cell.h[1]};
-    return pair_.surface[1 - side]->InvertPoint(
-               pair_.surface[side]->EvalPoint(pair_.surface[side]->CreateParam(x[0], x[1])), pair_.limits[1 - side],
-               there) != 0;
+    const VekMathPoint place = pair_.surface[side]->EvalPoint(pair_.surface[side]->CreateParam(x[0], x[1]));
+    if (!pair_.surface[1 - side]->InvertPoint(place, pair_.limits[1 - side], there)) return false;
+    widest = std::max(widest, place.DistanceTo(pair_.surface[1 - side]->EvalPoint(there)));
+    return true;
   };
   const size_t mostPairs = std::max<size_t>(4000, 64 * pairs.size());
   std::vector<int> cells;  // of the line, that are near the other surface
@@ -173,7 +178,9 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
       shared.push_back(side == 0 ? std::array{cell.c[0], cell.c[1], s, t} : std::array{s, t, cell.c[0], cell.c[1]});
       return true;
     };
-    if (sum(isAllOn) >= least) {
+    widest = 0;
+    const double length = sum(isAllOn);
+    if (length >= sure || (isDone && length >= least && widest <= kClose * pair_.resolution)) {
       if (places) *places = std::move(shared);
       return true;
     }

@@ -59,7 +59,8 @@ VekSurfaceToCanonic::Samples VekSurfaceToCanonic::Samples::MakeFine(const VekSur
 namespace {
 struct Natural {
   double angle = 0, second = 0;
-  bool hasAngle = true;  // farther from the axis than the tolerance
+  double distance = 0;   // from the axis
+  bool hasAngle = true;  // farther from it than the tolerance
 };
 }  // namespace
 
@@ -69,7 +70,7 @@ static Natural Locate(const VekCanonicShape& shape, const VekMathVector& first, 
   double distance, height;
   shape.Locate(point, distance, height);
   Natural natural;
-  natural.angle = std::atan2(x * second, x * first);
+  natural.angle = std::atan2(x * second, x * first), natural.distance = distance;
   switch (shape.kind) {
     case VekCanonicShape::kCylinder:
       natural.second = height;
@@ -286,19 +287,26 @@ static double LocateAll(const VekSurfaceToCanonic::Samples& samples, const VekCa
 static bool FindRanges(const VekCanonicShape& shape, const std::vector<Natural>& naturals, double tolerance,
                        double low[2], double high[2]) {
   std::fill_n(low, 2, VekMathInfinite), std::fill_n(high, 2, -VekMathInfinite);
+  double reach = 0;
   for (const Natural& natural : naturals) {
-    if (natural.hasAngle) low[0] = std::min(low[0], natural.angle), high[0] = std::max(high[0], natural.angle);
+    reach = std::max(reach, natural.distance);
     low[1] = std::min(low[1], natural.second), high[1] = std::max(high[1], natural.second);
   }
+  // Near the axis angles are uncertain: there a place counts only when it lies outside by more than the tolerance.
+  constexpr double kFar = 0.5;  // of the reach
+  for (const bool isFar : {true, false})
+    for (const Natural& natural : naturals) {
+      if (!natural.hasAngle || (natural.distance >= kFar * reach) != isFar) continue;
+      const double slack = isFar ? 0 : tolerance / natural.distance;
+      if (natural.angle < low[0] - slack) low[0] = natural.angle;
+      if (natural.angle > high[0] + slack) high[0] = natural.angle;
+    }
   const auto close = [&](int k, double radius) {
     const double slack = tolerance / radius;
     if (high[k] - low[k] > Vek2PI + slack) return false;
     if (high[k] - low[k] > Vek2PI - slack) high[k] = low[k] + Vek2PI;
     return true;
   };
-  const double reach = shape.kind == VekCanonicShape::kCone
-                           ? std::max(std::fabs(low[1]), std::fabs(high[1])) * std::sin(shape.opening)
-                           : shape.radius + shape.tube;
   return close(0, reach) && (shape.kind != VekCanonicShape::kTorus || close(1, shape.tube));
 }
 

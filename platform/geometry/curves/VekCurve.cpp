@@ -10,6 +10,7 @@
 #include "VekCurveSearch.h"
 #include "VekGeoObInError.h"
 #include "VekKnotVector.h"
+#include "VekLeavesStart.h"
 #include "VekMathBox.h"
 #include "VekMathInterval.h"
 #include "VekMathOBB.h"
@@ -466,14 +467,12 @@ int VekCurve::IsClosed() const {
   const VekCrvLimits limits = GetLimits();
   if (limits.IsEmpty()) return 0;
   const double resolution = GetToleranceObject().Resolution();
-  const VekMathPoint start = EvalPoint(limits.GetLow());
-  if (start.DistanceTo(EvalPoint(limits.GetHigh())) > resolution) return 0;
-  for (int i = 1; i < 8; ++i) {  // somewhere the curve leaves its end, else it is a point
+  if (EvalPoint(limits.GetLow()).DistanceTo(EvalPoint(limits.GetHigh())) > resolution) return 0;
+  return VekLeavesStart(resolution, [&](double share) {
     VekCrvParam param;
-    param.SetParam(i / 8., limits);
-    if (start.DistanceTo(EvalPoint(param)) > resolution) return 1;
-  }
-  return 0;
+    param.SetParam(share, limits);
+    return EvalPoint(param);
+  });
 }
 
 int VekCurve::HasMathCurve() const { return 0; }
@@ -514,7 +513,9 @@ int VekCurve::InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits,
              atHigh = best.global >= limits.GetHighParam() - epsilon;
   if ((atLow || atHigh) && limits.GetHighParam() - limits.GetLowParam() > epsilon &&
       start.DistanceTo(end) <= resolution && start.DistanceTo(point) <= resolution &&
-      start.DistanceTo(EvalPoint(CreateParam(0.5 * (limits.GetLowParam() + limits.GetHighParam())))) > resolution) {
+      VekLeavesStart(resolution, [&](double share) {
+        return EvalPoint(CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), share)));
+      })) {
     param = limits.GetLow();
     return 2;
   }

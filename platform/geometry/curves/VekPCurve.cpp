@@ -9,6 +9,7 @@
 #include "VekFindArcsNearUV.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekKnotVector.h"
+#include "VekLeavesStart.h"
 #include "VekMathCircle.h"
 #include "VekMathInterval.h"
 #include "VekMathLine.h"
@@ -173,11 +174,12 @@ int VekPCurve::InvertSurParam(const VekSurParam& p, VekCrvParam& param) const {
   const bool atLow = best.global <= limits.GetLowParam() + tolerance.Epsg();
   const bool atHigh = best.global >= limits.GetHighParam() - tolerance.Epsg();
   if (atLow || atHigh) {
-    VekSurParam start, end, middle;
-    GetSurParam(limits.GetLow(), start);
-    GetSurParam(limits.GetHigh(), end);
-    GetSurParam(CreateParam(0.5 * (limits.GetLowParam() + limits.GetHighParam())), middle);
-    if (start.DistanceTo(end) <= reach && start.DistanceTo(middle) > reach) {
+    const auto eval = [&](double share) {
+      VekSurParam at;
+      GetSurParam(CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), share)), at);
+      return at;
+    };
+    if (eval(0).DistanceTo(eval(1)) <= reach && VekLeavesStart(reach, eval)) {
       param = limits.GetLow();
       return 2;
     }

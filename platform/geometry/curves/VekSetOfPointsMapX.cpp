@@ -35,6 +35,21 @@ std::vector<double> FindBreaks(const VekCurve* curve, double a, double b) {
   return breaks;
 }
 
+// A place in each arc between two parameters; none where there is only one.
+std::vector<double> FindPlacesInArcs(const VekCurve& curve, double from, double to) {
+  constexpr double kInArc = 0.37;
+  std::vector<double> places;
+  double unused[2];
+  int first, last;
+  Ordered(curve.CreateParam(from), curve.CreateParam(to)).GetLocalExtremities(unused[0], unused[1], first, last);
+  for (int arc = first; arc <= last && first < last; ++arc) {
+    VekCrvLimits limits;
+    curve.GetArcLimits(arc, limits);
+    if (!limits.IsEmpty()) places.push_back(std::lerp(limits.GetLowParam(), limits.GetHighParam(), kInArc));
+  }
+  return places;
+}
+
 }  // namespace
 
 VekSetOfPointsMapX::VekSetOfPointsMapX(VekCurve* ref, const VekCrvParam& refStart, const VekCrvParam& refEnd,
@@ -227,6 +242,8 @@ void VekSetOfPointsMapX::Refine() {
   for (const Pair& pair : pairs_) states.push_back({measure(pair.t, pair.w), true});
   // Not between the sides of a break. Curves that are faster than their parameters go far on a short way.
   const double least = std::min(tolerance.Epsg(), 4 * GetWayBesideBreaks());
+  const double allowed = std::max(gap_, tolerance.Resolution());
+  const std::vector<double> inArcs = FindPlacesInArcs(*ref, pairs_.front().t, pairs_.back().t);
   constexpr double kPlaces[] = {0.35, 0.7};  // where neither an even nor an odd error vanishes
   constexpr int kPasses = 16;
   constexpr size_t kFewPairs = 4096, kGrowth = 4;
@@ -248,6 +265,12 @@ void VekSetOfPointsMapX::Refine() {
       // Given pairs need not be feet: between two that lie farther apart than allowed, feet would make the mapping
       // stagger.
       const double usual = 1.1 * std::max(states[i].distance, states[i + 1].distance) + tolerance.Epsg();
+      // A curve may run at another speed in one of many arcs.
+      for (auto arc = std::upper_bound(inArcs.begin(), inArcs.end(), a.t); arc != inArcs.end() && *arc < b.t; ++arc)
+        if (apart <= usual) {
+          const double y = Map(*arc, 0).w, d = measure(*arc, y);
+          if (d > std::max(allowed, usual)) t = *arc, w = y, apart = d;
+        }
       if (apart <= usual) continue;
       // The slope at an end may hold for a very short way only, as where a corner was made smooth.
       if (const double even = a.w + (b.w - a.w) * (t - a.t) / (b.t - a.t); measure(t, even) < apart) w = even;

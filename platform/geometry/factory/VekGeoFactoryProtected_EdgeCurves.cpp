@@ -54,6 +54,29 @@ bool HaveEqualKnots(const VekCurve* a, const VekCurve* b) {
           std::equal(x->GetKnots(), x->GetKnots() + x->GetNumberOfKnots(), y->GetKnots()));
 }
 
+// Whether points at equal ratios keep within a distance of each other. One curve may be slower in a single arc.
+bool KeepNear(const Limited& a, const Limited& b, bool reversed, double distance) {
+  if (MeasureApart(a, b, reversed) > distance) return false;
+  constexpr double kInArc = 0.37;
+  for (const bool isFirst : {true, false}) {
+    const Limited &own = isFirst ? a : b, &other = isFirst ? b : a;
+    const double low = own.limits.GetLowParam(), high = own.limits.GetHighParam();
+    double unused[2];
+    int first, last;
+    own.limits.GetLocalExtremities(unused[0], unused[1], first, last);
+    for (int arc = first; arc <= last && first < last; ++arc) {
+      VekCrvLimits range;
+      own.curve->GetArcLimits(arc, range);
+      if (range.IsEmpty()) continue;
+      const double t = std::lerp(range.GetLowParam(), range.GetHighParam(), kInArc), ratio = (t - low) / (high - low);
+      if (ratio > 0 && ratio < 1 && own.At(ratio).DistanceTo(other.At(reversed ? 1 - ratio : ratio)) > distance)
+        return false;
+    }
+    if (!reversed && HaveEqualKnots(a.curve, b.curve)) break;  // the same places
+  }
+  return true;
+}
+
 // The mapping that two limited curves suggest: end to end, reversed when only that brings their ends together; null
 // when neither does. Where it would leave the gap in between, it follows the curves.
 std::unique_ptr<VekMapX> CreateMap(const Limited& ref, const Limited& other, double gap, double resolution) {
@@ -69,7 +92,7 @@ std::unique_ptr<VekMapX> CreateMap(const Limited& ref, const Limited& other, dou
   } else if (meet(true)) {  // closed curves are compared inside
     reversed = MeasureApart(ref, other, true) < MeasureApart(ref, other, false);
   }
-  if (MeasureApart(ref, other, reversed) > near) {
+  if (!KeepNear(ref, other, reversed, near)) {
     const VekCrvParam &low = other.limits.GetLow(), &high = other.limits.GetHigh();
     return std::make_unique<VekSetOfPointsMapX>(ref.curve, ref.limits.GetLow(), ref.limits.GetHigh(), other.curve,
                                                 reversed ? high : low, reversed ? low : high, gap, nullptr);

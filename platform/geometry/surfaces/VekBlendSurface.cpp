@@ -11,6 +11,7 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
+#include "VekLeavesStart.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPointOnSurface.h"
@@ -76,11 +77,8 @@ void VekBlendSurface::CreateBorders(VekGeoFactory* factory, int flags, VekGeomet
   // A line of the surface at a fixed value of one parameter, or the point that it has shrunk to.
   const auto create = [&](int fixed, double value, double from, double to) -> VekGeometry* {
     const auto at = [&](double t) { return fixed == 0 ? CreateParam(value, t) : CreateParam(t, value); };
-    const VekMathPoint first = EvalPoint(at(from));
-    bool hasLength = false;
-    for (int k = 1; k <= 8 && !hasLength; ++k)
-      hasLength =
-          first.SquareDistanceTo(EvalPoint(at(from + (to - from) * k / 8))) > GetToleranceObject().SquareResolution();
+    const bool hasLength = VekLeavesStart(GetToleranceObject().Resolution(),
+                                          [&](double share) { return EvalPoint(at(std::lerp(from, to, share))); });
     VekSurface* const self = const_cast<VekBlendSurface*>(this);
     if (!hasLength) return factory->CreatePointOnSurface(at(from), self);
     return factory->CreatePLine(at(from), at(to), self);

@@ -355,39 +355,46 @@ double VekGenericFillet::GetLeastRadius() const {
 
 double VekGenericFillet::GetNormalDeviation() const {
   const VekSectionTable& table = GetTable();
-  const int side = GetSide();
   double v0, v1, worst = 0;
   GetSectionRange(v0, v1);
   constexpr int kPerInterval = 3, kAcross = 4;
   for (int row = 0; row + 1 < table.GetNumberOfRows(); ++row)
     for (int k = 0; k < kPerInterval; ++k) {
       const double low = table.params[size_t(row)], u = low + (table.params[size_t(row) + 1] - low) * k / kPerInterval;
-      double columns[1][VekSectionTable::kMaxColumns];
-      table.Expand(table.axis.Locate(u), u, 0, columns);
+      double columns[2][VekSectionTable::kMaxColumns];
+      table.Expand(table.axis.Locate(u), u, 1, columns);
+      const double speed = VekMathVector(columns[1] + kC).Norm();
       for (int j = 0; j <= kAcross; ++j) {
         const VekSurParam at = CreateParam(u, v0 + (v1 - v0) * j / kAcross);
-        VekMathVector normal, radius = VekMathPoint(columns[0] + kC) - EvalPoint(at);
-        if (!EvalNormal(at, normal) || radius.Norm() == 0) continue;
-        worst = std::max(worst, (normal * side - radius / radius.Norm()).Norm());
+        VekMathVector Su, Sv, radius = VekMathPoint(columns[0] + kC) - EvalPoint(at);
+        if (radius.Norm() == 0) continue;
+        EvalFirstDeriv(at, Su, Sv);
+        // Where the surface folds, it stands still while its centre moves on: there Su is hardly more than rounding.
+        const double along = std::max(Su.Norm(), speed), across = Sv.Norm();
+        worst = std::max(worst, std::hypot(along > 0 ? Su * radius / along : 0, across > 0 ? Sv * radius / across : 0) /
+                                    radius.Norm());
       }
     }
   return worst;
 }
 
 int VekGenericFillet::GetSide() const {
-  // In the middle of the widest section: others may be points.
+  // Where the ball is too large for a bend, the surface folds and turns its other side up: the larger part counts.
   const VekSectionTable& table = GetTable();
-  int widest = 0;
-  for (int row = 1; row < table.GetNumberOfRows(); ++row)
-    if (std::fabs(table.GetRow(table.values, row)[kAngle]) > std::fabs(table.GetRow(table.values, widest)[kAngle]))
-      widest = row;
-  double v0, v1;
+  double v0, v1, sum = 0;
   GetSectionRange(v0, v1);
-  const VekSurParam at = CreateParam(table.params[size_t(widest)], 0.5 * (v0 + v1));
-  VekMathVector normal;
-  EvalNormal(at, normal);
-  const VekMathPoint center(table.GetRow(table.values, widest) + kC);
-  return (center - EvalPoint(at)) * normal >= 0 ? 1 : -1;
+  for (int row = 0; row + 1 < table.GetNumberOfRows(); ++row) {
+    const double low = table.params[size_t(row)], high = table.params[size_t(row) + 1], u = 0.5 * (low + high);
+    double columns[1][VekSectionTable::kMaxColumns];
+    table.Expand(table.axis.Locate(u), u, 0, columns);
+    for (const double share : {0.25, 0.5, 0.75}) {
+      const VekSurParam at = CreateParam(u, std::lerp(v0, v1, share));
+      VekMathVector Su, Sv;
+      EvalFirstDeriv(at, Su, Sv);
+      sum += (high - low) * ((VekMathPoint(columns[0] + kC) - EvalPoint(at)) * (Su ^ Sv));
+    }
+  }
+  return sum >= 0 ? 1 : -1;
 }
 
 double VekGenericFillet::GetSpine(const VekSurLimits& limits, VekMathSetOfPointsND& points) const {

@@ -40,10 +40,10 @@ class PELMORA_EXPORT VekGenericFillet : public VekSectionSurface {
   int ExtendV(double v, int flag);  // widens the arc beyond a contact up to v; 0 refused (more than a turn)
   double GetRadius(const VekSurParam& param) const;
   double GetLeastRadius() const;  // of the sections
-  // Returns the largest difference between the unit normal and the direction of the radius. It is 0 for a ball of
-  // constant radius that rolls across its sections, whose offset is again such a surface.
+  // Returns the largest angle between the normal and the radius, whichever side is up. It is 0 for a ball of constant
+  // radius that rolls across its sections, whose offset is again such a surface, also where it folds.
   double GetNormalDeviation() const;
-  int GetSide() const;  // +1: the normal points to the centre, -1 away from it
+  int GetSide() const;  // +1: the normal points to the centre, -1 away from it; where it folds, on most of the surface
   // Gives the centres as a polyline over a range. Returns the largest distance between it and the true line.
   double GetSpine(const VekSurLimits& limits, VekMathSetOfPointsND& points) const;
   // Gives the sections' spine parameters with derivatives in new arrays (delete[] by the caller); n = 0 without them.

@@ -9,6 +9,7 @@
 #include "VekGeoObInError.h"
 #include "VekIsClosed.h"
 #include "VekKnotVector.h"
+#include "VekLeavesStart.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekOzmnull.h"
@@ -345,7 +346,7 @@ bool VekIsClosed(const VekSurface& surface, const VekSurLimits& limits, int k) {
   const double period = k == 0 ? surface.GetPeriodU() : surface.GetPeriodV();
   constexpr double kWholeTurn = 1e-12;  // of the period
   if (period > 0 && std::fabs(high[k] - low[k] - period) <= kWholeTurn * period) return true;
-  const double square = surface.GetToleranceObject().SquareResolution();
+  const double resolution = surface.GetToleranceObject().Resolution();
   constexpr int kSteps = 8;  // along the border
   const int along = 1 - k;
   bool isWide = false;
@@ -355,9 +356,9 @@ bool VekIsClosed(const VekSurface& surface, const VekSurLimits& limits, int k) {
       k == 0 ? at.SetParam(value, other) : at.SetParam(other, value);
       return surface.EvalPoint(at);
     };
-    const VekMathPoint start = eval(low[k]);
-    if (start.SquareDistanceTo(eval(high[k])) > square) return false;
-    isWide = isWide || start.SquareDistanceTo(eval(0.5 * (low[k] + high[k]))) > square;
+    if (eval(low[k]).DistanceTo(eval(high[k])) > resolution) return false;
+    isWide =
+        isWide || VekLeavesStart(resolution, [&](double share) { return eval(std::lerp(low[k], high[k], share)); });
   }
   return isWide;
 }
@@ -376,12 +377,10 @@ VekCurve* VekSurface::CreateIsoParametricCurve(int kind, const VekSurParam& para
   else
     start.SetParamV(param.GetParamV()), end.SetParamV(param.GetParamV());
   // A line that shrinks to a point is no curve.
-  const VekMathPoint first = EvalPoint(start);
-  bool hasLength = false;
-  for (int k = 1; k <= 8 && !hasLength; ++k) {
+  const bool hasLength = VekLeavesStart(GetToleranceObject().Resolution(), [&](double share) {
     VekSurParam at = start;
-    at.SetParam(k / 8.0, k / 8.0, start, end);
-    hasLength = first.SquareDistanceTo(EvalPoint(at)) > GetToleranceObject().SquareResolution();
-  }
+    at.SetParam(share, share, start, end);
+    return EvalPoint(at);
+  });
   return hasLength ? factory->CreatePLine(start, end, const_cast<VekSurface*>(this)) : nullptr;
 }

@@ -13,6 +13,7 @@
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekMathAxis.h"
 #include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
@@ -80,6 +81,17 @@ TEST(ApproxCurve, HoldsItsToleranceOnEveryKindOfCurve) {
         EXPECT_NEAR(result->GetMaxLimits().GetHighParam(), limits.GetHighParam(), 1e-9 * s);
       }
     }
+}
+
+// People type 0 where they want all that is possible.
+TEST(ApproxCurve, ComesNearWithoutATolerance) {
+  Scene scene(1);
+  const VekCurve* const spring = scene.factory->CreateHelix(VekMathAxis(), VekMathPoint(20, 0, 0), 15, 0, 6);
+  for (const double tolerance : {0., -1.}) {
+    const Approximation op = scene.Make(spring, tolerance, 1);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_LT(op->GetDeviation(), 1e-9) << tolerance;
+  }
 }
 
 // Rounding may put the border of a patch a little inside the stretch: no place to cut.

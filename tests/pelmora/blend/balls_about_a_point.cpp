@@ -8,10 +8,12 @@
 
 #include "BlendModel.h"
 #include "RandomSurfaces.h"
+#include "SplineSurface.h"
 #include "VekCartesianPoint.h"
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekConnect.h"
@@ -90,6 +92,28 @@ TEST(BallsAboutAPoint, AreAllFound) {
           }
     }
   EXPECT_GE(found, 1000);
+}
+
+// Hills that the ball cannot reach hide none of the others.
+TEST(BallsAboutAPoint, AreFoundAmongManyHills) {
+  int expected = 0;
+  for (const int hills : {20, 40}) {  // and hollows, each way
+    BlendModel model;
+    const double size = 5 * hills;
+    VekSurface* const surface = MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          return VekMathPoint(size * u, size * v, 2 * std::sin(VekPI * hills * u) * std::sin(VekPI * hills * v));
+        },
+        size, size, 4 * hills, 4 * hills);
+    VekConstantFilletTool tool(model.newest, 200.2);
+    const std::unique_ptr<VekConnect> blend = model.Create(
+        {nullptr, 0, model.factory->CreateCartesianPoint(VekMathPoint(size / 2, size / 2, 400))}, {surface, 1}, tool);
+    blend->Run();
+    if (expected == 0) expected = blend->GetNumberOfResults();
+    EXPECT_EQ(blend->GetNumberOfResults(), expected);
+  }
+  EXPECT_GT(expected, 100);
 }
 
 // On this loop a second start seems to lie off the track that has passed it.

@@ -85,6 +85,25 @@ TEST(Corners, AreCirclesOnPlanesAndSpheres) {
     }
 }
 
+// A large ball cuts off all the tops of an egg box.
+TEST(Corners, GoRoundEachOfManyHills) {
+  BlendModel model;
+  constexpr int kHills = 40;  // and hollows, each way
+  constexpr double kRadius = 1e5, kSize = 5 * kHills;
+  VekSurface* const surface = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        return VekMathPoint(kSize * u, kSize * v, 2 * std::sin(VekPI * kHills * u) * std::sin(VekPI * kHills * v));
+      },
+      kSize, kSize, 4 * kHills, 4 * kHills);
+  VekEuclidianCornerTool tool(model.newest, 1, kRadius);
+  const VekMathPoint centre(kSize / 2, kSize / 2, kRadius + 1.5);
+  const std::unique_ptr<VekConnect> blend =
+      model.Create({nullptr, 1, model.factory->CreateCartesianPoint(centre)}, {surface, 1}, tool);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), kHills * kHills / 2);
+}
+
 TEST(Corners, AreFoundWhereTheBallIsSmall) {
   const struct {
     unsigned seed;

@@ -150,6 +150,20 @@ TEST(DraftSurfaces, HaveTheAngleEverywhere) {
 }
 
 // The rulings of a cone meet in its apex: a draft asked for beyond ends there.
+TEST(DraftSurfaces, GoWithAllThatCarriesThem) {
+  Model model;
+  for (VekCurve* const profile :
+       {model.Line({3, 2, 1}, {40, 20, 5}), model.Arc({5, 5, 5}, 40, 0.5, 2),
+        model.Spline([](double t) { return VekMathVector(80 * t, 8 * std::sin(5 * t), 0); })}) {
+    const int before = model.factory->GetNumberOfObjects();
+    VekMathSetOfPointsND* mapping = nullptr;
+    VekSurface* const surface = model.Draft(profile, 5, -10, 15)->CreateDraftSurface(mapping);
+    ASSERT_TRUE(surface);
+    model.factory->Remove(surface, 1);
+    EXPECT_EQ(model.factory->GetNumberOfObjects(), before) << profile->IsA();
+  }
+}
+
 TEST(DraftSurfaces, EndAtTheirApex) {
   for (const double scale : {1., 100.})
     for (const double degrees : {30., -30.}) {

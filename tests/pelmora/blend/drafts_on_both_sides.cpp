@@ -543,6 +543,51 @@ TEST(DraftsOnBothSides, AreTheSameAtAnyScale) {
   }
 }
 
+// The floor begins beside the edges: only the outer part of each wave stands on it.
+TEST(DraftsOnBothSides, StandOnEachOfManyWaves) {
+  Model model;
+  constexpr int kWaves = 20;
+  VekEdgeCurve* edges[2];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPointsND points(3);
+    for (int i = 0; i <= 16 * kWaves; ++i) {
+      const double a = i * Vek2PI / 16, place[] = {i * 10 / 16., (k ? 0.7 : 1) * std::sin(a),
+                                                   (k ? -1 : 1) * (10 + 0.2 * std::sin(a + 1 + k))};
+      points.AddPoint(place);
+    }
+    edges[k] = model.Edge(model.factory->CreateSpline(points));
+  }
+  VekPCurve* const none[2] = {};
+  const double least[] = {3 * kDegree, 3 * kDegree};
+  const auto blend =
+      model.Draft(edges, none, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, 1.3, 10 * kWaves + 10, 50), least, 0);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), kWaves);
+}
+
+// The same between two wavy bars.
+TEST(DraftsOnBothSides, TouchLongBarsAtEachOfManyWaves) {
+  Model model;
+  constexpr int kWaves = 15;
+  VekSurface* bars[2];
+  for (const int k : {0, 1})
+    bars[k] = MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          const double a = 0.9 * VekPI * (v - 0.5);
+          return VekMathPoint(10 * kWaves * u,
+                              4 + (k ? 0.7 : 1) * std::sin(Vek2PI * kWaves * u) + (k ? 2.8 : 2) * std::cos(a),
+                              (k ? -10 : 10) + 2 * std::sin(a));
+        },
+        10 * kWaves, 10, 12 * kWaves, 8);
+  const int sides[] = {-1, -1};  // outwards
+  const double least[] = {3 * kDegree, 3 * kDegree};
+  const auto blend = model.Draft(
+      bars, sides, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, 6.8, 10 * kWaves + 10, 50), least, 0.2);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), kWaves);
+}
+
 TEST(DraftsOnBothSides, MissNoStretchOfWavyEdges) {
   int found = 0;
   for (int run = 0; run < 24; ++run) {

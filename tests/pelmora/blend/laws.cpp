@@ -18,6 +18,8 @@
 #include "VekMathConstants.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekSpineLaw.h"
+#include "VekSpinePlaces.h"
 #include "VekSplineLaw.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekConnect.h"
@@ -99,6 +101,21 @@ TEST(SplineLaws, ImposedDerivativesHold) {
   EXPECT_EQ(op.GetSplineLaw(), nullptr);
   EXPECT_EQ(model.factory->GetNumberOfObjects(VekLaw::kType), 0);
   EXPECT_THROW(op.SetPoint(-1, 0, 0), VekError::ThrowSmartPtr);
+}
+
+TEST(SpineLaws, ShortBumpsCountOnLongSpines) {
+  const TestModel model;
+  constexpr int kBumps = 100;
+  constexpr double kApart = 100;
+  std::vector<double> places, sizes;
+  for (int i = 0; i < kBumps; ++i)
+    for (const double at : {0., 43., 45., 47.})
+      places.push_back(i * kApart + at), sizes.push_back(at == 45 ? 5 + i : 5);
+  VekLaw* const law = model.factory->CreateSplineLaw(int(places.size()), places.data(), sizes.data());
+  const double length = places.back();
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(), VekMathPoint(length, 0, 0));
+  const VekSpineLaw size(line, law, model.factory->CreateLinearLaw(0, 0, length, length));
+  EXPECT_NEAR(VekFindLargest(size, line->GetLimits()), 4 + kBumps, 1e-9);
 }
 
 TEST(SplineLaws, AreReplayed) {

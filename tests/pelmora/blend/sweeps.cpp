@@ -878,6 +878,31 @@ TEST(Sweeps, DoNotDependOnTheirPosition) {
   EXPECT_GT(found, 30);
 }
 
+// The circles reach only the lower half of each turn of a coil.
+TEST(CircleSweep, PassesThroughEachTurnOfACoil) {
+  Model model;
+  constexpr int kTurns = 80;
+  VekSurface* const floor = model.Plane({0, 0, -5}, {1, 0, -5}, {0, 1, -5}, -10, -50, 10 * kTurns + 10, 50);
+  VekCurve* const coil = model.factory->CreateHelix(
+      VekMathAxis(VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)),
+      VekMathPoint(0, 0, 4), 10, 0, kTurns * Vek2PI, 0);
+  VekSweepCircleTool tool(2.5);
+  const auto blend = model.Sweep(floor, 1, coil, model.Line({0, 0, 0}, {10 * kTurns, 0, 0}), tool);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 2 * kTurns);  // on both sides of it
+}
+
+// The circles reach only the upper half of each wave.
+TEST(CircleSweep, TouchesEachOfManyWaves) {
+  Model model;
+  constexpr int kWaves = 60;
+  VekCurve* const line = model.Line({-5, 0, 5}, {10 * kWaves + 5, 0, 5});
+  VekSweepCircleTool tool(2.5);
+  const auto blend = model.Sweep(model.Corrugation(kWaves), 1, line, line, tool);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 2 * kWaves);  // on both sides of the line
+}
+
 TEST(CircleSweep, CanBeReplayed) {
   CheckReplay("VekConnectCrvCrvSur", [](bool isFirst) {
     Model model;

@@ -815,6 +815,22 @@ TEST(TriTangentFillets, TouchPlanesAlongCircles) {
     }
 }
 
+// Between walls that begin above the hollows of a wavy floor. At even samples all waves may look like a plane.
+TEST(TriTangentFillets, FillAGrooveOverEachOfManyWaves) {
+  Groove model;
+  constexpr int kWaves = 320;
+  Supports on;
+  for (const int i : {0, 2}) {
+    const double y = i == 0 ? -4 : 4;
+    on[size_t(i)] =
+        model.Towards(model.Plane({0, y, 0}, {1, y, 0}, {0, y, 1}, 0, 4.5, 10 * kWaves, 30), VekMathVector(0, -y, 0));
+  }
+  on[1] = model.Towards(model.Corrugation(kWaves), VekMathVector(0, 0, 1));
+  const std::unique_ptr<VekConnect> blend = model.Fill(on);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), kWaves);
+}
+
 TEST(TriTangentFillets, CanBeReplayed) {
   CheckReplay("VekConnectTriTangent", [](bool isFirst) {
     Groove model;

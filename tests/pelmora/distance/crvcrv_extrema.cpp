@@ -275,6 +275,24 @@ TEST(DistanceExtrema, AreCompleteBetweenSpringsBesideEachOther) {
   EXPECT_EQ(greatest, kTurns * kTurns);
 }
 
+// Parameters from 0 to 1 of a long wire are no lengths, but those of the spring beside it are.
+TEST(DistanceExtrema, DoNotDependOnThePaceOfParameters) {
+  Model m;
+  VekCurve* const spring = m.factory->CreateHelix(VekMathAxis(), VekMathPoint(10, 0, 0), 5, 0, 3 * Vek2PI);
+  VekMathSetOfPoints poles(5);
+  const VekMathPoint bends[] = {{20, 20, 10}, {-15, 15, 0}, {20, 0, 10}, {10, 10, -10}, {-5, 5, 15}};
+  for (int i = 0; i < 5; ++i) poles.Set(i, bends[i]);
+  std::vector<int> counts;
+  for (const double end : {100., 1.}) {
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(CreateVekDistanceExtremaCrvCrv(
+        m.factory, m.newest, m.factory->CreateNurbsCurve(MakeKnots(2, {0, end / 3, end / 1.5, end}), 0, poles, nullptr),
+        spring));
+    op->Run();
+    counts.push_back(op->GetNumberOfExtrema());
+  }
+  EXPECT_EQ(counts[0], counts[1]);
+}
+
 // Close to the touch the curves run nearly side by side. The other places must not be lost over it.
 TEST(DistanceExtrema, StandBesideATouchOfAnyOrder) {
   Model m;

@@ -26,6 +26,8 @@
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
+#include "VekPLine.h"
+#include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekSplineData.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
@@ -339,6 +341,8 @@ TEST(CurveDistance, HasMaximaAndLocalExtremaToo) {
     VekRawColldouble distances;
     op.GetDistances(distances);
     ASSERT_EQ(distances.Size(), static_cast<int>(c.distances.size())) << c.mode;
+    const bool isGreatest = c.mode == VekDistanceMinMaxCrvCrv::GlobalMaximum;
+    EXPECT_NEAR(op.GetDistance(), isGreatest ? c.distances.back() : c.distances.front(), 1e-7) << c.mode;
     VekListPtrVekCrvParam params[2];
     op.GetParamsOnFirst(params[0]), op.GetParamsOnSecond(params[1]);
     for (int i = 1; i <= distances.Size(); ++i) {
@@ -356,6 +360,23 @@ TEST(CurveDistance, HasMaximaAndLocalExtremaToo) {
                                VekDistanceMinMaxCrvCrv::LocalExtrema);
     op.Run();
   });
+}
+
+// A face of a ball has a border that is only the pole, or hardly more where a latitude was typed. All places of a
+// parallel are equally far from it.
+TEST(CurveDistance, OfAPoleIsThatOfAPlace) {
+  Model m;
+  VekSphere* const ball = m.factory->CreateSphere(VekMathAxis(), 10);
+  double u0, v0, u1, v1;
+  ball->GetLimits().GetExtremities(u0, v0, u1, v1);
+  const auto parallel = [&](double v) {
+    return m.factory->CreatePLine(ball->CreateParam(u0, v), ball->CreateParam(u1, v), ball);
+  };
+  for (const double v : {v1, 15.708, 15.7}) {
+    const std::unique_ptr<VekDistanceMinCrvCrv> op(
+        VekCreateDistanceMin(m.factory, m.newest, parallel(v), parallel(0), VekSkillRunNow));
+    EXPECT_NEAR(op->GetDistance(), 20 * std::sin(std::min(v, 2 * v1 - v) / 20), 1e-9) << v;
+  }
 }
 
 // Wherever the short one comes first.

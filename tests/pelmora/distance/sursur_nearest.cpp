@@ -37,7 +37,9 @@
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
+#include "pelmora/approximation/VekFrFApproxSurface.h"
 #include "pelmora/distance/VekDistanceSurSur.h"
+#include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 
@@ -305,6 +307,23 @@ TEST(SurfaceSurfaceDistance, LocalMinimaAreNoSaddlesAtLimits) {
     for (; op->NextPoint(); ++count) EXPECT_GT(std::fabs(op->GetDistance() - (50 - std::hypot(30, 30))), 0.1) << away;
     EXPECT_EQ(count, 5) << away;
   }
+}
+
+// Above the vertex of a mirror, a tube is farther away than at its ends.
+TEST(SurfaceSurfaceDistance, LocalMinimaAreNoSaddlesAtPoles) {
+  const TestModel m;
+  VekCurve* const parabola = m.factory->CreateParabola(50, VekMathPlane(VekMathPoint(), kZ, kX), 0, 50);
+  VekSurface* const mirror =
+      m.factory->CreateRevolutionSurface(parabola, parabola->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekSurface* const tube =
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 30), kY, kZ, kX), 5, -20, 20, 0, Vek2PI);
+  const std::unique_ptr<VekFrFApproxSurface> spline(
+      VekCreateFrFApproxSurface(m.factory, m.newest, tube, tube->GetLimits(), 1e-4, VekSkillRunNow));
+  const Operator op(
+      VekCreateDistance(m.factory, m.newest, mirror, spline->GetResult(), VekLocalMinDist, VekSkillRunNow));
+  int count = 0;
+  for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 18.8639, 1e-3);
+  EXPECT_EQ(count, 2);
 }
 
 // Along a crease the way may lead down, though it rises on both sides.

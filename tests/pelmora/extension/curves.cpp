@@ -21,6 +21,7 @@
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
@@ -33,7 +34,9 @@
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSplineCurve.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/extension/VekExtrapolEdgeCrv.h"
 #include "pelmora/extension/VekMultiformAdaptedC2.h"
@@ -485,6 +488,37 @@ TEST(ExtrapolCurve, AnIntersectionFollowsEachOfManyWaves) {
     length += next.DistanceTo(last), last = next;
   }
   EXPECT_GT(length, 0.99 * kWanted);
+}
+
+// The borders of two wavy sheets are the same, but for one wave that is higher on one of them.
+TEST(ExtrapolCurve, AnEdgeEndsAtTheWaveInWhichItsCurvesPart) {
+  const Scene scene;
+  constexpr int kWaves = 17, kOther = 12;
+  VekCurve* borders[2];
+  double wave = 0;
+  for (const int k : {0, 1}) {
+    VekMathSetOfPointsND points(3);
+    for (int i = 0; i <= 32 * kWaves; ++i) {
+      const double x = i / 32., height = k == 1 && std::floor(x) == kOther ? 1.1 : 1,
+                   place[] = {10 * x, 0, height * std::sin(Vek2PI * x)};
+      points.AddPoint(place);
+    }
+    VekCurve* const waves = scene.factory->CreateSpline(points);
+    VekSurface* const sheet =
+        scene.factory->CreateTabulatedCylinder(waves, waves->GetLimits(), VekMathDirection(0, 1, k), 0, 10);
+    const VekSurLimits area = sheet->GetLimits();
+    const double width = area.GetHigh().GetParamU();
+    borders[k] = scene.factory->CreatePLine(area.GetLow(), sheet->CreateParam(width, area.GetLow().GetParamV()), sheet);
+    if (k == 0) wave = width / kWaves;
+    borders[k]->SetLimits(VekCrvLimits(0, wave, borders[k]->GetParamReference()));
+  }
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+          ->CreateMergedCurve(borders[0], borders[0]->GetLimits(), borders[1], borders[1]->GetLimits());
+  EXPECT_EQ(scene.Extend(edge, edge->GetMaxLimits().GetHigh(), 10 * kWaves, 1), 1);
+  const double end = edge->EvalPoint(edge->GetMaxLimits().GetHigh())[0];
+  EXPECT_GT(end, 10 * kOther - 5);
+  EXPECT_LT(end, 10 * kOther + 5);
 }
 
 // Where one of its curves reaches farther, it does not grow by the oldest rules.

@@ -359,13 +359,14 @@ TEST(ExtrapolSurfacesForOffset, BoxesCoverTheWholeEdge) {
 }
 
 // The border of two wavy sheets that lean on each other at 45 degrees is straight on both, but that of their offsets is
-// not: it comes farthest where the waves are steepest.
+// not: it comes farthest where the waves are steepest, which may be in one of them only.
 TEST(ExtrapolSurfacesForOffset, BoxesCoverTheEdgeOfWaves) {
   const TestModel model;
-  constexpr double kSteepest = 1, kOffset = 0.01;
+  constexpr int kWaves = 40;
+  constexpr double kSteepest = 2, kOffset = 0.01;
   VekMathSetOfPointsND points(3);
-  for (int i = 0; i <= 160; ++i) {
-    const double a = 4 * Vek2PI * i / 160, place[] = {a, 0, kSteepest * std::cos(a)};
+  for (int i = 0; i <= 40 * kWaves; ++i) {
+    const double a = Vek2PI * (i / 40. - 23), place[] = {a, 0, (1 + (kSteepest - 1) * std::exp(-a * a)) * std::sin(a)};
     points.AddPoint(place);
   }
   VekCurve* const wave = model.factory->CreateSpline(points);

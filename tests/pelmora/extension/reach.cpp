@@ -11,9 +11,14 @@
 #include "VekCrvLimits.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
+#include "VekMathConstants.h"
 #include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
+#include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/extension/VekContextualSurfaceExtrapol.h"
 #include "pelmora/extension/VekExtrapolSurfaces.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -121,6 +126,30 @@ TEST(ExtrapolSurfaces, LimitsReachTheOtherSurface) {
         EXPECT_DOUBLE_EQ(behind[0], 0);
         EXPECT_NEAR(behind[2], 65 * scale, scale);  // the floor reaches from 20 to 60
       }
+}
+
+// The lowest place of a wavy border has the longest way to the roof.
+TEST(ExtrapolSurfaces, LimitsReachAPlaneFromEachOfManyWaves) {
+  const Model m;
+  constexpr int kWaves = 40, kLowest = 17;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= 16 * kWaves; ++i) {
+    const double a = Vek2PI * i / 16, place[] = {a, 0, (i / 16 == kLowest ? 3 : 1) * std::sin(a)};
+    points.AddPoint(place);
+  }
+  VekCurve* const wave = m.factory->CreateSpline(points);
+  VekSurface* const wall =
+      m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(0, 0, 1), 0, 100);
+  VekSurface* const roof =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 20), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  const VekSurLimits part(0, 0, wall->GetLimits().GetHigh().GetParamU(), 4, wall->GetParamReference()),
+      all = roof->GetLimits();
+  const std::unique_ptr<VekExtrapolSurfaces> op(
+      VekCreateExtrapolSurfaces(m.factory, m.newest, wall, &part, roof, &all));
+  op->Run();
+  VekSurLimits onWall, onRoof;
+  op->GetLimits(onWall, onRoof);
+  EXPECT_NEAR(onWall.GetHigh().GetParamV(), 20 + 3 + 5, 0.1);  // and a margin
 }
 
 TEST(ExtrapolSurfaces, GrowthIsPredicted) {

@@ -288,6 +288,38 @@ TEST(EdgeCurveCoupling, SlantedCutsRunOverSeams) {
   }
 }
 
+// The waves of an edge that runs round a large tube, over the seam of a copy of it.
+TEST(EdgeCurveCoupling, ManyWavesRunOverASeam) {
+  constexpr double kRadius = 1000, kWave = 67.5;
+  const TestModel m;
+  const auto makeTube = [&](double turn) {
+    const VekMathVector x(std::cos(turn), std::sin(turn), 0), z(0, 0, 1);
+    return m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, z ^ x, z), kRadius, -50, 50, 0, Vek2PI);
+  };
+  VekMathSetOfPointsND params(1), places(4), first(4), second(4);
+  for (double t = 300; t <= 3000; t += kWave / 24) {
+    const double w = Vek2PI / kWave, c = std::cos(w * t), s = std::sin(w * t);
+    const double row[] = {t, 2 * s, t + kRadius, 2 * s}, d1[] = {1, 2 * w * c, 1, 2 * w * c},
+                 d2[] = {0, -2 * w * w * s, 0, -2 * w * w * s};
+    params.AddPoint(&t), places.AddPoint(row), first.AddPoint(d1), second.AddPoint(d2);
+  }
+  VekPCurve* curves[2];
+  for (int k = 0; k < 2; ++k)
+    curves[k] = m.factory->CreatePSpline(params, places, first, second, 2 * k, 2 * k + 1, makeTube(-k));
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateIntCurve(curves[0], curves[1]);
+  VekSurface* const tube = makeTube(1.5);
+  const VekPointOnEdgeCurve* const points[2] = {MakePoint(edge, 0.05), MakePoint(edge, 0.95)};
+  VekSurParam onTube[2];
+  for (int i = 0; i < 2; ++i) ASSERT_TRUE(tube->InvertPoint(points[i]->GetMathPoint(), onTube[i]));
+  const auto op = Couple(m, edge, curves, tube, points, onTube);
+  ASSERT_TRUE(op->GetCoupling());
+  VekPCurve* onSurface = nullptr;
+  VekEdgeCurve* const merged = op->GetMergedCurve(onSurface);
+  ASSERT_NE(merged, nullptr);
+  EXPECT_LE(merged->ComputeMaxGap(), 2 * kResolution);
+}
+
 // A surface that crosses the edge meets both curves: these two places belong together, others do not.
 TEST(EdgeCurveCoupling, ThroughTheGap) {
   for (unsigned seed = 0; seed < 30; ++seed)

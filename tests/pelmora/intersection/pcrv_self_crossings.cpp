@@ -147,6 +147,21 @@ TEST(SelfCrossings, AgreeWithChords) {
   }
 }
 
+// A rose passes its middle with every petal, at even distances.
+TEST(SelfCrossings, APlaceMayBePassedOften) {
+  Model m;
+  constexpr int kPetals = 17, kPoints = 48 * kPetals;
+  VekMathSetOfPointsND places(2);
+  std::vector<double> params;
+  for (int i = 0; i <= kPoints; ++i) {
+    const double angle = VekPI * i / kPoints, radius = 20 * std::cos(kPetals * angle),
+                 uv[2] = {radius * std::cos(angle), radius * std::sin(angle)};
+    places.AddPoint(uv), params.push_back(i);
+  }
+  EXPECT_EQ(Find(m, m.factory->CreatePSpline(places, 0, 1, m.plane, params.data())).size(),
+            kPetals * (kPetals - 1) / 2);
+}
+
 TEST(SelfCrossings, AreReplayed) {
   CheckReplay("VekAutoIntersectionPCrv", [](bool isFirst) {
     Model m;

@@ -26,6 +26,7 @@
 #include "VekPCurveEquation.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
+#include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSphere.h"
@@ -203,6 +204,35 @@ TEST(PCurveCases, ASharedStretchFollowsTheFirstCurve) {
                     .DistanceTo(other->EvalPoint(other->CreateParam((*pairs)[i][1]))),
                 1.001e-3);
     delete pairs;
+  }
+}
+
+// Two descriptions of one long wavy curve, which run through it at different speeds.
+TEST(PCurveCases, TheMappingFollowsEveryWave) {
+  const Model m;
+  constexpr int kWaves = 20, kPoints = 24 * kWaves;
+  VekMathSetOfPointsND places(2);
+  std::vector<double> even, uneven;
+  for (int i = 0; i <= kPoints; ++i) {
+    const double share = double(i) / kPoints, uv[2] = {40 * share - 20, 0.8 * std::sin(2 * VekPI * kWaves * share)};
+    places.AddPoint(uv);
+    even.push_back(50 * share), uneven.push_back(50 * (share + 0.5 * std::sin(2 * VekPI * share) / (2 * VekPI)));
+  }
+  VekPCurve *const first = m.factory->CreatePSpline(places, 0, 1, m.plane, even.data()), *const other =
+                                                                                             m.factory->CreatePSpline(
+                                                                                                 places, 0, 1, m.plane,
+                                                                                                 uneven.data());
+  VekIntersectionPCrvPCrv op(m.factory, m.newest, first, other);
+  op.Run();
+  ASSERT_TRUE(op.NextConfusion());
+  VekMathSetOfPointsND* given = nullptr;
+  op.GetParamMapping(given);
+  const std::unique_ptr<VekMathSetOfPointsND> pairs(given);
+  for (int i = 1; i < pairs->GetNumberOfPoints(); ++i) {
+    const double *const a = (*pairs)[i - 1], *const b = (*pairs)[i];
+    EXPECT_LE(first->EvalPoint(first->CreateParam(0.5 * (a[0] + b[0])))
+                  .DistanceTo(other->EvalPoint(other->CreateParam(0.5 * (a[1] + b[1])))),
+              0.01);
   }
 }
 

@@ -21,9 +21,11 @@
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/intersection/VekIntersectionAutoSurImp.h"
@@ -177,6 +179,24 @@ TEST(SurfaceItself, KnownAnswers) {
       EXPECT_EQ(onFirst, onSecond);
     }
   }
+}
+
+// An extruded rose: any two of its petals cross along the middle line, which it comes back to at even distances.
+TEST(SurfaceItself, AllFoldsMayMeetInOneLine) {
+  const TestModel m;
+  constexpr int kPetals = 7, kPoints = 40 * kPetals;
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= kPoints; ++i) {
+    const double angle = VekPI * i / kPoints, radius = 20 * std::cos(kPetals * angle),
+                 place[3] = {radius * std::cos(angle), radius * std::sin(angle), 0};
+    places.AddPoint(place);
+  }
+  VekCurve* const rose = m.factory->CreateSpline(places);
+  VekIntersectionAutoSurImp op(
+      m.factory, m.newest,
+      m.factory->CreateTabulatedCylinder(rose, rose->GetLimits(), VekMathDirection(0, 0, 1), 0, 50));
+  op.Run();
+  EXPECT_EQ(ReadCurves(op).size(), kPetals * (kPetals - 1) / 2);
 }
 
 // A square tube, three metres long and closed at one of its edges.

@@ -42,6 +42,7 @@
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
@@ -826,6 +827,61 @@ TEST(SurfaceSurface, PolylinesKeepNearTheirCurve) {
       }
       EXPECT_LE(nearest, error * (1 + 1e-9) + 1e-9);
     }
+  }
+}
+
+// A wall stands on a floor with its lower border, but for a ridge: there they meet above that border.
+TEST(SurfaceSurface, AWallIsCutByARidgeUnderIt) {
+  const TestModel m;
+  constexpr double kPlace = 37.3, kWidth = 20;
+  VekSurface *const floor = MakeSplineSurface(
+                        m.factory,
+                        [](double u, double v) {
+                          const double x = 120 * u - 10, share = (x - kPlace) / kWidth;
+                          const double rise = std::fabs(share) < 0.5 ? 0.5 * std::pow(std::cos(VekPI * share), 2) : 0;
+                          return VekMathPoint(x, 60 * v - 30, rise);
+                        },
+                        120, 60, 300, 4),
+                    *const wall = MakeSplineSurface(
+                        m.factory, [](double u, double v) { return VekMathPoint(100 * u, 20 * u * u + 2 * v, 10 * v); },
+                        100, 10, 12, 4);
+  for (const bool isSwapped : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, isSwapped ? floor : wall, isSwapped ? wall : floor, VekSkillRunNow));
+    double way = 0;
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      way += std::fabs(edge->EvalPoint(edge->GetEndLimit())[0] - edge->EvalPoint(edge->GetStartLimit())[0]);
+    }
+    EXPECT_NEAR(way, 100, 0.01);
+  }
+}
+
+// Two corrugated sheets leave one wavy edge. On each the edge is a straight line of its parameters.
+TEST(SurfaceSurface, TheCurveInSpaceFollowsEveryWave) {
+  const TestModel m;
+  constexpr int kWaves = 64, kPoints = 16 * kWaves;
+  const auto height = [](double x) { return 2 * std::sin(2 * VekPI * kWaves * x / 400); };
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= kPoints; ++i) {
+    const double x = 400. * i / kPoints, place[3] = {x, 0, height(x)};
+    places.AddPoint(place);
+  }
+  VekCurve* const wave = m.factory->CreateSpline(places);
+  VekSurface* sheets[2];
+  for (const int i : {0, 1})
+    sheets[i] =
+        m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(0, i ? 0.6 : 1, i * 0.8), 0, 50);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheets[0], sheets[1], VekSkillRunNow));
+  ASSERT_TRUE(op->NextCurve());
+  const VekCurve* const edge = op->GetCurve();
+  ASSERT_TRUE(edge);
+  for (int i = 0; i <= 1000; ++i) {
+    VekCrvParam at;
+    at.SetParam(i / 1000., edge->GetLimits());
+    const VekMathPoint place = edge->EvalPoint(at);
+    EXPECT_NEAR(place[2], height(place[0]), 0.01);
   }
 }
 

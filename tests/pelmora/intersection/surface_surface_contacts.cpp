@@ -673,6 +673,46 @@ TEST(Contacts, OfAPipeAndItsContinuationAreTheirWholeBorder) {
   }
 }
 
+// The rim of a cone touches the border of a quarter pipe. To fourth order both go on together.
+TEST(Contacts, OfTwoBordersAreNoShortCurves) {
+  const TestModel model;
+  VekSurface* const pipe =
+      model.factory->CreateCylinder(VekMathAxis({}, {1, 0, 0}, {0, 0, -1}, {0, 1, 0}), 10, -10, 15, 0, VekPIBY2);
+  VekSurface* const cone = model.factory->CreateCone(VekMathAxis({10, 10, -20}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 20,
+                                                     VekPI / 3, 0, Vek2PI, 0, 40);
+  for (const auto& [a, b] : {std::pair(pipe, cone), std::pair(cone, pipe)}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(model.factory, model.newest, a, b, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
+    ASSERT_EQ(op->GetNumberOfPoints(), 1);
+    op->NextPoint();
+    EXPECT_LT(op->GetCartesianPoint()->GetMathPoint().DistanceTo(VekMathPoint(10, 10, 0)), 1e-3);
+  }
+}
+
+// Parts of a pipe as other programs write them, one on the other, that lie side by side but for a little.
+TEST(Contacts, OfNeighboursMayBeASmallPartOfTheirBorders) {
+  const TestModel model;
+  const auto makePart = [&](double from, double to, double height) {
+    return MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          const double angle = std::lerp(from, to, u);
+          return VekMathPoint(10 * std::cos(angle), 10 * std::sin(angle), height + 20 * v);
+        },
+        10 * (to - from), 20, 17, 5);
+  };
+  VekSurface* const lower = makePart(0, 1.5, 0);
+  for (const double shared : {0.2, 0.4, 0.7}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        model.factory, model.newest, lower, makePart(1.5 - shared, 3 - shared, 20), VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCurves(), 1) << shared;
+    op->NextCurve();
+    const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+    EXPECT_NEAR(mass->GetLength(), 10 * shared, 2e-3);
+  }
+}
+
 // Two surveys of one land cross again and again at tiny angles. Where they only come near each other they have one
 // normal, too, but no curve of contact.
 TEST(Contacts, DontHideTheCrossingsOfSurfacesThatNearlyCoincide) {
@@ -1111,4 +1151,33 @@ TEST(Contacts, BothSidesOfACreaseTellWhetherItCrosses) {
     }
     EXPECT_EQ(creases, 1);
   }
+}
+
+// A wall that rises from the ground where it touches it: beside the contact a strip of the ground is as good as on the
+// wall. A line between patches of the ground may cut that strip off, and it is still no area that both share.
+TEST(Contacts, AreLinesAlsoWherePatchesEndBesideThem) {
+  const TestModel m;
+  VekMathGridOfPoints wall(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (const int j : {0, 1})
+      wall(i, j) = VekMathPoint(50 * i, 100 * j, i == 2 ? 250 : 0);  // bends with a radius of 20
+  VekSurface* const rising =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 100}), MakeKnots(1, {0, 100}), 0, wall, nullptr);
+  for (const double line : {0.05, 0.15})
+    for (const double skew : {0., 0.1, 0.3}) {
+      SCOPED_TRACE(testing::Message() << "patches end at " << line << ", skew " << skew);
+      VekMathGridOfPoints places(3, 2);
+      for (const int j : {0, 1}) {
+        const double x[] = {-10, line - skew * j, 90};
+        for (int i = 0; i < 3; ++i) places(i, j) = VekMathPoint(x[i], 100 * j, 0);
+      }
+      VekSurface* const ground =
+          m.factory->CreateNurbsSurface(MakeKnots(1, {0, 10, 100}), MakeKnots(1, {0, 100}), 0, places, nullptr);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, rising, ground, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 0);
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      EXPECT_NEAR(GetLength(*op), 100, 0.01);
+    }
 }

@@ -10,6 +10,7 @@
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
@@ -35,6 +36,7 @@
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 #include "pelmora/mass/VekCrvLengths.h"
@@ -475,4 +477,51 @@ TEST(SurfaceSurface, OffsetsOfRationalBallsAreCutThroughTheirPoles) {
     length += measured->GetCurveLength();
   }
   EXPECT_NEAR(length, Vek2PI * 11, 1e-3);
+}
+
+// A plane leans on the tip of a sector, and cuts the sector farther out.
+TEST(SurfaceSurface, ATipThatMeetsAPlaneIsAPointWhicheverComesFirst) {
+  const TestModel m;
+  VekCircle* const arc = m.factory->CreateCircle(
+      50, VekMathPlane(VekMathPoint(0, 0, 50), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), -VekPIBY2, 0);
+  VekSurface* const sector = m.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, VekPI / 3);
+  VekSurface* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0.3), VekMathVector(0, 1, 0)));
+  VekSurface* const operands[] = {sector, plane};
+  for (const int first : {0, 1}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, operands[first], operands[1 - first], VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 1) << first;
+    EXPECT_EQ(op->GetNumberOfCurves(), 1) << first;
+  }
+}
+
+// A mirror and the ball that bends like its vertex keep within the resolution of each other over 11 mm.
+TEST(SurfaceSurface, AMirrorTouchesTheBallOfItsVertexInOnePoint) {
+  const TestModel m;
+  const VekMathVector x(0.6, 0.48, 0.64), y(-0.8, 0.36, 0.48), z(0, -0.8, 0.6);
+  for (const bool isTurned : {false, true}) {
+    const VekMathPoint vertex = isTurned ? VekMathPoint(300, -200, 100) : VekMathPoint();
+    const VekMathVector across = isTurned ? x : VekMathVector(1, 0, 0), aside = isTurned ? y : VekMathVector(0, 1, 0),
+                        up = isTurned ? z : VekMathVector(0, 0, 1);
+    VekCurve* const parabola = m.factory->CreateParabola(50, VekMathPlane(vertex, up, across), 0, 100);
+    VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(vertex + up * 50, across, aside, up), 50);
+    for (const double angle : {VekPI / 3, Vek2PI}) {
+      VekSurface* const mirror = m.factory->CreateRevolutionSurface(parabola, parabola->GetLimits(),
+                                                                    VekMathAxis(vertex, across, aside, up), 0, angle);
+      VekSurface* const operands[] = {mirror, ball};
+      for (const int first : {0, 1}) {
+        SCOPED_TRACE(testing::Message() << isTurned << " " << angle << " " << first);
+        const std::unique_ptr<VekIntersectionSurSur> op(
+            VekCreateIntersection(m.factory, m.newest, operands[first], operands[1 - first], VekSkillRunNow));
+        EXPECT_EQ(op->GetNumberOfPoints(), 1);
+        EXPECT_EQ(op->GetNumberOfCurves(), 0);
+      }
+    }
+    const std::unique_ptr<VekIntersectionCrvSur> profile(VekCreateIntersection(
+        m.factory, m.newest, m.factory->CreateParabola(50, VekMathPlane(vertex, up, across), -50, 50), ball,
+        VekSkillRunNow));
+    EXPECT_EQ(profile->GetNumberOfPoints(), 1);
+    EXPECT_EQ(profile->GetNumberOfCurves(), 0);
+  }
 }

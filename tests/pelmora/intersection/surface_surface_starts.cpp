@@ -262,6 +262,105 @@ TEST(SurfaceSurfaceStarts, StartsBesideTheIntersectionAreMovedOnlyWhenAsked) {
   }
 }
 
+// A pipe on the floor: beside their contact they cross nowhere, and its equations hold all along it.
+TEST(SurfaceSurfaceStarts, StartsBesideAContactAreMovedStraightOntoIt) {
+  const Model m;
+  VekSurface *const plane = m.Level(0), *const pipe = m.factory->CreateCylinder(
+                                            VekMathAxis(VekMathPoint(0, 0, 10), m.z, m.y, m.x), 10, -40, 40, 0, Vek2PI);
+  for (const double away : {1e-4, 0.01, 0.3}) {
+    const auto op = m.Create(pipe, plane);
+    double x[4] = {10 * VekPI + away, 5 + away, 5 - away, -away};
+    EXPECT_TRUE(op->ReconvergeStartingPoint(x).IsConverged());
+    EXPECT_NEAR(x[0], 10 * VekPI, 1e-6);
+    EXPECT_NEAR(x[1], 5, 2 * away);
+    VekSetOfSurParams params[2];
+    params[0].Add(pipe->CreateParam(10 * VekPI + away, 5 + away)), params[1].Add(plane->CreateParam(5 - away, -away));
+    op->SetStartingPoints(params[0], params[1], nullptr, nullptr, 0);
+    op->SetConvergeInit(true);
+    op->Run();
+    ASSERT_TRUE(op->NextCurve()) << away;
+    EXPECT_NEAR(Length(op->GetEdgeCurve()), 60, 1e-5);
+  }
+}
+
+TEST(SurfaceSurfaceStarts, PartsOfOnePipeShareTheirBorder) {
+  const Model m;
+  const VekMathAxis axis(VekMathPoint(), m.x, m.y, m.z);
+  VekSurface *const lower = m.factory->CreateCylinder(axis, 10, -20, 0, 0, Vek2PI), *const upper =
+                                                                                        m.factory->CreateCylinder(
+                                                                                            axis, 10, 0, 30, 0, Vek2PI);
+  const auto op = m.Create(lower, upper);
+  Start(*op, lower, upper, {At(10, 1)});
+  op->Run();
+  double length = 0;
+  while (op->NextCurve()) length += Length(op->GetEdgeCurve());
+  EXPECT_NEAR(length, Vek2PI * 10, 1e-5);
+}
+
+// Half pipes as other programs write them, with a cone on their border and around a ball. Exactly, the former leave
+// each other again and again, and the latter touch in single points only.
+TEST(SurfaceSurfaceStarts, ApproximatedSheetsMeetAsWhatTheyStandFor) {
+  const Model m;
+  const auto makeTurned = [&](int n, double height, const std::function<VekMathPoint(double)>& profile) {
+    return MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const VekMathPoint p = profile(v);
+          return At(p[0], VekPI * u, p[2]);
+        },
+        10 * VekPI, height, n);
+  };
+  VekSurface* const pipe = makeTurned(13, 40, [](double v) { return VekMathPoint(10, 0, 40 * v); });
+  const struct {
+    VekSurface* other;
+    double onPipe, onOther;
+  } cases[] = {
+      {makeTurned(17, 20, [](double v) { return VekMathPoint(10 + 15 * v, 0, -20 * v); }), 0, 0},
+      {makeTurned(17, 20,
+                  [](double v) { return VekMathPoint(10 * std::cos(2 * v - 1), 0, 20 + 10 * std::sin(2 * v - 1)); }),
+       20, 10}};
+  for (const auto& c : cases)
+    for (const double from : {0.11, 0.2, 0.35, 0.5, 0.62}) {
+      SCOPED_TRACE(testing::Message() << c.onPipe << ", " << from);
+      for (const bool isBetween : {false, true}) {
+        const auto op = m.Create(pipe, c.other);
+        VekSetOfSurParams params[2];
+        for (int i = 0; i <= isBetween; ++i) {
+          const double u = 10 * VekPI * (from + 0.3 * i);
+          params[0].Add(pipe->CreateParam(u, c.onPipe)), params[1].Add(c.other->CreateParam(u, c.onOther));
+        }
+        op->SetStartingPoints(params[0], params[1], nullptr, nullptr, 0);
+        op->SetOnlyBetweenInits(isBetween);
+        op->Run();
+        double length = 0;
+        while (op->NextCurve()) length += Length(op->GetEdgeCurve());
+        EXPECT_NEAR(length, (isBetween ? 3 : 10) * VekPI, 0.01);
+      }
+    }
+}
+
+// Exactly, two approximations of one pipe cross each other anywhere.
+TEST(SurfaceSurfaceStarts, StartsOnApproximationsOfOneFaceAreJoinedStraight) {
+  const Model m;
+  const auto makePipe = [&](int n, double height) {
+    return MakeSplineSurface(
+        m.factory, [&](double u, double v) { return At(10, 2 * u, height * v); }, 20, height, n, 5);
+  };
+  VekSurface *const pipe = makePipe(9, 30), *const copy = makePipe(12, 50);
+  for (const double u : {3., 5.5, 9.}) {
+    const auto op = m.Create(pipe, copy);
+    VekSetOfSurParams params[2];
+    for (const double step : {0., 8.})
+      for (const int side : {0, 1}) params[side].Add((side ? copy : pipe)->CreateParam(u + step, 7 + step));
+    op->SetStartingPoints(params[0], params[1], nullptr, nullptr, 0);
+    op->Run();
+    EXPECT_TRUE(op->AreSurfacesConfused()) << u;
+    ASSERT_EQ(op->GetNumberOfCurves(), 1) << u;
+    op->NextCurve();
+    EXPECT_NEAR(Length(op->GetEdgeCurve()), 8 * std::sqrt(2.), 0.01);
+  }
+}
+
 // Places on a border that other results lead to are as exact as these.
 TEST(SurfaceSurfaceStarts, AStartMayMissItsBorderByTheResolution) {
   const Model m;

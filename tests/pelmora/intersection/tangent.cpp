@@ -18,6 +18,7 @@
 #include "VekCrvParam.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekGuidePair.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -37,6 +38,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSetOfCrvParams.h"
 #include "VekSetOfSurParams.h"
+#include "VekSurSurResultCurveDeformation.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
@@ -591,6 +593,60 @@ TEST(TangentIntersection, AContactThatLeavesASurfaceGivesTwoCurves) {
   }
 }
 
+// A strip stands on the floor along a spiral, and rises to both sides.
+TEST(TangentIntersection, GuidesMayWindOnAndOn) {
+  const Model m;
+  constexpr int kTurns = 30, kPoints = 12 * kTurns;
+  constexpr double kEnd = 2 * VekPI * kTurns, kLength = 1000, kMiddle = 1.5;
+  const auto place = [](double angle, double aside, double z) {
+    const double radius = 10 + 5 * angle / (2 * VekPI) + aside;
+    return VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), z);
+  };
+  VekSurface *const floor = m.factory->CreatePlane(VekMathPlane()), *const strip = MakeSplineSurface(
+                                                                        m.factory,
+                                                                        [&](double u, double v) {
+                                                                          const double aside = kMiddle * (2 * v - 1);
+                                                                          return place(kEnd * u, aside,
+                                                                                       aside * aside / 10);
+                                                                        },
+                                                                        kLength, 2 * kMiddle, kPoints, 5);
+  floor->SetLimits(VekSurLimits(-500, -500, 500, 500, floor->GetParamReference()));
+  VekMathSetOfPointsND spiral(2);
+  for (int i = 0; i <= kPoints; ++i) {
+    const VekMathPoint p = place(kEnd * i / kPoints, 0, 0);
+    const double uv[2] = {p[0], p[1]};
+    spiral.AddPoint(uv);
+  }
+  const VekSurParam ends[2] = {strip->CreateParam(0, kMiddle), strip->CreateParam(kLength, kMiddle)};
+  const Contact contact{
+      {floor, strip}, {m.factory->CreatePSpline(spiral, 0, 1, floor), m.factory->CreatePLine(ends[0], ends[1], strip)}};
+  const auto op = m.Create(contact);
+  op->SetInputTol(0.2), op->SetQualityTol(m.factory->GetResolution());
+  SetEndInits(*op, contact);
+  op->Run();
+  ASSERT_TRUE(op->NextEdge());
+  EXPECT_NEAR(Length(op->GetResultCurve(false)->GetEdgeCurve(1)), Length(contact.guides[1]), 1);
+}
+
+// One of two hundred arcs lies farther off than the others.
+TEST(TangentIntersection, AnEdgeKnowsItsWidestGap) {
+  const Model m;
+  constexpr int kPoints = 200;
+  constexpr double kGap = 0.05;
+  VekPCurve* guides[2];
+  for (const int i : {0, 1}) {
+    VekMathSetOfPointsND places(2);
+    for (int k = 0; k <= kPoints; ++k) {
+      const double uv[2] = {0.5 * k, i == 1 && k == 102 ? kGap : 0};
+      places.AddPoint(uv);
+    }
+    guides[i] = m.factory->CreatePSpline(places, 0, 1, m.Floor());
+  }
+  const VekEdgeCurve* const edge = VekCreateWideIntCurve(m.factory, guides[0], guides[1]);
+  ASSERT_TRUE(edge);
+  EXPECT_GE(edge->GetMaxGap(), 0.99 * kGap);
+}
+
 TEST(TangentIntersection, IsReplayed) {
   CheckReplay("VekIntersectionSurSurTg", [](bool isFirst) {
     const Parting m;
@@ -766,6 +822,29 @@ TEST(TangentIntersection, DumpsLeaveNoEnds) {
   const std::string text = getText(*op);
   for (const char* const part : {"SurSurTg is successful", "Is a curve from SurSurTg #0", "\nNumber of Curves = 1"})
     EXPECT_NE(text.find(part), std::string::npos) << part << " in\n" << text;
+}
+
+// Beside each other run waves that are higher than they are long.
+TEST(TangentIntersection, GuidesKnowInWhichWaveAPlaceIs) {
+  const Model m;
+  constexpr int kWaves = 50;
+  const VekPCurve* guides[2];
+  double bounds[4];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPointsND points(2);
+    for (int i = 0; i <= (20 + k) * kWaves; ++i) {
+      const double x = Vek2PI * i / (20 + k), uv[] = {x, 3 * std::sin(x)};
+      points.AddPoint(uv);
+    }
+    guides[k] = m.factory->CreatePSpline(points, 0, 1, m.factory->CreatePlane(VekMathPlane()));
+    guides[k]->GetLimits().GetExtremities(bounds[2 * k], bounds[2 * k + 1]);
+  }
+  const VekGuidePair pair(guides, bounds);
+  for (int i = 1; i < 100; ++i) {
+    VekGuidePair::Station station;
+    ASSERT_TRUE(pair.GetStation(i / 100., station));
+    EXPECT_NEAR(pair.FindStation(station.middle), i / 100., 1e-5);
+  }
 }
 
 TEST(TangentIntersection, GuidesAreReplayed) {

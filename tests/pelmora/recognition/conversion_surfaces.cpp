@@ -15,6 +15,7 @@
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
@@ -242,6 +243,28 @@ TEST(SurfaceToCanonic, ExactNurbsCopies) {
     EXPECT_EQ(op->CheckResult(gap), 1);
     VekMathTransformation2D map;
     EXPECT_FALSE(op->GetBilinearMappingToCanonic(map)) << c.kind;
+  }
+}
+
+// Other programs write control points with three decimals. Near the pole of a lens that turns its meridians.
+TEST(SurfaceToCanonic, LensesWithRoundedPoles) {
+  Model model;
+  for (const double radius : {15., 28., 59., 74., 107.}) {
+    VekSurface* const lens = model.factory->CreateSphere(model.axis, radius, 0, Vek2PI, 1, VekPIBY2);
+    const std::unique_ptr<VekFrFApproxSurface> spline(
+        VekCreateFrFApproxSurface(model.factory, model.newest, lens, lens->GetLimits(), 1e-4, VekSkillRunNow));
+    const VekNurbsSurface& exact = *spline->GetResult();
+    VekMathGridOfPoints poles(exact.GetNumberOfCPsU(), exact.GetNumberOfCPsV());
+    for (int i = 0; i < exact.GetNumberOfCPsU(); ++i)
+      for (int j = 0; j < exact.GetNumberOfCPsV(); ++j) {
+        VekMathPoint pole;
+        exact.GetOneControlPoint(i + 1, j + 1, pole);
+        const auto round = [](double x) { return std::round(1000 * x) / 1000; };
+        poles(i, j) = VekMathPoint(round(pole[0]), round(pole[1]), round(pole[2]));
+      }
+    VekSurface* const imported =
+        model.factory->CreateNurbsSurface(*exact.GetKnotVectorU(), *exact.GetKnotVectorV(), 0, poles, nullptr);
+    EXPECT_STREQ(NameOf(*model.Run(imported, {kIsoSphere}, 0.002)), "VekSphere") << radius;
   }
 }
 

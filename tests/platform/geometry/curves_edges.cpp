@@ -203,6 +203,27 @@ TEST_F(EdgeCurves, MeasureTheGapOfAShortPiece) {
                 1e-3);
 }
 
+TEST_F(EdgeCurves, MapEachArcAtItsSpeed) {
+  // Two descriptions of one line. The second is ahead at one of its two hundred knots.
+  constexpr int kPoints = 200;
+  VekCurve* curves[2];
+  for (const int i : {0, 1}) {
+    VekMathSetOfPointsND places(3);
+    std::vector<double> params;
+    for (int k = 0; k <= kPoints; ++k) {
+      const double place[3] = {k + (i == 1 && k == 105 ? 0.4 : 0), 0, 0};
+      places.AddPoint(place), params.push_back(k);
+    }
+    curves[i] = factory->CreateSpline(places, 0, 1, 2, params.data());
+  }
+  VekMergedCurve* const edge = maker->CreateMergedCurve(curves[0], curves[1]);
+  for (double t = 95; t < 115; t += 0.1) {
+    VekCrvParam there;
+    edge->GetEquivalentParam(curves[0]->CreateParam(t), curves[0], curves[1], there);
+    EXPECT_NEAR(curves[1]->EvalPoint(there)[0], curves[0]->EvalPoint(curves[0]->CreateParam(t))[0], 2e-3);
+  }
+}
+
 TEST_F(EdgeCurves, SeamsKeepTheirTwoSidesApart) {
   VekPLine* low = factory->CreatePLine(cylinder->CreateParam(0, -3), cylinder->CreateParam(0, 5), cylinder);
   VekPLine* high =

@@ -43,10 +43,12 @@
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmContainer.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekProcOffsetSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
 #include "VekSurEvalCommand.h"
 #include "VekSurEvalLocal.h"
 #include "VekTabulatedCylinder.h"
@@ -600,6 +602,29 @@ TEST(SurfaceContract, ComparisonFindsTheMapOfParameters) {
     }
   ASSERT_EQ(scene["bicubic"]->IsConfused(moved.ConvertToNurbsSurface(scene.factory), found), 1);
   EXPECT_LE((found * VekMathPoint(3, -1, 2)).DistanceTo(motion * VekMathPoint(3, -1, 2)), 1e-11);
+}
+
+// A figure eight, and a flower of eight petals, drawn from the middle: the line is back there at even distances.
+TEST(SurfaceContract, WhatPassesItsStartAgainAndAgainIsClosed) {
+  const TestModel m;
+  for (const int petals : {2, 8}) {
+    SCOPED_TRACE(petals);
+    VekMathSetOfPointsND places(3);
+    const int points = 24 * petals;
+    for (int i = 0; i <= points; ++i) {
+      const double angle = 2 * VekPI * i / points, radius = 20 * std::sin(0.5 * petals * angle),
+                   place[3] = {radius * std::cos(angle), petals == 2 ? radius : radius * std::sin(angle), 0};
+      places.AddPoint(place);
+    }
+    VekCurve* const outline = m.factory->CreateSpline(places);
+    const VekSurface* const wall =
+        m.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 0, 1), 0, 10);
+    EXPECT_TRUE(outline->IsClosed());
+    VekCrvParam found;
+    EXPECT_EQ(outline->InvertPoint(VekMathPoint(), found), 2);
+    EXPECT_TRUE(wall->IsClosedU());
+    EXPECT_TRUE(wall->CreateIsoParametricCurve(VekIsoV, wall->GetLimits().GetLow(), m.factory));
+  }
 }
 
 // A flange on a thin shaft: the profile runs along the axis but for a short arc.

@@ -512,28 +512,39 @@ TEST(SurfaceBlends, HalfTurnsAndPoints) {
 
 TEST(SurfaceBlends, OffsetOfARollingBallIsOne) {
   const SurfaceScene scene;
-  // Along a helix, in the planes across it; the radius is constant and the opening varies.
-  std::vector<double> at;
-  for (int k = 0; k <= 20; ++k) at.push_back(0.15 * k);
-  const Rows rows(at, 10, [](double t, double* row) {
-    const double c = std::cos(t), s = std::sin(t), length = std::hypot(4.0, 1.0), angle = 1 + 0.2 * t;
-    const VekMathPoint center(4 * c, 4 * s, t);
-    const VekMathVector out(c, s, 0), up(s / length, -c / length, 4 / length);
-    PutRow(row, center + out, center + out * std::cos(angle) + up * std::sin(angle), center, angle);
-  });
   VekGeoFactoryProtected* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory);
-  VekGenericFillet* const fillet =
-      maker->CreateGenericFillet(*rows.params, *rows.values, *rows.d1, *rows.d2, 3, 6, 9, 1);
-  const VekOffsetSurface* const offset = maker->CreateOffsetSurface(0.4, fillet, fillet->GetLimits());
-  ASSERT_TRUE(offset->GetBasicSurface()->IsATypeOf(VekGenericFillet::kType));
-  for (int k = 0; k < 49; ++k) {
-    VekSurParam place;
-    place.SetParam(k % 7 / 6.0, k / 7 / 6.0, fillet->GetLimits());
+  const struct {
+    double turn, rise, start;
+  } cases[] = {{4, 1, 0}, {0.8, 0.1, 1.2}};  // the second ball is too large for its bend, and folds the surface
+  for (const auto& row : cases) {
+    // Along a helix, in the planes across it; the radius is constant and the opening varies.
+    const auto getCenter = [&](double t) {
+      return VekMathPoint(row.turn * std::cos(t), row.turn * std::sin(t), row.rise * t);
+    };
+    std::vector<double> at;
+    for (int k = 0; k <= 20; ++k) at.push_back(0.15 * k);
+    const Rows rows(at, 10, [&](double t, double* values) {
+      const double c = std::cos(t), s = std::sin(t), length = std::hypot(row.turn, row.rise), angle = 1 + 0.2 * t;
+      const VekMathVector out(c, s, 0), up(row.rise * s / length, -row.rise * c / length, row.turn / length);
+      const auto getContact = [&](double a) { return getCenter(t) + out * std::cos(a) + up * std::sin(a); };
+      PutRow(values, getContact(row.start), getContact(row.start + angle), getCenter(t), angle);
+    });
+    VekGenericFillet* const fillet =
+        maker->CreateGenericFillet(*rows.params, *rows.values, *rows.d1, *rows.d2, 3, 6, 9, 1);
+    const VekOffsetSurface* const offset = maker->CreateOffsetSurface(0.4, fillet, fillet->GetLimits());
+    ASSERT_TRUE(offset->GetBasicSurface()->IsATypeOf(VekGenericFillet::kType)) << row.turn;
     VekMathVector normal;
-    fillet->EvalNormal(place, normal);
-    EXPECT_LE(offset->EvalPoint(offset->CreateParam(place.GetParamU(), place.GetParamV()))
-                  .DistanceTo(fillet->EvalPoint(place) + normal * 0.4),
-              1e-5);
+    fillet->EvalNormal(fillet->GetLimits().GetLow(), normal);
+    const double side = normal * (fillet->EvalPoint(fillet->GetLimits().GetLow()) - getCenter(0)) > 0 ? 1 : -1;
+    for (int k = 0; k < 49; ++k) {
+      VekSurParam place;
+      place.SetParam(k % 7 / 6.0, k / 7 / 6.0, fillet->GetLimits());
+      const VekMathPoint on = fillet->EvalPoint(place);
+      EXPECT_LE(offset->EvalPoint(offset->CreateParam(place.GetParamU(), place.GetParamV()))
+                    .DistanceTo(on + (on - getCenter(place.GetParamU())) * (0.4 * side)),
+                1e-5)
+          << row.turn;
+    }
   }
 }
 

@@ -190,6 +190,7 @@ class Search {
     });
     std::reverse(pairs.begin(), pairs.end());
     int budget = kMaxPairs + kHalvingsOfPair * pairs.Size();
+    const bool areBent = IsBent(a_) && IsBent(b_);
     while (pairs.Size() > 0) {
       VekMathInterruption::Check();
       const Pair pair = pairs[pairs.Size() - 1];
@@ -226,8 +227,12 @@ class Search {
         if (budget < 0) return false;
         continue;
       }
-      // The longer one is halved.
-      if (lengthA >= lengthB) {
+      // The longer one is halved, but of two bent curves not alone for ever: which place of a small circle is the
+      // nearest to a ring around it depends on the direction, however short a piece of the ring is.
+      constexpr int kFarAhead = 6;
+      const int ahead = a.depth - b.depth;
+      const bool waits = areBent && (ahead > kFarAhead ? Turns(b) : ahead < -kFarAhead && Turns(a));
+      if (waits ? ahead < 0 : lengthA >= lengthB) {
         const int half = a_.GetHalf(pair.i);
         pairs.Add({half + 1, pair.j}), pairs.Add({half, pair.j});
       } else {
@@ -336,6 +341,23 @@ class Search {
     };
     const double gap = (project(b).low - project(a).high) / std::sqrt(size) - margin_;
     return gap > 0.0 && gap * gap > bound;
+  }
+
+  // Whether the direction of an arc changes more than a little.
+  bool Turns(const Arc& arc) const {
+    constexpr double kLittle = 1.0 / 16.0;
+    double change = 0.0, fastest = 0.0;
+    for (int i = 0; i < a_.GetCoordinates(); ++i) {
+      const Range& slope = arc.slope[i];
+      change += (slope.high - slope.low) * (slope.high - slope.low), fastest += slope.Size() * slope.Size();
+    }
+    return change > kLittle * kLittle * fastest;
+  }
+
+  bool IsBent(const VekMathPolynomialArcs& arcs) const {
+    for (int i = 0; i < arcs.GetNumberOfArcs(); ++i)
+      if (Turns(arcs[i])) return true;
+    return false;
   }
 
   // From bounds of the derivatives over the pair.
