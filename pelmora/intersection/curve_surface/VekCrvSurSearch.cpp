@@ -773,7 +773,11 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
       continue;
     }
     VekCrvSurNode turn;
-    if (a.rise * b.rise < 0 && follower_.FindZero(a, b, true, turn)) {
+    // Where the curve lies on the surface its rise is rounding: it turns nowhere on the way there.
+    const auto isLevelOnSurface = [&](const VekCrvSurNode& node) {
+      return std::fabs(node.height) <= flat && std::fabs(node.rise) <= kLevel * node.speed;
+    };
+    if (a.rise * b.rise < 0 && !isLevelOnSurface(a) && !isLevelOnSurface(b) && follower_.FindZero(a, b, true, turn)) {
       const bool touches = std::fabs(turn.height) <= flat || (turn.height > 0) == (b.rise > 0);
       addCrossing(a, turn);
       marks.push_back({touches ? Mark::kContact : Mark::kPlain, turn});

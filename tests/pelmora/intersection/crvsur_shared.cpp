@@ -307,6 +307,31 @@ TEST(CurveSurfaceShared, LinesBesideADoubleTipAreToldOnce) {
     }
 }
 
+// A smooth sheet is level between two of its knots, and a line lies on it just there, however the model stands.
+TEST(CurveSurfaceShared, ALineLiesOnTheWholeLevelPartOfASheet) {
+  const TestModel m;
+  const VekMathVector frames[][3] = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+                                     {{0.36, 0.48, 0.8}, {0.8, -0.6, 0}, {0.48, 0.64, -0.6}},
+                                     {{-0.64, 0.48, 0.6}, {0.6, 0.8, 0}, {-0.48, 0.36, -0.8}}};
+  for (const auto& [x, y, z] : frames)
+    for (const double height : {1., -1.}) {
+      const VekMathPoint corner = VekMathPoint(500, -300, 70);
+      VekMathSetOfPoints poles(6);
+      for (int i = 0; i < 6; ++i) poles[i] = corner + 2. * i * x + (i == 1 || i == 5 ? height : 0.) * y;
+      VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(2, {0, 1, 2, 3, 4}), 0, poles, nullptr);
+      VekSurface* const sheet =
+          m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(z), -2, 5);
+      VekCurve* const line = m.factory->CreateLine(corner + z * -1, corner + 10. * x + 3. * z);
+      const std::unique_ptr<VekIntersectionCrvSur> op(
+          VekCreateIntersection(m.factory, m.newest, line, sheet, VekSkillRunNow));
+      ASSERT_TRUE(op->NextCurve());
+      VekCrvParam ends[2];
+      op->GetCurveBoundaries(ends[0], ends[1]);
+      for (const int end : {0, 1})
+        EXPECT_NEAR((line->EvalPoint(ends[end]) - profile->EvalPoint(profile->CreateParam(2 + end))) * x, 0, 1e-3);
+    }
+}
+
 // Lines on a level part of a folded sheet leave it at the bend, however flat that is, and may come back to another
 // part. Typed with few decimals, they are tilted by less than the resolution.
 TEST(CurveSurfaceShared, LinesLeaveFoldedSheetsAtTheirBends) {
