@@ -419,7 +419,7 @@ void VekConnectComputer::AddBehindFace(const VekBlendTrack& track, bool atEnd, V
     if (!domain_.ContainsPoint(beside, tolerance_.Epsg())) return;
     if (!MoveAcross(beside)) continue;
     system_->KeepSides(points[points.GetNumberOfPoints() / 2]);
-    if (system_->IsOnKeptSides(beside)) continue;
+    if (system_->IsOnKeptSides(beside) || system_->GetEndCode(beside) != 0) continue;
     starts.AddPoint(beside);
     return;
   }

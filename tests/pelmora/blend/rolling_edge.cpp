@@ -291,6 +291,32 @@ TEST(RollingEdge, IsWholeBehindItsFacesAndOnTheWantedSide) {
   }
 }
 
+// The edge of a block passes a pipe at hardly less than the ball's radius: only for a short way the ball is beyond the
+// edge, and hardly so.
+TEST(RollingEdge, IsWholeWhereItHardlyRollsOntoAFace) {
+  Model model;
+  VekSurface* const pipe =
+      model.factory->CreateCylinder(VekMathAxis({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 10, -50, 50, 0, Vek2PI);
+  const VekMathPoint from(-40, 12, 0), to(40, 18, 0);
+  VekPCurve* faces[2];
+  for (const int i : {0, 1}) {
+    VekSurface* const face =
+        model.Plane(from, from + (to - from) / (to - from).Norm(),
+                    from + (i == 0 ? VekMathVector(0, 0, -1) : VekMathVector(0, 1, 0)), 0, 0, 90, 30);
+    VekSurParam ends[2];
+    ASSERT_TRUE(face->InvertPoint(from, ends[0]) && face->InvertPoint(to, ends[1]));
+    faces[i] = model.factory->CreatePLine(ends[0], ends[1], face);
+  }
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(faces[0], faces[1]);
+  const auto measure = [&](const std::array<VekPCurve*, 2>& onFaces, int side) {
+    return RunAndMeasure(*model.Roll(edge, pipe, 5, onFaces, side), 1)[1];
+  };
+  const double whole = measure({}, 0);
+  EXPECT_NEAR(measure({faces[0], faces[1]}, 0), whole, 1e-2);
+  for (const int side : {1, -1}) EXPECT_NEAR(measure({faces[0], faces[1]}, side), whole / 2, 1e-2) << side;
+}
+
 // As high as the edge, it is tangent to an upright wall there: that is the fillet between floor and wall.
 TEST(RollingEdge, LeavesABallThatTouchesAFaceToThatFace) {
   for (const double radius : {7., 8., 9.}) {
