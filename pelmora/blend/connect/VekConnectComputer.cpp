@@ -102,7 +102,7 @@ int VekConnectComputer::Run() {
     ends.Straighten(track);
   }
   LetContactsRest();
-  if (RollsAlongEdges() && !HasInputInit()) RemoveFromOtherSide();
+  if (RollsAlongEdges()) RemoveFromOtherSide();
   FinishTracks();
   JoinRings();
   InsertBoundaryCrossings();

@@ -234,6 +234,42 @@ TEST(RollingEdge, EndsWhereItMeetsThatOfTheOtherSide) {
     }
 }
 
+// A start that the caller gives counts more than the side: the blend through it is made. The wall's upper edge is
+// level, or leaves the ball's reach, where the blends of both sides meet.
+TEST(RollingEdge, PassesThroughAGivenStartOnEitherSide) {
+  constexpr double kRadius = 5, kHeight = 4;  // of the edge, beside the start
+  for (const double slope : {0., 0.2})
+    for (const int side : {1, -1}) {
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+      VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, -50, -20, 50, 20);
+      VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-40, kHeight - 40 * slope),
+                                                          wall->CreateParam(40, kHeight + 40 * slope), wall);
+      VekEdgeCurve* const edge = model.Edge(onWall);
+      VekCrvParam there;
+      ASSERT_TRUE(edge->InvertPoint(VekMathPoint(0, 0, kHeight), there));
+      const double up = kRadius - kHeight, along = -up * slope;
+      const double contacts[] = {there.GetParam(), along,
+                                 side * std::sqrt(kRadius * kRadius - up * up - along * along)};
+      VekMathSetOfPointsND start(3);
+      start.AddPoint(contacts);
+      const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, kRadius, {onWall, nullptr}, 1);
+      blend->SetStartingPoints(&start, VekIntersectionSignUnknown, false);
+      blend->Run();
+      bool isThere = false;
+      for (blend->Beginning(); blend->Next();) {
+        const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+        VekCrvParam middle;
+        middle.SetParam(0.5, contact->GetLimits());
+        isThere = isThere || contact->EvalPoint(middle).GetY() * side > 0;
+      }
+      EXPECT_TRUE(isThere) << slope << " " << side;
+      if (side == 1) {
+        EXPECT_EQ(blend->GetNumberOfResults(), 1) << slope;
+      }
+    }
+}
+
 // A leaning wall below an edge that rises: just before its end the ball touches the wall, and goes on on its other
 // side.
 TEST(RollingEdge, IsWholeWhereItTouchesAFaceBesideTheEndOfItsEdge) {
