@@ -78,59 +78,82 @@ bool VekGeodesicChart::IsPole(int k, double border, const double xy[2]) const {
   return (k == 0 ? jet.G : jet.E) < kPoint;
 }
 
-bool VekGeodesicChart::IsBesidePole(const double xy[2], double distance) const {
+std::optional<VekGeodesicChart::Pole> VekGeodesicChart::FindPole(const double xy[2], double distance) const {
   double borders[2][2];
   GetDomain(borders[0], borders[1]);
   for (int k = 0; k < 2; ++k)
-    for (const auto& border : borders)
-      if (std::fabs(xy[k] - border[k]) <= distance && IsPole(k, border[k], xy)) return true;
-  return false;
+    for (const int side : {0, 1})
+      if (std::fabs(xy[k] - borders[side][k]) <= distance && IsPole(k, borders[side][k], xy))
+        return Pole{k, side, borders[side][k], borders[0][1 - k], borders[1][1 - k]};
+  return std::nullopt;
+}
+
+bool VekGeodesicChart::IsBesidePole(const double xy[2], double distance) const {
+  return FindPole(xy, distance).has_value();
+}
+
+VekMathVector VekGeodesicChart::GetWayOut(const Pole& pole, double along) const {
+  double at[2];
+  at[pole.k] = pole.border, at[1 - pole.k] = along;
+  Jet jet;
+  Eval(at, jet);
+  VekMathVector tangent = (pole.k == 0 ? jet.Sx : jet.Sy) * (pole.side ? -1 : 1);
+  tangent.Normalize();
+  return tangent;
+}
+
+constexpr int kPartsOfPole = 64;
+constexpr double kAlongNormal = 1e-6;  // a sine
+
+VekMathVector VekGeodesicChart::GetNormal(const double xy[2], double distance) const {
+  VekMathVector normal, sum;
+  surface_->EvalNormal(ToParam(xy), normal);
+  const std::optional<Pole> pole = FindPole(xy, distance);
+  if (!pole) return normal;
+  VekMathVector last = GetWayOut(*pole, pole->low);
+  for (int i = 1; i <= kPartsOfPole; ++i) {
+    const VekMathVector next = GetWayOut(*pole, std::lerp(pole->low, pole->high, double(i) / kPartsOfPole));
+    sum += last ^ next, last = next;
+  }
+  if (!(sum.Norm() > kAlongNormal)) return normal;
+  sum.Normalize();
+  return sum * normal < 0 ? -sum : sum;
 }
 
 bool VekGeodesicChart::FindWayOut(const VekMathVector& direction, double distance, double xy[2], WayOut& out) const {
-  constexpr int kParts = 64;
-  constexpr double kRounding = 1e-12, kAlongNormal = 1e-6;  // sines
-  double borders[2][2];
-  GetDomain(borders[0], borders[1]);
-  for (int k = 0; k < 2; ++k)
-    for (const int side : {0, 1}) {
-      const double border = borders[side][k], low = borders[0][1 - k], high = borders[1][1 - k];
-      if (std::fabs(xy[k] - border) > distance || !IsPole(k, border, xy)) continue;
-      const auto getTangent = [&](double along, VekMathVector& turning) {
-        double at[2];
-        at[k] = border, at[1 - k] = along;
-        Jet jet;
-        Eval(at, jet);
-        const VekMathVector tangent = (k == 0 ? jet.Sx : jet.Sy) * (side ? -1 : 1);
-        const double size = tangent.Norm();
-        turning = jet.Sxy * (side ? -1 : 1);
-        turning = turning - tangent * (turning * tangent / (size * size));
-        turning.Normalize();
-        return tangent / size;
-      };
-      // Positive where the tangent turns towards the direction.
-      const auto getApproach = [&](double along) {
-        VekMathVector turning;
-        getTangent(along, turning);
-        return turning * direction / direction.Norm();
-      };
-      double best = 0, largest = 0, last = getApproach(low);
-      for (int i = 1; i <= kParts; ++i) {
-        const double from = low + (high - low) * (i - 1) / kParts, to = low + (high - low) * i / kParts;
-        const double next = getApproach(to);
-        largest = std::fmax(largest, std::fabs(next));
-        if (last >= -kRounding && next <= kRounding) {
-          const double found =
-              last <= 0 ? from : VekBisect(from, to, [&](double along) { return getApproach(along) > 0; }).inside;
-          VekMathVector turning;
-          const VekMathVector tangent = getTangent(found, turning);
-          if (tangent * direction > best) best = tangent * direction, xy[1 - k] = found, out = {k, border, tangent};
-        }
-        last = next;
-      }
-      return best > kAlongNormal * direction.Norm() && largest > kAlongNormal;
+  const std::optional<Pole> pole = FindPole(xy, distance);
+  if (!pole) return false;
+  const VekMathVector normal = GetNormal(xy, distance);
+  VekMathVector ahead = direction - normal * (direction * normal);
+  if (!(ahead.Norm() > kAlongNormal * direction.Norm())) return false;
+  ahead.Normalize();
+  const VekMathVector left = normal ^ ahead;
+  constexpr double kRounding = 1e-12;
+  const auto getSide = [&](double along) {
+    const double side = GetWayOut(*pole, along) * left;
+    return std::fabs(side) > kRounding ? side : 0;
+  };
+  double best = 0, largest = 0, last = getSide(pole->low);
+  for (int i = 1; i <= kPartsOfPole; ++i) {
+    const double from = std::lerp(pole->low, pole->high, double(i - 1) / kPartsOfPole);
+    const double to = std::lerp(pole->low, pole->high, double(i) / kPartsOfPole), next = getSide(to);
+    largest = std::fmax(largest, std::fabs(next));
+    if (last * next <= 0) {
+      const double found = last == 0 ? from
+                           : next == 0
+                               ? to
+                               : VekBisect(from, to, [&](double along) { return getSide(along) * last > 0; }).inside;
+      const VekMathVector tangent = GetWayOut(*pole, found);
+      if (tangent * ahead > best)
+        best = tangent * ahead, xy[1 - pole->k] = found, out = {pole->k, pole->border, tangent, 1};
     }
-  return false;
+    last = next;
+  }
+  if (!(best > kAlongNormal && largest > kAlongNormal)) return false;
+  const double aside = 1e-5 * (pole->high - pole->low), found = xy[1 - pole->k];
+  const VekMathVector before = GetWayOut(*pole, found - aside), after = GetWayOut(*pole, found + aside);
+  out.parting = (after - before).Norm() * best * best / std::fabs((before ^ after) * normal);
+  return true;
 }
 
 void VekGeodesicChart::Resolve(const Jet& jet, const VekMathVector& vector, double xy[2]) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
 #include "VekSurParam.h"
@@ -37,10 +39,13 @@ class VekGeodesicChart {
   // Whether the border of an unknown at a value, beside a place, is one point.
   bool IsPole(int k, double border, const double xy[2]) const;
   bool IsBesidePole(const double xy[2], double distance) const;
+  // The normal at a place. Around a tip, no plane has all ways out: there it is the mean normal of the surface.
+  VekMathVector GetNormal(const double xy[2], double distance) const;
   struct WayOut {
     int k;                  // the unknown that leaves its border
     double border;          // its value there
     VekMathVector tangent;  // into the surface
+    double parting;         // its turn when the direction turns by 1 about the normal: less around a tip
   };
   // The ways out of a pole differ in the other unknown. Finds the one that leads in a direction, and moves the place
   // there, along the border. False for places that are farther than a distance from a pole, and when no way or all ways
@@ -53,6 +58,13 @@ class VekGeodesicChart {
   static void Resolve(const Jet& jet, const VekMathVector& vector, double xy[2]);
 
  private:
+  struct Pole {
+    int k, side;               // the unknown that has one value there, and whether that is its highest
+    double border, low, high;  // that value, and the range of the other unknown
+  };
+  std::optional<Pole> FindPole(const double xy[2], double distance) const;
+  VekMathVector GetWayOut(const Pole& pole, double along) const;  // at a value of the other unknown
+
   const VekSurface* surface_;
   VekSurLimits limits_;
   double origin_[2], unit_[2];

@@ -243,11 +243,17 @@ VekListPtrVekPCurve VekGeodesicSampledCurve::GetResult() {
 VekGeodesicCircle::VekGeodesicCircle(VekGeoFactory* factory, const VekSurface* surface, const VekSurParam& centre,
                                      double radius, const VekMathVector* direction, double angle0, double angle1)
     : VekGeodesicSampledCurve(factory, surface, radius), centre_(centre), angle0_(angle0), angle1_(angle1) {
-  VekMathVector Su, Sv, normal;
+  VekMathVector Su, Sv;
   surface->EvalFirstDeriv(centre, Su, Sv);
-  surface->EvalNormal(centre, normal);
+  VekSurLimits limits;
+  surface->GetLimits(limits);
+  const VekGeodesicChart chart(*surface, limits, centre);
+  constexpr double kCentre[] = {0, 0};
+  const VekMathVector normal = chart.GetNormal(kCentre, VekToleranceOf(factory).Epsg());
+  // In a pole, one of the derivatives has no direction.
+  const VekMathVector way = direction ? *direction : chart.IsPole(1, 0, kCentre) ? Sv : Su;
   // The part of the direction in the tangent plane, so that equal angles are equal turns.
-  first_ = direction ? *direction - normal * (*direction * normal) : Su;
+  first_ = way - normal * (way * normal);
   first_.Normalize();
   second_ = normal ^ first_;
 }

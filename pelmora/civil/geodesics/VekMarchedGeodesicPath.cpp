@@ -24,8 +24,8 @@ std::unique_ptr<VekGeodesicPath> VekMarchedGeodesicPath::Make(const VekGeodesicC
   chart.FromParam(start, xy);
   std::unique_ptr<VekMarchedGeodesicPath> path(new VekMarchedGeodesicPath(
       chart, neighbour ? System::kWithNeighbours : System::kAlone, options, tolerance, configuration));
+  if (neighbour) Y[4] = neighbour->apart, Y[5] = neighbour->parting;
   if (!path->LeavePole(direction, xy, Y) && !System::Start(chart, xy, direction, Y)) return nullptr;
-  if (neighbour) Y[4] = neighbour->apart + path->straightUntil_ * neighbour->parting, Y[5] = neighbour->parting;
   return path->March(Y, length) ? std::move(path) : nullptr;
 }
 
@@ -70,10 +70,10 @@ bool VekMarchedGeodesicPath::ReachPole(const double* Y, const VekGeodesicChart::
 bool VekMarchedGeodesicPath::LeavePole(const VekMathVector& direction, double xy[2], double* Y) {
   VekGeodesicChart::WayOut out;
   if (!chart_.FindWayOut(direction, _TolObject->Epsg(), xy, out)) return false;
-  // Around a tip, neighbours part more slowly than their directions.
+  const bool hasNeighbour = system_.GetDimension() == System::kWithNeighbours;
+  // Around a tip, directions are no angles on the surface: what starts square to a curve there is unknown.
   constexpr double kFlat = 1e-6;
-  if (system_.GetDimension() == System::kWithNeighbours && out.tangent * direction < (1 - kFlat) * direction.Norm())
-    return false;
+  if (hasNeighbour && Y[4] != 0 && out.tangent * direction < (1 - kFlat) * direction.Norm()) return false;
   double low[2], high[2], way[2];
   chart_.GetDomain(low, high);
   xy[out.k] = out.border + (out.border > low[out.k] ? -_TolObject->Resolution() : _TolObject->Resolution());
@@ -87,7 +87,9 @@ bool VekMarchedGeodesicPath::LeavePole(const VekMathVector& direction, double xy
     Y[2] = jet.E * way[0] + jet.F * way[1], Y[3] = jet.F * way[0] + jet.G * way[1];
   }
   straightUntil_ = (xy[out.k] - out.border) / way[out.k];
-  return straightUntil_ > 0;
+  if (!(straightUntil_ > 0)) return false;
+  if (hasNeighbour) Y[5] *= out.parting, Y[4] += straightUntil_ * Y[5];
+  return true;
 }
 
 bool VekMarchedGeodesicPath::March(double* Y, double length) {

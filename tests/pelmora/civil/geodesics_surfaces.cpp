@@ -285,6 +285,30 @@ TEST_F(Surfaces, GeodesicsLeavePoles) {
   EXPECT_NEAR(around, 2 * M_PI * radius * std::sin(length / radius), 0.01);
 }
 
+// No plane holds all ways out of a tip: that of a steep cone, and the corner of a sail, which is bent.
+TEST_F(Surfaces, CirclesGoRoundTips) {
+  const double height = 100, radius = 30, slope = 1.2;
+  VekMathGridOfPoints upwards(3, 2), across(2, 3);
+  const VekMathVector ways[] = {{1, 0, 1}, {1, 1, 1}, {0, 1, 1}};
+  for (int i = 0; i < 3; ++i) across(1, i) = upwards(i, 1) = VekMathPoint() + ways[i] * height;
+  const VekKnotVector bent = MakeKnots(2, {0, 1}), straight = MakeKnots(1, {0, 1});
+  const struct {
+    const VekSurface* surface;
+    double angle;  // round the tip, on the surface
+  } cases[] = {{factory->CreateCone(VekMathAxis(), 0, slope, 0, 2 * M_PI, 0, height), 2 * M_PI * std::cos(slope)},
+               {factory->CreateNurbsSurface(bent, straight, 0, upwards, nullptr), 1.1286257},
+               {factory->CreateNurbsSurface(straight, bent, 0, across, nullptr), 1.1286257}};
+  for (const auto& [surface, angle] : cases) {
+    const VekSurParam tip = surface->GetLimits().GetLow();
+    const std::unique_ptr<VekGeodesicOperator> op(
+        CreateGeodesicCircle(factory, surface, &tip, radius, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+    const VekListPtrVekPCurve round = op->GetResult();
+    ASSERT_EQ(round.Size(), 1);
+    EXPECT_NEAR(GetLength(*round[1]), radius * angle, 1e-3);
+    EXPECT_NEAR(round[1]->EvalPoint(round[1]->GetStartLimit()).DistanceTo(VekMathPoint()), radius, 1e-3);
+  }
+}
+
 // However large it is, and however it is turned.
 TEST_F(Surfaces, GeodesicsFollowTheSeamOfADome) {
   const double radius = 5000, length = 6000;
