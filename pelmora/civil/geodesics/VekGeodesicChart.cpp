@@ -11,15 +11,29 @@ VekGeodesicChart::VekGeodesicChart(const VekSurface& surface, const VekSurLimits
     : surface_(&surface), limits_(limits), unit_{0, 0} {
   origin.GetParams(origin_[0], origin_[1]);
   constexpr int kSamples = 4;  // the fastest of a few places sets the unit
-  double u0, v0, u1, v1;
-  limits.GetExtremities(u0, v0, u1, v1);
+  double low[2], high[2], fastest[2][2] = {{0, 0}, {0, 0}};
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int i = 0; i <= kSamples; ++i)
     for (int j = 0; j <= kSamples; ++j) {
-      VekMathVector Su, Sv;
-      surface.EvalFirstDeriv(surface.CreateParam(u0 + (u1 - u0) * i / kSamples, v0 + (v1 - v0) * j / kSamples), Su, Sv);
-      unit_[0] = std::fmax(unit_[0], Su.Norm());
-      unit_[1] = std::fmax(unit_[1], Sv.Norm());
+      const int at[2] = {i, j};
+      VekMathVector way[2];
+      surface.EvalFirstDeriv(
+          surface.CreateParam(low[0] + (high[0] - low[0]) * i / kSamples, low[1] + (high[1] - low[1]) * j / kSamples),
+          way[0], way[1]);
+      for (int k = 0; k < 2; ++k) {
+        const double speed = way[k].Norm();
+        unit_[k] = std::fmax(unit_[k], speed);
+        if (at[1 - k] % kSamples != 0) continue;
+        double& alongBorder = fastest[1 - k][at[1 - k] / kSamples];
+        alongBorder = std::fmax(alongBorder, speed);
+      }
     }
+  // Surfaces of other programs may end in a hair of an edge. Paths leave a pole a resolution beside it: there, a longer
+  // one would turn them.
+  constexpr double kHair = 0.1;  // resolutions
+  const double hair = kHair * surface.GetToleranceObject().Resolution();
+  for (int k = 0; k < 2; ++k)
+    for (const int side : {0, 1}) isPole_[k][side] = fastest[k][side] * (high[1 - k] - low[1 - k]) < hair;
   for (double& unit : unit_)
     if (!(unit > 0)) unit = 1;
 }
@@ -69,27 +83,14 @@ int VekGeodesicChart::GetSide(const double xy[2]) const {
   return own * normal < 0 ? -1 : 1;
 }
 
-bool VekGeodesicChart::IsPole(int k, double border, const double xy[2]) const {
-  constexpr double kPoint = 1e-12;  // the square of a speed that is about 1 elsewhere
-  double at[2] = {xy[0], xy[1]};
-  at[k] = border;
-  Jet jet;
-  Eval(at, jet);
-  return (k == 0 ? jet.G : jet.E) < kPoint;
-}
-
 std::optional<VekGeodesicChart::Pole> VekGeodesicChart::FindPole(const double xy[2], double distance) const {
   double borders[2][2];
   GetDomain(borders[0], borders[1]);
   for (int k = 0; k < 2; ++k)
     for (const int side : {0, 1})
-      if (std::fabs(xy[k] - borders[side][k]) <= distance && IsPole(k, borders[side][k], xy))
+      if (std::fabs(xy[k] - borders[side][k]) <= distance && isPole_[k][side])
         return Pole{k, side, borders[side][k], borders[0][1 - k], borders[1][1 - k]};
   return std::nullopt;
-}
-
-bool VekGeodesicChart::IsBesidePole(const double xy[2], double distance) const {
-  return FindPole(xy, distance).has_value();
 }
 
 VekMathVector VekGeodesicChart::GetWayOut(const Pole& pole, double along) const {
@@ -117,7 +118,7 @@ VekMathVector VekGeodesicChart::GetNormal(const double xy[2], double distance) c
   }
   if (!(sum.Norm() > kAlongNormal)) return normal;
   sum.Normalize();
-  return sum * normal < 0 ? -sum : sum;
+  return (pole->k == 0) == (pole->side == 0) ? sum : -sum;  // along Su x Sv
 }
 
 bool VekGeodesicChart::FindWayOut(const VekMathVector& direction, double distance, double xy[2], WayOut& out) const {

@@ -36,9 +36,14 @@ class VekGeodesicChart {
   bool Eval(const double xy[2], const Patch& patch, Jet& jet) const;
   // Where an offset is too wide for the bends of its reference, it turns over: returns -1 there, else 1.
   int GetSide(const double xy[2]) const;
-  // Whether the border of an unknown at a value, beside a place, is one point.
-  bool IsPole(int k, double border, const double xy[2]) const;
-  bool IsBesidePole(const double xy[2], double distance) const;
+  // Whether the lowest or highest value of an unknown is one point of the surface, or a hair of an edge.
+  bool IsPole(int k, int side) const { return isPole_[k][side]; }
+  struct Pole {
+    int k, side;               // the unknown that has one value there, and whether that is its highest
+    double border, low, high;  // that value, and the range of the other unknown
+  };
+  std::optional<Pole> FindPole(const double xy[2], double distance) const;
+  bool IsBesidePole(const double xy[2], double distance) const { return FindPole(xy, distance).has_value(); }
   // The normal at a place. Around a tip, no plane has all ways out: there it is the mean normal of the surface.
   VekMathVector GetNormal(const double xy[2], double distance) const;
   struct WayOut {
@@ -58,14 +63,10 @@ class VekGeodesicChart {
   static void Resolve(const Jet& jet, const VekMathVector& vector, double xy[2]);
 
  private:
-  struct Pole {
-    int k, side;               // the unknown that has one value there, and whether that is its highest
-    double border, low, high;  // that value, and the range of the other unknown
-  };
-  std::optional<Pole> FindPole(const double xy[2], double distance) const;
   VekMathVector GetWayOut(const Pole& pole, double along) const;  // at a value of the other unknown
 
   const VekSurface* surface_;
   VekSurLimits limits_;
   double origin_[2], unit_[2];
+  bool isPole_[2][2];  // by unknown and side
 };

@@ -249,9 +249,11 @@ VekGeodesicCircle::VekGeodesicCircle(VekGeoFactory* factory, const VekSurface* s
   surface->GetLimits(limits);
   const VekGeodesicChart chart(*surface, limits, centre);
   constexpr double kCentre[] = {0, 0};
-  const VekMathVector normal = chart.GetNormal(kCentre, VekToleranceOf(factory).Epsg());
+  const double beside = VekToleranceOf(factory).Epsg();
+  const VekMathVector normal = chart.GetNormal(kCentre, beside);
   // In a pole, one of the derivatives has no direction.
-  const VekMathVector way = direction ? *direction : chart.IsPole(1, 0, kCentre) ? Sv : Su;
+  const auto pole = chart.FindPole(kCentre, beside);
+  const VekMathVector way = direction ? *direction : pole && pole->k == 1 ? Sv : Su;
   // The part of the direction in the tangent plane, so that equal angles are equal turns.
   first_ = way - normal * (way * normal);
   first_.Normalize();

@@ -25,7 +25,9 @@ std::unique_ptr<VekGeodesicPath> VekMarchedGeodesicPath::Make(const VekGeodesicC
   std::unique_ptr<VekMarchedGeodesicPath> path(new VekMarchedGeodesicPath(
       chart, neighbour ? System::kWithNeighbours : System::kAlone, options, tolerance, configuration));
   if (neighbour) Y[4] = neighbour->apart, Y[5] = neighbour->parting;
-  if (!path->LeavePole(direction, xy, Y) && !System::Start(chart, xy, direction, Y)) return nullptr;
+  // No other way leaves a pole, though one that is not quite a point has a tangent plane.
+  const bool isPole = chart.IsBesidePole(xy, tolerance.Epsg());
+  if (!(isPole ? path->LeavePole(direction, xy, Y) : System::Start(chart, xy, direction, Y))) return nullptr;
   return path->March(Y, length) ? std::move(path) : nullptr;
 }
 
@@ -122,7 +124,7 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
       for (const int side : {0, 1}) {
         const double border = all[side][k];
         if (std::fabs((side ? high : low)[k] - border) > slack ||
-            std::fabs(Y[k] - border) <= 2 * _TolObject->Resolution() || !chart_.IsPole(k, border, Y))
+            std::fabs(Y[k] - border) <= 2 * _TolObject->Resolution() || !chart_.IsPole(k, side))
           continue;
         bounds[2 * k + side] = border + (side ? -1 : 1) * _TolObject->Resolution();
         system_.SetPole(k, side, border);

@@ -285,12 +285,16 @@ TEST_F(Surfaces, GeodesicsLeavePoles) {
   EXPECT_NEAR(around, 2 * M_PI * radius * std::sin(length / radius), 0.01);
 }
 
-// No plane holds all ways out of a tip: that of a steep cone, and the corner of a sail, which is bent.
+// No plane holds all ways out of a tip: that of a steep cone, and the corner of a sail, which is bent. Sails of other
+// programs may have a hair of an edge there.
 TEST_F(Surfaces, CirclesGoRoundTips) {
   const double height = 100, radius = 30, slope = 1.2;
   VekMathGridOfPoints upwards(3, 2), across(2, 3);
   const VekMathVector ways[] = {{1, 0, 1}, {1, 1, 1}, {0, 1, 1}};
-  for (int i = 0; i < 3; ++i) across(1, i) = upwards(i, 1) = VekMathPoint() + ways[i] * height;
+  for (int i = 0; i < 3; ++i) {
+    across(1, i) = upwards(i, 1) = VekMathPoint() + ways[i] * height;
+    upwards(i, 0) = VekMathPoint(1e-5 * i, 0, 0);
+  }
   const VekKnotVector bent = MakeKnots(2, {0, 1}), straight = MakeKnots(1, {0, 1});
   const struct {
     const VekSurface* surface;
