@@ -106,9 +106,16 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
   if (!chart_.Eval(Y, jet)) return false;
   system_.SetSide(chart_.GetSide(Y));
   GetWay(jet, Y, way);
+  const VekSurParam start = chart_.ToParam(Y);
+  const VekGeodesicChart::Patch own{start.GetPatchU(), start.GetPatchV()};
   VekGeodesicChart::Patch patch = chart_.FindPatch(Y, way);
-  const VekMathVector direction = System::GetTangent(jet, Y);
-  if (!chart_.Eval(Y, patch, jet) || !System::Turn(jet, direction, Y)) return false;
+  const VekGeodesicChart::Jet there = jet;
+  if (!chart_.Eval(Y, patch, jet)) return false;
+  // On a crease, neighbours start in the plane of its own patch, and keep their angles in the other one.
+  if (dimension == System::kWithNeighbours && patch != own)
+    system_.Cross(there, jet, patch.i != own.i, Y);
+  else if (!System::Turn(jet, System::GetTangent(there, Y), Y))
+    return false;
   for (long i = 0; i < most && s < length && !IsLeaving(Y, jet); ++i) {
     VekMathInterruption::Check();
     double low[2], high[2];

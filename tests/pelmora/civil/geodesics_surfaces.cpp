@@ -196,6 +196,40 @@ TEST_F(Surfaces, GeodesicCirclesAndParallelsGoOnOverSeams) {
   }
 }
 
+// A tent of four hollow sides. Its ridges are alike, though one of them is the seam, and so are both sides of each.
+TEST_F(Surfaces, CirclesAndParallelsLeaveRidgesOnBothSides) {
+  const double ring[][2] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}, {1, 0}}, profile[][2] = {{30, 250}, {125, 75}, {220, 0}};
+  VekMathGridOfPoints poles(5, 3);
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 3; ++j)
+      poles(i, j) = VekMathPoint(profile[j][0] * ring[i][0], profile[j][0] * ring[i][1], profile[j][1]);
+  VekSurface* const tent =
+      factory->CreateNurbsSurface(MakeKnots(1, {0, 1, 2, 3, 4}), MakeKnots(2, {0, 1}), 0, poles, nullptr);
+  const double radius = 30;
+  const auto measure = [](VekGeodesicOperator* made) {
+    const std::unique_ptr<VekGeodesicOperator> op(made);
+    const VekListPtrVekPCurve curves = op->GetResult();
+    double length = 0;
+    for (int i = 1; i <= curves.Size(); ++i) length += GetLength(*curves[i]);
+    return length;
+  };
+  double first = 0;
+  for (const int ridge : {0, 1, 2}) {
+    SCOPED_TRACE(ridge);
+    const VekSurParam centre = tent->CreateParam(ridge, 0.6);
+    EXPECT_NEAR(measure(CreateGeodesicCircle(factory, tent, &centre, radius, nullptr, 0, 2 * M_PI, VekSkillRunNow)),
+                2 * M_PI * radius, 0.01);
+    const VekPCurve* const line =
+        factory->CreatePLine(tent->CreateParam(ridge, 0.2), tent->CreateParam(ridge, 0.9), tent);
+    for (const int side : {-1, 1}) {
+      const double length = measure(CreateGeodesicParallel(factory, line, side * radius, VekSkillRunNow));
+      if (first == 0) first = length;
+      EXPECT_GT(length, 200);
+      EXPECT_NEAR(length, first, 0.01);
+    }
+  }
+}
+
 // It leaves a square at each side.
 TEST_F(Surfaces, GeodesicCirclesMayGoRoundTheirCentreSeveralTimes) {
   constexpr int kTurns = 30;
