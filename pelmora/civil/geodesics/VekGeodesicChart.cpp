@@ -179,6 +179,26 @@ VekGeodesicChart::Patch VekGeodesicChart::FindPatch(const double xy[2], const do
   return {param.GetPatchU(), param.GetPatchV()};
 }
 
+VekGeodesicChart::Patch VekGeodesicChart::FindPatch(const double xy[2], const VekMathVector& direction) const {
+  const VekSurParam param = ToParam(xy);
+  Patch best{param.GetPatchU(), param.GetPatchV()}, last = {0, 0};
+  constexpr double kClearly = 1e-9;  // beyond rounding
+  double longest = 0;
+  for (const double x : {1., -1.})
+    for (const double y : {1., -1.}) {
+      const double corner[2] = {x, y};
+      const Patch patch = FindPatch(xy, corner);
+      Jet jet;
+      if (patch == last || !Eval(xy, patch, jet)) continue;
+      last = patch;
+      double way[2];
+      Resolve(jet, direction, way);
+      const double length = (jet.Sx * way[0] + jet.Sy * way[1]).Norm();
+      if (length > longest * (1 + kClearly) && FindPatch(xy, way) == patch) longest = length, best = patch;
+    }
+  return best;
+}
+
 void VekGeodesicChart::GetDomain(const Patch& patch, double low[2], double high[2]) const {
   GetDomain(low, high);
   VekSurLimits limits;

@@ -58,6 +58,8 @@ class VekGeodesicChart {
   bool FindWayOut(const VekMathVector& direction, double distance, double xy[2], WayOut& out) const;
   // The patch into which a way leads from a place, and its rectangle within the limits.
   Patch FindPatch(const double xy[2], const double way[2]) const;
+  // The patch into which a direction in space leads: of those that meet at a crease, the one in whose plane it lies.
+  Patch FindPatch(const double xy[2], const VekMathVector& direction) const;
   void GetDomain(const Patch& patch, double low[2], double high[2]) const;
   // The coordinates of a vector of the tangent plane; of any other one, of its part there.
   static void Resolve(const Jet& jet, const VekMathVector& vector, double xy[2]);

@@ -26,9 +26,17 @@ std::unique_ptr<VekGeodesicPath> VekMarchedGeodesicPath::Make(const VekGeodesicC
       chart, neighbour ? System::kWithNeighbours : System::kAlone, options, tolerance, configuration));
   if (neighbour) Y[4] = neighbour->apart, Y[5] = neighbour->parting;
   // No other way leaves a pole, though one that is not quite a point has a tangent plane.
-  const bool isPole = chart.IsBesidePole(xy, tolerance.Epsg());
-  if (!(isPole ? path->LeavePole(direction, xy, Y) : System::Start(chart, xy, direction, Y))) return nullptr;
-  return path->March(Y, length) ? std::move(path) : nullptr;
+  VekMathVector ahead = direction;
+  if (chart.IsBesidePole(xy, tolerance.Epsg())) {
+    VekGeodesicChart::Jet jet;
+    if (!path->LeavePole(direction, xy, Y) || !chart.Eval(Y, jet)) return nullptr;
+    ahead = System::GetTangent(jet, Y);
+  } else if (neighbour) {
+    if (!System::Start(chart, xy, direction, Y)) return nullptr;
+  } else {
+    Y[0] = xy[0], Y[1] = xy[1];
+  }
+  return path->March(Y, ahead, length) ? std::move(path) : nullptr;
 }
 
 static void GetWay(const VekGeodesicChart::Jet& jet, const double* Y, double way[2]) {
@@ -94,7 +102,7 @@ bool VekMarchedGeodesicPath::LeavePole(const VekMathVector& direction, double xy
   return true;
 }
 
-bool VekMarchedGeodesicPath::March(double* Y, double length) {
+bool VekMarchedGeodesicPath::March(double* Y, const VekMathVector& direction, double length) {
   constexpr long kMostPatches = 100000, kMostVisits = 10;  // the latter of each patch
   int patches[2];
   chart_.GetSurface().GetNumberOfPatches(patches[0], patches[1]);
@@ -103,19 +111,25 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
   VekMathSetOfPointsND states(dimension), lengths(1), derivatives(dimension);
   VekGeodesicChart::Jet jet;
   double s = straightUntil_, way[2];
-  if (!chart_.Eval(Y, jet)) return false;
   system_.SetSide(chart_.GetSide(Y));
-  GetWay(jet, Y, way);
-  const VekSurParam start = chart_.ToParam(Y);
-  const VekGeodesicChart::Patch own{start.GetPatchU(), start.GetPatchV()};
-  VekGeodesicChart::Patch patch = chart_.FindPatch(Y, way);
-  const VekGeodesicChart::Jet there = jet;
-  if (!chart_.Eval(Y, patch, jet)) return false;
-  // On a crease, neighbours start in the plane of its own patch, and keep their angles in the other one.
-  if (dimension == System::kWithNeighbours && patch != own)
-    system_.Cross(there, jet, patch.i != own.i, Y);
-  else if (!System::Turn(jet, System::GetTangent(there, Y), Y))
-    return false;
+  VekGeodesicChart::Patch patch;
+  if (dimension == System::kWithNeighbours) {
+    // On a crease, neighbours start in the plane of its own patch, and keep their angles in the other one.
+    const VekSurParam start = chart_.ToParam(Y);
+    const VekGeodesicChart::Patch own{start.GetPatchU(), start.GetPatchV()};
+    VekGeodesicChart::Jet there;
+    if (!chart_.Eval(Y, there)) return false;
+    GetWay(there, Y, way);
+    patch = chart_.FindPatch(Y, way);
+    if (!chart_.Eval(Y, patch, jet)) return false;
+    if (patch != own)
+      system_.Cross(there, jet, patch.i != own.i, Y);
+    else if (!System::Turn(jet, System::GetTangent(there, Y), Y))
+      return false;
+  } else {
+    patch = chart_.FindPatch(Y, direction);
+    if (!chart_.Eval(Y, patch, jet) || !System::Turn(jet, direction, Y)) return false;
+  }
   for (long i = 0; i < most && s < length && !IsLeaving(Y, jet); ++i) {
     VekMathInterruption::Check();
     double low[2], high[2];

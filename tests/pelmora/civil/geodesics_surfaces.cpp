@@ -584,6 +584,19 @@ TEST_F(Surfaces, GeodesicsStartWherePatchesMeet) {
     const Shot shot = Shoot(offset, 30, 30, direction, 0.1);
     EXPECT_LE(offset->EvalPoint(shot.end).DistanceTo(offset->EvalPoint(middle) + direction * 0.1), 1e-3) << i;
   }
+
+  // Down both sides of a steep tent.
+  VekMathGridOfPoints poles(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(30 * (i - 1), 100 * j, i == 1 ? 50 : 0);
+  const VekSurface* const tent =
+      factory->CreateNurbsSurface(MakeKnots(1, {0, 1, 2}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  for (const int side : {-1, 1}) {
+    VekMathVector down(30 * side, 20, -50);
+    down.Normalize();
+    const Shot shot = Shoot(tent, 1, 0.5, down, 40);
+    EXPECT_LE(tent->EvalPoint(shot.end).DistanceTo(VekMathPoint(0, 50, 50) + down * 40), 1e-6) << side;
+  }
 }
 
 // An offset that is too wide for its hills turns back in folds. No geodesic crosses them, and what is told lies on the
