@@ -85,12 +85,12 @@ void VekTrackContest::Compare(size_t track, double length, double enough, Standi
   const VekMathSetOfPointsND& own = *tracks_[track].points;
   const int last = own.GetNumberOfPoints() - 1;
   const double resolution = tolerance_.Resolution();
-  double x[kRoom];
   for (int n = 0; n < places_ * last && standing.best <= enough; ++n) {
     const int k = n / places_;
-    for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(own[k][c], own[k + 1][c], (n % places_ + 0.5) / places_);
-    if (!isAlongSpine_ && !areWidths_ && IsBesideEnd(own, length, x)) continue;
-    const double deficit = GetDeficit(x, GetGrace(x));
+    const Place place = MakePlace(own, k + 1, (n % places_ + 0.5) / places_);
+    const double* const x = place.x;
+    if (!isAlongSpine_ && (areWidths_ ? IsStandingStill(place) : IsBesideEnd(own, length, x))) continue;
+    const double deficit = GetDeficit(place, GetGrace(x));
     const double step = isAlongSpine_ ? blend_.MeasureMove(own[k], own[k + 1]) / places_ : 1,
                  onUnknown = std::fabs(own[k + 1][unknown_] - own[k][unknown_]) / places_;
     if (isAlongSpine_ && std::isinf(deficit))
@@ -102,7 +102,7 @@ void VekTrackContest::Compare(size_t track, double length, double enough, Standi
       standing.outdone += onUnknown;
     }
     if (isAlongSpine_ || n % places_ == places_ / 2)
-      standing.most = std::max(standing.most, areWidths_ && deficit > resolution ? GetDeficit(x, 0) : deficit);
+      standing.most = std::max(standing.most, areWidths_ && deficit > resolution ? GetDeficit(place, 0) : deficit);
   }
 }
 
@@ -117,11 +117,11 @@ bool VekTrackContest::IsBestAtAnyEnd(size_t track) {
       if (!isOwn_[i])
         values.push_back(end[unknown_] + (end[unknown_] > tracks_[i].GetEnd(!atEnd)[unknown_] ? behind : -behind));
     }
-  double x[kRoom];
+  Place place;
   for (const double value : values)
     for (int k = 1; k < own.GetNumberOfPoints(); ++k)
-      if (ranges_[track].Contains(value, tolerance_.Epsg()) && EvalAt(own, k, value, 0, x) &&
-          GetDeficit(x, GetGrace(x)) < -tolerance_.Resolution())
+      if (ranges_[track].Contains(value, tolerance_.Epsg()) && EvalAt(own, k, value, 0, place) &&
+          GetDeficit(place, GetGrace(place.x)) < -tolerance_.Resolution())
         return true;
   return false;
 }
@@ -133,6 +133,11 @@ double VekTrackContest::GetGrace(const double* x) const {
   double speeds[kRoom];
   blend_.GetSides().FindSpeeds(x, dimension_, speeds);
   return speeds[unknown_] > 0 ? kBesideEnd * tolerance_.Resolution() / speeds[unknown_] : 0;
+}
+
+// Of widths: where the unknown hardly moves, rounding makes them as large or small as it likes.
+bool VekTrackContest::IsStandingStill(const Place& place) const {
+  return std::fabs(place.to[unknown_] - place.from[unknown_]) * kBesideEnd <= GetGrace(place.x);
 }
 
 // Of drafts: where others may have ended a little earlier, nothing is compared.
@@ -158,49 +163,62 @@ bool VekTrackContest::IsWanted(const Standing& standing, double enough) const {
 // By how much the best other track is below a place, or any that is below it by more than the resolution. They also
 // count so far beyond their ends, as they are there. The track that is below one place is mostly below the next one,
 // too, and so comes first.
-double VekTrackContest::GetDeficit(const double* x, double beyond) {
-  const double own = measure_(x);
-  double y[kRoom], deficit = Standing::kNone;
+double VekTrackContest::GetDeficit(const Place& own, double beyond) {
+  const double measure = measure_(own.x), value = own.x[unknown_];
+  Place place;
+  double deficit = Standing::kNone;
   const size_t first = rival_;
   for (size_t n = 0; n < tracks_.size() && deficit <= tolerance_.Resolution(); ++n) {
     const size_t i = n == 0 ? first : n <= first ? n - 1 : n;
     rival_ = i;
-    if (isOwn_[i] || (turn_ == 0 && !ranges_[i].Contains(x[unknown_], std::max(beyond, tolerance_.Epsg())))) continue;
+    if (isOwn_[i] || (turn_ == 0 && !ranges_[i].Contains(value, std::max(beyond, tolerance_.Epsg())))) continue;
     const VekMathSetOfPointsND& other = *tracks_[i].points;
     for (int k = 1; k < other.GetNumberOfPoints() && deficit <= tolerance_.Resolution(); ++k)
-      if (EvalAt(other, k, x[unknown_], beyond, y) && (!areRivals_ || areRivals_(x, y)))
-        deficit = std::max(deficit, MeasureLead(y, x, own));
+      if (EvalAt(other, k, value, beyond, place) && (!areRivals_ || areRivals_(own.x, place.x)))
+        deficit = std::max(deficit, MeasureLead(place, own, measure));
   }
   return deficit;
 }
 
-// The place of the k-th step at which the unknown has the value, or the end of the track when it has that so little
-// beyond. False when it has the value elsewhere.
-bool VekTrackContest::EvalAt(const VekMathSetOfPointsND& track, int k, double value, double beyond, double* y) const {
-  const double apart = value - std::midpoint(track[k - 1][unknown_], track[k][unknown_]);
+VekTrackContest::Place VekTrackContest::MakePlace(const VekMathSetOfPointsND& track, int step, double part) const {
+  Place place{track[step - 1], track[step], part, {}};
+  for (int c = 0; c < dimension_; ++c) place.x[c] = std::lerp(place.from[c], place.to[c], part);
+  return place;
+}
+
+// The place of the step at which the unknown has the value, or the end of the track when it has that so little beyond.
+// False when it has the value elsewhere.
+bool VekTrackContest::EvalAt(const VekMathSetOfPointsND& track, int step, double value, double beyond,
+                             Place& place) const {
+  const double apart = value - std::midpoint(track[step - 1][unknown_], track[step][unknown_]);
   if (turn_ > 0) value -= turn_ * std::round(apart / turn_);
-  const double before = value - track[k - 1][unknown_], behind = value - track[k][unknown_];
-  const bool isAtEnd = std::fabs(before) < std::fabs(behind) ? k == 1 : k + 1 == track.GetNumberOfPoints();
+  const double before = value - track[step - 1][unknown_], behind = value - track[step][unknown_];
+  const bool isAtEnd = std::fabs(before) < std::fabs(behind) ? step == 1 : step + 1 == track.GetNumberOfPoints();
   // All of a blend may stand at one value, up to rounding.
   const double room = std::max(isAtEnd ? beyond : 0, tolerance_.Epsg());
   if (before * behind > 0 && std::min(std::fabs(before), std::fabs(behind)) > room) return false;
-  const double part = before == behind ? 0.5 : std::clamp(before / (before - behind), 0., 1.);
-  for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(track[k - 1][c], track[k][c], part);
+  place = MakePlace(track, step, before == behind ? 0.5 : std::clamp(before / (before - behind), 0., 1.));
   return true;
 }
 
-// By how much y is below x, which has the measure given. Both lie on chords of their tracks: small differences of
-// widths are measured on the blends themselves, so that they don't depend on where the points of the tracks lie.
-double VekTrackContest::MeasureLead(const double* y, const double* x, double measure) const {
-  constexpr double kChords = 100;  // the most that chords of mirrored tracks differ by, in resolutions
-  const double lead = measure - measure_(y);
-  if (!areWidths_ || std::fabs(lead) > kChords * tolerance_.Resolution()) return lead;
-  return MeasureExactly(x) - MeasureExactly(y);
+// By how much the other place is below the own one, which has the measure given. Both lie on chords of their tracks:
+// small differences of widths are measured on the blends themselves, so that they don't depend on where the points of
+// the tracks lie.
+double VekTrackContest::MeasureLead(const Place& other, const Place& own, double measure) const {
+  constexpr double kStray = 0.5;  // how far a blend strays from a chord at most, in its length
+  const double lead = measure - measure_(other.x);
+  if (!areWidths_ ||
+      std::fabs(lead) > kStray * (blend_.MeasureMove(other.from, other.to) + blend_.MeasureMove(own.from, own.to)))
+    return lead;
+  return MeasureExactly(own) - MeasureExactly(other);
 }
 
-double VekTrackContest::MeasureExactly(const double* place) const {
-  double x[kRoom];
-  std::copy_n(place, dimension_, x);
+// From the chord itself the solver may get to another blend.
+double VekTrackContest::MeasureExactly(const Place& place) const {
+  double x[kRoom], work[kRoom];
+  if (equation_.ComputeMiddlePoint(place.from, place.to, x, work, blend_.GetDomain(), 1 - place.part) != 0)
+    std::copy_n(place.x, dimension_, x);
+  x[unknown_] = place.x[unknown_];
   VekBlendStartSystem(configuration_, equation_, unknown_, x[unknown_], tolerance_).Reconverge(blend_.GetDomain(), x);
   return measure_(x);
 }

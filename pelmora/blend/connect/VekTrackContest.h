@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VekBlendTrack.h"
+#include "VekMathImplicitSystem.h"
 #include "VekMathInterval.h"
 
 class VekConnectComputer;
@@ -43,15 +44,23 @@ class VekTrackContest {
     };
     std::vector<Step> alone;  // where there is none of them, along a spine
   };
+  // A place on the chord between two points of a track.
+  struct Place {
+    const double *from, *to;
+    double part;
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+  };
+  Place MakePlace(const VekMathSetOfPointsND& track, int step, double part) const;  // steps count from 1
   void Compare(size_t track, double length, double enough, Standing& standing);
   double GetEnough(double length) const;
   bool IsBestAtAnyEnd(size_t track);
   double GetGrace(const double* x) const;
+  bool IsStandingStill(const Place& place) const;
   bool IsBesideEnd(const VekMathSetOfPointsND& track, double length, const double* x) const;
-  double GetDeficit(const double* x, double beyond);
-  bool EvalAt(const VekMathSetOfPointsND& track, int k, double value, double beyond, double* y) const;
-  double MeasureLead(const double* y, const double* x, double measure) const;
-  double MeasureExactly(const double* place) const;
+  double GetDeficit(const Place& own, double beyond);
+  bool EvalAt(const VekMathSetOfPointsND& track, int step, double value, double beyond, Place& place) const;
+  double MeasureLead(const Place& other, const Place& own, double measure) const;
+  double MeasureExactly(const Place& place) const;
   bool IsWanted(const Standing& standing, double enough) const;
   double FindTurn() const;
   std::vector<VekMathInterval> FindRanges() const;

@@ -198,7 +198,19 @@ std::vector<VekMathInterval> VekHoldCurveComputer::FindOnSpine(VekConnectEquatio
 }
 
 bool VekHoldCurveComputer::CheckLength(const VekMathSetOfPointsND& track) const {
-  return VekConnectComputer::CheckLength(track) && (HasInputInit() || FindRest(track) != VekBlendFirstRests);
+  return VekConnectComputer::CheckLength(track) &&
+         (HasInputInit() || (FindRest(track) != VekBlendFirstRests && !IsTurningRound(track)));
+}
+
+// Copies of round surfaces are not quite round: there a place that has sections all around moves a little with them.
+bool VekHoldCurveComputer::IsTurningRound(const VekMathSetOfPointsND& track) const {
+  constexpr double kNear = 10;    // resolutions, by which the place moves at most
+  constexpr double kRound = 100;  // times as far moves the other end
+  double farthest[2] = {0, 0};
+  for (int k = 1; k < track.GetNumberOfPoints(); ++k)
+    for (int i = 0; i < 2; ++i)
+      farthest[i] = std::max(farthest[i], (sides_.EvalPoint(i, track[k]) - sides_.EvalPoint(i, track[0])).Norm());
+  return farthest[0] <= kNear * tolerance_.Resolution() && farthest[1] >= kRound * farthest[0];
 }
 
 // Whether a track has a part in a box, be it between two of its points.

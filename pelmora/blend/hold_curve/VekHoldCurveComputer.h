@@ -42,6 +42,7 @@ class VekHoldCurveComputer : public VekConnectComputer {
   const VekUnknownRadius radius_;
 
  private:
+  bool IsTurningRound(const VekMathSetOfPointsND& track) const;
   bool HasRadius() const { return dimension_ > sides_.GetNumberOfParams(); }
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
   // Appends the places in the domain where an unknown has one of these values; several only along the curve.

@@ -416,7 +416,7 @@ bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSur
   follower_.Place(node, on1.arc, on1.middle + std::clamp(start[0], -1.0, 1.0) * on1.half);
   for (int k = 0; k < 2; ++k) node.uv[k] = on2.middle[k] + std::clamp(start[k + 1], -1.0, 1.0) * on2.half[k];
   node.patch[0] = on2.patch[0], node.patch[1] = on2.patch[1];
-  if (!follower_.Cross(node)) return false;
+  if (!follower_.Cross(node, on1.middle)) return false;
   // A place inside the limits belongs to the pair that holds it. Near the limits the curve may pass beside the surface,
   // or end above it, and still count.
   bool isHere = std::fabs(node.local - on1.middle) <= (1 + kShared) * on1.half;

@@ -521,6 +521,20 @@ TEST(HeldChamfer, IsNoneWhereTheCurveLiesOnTheSurface) {
       EXPECT_TRUE(model.Blend(model.Chamfer(held, wall, side, type, 0.5)).empty()) << side << ", " << type;
 }
 
+// Below the middle of a ball one place of the line has sections all around. A copy of the ball is not quite round
+// there.
+TEST(HeldChamfer, DoesNotTurnRoundAPlace) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  const VekSurface* const ball =
+      model.factory->CreateSphere(VekMathAxis({0, 0, 10}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 10);
+  VekSurface* const copy =
+      VekMathNurbsBipar(ball, nullptr, ball->GetToleranceObject()).ConvertToNurbsSurface(model.factory);
+  const std::unique_ptr<VekConnect> blend =
+      model.Chamfer(model.Hold(floor, -50, 0, 50, 0), copy, -1, VekHoldCurveChamferA1ToolType, 0.5);
+  EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 0);
+}
+
 // Of two chamfers the narrower one is wanted. Both are whole wherever the pipe begins on which they arrive.
 TEST(HeldChamfer, IsWholeBehindTheSeamOfItsSurface) {
   Model model;
@@ -712,6 +726,29 @@ TEST(HeldFillet, ReachesAnEdgeAslant) {
                   1e-3)
           << i << " at " << moved;
   }
+}
+
+// A line below the middle of a ring: the circles reach both halves, which are equally near, however long the steps are.
+TEST(HeldFillet, ReachesBothSidesOfARing) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekEdgeCurve* const ring =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+          ->CreateMergedCurve(model.factory->CreateCircle(
+              5, VekMathPlane(VekMathPoint(0, 0, 8), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI));
+  const Held held = model.Hold(floor, 0, -40, 0, 40);
+  EXPECT_NEAR(RunAndMeasure(*model.Reach(held, ring, nullptr, held.edge), 1)[1], 20, 1e-3);
+}
+
+// A line that runs into the tube of an upright ring. It hardly moves while the circles get away from its wall, so that
+// mirrored ones seem to differ there.
+TEST(HeldFillet, GrowsOnBothSidesInATube) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis({0, 0, 10}, {1, 0, 0}, {0, 0, -1}, {0, 1, 0}), 20, 0,
+                                                      Vek2PI, 5, 0, Vek2PI);
+  const Held held = model.Hold(floor, -25, 0, 25, 0);
+  EXPECT_EQ(RunAndMeasure(*model.Fill(held, ring, -1, held.edge), 2)[0], 4);
 }
 
 // Where the edge sinks to the face, the circles become flat, and their centres run away. The blend goes on up to there,

@@ -407,6 +407,36 @@ TEST(CurveSurfaceShared, ACurveOfAFoldedSheetLiesOnIt) {
     }
 }
 
+// The upper edge of a table top's wall lies in the top. What is drawn on from there, as an inlay beside the edge, needs
+// the sides as they are up to the corners.
+TEST(CurveSurfaceShared, ACurveTurnsAtItsCornersOnly) {
+  const TestModel m;
+  VekPlane* const top = m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 0), VekMathVector(0, 0, 1)));
+  const VekMathPoint poles[] = {{0, 0, 0},       {600, 0, 0},    {1200, 0, 0}, {1200, -60, 0},
+                                {1160, -200, 0}, {600, -400, 0}, {0, -160, 0}};
+  const std::vector<double> corners = {0, 0.2, 0.45, 1};
+  VekCurve* const outline =
+      m.factory->CreateNurbsCurve(MakeKnots(2, corners, {2, 2}), 0, VekMathSetOfPoints(poles, 7), nullptr);
+  VekSurface* const wall =
+      m.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 0, 1), -25, 0);
+  VekCurve* const edge = m.factory->CreatePLine(wall->CreateParam(0, 0), wall->CreateParam(1, 0), wall);
+  for (const VekCurve* const curve : {outline, edge}) {
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, curve, top, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    const VekPCurve* const found = op->GetPCurve();
+    EXPECT_LE(found->GetNumberOfArcs(), 30);
+    for (const double corner : {0.2, 0.45})
+      for (const double beside : {-1e-8, 1e-8}) {
+        VekMathVector along = found->EvalFirstDeriv(found->CreateParam(corner + beside)),
+                      expected = outline->EvalFirstDeriv(outline->CreateParam(corner + beside));
+        along.Normalize(), expected.Normalize();
+        EXPECT_LT((along - expected).Norm(), 1e-6) << corner << " " << beside;
+      }
+  }
+}
+
 // A polygon comes down to a corner of a sheet, lies on it up to the next bend, and leaves it there; the same when it is
 // beside the sheet by less than the resolution.
 TEST(CurveSurfaceShared, APolygonLiesOnASheetFromCornerToCorner) {
