@@ -7,12 +7,16 @@
 #include <memory>
 #include <string>
 
+#include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekEdgeCurve.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
+#include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -97,4 +101,22 @@ TEST(FlatSurfaces, HoldWhatBothHold) {
       EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
       EXPECT_EQ(op->GetNumberOfPoints(), c.points);
     }
+}
+
+// A pit with a flat berm, narrow beside its radius.
+TEST(FlatSurfaces, APlaneSharesANarrowRingInEitherOrder) {
+  const TestModel m;
+  const VekMathPoint places[] = {{60, 0, 0}, {62, 0, 5}, {70, 0, 5}, {72, 0, 10}};
+  VekCurve* const profile =
+      m.factory->CreateNurbsCurve(MakeKnots(1, {0, 5, 13, 18}), 0, VekMathSetOfPoints(places, 4), nullptr);
+  VekSurface* const pit = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekSurface* const level = m.factory->CreatePlane(VekMathPoint(0, 0, 5), VekMathPoint(1, 0, 5), VekMathPoint(0, 1, 5));
+  for (const bool isPlaneFirst : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, isPlaneFirst ? level : pit, isPlaneFirst ? pit : level, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
+    ASSERT_EQ(op->GetNumberOfSurfaces(), 1);
+    op->NextSurface();
+    EXPECT_NEAR(ComputeArea(*op, {0, 0, 1}), VekPI * (70 * 70 - 62 * 62), 0.5);
+  }
 }
