@@ -120,3 +120,25 @@ TEST(FlatSurfaces, APlaneSharesANarrowRingInEitherOrder) {
     EXPECT_NEAR(ComputeArea(*op, {0, 0, 1}), VekPI * (70 * 70 - 62 * 62), 0.5);
   }
 }
+
+// Where an approximation rounds a crease, its patches are narrower than the resolution.
+TEST(FlatSurfaces, ARingEndsInANarrowBend) {
+  const TestModel m;
+  std::vector<double> knots = {0, 10};
+  for (int i = 1; i <= 8; ++i) knots.push_back(10 + 0.0008 * i);
+  knots.push_back(20);
+  VekMathSetOfPoints poles(12);
+  for (size_t i = 0; i < 12; ++i) {
+    const double x = 0.5 * (knots[i == 0 ? 0 : i - 1] + knots[std::min<size_t>(i, 10)]);
+    poles[static_cast<int>(i)] = VekMathPoint(60 + x, 0, std::max(x - 10.005, 0.));
+  }
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(2, knots), 0, poles, nullptr);
+  VekSurface* const pit = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekSurface* const level = m.factory->CreatePlane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, pit, level, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  ASSERT_EQ(op->GetNumberOfSurfaces(), 1);
+  op->NextSurface();
+  EXPECT_NEAR(ComputeArea(*op, {0, 0, 1}), VekPI * (70 * 70 - 60 * 60), 3);
+}
