@@ -13,9 +13,11 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -141,4 +143,26 @@ TEST(FlatSurfaces, ARingEndsInANarrowBend) {
   ASSERT_EQ(op->GetNumberOfSurfaces(), 1);
   op->NextSurface();
   EXPECT_NEAR(ComputeArea(*op, {0, 0, 1}), VekPI * (70 * 70 - 60 * 60), 3);
+}
+
+// A survey in whole steps: its terraces touch at corners, and edges of the same height lead from one to the other.
+TEST(FlatSurfaces, TerracesAreToldApart) {
+  const TestModel m;
+  constexpr int kHeights[7][7] = {{25, 25, 25, 25, 25, 25, 25}, {25, 25, 20, 20, 20, 25, 25},
+                                  {25, 20, 20, 20, 20, 20, 25}, {25, 20, 20, 15, 15, 20, 25},
+                                  {25, 20, 20, 15, 20, 20, 25}, {25, 25, 20, 20, 20, 20, 25},
+                                  {25, 25, 25, 25, 25, 25, 25}};
+  VekMathGridOfPoints poles(7, 7);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 7; ++j) poles(i, j) = VekMathPoint(20 * i, 20 * j, kHeights[j][i]);
+  const VekKnotVector knots = MakeKnots(1, {0, 20, 40, 60, 80, 100, 120});
+  VekSurface* const ground = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekSurface* const level =
+      m.factory->CreatePlane(VekMathPoint(0, 0, 20), VekMathPoint(1, 0, 20), VekMathPoint(0, 1, 20));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, ground, level, VekSkillRunNow));
+  std::vector<double> areas;
+  while (op->NextSurface()) areas.push_back(std::round(ComputeArea(*op, {0, 0, 1})));
+  std::sort(areas.begin(), areas.end());
+  EXPECT_EQ(areas, (std::vector<double>{400, 800, 800}));
 }
