@@ -337,7 +337,10 @@ void VekPolynomialArcs::GetRange(int arc, double low, double high, double* lows,
       lows[c] = images[c].GetMin(), highs[c] = images[c].GetMax();
       continue;
     }
-    const double slack = 0.002 * (hullHigh - hullLow);
+    // Halving a part that is straight but for rounding would lead nowhere.
+    const double rounding = kHullRounding * (degree_ + 1),
+                 slack = std::max(0.002 * (hullHigh - hullLow),
+                                  rounding * std::max(std::fabs(hullLow), std::fabs(hullHigh)));
     double outLow = least, outHigh = most;
     std::copy(start, start + size, stack[0]);
     depth[0] = 0;
@@ -357,7 +360,7 @@ void VekPolynomialArcs::GetRange(int arc, double low, double high, double* lows,
       least = std::min(least, middle), most = std::max(most, middle);
       ++top;
     }
-    const double noise = kHullRounding * (degree_ + 1) * std::max(std::fabs(outLow), std::fabs(outHigh));
+    const double noise = rounding * std::max(std::fabs(outLow), std::fabs(outHigh));
     lows[c] = outLow - noise, highs[c] = outHigh + noise;
   }
 }
