@@ -79,6 +79,7 @@ bool VekClosedChainFinder::NextAround(std::vector<VekChainLink>& chain) {
   for (; around_ < 2 * ends_.size(); ++around_) {
     const VekChainLink first{around_ / 2, around_ % 2 == 0};
     if (isAroundKnown_[first.curve][first.isForward]) continue;
+    isAroundKnown_[first.curve][first.isForward] = true;  // the chain may be cut off before it
     const auto getStart = [&](const VekChainLink& link) { return ends_[link.curve][link.isForward ? 0 : 1]; };
     chain = {first};
     used_.assign(used_.size(), false), isDeadEnd_.assign(leaving_.size(), false);
