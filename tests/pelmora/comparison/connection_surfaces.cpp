@@ -8,11 +8,14 @@
 #include "Notched.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekCone.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekLinearMapX.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMergedCurve.h"
@@ -26,6 +29,8 @@
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfCurveSurface.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfSurfaces.h"
 #include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -248,6 +253,30 @@ TEST(ConnectionOfSurfaces, EndsAtAPole) {
     ASSERT_TRUE(op->IsRunOK()) << isNew;
     EXPECT_NEAR(op->GetMinMaxAngle().GetMax(), 0, 1e-9);
     EXPECT_NEAR(op->GetMinMaxCurvature().GetMax(), 0, 1e-6);
+  }
+}
+
+// A wall through the axis of a free-form spire stands upright on it, also at the tip.
+TEST(ConnectionOfSurfaces, EndsAtATip) {
+  const TestModel m;
+  VekSurface* const cone = m.factory->CreateCone(VekMathAxis(), 10, std::atan(2), 0, Vek2PI, -std::hypot(10, 20), 30);
+  const VekSurLimits all = cone->GetLimits();
+  VekSurface* const spire = VekMathNurbsBipar(cone, &all, cone->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  VekSurface* const wall = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0)));
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(m.factory, m.newest, wall, spire, VekSkillRunNow));
+  ASSERT_EQ(meeting->GetNumberOfCurves(), 2);
+  while (meeting->NextCurve()) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekPointOnEdgeCurve *const start = m.factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge),
+                                     *const end = m.factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge);
+    const std::unique_ptr<VekConnectCheckerInterfaceOfSurfaces> op(
+        VekCreateConnectChecker(m.factory, m.newest, edge, wall, spire, start, end, meeting->GetPCurve(wall),
+                                meeting->GetPCurve(spire), 1, -1));
+    op->SetTypeOfEvaluation(2);
+    op->Run();
+    EXPECT_NEAR(op->GetMinMaxAngle().GetMin(), VekPIBY2, 1e-6);
+    EXPECT_NEAR(op->GetMinMaxAngle().GetMax(), VekPIBY2, 1e-6);
   }
 }
 
