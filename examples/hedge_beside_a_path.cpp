@@ -59,7 +59,8 @@ int main() {
   picture.Append(garden);
   picture.Append(path);
   for (parallels->Beginning(); parallels->Next();) {
-    VekCurve* hedge = parallels->GetPiece()->GetGuide(1);  // 0 is the path
+    // 0 is the path. This hedge goes together with `parallels`; one from GetSupportContact stays in the model.
+    VekCurve* hedge = parallels->GetPiece()->GetGuide(1);
     const VekCrvLimits ends = hedge->GetLimits();
     double least = HUGE_VAL, most = 0;
     for (int i = 0; i <= 100; ++i) {

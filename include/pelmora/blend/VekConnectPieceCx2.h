@@ -181,7 +181,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
                                  const VekMathSetOfVectors& tangents, VekRawColldouble& gaps) const;
   int GetNumberOfPoints() const;
   int GetDimension() const;
-  void GetEndPoints(double* first, double* last) const;  // the unknowns at both ends
+  void GetEndPoints(double* first, double* last) const;  // GetDimension() numbers at each end, the unknowns first
   int GetConfiguration() const { return rest_; }         // VekBlendRest
   // For blends without a surface: returns whether the piece stays at one place of its curve.
   virtual bool IsDegenerate() const { return false; }

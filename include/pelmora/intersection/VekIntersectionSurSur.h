@@ -93,7 +93,8 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   // Replaces the second surface. But an operator made for two planes takes planes only. So may one for a plane with a
   // cylinder or a cone, and it then replaces its plane, also when that is the first surface: make a new one there.
   virtual void SetSurface(VekSurface* second) = 0;
-  // Leaves out what does not come into the box, in space; what does is found as a whole. Two planes ignore it.
+  // Looks for what comes into the box, in space, and finds it as a whole. Some of what lies beside the box is found,
+  // too. Two planes ignore it.
   virtual void SearchInBox(VekMathBox box) = 0;
   // Both set the limits, which are the current ones of the surfaces by default. Null keeps the former ones.
   virtual void SetLimits(VekSurLimits* first, VekSurLimits* second) = 0;

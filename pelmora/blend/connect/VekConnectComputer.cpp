@@ -102,6 +102,7 @@ int VekConnectComputer::Run() {
     ends.Straighten(track);
   }
   LetContactsRest();
+  if (RollsAlongEdges() && !HasInputInit()) RemoveFromOtherSide();
   FinishTracks();
   JoinRings();
   InsertBoundaryCrossings();
@@ -118,6 +119,7 @@ void VekConnectComputer::FindTracks(VekMathSetOfPointsND& starts) {
   if (UseInputInits(starts)) return march();
   if (commonEdge_ && ComputeInitOnCommonEdge(domain_, onCommonEdge_, starts)) {
     march();
+    if (tracks_.empty() && MoveOverSeams(starts)) march();
     // No march begins where the contacts reach the seams of both supports at once. And close to a place where the
     // supports touch, the start may lie on the blend of another edge. Then the march starts at the middle of the edge.
     VekCrvParam middle;

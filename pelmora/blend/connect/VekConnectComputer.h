@@ -200,6 +200,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // also along a spine.
   virtual void CutAtTurns();
   void CutAtTurnsOn(const std::vector<int>& curves);
+  void LeaveOtherSide();
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
   void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
@@ -232,6 +233,9 @@ class VekConnectComputer : public VekOzmVirtual {
   void March(const VekMathSetOfPointsND& starts);
   virtual void MarchAll(VekMathSetOfPointsND& starts);
   void InParts(const std::function<void()>& march);  // each stretch between kinks of the curves by itself
+  // Whether balls roll along edges, whose faces they may reach. Their marches end there and go on behind; and where a
+  // contact turns back on its edge, they go over to the side that may be unwanted.
+  virtual bool RollsAlongEdges() const { return false; }
   // Places found inside the supports may come in whole stretches, as many as rounding makes of them: the first one on
   // each track counts as its start. Null when there is none.
   const double* KeepInnerStart(const VekBlendTrack& track, const VekMathSetOfPointsND& places);
@@ -255,8 +259,14 @@ class VekConnectComputer : public VekOzmVirtual {
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
+  // Of tracks that overlap, the longer one keeps the common part. Judges those behind the first ones, and returns how
+  // many of these are left.
+  size_t RemoveRepeats(size_t known);
   void MarchOverSeam(size_t track, bool atEnd);  // where it goes on behind one, unless a march has been there
   size_t CountEdges() const;                     // the curves in which both supports meet
+  bool LeavesEdge(const VekCurve& edge) const;   // the blend: it may run on beside another one
+  // Removes what is nearer to a curve in which both supports meet than to an edge of both, and to all that join it.
+  void LeaveToSeparateEdges(const VekCurve& edge);
   // Adds all tracks to some in which these go on over seams. `unknown`: which must go on in the same sense, or -1:
   // tracks are cut where it turns back, also on a seam.
   void SpreadOverSeams(std::vector<bool>& some, int unknown = -1) const;
@@ -264,6 +274,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
   void CutWhere(const std::function<double(const double*)>& function);
+  void KeepWhere(const std::function<double(const double*)>& function);  // cuts, and removes what is negative
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
   VekTrackCutter GetCutter() const;
@@ -349,11 +360,13 @@ class VekConnectComputer : public VekOzmVirtual {
   bool IsAtCorner(const double* x, double near) const;
   double GetCreaseRoom() const { return 10 * tolerance_.Resolution(); }
   bool AddBehindCorner(const VekBlendTrack& track, bool atEnd, VekMathSetOfPointsND& starts) const;
+  void MarchBehindFaces();
+  void AddBehindFace(const VekBlendTrack& track, bool atEnd, VekMathSetOfPointsND& starts) const;
+  void RemoveFromOtherSide();
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   void MarchFromOutside(VekMathSetOfPointsND& starts);
   void AddInnerPoint(VekMathSetOfPointsNDWithVectors& track) const;
-  size_t RemoveRepeats(size_t known);
   bool MoveAcross(double* x) const;  // as FindStartNear does
   bool StepAside(double* x) const;   // from a singular place
   const VekCrvLimits& GetSpineLimits(int side) const {
@@ -369,6 +382,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool StartAtPole(const double* x, VekMathSetOfPointsND& inVain);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool MoveOverSeam(int side, int param, double* x) const;
+  bool MoveOverSeams(VekMathSetOfPointsND& starts) const;
   bool FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const;
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
@@ -382,12 +396,11 @@ class VekConnectComputer : public VekOzmVirtual {
   bool FindOnBoth(const VekMathVector& place, double* on) const;
   bool DoesEdgeGoOn(bool whereTouching) const;
   bool RunsRound() const;
-  bool LeavesEdge() const;
   bool IsEdgeSpine() const;
   bool KeepFromTouch();
   void KeepBesideEdge(bool isLonger);
   using Edges = std::vector<VekEdgeArcs>;
-  Edges FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const;
+  Edges FindEdges(std::vector<VekMathSetOfPointsND>& onSupports, bool onWhole = false) const;
   std::vector<VekMathVector> FindBlendEnds() const;
   void LeaveOutOthers(Edges& edges, std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
   bool FindStartThrough(const VekMathIntervalND& domain, const double* on, double* x) const;

@@ -57,9 +57,16 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
     return VekBlendStartSystem(configuration_, *system_, place, moved[size_t(place)], tolerance_)
         .Reconverge(domain_, moved.data());
   };
-  // From a parameter far off, no step may lead to the blend; then from the place of the curve next to the contact.
+  // From a parameter far off, no step may lead to the blend, or one to that on the other side of the edge; then from
+  // the place of the curve next to the contact.
   const auto moveOntoCurve = [&] {
-    if (MoveOntoCurve(*curve, limits, support, param, moved.data())) return true;
+    double there = param;
+    system_->KeepSides(start.data());
+    if (MoveOntoCurve(*curve, limits, support, there, moved.data()) && system_->IsOnKeptSides(moved.data())) {
+      param = there;
+      return true;
+    }
+    moved = start;
     double nearest =
         VekFindNearest(factory_, configuration_, VekBlendSide(curve), limits, sides_.EvalPoint(support, moved.data()));
     if (!MoveOntoCurve(*curve, limits, support, nearest, moved.data())) return false;

@@ -139,11 +139,11 @@ bool VekConnectComputer::DoesEdgeGoOn(bool whereTouching) const {
 
 // Whether the blend gets away from the edge, and may run on beside another one. Beside an edge the tangent planes of
 // its contacts meet.
-bool VekConnectComputer::LeavesEdge() const {
+bool VekConnectComputer::LeavesEdge(const VekCurve& common) const {
   constexpr int kChords = 32;
   constexpr double kFar = 2;  // times as far as the edge should be
-  const VekBlendSide edge(commonEdge_);
-  const VekCrvLimits limits = commonEdge_->GetLimits();
+  const VekBlendSide edge(&common);
+  const VekCrvLimits limits = common.GetLimits();
   Line line;
   for (int k = 0; k <= kChords; ++k)
     line.push_back(EvalPlace(edge, std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kChords)));
@@ -192,7 +192,7 @@ bool VekConnectComputer::KeepFromTouch() {
   if (tracks_.size() == 1) return countTouches(tracks_[0]) == 2;
   const int touches[2] = {countTouches(tracks_[0]), countTouches(tracks_[1])};
   if (touches[0] + touches[1] != 1 || FindBlendEnds().size() != 2) return false;
-  if (!DoesEdgeGoOn(false)) return !LeavesEdge();
+  if (!DoesEdgeGoOn(false)) return !LeavesEdge(*commonEdge_);
   RemoveTracks({touches[0] == 0, touches[1] == 0});
   return true;
 }
@@ -208,13 +208,14 @@ static size_t FindNearest(const std::vector<VekEdgeArcs>& edges, const VekMathVe
 }
 
 // The curves in which both supports meet, and their points in the parameters of both. A surface that is blended with
-// itself, along its seam, has none.
-VekConnectComputer::Edges VekConnectComputer::FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const {
+// itself, along its seam, has none. `onWhole`: on all of the supports, not only on the wanted parts.
+VekConnectComputer::Edges VekConnectComputer::FindEdges(std::vector<VekMathSetOfPointsND>& onSupports,
+                                                        bool onWhole) const {
   if (supports_[0].surface == supports_[1].surface) return {};
   const std::unique_ptr<VekIntersectionSurSur> meeting(
       VekCreateIntersection(factory_, configuration_, supports_[0].surface, supports_[1].surface, VekSkillUnrun));
   VekSurLimits limits[2] = {supports_[0].GetSurLimits(), supports_[1].GetSurLimits()};
-  meeting->SetLimits(&limits[0], &limits[1]);
+  if (!onWhole) meeting->SetLimits(&limits[0], &limits[1]);
   meeting->Run();
   Edges edges;
   for (meeting->BeginningCurve(); meeting->NextCurve();) {
@@ -433,6 +434,45 @@ void VekConnectComputer::LeaveToOtherEdges() {
   for (size_t i = 0; i < tracks_.size(); ++i)
     areUnwanted[i] = areUnwanted[i] || FindNearest(without, FindMiddleOf(tracks_[i]), tolerance_.Resolution()) != own;
   RemoveTracks(areUnwanted);
+}
+
+// A ball that is too large to go round an edge may roll on to another one, which lies apart from it. The edges may lie
+// outside the wanted parts of the supports.
+void VekConnectComputer::LeaveToSeparateEdges(const VekCurve& edge) {
+  std::vector<VekMathSetOfPointsND> onSupports;
+  const Edges edges = FindEdges(onSupports, true);
+  if (edges.size() < 2) return;
+  const double same = kSameEnd * tolerance_.Resolution();
+  const VekCrvLimits limits = edge.GetLimits();
+  const VekMathVector middle =
+      EvalPlace(VekBlendSide(&edge), std::midpoint(limits.GetLowParam(), limits.GetHighParam()));
+  const size_t named = FindNearest(edges, middle, 0);
+  if (edges[named].Measure(middle) > same) return;
+  const auto join = [&](const Line& a, const Line& b) {
+    for (const VekMathVector& end : {a.front(), a.back()})
+      if (std::min((end - b.front()).Norm(), (end - b.back()).Norm()) <= same) return true;
+    return false;
+  };
+  std::vector<bool> areOwn(edges.size());
+  areOwn[named] = true;
+  for (bool isNew = true; std::exchange(isNew, false);)
+    for (size_t i = 0; i < edges.size(); ++i)
+      for (size_t k = 0; k < edges.size() && areOwn[i]; ++k)
+        if (!areOwn[k] && join(edges[i].GetPlaces(), edges[k].GetPlaces())) areOwn[k] = isNew = true;
+  if (std::find(areOwn.begin(), areOwn.end(), false) == areOwn.end()) return;
+  const auto compare = [&](const double* x) {
+    double least[2] = {DBL_MAX, DBL_MAX};  // to the others, and to its own
+    for (size_t k = 0; k < edges.size(); ++k)
+      least[areOwn[k]] = std::min(least[areOwn[k]], edges[k].Measure(EvalMiddle(x)));
+    return least[0] - least[1];
+  };
+  // Without a blend beside the edge, that of another one counts.
+  const bool isAnyBeside = std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& track) {
+    for (int k = 0; k < track.points->GetNumberOfPoints(); ++k)
+      if (compare((*track.points)[k]) > 0) return true;
+    return false;
+  });
+  if (isAnyBeside) KeepWhere(compare);
 }
 
 // Where the blend ends, and does not continue behind a seam.

@@ -24,6 +24,22 @@ bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
   return false;
 }
 
+// Replaces starts on seams by their twins on the other sides. A contact that only touches a seam has no way on from one
+// of them. Returns false, and changes nothing, when there are no seams.
+bool VekConnectComputer::MoveOverSeams(VekMathSetOfPointsND& starts) const {
+  double x[kRoom];
+  const int given = starts.GetNumberOfPoints();
+  for (int side = 0; side < sides_.GetNumber(); ++side)
+    for (int k = 0; k < sides_[side].GetNumberOfParams(); ++k)
+      for (int n = 0, count = starts.GetNumberOfPoints(); n < count; ++n) {
+        starts.GetPoint(n, x);
+        if (MoveOverSeam(side, sides_.GetParam(side) + k, x)) starts.AddPoint(x);
+      }
+  if (starts.GetNumberOfPoints() == given) return false;
+  for (int n = given; n-- > 0;) starts.RemovePoint(n);
+  return true;
+}
+
 // Where a contact stays within the resolution of the seam of its support, all of the track has other parameters, too.
 // Returns false elsewhere. The twin also has the places halfway between the points: a short way over the seam may have
 // no points but its ends, and these are on the tracks beside it.
@@ -240,11 +256,12 @@ void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
                        !CrossSeam(tracks_[0], true, x);
   VekMathSetOfPointsND beside(starts);
   const bool isEdgeSpine = IsEdgeSpine();
-  if (commonEdge_->IsClosed() && (!RunsRound() || (!isEdgeSpine && LeavesEdge()))) MarchAlongEdge(beside);
+  if (commonEdge_->IsClosed() && (!RunsRound() || (!isEdgeSpine && LeavesEdge(*commonEdge_)))) MarchAlongEdge(beside);
   TurnAtCrossings(beside);
   // Where a contact rests, marches may have turned back early, at different places for each edge.
   LetContactsRest();
   for (VekBlendTrack& track : tracks_) track.equation = nullptr;
   if (isEdgeSpine) return;
-  if (DoesEdgeGoOn(!hasEnds) ? !KeepFromTouch() : LeavesEdge()) KeepBesideEdge(known == 1 && tracks_.size() > 1);
+  if (DoesEdgeGoOn(!hasEnds) ? !KeepFromTouch() : LeavesEdge(*commonEdge_))
+    KeepBesideEdge(known == 1 && tracks_.size() > 1);
 }

@@ -389,7 +389,40 @@ void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
     if (!isBlocked) MarchAtPoles(starts);
     if (!isBlocked && (!commonEdge_ || researchLoop_)) MarchInside(starts);
   });
+  if (RollsAlongEdges()) MarchBehindFaces();
   if (!isBlocked && starts.GetNumberOfPoints() == 0 && relaxDomain_) MarchFromOutside(starts);
+}
+
+void VekConnectComputer::MarchBehindFaces() {
+  for (size_t done = 0; done < tracks_.size();) {
+    VekMathSetOfPointsND behind(dimension_);
+    for (; done < tracks_.size(); ++done)
+      for (const bool atEnd : {false, true}) AddBehindFace(tracks_[done], atEnd, behind);
+    if (behind.GetNumberOfPoints() > 0) InParts([&] { March(behind); });
+    done = RemoveRepeats(done);
+  }
+}
+
+// The ball still touches the face there. The start lies as far behind as it takes to leave it.
+void VekConnectComputer::AddBehindFace(const VekBlendTrack& track, bool atEnd, VekMathSetOfPointsND& starts) const {
+  constexpr double kNearest = 10, kFarthest = 1000;  // in resolutions
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  if ((atEnd ? track.endCode : track.startCode) == 0) return;
+  const VekMathSetOfPointsNDWithVectors& points = *track.points;
+  double x[kRoom], way[kRoom], speeds[kRoom], beside[kRoom], square = 0;
+  points.GetPointWithVector(atEnd ? points.GetNumberOfPoints() - 1 : 0, x, way);
+  sides_.FindSpeeds(x, dimension_, speeds);
+  for (int k = 0; k < dimension_; ++k) square += std::pow(way[k] * speeds[k], 2);
+  for (double aside = kNearest; aside < kFarthest && square > 0; aside *= 2) {
+    const double step = (atEnd ? aside : -aside) * tolerance_.Resolution() / std::sqrt(square);
+    for (int k = 0; k < dimension_; ++k) beside[k] = x[k] + way[k] * step;
+    if (!domain_.ContainsPoint(beside, tolerance_.Epsg())) return;
+    if (!MoveAcross(beside)) continue;
+    system_->KeepSides(points[points.GetNumberOfPoints() / 2]);
+    if (system_->IsOnKeptSides(beside)) continue;
+    starts.AddPoint(beside);
+    return;
+  }
 }
 
 // Nothing inside the limits: the nearest start of the whole supports counts, and the domain grows to hold it.
@@ -637,14 +670,15 @@ bool VekConnectComputer::IsGoodStart(const double* x) const {
   double allowed;
   system_->KeepSides(x);
   system_->EvalConstraint(x, allowed);
+  // A march along an edge may come over from the other side.
   return allowed >= 0 && !system_->IsSingularPoint(x) && GetStartTest().HasRegularNormals(x) &&
-         system_->IsOnWantedSide(x);
+         (RollsAlongEdges() || system_->IsOnWantedSide(x));
 }
 
 bool VekConnectComputer::FindStartNear(double* x) {
   SetupRun();
   sides_.ToSides(x);
-  const bool isFound = MoveAcross(x);
+  const bool isFound = MoveAcross(x) && system_->IsOnWantedSide(x);
   sides_.ToSupports(x);
   return isFound;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <numeric>
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
@@ -29,7 +30,26 @@ void VekConnectComputer::CutAtTurns() {
   std::vector<int> curves;
   for (int i = 0; i < GetNumberOfSupports(); ++i)
     if (sides_[i].GetCurve()) curves.push_back(i);
-  if (!curves.empty()) CutAtTurnsOn(curves);
+  if (curves.empty()) return;
+  CutAtTurnsOn(curves);
+  LeaveOtherSide();
+}
+
+// Where an edge rises out of a ball's reach, the blends of both its sides meet, and the march goes on to the side that
+// the caller does not want.
+void VekConnectComputer::LeaveOtherSide() {
+  std::vector<bool> areUnwanted;
+  for (const VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsND& points = *track.points;
+    bool isWanted = false;
+    for (int k = 1; k < points.GetNumberOfPoints() && !isWanted; ++k) {
+      double middle[VekMathImplicitSystem::kMaxUnknowns];
+      for (int c = 0; c < dimension_; ++c) middle[c] = std::midpoint(points[k - 1][c], points[k][c]);
+      isWanted = system_->IsOnWantedSide(middle);
+    }
+    areUnwanted.push_back(!isWanted);
+  }
+  RemoveTracks(areUnwanted);
 }
 
 void VekConnectComputer::CutAtTurnsOn(const std::vector<int>& curves) {
@@ -68,6 +88,17 @@ void VekConnectComputer::CutWhere(const std::function<double(const double*)>& fu
   tracks_ = std::move(all);
 }
 
+void VekConnectComputer::KeepWhere(const std::function<double(const double*)>& function) {
+  CutWhere(function);
+  std::erase_if(tracks_, [&](const VekBlendTrack& track) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const int before = (points.GetNumberOfPoints() - 1) / 2;
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(points[before][c], points[before + 1][c]);
+    return function(x) < 0;
+  });
+}
+
 // Most tracks end elsewhere: that needs no evaluation.
 bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
   const VekTrackComparison comparison(*this, *system_, tolerance_);
@@ -87,8 +118,7 @@ bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSe
 }
 
 // Tracks may overlap: a start beside a crease may seem to lie on no track yet, and where a blend crosses another one,
-// or touches a border, one march may end where another continues. The longer track keeps the common part. Returns how
-// many of the first tracks are left.
+// or touches a border, one march may end where another continues.
 size_t VekConnectComputer::RemoveRepeats(size_t known) {
   const VekTrackComparison comparison(*this, *system_, tolerance_);
   std::vector<VekTrackComparison::Outline> outlines;
@@ -125,7 +155,9 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
       continue;
     }
     for (size_t j = tracks_.size(); j-- > 0;) {
-      if (!isPart(j, i)) continue;
+      // A part along a seam may be on its other side.
+      VekMathSetOfPointsND partTwin(dimension_);
+      if (!isPart(j, i) && !(FindTwin(*tracks_[j].points, partTwin) && isTwin(partTwin, j, i))) continue;
       remove(j);
       known -= j < known, i -= j < i;
     }
@@ -135,6 +167,17 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
     ++i;
   }
   return known;
+}
+
+void VekConnectComputer::RemoveFromOtherSide() {
+  std::vector<bool> areUnwanted;
+  for (const VekBlendTrack& track : tracks_) {
+    double middle[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+    const int half = track.points->GetNumberOfPoints() / 2;
+    areUnwanted.push_back(EvalBetween((*track.points)[half - 1], (*track.points)[half], 0.5, middle, tangent) &&
+                          !system_->IsOnWantedSide(middle));
+  }
+  RemoveTracks(areUnwanted);
 }
 
 void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {

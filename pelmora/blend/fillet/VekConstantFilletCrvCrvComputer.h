@@ -15,6 +15,7 @@ class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  bool RollsAlongEdges() const override { return true; }
   void SetupDomain() override;
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;

@@ -8,6 +8,7 @@
 #include "VekConnectSupport.h"
 #include "VekContactPiece.h"
 #include "VekEdgeCurve.h"
+#include "VekFormulaBreaks.h"
 #include "VekFormulaEquation.h"
 #include "VekGeoOpInError.h"
 #include "VekLaw.h"
@@ -213,6 +214,27 @@ std::vector<double> VekEuclidianParallelComputer::FindKinks(int side) const {
     const VekMathFunctionX& distance = *tool_.GetRadiusFunction(1);
     const double jump = distance.EvalFirstDeriv(t + aside) - distance.EvalFirstDeriv(t - aside);
     if (std::fabs(jump) > VekCornerSine * scale * c[1].Norm()) kinks.push_back(t * scale);
+  }
+  // Where a line runs into an arc narrower than the distance, the parallel turns back at once.
+  std::vector<double> leaps;
+  VekAddFormulaBreaks(sides_[side].GetCurve(), domain_.GetMin(sides_.GetParam(side)) / scale,
+                      domain_.GetMax(sides_.GetParam(side)) / scale, leaps);
+  for (const double t : leaps) {
+    VekMathVector bends[2];
+    for (const int i : {0, 1}) {
+      VekMathVector c[3];
+      sides_[side].EvalCurve((i == 0 ? t - aside : t + aside) * scale, c, 2);
+      const double square = c[1].SquareNorm();
+      if (square > 0) bends[i] = (c[2] - c[1] * (c[1] * c[2] / square)) / square;
+    }
+    const double distance = std::fabs(tool_.GetRadiusFunction(1)->Eval(t));
+    const bool turnsBack = std::any_of(bends, bends + 2, [&](const VekMathVector& bend) {
+      const double size = bend.Norm(), room = 1 + size * tolerance_.Resolution();  // in the centre it rests
+      if (!(distance * size > room)) return false;
+      const VekMathVector arm = bend * (distance / size);
+      return std::min(bends[0] * arm, bends[1] * arm) < 1;
+    });
+    if (turnsBack) kinks.push_back(t * scale);
   }
   return kinks;
 }

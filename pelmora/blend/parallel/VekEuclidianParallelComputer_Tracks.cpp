@@ -87,9 +87,12 @@ bool VekEuclidianParallelComputer::IsOn(const VekBlendTrack& track, const double
     arc.Point(arc.Nearest(x), there);
     for (int c = 0; c < 3; ++c) square += std::pow(x[c] - there[c], 2);
     if (square > kAside * kAside * chord) continue;
-    if (EvalBetween(points[k - 1], points[k], along / chord, there, tangents[0]) &&
-        MeasureMove(x, there) <= kBeside * tolerance_.Resolution())
-      return true;
+    if (!EvalBetween(points[k - 1], points[k], along / chord, there, tangents[0])) continue;
+    // That place may lie a little before or behind x.
+    double behind = 0, speed = 0;
+    for (int c = 0; c < 3; ++c) behind += (x[c] - there[c]) * tangents[0][c], speed += tangents[0][c] * tangents[0][c];
+    for (int c = 0; c < 3 && speed > 0; ++c) there[c] += behind / speed * tangents[0][c];
+    if (MeasureMove(x, there) <= kBeside * tolerance_.Resolution()) return true;
   }
   return false;
 }

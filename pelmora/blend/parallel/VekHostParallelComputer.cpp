@@ -8,6 +8,7 @@
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekEuclidianParallelComputer.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeoOpInError.h"
 #include "VekLaw.h"
 #include "VekMathMarchingDiagnostic.h"
@@ -136,6 +137,29 @@ void VekHostParallelComputer::GoOnToBorders() {
   if (!ways_->empty()) MakeEquation();  // the other one remembers that there was no place
 }
 
+// Where a line runs into an arc as narrow as the distance, or narrower, the parallel stops or turns back at once.
+std::vector<double> VekHostParallelComputer::FindKinks(int side) const {
+  constexpr double kStanding = 1e-3;  // a smaller part of the speed on the other side is none
+  std::vector<double> kinks = VekConnectComputer::FindKinks(side), leaps;
+  const double scale = sides_[side].GetParamScale(), aside = 10 * tolerance_.Epsg();
+  VekAddFormulaBreaks(sides_[side].GetCurve(), domain_.GetMin(sides_.GetParam(side)) / scale,
+                      domain_.GetMax(sides_.GetParam(side)) / scale, leaps);
+  for (const double leap : leaps) {
+    VekMathVector ways[2];
+    int known = 0;
+    for (const double way : {-aside, aside}) {
+      double uv[2], duv[2];
+      VekBlendContact contact;
+      if (!places_(leap * scale + way, uv, duv)) break;
+      sides_[1].Eval(uv, false, contact);
+      ways[known++] = contact.GetWay(duv);
+    }
+    if (known == 2 && ways[0] * ways[1] <= kStanding * std::max(ways[0].SquareNorm(), ways[1].SquareNorm()))
+      kinks.push_back(leap * scale);
+  }
+  return kinks;
+}
+
 // Cuts where the places stop and turn back.
 void VekHostParallelComputer::CutAtTurns() {
   RunUpwards(0);
@@ -154,10 +178,18 @@ void VekHostParallelComputer::CutAtTurns() {
     places_(t, uv, duv);
     return sides_[1].EvalPoint(uv);
   };
+  // In the centre of its circle a parallel runs neither on nor back.
+  const auto isResting = [&](const VekBlendTrack& track) {
+    const VekMathVector place = sides_[1].EvalPoint((*track.points)[0] + 1);
+    for (int k = 1; k < track.points->GetNumberOfPoints(); ++k)
+      if ((sides_[1].EvalPoint((*track.points)[k] + 1) - place).Norm() > tolerance_.Resolution()) return false;
+    return true;
+  };
   // Two cusps may lie between neighbouring points. No way back is shorter than the resolution.
   const VekTrackCutter cutter = GetCutter();
   std::vector<double> cusps;
   for (const VekBlendTrack& track : tracks_) {
+    if (isResting(track)) continue;
     const size_t known = cusps.size();
     const double end = (*track.points)[track.points->GetNumberOfPoints() - 1][0];
     for (int k = 1; k < track.points->GetNumberOfPoints(); ++k) {
@@ -181,7 +213,8 @@ void VekHostParallelComputer::CutAtTurns() {
     const double* const x = (*track.points)[track.points->GetNumberOfPoints() / 2];
     VekMathVector c[3];
     sides_[0].EvalCurve(x[0], c, 2);
-    return c[2] * (sides_[1].EvalPoint(x + 1) - c[0]) > c[1].SquareNorm() && evalWay(x[0]) * c[1] < 0;
+    return c[2] * (sides_[1].EvalPoint(x + 1) - c[0]) > c[1].SquareNorm() && evalWay(x[0]) * c[1] < 0 &&
+           !isResting(track);
   };
   if (tool_.GetCheckTwist() == VekParallelConnectTool::kRefuseTwists &&
       (!cusps.empty() || std::any_of(tracks_.begin(), tracks_.end(), isTwisted)))

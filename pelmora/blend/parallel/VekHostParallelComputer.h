@@ -22,6 +22,7 @@ class VekHostParallelComputer : public VekExplicitComputer {
   }
 
  protected:
+  std::vector<double> FindKinks(int side) const override;
   void CutAtTurns() override;
 
  private:

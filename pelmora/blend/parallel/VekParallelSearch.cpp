@@ -161,7 +161,9 @@ VekParallelSearch::Meeting VekParallelSearch::Judge(const Piece& piece, const Pa
   const double perTurn = piece.most * turn + height * std::fabs(slope) / std::max(sine, turn);
   const double slacks[2] = {piece.reach * (std::fabs(slope) + piece.turn) + perTurn * piece.turn,
                             patch.half[0] + perTurn * patch.turn};
-  cutsPatch = std::max(slacks[0], slacks[1]) > resolution_ ? slacks[1] > slacks[0] : patch.reach > piece.reach;
+  // The distance may vary more along the piece than that.
+  const double least = std::max(slacks[0], piece.most - piece.least);
+  cutsPatch = std::max(least, slacks[1]) > resolution_ ? slacks[1] > least : patch.reach > piece.reach;
   const double slack = slacks[0] + slacks[1] + resolution_;
   if (height - slack > piece.most) return Meeting::None;
   const double steepest = std::min(1.0, turn / std::max(sine, turn)), most = piece.least * std::sqrt(1 - turn * turn);

@@ -10,6 +10,7 @@ class VekRollingEdgeComputer : public VekConnectComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  bool RollsAlongEdges() const override { return true; }
   bool IsSearchAllowed() const override;  // not where no ball can roll
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;

@@ -27,6 +27,7 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  bool RollsAlongEdges() const override { return true; }
   void FindOnSpines(double* x) const override;  // the place that the section's plane holds
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   // At places of the edge: a blend that neither begins on a border nor passes one of these is too short.

@@ -244,6 +244,7 @@ void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
       AddBeyondSeams(points[0], beyond), AddBeyondSeams(points[points.GetNumberOfPoints() - 1], beyond);
     }
     if (beyond.GetNumberOfPoints() > 0) InParts([&] { March(beyond); });
+    done = RemoveRepeats(done);  // a contact that runs along a seam is on both of its sides
   }
 }
 

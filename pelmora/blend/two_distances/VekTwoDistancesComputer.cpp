@@ -11,6 +11,8 @@
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
 #include "VekSpineStretches.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
 #include "pelmora/blend/VekFilletVariousParameters.h"
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 
@@ -161,7 +163,29 @@ bool VekTwoDistancesComputer::IsGoodStart(const double* x) const {
   const VekMathVector way = sides_.EvalPoint(1, x) - sides_.EvalPoint(0, x);
   const double heights[2] = {way * sides_[0].EvalNormalToBlend(x),
                              -(way * sides_[1].EvalNormal(x + 2)) * sides_[1].GetSide()};
-  return std::min(heights[0], heights[1]) > kLeastHeight * reach_ && VekSpineComputer::IsGoodStart(x);
+  return std::min(heights[0], heights[1]) > kLeastHeight * reach_ && IsOnRightSides(x) &&
+         VekSpineComputer::IsGoodStart(x);
+}
+
+// Whether each contact lies on that side of the edge to which the other support faces there. On small round supports,
+// sections from the other side have the right heights, too. A spine beside the edge tells nothing.
+bool VekTwoDistancesComputer::IsOnRightSides(const double* x) const {
+  VekMathVector spine[2], normals[2];
+  sides_[2].EvalCurve(x[AcrossSpine::kSpine], spine, 1);
+  for (const int i : {0, 1}) {
+    VekSurParam there;
+    if (!sides_[i].GetSurface()->InvertPoint(VekMathPoint() + spine[0], there)) return true;
+    double params[2];
+    there.GetParams(params[0], params[1]);
+    normals[i] = sides_[i].EvalNormalToBlend(params);
+  }
+  const VekMathVector across = normals[0] ^ normals[1];
+  if (across.Norm() <= tolerance_.AngularTolerance()) return true;
+  for (const int i : {0, 1}) {
+    const VekMathVector inwards = normals[1 - i] - normals[i] * (normals[0] * normals[1]);
+    if ((sides_.EvalPoint(i, x) - spine[0]) * inwards < -tolerance_.Resolution() * inwards.Norm()) return false;
+  }
+  return true;
 }
 
 // A contact below the other one's tangent plane stands on the wrong side of the edge: the right place is equally far on

@@ -20,6 +20,8 @@ class VekTwoDistancesComputer : public VekSpineComputer {
   bool TurnRound(double* x) const override;
 
  private:
+  bool IsOnRightSides(const double* x) const;
+
   const VekVariableFilletD1D2Tool& fillet_;
   double reach_ = 0;
 };

@@ -153,7 +153,10 @@ void VekVariableFilletComputer::FinishTracks() {
     RemoveFarFromEdge();
     LeaveToNearerPlaces();
   }
+  const VekCurve& spine = *sides_[2].GetCurve();
+  const bool leavesEdge = !HasInputInit() && LeavesEdge(spine);
   VekSpineComputer::FinishTracks();
+  if (leavesEdge) LeaveToSeparateEdges(spine);
   if (isChord_) return;
   for (VekBlendTrack& track : tracks_)
     for (const bool atEnd : {false, true}) {

@@ -394,15 +394,7 @@ double VekVariableFilletComputer::CompareWithNearest(const double* x) const {
 // so that the blend is there once.
 void VekVariableFilletComputer::LeaveToNearerPlaces() {
   if (!sides_[2].GetCurve()->IsClosed() || shares_.AreWhole() || tracks_.empty()) return;
-  CutWhere([this](const double* x) { return CompareWithNearest(x); });
-  std::erase_if(tracks_, [this](const VekBlendTrack& track) {
-    const VekMathSetOfPointsND& points = *track.points;
-    const int before = (points.GetNumberOfPoints() - 1) / 2;
-    double x[VekBallAlongSpine::kUnknowns];
-    for (int c = 0; c < VekBallAlongSpine::kUnknowns; ++c)
-      x[c] = std::midpoint(points[before][c], points[before + 1][c]);
-    return CompareWithNearest(x) < 0;
-  });
+  KeepWhere([this](const double* x) { return CompareWithNearest(x); });
 }
 
 // Whether sections of the cells may belong to places of the stretch.

@@ -16,7 +16,9 @@
 #include "VekOzmContainer.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
+#include "VekSmoothEdge.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/ClashFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -173,6 +175,29 @@ double GetParamOn(const VekPCurve* curve, const VekCurve* of, const VekCrvParam&
   return own.GetParam();
 }
 
+// Where a curve turns sharply between two parameters, in their order. Many programs write an outline as one curve. A
+// polyline is cut at all its points, as lines are fastest.
+std::vector<double> FindCorners(const VekPCurve& curve, double from, double to) {
+  std::vector<double> corners;
+  const bool isPolyline = curve.IsATypeOf(VekPNurbs::kType) && curve.GetKnotVector()->GetDegree() == 1;
+  int first, last;
+  double low, high;
+  VekCrvLimits(std::min(from, to), std::max(from, to), curve.GetParamReference())
+      .GetLocalExtremities(low, high, first, last);
+  for (int arc = first; arc < last; ++arc) {
+    VekCrvLimits own;
+    curve.GetInternalArcLimits(arc, own);
+    const VekCrvParam ends[2] = {curve.CreateParam(own.GetHigh().GetLocalParam(), arc), curve.CreateParam(0, arc + 1)};
+    VekMathVector2D along[2];
+    for (int k = 0; k < 2; ++k) curve.EvalUV(ends[k], VekCrvEvalCommand::EvalFirstDerivative, nullptr, &along[k]);
+    // Where the curve stands still, it may turn, too.
+    if (isPolyline || !(along[0] * along[1] > 0 && along[0].IsParallel(along[1], VekTangentSine)))
+      corners.push_back(ends[1].GetParam());
+  }
+  if (from > to) std::reverse(corners.begin(), corners.end());
+  return corners;
+}
+
 VekMathTransformation2D GetPlaneTransformation(const VekSurface& plane) {
   const VekSurParam zero = plane.CreateParam(0, 0);
   const VekMathPoint origin = plane.EvalPoint(zero);
@@ -224,10 +249,10 @@ const VekClashBodyGeometry* VekClash2DImp::VerifyBody(VekBody* body) {
         std::fabs(between * normal) > tolerance.Epsg())
       return nullptr;
 
-    VekCrvParam start, end;
-    edge->GetParams(start, end);
-    const double from = GetParamOn(own, curve, orientation == -1 ? end : start);
-    const double to = GetParamOn(own, curve, orientation == -1 ? start : end);
+    VekCrvParam params[2];
+    edge->GetParams(params[0], params[1]);
+    const double from = GetParamOn(own, curve, params[orientation == -1]);
+    const double to = GetParamOn(own, curve, params[orientation != -1]);
     if (!std::isfinite(from) || !std::isfinite(to)) return nullptr;
     if (from == to) continue;
     const VekMathTransformation2D toModel = GetPlaneTransformation(*own->GetSurface());
@@ -237,7 +262,14 @@ const VekClashBodyGeometry* VekClash2DImp::VerifyBody(VekBody* body) {
       bodyPlane = own->GetSurface();
     }
     const bool isOnBodyPlane = own->GetSurface() == bodyPlane;
-    geometry.edges.push_back({edge, own, from, to, isOnBodyPlane ? VekMathTransformation2D() : fromModel * toModel});
+    std::vector<double> ends = FindCorners(*own, from, to);
+    ends.push_back(to);
+    double start = from;
+    for (const double end : ends) {
+      geometry.edges.push_back(
+          {edge, own, start, end, isOnBodyPlane ? VekMathTransformation2D() : fromModel * toModel});
+      start = end;
+    }
     clone.Add(own);
   }
   if (geometry.edges.empty()) return nullptr;

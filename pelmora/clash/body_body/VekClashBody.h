@@ -11,7 +11,7 @@ struct VekClash2DContext;
 
 // The data that all instances of an input body share. The curves are copies, because the caller may change his own.
 struct VekClashBodyGeometry {
-  struct Edge {
+  struct Edge {  // between corners: several may belong to one of the caller's edges
     VekEdge* input;
     VekPCurve* curve;                // a copy
     double from, to;                 // in the order of the loop

@@ -92,7 +92,10 @@ void VekClashEdge::ForgetPlaced() const {
 // Whether a curve runs along a line at constant speed. Many programs write their lines as NURBS.
 static bool IsLine(const VekPCurve& curve, double low, double high) {
   if (curve.IsATypeOf(VekPLine::kType)) return true;
-  if (!curve.IsATypeOf(VekPNurbs::kType) || curve.GetNumberOfArcs() != 1) return false;
+  int first, last;
+  double from, to;
+  VekCrvLimits(low, high, curve.GetParamReference()).GetLocalExtremities(from, to, first, last);
+  if (!curve.IsATypeOf(VekPNurbs::kType) || first != last) return false;
   constexpr int kSamples = 2 * VekNurbsData::kMaxDegree;  // more than a single arc could cross the line
   constexpr double kStraight = 1e-12;                     // relative
   const auto eval = [&](double t) {
@@ -173,6 +176,18 @@ VekPCurve* VekClashEdge::GetTransformedPCurve() const {
   return placed_;
 }
 
+// At its end, an edge goes on as before, whatever corner its curve has there.
+VekCrvParam VekClashEdge::GetPlacedParam(double t) const {
+  const VekCrvParam param = placed_->CreateParam(ToPlaced(t));
+  const double end = std::max(ToPlaced(from_), ToPlaced(to_));
+  if (param.GetParam() < end) return param;
+  int first, last;
+  double low, high;
+  VekCrvLimits(std::min(ToPlaced(from_), ToPlaced(to_)), end, placed_->GetParamReference())
+      .GetLocalExtremities(low, high, first, last);
+  return placed_->CreateParam(high, last);
+}
+
 double VekClashEdge::FromPlaced(double t) const {
   VekMathTransformation1D back;
   toPlaced_.Inverse(back);
@@ -214,8 +229,7 @@ VekMathVector2D VekClashEdge::EvalTangent2D(double t) const {
   if (kind_ == Circle) return rate_ * (std::cos(t * rate_) * b_ - std::sin(t * rate_) * a_);
   const VekPCurve* const placed = GetTransformedPCurve();
   VekMathVector2D tangent;
-  if (placed)
-    placed->EvalUV(placed->CreateParam(ToPlaced(t)), VekCrvEvalCommand::EvalFirstDerivative, nullptr, &tangent);
+  if (placed) placed->EvalUV(GetPlacedParam(t), VekCrvEvalCommand::EvalFirstDerivative, nullptr, &tangent);
   double factor, shift;
   toPlaced_.GetCoef(factor, shift);
   return factor * tangent;
@@ -230,9 +244,7 @@ VekMathVector2D VekClashEdge::EvalSecondDerivative2D(double t) const {
   if (kind_ == Circle) return -(rate_ * rate_) * (std::cos(t * rate_) * a_ + std::sin(t * rate_) * b_);
   const VekPCurve* const placed = GetTransformedPCurve();
   VekMathVector2D second;
-  if (placed)
-    placed->EvalUV(placed->CreateParam(ToPlaced(t)), VekCrvEvalCommand::EvalSecondDerivative, nullptr, nullptr,
-                   &second);
+  if (placed) placed->EvalUV(GetPlacedParam(t), VekCrvEvalCommand::EvalSecondDerivative, nullptr, nullptr, &second);
   double factor, shift;
   toPlaced_.GetCoef(factor, shift);
   return factor * factor * second;

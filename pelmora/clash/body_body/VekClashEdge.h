@@ -14,7 +14,7 @@ class VekClashBody;
 class VekEdge;
 class VekPositionPtLoop;
 
-// An edge of a body, placed in the common plane. Its parameter is that of its p-curve, whatever the placement.
+// An edge of a body, or a part of one without corners, placed in the common plane. Its parameter is that of its p-curve, whatever the placement.
 //
 // Lines and circles are evaluated in closed form; only for other curves, or when another operator needs one, the
 // p-curve is copied to where the body is.
@@ -79,6 +79,7 @@ class VekClashEdge {
  private:
   struct Segment;  // the area beside the chord of a general curve
   void ForgetPlaced() const;
+  VekCrvParam GetPlacedParam(double t) const;  // on the placed curve, which must exist
   Segment* GetSegment() const;                                                     // null: the curve can't be placed
   VekPositionPtLoop* LookAt(const VekMathPoint2D& point, double tolerance) const;  // null: likewise
 

@@ -18,6 +18,8 @@ constexpr double kNeighbourhood = 1.5;  // tolerances up to which the curve is f
 constexpr double kFarEnough = 3;        // tolerances beyond which a last node says too little about the border of that
 constexpr int kStepsOfAnArc = 4;        // at least
 constexpr double kAlong = 0.01;         // sine of a slope up to which the curve runs along the surface
+constexpr double kBesideCorner = 1e-9;  // of an arc: just before or behind a corner
+constexpr double kShort = 0.01;         // tolerances up to which a step needs no proof: it may pass a corner
 
 double Determinant(const VekMathVector& a, const VekMathVector& b, const VekMathVector& c) { return a * (b ^ c); }
 
@@ -196,15 +198,24 @@ void VekCrvSurFollower::GetBend(const VekCrvSurNode& node, double bend[2]) {
   bend[1] = area > 0 ? (y * e - x * f) / area : 0;
 }
 
-bool VekCrvSurFollower::Cross(VekCrvSurNode& node) {
+bool VekCrvSurFollower::Cross(VekCrvSurNode& node, double inside) {
+  // Beyond a corner the curve goes on straight: else the steps would find another crossing there.
+  double ends[2];
+  GetRange(node.arc, ends[0], ends[1]);
+  const double beside = kBesideCorner * (ends[1] - ends[0]);
+  ends[0] = -HUGE_VAL, ends[1] = HUGE_VAL;
+  FindCorners(node.arc);
+  for (const Corner& corner : corners_)
+    corner.local <= inside ? ends[0] = corner.local + beside : ends[1] = std::min(ends[1], corner.local - beside);
   constexpr int kMost = 30;
   double former = HUGE_VAL;
   for (int pass = 0; pass < kMost; ++pass) {
+    const double at = node.local < ends[0] ? ends[0] : std::min(node.local, ends[1]);
     double rows[6];
-    curve_->EvalLocal(node.arc, node.local, VekEvalUpToFirst, rows);
+    curve_->EvalLocal(node.arc, at, VekEvalUpToFirst, rows);
     Jet s;
     EvalSurface(node, s, true);
-    const VekMathVector along(rows + 3), gap = s.p - VekMathPoint(rows);
+    const VekMathVector along(rows + 3), gap = s.p - VekMathPoint(rows) - (node.local - at) * along;
     const double volume = Determinant(along, s.su, s.sv);
     const double size = along.Norm() * s.su.Norm() * s.sv.Norm();
     if (!(std::fabs(volume) > 1e-14 * size)) return false;
@@ -336,28 +347,61 @@ void VekCrvSurFollower::Follow(const VekCrvSurNode& start, Walk& walk) {
   }
 }
 
+// Whether the derivative of the curve leaps between two places.
+bool VekCrvSurFollower::HasLeap(int arcA, double a, int arcB, double b, double& speed) const {
+  constexpr double kStraight = 1e-6;  // of the speed
+  double rows[2][6];
+  curve_->EvalLocal(arcA, a, VekEvalUpToFirst, rows[0]);
+  curve_->EvalLocal(arcB, b, VekEvalUpToFirst, rows[1]);
+  const VekMathVector before(rows[0] + 3), behind(rows[1] + 3);
+  speed = std::max(before.Norm(), behind.Norm());
+  return (behind - before).Norm() > kStraight * before.Norm();
+}
+
 void VekCrvSurFollower::FindCorners(int arc) {
   if (corneredArc_ == arc) return;
   corneredArc_ = arc;
   corners_.clear();
   double from, to;
   GetRange(arc, from, to);
-  curve_->FindKinks(arc, 1, from, to, corners_);
-  constexpr double kBeside = 1e-9, kStraight = 1e-6;  // of the arc; of the speed
-  std::erase_if(corners_, [&](double corner) {
-    VekMathVector along[2];
-    for (const int side : {0, 1}) {
-      double rows[6];
-      curve_->EvalLocal(arc, corner + (side ? kBeside : -kBeside) * (to - from), VekEvalUpToFirst, rows);
-      along[side] = VekMathVector(rows + 3);
-    }
-    return (along[1] - along[0]).Norm() <= kStraight * along[0].Norm();
-  });
+  std::vector<double> kinks;
+  curve_->FindKinks(arc, 1, from, to, kinks);
+  const double beside = kBesideCorner * (to - from);
+  for (const double kink : kinks)
+    if (double speed; HasLeap(arc, kink - beside, arc, kink + beside, speed)) corners_.push_back({kink, speed});
+}
+
+std::vector<double> VekCrvSurFollower::FindCorners() {
+  std::vector<double> corners;
+  bool isFirst = true;
+  int before = 0;
+  double end = 0;
+  for (int arc = firstArc_; arc <= lastArc_; ++arc) {
+    double from, to;
+    GetRange(arc, from, to);
+    if (!(to > from)) continue;
+    if (double speed; !isFirst && HasLeap(before, end, arc, from, speed))
+      corners.push_back(curve_->CreateParam(from, arc).GetParam());
+    FindCorners(arc);
+    for (const Corner& corner : corners_) corners.push_back(curve_->CreateParam(corner.local, arc).GetParam());
+    isFirst = false, before = arc, end = to;
+  }
+  return corners;
 }
 
 bool VekCrvSurFollower::HasCorner(const VekCrvSurNode& a, const VekCrvSurNode& b) const {
-  const auto corner = std::ranges::upper_bound(corners_, std::min(a.local, b.local));
-  return corner != corners_.end() && *corner < std::max(a.local, b.local);
+  const auto corner = std::ranges::upper_bound(corners_, std::min(a.local, b.local), {}, &Corner::local);
+  return corner != corners_.end() && corner->local < std::max(a.local, b.local);
+}
+
+// The step that leads to just before the next corner on this arc or, from there, to just behind it.
+double VekCrvSurFollower::GetWayToCorner(const VekCrvSurNode& node, int way) const {
+  auto corner = std::ranges::upper_bound(corners_, node.local, {}, &Corner::local);
+  if (way > 0 ? corner == corners_.end() : corner == corners_.begin()) return HUGE_VAL;
+  if (way < 0) --corner;
+  constexpr double kBeside = 0.1;  // of a short step
+  const double gap = std::fabs(corner->local - node.local), beside = kBeside * kShort * tolerance_ / corner->speed;
+  return gap > 1.1 * beside ? gap - beside : gap + beside;
 }
 
 // Behind a corner the curve may run along the surface beyond a fold, while its foot would go back on this side. A short
@@ -392,7 +436,7 @@ void VekCrvSurFollower::TurnOverFold(int way, VekCrvSurNode& node) {
 // Returns whether both nodes agree on the height and on the way of the foot.
 bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const {
   const double step = b.local - a.local, length = std::fabs(step) * std::max(a.speed, b.speed);
-  if (length <= 0.01 * tolerance_) return true;
+  if (length <= kShort * tolerance_) return true;
   // Half way between both nodes a corner looks like a bend, which would explain where they lie.
   if (HasCorner(a, b)) return false;
   // Over a whole patch the surface may leave the curve and come back.
@@ -489,12 +533,15 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
     VekCrvSurNode next = last;
     double length = std::min(step, (end - last.local) * way);
     if ((end - last.local) * way < 1.5 * length) length = (end - last.local) * way;
+    const double toCorner = GetWayToCorner(last, way);
+    const bool isCut = toCorner < length;
+    if (isCut) length = toCorner;
     const double local = length == (end - last.local) * way ? end : last.local + way * length;
     Place(next, last.arc, local);
     for (int k = 0; k < 2; ++k) next.uv[k] = last.uv[k] + way * length * last.slope[k];
     const bool isFound = Evaluate(next);
     levelWhereStill(next);
-    const bool isShort = length * std::max(last.speed, next.speed) <= 0.01 * tolerance_;
+    const bool isShort = length * std::max(last.speed, next.speed) <= kShort * tolerance_;
     if (!isFound && isShort) {
       if (ReachTip(nodes)) return VekCrvSurExit::kTip;
       // A wall over a curve that stands still at its end has no tangent plane there: the one just before it holds.
@@ -519,7 +566,7 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
     covered = next.w;
     if (isOut) return VekCrvSurExit::kBorder;
     if (next.distance > kNeighbourhood * tolerance_) return VekCrvSurExit::kApart;
-    step = std::min(2 * length, (to - from) / kStepsOfAnArc);
+    step = std::min(2 * (isCut ? step : length), (to - from) / kStepsOfAnArc);
   }
   return VekCrvSurExit::kApart;
 }

@@ -54,8 +54,8 @@ class VekCrvSurFollower {
   // Moves both the place of the curve and its foot to where they are nearest, inside the limits. False when that fails.
   bool Descend(VekCrvSurNode& node);
   // A crossing with the patch of the node: Newton steps in (w, u, v), which may leave the limits and the patch, whose
-  // formula goes on. False when they do not end.
-  bool Cross(VekCrvSurNode& node);
+  // formula goes on. False when they do not end. `inside`: a local value on the wanted side of corners.
+  bool Cross(VekCrvSurNode& node, double inside);
   // Everything about a node near the surface where the curve stays there. Nodes in order of w; the first and last one
   // are its ends.
   struct Walk {
@@ -71,6 +71,7 @@ class VekCrvSurFollower {
   void Between(const VekCrvSurNode& a, const VekCrvSurNode& b, double share, VekCrvSurNode& node) const;
   void Place(VekCrvSurNode& node, int arc, double local) const;
   void PlaceAt(VekCrvSurNode& node, double w) const;
+  std::vector<double> FindCorners();  // where the derivative of the curve leaps, in increasing order
   long GetNumberOfEvaluations() const { return evaluations_; }
 
   const VekSurfaceFeatures& GetFeatures();  // of the surface inside its limits
@@ -84,7 +85,9 @@ class VekCrvSurFollower {
   VekCrvSurExit March(int way, std::vector<VekCrvSurNode>& nodes, double& covered);
   void GetRange(int arc, double& from, double& to) const;
   bool HasArrived(const VekCrvSurNode& node, double end) const;
+  bool HasLeap(int arcA, double a, int arcB, double b, double& speed) const;
   void FindCorners(int arc);
+  double GetWayToCorner(const VekCrvSurNode& node, int way) const;
   bool HasCorner(const VekCrvSurNode& a, const VekCrvSurNode& b) const;  // between them, on one arc
   void TurnOverFold(int way, VekCrvSurNode& node);
   bool IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const;
@@ -99,7 +102,10 @@ class VekCrvSurFollower {
   double tolerance_ = 0, noise_ = 0;
   double from_ = 0, to_ = 0;  // of the curve, local values on the first and last arc
   int firstArc_ = 1, lastArc_ = 1;
+  struct Corner {
+    double local, speed;  // the higher one of both sides
+  };
   int corneredArc_ = 0;  // the corners inside this arc, as curves on folded surfaces have them
-  std::vector<double> corners_;
+  std::vector<Corner> corners_;
   long evaluations_ = 0;
 };

@@ -416,7 +416,7 @@ bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSur
   follower_.Place(node, on1.arc, on1.middle + std::clamp(start[0], -1.0, 1.0) * on1.half);
   for (int k = 0; k < 2; ++k) node.uv[k] = on2.middle[k] + std::clamp(start[k + 1], -1.0, 1.0) * on2.half[k];
   node.patch[0] = on2.patch[0], node.patch[1] = on2.patch[1];
-  if (!follower_.Cross(node)) return false;
+  if (!follower_.Cross(node, on1.middle)) return false;
   // A place inside the limits belongs to the pair that holds it. Near the limits the curve may pass beside the surface,
   // or end above it, and still count.
   bool isHere = std::fabs(node.local - on1.middle) <= (1 + kShared) * on1.half;
@@ -773,7 +773,11 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
       continue;
     }
     VekCrvSurNode turn;
-    if (a.rise * b.rise < 0 && follower_.FindZero(a, b, true, turn)) {
+    // Where the curve lies on the surface its rise is rounding: it turns nowhere on the way there.
+    const auto isLevelOnSurface = [&](const VekCrvSurNode& node) {
+      return std::fabs(node.height) <= flat && std::fabs(node.rise) <= kLevel * node.speed;
+    };
+    if (a.rise * b.rise < 0 && !isLevelOnSurface(a) && !isLevelOnSurface(b) && follower_.FindZero(a, b, true, turn)) {
       const bool touches = std::fabs(turn.height) <= flat || (turn.height > 0) == (b.rise > 0);
       addCrossing(a, turn);
       marks.push_back({touches ? Mark::kContact : Mark::kPlain, turn});

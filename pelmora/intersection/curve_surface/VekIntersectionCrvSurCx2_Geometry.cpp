@@ -169,6 +169,20 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
   const auto isNear = [&](const double uv[2], const VekCrvSurNode& node) {
     return baseSurface_->EvalPoint(baseSurface_->CreateParam(uv[0], uv[1])).DistanceTo(node.place) <= tolerance_;
   };
+  const std::vector<double> corners = follower.FindCorners();
+  // A spline has no corners, but it can turn within the least way. Knots just before and behind a corner leave both
+  // sides as they are. Returns the next one between two knots.
+  const auto findBesideCorner = [&](const Knot& a, const Knot& b, double& w) {
+    const double beside = 0.45 * kLeast * tolerance_ / std::max(a.node.speed, b.node.speed);
+    for (auto corner = std::ranges::lower_bound(corners, a.node.w); corner != corners.end() && *corner <= b.node.w;
+         ++corner)
+      for (const double at : {*corner - beside, *corner + beside})
+        if (at > a.node.w + 0.1 * beside && at < b.node.w - 0.1 * beside) {
+          w = at;
+          return true;
+        }
+    return false;
+  };
   constexpr double kDeviation = 0.02;  // parts of the tolerance by which the spline may leave the foot of the curve
   while (!waiting.empty()) {
     VekMathInterruption::Check();
@@ -194,6 +208,11 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
       for (int k = 0; k < 2; ++k) worst = std::max(worst, std::fabs(middle.node.uv[k] - uv[k]) * middle.node.size[k]);
     }
     if (worst > kDeviation * tolerance_ && getLength(a, b) > kLeast * tolerance_) {
+      if (double w; findBesideCorner(a, b, w)) {
+        const double share = (w - a.node.w) / (b.node.w - a.node.w);
+        for (int k = 0; k < 2; ++k) middle.node.uv[k] = std::lerp(a.node.uv[k], b.node.uv[k], share);
+        follower.PlaceAt(middle.node, w);
+      }
       complete(middle);
       waiting.push_back(middle);
     } else {

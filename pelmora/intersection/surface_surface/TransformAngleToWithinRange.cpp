@@ -12,18 +12,20 @@
 bool TransformAngleToWithinRange(VekSoftwareConfiguration*, const VekTolerance& tolerance, double low, double high,
                                  double& angle) {
   const double given = angle;
-  const auto isOn = [&](double bound) {
-    const double margin = std::max(std::fabs(bound), std::fabs(given)) * VekGetDefaultTolerance().RelativeEpsilon();
-    return std::fabs(given - bound) <= margin + tolerance.AngleEpsilon();
+  const auto getMargin = [&](double bound) {
+    return std::max(std::fabs(bound), std::fabs(given)) * VekGetDefaultTolerance().RelativeEpsilon() +
+           tolerance.AngleEpsilon();
   };
-  if (isOn(low))
+  // Whole turns are rounded: an angle that lies on a bound after them must not make one more.
+  const double nearLow = getMargin(low), nearHigh = getMargin(high);
+  if (angle < low - nearLow)
+    angle += std::ceil((low - nearLow - angle) / Vek2PI) * Vek2PI;
+  else if (angle > high + nearHigh)
+    angle -= std::ceil((angle - high - nearHigh) / Vek2PI) * Vek2PI;
+  if (std::fabs(angle - low) <= nearLow)
     angle = low;
-  else if (isOn(high))
+  else if (std::fabs(angle - high) <= nearHigh)
     angle = high;
-  else if (angle < low)
-    angle += std::ceil((low - angle) / Vek2PI) * Vek2PI;
-  else if (angle > high)
-    angle -= std::ceil((angle - high) / Vek2PI) * Vek2PI;
   return angle != given;
 }
 

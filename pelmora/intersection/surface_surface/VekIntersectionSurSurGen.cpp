@@ -141,11 +141,12 @@ void VekIntersectionSurSurGen::Run2() {
   CleanSolutions();
   CleanCurveInSurface();
   FindMissedBorders();
-  // Only contacts may turn out to have no geometry, and marches that jumped from one side of a tip to the other. These
-  // few curves are tried, and marked.
-  constexpr double kBesideTip = 30;  // in resolutions
+  // Only contacts may turn out to have no geometry, marches that jumped from one side of a tip to the other, and scraps
+  // of contacts beside a seam. These few curves are tried, and marked.
+  constexpr double kShort = 100;  // in resolutions
   for (const VekSurSurCurveRef& curve : state_->curves)
-    if (curve->IsContact() || curve->GetApproximateLength() < kBesideTip * GetFactory()->GetResolution())
+    if (curve->IsContact() || curve->GetDefinitionPoints()->GetNumberOfPoints() == 2 ||
+        curve->GetApproximateLength() < kShort * GetFactory()->GetResolution())
       curve->GetConstructionParams();
   RemoveRedundantCurves();
   if (state_->numbersEnds || state_->searchesRegions) ComputeIndexes();

@@ -282,7 +282,7 @@ void EndBeforeBranches(const VekSurSurPair& pair, VekFunctionContactSurSur& cont
   auto& track = dynamic_cast<VekMathSetOfPointsNDWithVectors&>(marched);
   const auto touchesAt = [&](double position) {
     double x[4];
-    VekSurSurPair::EvalOnTrack(track, position, x);
+    pair.EvalOnTrack(track, position, x);
     return pair.system->IsSingularPoint(x) != 0;
   };
   for (const bool isLast : {true, false}) {
@@ -292,7 +292,7 @@ void EndBeforeBranches(const VekSurSurPair& pair, VekFunctionContactSurSur& cont
     while (inside >= 0 && inside <= last && !touchesAt(inside)) inside += inwards;
     if (inside == end || inside < 0 || inside > last) continue;
     double x[4], along[4];
-    VekSurSurPair::EvalOnTrack(track, VekBisect(inside, inside - inwards, touchesAt).inside, x);
+    pair.EvalOnTrack(track, VekBisect(inside, inside - inwards, touchesAt).inside, x);
     track.GetVector(inside, along);
     for (int i = inside; i != end; i -= inwards) track.RemovePoint(isLast ? track.GetNumberOfPoints() - 1 : 0);
     track.InsertPointWithVector(x, along, isLast ? track.GetNumberOfPoints() : 0);
@@ -456,6 +456,94 @@ bool IsBesideContact(const VekSurSurPair& pair, const std::vector<VekSurSurCurve
   });
 }
 
+// The lines at which surfaces take another formula. Where their curvature leaps, branches leave a contact on each side
+// as the surface bends there.
+class FormulaSides {
+ public:
+  explicit FormulaSides(const VekSurSurPair& pair) : pair_(pair) {}
+
+  struct Side {
+    double x[4];
+    int senses[4] = {};  // of the unknowns on the way into the side, 0 where it has no line
+    bool Holds(const double* tangent, bool isReversed) const {
+      for (int k = 0; k < 4; ++k)
+        if (senses[k] * (isReversed ? -tangent[k] : tangent[k]) < 0) return false;
+      return true;
+    }
+  };
+  // The place as it is seen from each side; only itself where all see the same tangents.
+  std::vector<Side> Find(const double* x) {
+    std::vector<Side> sides(1);
+    std::copy_n(x, 4, sides[0].x);
+    for (int k = 0; k < 4; ++k) {
+      const double* const line = FindLine(k, x[k], pair_.exact);
+      if (!line) continue;
+      for (size_t i = 0, n = sides.size(); i < n; ++i) {
+        Side below = sides[i];
+        sides[i].x[k] = *line, sides[i].senses[k] = 1;
+        below.x[k] = std::nextafter(*line, -HUGE_VAL), below.senses[k] = -1;
+        sides.push_back(below);
+      }
+    }
+    if (!std::ranges::all_of(sides, [&](const Side& side) { return HaveSameTangents(sides[0].x, side.x); }))
+      return sides;
+    sides.resize(1);
+    std::copy_n(x, 4, sides[0].x), std::fill_n(sides[0].senses, 4, 0);
+    return sides;
+  }
+
+  // Moves the end of a curve that stopped beside a line onto it. False when there is none.
+  bool Reach(const double* tangent, double* x) {
+    constexpr double kLeastSlope = 0.05;
+    for (int k = 0; k < 4; ++k) {
+      const double* const line = FindLine(k, x[k], pair_.resolution);
+      if (!line || std::fabs(tangent[k]) * pair_.speed[k] < kLeastSlope * pair_.ComputeLength(tangent)) continue;
+      const double step = (*line - x[k]) / tangent[k];
+      for (int j = 0; j < 4; ++j)
+        x[j] = std::clamp(x[j] + step * tangent[j], pair_.domain.GetMin(j), pair_.domain.GetMax(j));
+      x[k] = *line;
+      return true;
+    }
+    return false;
+  }
+
+ private:
+  const double* FindLine(int k, double value, double distance) {
+    if (lines_[k].empty()) lines_[k] = pair_.FindBreaks(k);
+    const double near = distance / pair_.speed[k];
+    const auto line = std::ranges::lower_bound(lines_[k], value - near);
+    const bool isInside = line != lines_[k].begin() && line < lines_[k].end() - 1;
+    return isInside && *line <= value + near ? &*line : nullptr;
+  }
+  bool HaveSameTangents(const double* x, const double* y) const {
+    constexpr double kAlike = 1e-3;  // the sine of an angle
+    double tangents[2][4 * 3];
+    int counts[2] = {}, kinds[2];
+    for (const int i : {0, 1}) {
+      pair_.system->EvalTangents(i == 0 ? x : y, counts[i], tangents[i]);
+      kinds[i] = pair_.system->GetLastSingularPointClassification();
+    }
+    if (kinds[0] != kinds[1] || counts[0] != counts[1]) return false;
+    for (int a = 0; a < counts[0]; ++a) {
+      bool isFound = false;
+      for (int b = 0; b < counts[1] && !isFound; ++b) {
+        double apart[2][4];
+        for (int k = 0; k < 4; ++k) {
+          const double one = tangents[0][4 * a + k], other = tangents[1][4 * b + k];
+          apart[0][k] = one - other, apart[1][k] = one + other;
+        }
+        isFound = std::min(pair_.ComputeLength(apart[0]), pair_.ComputeLength(apart[1])) <=
+                  kAlike * pair_.ComputeLength(tangents[0] + 4 * a);
+      }
+      if (!isFound) return false;
+    }
+    return true;
+  }
+
+  const VekSurSurPair& pair_;
+  std::vector<double> lines_[4];
+};
+
 }  // namespace
 
 int VekIntersectionSurSurGen::MaxNumTangents() const { return RequirePair().system->MaxNumTangents(); }
@@ -494,10 +582,28 @@ void VekIntersectionSurSurGen::ReverseTangent(VekSurSurResultPoint* start, const
 void VekIntersectionSurSurGen::MultiMarching() {
   const size_t given = state_->points.size();
   VekCurvesByPlace byPlace(state_->curves);
+  FormulaSides formulaSides(RequirePair());
   std::vector<VekSurSurResultPoint*> beside;  // starts where the surfaces cross to both sides
   std::vector<VekSurSurResultPoint*> torn;    // branches that begin in a torn crossing
   const auto isTouch = [](const VekSurSurResultPoint& start) {
     return start._Type == PtPlain && start._InitType == InitBorderSurface;
+  };
+  // Each branch through a contact starts there by itself, in both senses.
+  const auto addBranches = [&](const VekSurSurResultPoint& contact, const FormulaSides::Side& side) {
+    std::vector<VekSurSurResultPoint*> branches;
+    double tangents[4 * 3];
+    int n = 0;
+    ComputeMarchingTangent(side.x, n, tangents);
+    for (int k = 0; k < 2 * n; ++k) {
+      if (!side.Holds(tangents + 4 * (k / 2), k % 2)) continue;
+      VekSurSurResultPoint* const copy = DuplicatePointSolution(&contact);
+      copy->_Type = PtBranchCopy;
+      copy->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
+      copy->SetTangent(tangents + 4 * (k / 2));
+      if (k % 2) copy->SetReverseFlag();
+      branches.push_back(copy);
+    }
+    return branches;
   };
   for (size_t i = 0; i < given; ++i) {
     VekSurSurResultPoint* const start = state_->points[i].get();
@@ -535,23 +641,22 @@ void VekIntersectionSurSurGen::MultiMarching() {
       start->SetStatus(VekSurSurResultPoint::Rejected), beside.push_back(start);
       continue;
     }
-    if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent) {
-      start->SetTangent(tangents);
-      if (IsCovered(start, false, &byPlace)) continue;
-      if (IsBesideContact(RequirePair(), state_->curves, x, tangents)) {
-        start->SetStatus(VekSurSurResultPoint::Rejected);
-        continue;
+    bool hasBranches = false;
+    for (const FormulaSides::Side& side : formulaSides.Find(x)) {
+      ComputeMarchingTangent(side.x, n, tangents);
+      start->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
+      if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent) {
+        start->SetTangent(tangents);
+        if (IsCovered(start, false, &byPlace)) continue;
+        if (IsBesideContact(RequirePair(), state_->curves, x, tangents)) {
+          start->SetStatus(VekSurSurResultPoint::Rejected);
+          continue;
+        }
+        if (MarchContact(start)) continue;
       }
-      if (MarchContact(start)) continue;
+      hasBranches |= !addBranches(*start, side).empty();
     }
-    // Each branch through a contact starts there by itself, in both senses.
-    for (int k = 0; k < 2 * n; ++k) {
-      VekSurSurResultPoint* const copy = DuplicatePointSolution(start);
-      copy->_Type = PtBranchCopy;
-      copy->SetTangent(tangents + 4 * (k / 2));
-      if (k % 2) copy->SetReverseFlag();
-    }
-    if (n > 0) state_->points[i]->SetStatus(VekSurSurResultPoint::Done);
+    if (hasBranches) start->SetStatus(VekSurSurResultPoint::Done);
   }
   std::vector<size_t> order(state_->points.size());
   for (size_t i = 0; i < order.size(); ++i) order[i] = i;
@@ -567,6 +672,25 @@ void VekIntersectionSurSurGen::MultiMarching() {
     const bool isCopy = start->_Type == PtBranchCopy;
     if (!IsCovered(start, isCopy, &byPlace)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
+  // Where curvature leaps a contact may end inside both surfaces, and branches begin.
+  for (size_t i = 0, n = state_->curves.size(); i < n; ++i)
+    for (const bool isStart : {true, false}) {
+      double x[4], along[4];
+      state_->curves[i]->GetExtremity(isStart, x), state_->curves[i]->GetTangentAtExtremity(isStart, along, true);
+      if (!formulaSides.Reach(along, x) || !IsSingularPoint(x)) continue;
+      const std::vector<FormulaSides::Side> sides = formulaSides.Find(x);
+      VekSurSurResultPoint end(GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], x,
+                               PtPlain);
+      for (const FormulaSides::Side& side : sides) {
+        if (sides.size() == 1) break;
+        for (VekSurSurResultPoint* const start : addBranches(end, side)) {
+          if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents &&
+              !IsCovered(start, true, &byPlace))
+            SingleComponentMarching(start, true, true);
+          if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
+        }
+      }
+    }
   // A start from which no contact can be followed may be a crossing.
   for (size_t i = 0; i < given; ++i) {
     VekSurSurResultPoint* const start = state_->points[i].get();

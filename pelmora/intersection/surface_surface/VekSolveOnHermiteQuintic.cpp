@@ -18,8 +18,11 @@ double VekSolveOnHermiteQuintic(VekSoftwareConfiguration* configuration, double 
     VekMathHermiteShiftedQuintic(start[0][i], start[1][i], start[2][i], end[0][i], end[1][i], end[2][i], h, c);
     for (int k = 0; k < 6; ++k) squares[k] += c[k] * c[k];
   }
-  const auto norm = [&](int k) { return std::sqrt(squares[k]); };
-  error = h * h / 8 * (2 * norm(2) + h * (3 * norm(3) + h * (3 * norm(4) + h * 2.5 * norm(5))));
+  // How far t^k departs from its chord between 0 and 1 at most, for k from 2.
+  constexpr double kBulges[] = {0.25, 0.3849002, 0.4724704, 0.5349923};
+  error = 0;
+  double power = h;
+  for (int k = 2; k < 6; ++k) power *= h, error += kBulges[k - 2] * std::sqrt(squares[k]) * std::fabs(power);
   const double chord = std::hypot(end[0][0] - start[0][0], end[0][1] - start[0][1], end[0][2] - start[0][2]);
   if (depth >= maxDepth || error <= (tolerance < 0 ? chord / 8 : tolerance)) return error;
   double middle[3][3], errors[2];

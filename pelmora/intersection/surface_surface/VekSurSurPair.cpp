@@ -262,31 +262,44 @@ bool VekSurSurPair::IsSamePoint(const double* x, const double* y) const {
                                features[1].IsSamePoint(x + 2, y + 2));
 }
 
-void VekSurSurPair::EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x) {
+// The vectors of a track have unit length in the unknowns, which may have very different units. Between two points a
+// track runs evenly in space.
+void VekSurSurPair::GetWays(const VekMathSetOfPointsND& track, int i, double ways[2][4]) const {
+  const auto* const vectors = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&track);
+  const double *const a = track[i], *const b = track[i + 1];
+  const auto measure = [&](const double* way) {
+    double square = 0;
+    for (int k = 0; k < 4; ++k) square += way[k] * way[k] * speed[k] * speed[k];
+    return std::sqrt(square);
+  };
+  double chord[4];
+  for (int k = 0; k < 4; ++k) chord[k] = b[k] - a[k];
+  for (const int end : {0, 1}) {
+    std::copy_n(chord, 4, ways[end]);
+    if (!vectors) continue;
+    double vector[4];
+    vectors->GetVector(i + end, vector);
+    const double length = measure(vector);
+    for (int k = 0; k < 4; ++k) ways[end][k] = length > 0 ? vector[k] * measure(chord) / length : 0;
+  }
+}
+
+void VekSurSurPair::EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x) const {
   const int i = std::min(static_cast<int>(position), track.GetNumberOfPoints() - 2);
   const double *const a = track[i], *const b = track[i + 1], s = position - i;
   const double h0 = s * (1 - s) * (1 - s), h1 = s * s * (s - 1);
-  double t0[4], t1[4], length = 0;
-  for (int k = 0; k < 4; ++k) length += (b[k] - a[k]) * (b[k] - a[k]);
-  length = std::sqrt(length);
-  const auto* const vectors = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&track);
-  if (vectors) vectors->GetVector(i, t0), vectors->GetVector(i + 1, t1);
-  for (int k = 0; k < 4; ++k)
-    x[k] = vectors ? a[k] + s * s * (3 - 2 * s) * (b[k] - a[k]) + length * (h0 * t0[k] + h1 * t1[k])
-                   : a[k] + s * (b[k] - a[k]);
+  double ways[2][4];
+  GetWays(track, i, ways);
+  for (int k = 0; k < 4; ++k) x[k] = a[k] + s * s * (3 - 2 * s) * (b[k] - a[k]) + h0 * ways[0][k] + h1 * ways[1][k];
 }
 
-void VekSurSurPair::EvalDirection(const VekMathSetOfPointsND& track, double position, double* along) {
+void VekSurSurPair::EvalDirection(const VekMathSetOfPointsND& track, double position, double* along) const {
   const int i = std::min(static_cast<int>(position), track.GetNumberOfPoints() - 2);
   const double *const a = track[i], *const b = track[i + 1], s = position - i;
-  const auto* const vectors = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&track);
-  double t0[4], t1[4], length = 0;
-  for (int k = 0; k < 4; ++k) along[k] = b[k] - a[k], length += along[k] * along[k];
-  length = std::sqrt(length);
-  if (!vectors) return;
-  vectors->GetVector(i, t0), vectors->GetVector(i + 1, t1);
+  double ways[2][4];
+  GetWays(track, i, ways);
   for (int k = 0; k < 4; ++k)
-    along[k] = 6 * s * (1 - s) * along[k] + length * ((1 - s) * (1 - 3 * s) * t0[k] + s * (3 * s - 2) * t1[k]);
+    along[k] = 6 * s * (1 - s) * (b[k] - a[k]) + (1 - s) * (1 - 3 * s) * ways[0][k] + s * (3 * s - 2) * ways[1][k];
 }
 
 // How far a place on a track can lie beside a chord.

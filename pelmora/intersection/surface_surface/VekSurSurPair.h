@@ -87,9 +87,9 @@ class VekSurSurPair {
   // and the nearest place on them. Measured in space, because beside a pole the unknowns are far apart.
   double FindFoot(const VekMathSetOfPointsND& track, const double* x, double* nearest) const;
   // Evaluates the track itself, which bends between its points according to its vectors.
-  static void EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x);
+  void EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x) const;
   // The way in which it runs there, of any length.
-  static void EvalDirection(const VekMathSetOfPointsND& track, double position, double* along);
+  void EvalDirection(const VekMathSetOfPointsND& track, double position, double* along) const;
 
   VekGeoFactory* const factory;
   const VekConfigurationRef configuration;
@@ -113,6 +113,8 @@ class VekSurSurPair {
   std::unique_ptr<VekFunctionContactSurSur> contactSystem;  // for curves along which the surfaces touch
 
  private:
+  // The ways along a track at its points i and i + 1, as long in space as the chord between them.
+  void GetWays(const VekMathSetOfPointsND& track, int i, double ways[2][4]) const;
   // The last place asked for: one is compared with many others.
   mutable double last_[4] = {NAN, NAN, NAN, NAN};
   mutable VekMathPoint lastPoint_;

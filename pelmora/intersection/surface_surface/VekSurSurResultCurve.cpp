@@ -223,7 +223,7 @@ void VekSurSurResultCurve::GetMiddlePoint(double* uvrs) {
     if (const double length = next.DistanceTo(place); length > longest) longest = length, position = i - 0.5;
     place = next;
   }
-  VekSurSurPair::EvalOnTrack(*track_, position, uvrs);
+  pair_->EvalOnTrack(*track_, position, uvrs);
 }
 
 bool VekSurSurResultCurve::GetQuarterPoints(double* first, double* third) {

@@ -286,7 +286,7 @@ class ArcMaker {
       for (const double share : {0.25, 0.5, 0.75}) {  // a shallow dimple may lie there
         double x[4];
         if (i > 0)
-          VekSurSurPair::EvalOnTrack(track, i - share, x), ownGap_ = std::max(ownGap_, pair_.ComputeGapAcross(x));
+          pair_.EvalOnTrack(track, i - share, x), ownGap_ = std::max(ownGap_, pair_.ComputeGapAcross(x));
       }
     }
     // A surface that meets itself keeps no gap where its loops vanish.

@@ -71,7 +71,7 @@ void VekTrackTrimmer::AddPointsOnChords(Track& track) const {
     if (IsShared(track[i]) != isShared) continue;
     std::vector<std::array<double, 4>> places;
     for (const double share : isShared ? std::vector{0.5} : FindPassages(track[i - 1], track[i]))
-      VekSurSurPair::EvalOnTrack(track, i - 1 + share, places.emplace_back().data());
+      pair_.EvalOnTrack(track, i - 1 + share, places.emplace_back().data());
     if (std::ranges::all_of(places, [&](const auto& place) { return IsShared(place.data()) == isShared; })) continue;
     double along[4];
     for (int k = 0; k < 4; ++k) along[k] = track[i][k] - track[i - 1][k];
@@ -143,14 +143,14 @@ bool VekTrackTrimmer::IsLost(const VekMathSetOfPointsND& piece) const {
 void VekTrackTrimmer::AddPointOnBorder(const Track& track, int outside, int inside, Track& piece) const {
   const auto isOutside = [&](double position) {
     double x[4];
-    VekSurSurPair::EvalOnTrack(track, position, x);
+    pair_.EvalOnTrack(track, position, x);
     return !IsShared(x);
   };
   const double end = VekBisect(outside, inside, isOutside).outside, inwards = 0.01 * (outside - inside);
   const double last = track.GetNumberOfPoints() - 1;
   double x[4], before[4], along[4];
-  VekSurSurPair::EvalOnTrack(track, end, x);
-  VekSurSurPair::EvalOnTrack(track, std::clamp(end + inwards, 0., last), before);
+  pair_.EvalOnTrack(track, end, x);
+  pair_.EvalOnTrack(track, std::clamp(end + inwards, 0., last), before);
   for (int k = 0; k < 4; ++k) along[k] = (x[k] - before[k]) * (inside - outside);
   MakeUnit(along);
   MoveToBorder(x, along);

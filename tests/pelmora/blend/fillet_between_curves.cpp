@@ -265,6 +265,17 @@ TEST(FilletBetweenCurves, StaysOnItsSideOfAFace) {
   }
 }
 
+// The edges part until the ball just fits between them: there it comes round to their other side.
+TEST(FilletBetweenCurves, KeepsToTheWantedSideWhereTheBallComesRound) {
+  EdgeModel model;
+  const auto measure = [&](int side) {
+    return RunAndMeasure(
+        *model.Connect(model.Segment({-50, 0, 1}, {50, 0, 10}), model.Segment({-50, 6, 0}, {50, 6, 0}), 5, side), 1)[1];
+  };
+  const double whole = measure(0);
+  for (const int side : {1, -1}) EXPECT_NEAR(measure(side), whole / 2, 0.01 * whole) << side;
+}
+
 // Around a line that is the axis of an arc, the ball turns about one point of the line: sections that meet there.
 TEST(FilletBetweenCurves, RestsOnAPointOfAnEdge) {
   for (const double scale : {1., 1e-3, 1e3}) {

@@ -31,7 +31,9 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPoint.h"
@@ -360,6 +362,25 @@ TEST(Parallels, LieOnEachOfManyWaves) {
   EXPECT_EQ(blend->GetNumberOfResults(), 2 * kWaves);  // on both sides of the line
 }
 
+// A long plate with a rounded edge, each third of whose parameters belongs to another part of it.
+TEST(Parallels, AreToldOnceOnUnevenPatches) {
+  Model model;
+  const double s = std::sqrt(0.5), x[] = {-1000, -500, 0, 10, 10, 10, 10}, z[] = {0, 0, 0, 0, -10, -20, -30},
+               weights[] = {1, 1, 1, s, 1, 1, 1, 1, 1, 1, s, 1, 1, 1};
+  VekMathGridOfPoints poles(7, 2);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], 100 * j - 50, z[i]);
+  VekSurface* const plate = model.factory->CreateNurbsSurface(MakeKnots(2, {0, 1000 / 3., 2000 / 3., 1000}, {2, 2}),
+                                                              MakeKnots(1, {0, 1000}), 1, poles, weights);
+  const VekMathPoint square[] = {{-10, 0, 0}, {-10, -5, 0}, {-5, -5, 0}, {0, -5, 0}, {0, 0, 0},
+                                 {0, 5, 0},   {-5, 5, 0},   {-10, 5, 0}, {-10, 0, 0}};
+  const double around[] = {1, s, 1, s, 1, s, 1, s, 1};
+  VekCurve* const ring = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 0.25, 0.5, 0.75, 1}, {2, 2, 2}), 1,
+                                                         VekMathSetOfPoints(square, 9), around);
+  VekParallelConnectTool& tool = model.Tool(0, 0.5);
+  EXPECT_NEAR(ExpectParallel(*model.Create(ring, plate, tool), ring, plate, tool), 10 * Vek2PI, 0.1);
+}
+
 // Sizes as parts have them: the parallel runs on the border or along the seam, or a distance reaches across and touches
 // the other side, where both parallels are one line.
 TEST(Parallels, MayJustFit) {
@@ -484,6 +505,41 @@ TEST(Parallels, LieWhereHostsPutThem) {
   bend->SetLimits(VekCrvLimits(vertex - 4, vertex + 4, bend->GetParamReference()));
   EXPECT_EQ(run(bend, plane, beyond, VekParallelConnectTool::kMarkTwists).size(), 1u);
   EXPECT_THROW(run(bend, plane, beyond, VekParallelConnectTool::kRefuseTwists), VekError::ThrowSmartPtr);
+}
+
+// In the centre of their circle they stand still, which is no way back, whatever rounding makes of it.
+TEST(Parallels, OfHostsMayRest) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 100, 100);
+  for (const auto& [x, y, from, to] : {std::array{60., 20., 1.75, 2.25}, {30., 40., 1., 1.5}, {30., 20., 0.25, 1.25}}) {
+    SCOPED_TRACE(x);
+    VekPCircle* const arc = model.factory->CreatePCircle(15, plane->CreateParam(x, y), from * VekPI, to * VekPI, plane);
+    Unrolled distance(model.factory->CreateConstantLaw(0, 1, 15), true);
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    EXPECT_NO_THROW(model.Create(arc, plane, tool)->Run());
+  }
+}
+
+// Inside a rounded corner of the same radius they rest, and then go on.
+TEST(Parallels, OfHostsGoOnBehindARoundedCorner) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 100, 100);
+  for (const double radius : {1., 3., 5., 10.}) {
+    SCOPED_TRACE(radius);
+    const double end = 30 + radius,
+                 poles[] = {10, 20, 20, 20, 30, 20, end, 20, end, 20 + radius, end, 30 + radius, end, 40 + radius},
+                 weights[] = {1, 1, 1, std::sqrt(0.5), 1, 1, 1}, arc = radius * VekPIBY2;
+    VekPNurbs* const corner =
+        model.factory->CreatePNurbs(MakeKnots(2, {0, 20, 20 + arc, 40 + arc}, {2, 2}), 1, poles, weights, plane);
+    Unrolled distance(model.factory->CreateConstantLaw(0, 1, radius), true);
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    const std::unique_ptr<VekConnect> blend = model.Create(corner, plane, tool);
+    ASSERT_NO_THROW(blend->Run());
+    double length = 0;
+    for (blend->Beginning(); blend->Next();)
+      if (const VekCurve* const contact = blend->GetPiece()->GetGuide(1)) length += MeasureLength(*contact);
+    EXPECT_NEAR(length, 40, 0.01);
+  }
 }
 
 // Two pieces, in any order: the seam is 18 to the left of the guide.
@@ -731,6 +787,28 @@ TEST(Parallels, EndWhereTheLawHasACorner) {
   for (blend->Beginning(); blend->Next();) EXPECT_TRUE(blend->GetPiece()->GetGuide(1)->IsATypeOf(VekPLine::kType));
 }
 
+// The distance falls from 10 to 1. On one side of the guide the parallel comes back over the seam.
+TEST(Parallels, GoOnBehindASeamWhereTheirLawVaries) {
+  Model model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 10, 0, 50, 0, Vek2PI);
+  const double x = 10 * std::cos(VekPI / 6), ends[] = {0, 1}, falling[] = {10, 0, -9};
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(x, -5, 12.5), VekMathPoint(x, -5, 37.5));
+  VekMathPolynomX fall(2, falling);
+  VekMathFunctionX* const piece = &fall;
+  VekParallelConnectTool& tool =
+      model.Tool(0, model.factory->CreateCompositeLaw(1, ends, &piece), model.factory->CreateLinearLaw(0, 0, 25, 1));
+  const std::unique_ptr<VekConnect> blend = model.Create(line, cylinder, tool);
+  ExpectParallel(*blend, line, cylinder, tool);
+  double followed = 0;
+  for (blend->Beginning(); blend->Next();) {
+    VekCrvParam at[2];
+    int orientation;
+    blend->GetPiece()->GetSupportCurveLimits(at[0], at[1], orientation, 0);
+    followed += at[1].GetParam() - at[0].GetParam();
+  }
+  EXPECT_NEAR(followed, 2 * 25, 1e-3);
+}
+
 // A wave of the distance over a guide whose parameter goes from 0 to 1, in a model of large things.
 TEST(Parallels, AreWholeWhereTheLawIsSmooth) {
   Model model(1000);
@@ -782,6 +860,25 @@ TEST(Parallels, TellWhereTheyRunBack) {
       EXPECT_NEAR(guide->EvalPoint(ends[0]).GetX(), -cusp, 1e-3);
       EXPECT_NEAR(guide->EvalPoint(ends[1]).GetX(), cusp, 1e-3);
     }
+  }
+}
+
+// Inside a rounded corner a distant parallel turns back where the arc begins and where it ends, and nowhere else.
+TEST(Parallels, TurnBackAtTheEndsOfAnArc) {
+  Model model;
+  VekMathGridOfPoints poles(2, 2);
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(400 * i - 200, 400 * j - 200, 0);
+  VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  VekCurve* const corner = model.RoundedCorner();
+  for (const double distance : {8., 10., 15., 20.}) {
+    SCOPED_TRACE(distance);
+    VekParallelConnectTool& tool = model.Tool(0, distance);
+    tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);
+    const std::unique_ptr<VekConnect> blend = model.Create(corner, sheet, tool);
+    ExpectParallel(*blend, corner, sheet, tool);
+    for (blend->Beginning(); blend->Next();) EXPECT_GT(MeasureLength(*blend->GetPiece()->GetGuide(1)), 1);
   }
 }
 

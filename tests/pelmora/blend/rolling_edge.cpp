@@ -208,6 +208,32 @@ TEST(RollingEdge, KeepsToTheWantedSideOfItsEdge) {
   }
 }
 
+// The upper edge of a wall rises out of the ball's reach. There the blends of both sides meet, and only one is wanted.
+TEST(RollingEdge, EndsWhereItMeetsThatOfTheOtherSide) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  const VekMathPoint ends[] = {{-40, 0, 3}, {40, 0, 12}};
+  VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, -50, 0, 50, 20);
+  VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-40, 3), wall->CreateParam(40, 12), wall);
+  VekCurve* const spine = model.factory->CreateLine(ends[0], ends[1]);
+  VekLaw* const mapping = model.factory->CreateLinearLaw(0, 0, spine->GetLimits().GetHighParam(), 1);
+  for (const int side : {1, -1})
+    for (const bool isVarying : {false, true}) {
+      std::unique_ptr<VekConnectTool> tool = std::make_unique<VekConstantFilletTool>(model.newest, 5);
+      if (isVarying)
+        tool = std::make_unique<VekVariableFilletTool>(model.newest, spine, model.factory->CreateLinearLaw(0, 4, 1, 5),
+                                                       mapping);
+      const std::vector<BlendPiece> blends =
+          model.Blend(model.Roll(model.Edge(onWall), floor, std::move(tool), {onWall, nullptr}, side));
+      EXPECT_EQ(blends.size(), 2) << side << isVarying;  // before and behind the place where the ball touches the wall
+      for (const BlendPiece& blend : blends) {
+        VekCrvParam middle;
+        middle.SetParam(0.5, blend.piece->GetGuide(1)->GetLimits());
+        EXPECT_GT(blend.piece->GetGuide(1)->EvalPoint(middle).GetY() * side, 0) << isVarying;
+      }
+    }
+}
+
 // A leaning wall below an edge that rises: just before its end the ball touches the wall, and goes on on its other
 // side.
 TEST(RollingEdge, IsWholeWhereItTouchesAFaceBesideTheEndOfItsEdge) {
@@ -229,6 +255,40 @@ TEST(RollingEdge, IsWholeWhereItTouchesAFaceBesideTheEndOfItsEdge) {
       EXPECT_EQ(answer[0], 3) << behind << isReversed;
       EXPECT_NEAR(answer[1], 2 * (to - from).Norm(), 1e-2) << behind << isReversed;
     }
+}
+
+// An edge that pierces a ball: on its way the blend rolls over both faces, and it goes round both tips to the other
+// side.
+TEST(RollingEdge, IsWholeBehindItsFacesAndOnTheWantedSide) {
+  Model model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis({}, z, x, y), 20);
+  const VekMathPoint from(-8, -40, 15), to(-8, 40, 16);
+  VekPCurve* faces[2];
+  for (const int i : {0, 1}) {
+    const double angle = (i == 0 ? 75 : 135) * VekPI / 180;
+    VekSurface* const face = model.Plane(from, from + (to - from) / (to - from).Norm(),
+                                         from + VekMathVector(-std::cos(angle), 0, std::sin(angle)), 0, 0, 100, 10);
+    VekSurParam ends[2];
+    ASSERT_TRUE(face->InvertPoint(from, ends[0]) && face->InvertPoint(to, ends[1]));
+    faces[i] = model.factory->CreatePLine(ends[0], ends[1], face);
+  }
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(faces[0], faces[1]);
+  const VekCrvLimits on = edge->GetLimits();
+  for (const bool isVariable : {false, true}) {
+    const auto measure = [&](const std::array<VekPCurve*, 2>& onFaces, int side) {
+      std::unique_ptr<VekConnectTool> tool = std::make_unique<VekConstantFilletTool>(model.newest, 2);
+      if (isVariable)
+        tool = std::make_unique<VekVariableFilletTool>(
+            model.newest, edge, model.factory->CreateLinearLaw(0, 2, 1, 2),
+            model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      return RunAndMeasure(*model.Roll(edge, ball, std::move(tool), onFaces, side), 1)[1];
+    };
+    const double whole = measure({}, 0);
+    EXPECT_NEAR(measure({faces[0], faces[1]}, 0), whole, 1e-2) << isVariable;
+    for (const int side : {1, -1}) EXPECT_NEAR(measure({faces[0], faces[1]}, side), whole / 2, 1e-2) << isVariable;
+  }
 }
 
 // As high as the edge, it is tangent to an upright wall there: that is the fillet between floor and wall.

@@ -192,6 +192,28 @@ TEST(SegmentSweep, TouchesTwoSurfaces) {
   itf->Release();
 }
 
+// In the plane of symmetry the segments touch the ring along one line, which may be its seam.
+TEST(SegmentSweep, IsToldOnceAlongASeam) {
+  std::vector<double> lengths;
+  for (const double seam : {0., 0.7}) {
+    Model model;
+    const VekMathVector x(std::cos(seam), std::sin(seam), 0), y(-std::sin(seam), std::cos(seam), 0), z(0, 0, 1);
+    VekSurface* const ring = model.factory->CreateTorus(VekMathAxis({}, x, y, z), 30, 0, Vek2PI, 10, 0, Vek2PI);
+    VekSurface* const post =
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, -20, 0), x, y, z), 20, -30, 30, 0, Vek2PI);
+    VekCurve* const spine = model.factory->CreateCircle(
+        25, VekMathPlane(VekMathPoint(-4, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), 0, VekPI);
+    VekSweepSegmentTool tool;
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    const std::unique_ptr<VekConnect> sweep(
+        CreateConnect(model.factory, model.newest, ring, 1, post, 1, spine, itf, VekSkillUnrun));
+    itf->Release();
+    lengths.push_back(RunAndMeasure(*sweep, 2)[2]);
+  }
+  EXPECT_NEAR(lengths[0], lengths[1], 0.1);
+}
+
 // A plane has a segment everywhere on a line that lies in it, and none elsewhere.
 // While the spine hardly moves on, the segments run along a whole bar: at two places where it is as high as the ball.
 TEST(SegmentSweep, MayRunAcrossItsSpine) {

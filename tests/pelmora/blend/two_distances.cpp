@@ -16,6 +16,7 @@
 #include "VekMathPolynomX.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
@@ -119,6 +120,33 @@ TEST(TwoDistances, GiveVALengthAndNoTwists) {
   EXPECT_TRUE(blends[0].piece->IsTwistDetectionPertinent());
   EXPECT_FALSE(blends[0].piece->TwistedSurface(ends[0], ends[1], 0, kind));
   EXPECT_EQ(kind, 0);
+}
+
+// A pipe that dips into a floor. Outside it, the floor is as far from the edge, and still above the pipe's bottom.
+TEST(TwoDistances, StayOnTheirSideOfTheEdge) {
+  DistanceModel model;
+  VekSurface* const pipe =
+      model.factory->CreateCylinder(VekMathAxis({-10, -8, 6}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 10, 0, 120, 0, Vek2PI);
+  const auto tool = model.MakeTool(5, 2, 2, 6);
+  const std::vector<BlendPiece> blends =
+      model.Blend({model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, -50, 110, 50), -1}, {pipe, -1}, *tool);
+  EXPECT_EQ(blends.size(), 1u);
+}
+
+// The line crosses the edge, and begins on its other side.
+TEST(TwoDistances, MoveTheirStartOntoACurve) {
+  DistanceModel model;
+  const auto tool = model.MakeTool(4, 4, 3, 3);
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50);
+  const std::unique_ptr<VekConnect> blend =
+      model.Create({floor, 1}, {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, 100, 50), -1}, *tool);
+  VekPLine* const line = model.factory->CreatePLine(floor->CreateParam(60, -5), floor->CreateParam(60, 5), floor);
+  double x[5] = {50, 4, 50, 3, tool->GetSpine()->GetLimits().GetLowParam() + 60},
+         param = line->GetLimits().GetLowParam();
+  unsigned char isUnmoved = 1;
+  ASSERT_TRUE(blend->ReportInit(line, 0, x, param, isUnmoved, nullptr));
+  EXPECT_NEAR(x[0], 60, 1e-6);
+  EXPECT_NEAR(x[1], 4, 1e-6);
 }
 
 // The spine is the circle in which a cylinder of radius 10 stands on a plate, wherever it begins.

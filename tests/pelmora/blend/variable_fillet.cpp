@@ -185,6 +185,31 @@ TEST(VariableFillet, IsNotConstantWhereItsLawRisesBriefly) {
   EXPECT_FALSE(dynamic_cast<VekFilletSurface&>(*blends[0].surface).IsRadiusConstant());
 }
 
+// With a radius of 5 the ball touches the pipe on its seam: along the first quarter, or only in the middle.
+TEST(VariableFillet, MayRunAlongASeamOrTouchIt) {
+  VariableModel model;
+  VekSurface* const pipe =
+      model.factory->CreateCylinder(VekMathAxis({0, 0, -5}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 13, 0, 100, 0, Vek2PI);
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 12, 0), VekMathPoint(100, 12, 0));
+  const std::unique_ptr<VekIntersectionSurSur> edges(
+      VekCreateIntersection(model.factory, model.newest, model.floor, pipe, VekSkillRunNow));
+  VekCurve* edge = nullptr;
+  while (edges->NextCurve())
+    if (edges->GetEdgeCurve()->EvalPoint(edges->GetEdgeCurve()->GetStartLimit()).GetY() > 0)
+      edge = edges->GetEdgeCurve();
+  const double bounds[] = {0, 25, 100}, ends[] = {0, 100}, even[] = {5}, growing[] = {5, 0, 0, 1e-5},
+               bump[] = {4, 0.04, -0.0004};
+  VekMathPolynomX first(0, even), second(3, growing), whole(2, bump);
+  VekMathFunctionX *const parts[] = {&first, &second}, *const part = &whole;
+  VekLaw* const mapping = model.factory->CreateLinearLaw(0, 0, 100, 100);
+  for (VekLaw* const radius :
+       {model.factory->CreateCompositeLaw(2, bounds, parts), model.factory->CreateCompositeLaw(1, ends, &part)})
+    for (VekCurve* const named : {static_cast<VekCurve*>(nullptr), edge}) {
+      VekVariableFilletTool tool(model.newest, spine, radius, mapping);
+      EXPECT_EQ(model.Blend({model.floor, -1}, {pipe, 1}, tool, named).size(), 1u);
+    }
+}
+
 // A neighbour that ends at a place of the common spine tells where to start.
 TEST(VariableFillet, StartsAtAPlaceOfItsSpine) {
   const auto report = [](bool moves, bool isSmooth) {
@@ -561,7 +586,7 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
 // A post passes through both walls of a pipe. A ball that is too large to go round between them rolls from one edge to
 // the other one: each of them gets its part, as of a constant fillet.
 TEST(VariableFillet, LeavesItsPartToTheOtherEndOfAPost) {
-  const double radius = 6;
+  const double radius = 8;
   for (const double growth : {0., 0.002}) {
     BlendModel model;
     const BlendSupport pipe{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}),
@@ -578,7 +603,7 @@ TEST(VariableFillet, LeavesItsPartToTheOtherEndOfAPost) {
                                model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
     VekConstantFilletTool constant(model.newest, radius);
     const double both = RunAndMeasure(*model.Create(pipe, post, constant), 2)[1];
-    EXPECT_NEAR(RunAndMeasure(*model.Create(pipe, post, tool), 2)[1], both / 2, 0.05 * both) << growth;
+    EXPECT_NEAR(RunAndMeasure(*model.Create(pipe, post, tool), 2)[1], both / 2, 0.002 * both) << growth;
   }
 }
 

@@ -7,9 +7,11 @@
 #include <random>
 
 #include "CurvedBodies.h"
+#include "MakeKnots.h"
 #include "PolygonOverlay.h"
 #include "VekEdge.h"
 #include "VekMathDirection2D.h"
+#include "VekPNurbs.h"
 #include "pelmora/clash/VekClash2DClashRegion.h"
 
 namespace {
@@ -115,6 +117,33 @@ TEST(ClashDepth, PartsConvexBodies) {
     EXPECT_EQ(clash->GetClassification(), *expected > 2e-3 ? VekClash2D::MaxDepthExceeded : VekClash2D::Clash);
   }
   EXPECT_GT(compared, 200);
+}
+
+// Drawings often hold an outline as one curve, with all its corners. The square reaches into the inner corner of the
+// angle.
+TEST(ClashDepth, PartsOutlinesOfOneCurve) {
+  const Polygon angle = {{10, 10}, {60, 10}, {60, 22}, {22, 22}, {22, 50}, {10, 50}},
+                square = {{19, 19}, {50, 19}, {50, 40}, {19, 40}};
+  for (const short side : {1, -1}) {
+    ClashBodies model;
+    auto clash = model.Make();
+    for (const Polygon* const corners : {&angle, &square}) {
+      std::vector<double> knots, poles;
+      for (size_t i = 0; i <= corners->size(); ++i) {
+        const VekMathPoint2D& corner = (*corners)[i % corners->size()];
+        knots.push_back(static_cast<double>(i)), poles.push_back(corner[0]), poles.push_back(corner[1]);
+      }
+      VekPCurve* const outline =
+          model.factory->CreatePNurbs(MakeKnots(1, knots), 0, poles.data(), nullptr, model.plane);
+      VekBody* const body = model.factory->CreateBody();
+      body->AddDomain(1)->AddEdge(outline, outline->GetStartLimit(), outline->GetEndLimit(), side);
+      EXPECT_TRUE(clash->AddBody(body, corners == &square, nullptr, 0, true));
+    }
+    clash->Run();
+    const std::vector<double> depths = GetDepths(*clash, angle, square);
+    ASSERT_FALSE(depths.empty());
+    EXPECT_NEAR(depths[0], 3 * std::numbers::sqrt2, 1e-9);
+  }
 }
 
 // A bar that crosses another one completely must leave it sideways, past an edge that is no border of the common area.

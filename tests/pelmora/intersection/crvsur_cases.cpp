@@ -1122,6 +1122,31 @@ TEST(CurveSurface, EveryToothOfASawTouchesAPlane) {
   EXPECT_EQ(model.Run(saw, model.Plane())->GetNumberOfPoints(), kTeeth);
 }
 
+// The edge of a folded wall is one straight p-curve, with the corner inside. A ball that lies 2 mm beside the corner
+// meets it as it meets the two lines.
+TEST(CurveSurface, CrossingsBesideACornerAreFound) {
+  Model model;
+  VekGeoFactory* const factory = model.factory;
+  constexpr double kSide = 300, kRadius = 50, kBeside = 2;
+  for (const double angle : {0.35, 0.7, 1.05})
+    for (const double turn : {-0.3, -0.1, 0.1, 0.3}) {
+      SCOPED_TRACE(testing::Message() << angle << ", " << turn);
+      const VekMathPoint corners[] = {{0, kSide, 0}, {0, 0, 0}, {kSide * std::sin(angle), kSide * std::cos(angle), 0}};
+      VekCurve* const profile =
+          factory->CreateNurbsCurve(MakeKnots(1, {0, kSide, 2 * kSide}), 0, VekMathSetOfPoints(corners, 3), nullptr);
+      VekSurface* const wall =
+          factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), -25, 0);
+      const double way = (0.5 + turn) * angle, distance = kRadius + kBeside;
+      VekSurface* const ball = factory->CreateSphere(
+          VekMathAxis(VekMathPoint(distance * std::sin(way), distance * std::cos(way), 0), kX, kY, kZ), kRadius);
+      int expected = 0;
+      for (const int i : {0, 1})
+        expected += model.Run(factory->CreateLine(corners[i], corners[i + 1]), ball)->GetNumberOfPoints();
+      VekCurve* const edge = factory->CreatePLine(wall->CreateParam(0, 0), wall->CreateParam(2 * kSide, 0), wall);
+      EXPECT_EQ(model.Run(edge, ball)->GetNumberOfPoints(), expected);
+    }
+}
+
 // Results as every version wrote them: a crossing or a stretch, the same or another one.
 TEST(CurveSurfaceReplay, ComparesResultsOfEveryVersion) {
   Model model;

@@ -307,6 +307,31 @@ TEST(CurveSurfaceShared, LinesBesideADoubleTipAreToldOnce) {
     }
 }
 
+// A smooth sheet is level between two of its knots, and a line lies on it just there, however the model stands.
+TEST(CurveSurfaceShared, ALineLiesOnTheWholeLevelPartOfASheet) {
+  const TestModel m;
+  const VekMathVector frames[][3] = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+                                     {{0.36, 0.48, 0.8}, {0.8, -0.6, 0}, {0.48, 0.64, -0.6}},
+                                     {{-0.64, 0.48, 0.6}, {0.6, 0.8, 0}, {-0.48, 0.36, -0.8}}};
+  for (const auto& [x, y, z] : frames)
+    for (const double height : {1., -1.}) {
+      const VekMathPoint corner = VekMathPoint(500, -300, 70);
+      VekMathSetOfPoints poles(6);
+      for (int i = 0; i < 6; ++i) poles[i] = corner + 2. * i * x + (i == 1 || i == 5 ? height : 0.) * y;
+      VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(2, {0, 1, 2, 3, 4}), 0, poles, nullptr);
+      VekSurface* const sheet =
+          m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(z), -2, 5);
+      VekCurve* const line = m.factory->CreateLine(corner + z * -1, corner + 10. * x + 3. * z);
+      const std::unique_ptr<VekIntersectionCrvSur> op(
+          VekCreateIntersection(m.factory, m.newest, line, sheet, VekSkillRunNow));
+      ASSERT_TRUE(op->NextCurve());
+      VekCrvParam ends[2];
+      op->GetCurveBoundaries(ends[0], ends[1]);
+      for (const int end : {0, 1})
+        EXPECT_NEAR((line->EvalPoint(ends[end]) - profile->EvalPoint(profile->CreateParam(2 + end))) * x, 0, 1e-3);
+    }
+}
+
 // Lines on a level part of a folded sheet leave it at the bend, however flat that is, and may come back to another
 // part. Typed with few decimals, they are tilted by less than the resolution.
 TEST(CurveSurfaceShared, LinesLeaveFoldedSheetsAtTheirBends) {
@@ -405,6 +430,36 @@ TEST(CurveSurfaceShared, ACurveOfAFoldedSheetLiesOnIt) {
       EXPECT_NEAR(op->GetCurveBoundaries().GetLowParam(), 0, 1e-9);
       EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam(), 113, 1e-9);
     }
+}
+
+// The upper edge of a table top's wall lies in the top. What is drawn on from there, as an inlay beside the edge, needs
+// the sides as they are up to the corners.
+TEST(CurveSurfaceShared, ACurveTurnsAtItsCornersOnly) {
+  const TestModel m;
+  VekPlane* const top = m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 0), VekMathVector(0, 0, 1)));
+  const VekMathPoint poles[] = {{0, 0, 0},       {600, 0, 0},    {1200, 0, 0}, {1200, -60, 0},
+                                {1160, -200, 0}, {600, -400, 0}, {0, -160, 0}};
+  const std::vector<double> corners = {0, 0.2, 0.45, 1};
+  VekCurve* const outline =
+      m.factory->CreateNurbsCurve(MakeKnots(2, corners, {2, 2}), 0, VekMathSetOfPoints(poles, 7), nullptr);
+  VekSurface* const wall =
+      m.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 0, 1), -25, 0);
+  VekCurve* const edge = m.factory->CreatePLine(wall->CreateParam(0, 0), wall->CreateParam(1, 0), wall);
+  for (const VekCurve* const curve : {outline, edge}) {
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, curve, top, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    const VekPCurve* const found = op->GetPCurve();
+    EXPECT_LE(found->GetNumberOfArcs(), 30);
+    for (const double corner : {0.2, 0.45})
+      for (const double beside : {-1e-8, 1e-8}) {
+        VekMathVector along = found->EvalFirstDeriv(found->CreateParam(corner + beside)),
+                      expected = outline->EvalFirstDeriv(outline->CreateParam(corner + beside));
+        along.Normalize(), expected.Normalize();
+        EXPECT_LT((along - expected).Norm(), 1e-6) << corner << " " << beside;
+      }
+  }
 }
 
 // A polygon comes down to a corner of a sheet, lies on it up to the next bend, and leaves it there; the same when it is

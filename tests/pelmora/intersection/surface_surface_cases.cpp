@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "MakeKnots.h"
@@ -30,7 +31,9 @@
 #include "VekMathGridOfPoints.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmInputError.h"
@@ -769,8 +772,13 @@ TEST(SurfaceSurface, AnglesAndBorders) {
   const VekTolerance& tolerance = m.factory->GetToleranceObject();
   const struct {
     double low, high, given, expected;
-  } angles[] = {{0, 1, 0.5, 0.5},    {0, 1, 0.5 + Vek2PI, 0.5}, {4, 9, 0.5 - 2 * Vek2PI, 0.5 + Vek2PI},
-                {0, 1, 1 + 1e-8, 1}, {0, 1, -1e-8, 0},          {-3, -1, 2, 2 - Vek2PI}};
+  } angles[] = {{0, 1, 0.5, 0.5},
+                {0, 1, 0.5 + Vek2PI, 0.5},
+                {4, 9, 0.5 - 2 * Vek2PI, 0.5 + Vek2PI},
+                {0, 1, 1 + 1e-8, 1},
+                {0, 1, -1e-8, 0},
+                {-3, -1, 2, 2 - Vek2PI},
+                {-VekPI, -0.75 * VekPI, 1.25 * VekPI + 1e-13, -0.75 * VekPI}};
   for (const auto& c : angles) {
     double angle = c.given;
     EXPECT_EQ(TransformAngleToWithinRange(m.newest, tolerance, c.low, c.high, angle), c.given != c.expected);
@@ -792,9 +800,13 @@ TEST(SurfaceSurface, AnglesAndBorders) {
 
 TEST(SurfaceSurface, PolylinesKeepNearTheirCurve) {
   const TestModel m;
-  for (const char* kind : {"circle", "spline", "NURBS"}) {
+  VekMathSetOfPoints poles(5);
+  for (int i = 0; i < 5; ++i) poles[i] = VekMathPoint(5 * i, i == 4 ? 6 : 0, 0);
+  for (const std::string kind : {"circle", "spline", "NURBS", "bent at its end"}) {
     SCOPED_TRACE(kind);
-    const VekCurve* const curve = RandomCurves(m.factory, 3).Make(kind);
+    const VekCurve* const curve = kind == "bent at its end"
+                                      ? m.factory->CreateNurbsCurve(MakeKnots(4, {0, 1}), 0, poles, nullptr)
+                                      : RandomCurves(m.factory, 3).Make(kind);
     VekMathSetOfPointsND polyline(3);
     double error = 0;
     VekPolylineFromCurve(m.newest, curve, curve->GetLimits(), polyline, error);

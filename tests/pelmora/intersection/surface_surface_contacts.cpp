@@ -18,12 +18,15 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekEllipse.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
@@ -360,6 +363,29 @@ TEST(Contacts, BallInATubeIsOneCircle) {
       length += part->GetLength();
     }
     EXPECT_NEAR(length, Vek2PI * radius, 1e-3);
+  }
+}
+
+// A ball fills a cone. The circle in which they touch grazes the ball's seam, and leaves no curves without geometry.
+TEST(Contacts, CircleThatGrazesASeamHasItsGeometry) {
+  const TestModel m;
+  const VekMathVector pole(-0.64, 0.48, 0.6), across = VekMathVector(0.5904, 0.3072, 0.384) * (1 / std::sqrt(0.5904)),
+                                              start = pole ^ across;
+  constexpr double kRadius = 5, kSlope = VekPI / 6;
+  VekCurve* const meridian =
+      m.factory->CreateCircle(kRadius, VekMathPlane(VekMathPoint(), start, pole), -VekPIBY2, VekPIBY2);
+  VekSurface* const ball = m.factory->CreateRevolutionSurface(
+      meridian, meridian->GetLimits(), VekMathAxis(VekMathPoint(), start, pole ^ start, pole), 0, Vek2PI);
+  for (int turn = 0; turn < 8; ++turn) {
+    SCOPED_TRACE(turn);
+    const VekMathVector x(std::cos(turn * VekPI / 4), std::sin(turn * VekPI / 4), 0), z(0, 0, 1);
+    VekSurface* const cone =
+        m.factory->CreateCone(VekMathAxis(VekMathPoint(0, 0, -kRadius / std::cos(kSlope)), x, z ^ x, z), 0, kSlope, 0,
+                              Vek2PI, 0, 3 * kRadius / std::cos(kSlope));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, cone, ball, VekSkillRunNow));
+    EXPECT_GT(op->GetNumberOfCurves(), 0);
+    while (op->NextCurve()) EXPECT_NE(op->GetEdgeCurve(), nullptr);
   }
 }
 
@@ -776,6 +802,45 @@ TEST(Contacts, BranchWhoseSeamPassesBesideACrossing) {
     }
     EXPECT_NEAR(lengths[0], lengths[1], 0.02) << c.radius;
   }
+}
+
+// A barrel fills the long way of an elliptic tube. Where it is widest its profile goes on with another curvature: four
+// branches cross there that are no two lines, or a line of contact ends and splits.
+TEST(Contacts, BarrelWhoseCurvatureLeapsWhereItTouches) {
+  constexpr double kWide = 4;
+  const struct {
+    const char* name;
+    double narrow, radii[4], heights[4], knot;
+  } cases[] = {{"two curvatures", 2, {1.5, 4, 4, 1.5}, {-3, -1, 1, 3}, 1},
+               {"a straight upper part", 3, {3, 4, 4, 4}, {-2, -1, 1, 3}, 5}};
+  for (const auto& c : cases)
+    for (const bool isExchanged : {false, true}) {
+      SCOPED_TRACE(testing::Message() << c.name << (isExchanged ? ", exchanged" : ""));
+      const TestModel m;
+      VekMathSetOfPoints poles(4);
+      for (int i = 0; i < 4; ++i) poles[i] = VekMathPoint(c.radii[i], 0, c.heights[i]);
+      VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(2, {0, c.knot, 10}), 0, poles, nullptr);
+      VekCurve* const oval = m.factory->CreateEllipse(kWide, c.narrow, VekMathPlane(), 0, Vek2PI);
+      VekSurface* const surfaces[2] = {
+          m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, VekPI),
+          m.factory->CreateTabulatedCylinder(oval, oval->GetLimits(), VekMathDirection(0, 0, 1), -9, 9)};
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, surfaces[isExchanged], surfaces[!isExchanged], VekSkillRunNow));
+      double length = 0, expected = 0;
+      while (op->NextCurve()) length += GetLength(*op);
+      // At each height the tube has the barrel's radius once in a quarter.
+      VekMathPoint last;
+      constexpr int kSteps = 10000;
+      for (int i = 0; i <= kSteps; ++i) {
+        const VekMathPoint at = profile->EvalPoint(profile->CreateParam(10. * i / kSteps));
+        const double share =
+            std::clamp((at[0] * at[0] - c.narrow * c.narrow) / (kWide * kWide - c.narrow * c.narrow), 0., 1.);
+        const VekMathPoint next(kWide * std::sqrt(share), c.narrow * std::sqrt(1 - share), at[2]);
+        if (i > 0 && std::max(next[0], last[0]) > 0) expected += 2 * next.DistanceTo(last);
+        last = next;
+      }
+      EXPECT_NEAR(length, expected, 0.01 * expected);
+    }
 }
 
 // They keep within the resolution of each other on a strip of a millimetre, wherever the seam of the pipe is.

@@ -7,17 +7,21 @@
 #include <memory>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekNurbsCurve.h"
 #include "VekOzmAttribute.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSurSurPair.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurAttribute.h"
@@ -158,6 +162,39 @@ TEST(SurfaceSurfaceCurve, ItsMiddleIsFarFromBothEnds) {
     curve.GetMiddlePoint(middle);
     EXPECT_NEAR(middle[0], 25, 1);
   }
+}
+
+// Knots from 0 to 1000 are another unit than lengths. Between its points the track bends as the curve does in space.
+TEST(SurfaceSurfaceCurve, HoldsItsPlacesWhateverTheKnotsAre) {
+  const TestModel m;
+  VekMathSetOfPoints poles(3);
+  poles[0] = VekMathPoint(5, 0, 0), poles[1] = VekMathPoint(4, 0, 2), poles[2] = VekMathPoint(4, 0, 4);
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(2, {0, 1000}), 0, poles, nullptr);
+  VekIntersectionSurSurGen op(
+      m.factory, m.newest, m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, VekPI),
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(-1, 1, 2), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 3, -3, 6, 0,
+                                Vek2PI));
+  op.Run();
+  int places = 0;
+  while (op.NextCurve()) {
+    VekSurSurResultCurve* curve = nullptr;
+    op.GetCurveData(curve);
+    const VekPCurve* const on[2] = {op.GetPCurve(0), op.GetPCurve(1)};
+    constexpr int kSteps = 100;
+    for (int i = 1; i < kSteps; ++i) {
+      double x[4];
+      for (int side = 0; side < 2; ++side) {
+        VekCrvParam at;
+        at.SetParam(static_cast<double>(i) / kSteps, on[side]->GetLimits());
+        VekSurParam place;
+        on[side]->GetSurParam(at, place);
+        place.GetParams(x[2 * side], x[2 * side + 1]);
+      }
+      EXPECT_EQ(curve->IsContaining(x), 2) << i;
+      ++places;
+    }
+  }
+  EXPECT_GT(places, 0);
 }
 
 // A rim, cut at one of the points that were marched: both parts keep the direction there.
