@@ -379,7 +379,6 @@ bool Checker::MeasureCurvature(Sample& sample, int sign) const {
   for (int i = 0; i < 2; ++i)
     tangents[i] = sides_[i].pcurve->EvalFirstDeriv(sample.on[i]) * edge_->GetOrientation(sides_[i].pcurve);
   if (!newSpecs_) {
-    const VekMathVector across = sample.normal[0] ^ tangents[0];
     double k[2];
     for (int i = 0; i < 2; ++i) {
       const VekConnectCheckerSurUtilities utilities(GetFactory(), configuration_.Get(), sides_[i].surface,
@@ -389,8 +388,8 @@ bool Checker::MeasureCurvature(Sample& sample, int sign) const {
       if (!utilities.ComputeFirstDeriv(sample.place[i], Su, Sv, used)) return false;
       VekLocalAnalysis2D local(configuration_.Get(), sides_[i].surface, used);
       double du, dv;
-      if (!local.ProjectVector(across, du, dv)) return false;
-      k[i] = local.GetCurvatureAlongDirection(du, dv);
+      if (!local.ProjectVector(sample.normal[i] ^ tangents[0], du, dv)) return false;
+      k[i] = VekWithoutRounding(local.GetCurvatureAlongDirection(du, dv), GetModelTolerance().Scale());
     }
     if (sample.normal[0] * sample.normal[1] < 0) k[1] = -k[1];
     const double least = 10 / VekMathInfinite / GetModelTolerance().Scale();

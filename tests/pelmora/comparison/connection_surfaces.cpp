@@ -280,6 +280,35 @@ TEST(ConnectionOfSurfaces, EndsAtATip) {
   }
 }
 
+// Faces that are straight across their edge differ in nothing but the rounding of their curvatures: a free-form floor,
+// and a wall or a cone on it.
+TEST(ConnectionOfSurfaces, StraightFreeFormFaces) {
+  const TestModel m;
+  const auto convert = [&](VekSurface* surface, const VekSurLimits& part) {
+    return VekMathNurbsBipar(surface, &part, surface->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  };
+  const auto makeSquare = [&](const VekMathVector& normal) {
+    VekSurface* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), normal));
+    return convert(plane, VekSurLimits(-60, -60, 60, 60, plane->GetParamReference()));
+  };
+  VekSurface* const floor = makeSquare(VekMathVector(0, 0, 1));
+  VekSurface* const cone = m.factory->CreateCone(VekMathAxis(), 10, std::atan(2), 0, Vek2PI, -9, 9);
+  for (VekSurface* const other : {makeSquare(VekMathVector(0, 1, 0)), convert(cone, cone->GetLimits())}) {
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(m.factory, m.newest, floor, other, VekSkillRunNow));
+    ASSERT_TRUE(meeting->NextCurve());
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const std::unique_ptr<VekConnectCheckerInterfaceOfSurfaces> op(VekCreateConnectChecker(
+        m.factory, m.newest, edge, floor, other, m.factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge),
+        m.factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge), meeting->GetPCurve(0),
+        meeting->GetPCurve(1), 1, -1));
+    op->SetTypeOfEvaluation(4);
+    op->SetNewSpecs(0);
+    op->Run();
+    EXPECT_EQ(op->GetMinMaxCurvature().GetMax(), 0);
+  }
+}
+
 // A parabola z = bend y^2 / 2 over y in [0, 10], turned and moved like a face, leaves the border of one.
 TEST(ConnectionOfCurveAndSurface, MeasuresTheFaultsOfAJoint) {
   const struct {
