@@ -299,9 +299,11 @@ PELMORA_EXPORT void VekReadSurTo2DGlobalPlannarMapping(VekOzmStream& stream, Vek
 PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalPlanarMapping*& mapping);
 PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalCompositionMapping*& mapping);
 
-// Makes the draft surface over a profile; see the class. `angle`: in degrees. `side`: 1 when the chain of profiles runs
-// along this one, -1 against it. The computer joins neighbours at once with VekSkillRunNow. Bad heights or sides raise
-// VekGeoOpInError.
+// Makes the draft surface over a profile; see the class. `angle`: in degrees, from the pulling direction; what rises
+// along that direction leans to the left of the profile, or to its right when the angle is negative. Heights count
+// against the direction: -50 and 0 for a wall that rises from its profile, and is 50 long. `side`: 1 when the chain of
+// profiles runs along this one, -1 against it. The computer joins neighbours at once with VekSkillRunNow. Bad heights
+// or sides raise VekGeoOpInError.
 PELMORA_EXPORT VekDraftSurfaceComputer* CreateDraftSurfaceComputer(
     VekGeoFactory* factory, VekCurve* profile, int side, const VekMathDirection& pulling, double angle, double height1,
     double height2, const VekCrvLimits* limits, const VekListPtrVekCrvParam* critical, VekSkillValue skill,

@@ -206,9 +206,12 @@ PELMORA_EXPORT VekGeodesic* CreateGeodesicPointDir(VekGeoFactory* factory, const
                                                    const VekSurParam* start, const VekMathVector* direction,
                                                    double length, double tolerance, VekSkillValue skill);
 // The first function finds the places at a given geodesic distance from a centre, in the directions from `angle0` to
-// `angle1`, in radians, counted from `direction` or, when that is null, from the u direction. The second function finds
-// the places at a given geodesic distance from a curve: on its left when the distance is positive. Parallels at
-// straight distances are made as blends are (pelmora/blend/VekParallelConnectTool.h).
+// `angle1`, in radians, counted from `direction` or, when that is null, from the u direction. The centre may be the tip
+// of a cone or of a triangular sail, where the angles are those that one sees from above the tip. The second function
+// finds the places at a given geodesic distance from a curve: on its left when the distance is positive. They end
+// square to the ends of the curve, which may be short of a border: VekCreateExtrapolation (ExtensionFactories.h)
+// lengthens the result. Parallels at straight distances are made as blends are
+// (pelmora/blend/VekParallelConnectTool.h).
 PELMORA_EXPORT VekGeodesicOperator* CreateGeodesicCircle(VekGeoFactory* factory, const VekSurface* surface,
                                                          const VekSurParam* centre, double radius,
                                                          const VekMathVector* direction, double angle0, double angle1,

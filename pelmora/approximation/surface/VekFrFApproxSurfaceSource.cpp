@@ -70,5 +70,14 @@ VekFrFApproxCutting VekFrFApproxSurfaceSource::CreateCutting(int direction, cons
   VekFrFApproxCutting cutting = VekFrFApproxCutting::BuildCuttingFromKnotVector(knots, tolerance);
   if (direction == 0)  // a profile across the patches of another surface may bend between knots
     for (const double place : surface_->GetInnerLines(2)) cutting.Add(2, place);
+  if (knots) return cutting;
+  // What was turned or extruded has the patches of its profile, but no knots.
+  for (int patch = first_[direction] + 1; patch <= last_[direction]; ++patch) {
+    VekSurLimits limits;
+    surface_->GetPatchLimits(direction == 0 ? patch : first_[0], direction == 1 ? patch : first_[1], limits);
+    double low[2], high[2];
+    limits.GetExtremities(low[0], low[1], high[0], high[1]);
+    cutting.Add(surface_->GetContinuityAcrossPatches() + 1, low[direction]);
+  }
   return cutting;
 }

@@ -200,7 +200,6 @@ class VekConnectComputer : public VekOzmVirtual {
   // also along a spine.
   virtual void CutAtTurns();
   void CutAtTurnsOn(const std::vector<int>& curves);
-  void LeaveOtherSide();
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
   void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;

@@ -30,26 +30,7 @@ void VekConnectComputer::CutAtTurns() {
   std::vector<int> curves;
   for (int i = 0; i < GetNumberOfSupports(); ++i)
     if (sides_[i].GetCurve()) curves.push_back(i);
-  if (curves.empty()) return;
-  CutAtTurnsOn(curves);
-  LeaveOtherSide();
-}
-
-// Where an edge rises out of a ball's reach, the blends of both its sides meet, and the march goes on to the side that
-// the caller does not want.
-void VekConnectComputer::LeaveOtherSide() {
-  std::vector<bool> areUnwanted;
-  for (const VekBlendTrack& track : tracks_) {
-    const VekMathSetOfPointsND& points = *track.points;
-    bool isWanted = false;
-    for (int k = 1; k < points.GetNumberOfPoints() && !isWanted; ++k) {
-      double middle[VekMathImplicitSystem::kMaxUnknowns];
-      for (int c = 0; c < dimension_; ++c) middle[c] = std::midpoint(points[k - 1][c], points[k][c]);
-      isWanted = system_->IsOnWantedSide(middle);
-    }
-    areUnwanted.push_back(!isWanted);
-  }
-  RemoveTracks(areUnwanted);
+  if (!curves.empty()) CutAtTurnsOn(curves);
 }
 
 void VekConnectComputer::CutAtTurnsOn(const std::vector<int>& curves) {

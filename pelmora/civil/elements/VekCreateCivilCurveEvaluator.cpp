@@ -75,6 +75,7 @@ long VekCreateCivilCurveEvaluator(const VekTolerance& tolerance, VekSoftwareConf
                                   const VekMathPoint& first, const VekMathPoint& second, double length,
                                   const VekMathVector& gravity, VekMathPlane& plane, Vek2DCurveEvaluator*& cable) {
   cable = nullptr;
+  if (!(gravity.Norm() > 0)) return 1;  // also for NaN
   const VekMathVector up = -gravity, chord = second - first;
   if ((chord ^ up).Norm() > tolerance.Epsg() * up.Norm()) {
     plane.Set(first, up ^ (chord ^ up), up);

@@ -11,15 +11,29 @@ VekGeodesicChart::VekGeodesicChart(const VekSurface& surface, const VekSurLimits
     : surface_(&surface), limits_(limits), unit_{0, 0} {
   origin.GetParams(origin_[0], origin_[1]);
   constexpr int kSamples = 4;  // the fastest of a few places sets the unit
-  double u0, v0, u1, v1;
-  limits.GetExtremities(u0, v0, u1, v1);
+  double low[2], high[2], fastest[2][2] = {{0, 0}, {0, 0}};
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int i = 0; i <= kSamples; ++i)
     for (int j = 0; j <= kSamples; ++j) {
-      VekMathVector Su, Sv;
-      surface.EvalFirstDeriv(surface.CreateParam(u0 + (u1 - u0) * i / kSamples, v0 + (v1 - v0) * j / kSamples), Su, Sv);
-      unit_[0] = std::fmax(unit_[0], Su.Norm());
-      unit_[1] = std::fmax(unit_[1], Sv.Norm());
+      const int at[2] = {i, j};
+      VekMathVector way[2];
+      surface.EvalFirstDeriv(
+          surface.CreateParam(low[0] + (high[0] - low[0]) * i / kSamples, low[1] + (high[1] - low[1]) * j / kSamples),
+          way[0], way[1]);
+      for (int k = 0; k < 2; ++k) {
+        const double speed = way[k].Norm();
+        unit_[k] = std::fmax(unit_[k], speed);
+        if (at[1 - k] % kSamples != 0) continue;
+        double& alongBorder = fastest[1 - k][at[1 - k] / kSamples];
+        alongBorder = std::fmax(alongBorder, speed);
+      }
     }
+  // Surfaces of other programs may end in a hair of an edge. Paths leave a pole a resolution beside it: there, a longer
+  // one would turn them.
+  constexpr double kHair = 0.1;  // resolutions
+  const double hair = kHair * surface.GetToleranceObject().Resolution();
+  for (int k = 0; k < 2; ++k)
+    for (const int side : {0, 1}) isPole_[k][side] = fastest[k][side] * (high[1 - k] - low[1 - k]) < hair;
   for (double& unit : unit_)
     if (!(unit > 0)) unit = 1;
 }
@@ -69,68 +83,78 @@ int VekGeodesicChart::GetSide(const double xy[2]) const {
   return own * normal < 0 ? -1 : 1;
 }
 
-bool VekGeodesicChart::IsPole(int k, double border, const double xy[2]) const {
-  constexpr double kPoint = 1e-12;  // the square of a speed that is about 1 elsewhere
-  double at[2] = {xy[0], xy[1]};
-  at[k] = border;
-  Jet jet;
-  Eval(at, jet);
-  return (k == 0 ? jet.G : jet.E) < kPoint;
-}
-
-bool VekGeodesicChart::IsBesidePole(const double xy[2], double distance) const {
+std::optional<VekGeodesicChart::Pole> VekGeodesicChart::FindPole(const double xy[2], double distance) const {
   double borders[2][2];
   GetDomain(borders[0], borders[1]);
   for (int k = 0; k < 2; ++k)
-    for (const auto& border : borders)
-      if (std::fabs(xy[k] - border[k]) <= distance && IsPole(k, border[k], xy)) return true;
-  return false;
+    for (const int side : {0, 1})
+      if (std::fabs(xy[k] - borders[side][k]) <= distance && isPole_[k][side])
+        return Pole{k, side, borders[side][k], borders[0][1 - k], borders[1][1 - k]};
+  return std::nullopt;
+}
+
+VekMathVector VekGeodesicChart::GetWayOut(const Pole& pole, double along) const {
+  double at[2];
+  at[pole.k] = pole.border, at[1 - pole.k] = along;
+  Jet jet;
+  Eval(at, jet);
+  VekMathVector tangent = (pole.k == 0 ? jet.Sx : jet.Sy) * (pole.side ? -1 : 1);
+  tangent.Normalize();
+  return tangent;
+}
+
+constexpr int kPartsOfPole = 64;
+constexpr double kAlongNormal = 1e-6;  // a sine
+
+VekMathVector VekGeodesicChart::GetNormal(const double xy[2], double distance) const {
+  VekMathVector normal, sum;
+  surface_->EvalNormal(ToParam(xy), normal);
+  const std::optional<Pole> pole = FindPole(xy, distance);
+  if (!pole) return normal;
+  VekMathVector last = GetWayOut(*pole, pole->low);
+  for (int i = 1; i <= kPartsOfPole; ++i) {
+    const VekMathVector next = GetWayOut(*pole, std::lerp(pole->low, pole->high, double(i) / kPartsOfPole));
+    sum += last ^ next, last = next;
+  }
+  if (!(sum.Norm() > kAlongNormal)) return normal;
+  sum.Normalize();
+  return (pole->k == 0) == (pole->side == 0) ? sum : -sum;  // along Su x Sv
 }
 
 bool VekGeodesicChart::FindWayOut(const VekMathVector& direction, double distance, double xy[2], WayOut& out) const {
-  constexpr int kParts = 64;
-  constexpr double kRounding = 1e-12, kAlongNormal = 1e-6;  // sines
-  double borders[2][2];
-  GetDomain(borders[0], borders[1]);
-  for (int k = 0; k < 2; ++k)
-    for (const int side : {0, 1}) {
-      const double border = borders[side][k], low = borders[0][1 - k], high = borders[1][1 - k];
-      if (std::fabs(xy[k] - border) > distance || !IsPole(k, border, xy)) continue;
-      const auto getTangent = [&](double along, VekMathVector& turning) {
-        double at[2];
-        at[k] = border, at[1 - k] = along;
-        Jet jet;
-        Eval(at, jet);
-        const VekMathVector tangent = (k == 0 ? jet.Sx : jet.Sy) * (side ? -1 : 1);
-        const double size = tangent.Norm();
-        turning = jet.Sxy * (side ? -1 : 1);
-        turning = turning - tangent * (turning * tangent / (size * size));
-        turning.Normalize();
-        return tangent / size;
-      };
-      // Positive where the tangent turns towards the direction.
-      const auto getApproach = [&](double along) {
-        VekMathVector turning;
-        getTangent(along, turning);
-        return turning * direction / direction.Norm();
-      };
-      double best = 0, largest = 0, last = getApproach(low);
-      for (int i = 1; i <= kParts; ++i) {
-        const double from = low + (high - low) * (i - 1) / kParts, to = low + (high - low) * i / kParts;
-        const double next = getApproach(to);
-        largest = std::fmax(largest, std::fabs(next));
-        if (last >= -kRounding && next <= kRounding) {
-          const double found =
-              last <= 0 ? from : VekBisect(from, to, [&](double along) { return getApproach(along) > 0; }).inside;
-          VekMathVector turning;
-          const VekMathVector tangent = getTangent(found, turning);
-          if (tangent * direction > best) best = tangent * direction, xy[1 - k] = found, out = {k, border, tangent};
-        }
-        last = next;
-      }
-      return best > kAlongNormal * direction.Norm() && largest > kAlongNormal;
+  const std::optional<Pole> pole = FindPole(xy, distance);
+  if (!pole) return false;
+  const VekMathVector normal = GetNormal(xy, distance);
+  VekMathVector ahead = direction - normal * (direction * normal);
+  if (!(ahead.Norm() > kAlongNormal * direction.Norm())) return false;
+  ahead.Normalize();
+  const VekMathVector left = normal ^ ahead;
+  constexpr double kRounding = 1e-12;
+  const auto getSide = [&](double along) {
+    const double side = GetWayOut(*pole, along) * left;
+    return std::fabs(side) > kRounding ? side : 0;
+  };
+  double best = 0, largest = 0, last = getSide(pole->low);
+  for (int i = 1; i <= kPartsOfPole; ++i) {
+    const double from = std::lerp(pole->low, pole->high, double(i - 1) / kPartsOfPole);
+    const double to = std::lerp(pole->low, pole->high, double(i) / kPartsOfPole), next = getSide(to);
+    largest = std::fmax(largest, std::fabs(next));
+    if (last * next <= 0) {
+      const double found = last == 0 ? from
+                           : next == 0
+                               ? to
+                               : VekBisect(from, to, [&](double along) { return getSide(along) * last > 0; }).inside;
+      const VekMathVector tangent = GetWayOut(*pole, found);
+      if (tangent * ahead > best)
+        best = tangent * ahead, xy[1 - pole->k] = found, out = {pole->k, pole->border, tangent, 1};
     }
-  return false;
+    last = next;
+  }
+  if (!(best > kAlongNormal && largest > kAlongNormal)) return false;
+  const double aside = 1e-5 * (pole->high - pole->low), found = xy[1 - pole->k];
+  const VekMathVector before = GetWayOut(*pole, found - aside), after = GetWayOut(*pole, found + aside);
+  out.parting = (after - before).Norm() * best * best / std::fabs((before ^ after) * normal);
+  return true;
 }
 
 void VekGeodesicChart::Resolve(const Jet& jet, const VekMathVector& vector, double xy[2]) {
@@ -153,6 +177,26 @@ VekGeodesicChart::Patch VekGeodesicChart::FindPatch(const double xy[2], const do
     ahead[i] = std::fmin(std::fmax(xy[i] + (size > 0 ? 2 * margin * way[i] / size : 0), low[i]), high[i]);
   const VekSurParam param = ToParam(ahead);
   return {param.GetPatchU(), param.GetPatchV()};
+}
+
+VekGeodesicChart::Patch VekGeodesicChart::FindPatch(const double xy[2], const VekMathVector& direction) const {
+  const VekSurParam param = ToParam(xy);
+  Patch best{param.GetPatchU(), param.GetPatchV()}, last = {0, 0};
+  constexpr double kClearly = 1e-9;  // beyond rounding
+  double longest = 0;
+  for (const double x : {1., -1.})
+    for (const double y : {1., -1.}) {
+      const double corner[2] = {x, y};
+      const Patch patch = FindPatch(xy, corner);
+      Jet jet;
+      if (patch == last || !Eval(xy, patch, jet)) continue;
+      last = patch;
+      double way[2];
+      Resolve(jet, direction, way);
+      const double length = (jet.Sx * way[0] + jet.Sy * way[1]).Norm();
+      if (length > longest * (1 + kClearly) && FindPatch(xy, way) == patch) longest = length, best = patch;
+    }
+  return best;
 }
 
 void VekGeodesicChart::GetDomain(const Patch& patch, double low[2], double high[2]) const {

@@ -7,6 +7,7 @@
 #include "VekBisect.h"
 #include "VekCrvContAnalysis.h"
 #include "VekFactoryTools.h"
+#include "VekGeodesicDifferentialSystem.h"
 #include "VekMathConstants.h"
 #include "VekPCurve.h"
 #include "VekSmoothEdge.h"
@@ -38,12 +39,12 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
     for (int turn = 0, idle = 0; idle < kMostIdle; ++turn) {
       const std::unique_ptr<VekGeodesicPath> path = VekGeodesicPath::Shoot(
           chart_, shot.start, shot.direction, left, &shot.neighbour, options, *_TolObject, nullptr);
-      if (!path && turn == 0 && CrossSeam(shot.start, shot.start)) continue;
+      if (!path && turn == 0 && CrossSeam(shot)) continue;
       if (!path) return false;
       end = path->GetEnd(), left -= end.length;
       idle = end.length > _TolObject->Resolution() ? 0 : idle + 1;
-      if (left <= _TolObject->Epsg() || !CrossSeam(end.param, shot.start)) break;
-      shot.direction = end.tangent, shot.neighbour = end.neighbour;
+      shot = {end.param, end.tangent, end.neighbour};
+      if (left <= _TolObject->Epsg() || !CrossSeam(shot)) break;
     }
     const VekMathVector away = end.left * end.neighbour.apart;
     if (f) f[0] = end.xy[0], f[1] = end.xy[1];
@@ -78,16 +79,29 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   }
 
  private:
-  // The parameters that a place on a seam has on its other side. Returns false on other borders.
-  bool CrossSeam(const VekSurParam& place, VekSurParam& behind) const {
-    double low[2], high[2], at[2];
-    limits_.GetExtremities(low[0], low[1], high[0], high[1]), place.GetParams(at[0], at[1]);
+  // Continues a shot on the other side of the seam on which it starts, as over a crease. Returns false on other
+  // borders.
+  bool CrossSeam(Shot& shot) const {
+    using System = VekGeodesicDifferentialSystem;
+    double low[2], high[2], here[2];
+    chart_.GetDomain(low, high), chart_.FromParam(shot.start, here);
     for (int k = 0; k < 2; ++k) {
-      const bool isHigh = high[k] - at[k] < at[k] - low[k];
-      const double gap = std::fabs(at[k] - (isHigh ? high : low)[k]) * chart_.GetUnit(k);
-      if (gap > _TolObject->Resolution() || !features_.IsClosed(k) || !features_.GoesOn(k, isHigh)) continue;
-      at[k] = (isHigh ? low : high)[k];
-      behind = curve_.surface_->CreateParam(at[0], at[1]);
+      const bool isHigh = high[k] - here[k] < here[k] - low[k];
+      const double gap = std::fabs(here[k] - (isHigh ? high : low)[k]);
+      if (gap > _TolObject->Resolution() || !features_.IsClosed(k) || chart_.IsPole(k, isHigh)) continue;
+      double there[2] = {here[0], here[1]};
+      there[k] = (isHigh ? low : high)[k];
+      VekGeodesicChart::Jet from, to;
+      if (!chart_.Eval(here, from) || !chart_.Eval(there, to)) continue;
+      const System system(chart_, System::kWithNeighbours, *_TolObject, nullptr);
+      double Y[System::kWithNeighbours] = {there[0],
+                                           there[1],
+                                           from.Sx * shot.direction,
+                                           from.Sy * shot.direction,
+                                           shot.neighbour.apart,
+                                           shot.neighbour.parting};
+      system.Cross(from, to, k == 0, Y);
+      shot = {chart_.ToParam(there), System::GetTangent(to, Y), {Y[4], Y[5]}};
       return true;
     }
     return false;
@@ -243,11 +257,19 @@ VekListPtrVekPCurve VekGeodesicSampledCurve::GetResult() {
 VekGeodesicCircle::VekGeodesicCircle(VekGeoFactory* factory, const VekSurface* surface, const VekSurParam& centre,
                                      double radius, const VekMathVector* direction, double angle0, double angle1)
     : VekGeodesicSampledCurve(factory, surface, radius), centre_(centre), angle0_(angle0), angle1_(angle1) {
-  VekMathVector Su, Sv, normal;
+  VekMathVector Su, Sv;
   surface->EvalFirstDeriv(centre, Su, Sv);
-  surface->EvalNormal(centre, normal);
+  VekSurLimits limits;
+  surface->GetLimits(limits);
+  const VekGeodesicChart chart(*surface, limits, centre);
+  constexpr double kCentre[] = {0, 0};
+  const double beside = VekToleranceOf(factory).Epsg();
+  const VekMathVector normal = chart.GetNormal(kCentre, beside);
+  // In a pole, one of the derivatives has no direction.
+  const auto pole = chart.FindPole(kCentre, beside);
+  const VekMathVector way = direction ? *direction : pole && pole->k == 1 ? Sv : Su;
   // The part of the direction in the tangent plane, so that equal angles are equal turns.
-  first_ = direction ? *direction - normal * (*direction * normal) : Su;
+  first_ = way - normal * (way * normal);
   first_.Normalize();
   second_ = normal ^ first_;
 }

@@ -24,9 +24,19 @@ std::unique_ptr<VekGeodesicPath> VekMarchedGeodesicPath::Make(const VekGeodesicC
   chart.FromParam(start, xy);
   std::unique_ptr<VekMarchedGeodesicPath> path(new VekMarchedGeodesicPath(
       chart, neighbour ? System::kWithNeighbours : System::kAlone, options, tolerance, configuration));
-  if (!path->LeavePole(direction, xy, Y) && !System::Start(chart, xy, direction, Y)) return nullptr;
-  if (neighbour) Y[4] = neighbour->apart + path->straightUntil_ * neighbour->parting, Y[5] = neighbour->parting;
-  return path->March(Y, length) ? std::move(path) : nullptr;
+  if (neighbour) Y[4] = neighbour->apart, Y[5] = neighbour->parting;
+  // No other way leaves a pole, though one that is not quite a point has a tangent plane.
+  VekMathVector ahead = direction;
+  if (chart.IsBesidePole(xy, tolerance.Epsg())) {
+    VekGeodesicChart::Jet jet;
+    if (!path->LeavePole(direction, xy, Y) || !chart.Eval(Y, jet)) return nullptr;
+    ahead = System::GetTangent(jet, Y);
+  } else if (neighbour) {
+    if (!System::Start(chart, xy, direction, Y)) return nullptr;
+  } else {
+    Y[0] = xy[0], Y[1] = xy[1];
+  }
+  return path->March(Y, ahead, length) ? std::move(path) : nullptr;
 }
 
 static void GetWay(const VekGeodesicChart::Jet& jet, const double* Y, double way[2]) {
@@ -70,10 +80,10 @@ bool VekMarchedGeodesicPath::ReachPole(const double* Y, const VekGeodesicChart::
 bool VekMarchedGeodesicPath::LeavePole(const VekMathVector& direction, double xy[2], double* Y) {
   VekGeodesicChart::WayOut out;
   if (!chart_.FindWayOut(direction, _TolObject->Epsg(), xy, out)) return false;
-  // Around a tip, neighbours part more slowly than their directions.
+  const bool hasNeighbour = system_.GetDimension() == System::kWithNeighbours;
+  // Around a tip, directions are no angles on the surface: what starts square to a curve there is unknown.
   constexpr double kFlat = 1e-6;
-  if (system_.GetDimension() == System::kWithNeighbours && out.tangent * direction < (1 - kFlat) * direction.Norm())
-    return false;
+  if (hasNeighbour && Y[4] != 0 && out.tangent * direction < (1 - kFlat) * direction.Norm()) return false;
   double low[2], high[2], way[2];
   chart_.GetDomain(low, high);
   xy[out.k] = out.border + (out.border > low[out.k] ? -_TolObject->Resolution() : _TolObject->Resolution());
@@ -87,10 +97,12 @@ bool VekMarchedGeodesicPath::LeavePole(const VekMathVector& direction, double xy
     Y[2] = jet.E * way[0] + jet.F * way[1], Y[3] = jet.F * way[0] + jet.G * way[1];
   }
   straightUntil_ = (xy[out.k] - out.border) / way[out.k];
-  return straightUntil_ > 0;
+  if (!(straightUntil_ > 0)) return false;
+  if (hasNeighbour) Y[5] *= out.parting, Y[4] += straightUntil_ * Y[5];
+  return true;
 }
 
-bool VekMarchedGeodesicPath::March(double* Y, double length) {
+bool VekMarchedGeodesicPath::March(double* Y, const VekMathVector& direction, double length) {
   constexpr long kMostPatches = 100000, kMostVisits = 10;  // the latter of each patch
   int patches[2];
   chart_.GetSurface().GetNumberOfPatches(patches[0], patches[1]);
@@ -99,12 +111,25 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
   VekMathSetOfPointsND states(dimension), lengths(1), derivatives(dimension);
   VekGeodesicChart::Jet jet;
   double s = straightUntil_, way[2];
-  if (!chart_.Eval(Y, jet)) return false;
   system_.SetSide(chart_.GetSide(Y));
-  GetWay(jet, Y, way);
-  VekGeodesicChart::Patch patch = chart_.FindPatch(Y, way);
-  const VekMathVector direction = System::GetTangent(jet, Y);
-  if (!chart_.Eval(Y, patch, jet) || !System::Turn(jet, direction, Y)) return false;
+  VekGeodesicChart::Patch patch;
+  if (dimension == System::kWithNeighbours) {
+    // On a crease, neighbours start in the plane of its own patch, and keep their angles in the other one.
+    const VekSurParam start = chart_.ToParam(Y);
+    const VekGeodesicChart::Patch own{start.GetPatchU(), start.GetPatchV()};
+    VekGeodesicChart::Jet there;
+    if (!chart_.Eval(Y, there)) return false;
+    GetWay(there, Y, way);
+    patch = chart_.FindPatch(Y, way);
+    if (!chart_.Eval(Y, patch, jet)) return false;
+    if (patch != own)
+      system_.Cross(there, jet, patch.i != own.i, Y);
+    else if (!System::Turn(jet, System::GetTangent(there, Y), Y))
+      return false;
+  } else {
+    patch = chart_.FindPatch(Y, direction);
+    if (!chart_.Eval(Y, patch, jet) || !System::Turn(jet, direction, Y)) return false;
+  }
   for (long i = 0; i < most && s < length && !IsLeaving(Y, jet); ++i) {
     VekMathInterruption::Check();
     double low[2], high[2];
@@ -120,7 +145,7 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
       for (const int side : {0, 1}) {
         const double border = all[side][k];
         if (std::fabs((side ? high : low)[k] - border) > slack ||
-            std::fabs(Y[k] - border) <= 2 * _TolObject->Resolution() || !chart_.IsPole(k, border, Y))
+            std::fabs(Y[k] - border) <= 2 * _TolObject->Resolution() || !chart_.IsPole(k, side))
           continue;
         bounds[2 * k + side] = border + (side ? -1 : 1) * _TolObject->Resolution();
         system_.SetPole(k, side, border);

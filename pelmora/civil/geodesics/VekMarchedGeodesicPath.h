@@ -29,9 +29,10 @@ class VekMarchedGeodesicPath : public VekGeodesicPath {
 
   VekMarchedGeodesicPath(const VekGeodesicChart& chart, int dimension, const Options& options,
                          const VekTolerance& tolerance, VekSoftwareConfiguration* configuration);
-  // Starts beside a pole, so that the path comes straight out of it.
+  // Starts beside a pole, so that the path comes straight out of it. A neighbour stands in the state before.
   bool LeavePole(const VekMathVector& direction, double xy[2], double* Y);
-  bool March(double* Y, double length);
+  // `direction`: of a path alone, in space.
+  bool March(double* Y, const VekMathVector& direction, double length);
   Neighbour GetNeighbour(const double* Y) const;
   // Whether the state stands on the limits and leads out of them.
   bool IsLeaving(const double* Y, const VekGeodesicChart::Jet& jet) const;

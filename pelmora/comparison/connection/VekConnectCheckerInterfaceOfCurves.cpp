@@ -247,7 +247,9 @@ bool VekConnectCheckerInterfaceOfCurves::RunOld() {
   if (evaluation_ & kCurvature) {
     double k[2];
     for (int i = 0; i < 2; ++i)
-      k[i] = VekLocalAnalysis1D(configuration_.Get(), sides_[i].curve, sides_[i].param).GetCurvature();
+      k[i] =
+          VekWithoutRounding(VekLocalAnalysis1D(configuration_.Get(), sides_[i].curve, sides_[i].param).GetCurvature(),
+                             VekToleranceOf(GetFactory()).Scale());
     const double mean = (std::fabs(k[0]) + std::fabs(k[1])) / 2;
     results_.deviation = 100 * std::fabs(k[1] - k[0]) / (mean + 10 / VekMathInfinite);
   }

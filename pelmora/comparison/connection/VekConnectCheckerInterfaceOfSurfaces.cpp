@@ -346,13 +346,27 @@ bool Checker::LookFromFace(Sample& sample, int index) const {
   if (!side.surface->EvalNormal(place, normal)) return false;
   VekMathVector Su, Sv;
   side.surface->EvalFirstDeriv(place, Su, Sv);
-  VekMathVector inwards = (normal ^ side.pcurve->EvalFirstDeriv(sample.on[index])) * (side.orientation < 0 ? -1 : 1);
+  VekCrvParam on = sample.on[index];
+  VekSurParam from = place;
+  double low[2], high[2];
+  side.surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const double resolution = GetModelTolerance().Resolution();
+  if (Su.Norm() * (high[0] - low[0]) <= resolution || Sv.Norm() * (high[1] - low[1]) <= resolution) {
+    // A pole has no sides: takes that of the edge just before it.
+    VekCrvParam middle;
+    middle.SetParam(0.5, side.pcurve->GetLimits());
+    on = side.pcurve->CreateParam(std::lerp(on.GetParam(), middle.GetParam(), 1e-3));
+    side.pcurve->GetSurParam(on, from);
+    if (!side.surface->EvalNormal(from, normal)) return false;
+    side.surface->EvalFirstDeriv(from, Su, Sv);
+  }
+  VekMathVector inwards = (normal ^ side.pcurve->EvalFirstDeriv(on)) * (side.orientation < 0 ? -1 : 1);
   const double E = Su * Su, F = Su * Sv, G = Sv * Sv, det = E * G - F * F, length = inwards.Norm();
   if (det > 1e-12 * E * G && length > 0) {
     inwards = inwards * (4 * GetModelTolerance().Epsg() / length);
     const double a = inwards * Su, b = inwards * Sv;
-    VekSurParam beside = place;
-    beside.SetParam(place.GetParamU() + (G * a - F * b) / det, place.GetParamV() + (E * b - F * a) / det);
+    VekSurParam beside = from;
+    beside.SetParam(from.GetParamU() + (G * a - F * b) / det, from.GetParamV() + (E * b - F * a) / det);
     place.AttachTo(beside.GetPatchU(), beside.GetPatchV());
   }
   VekConnectCheckerSurUtilities(GetFactory(), configuration_.Get(), side.surface, side.limits).AttachInside(place);
@@ -365,7 +379,6 @@ bool Checker::MeasureCurvature(Sample& sample, int sign) const {
   for (int i = 0; i < 2; ++i)
     tangents[i] = sides_[i].pcurve->EvalFirstDeriv(sample.on[i]) * edge_->GetOrientation(sides_[i].pcurve);
   if (!newSpecs_) {
-    const VekMathVector across = sample.normal[0] ^ tangents[0];
     double k[2];
     for (int i = 0; i < 2; ++i) {
       const VekConnectCheckerSurUtilities utilities(GetFactory(), configuration_.Get(), sides_[i].surface,
@@ -375,8 +388,8 @@ bool Checker::MeasureCurvature(Sample& sample, int sign) const {
       if (!utilities.ComputeFirstDeriv(sample.place[i], Su, Sv, used)) return false;
       VekLocalAnalysis2D local(configuration_.Get(), sides_[i].surface, used);
       double du, dv;
-      if (!local.ProjectVector(across, du, dv)) return false;
-      k[i] = local.GetCurvatureAlongDirection(du, dv);
+      if (!local.ProjectVector(sample.normal[i] ^ tangents[0], du, dv)) return false;
+      k[i] = VekWithoutRounding(local.GetCurvatureAlongDirection(du, dv), GetModelTolerance().Scale());
     }
     if (sample.normal[0] * sample.normal[1] < 0) k[1] = -k[1];
     const double least = 10 / VekMathInfinite / GetModelTolerance().Scale();

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekBisect.h"
 #include "VekCylinder.h"
 #include "VekDebugTrace.h"
 #include "VekDirectionalSurface.h"
@@ -300,8 +301,39 @@ void VekBorderForPocketOffsetCx2::GetCurveLimitsOnBorder(VekSurLimits& limits) {
     return;
   }
   VekSurParam ends[2];
-  if (GetSurParamFromCrvParam(limits_.GetLow(), ends[0]) && GetSurParamFromCrvParam(limits_.GetHigh(), ends[1]))
-    limits = VekSurLimits(ends[0], ends[1], 1);
+  if (!GetSurParamFromCrvParam(limits_.GetLow(), ends[0]) || !GetSurParamFromCrvParam(limits_.GetHigh(), ends[1]))
+    return;
+  limits = VekSurLimits(ends[0], ends[1], 1);
+  if (kind_ == kPlane) HoldTurns(limits);
+}
+
+// On a plane, the section of a round support reaches beyond its ends where it turns back.
+void VekBorderForPocketOffsetCx2::HoldTurns(VekSurLimits& limits) {
+  constexpr int kSteps = 8;  // no section turns back twice within an eighth of it
+  VekMathPoint origin;
+  VekMathVector directions[2];
+  static_cast<const VekPlane*>(border_)->GetAxis(origin, directions[0], directions[1]);
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto place = [&](double ratio) {
+    VekCrvParam at;
+    at.SetParam(ratio, limits_);
+    return at;
+  };
+  for (const VekMathVector& direction : directions) {
+    const auto climbs = [&](double ratio) { return curve_->EvalFirstDeriv(place(ratio)) * direction > 0; };
+    for (int i = 0; i < kSteps; ++i) {
+      const double from = i / double{kSteps}, to = (i + 1) / double{kSteps};
+      const bool climbsFirst = climbs(from);
+      if (climbs(to) == climbsFirst) continue;
+      const double top = VekBisect(from, to, [&](double ratio) { return climbs(ratio) == climbsFirst; }).inside;
+      VekSurParam turn;
+      if (!GetSurParamFromCrvParam(place(top), turn)) continue;
+      const double uv[2] = {turn.GetParamU(), turn.GetParamV()};
+      for (int d = 0; d < 2; ++d) low[d] = std::min(low[d], uv[d]), high[d] = std::max(high[d], uv[d]);
+    }
+  }
+  limits = VekSurLimits(low[0], low[1], high[0], high[1], border_->GetParamReference());
 }
 
 int VekBorderForPocketOffsetCx2::GetOrientation() {

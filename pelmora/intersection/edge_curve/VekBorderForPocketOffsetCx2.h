@@ -44,6 +44,7 @@ class VekBorderForPocketOffsetCx2 : public VekBorderForPocketOffset {
   void MakeCylinder();
   int Invert(const VekMathPoint& point, const VekCrvParam& onCurve, VekSurParam& onBorder) const;
   int InvertByMapping(const VekCrvParam& onCurve, VekSurParam& onBorder) const;
+  void HoldTurns(VekSurLimits& limits);
 
   VekGeoFactory* const factory_;
   const VekConfigurationRef configuration_;

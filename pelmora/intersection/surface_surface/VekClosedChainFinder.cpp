@@ -1,13 +1,19 @@
 #include "VekClosedChainFinder.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
+#include <utility>
 
+#include "VekMathConstants.h"
 #include "VekPlacesInSpace.h"
 #include "VekRegionPolygon.h"
 #include "VekSurSurPair.h"
 
+static constexpr double kSameCorner = 10;  // in resolutions: a seam is farther away
+
 VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves)
-    : used_(curves.size()) {
+    : used_(curves.size()), pair_(pair), curves_(curves), ways_(curves.size()), isAroundKnown_(curves.size()) {
   std::vector<std::array<double, 4>> places;
   constexpr double kFar = 10;  // in resolutions: surely another place
   VekPlacesInSpace points;
@@ -54,7 +60,9 @@ bool VekClosedChainFinder::Next(std::vector<VekChainLink>& chain) {
 bool VekClosedChainFinder::GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal) {
   if (at == goal) return true;
   if (isDeadEnd_[at]) return false;
-  for (const VekChainLink& link : leaving_[at]) {
+  std::vector<VekChainLink> sorted;
+  if (isAround_ && leaving_[at].size() > 2) sorted = leaving_[at], SortByTurn(chain.back(), sorted);
+  for (const VekChainLink& link : sorted.empty() ? leaving_[at] : sorted) {
     if (used_[link.curve]) continue;
     used_[link.curve] = true;
     chain.push_back(link);
@@ -64,6 +72,59 @@ bool VekClosedChainFinder::GoOn(std::vector<VekChainLink>& chain, size_t at, siz
   }
   isDeadEnd_[at] = true;
   return false;
+}
+
+bool VekClosedChainFinder::NextAround(std::vector<VekChainLink>& chain) {
+  isAround_ = true;
+  for (; around_ < 2 * ends_.size(); ++around_) {
+    const VekChainLink first{around_ / 2, around_ % 2 == 0};
+    if (isAroundKnown_[first.curve][first.isForward]) continue;
+    isAroundKnown_[first.curve][first.isForward] = true;  // the chain may be cut off before it
+    const auto getStart = [&](const VekChainLink& link) { return ends_[link.curve][link.isForward ? 0 : 1]; };
+    chain = {first};
+    used_.assign(used_.size(), false), isDeadEnd_.assign(leaving_.size(), false);
+    used_[first.curve] = true;
+    if (!GoOn(chain, ends_[first.curve][first.isForward ? 1 : 0], getStart(first))) continue;
+    CutAtCorner(chain);
+    bool hasChoice = false;
+    for (const VekChainLink& link : chain) {
+      isAroundKnown_[link.curve][link.isForward] = true;
+      hasChoice |= leaving_[getStart(link)].size() > 2;
+    }
+    if (hasChoice) return true;
+  }
+  return false;
+}
+
+// Curves that go on at the same parameters come first: at a seam, others continue on its other side.
+void VekClosedChainFinder::SortByTurn(const VekChainLink& last, std::vector<VekChainLink>& next) {
+  const auto getEnd = [&](const VekChainLink& link, bool isStart) -> const End& {
+    std::optional<std::array<End, 2>>& ends = ways_[link.curve];
+    if (!ends) {
+      double x[2][4];
+      curves_[link.curve]->GetExtremities(x[0], x[1]);
+      const VekRegionPolygon line = VekMakePolygon(curves_, {{link.curve, true}}, 0);
+      ends.emplace();
+      for (const size_t i : {0, 1}) {
+        std::copy_n(x[i], 4, (*ends)[i].place.begin());
+        const size_t beside = i == 0 ? 1 : line.u.size() - 2;
+        (*ends)[i].way =
+            std::atan2((line.v[beside] - x[i][1]) * pair_.speed[1], (line.u[beside] - x[i][0]) * pair_.speed[0]);
+      }
+    }
+    return (*ends)[link.isForward == isStart ? 0 : 1];
+  };
+  const End& end = getEnd(last, false);
+  const auto rate = [&](const VekChainLink& link) {
+    const End& start = getEnd(link, true);
+    bool isElsewhere = false;
+    for (size_t k = 0; k < 4; ++k)
+      isElsewhere |= std::fabs(start.place[k] - end.place[k]) * pair_.speed[k] > kSameCorner * pair_.resolution;
+    const double turn = end.way - start.way;
+    constexpr double kBack = 1e-6;  // curves on the two sides of a seam lead back on one way
+    return std::pair(isElsewhere, turn > kBack ? turn : turn + Vek2PI);
+  };
+  std::ranges::stable_sort(next, {}, rate);
 }
 
 // Keeps the first links between two passages of one place, and gives the others back: regions may touch at a corner.

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
+#include <optional>
 #include <vector>
 
 #include "VekSurSurCurveRef.h"
@@ -19,10 +21,14 @@ class VekClosedChainFinder {
   VekClosedChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves);
 
   bool Next(std::vector<VekChainLink>& chain);  // false when there is no other one
+  // For callers that have refused all these chains: where several curves meet, others lead around each area between
+  // them. These share their curves.
+  bool NextAround(std::vector<VekChainLink>& chain);
   bool HaveSameEnds(size_t a, size_t b) const { return ends_[a] == ends_[b]; }
 
  private:
   bool GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal);
+  void SortByTurn(const VekChainLink& last, std::vector<VekChainLink>& next);
   void CutAtCorner(std::vector<VekChainLink>& chain);
 
   std::vector<std::vector<size_t>> ends_;           // of each curve: the numbers of its first and last place
@@ -30,4 +36,15 @@ class VekClosedChainFinder {
   std::vector<bool> used_;                          // curves
   std::vector<bool> isDeadEnd_;                     // places from which no way leads back
   size_t from_ = 0;
+
+  struct End {
+    std::array<double, 4> place;
+    double way;  // into the curve, as an angle on the first surface
+  };
+  const VekSurSurPair& pair_;
+  const std::vector<VekSurSurCurveRef>& curves_;
+  std::vector<std::optional<std::array<End, 2>>> ways_;  // of curves where more than two meet; found when needed
+  bool isAround_ = false;                                // whether chains turn as far left as they can
+  std::vector<std::array<bool, 2>> isAroundKnown_;       // of each curve, against it and along it
+  size_t around_ = 0;
 };

@@ -263,13 +263,18 @@ void Comparison::CompareInside() {
   for (const VekCommonPart::Side& side : part_.sides)
     for (size_t k = 0; k < 4; ++k) centre[k] += side.middle[k] / static_cast<double>(part_.sides.size());
   std::vector<double> gaps;
+  int side = 0;  // on which places are taken
   const auto compare = [&](const Place& x) {
     last_ = x;
-    const Line line{0, x[0], {}};
-    const Spot spot = Find(line, x[1]);
+    const Line line{2 * side, x[static_cast<size_t>(2 * side)], {}};
+    const Spot spot = Find(line, x[static_cast<size_t>(2 * side + 1)]);
     if (GetExcess(line, spot).length <= 0) gaps.push_back(spot.foot.gap);
   };
-  if (part_.sides.size() > 1) compare(centre);
+  if (part_.sides.size() > 1) {
+    compare(centre);
+    // On a plane, the centre of a part of a narrow ring lies beside it: the ring itself knows its centre.
+    if (gaps.empty()) side = 1, compare(centre);
+  }
   if (gaps.empty()) {
     part_ = {{}, HUGE_VAL, false, {}};
     return;
@@ -277,13 +282,13 @@ void Comparison::CompareInside() {
   part_.centre = last_;
   // Surfaces may cross at even distances: so these places are uneven.
   constexpr double kPlaces[][2] = {{0.14, 0.93}, {0.46, 0.52}, {0.81, 0.77}};
-  for (const VekCommonPart::Side& side : part_.sides) {
-    part_.gap = std::max(part_.gap, side.gap);
-    for (const Place* const end : {&side.start, &side.end})
+  for (const VekCommonPart::Side& border : part_.sides) {
+    part_.gap = std::max(part_.gap, border.gap);
+    for (const Place* const end : {&border.start, &border.end})
       for (const auto& [along, out] : kPlaces) {
         Place between;
         for (size_t k = 0; k < 4; ++k)
-          between[k] = std::lerp(centre[k], std::lerp((*end)[k], side.middle[k], along), out);
+          between[k] = std::lerp(centre[k], std::lerp((*end)[k], border.middle[k], along), out);
         compare(between);
       }
   }

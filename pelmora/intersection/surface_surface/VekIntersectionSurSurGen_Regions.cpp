@@ -159,7 +159,7 @@ bool VekIntersectionSurSurGen::FindPartner(const VekSurSurResultCurve&, double* 
 bool VekIntersectionSurSurGen::FindConfusedFace() {
   const VekSurSurPair& pair = RequirePair();
   VekClosedChainFinder finder(pair, state_->curves);
-  for (std::vector<VekChainLink> chain; finder.Next(chain);) {
+  for (std::vector<VekChainLink> chain; finder.Next(chain) || finder.NextAround(chain);) {
     // A loop that is crossed may be so flat inside that all of it lies within the resolution.
     if (std::any_of(chain.begin(), chain.end(), [&](const VekChainLink& link) {
           return state_->curves[link.curve]->GetCreatorFlag() == CurveMarched;

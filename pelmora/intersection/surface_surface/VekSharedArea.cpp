@@ -212,7 +212,7 @@ void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, cons
   const bool areOne = AreOne(cells, part);
   Cells beyond = cells;
   if (!GoBeyond(side, beyond)) {
-    if (areOne) borders_.push_back(piece);
+    if (areOne) AddBorder(cells, piece);
     return;
   }
   open_.emplace_back(beyond, side.middle);
@@ -220,7 +220,7 @@ void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, cons
   const bool goesOn = AreOne(beyond, next);
   if (areOne) {
     if (!goesOn && next.gap < HUGE_VAL && GetWhole(beyond) == GetWhole(cells)) parted_.insert(GetWhole(cells));
-    if (!goesOn) borders_.push_back(piece), parting_ += PartClearly(cells, side) ? -1 : 1;
+    if (!goesOn) AddBorder(cells, piece), parting_ += PartClearly(cells, side) ? -1 : 1;
     return;
   }
   if (!pair_->system->IsInSingularNeighbourhood(side.middle.data())) return;
@@ -232,6 +232,27 @@ void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, cons
   piece.inside = 0;
   if (!explored_.contains(beyond)) contacts_.push_back(piece);
   AddCells(side.start), AddCells(side.end);
+}
+
+// Cells narrower than a corner have no pieces of their own, as where an approximation rounds a crease. There the piece
+// of their neighbour goes on.
+void VekSharedArea::AddBorder(const Cells& cells, Piece piece) {
+  const size_t along = static_cast<size_t>(piece.k ^ 1);
+  const std::vector<double>& lines = lines_[along];
+  const double near = kOneCorner * pair_->resolution / pair_->speed[along];
+  for (const int way : {-1, 1}) {
+    Place& end = way < 0 ? piece.start : piece.end;
+    const auto getLine = [&](std::ptrdiff_t cell) { return lines[static_cast<size_t>(cell + (way > 0))]; };
+    Cells next = cells;
+    if (std::fabs(end[along] - getLine(next[along])) > near) continue;
+    for (next[along] += way; next[along] >= 0 && next[along] + 1 < std::ssize(lines); next[along] += way) {
+      const size_t cell = static_cast<size_t>(next[along]);
+      if (lines[cell + 1] - lines[cell] > near || !AreOne(next, Compare(next, end))) break;
+      end[along] = getLine(next[along]);
+      pair_->Project(piece.k / 2, end.data());
+    }
+  }
+  borders_.push_back(piece);
 }
 
 // Where a surface turns back and lies on itself, each place of the border has an image with both places exchanged.

@@ -50,6 +50,7 @@ class VekSharedArea {
   void LeaveContactOut(const Cells& start, std::set<Cells>& judged);  // if the area around is none
   void PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side);
   bool PartClearly(Cells cells, const VekCommonPart::Side& side);
+  void AddBorder(const Cells& cells, Piece piece);
   void AddFold(const Piece& piece);
   bool EndsAtLines(const Piece& piece) const;
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;

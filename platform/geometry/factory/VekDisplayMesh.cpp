@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr double kEndless = 0.1;  // of the model size
+constexpr double kEndless = 0.9;  // of the model size: in metres, a quarry takes a third of it
 
 double GetDiagonal(const VekMathBox& box) {
   VekMathPoint low, high;

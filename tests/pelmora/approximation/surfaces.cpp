@@ -6,11 +6,18 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekKnotVector.h"
+#include "VekMathAxis.h"
+#include "VekMathDirection.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekRevolutionSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/approximation/VekFrFApproxSurface.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
@@ -105,6 +112,27 @@ TEST(ApproxSurface, KeepsACreaseAtEveryDegree) {
     op->SetC0Knots();
     ASSERT_EQ(op->Run(), 0);
     EXPECT_LE(MeasureDensely(*surface, *op->GetResult(), surface->GetLimits()), 1e-2);
+  }
+}
+
+// Of a turned or extruded profile with two corners.
+TEST(ApproxSurface, CutsWhereAProfileBends) {
+  const TestModel model;
+  const VekMathPoint corners[] = {{60, 0, 0}, {62, 0, 5}, {70, 0, 5}, {72, 0, 10}};
+  VekCurve* const profile =
+      model.factory->CreateNurbsCurve(MakeKnots(1, {0, 5, 13, 18}), 0, VekMathSetOfPoints(corners, 4), nullptr);
+  for (const VekSurface* surface : std::initializer_list<const VekSurface*>{
+           model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, 1),
+           model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), 0, 9)}) {
+    SCOPED_TRACE(surface->IsA());
+    const Approximation op(
+        VekCreateFrFApproxSurface(model.factory, model.newest, surface, surface->GetLimits(), 1e-3, VekSkillUnrun));
+    op->SetC0Knots();
+    ASSERT_EQ(op->Run(), 0);
+    int patches[2];
+    op->GetResult()->GetNumberOfPatches(patches[0], patches[1]);
+    EXPECT_EQ(patches[0], 3);
+    EXPECT_LE(MeasureDensely(*surface, *op->GetResult(), surface->GetLimits()), 1e-3);
   }
 }
 

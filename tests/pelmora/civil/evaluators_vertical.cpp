@@ -24,12 +24,12 @@ struct Cables : testing::Test, TestModel {
       return plane.EvalPoint(xy[0], xy[1]);
     }
   };
-  Cable Hang(VekSoftwareConfiguration* configuration, const VekMathPoint& a, const VekMathPoint& b,
-             double length) const {
+  Cable Hang(VekSoftwareConfiguration* configuration, const VekMathPoint& a, const VekMathPoint& b, double length,
+             double weight = 9.81) const {
     Cable cable;
     Vek2DCurveEvaluator* made = nullptr;
     cable.status = VekCreateCivilCurveEvaluator(VekGetDefaultTolerance(), configuration, a, b, length,
-                                                VekMathVector(0, 0, -9.81), cable.plane, made);
+                                                VekMathVector(0, 0, -weight), cable.plane, made);
     cable.curve.reset(made);
     if (made) made->GetCurDomain(cable.start, cable.end);
     return cable;
@@ -78,6 +78,7 @@ TEST_F(Cables, AreStraightWhenTautAndRefusedWhenTooShort) {
   EXPECT_EQ(Hang(newest, a, b, 49).status, 1);
   EXPECT_EQ(Hang(newest, a, VekMathPoint(0, 0, 30), 49).status, 1);  // above each other
   EXPECT_EQ(Hang(newest, a, a, 49).status, 1);
+  EXPECT_EQ(Hang(newest, a, b, 60, 0).status, 1);  // without gravity it hangs nowhere
 }
 
 }  // namespace

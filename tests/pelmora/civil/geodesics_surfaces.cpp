@@ -196,6 +196,40 @@ TEST_F(Surfaces, GeodesicCirclesAndParallelsGoOnOverSeams) {
   }
 }
 
+// A tent of four hollow sides. Its ridges are alike, though one of them is the seam, and so are both sides of each.
+TEST_F(Surfaces, CirclesAndParallelsLeaveRidgesOnBothSides) {
+  const double ring[][2] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}, {1, 0}}, profile[][2] = {{30, 250}, {125, 75}, {220, 0}};
+  VekMathGridOfPoints poles(5, 3);
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 3; ++j)
+      poles(i, j) = VekMathPoint(profile[j][0] * ring[i][0], profile[j][0] * ring[i][1], profile[j][1]);
+  VekSurface* const tent =
+      factory->CreateNurbsSurface(MakeKnots(1, {0, 1, 2, 3, 4}), MakeKnots(2, {0, 1}), 0, poles, nullptr);
+  const double radius = 30;
+  const auto measure = [](VekGeodesicOperator* made) {
+    const std::unique_ptr<VekGeodesicOperator> op(made);
+    const VekListPtrVekPCurve curves = op->GetResult();
+    double length = 0;
+    for (int i = 1; i <= curves.Size(); ++i) length += GetLength(*curves[i]);
+    return length;
+  };
+  double first = 0;
+  for (const int ridge : {0, 1, 2}) {
+    SCOPED_TRACE(ridge);
+    const VekSurParam centre = tent->CreateParam(ridge, 0.6);
+    EXPECT_NEAR(measure(CreateGeodesicCircle(factory, tent, &centre, radius, nullptr, 0, 2 * M_PI, VekSkillRunNow)),
+                2 * M_PI * radius, 0.01);
+    const VekPCurve* const line =
+        factory->CreatePLine(tent->CreateParam(ridge, 0.2), tent->CreateParam(ridge, 0.9), tent);
+    for (const int side : {-1, 1}) {
+      const double length = measure(CreateGeodesicParallel(factory, line, side * radius, VekSkillRunNow));
+      if (first == 0) first = length;
+      EXPECT_GT(length, 200);
+      EXPECT_NEAR(length, first, 0.01);
+    }
+  }
+}
+
 // It leaves a square at each side.
 TEST_F(Surfaces, GeodesicCirclesMayGoRoundTheirCentreSeveralTimes) {
   constexpr int kTurns = 30;
@@ -283,6 +317,34 @@ TEST_F(Surfaces, GeodesicsLeavePoles) {
     }
   }
   EXPECT_NEAR(around, 2 * M_PI * radius * std::sin(length / radius), 0.01);
+}
+
+// No plane holds all ways out of a tip: that of a steep cone, and the corner of a sail, which is bent. Sails of other
+// programs may have a hair of an edge there.
+TEST_F(Surfaces, CirclesGoRoundTips) {
+  const double height = 100, radius = 30, slope = 1.2;
+  VekMathGridOfPoints upwards(3, 2), across(2, 3);
+  const VekMathVector ways[] = {{1, 0, 1}, {1, 1, 1}, {0, 1, 1}};
+  for (int i = 0; i < 3; ++i) {
+    across(1, i) = upwards(i, 1) = VekMathPoint() + ways[i] * height;
+    upwards(i, 0) = VekMathPoint(1e-5 * i, 0, 0);
+  }
+  const VekKnotVector bent = MakeKnots(2, {0, 1}), straight = MakeKnots(1, {0, 1});
+  const struct {
+    const VekSurface* surface;
+    double angle;  // round the tip, on the surface
+  } cases[] = {{factory->CreateCone(VekMathAxis(), 0, slope, 0, 2 * M_PI, 0, height), 2 * M_PI * std::cos(slope)},
+               {factory->CreateNurbsSurface(bent, straight, 0, upwards, nullptr), 1.1286257},
+               {factory->CreateNurbsSurface(straight, bent, 0, across, nullptr), 1.1286257}};
+  for (const auto& [surface, angle] : cases) {
+    const VekSurParam tip = surface->GetLimits().GetLow();
+    const std::unique_ptr<VekGeodesicOperator> op(
+        CreateGeodesicCircle(factory, surface, &tip, radius, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+    const VekListPtrVekPCurve round = op->GetResult();
+    ASSERT_EQ(round.Size(), 1);
+    EXPECT_NEAR(GetLength(*round[1]), radius * angle, 1e-3);
+    EXPECT_NEAR(round[1]->EvalPoint(round[1]->GetStartLimit()).DistanceTo(VekMathPoint()), radius, 1e-3);
+  }
 }
 
 // However large it is, and however it is turned.
@@ -521,6 +583,19 @@ TEST_F(Surfaces, GeodesicsStartWherePatchesMeet) {
     const VekMathVector direction = along * std::cos(i) + (normal ^ along) * std::sin(i);
     const Shot shot = Shoot(offset, 30, 30, direction, 0.1);
     EXPECT_LE(offset->EvalPoint(shot.end).DistanceTo(offset->EvalPoint(middle) + direction * 0.1), 1e-3) << i;
+  }
+
+  // Down both sides of a steep tent.
+  VekMathGridOfPoints poles(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(30 * (i - 1), 100 * j, i == 1 ? 50 : 0);
+  const VekSurface* const tent =
+      factory->CreateNurbsSurface(MakeKnots(1, {0, 1, 2}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  for (const int side : {-1, 1}) {
+    VekMathVector down(30 * side, 20, -50);
+    down.Normalize();
+    const Shot shot = Shoot(tent, 1, 0.5, down, 40);
+    EXPECT_LE(tent->EvalPoint(shot.end).DistanceTo(VekMathPoint(0, 50, 50) + down * 40), 1e-6) << side;
   }
 }
 

@@ -8,11 +8,14 @@
 #include "Notched.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekCone.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekLinearMapX.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMergedCurve.h"
@@ -26,6 +29,8 @@
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfCurveSurface.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfSurfaces.h"
 #include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -248,6 +253,59 @@ TEST(ConnectionOfSurfaces, EndsAtAPole) {
     ASSERT_TRUE(op->IsRunOK()) << isNew;
     EXPECT_NEAR(op->GetMinMaxAngle().GetMax(), 0, 1e-9);
     EXPECT_NEAR(op->GetMinMaxCurvature().GetMax(), 0, 1e-6);
+  }
+}
+
+// A wall through the axis of a free-form spire stands upright on it, also at the tip.
+TEST(ConnectionOfSurfaces, EndsAtATip) {
+  const TestModel m;
+  VekSurface* const cone = m.factory->CreateCone(VekMathAxis(), 10, std::atan(2), 0, Vek2PI, -std::hypot(10, 20), 30);
+  const VekSurLimits all = cone->GetLimits();
+  VekSurface* const spire = VekMathNurbsBipar(cone, &all, cone->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  VekSurface* const wall = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0)));
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(m.factory, m.newest, wall, spire, VekSkillRunNow));
+  ASSERT_EQ(meeting->GetNumberOfCurves(), 2);
+  while (meeting->NextCurve()) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekPointOnEdgeCurve *const start = m.factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge),
+                                     *const end = m.factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge);
+    const std::unique_ptr<VekConnectCheckerInterfaceOfSurfaces> op(
+        VekCreateConnectChecker(m.factory, m.newest, edge, wall, spire, start, end, meeting->GetPCurve(wall),
+                                meeting->GetPCurve(spire), 1, -1));
+    op->SetTypeOfEvaluation(2);
+    op->Run();
+    EXPECT_NEAR(op->GetMinMaxAngle().GetMin(), VekPIBY2, 1e-6);
+    EXPECT_NEAR(op->GetMinMaxAngle().GetMax(), VekPIBY2, 1e-6);
+  }
+}
+
+// Faces that are straight across their edge differ in nothing but the rounding of their curvatures: a free-form floor,
+// and a wall or a cone on it.
+TEST(ConnectionOfSurfaces, StraightFreeFormFaces) {
+  const TestModel m;
+  const auto convert = [&](VekSurface* surface, const VekSurLimits& part) {
+    return VekMathNurbsBipar(surface, &part, surface->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  };
+  const auto makeSquare = [&](const VekMathVector& normal) {
+    VekSurface* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), normal));
+    return convert(plane, VekSurLimits(-60, -60, 60, 60, plane->GetParamReference()));
+  };
+  VekSurface* const floor = makeSquare(VekMathVector(0, 0, 1));
+  VekSurface* const cone = m.factory->CreateCone(VekMathAxis(), 10, std::atan(2), 0, Vek2PI, -9, 9);
+  for (VekSurface* const other : {makeSquare(VekMathVector(0, 1, 0)), convert(cone, cone->GetLimits())}) {
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(m.factory, m.newest, floor, other, VekSkillRunNow));
+    ASSERT_TRUE(meeting->NextCurve());
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const std::unique_ptr<VekConnectCheckerInterfaceOfSurfaces> op(VekCreateConnectChecker(
+        m.factory, m.newest, edge, floor, other, m.factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge),
+        m.factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge), meeting->GetPCurve(0),
+        meeting->GetPCurve(1), 1, -1));
+    op->SetTypeOfEvaluation(4);
+    op->SetNewSpecs(0);
+    op->Run();
+    EXPECT_EQ(op->GetMinMaxCurvature().GetMax(), 0);
   }
 }
 

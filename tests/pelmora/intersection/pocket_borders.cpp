@@ -10,6 +10,7 @@
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -136,6 +137,19 @@ TEST(PocketBorders, AlongLinesOfAnySurface) {
     }
   EXPECT_GT(planes, 5);
   EXPECT_GT(others, 5);
+}
+
+// The wall round a tube is a plane, and the curve on it a whole circle.
+TEST(PocketBorders, RoundATube) {
+  const Model m;
+  VekSurface* const tube = m.factory->CreateCylinder(VekMathAxis(), 10, -5, 5, 0, Vek2PI);
+  const Border border =
+      m.Make(m.factory->CreatePLine(tube->CreateParam(0, 2), tube->CreateParam(10 * Vek2PI, 2), tube), 1);
+  ASSERT_EQ(border->Run(), 1);
+  VekSurLimits circle;
+  border->GetCurveLimitsOnBorder(circle);
+  EXPECT_NEAR(circle.GetHigh().GetParamU() - circle.GetLow().GetParamU(), 20, 1e-9);
+  EXPECT_NEAR(circle.GetHigh().GetParamV() - circle.GetLow().GetParamV(), 20, 1e-9);
 }
 
 // Across an extruded profile with a notch in a short arc.

@@ -7,12 +7,18 @@
 #include <memory>
 #include <string>
 
+#include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekEdgeCurve.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -97,4 +103,66 @@ TEST(FlatSurfaces, HoldWhatBothHold) {
       EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
       EXPECT_EQ(op->GetNumberOfPoints(), c.points);
     }
+}
+
+// A pit with a flat berm, narrow beside its radius.
+TEST(FlatSurfaces, APlaneSharesANarrowRingInEitherOrder) {
+  const TestModel m;
+  const VekMathPoint places[] = {{60, 0, 0}, {62, 0, 5}, {70, 0, 5}, {72, 0, 10}};
+  VekCurve* const profile =
+      m.factory->CreateNurbsCurve(MakeKnots(1, {0, 5, 13, 18}), 0, VekMathSetOfPoints(places, 4), nullptr);
+  VekSurface* const pit = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekSurface* const level = m.factory->CreatePlane(VekMathPoint(0, 0, 5), VekMathPoint(1, 0, 5), VekMathPoint(0, 1, 5));
+  for (const bool isPlaneFirst : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, isPlaneFirst ? level : pit, isPlaneFirst ? pit : level, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
+    ASSERT_EQ(op->GetNumberOfSurfaces(), 1);
+    op->NextSurface();
+    EXPECT_NEAR(ComputeArea(*op, {0, 0, 1}), VekPI * (70 * 70 - 62 * 62), 0.5);
+  }
+}
+
+// Where an approximation rounds a crease, its patches are narrower than the resolution.
+TEST(FlatSurfaces, ARingEndsInANarrowBend) {
+  const TestModel m;
+  std::vector<double> knots = {0, 10};
+  for (int i = 1; i <= 8; ++i) knots.push_back(10 + 0.0008 * i);
+  knots.push_back(20);
+  VekMathSetOfPoints poles(12);
+  for (size_t i = 0; i < 12; ++i) {
+    const double x = 0.5 * (knots[i == 0 ? 0 : i - 1] + knots[std::min<size_t>(i, 10)]);
+    poles[static_cast<int>(i)] = VekMathPoint(60 + x, 0, std::max(x - 10.005, 0.));
+  }
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(2, knots), 0, poles, nullptr);
+  VekSurface* const pit = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekSurface* const level = m.factory->CreatePlane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, pit, level, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  ASSERT_EQ(op->GetNumberOfSurfaces(), 1);
+  op->NextSurface();
+  EXPECT_NEAR(ComputeArea(*op, {0, 0, 1}), VekPI * (70 * 70 - 60 * 60), 3);
+}
+
+// A survey in whole steps: its terraces touch at corners, and edges of the same height lead from one to the other.
+TEST(FlatSurfaces, TerracesAreToldApart) {
+  const TestModel m;
+  constexpr int kHeights[7][7] = {{25, 25, 25, 25, 25, 25, 25}, {25, 25, 20, 20, 20, 25, 25},
+                                  {25, 20, 20, 20, 20, 20, 25}, {25, 20, 20, 15, 15, 20, 25},
+                                  {25, 20, 20, 15, 20, 20, 25}, {25, 25, 20, 20, 20, 20, 25},
+                                  {25, 25, 25, 25, 25, 25, 25}};
+  VekMathGridOfPoints poles(7, 7);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 7; ++j) poles(i, j) = VekMathPoint(20 * i, 20 * j, kHeights[j][i]);
+  const VekKnotVector knots = MakeKnots(1, {0, 20, 40, 60, 80, 100, 120});
+  VekSurface* const ground = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekSurface* const level =
+      m.factory->CreatePlane(VekMathPoint(0, 0, 20), VekMathPoint(1, 0, 20), VekMathPoint(0, 1, 20));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, ground, level, VekSkillRunNow));
+  std::vector<double> areas;
+  while (op->NextSurface()) areas.push_back(std::round(ComputeArea(*op, {0, 0, 1})));
+  std::sort(areas.begin(), areas.end());
+  EXPECT_EQ(areas, (std::vector<double>{400, 800, 800}));
 }

@@ -1,6 +1,8 @@
 // What developers see of a container, and its bodies.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -93,6 +95,23 @@ TEST(FactoryDisplay, ContinuesShortLinesWithAFreeEnd) {
     EXPECT_EQ(picture.str().find("stroke-dasharray") != std::string::npos, isFree);
     VekCloseOzmContainer(factory);
   }
+}
+
+// A model in metres reaches 1000, and a dam of 400 has an end.
+TEST(FactoryDisplay, DrawsWhatIsLargeAsAWhole) {
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "dam";
+  VekGeoFactory* const factory = VekCreateOzmContainer(1e-6);
+  VekListPtrVekGeometry shown;
+  shown.Append(factory->CreateCircle(200, VekMathPlane(), 0, 3));
+  VekOzmWriteDisplay(factory, path.c_str(), &shown);
+  std::ifstream model(path + ".obj");
+  double low = 0, high = 0;
+  for (std::string kind; model >> kind;)
+    if (double x; kind == "v" && model >> x) low = std::min(low, x), high = std::max(high, x);
+  EXPECT_NEAR(low, 200 * std::cos(3), 1e-3);
+  EXPECT_NEAR(high, 200, 1e-3);
+  VekCloseOzmContainer(factory);
 }
 
 // Colours come with a file, too: who closes a container did not ask for pictures.
