@@ -928,7 +928,11 @@ static bool OnlyTouchesBorder(const VekSurSurPair& pair, const VekMathIntervalND
         return std::fabs(x[k] - bound) * pair.speed[k] <= pair.exact;
       };
       bool runsAlong = true;
-      for (int i = 0; i <= last && runsAlong; ++i) runsAlong = isOn(border, value, track[i]);
+      for (int i = 0; i <= 2 * last && runsAlong; ++i) {
+        double x[4];  // also between the points: a short arc that a border cuts off has both of its ends there
+        pair.EvalOnTrack(track, 0.5 * i, x);
+        runsAlong = isOn(border, value, x);
+      }
       if (!runsAlong) continue;
       for (const double* const end : {track[0], track[last]}) {
         bool hasReason = false;

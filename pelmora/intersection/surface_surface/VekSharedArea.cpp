@@ -185,7 +185,8 @@ void VekSharedArea::LeaveContactOut(const Cells& start, std::set<Cells>& judged)
   add(start, {});
   constexpr double kLeastSize = 50;  // in resolutions: nothing that is shorter has room for a region
   size_t touching = 0;
-  double size = 0;
+  double size = 0;  // of them all together: patches may be small
+  VekMathPoint first;
   for (size_t i = 0; i < area.size(); ++i) {
     const Cells cells = area[i];
     const VekCommonPart& part = parts_.at(cells);
@@ -194,7 +195,8 @@ void VekSharedArea::LeaveContactOut(const Cells& start, std::set<Cells>& judged)
     else if (PartAsTheyBend(*pair_, part.centre))
       ++touching;
     for (const VekCommonPart::Side& side : part.sides) {
-      size = std::max(size, pair_->EvalPoint(side.start.data()).DistanceTo(pair_->EvalPoint(side.end.data())));
+      if (size == 0) first = pair_->EvalPoint(side.start.data());
+      size = std::max(size, first.DistanceTo(pair_->EvalPoint(side.end.data())));
       if (Cells beyond = cells; side.gap <= pair_->resolution && GoBeyond(side, beyond)) add(beyond, side.middle);
     }
   }

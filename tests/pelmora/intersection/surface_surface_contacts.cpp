@@ -690,6 +690,41 @@ TEST(Contacts, OfTwoBordersAreNoShortCurves) {
   }
 }
 
+// The border of a sheet cuts a short arc off the outer circle of a ring. That is a curve, though both of its ends lie
+// on the border.
+TEST(Contacts, AreNoShortArcs) {
+  const TestModel model;
+  constexpr double kRadius = 10, kHalfChord = 0.05;
+  const double border = std::sqrt(kRadius * kRadius - kHalfChord * kHalfChord);
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 7, -1, 1, 3, -1, 1);
+  VekMathGridOfPoints poles(2, 2);
+  for (const int i : {0, 1})
+    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(border + 8 * i, 16 * j - 8, 0);
+  VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 8}), MakeKnots(1, {0, 16}), 0, poles, nullptr);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, ring, sheet, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  op->NextCurve();
+  EXPECT_NEAR(GetLength(*op), 2 * kHalfChord, 1e-3);
+}
+
+// Approximations of a small part may have patches far shorter than the part itself.
+TEST(Contacts, AreAnAreaHoweverSmallThePatchesAre) {
+  const TestModel model;
+  VekSurface* sheets[2];
+  for (const int i : {0, 1})
+    sheets[i] = MakeSplineSurface(
+        model.factory,
+        [&](double u, double v) { return VekMathPoint(0.9 * i + u, v, 0.1 * std::sin(0.9 * i + u) * std::cos(v)); }, 1,
+        1, 40, 40);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, sheets[0], sheets[1], VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+}
+
 // Parts of a pipe as other programs write them, one on the other, that lie side by side but for a little.
 TEST(Contacts, OfNeighboursMayBeASmallPartOfTheirBorders) {
   const TestModel model;
