@@ -42,11 +42,16 @@ const std::vector<std::unique_ptr<VekClashEdge>>& VekClashBody::GetEdges() const
 void VekClashBody::Place() const {
   const VekMathTransformation2D toCommon = context_.isInModel ? geometry_.toModel * placement_ : placement_;
   edges_.reserve(geometry_.edges.size());
-  if (edges_.empty())
-    for (const VekClashBodyGeometry::Edge& one : geometry_.edges)
+  if (edges_.empty()) {
+    const VekClashEdge* first = nullptr;
+    for (const VekClashBodyGeometry::Edge& one : geometry_.edges) {
+      if (first && first->GetPCurve() != one.curve) first = nullptr;
       edges_.push_back(std::make_unique<VekClashEdge>(*this, one.input, one.curve, one.from, one.to,
-                                                      static_cast<int>(edges_.size())));
-  box_.SetEmpty(), vertices_.clear(), curved_.clear(), chains_.clear();
+                                                      static_cast<int>(edges_.size()), first));
+      if (!first) first = edges_.back().get();
+    }
+  }
+  box_.SetEmpty(), vertices_.clear(), chains_.clear(), isCurved_ = false;
   std::vector<VekMathBox> boxes;
   boxes.reserve(edges_.size()), vertices_.reserve(edges_.size());
   double area = 0;
@@ -58,7 +63,7 @@ void VekClashBody::Place() const {
     vertices_.push_back(edge->EvalPoint2D(edge->GetFrom()));
     if (vertices_.size() == 1) first = last = vertices_[0];
     const int chords = edge->GetType() == VekClashEdge::Line ? 1 : 16;  // enough to find the sense of a loop
-    if (chords > 1) curved_.push_back(edge->GetIndex());
+    isCurved_ = isCurved_ || chords > 1;
     for (int i = 1; i <= chords; ++i) {
       const VekMathPoint2D next = edge->EvalPoint2D(edge->GetFrom() + i * (edge->GetTo() - edge->GetFrom()) / chords);
       area += (last - first) ^ (next - first);
@@ -103,16 +108,28 @@ bool VekClashBody::IsPassed(size_t chain, size_t first, size_t count, double x, 
   return (a[1] > y) != (b[1] > y) && (side > 0) == (b[1] > a[1]);
 }
 
+// Visits the curved edges whose boxes reach a place: the chord and the area beside it lie in the box.
+template <class Visit>
+void VekClashBody::VisitCurved(const VekMathPoint2D& point, const Visit& visit) const {
+  if (!isCurved_) return;
+  const double near = context_.tolerance->Epsg(), square = near * near;
+  boxes_->VisitNear(VekMathPoint(point[0], point[1], 0), 0, GetNumberOfEdges() - 1, square, [&](int i) {
+    const auto at = static_cast<size_t>(i);
+    if (edges_[at]->GetType() != VekClashEdge::Line)
+      visit(*edges_[at], vertices_[at], vertices_[at + 1 < vertices_.size() ? at + 1 : 0]);
+    return true;
+  });
+}
+
 // Whether a chord of a free curve passes here: the polygon and the area beside the chord might both count the place, or
 // neither.
 bool VekClashBody::IsOnChord(const VekMathPoint2D& point) const {
-  const size_t n = vertices_.size();
-  return std::any_of(curved_.begin(), curved_.end(), [&](int i) {
-    const auto at = static_cast<size_t>(i);
-    const VekMathPoint2D &from = vertices_[at], &to = vertices_[at + 1 < n ? at + 1 : 0];
-    return edges_[at]->GetType() == VekClashEdge::General &&
-           std::fabs(VekMathDirection2D(to - from) ^ (point - from)) < context_.tolerance->Epsg() / 2;
+  bool isOn = false;
+  VisitCurved(point, [&](const VekClashEdge& edge, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+    isOn = isOn || (edge.GetType() == VekClashEdge::General &&
+                    std::fabs(VekMathDirection2D(to - from) ^ (point - from)) < context_.tolerance->Epsg() / 2);
   });
+  return isOn;
 }
 
 // The polygon of the vertices, with the areas between its sides and the edges taken off or added.
@@ -122,15 +139,12 @@ bool VekClashBody::IsInLoop(const VekMathPoint2D& place) const {
   constexpr int kMostTries = 20;
   for (int i = 1; i <= kMostTries && IsOnChord(point); ++i)  // a place beside it is as good
     point = place + i * context_.tolerance->Epsg() * VekMathVector2D(std::cos(i), std::sin(i));
-  const double x = point[0], y = point[1];
-  const size_t n = vertices_.size();
-  if (n == 0) return false;
+  if (vertices_.empty()) return false;
   if (chains_.empty()) BuildChains();
-  bool isInside = IsPassed(1, 0, chains_.size() / 2, x, y);
-  for (const int i : curved_) {
-    const auto at = static_cast<size_t>(i);
-    if (edges_[at]->IsBesideChord(point, vertices_[at], vertices_[at + 1 < n ? at + 1 : 0])) isInside = !isInside;
-  }
+  bool isInside = IsPassed(1, 0, chains_.size() / 2, point[0], point[1]);
+  VisitCurved(point, [&](const VekClashEdge& edge, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+    if (edge.IsBesideChord(point, from, to)) isInside = !isInside;
+  });
   return isInside;
 }
 

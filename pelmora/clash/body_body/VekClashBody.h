@@ -58,6 +58,8 @@ class VekClashBody {
   void Place() const;
   void BuildChains() const;
   bool IsPassed(size_t chain, size_t first, size_t count, double x, double y) const;
+  template <class Visit>
+  void VisitCurved(const VekMathPoint2D& point, const Visit& visit) const;
   bool IsOnChord(const VekMathPoint2D& point) const;
 
   const VekClash2DContext& context_;
@@ -78,7 +80,7 @@ class VekClashBody {
     double low[2], high[2];
   };
   mutable std::vector<Chain> chains_;
-  mutable std::vector<int> curved_;  // edges with an area beside their chord
+  mutable bool isCurved_ = false;  // whether an edge has an area beside its chord
   mutable std::unique_ptr<VekBoxTree> boxes_;
   mutable VekMathBox box_;
   mutable bool isMatterLeft_ = true, isOutside_ = false;

@@ -65,8 +65,8 @@ struct VekClashEdge::Segment {
 };
 
 VekClashEdge::VekClashEdge(const VekClashBody& body, VekEdge* input, VekPCurve* curve, double from, double to,
-                           int index)
-    : body_(body), input_(input), curve_(curve), from_(from), to_(to), index_(index) {}
+                           int index, const VekClashEdge* first)
+    : body_(body), input_(input), curve_(curve), from_(from), to_(to), index_(index), first_(first) {}
 
 VekClashEdge::~VekClashEdge() { ForgetPlaced(); }
 
@@ -85,8 +85,7 @@ VekCrvParam VekClashEdge::GetCrvParam(double t) const {
 
 void VekClashEdge::ForgetPlaced() const {
   segment_.reset();
-  if (placed_) body_.GetContext().copies->Remove(placed_);
-  placed_ = nullptr;
+  placed_.reset();
 }
 
 // Whether a curve runs along a line at constant speed. Many programs write their lines as NURBS.
@@ -168,12 +167,16 @@ void VekClashEdge::Place(const VekMathTransformation2D& toCommon) {
 }
 
 VekPCurve* VekClashEdge::GetTransformedPCurve() const {
-  if (!placed_) {
+  if (!placed_ && first_) {
+    first_->GetTransformedPCurve();
+    placed_ = first_->placed_, toPlaced_ = first_->toPlaced_;
+  } else if (!placed_) {
     const VekClash2DContext& context = body_.GetContext();
     toPlaced_ = VekMathTransformation1D();
-    placed_ = curve_->CreateTransformed(context.copies, context.commonPlane, toCommon_, toPlaced_);
+    if (VekPCurve* const made = curve_->CreateTransformed(context.copies, context.commonPlane, toCommon_, toPlaced_))
+      placed_.reset(made, [copies = context.copies](VekPCurve* curve) { copies->Remove(curve); });
   }
-  return placed_;
+  return placed_.get();
 }
 
 // At its end, an edge goes on as before, whatever corner its curve has there.

@@ -14,7 +14,8 @@ class VekClashBody;
 class VekEdge;
 class VekPositionPtLoop;
 
-// An edge of a body, or a part of one without corners, placed in the common plane. Its parameter is that of its p-curve, whatever the placement.
+// An edge of a body, or a part of one without corners, placed in the common plane. Its parameter is that of its
+// p-curve, whatever the placement.
 //
 // Lines and circles are evaluated in closed form; only for other curves, or when another operator needs one, the
 // p-curve is copied to where the body is.
@@ -22,8 +23,10 @@ class VekClashEdge {
  public:
   enum Kind { General = 0, Line = 1, Circle = 2 };
 
-  // From `from` to `to` it runs along the loop of the body.
-  VekClashEdge(const VekClashBody& body, VekEdge* input, VekPCurve* curve, double from, double to, int index);
+  // From `from` to `to` it runs along the loop of the body. `first`: the first edge of the body on the same curve, null
+  // for that one; it is placed before.
+  VekClashEdge(const VekClashBody& body, VekEdge* input, VekPCurve* curve, double from, double to, int index,
+               const VekClashEdge* first);
   ~VekClashEdge();
   VekClashEdge(const VekClashEdge&) = delete;
   VekClashEdge& operator=(const VekClashEdge&) = delete;
@@ -80,7 +83,7 @@ class VekClashEdge {
   struct Segment;  // the area beside the chord of a general curve
   void ForgetPlaced() const;
   VekCrvParam GetPlacedParam(double t) const;  // on the placed curve, which must exist
-  Segment* GetSegment() const;                                                     // null: the curve can't be placed
+  Segment* GetSegment() const;                 // null: the curve can't be placed
   VekPositionPtLoop* LookAt(const VekMathPoint2D& point, double tolerance) const;  // null: likewise
 
   const VekClashBody& body_;
@@ -88,6 +91,7 @@ class VekClashEdge {
   VekGeometryUse<VekPCurve> curve_;
   const double from_, to_;
   const int index_;
+  const VekClashEdge* const first_;
 
   Kind kind_ = General;
   VekMathTransformation2D toCommon_;
@@ -95,7 +99,7 @@ class VekClashEdge {
   VekMathVector2D a_, b_;  // a circle is origin + cos(t rate) a + sin(t rate) b
   double radius_ = 0, rate_ = 0, length_ = 0;
   VekMathBox box_;
-  mutable VekPCurve* placed_ = nullptr;
+  mutable std::shared_ptr<VekPCurve> placed_;  // one for all edges on a curve, which may be thousands
   mutable VekMathTransformation1D toPlaced_;
   mutable std::unique_ptr<Segment> segment_;
 };

@@ -2,11 +2,15 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <ctime>
+#include <numbers>
 #include <random>
 
+#include "MakeKnots.h"
 #include "PolygonOverlay.h"
 #include "VekMathDirection2D.h"
 #include "VekMathTransformation2D.h"
+#include "VekPNurbs.h"
 #include "pelmora/clash/VekClash2DClashRegion.h"
 
 namespace {
@@ -54,6 +58,35 @@ TEST(PlanarClash, FindsEveryPairOfAThousand) {
           << i << ", " << j;
     }
   EXPECT_GT(pairs, 100);
+}
+
+// Traced outlines have many arcs with slight corners between them. It doesn't matter whether they are one curve.
+TEST(PlanarClash, TakesAnOutlineOfAThousandArcs) {
+  constexpr int kArcs = 1000;
+  double seconds[2];
+  for (const bool isOneCurve : {false, true}) {
+    ClashBodies model;
+    std::vector<double> poles, knots;
+    for (int i = 0; i <= 2 * kArcs; ++i) {
+      const double angle = std::numbers::pi * (i % (2 * kArcs)) / kArcs, r = 50 + (i % 2) * 0.1;
+      poles.push_back(r * std::cos(angle)), poles.push_back(r * std::sin(angle));
+    }
+    for (int i = 0; i <= kArcs; ++i) knots.push_back(i);
+    std::vector<VekPCurve*> outline;
+    for (int i = 0; i < (isOneCurve ? 1 : kArcs); ++i)
+      outline.push_back(model.factory->CreatePNurbs(
+          isOneCurve ? MakeKnots(2, knots, std::vector<int>(kArcs - 1, 2)) : MakeKnots(2, {0, 1}), 0,
+          poles.data() + 4 * i, nullptr, model.plane));
+    auto clash = model.Make();
+    clash->RequestContainmentData(true);
+    const std::clock_t start = std::clock();
+    ASSERT_TRUE(clash->AddBody(model.MakeBody(outline), 1, nullptr, 1, true));
+    ASSERT_TRUE(clash->AddBody(model.MakeBody(MakeSquare(0, 0, 5)), 2, nullptr, 1, true));
+    clash->Run();
+    seconds[isOneCurve] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    EXPECT_EQ(GetContainment(*clash), (std::vector<int>{-1, 1}));
+  }
+  EXPECT_LE(seconds[1], 5 * seconds[0]) << seconds[1];
 }
 
 TEST(PlanarClash, TellsWhatLiesInWhat) {
