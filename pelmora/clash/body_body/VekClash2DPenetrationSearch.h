@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <optional>
 #include <vector>
 
@@ -74,9 +75,9 @@ class VekClash2DPenetrationSearch {
   const VekClashBody* const bodies_[2];
   VekClash2DNewOverlaps& newOverlaps_;
   std::vector<Piece> pieces_[2];
-  bool searchesBeside_ = false;        // on free curves
-  double leastDepth_ = 0;              // no shorter move takes each place of a border out of the other body
-  std::vector<Candidate> candidates_;  // not shorter than that
+  bool searchesBeside_ = false;       // on free curves
+  double leastDepth_ = 0;             // no shorter move takes each place of a border out of the other body
+  std::deque<Candidate> candidates_;  // not shorter than that
   std::optional<Candidate> deepest_;
   std::vector<VekMathPoint2D> places_[2];  // on the borders
   size_t speaker_[2] = {0, 0};             // the last of them that a move left inside
