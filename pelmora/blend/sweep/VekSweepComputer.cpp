@@ -129,31 +129,36 @@ std::vector<VekMathIntervalND> VekSweepComputer::CutAlongSpine(const VekMathInte
   };
   const VekSideSamples planes(sides_[2], spread(2, 0), {});
   std::vector<std::vector<double>> lines;  // of each unknown
-  std::vector<std::vector<Place>> places;
+  std::vector<std::vector<double>> planesOfLines(static_cast<size_t>(dimension_));
+  // A plane that crosses a surface reaches farthest in an unknown where it leaves the surface, on any of its borders.
+  std::vector<std::vector<Place>> places(planesOfLines.size());
   for (int i = 0; i < sides_.GetNumber(); ++i)
     for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
       const int own = sides_.GetParam(i) + k;
       lines.push_back(spread(i, k));
-      places.emplace_back();
       const std::vector<double> across = sides_[i].GetNumberOfParams() == 2
                                              ? VekSpreadEvenly(domain.GetInterval(own + 1 - 2 * k), kAcross)
                                              : std::vector<double>();
       const VekSideSamples samples(sides_[i], k == 0 ? lines.back() : across, k == 0 ? across : lines.back());
       for (const VekSideSamples::Place& place : samples.places)
-        for (const double plane : i == 2 ? std::vector<double>{place.param[0]} : planes.FindPlanesThrough(place.P))
-          places.back().push_back({plane, place.param[k]});
-      std::sort(places.back().begin(), places.back().end(),
-                [](const Place& a, const Place& b) { return a.plane < b.plane; });
+        for (const double plane : i == 2 ? std::vector<double>{place.param[0]} : planes.FindPlanesThrough(place.P)) {
+          planesOfLines[size_t(own)].push_back(plane);
+          for (int j = 0; j < sides_[i].GetNumberOfParams(); ++j)
+            places[size_t(sides_.GetParam(i) + j)].push_back({plane, place.param[j]});
+        }
+      std::sort(planesOfLines[size_t(own)].begin(), planesOfLines[size_t(own)].end());
     }
+  for (std::vector<Place>& some : places)
+    std::sort(some.begin(), some.end(), [](const Place& a, const Place& b) { return a.plane < b.plane; });
   const auto most =
       std::max_element(lines.begin(), lines.end(), [](const auto& a, const auto& b) { return a.size() < b.size(); });
-  const std::vector<Place>& densest = places[size_t(most - lines.begin())];
+  const std::vector<double>& densest = planesOfLines[size_t(most - lines.begin())];
   if (most->size() <= kAtOnce || densest.empty()) return {domain};
   const size_t count = most->size() / kInPart;
   std::vector<VekMathIntervalND> parts;
   double from = domain.GetMin(spine);
   for (size_t part = 1; part <= count; ++part) {
-    const double to = part == count ? domain.GetMax(spine) : densest[densest.size() * part / count].plane;
+    const double to = part == count ? domain.GetMax(spine) : densest[densest.size() * part / count];
     if (!(to > from)) continue;
     parts.push_back(domain);
     for (size_t k = 0; k < lines.size(); ++k) {

@@ -190,12 +190,17 @@ double VekGuidePair::FindStation(const VekMathPoint& point, double near) const {
   return t;
 }
 
+// Starts at the nearest chord between places of the table: these may be farther apart than two turns of a coil.
 double VekGuidePair::FindStation(const VekMathPoint& point) const {
-  const auto nearest =
-      std::min_element(points_.begin(), points_.end(), [&](const VekMathPoint& a, const VekMathPoint& b) {
-        return a.SquareDistanceTo(point) < b.SquareDistanceTo(point);
-      });
-  return FindStation(point, double(nearest - points_.begin()) / double(points_.size() - 1));
+  double near = 0, least = 1e300;
+  for (size_t i = 1; i < points_.size(); ++i) {
+    const VekMathVector chord = points_[i] - points_[i - 1];
+    const double square = chord.SquareNorm(),
+                 ratio = square > 0 ? std::clamp((point - points_[i - 1]) * chord / square, 0., 1.) : 0,
+                 distance = point.SquareDistanceTo(points_[i - 1] + chord * ratio);
+    if (distance < least) least = distance, near = (double(i - 1) + ratio) / double(points_.size() - 1);
+  }
+  return FindStation(point, near);
 }
 
 // Of a place on the second curve.

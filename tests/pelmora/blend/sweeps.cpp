@@ -925,6 +925,25 @@ TEST(CircleSweep, TouchesEachOfManyWaves) {
   EXPECT_EQ(blend->GetNumberOfResults(), 2 * kWaves);  // on both sides of the line
 }
 
+// The patches of the sheet lean against the waves.
+TEST(CircleSweep, TouchesEachWaveOfASlantingSheet) {
+  Model model;
+  constexpr int kWaves = 20;
+  constexpr double kSlant = 40, kLength = 10 * kWaves + kSlant;
+  VekSurface* const sheet = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double x = kLength * u + kSlant * (v - 1);
+        return VekMathPoint(x, 20 * v - 10, 2 * std::sin(Vek2PI * x / 10));
+      },
+      kLength, 20, 12 * kWaves, 60);
+  VekCurve* const line = model.Line({-5, 0, 5}, {10 * kWaves - 1, 0, 5});
+  VekSweepCircleTool tool(2.5);
+  const auto blend = model.Sweep(sheet, 1, line, line, tool);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 2 * kWaves);
+}
+
 TEST(CircleSweep, CanBeReplayed) {
   CheckReplay("VekConnectCrvCrvSur", [](bool isFirst) {
     Model model;

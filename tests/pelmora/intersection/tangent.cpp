@@ -824,26 +824,29 @@ TEST(TangentIntersection, DumpsLeaveNoEnds) {
     EXPECT_NE(text.find(part), std::string::npos) << part << " in\n" << text;
 }
 
-// Beside each other run waves that are higher than they are long.
+// Beside each other run waves that are higher than they are long, or turns of a spiral that are close together.
 TEST(TangentIntersection, GuidesKnowInWhichWaveAPlaceIs) {
-  const Model m;
-  constexpr int kWaves = 50;
-  const VekPCurve* guides[2];
-  double bounds[4];
-  for (const int k : {0, 1}) {
-    VekMathSetOfPointsND points(2);
-    for (int i = 0; i <= (20 + k) * kWaves; ++i) {
-      const double x = Vek2PI * i / (20 + k), uv[] = {x, 3 * std::sin(x)};
-      points.AddPoint(uv);
+  for (const bool isSpiral : {false, true}) {
+    const Model m;
+    const int waves = isSpiral ? 3 : 50;
+    const VekPCurve* guides[2];
+    double bounds[4];
+    for (const int k : {0, 1}) {
+      VekMathSetOfPointsND points(2);
+      for (int i = 0; i <= (20 + k) * waves; ++i) {
+        const double x = Vek2PI * i / (20 + k), radius = 30 + x / VekPI,
+                     uv[] = {isSpiral ? radius * std::cos(x) : x, isSpiral ? radius * std::sin(x) : 3 * std::sin(x)};
+        points.AddPoint(uv);
+      }
+      guides[k] = m.factory->CreatePSpline(points, 0, 1, m.factory->CreatePlane(VekMathPlane()));
+      guides[k]->GetLimits().GetExtremities(bounds[2 * k], bounds[2 * k + 1]);
     }
-    guides[k] = m.factory->CreatePSpline(points, 0, 1, m.factory->CreatePlane(VekMathPlane()));
-    guides[k]->GetLimits().GetExtremities(bounds[2 * k], bounds[2 * k + 1]);
-  }
-  const VekGuidePair pair(guides, bounds);
-  for (int i = 1; i < 100; ++i) {
-    VekGuidePair::Station station;
-    ASSERT_TRUE(pair.GetStation(i / 100., station));
-    EXPECT_NEAR(pair.FindStation(station.middle), i / 100., 1e-5);
+    const VekGuidePair pair(guides, bounds);
+    for (int i = 1; i < 100; ++i) {
+      VekGuidePair::Station station;
+      ASSERT_TRUE(pair.GetStation(i / 100., station));
+      EXPECT_NEAR(pair.FindStation(station.middle), i / 100., 1e-5) << isSpiral;
+    }
   }
 }
 
