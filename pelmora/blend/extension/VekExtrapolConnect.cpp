@@ -324,6 +324,7 @@ void VekExtrapolConnect::FollowContacts(const std::vector<int>& ahead, double pa
   std::sort(nodes.begin(), nodes.end());
   nodes.push_back(room);
   double t = 0;
+  bool isWhole = false;  // then the last row has the parameter up to which the surface shall grow, not one close to it
   for (size_t i = 0; i < nodes.size(); ++i) {
     t = std::min(t + nodes[i] - (i == 0 ? 0 : nodes[i - 1]), arc.GetLength());
     for (int step = 0; step < kSteps; ++step) {
@@ -334,6 +335,7 @@ void VekExtrapolConnect::FollowContacts(const std::vector<int>& ahead, double pa
     }
     if (t >= arc.GetLength() - least) break;
     arc.InsertRow(t, least);
+    isWhole = i + 1 == nodes.size();
   }
   arc = arc.GetRange(0, t, least);
   for (int i = 0; i < arc.GetNumberOfRows(); ++i) {
@@ -344,6 +346,7 @@ void VekExtrapolConnect::FollowContacts(const std::vector<int>& ahead, double pa
       const double former = std::exchange(at, std::clamp(at + last.onContacts, 0., room));
       if (std::fabs(at - former) <= least) break;
     }
+    if (isWhole && i == arc.GetNumberOfRows() - 1) at = room;
     arc.ChangeParam(i, i == 0 ? 0 : at, last.first, last.second);
   }
 }
