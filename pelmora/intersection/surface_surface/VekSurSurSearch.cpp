@@ -124,10 +124,10 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
   for (int i = 0; i < line.GetSize(); ++i) whole += 2 * std::max(line[i].size[0], line[i].size[1]);
   // Shorter stretches are mostly where a border crosses the other surface at a small angle, or touches it. But there
   // the surfaces part slowly, up to the resolution, while neighbours stay close until one of them ends.
-  constexpr double kSure = 0.5, kLeastShare = 0.1;  // of the line
-  constexpr double kClose = 0.5;                    // in resolutions
+  constexpr double kSure = 0.5, kLeastShare = 0.1;    // of the line
+  constexpr double kLeastLength = 300, kClose = 0.5;  // in resolutions
   const double sure = std::min(kSure * whole, leastLength * pair_.resolution),
-               least = std::min(kLeastShare * whole, sure);
+               least = std::min({kLeastShare * whole, kLeastLength * pair_.resolution, sure});
   if (nearLength_ < least) return false;
   const double smallSize = std::min(100 * smallest_, 0.05 * least);
   VekSurParam there;

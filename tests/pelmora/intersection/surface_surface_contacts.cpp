@@ -748,6 +748,24 @@ TEST(Contacts, OfNeighboursMayBeASmallPartOfTheirBorders) {
   }
 }
 
+// Two sheets of one waved roof overlap in a strip that is far narrower than both of them.
+TEST(Contacts, OfANarrowStripAreAnArea) {
+  const TestModel model;
+  const auto makeSheet = [&](double left, double front, double depth) {
+    return MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          const double x = left + 100 * u, y = front + depth * v;
+          return VekMathPoint(x, y, 8 * std::sin(0.5 + 0.01 * x) + 4 * std::cos(0.013 * y));
+        },
+        100, 100, 40, 40);
+  };
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, makeSheet(0, 0, 100), makeSheet(95, 35, 30), VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+}
+
 // Two surveys of one land cross again and again at tiny angles. Where they only come near each other they have one
 // normal, too, but no curve of contact.
 TEST(Contacts, DontHideTheCrossingsOfSurfacesThatNearlyCoincide) {
