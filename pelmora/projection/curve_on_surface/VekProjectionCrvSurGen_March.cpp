@@ -325,9 +325,14 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   const double near = 5 * pair->resolution;
   const VekTracksByFeet byFeet(*pair, images.tracks);
   std::erase_if(points_, [&](const Point& point) {
-    const double last[3] = {point.x[0], point.x[1], point.high};
-    return (byFeet.HaveFoot(point.x, near, near) && byFeet.HaveFoot(last, near, near)) ||
-           (images.AreOnFold(point.x, near) && images.AreOnFold(last, near));
+    // The foot of a stretch may join two images, which hold its ends but not its middle.
+    bool isOnImage = true, isOnFold = true;
+    for (const double w : {point.low, std::midpoint(point.low, point.high), point.high}) {
+      const double x[3] = {point.x[0], point.x[1], w};
+      isOnImage = isOnImage && byFeet.HaveFoot(x, near, near);
+      isOnFold = isOnFold && images.AreOnFold(x, near);
+    }
+    return isOnImage || isOnFold;
   });
   if (options_.closest) KeepClosest(images);
   MakeCurves(images);

@@ -1494,6 +1494,31 @@ TEST(CurvesOnSurfaces, StretchesOverPoles) {
   EXPECT_NEAR(high, 3, 1e-9);
 }
 
+// Also between two others, whose images meet in that point.
+TEST(CurvesOnSurfaces, StretchesThatStandUprightHaveTheirPoint) {
+  TestModel model;
+  const VekMathDirection up(0, 0, 1);
+  VekMathSetOfPoints poles(4);
+  const VekMathPoint corners[] = {{1, 2, 40}, {5, 6, 40}, {5, 6, 60}, {7, 3, 60}};
+  for (int i = 0; i < 4; ++i) poles[i] = corners[i];
+  VekCurve* const step = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1, 2, 3}), 0, poles, nullptr);
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane());
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 30);
+  for (VekSurface* const surface : {plane, ball}) {
+    const int sides = surface == plane ? 1 : 2;
+    VekProjectionCrvSurGen op(model.factory, model.newest, surface, surface->GetLimits(), step, step->GetLimits(), &up);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 2 * sides);
+    EXPECT_EQ(op.GetNumberOfPoints(), sides);
+    while (op.NextPoint()) {
+      VekCrvLimits part;
+      op.GetLimitsOnCurve(part);
+      EXPECT_NEAR(part.GetLowParam(), 1, 1e-6);
+      EXPECT_NEAR(part.GetHighParam(), 2, 1e-6);
+    }
+  }
+}
+
 // A line that touches a square at its corner has one place there, which is laid down only from near by. Boxes of
 // former limits say nothing about others.
 TEST(CurvesOnSurfaces, CornersAndFormerBoxes) {
