@@ -1825,6 +1825,33 @@ TEST(CurvesOnSurfaces, SplinesAlongAnOutlineHaveFewArcs) {
   }
 }
 
+// Both options keep images whole: a line over the axis of a shaft, of which a part is near, and the shadow of a circle
+// that runs along the outline.
+TEST(CurvesOnSurfaces, NearImagesAreAsLongAsAll) {
+  TestModel model;
+  VekSurface* const shaft = model.factory->CreateCylinder(VekMathAxis(), 10, -20, 20, 0, Vek2PI);
+  VekCurve* const across = model.factory->CreateLine(VekMathPoint(-5, 0, 0), VekMathPoint(10, 0, 3));
+  VekCurve* const beside = model.factory->CreateCircle(
+      8, VekMathPlane(VekMathPoint(15, 10, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)), 0, VekPI / 2);
+  const VekMathDirection along(1, 0, 0);
+  for (const bool isShadow : {false, true}) {
+    VekCurve* const curve = isShadow ? beside : across;
+    std::vector<double> covered;
+    for (const bool isNear : {false, true}) {
+      VekProjectionCrvSurGen op(model.factory, model.newest, shaft, shaft->GetLimits(), curve, curve->GetLimits(),
+                                isShadow ? &along : nullptr);
+      if (isNear) isShadow ? op.SetClosestProjection() : op.SetMaxDistance(2);
+      op.Run();
+      double most = 0;
+      VekCrvLimits part;
+      while (op.NextCurve()) op.GetLimitsOnCurve(part), most = std::max(most, part.GetHighParam() - part.GetLowParam());
+      covered.push_back(most);
+    }
+    EXPECT_GT(covered[0], 12);
+    EXPECT_NEAR(covered[0], covered[1], 1e-3) << isShadow;
+  }
+}
+
 // The curves in which surfaces meet are off the outline by less than the resolution, to either side.
 TEST(CurvesOnSurfaces, EdgesOfAShaftHaveOneImageOnABallOfItsRadius) {
   TestModel model;
