@@ -1825,6 +1825,31 @@ TEST(CurvesOnSurfaces, SplinesAlongAnOutlineHaveFewArcs) {
   }
 }
 
+// In a narrow patch, which is a thousand times as fast as its neighbours, a nearly straight image is off the line.
+TEST(CurvesOnSurfaces, ImagesAreExactInFastPatches) {
+  TestModel model;
+  const VekKnotVector u = MakeKnots(2, {0, 0.4, 0.401, 1}, {2, 2}), v = MakeKnots(1, {0, 1});
+  const double x[] = {0, 15, 30, 40, 60, 75, 90};
+  VekMathGridOfPoints poles(7, 2);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], 40 * j, 0);
+  VekSurface* const sheet = model.factory->CreateNurbsSurface(u, v, 0, poles, nullptr);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(44, 2, 20), VekMathPoint(45.5, 38, 20));
+  const VekMathDirection down(0, 0, -1);
+  VekProjectionCrvSurGen op(model.factory, model.newest, sheet, sheet->GetLimits(), line, line->GetLimits(), &down);
+  op.Run();
+  ASSERT_GT(op.GetNumberOfCurves(), 0);
+  while (op.NextCurve()) {
+    const VekPCurve* const image = op.GetPCurve();
+    for (int i = 0; i <= 50; ++i) {
+      VekCrvParam at;
+      at.SetParam(i / 50., image->GetLimits());
+      const VekMathPoint place = image->EvalPoint(at);
+      EXPECT_NEAR(place.GetX(), 44 + (place.GetY() - 2) / 24, 2e-4);
+    }
+  }
+}
+
 // Both options keep images whole: a line over the axis of a shaft, of which a part is near, and the shadow of a circle
 // that runs along the outline.
 TEST(CurvesOnSurfaces, NearImagesAreAsLongAsAll) {
