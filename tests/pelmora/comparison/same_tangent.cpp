@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "MakeRing.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -12,11 +13,9 @@
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
-#include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
-#include "VekSplineCurve.h"
 #include "pelmora/comparison/VekExtractSameTangentVORNE.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 
@@ -72,24 +71,13 @@ TEST(SameTangent, IsFoundOnceAtEveryPlace) {
   }
 }
 
-// In a moved model rounding puts some of these places just beyond the ends of both arcs.
 TEST(SameTangent, IsFoundWhereArcsMeet) {
   TestModel m;
   constexpr double kRadius = 15;
   for (int turn = 1; turn <= 40; ++turn) {
     const VekMathVector x(std::cos(turn), std::sin(turn) * 0.6, std::sin(turn) * 0.8),
         y(-std::sin(turn), std::cos(turn) * 0.6, std::cos(turn) * 0.8);
-    VekMathSetOfPointsND params(1), points(3), first(3), second(3);
-    for (int i = 0; i <= 16; ++i) {
-      const double angle = i * VekPI / 8, at = kRadius * angle;
-      const VekMathVector out = std::cos(angle) * x + std::sin(angle) * y,
-                          along = -std::sin(angle) * x + std::cos(angle) * y, bend = out * (-1 / kRadius);
-      const VekMathPoint place = VekMathPoint(500, -300, 20) + kRadius * out;
-      const double rows[3][3] = {
-          {place[0], place[1], place[2]}, {along[0], along[1], along[2]}, {bend[0], bend[1], bend[2]}};
-      params.AddPoint(&at), points.AddPoint(rows[0]), first.AddPoint(rows[1]), second.AddPoint(rows[2]);
-    }
-    VekCurve* const ring = m.factory->CreateSpline(params, points, first, second);
+    VekCurve* const ring = MakeRing(m.factory, VekMathPoint(500, -300, 20), x, y, kRadius);
     VekExtractSameTangentVORNE op(m.factory, m.newest, ring, VekMathDirection(x));
     op.Run();
     const std::vector<double> found = Read(op);
