@@ -700,6 +700,13 @@ void VekIntersectionSurSurGen::MultiMarching() {
   }
   for (VekSurSurResultPoint* const start : beside) MarchCrossingBeside(start, byPlace);
   for (const VekSurSurResultPoint* const start : beside) MarchBranchesBeside(start->GetUVRSPtr(), byPlace);
+  // Rounding may tear a crossing by more than the first step of a march, which is lost then.
+  for (size_t i = 0, n = state_->points.size(); i < n; ++i) {
+    const VekSurSurResultPoint& start = *state_->points[i];
+    if (start._Type == PtBranchCopy && !start.HasAnyStatus() &&
+        start.GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents)
+      MarchBranchesBeside(start.GetUVRSPtr(), byPlace);
+  }
   // New curves may go on, too.
   VekPlacesInSpace ends;
   for (size_t i = 0; i < state_->curves.size() && !RequireWidePair()->creases.empty(); ++i)

@@ -273,6 +273,25 @@ TEST(SurfaceSurface, PipesMayBeEqualButForRounding) {
   }
 }
 
+// The branches cross on the seam of the ring, where rounding tears them. One of four was lost.
+TEST(SurfaceSurface, PinsMayBeAsThickAsTheirRingButForRounding) {
+  const Model m;
+  VekSurface* const ring =
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(-10, 0, 0), m.x, m.z, -m.y), 10, 0, Vek2PI, 1, 0, Vek2PI);
+  for (const double wider : {3e-7, -3e-7})
+    for (const double aside : {0., 3e-7}) {
+      SCOPED_TRACE(testing::Message() << wider << ", " << aside);
+      VekSurface* const pin = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, aside, 0), m.y, m.z, m.x),
+                                                        1 + wider, -2.5, 3, 0, Vek2PI);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, ring, pin, VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve())
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+      EXPECT_NEAR(length, 15.305, 0.01);
+    }
+}
+
 // Rounding may bring limits a little beyond the surface, which goes on there.
 TEST(SurfaceSurface, LimitsMayReachBeyondASurface) {
   const Model m;
