@@ -670,10 +670,16 @@ void VekIntersectionSurSurGen::MultiMarching() {
         const size_t known = state_->curves.size();
         const bool isFollowed = MarchContact(start);
         if (isFollowed && EndOnBorders(state_->curves, known)) continue;
-        const auto parts = static_cast<std::ptrdiff_t>(known),
-                   line = static_cast<std::ptrdiff_t>(state_->curves.size());
-        const bool isLine = FollowPatchLine(start);
-        if (isLine) state_->curves.erase(state_->curves.begin() + parts, state_->curves.begin() + line);
+        const size_t marched = state_->curves.size();
+        const bool isLine = FollowPatchLine(start) && EndOnBorders(state_->curves, marched);
+        const auto first = state_->curves.begin();
+        if (isLine) {
+          state_->curves.erase(first + static_cast<std::ptrdiff_t>(known),
+                               first + static_cast<std::ptrdiff_t>(marched));
+          start->SetStatus(VekSurSurResultPoint::Done);
+        } else {
+          state_->curves.erase(first + static_cast<std::ptrdiff_t>(marched), state_->curves.end());
+        }
         if (isFollowed || isLine) continue;
       }
       hasBranches |= !addBranches(*start, side).empty();
