@@ -214,6 +214,16 @@ TEST(ExtrapolCurve, DoesNothingWhereTheCurveReachesFarEnough) {
   EXPECT_GT(curve->GetMaxLimits().GetHighParam(), 60);
 }
 
+// It starts five times as fast as it ends, so that twice its length are less than its speed promises.
+TEST(ExtrapolCurve, CountsTheLengthThatLiesInside) {
+  const Scene scene;
+  VekMathSetOfPoints poles(4);
+  for (int i = 0; i < 4; ++i) poles[i] = VekMathPoint(i * (120 - 20 * i), 0, 0);
+  VekCurve* const curve = scene.factory->CreateNurbsCurve(MakeKnots(3, {0, 100}), 0, poles, nullptr);
+  EXPECT_EQ(scene.Extend(curve, curve->GetStartLimit(), 270, 1), 1);
+  EXPECT_GT(curve->EvalPoint(curve->GetMaxLimits().GetHigh()).GetX(), 269.9);
+}
+
 // Imported curves may end with two control points that are one but for rounding.
 TEST(ExtrapolCurve, DoesNotLeaveAnEndWithoutDirection) {
   const Scene scene;
