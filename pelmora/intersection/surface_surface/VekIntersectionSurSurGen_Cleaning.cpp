@@ -103,7 +103,10 @@ bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultC
     double foot[4];
     std::copy_n(x, 4, foot);
     foot[k] = ends[0][k];
-    if (pair.Project(k / 2, foot) && pair.KeepsTouching(x, foot) && !VekCrossAt(pair, x, foot, away)) return true;
+    // The surfaces may only touch on the border as well as on the curve.
+    if (pair.Project(k / 2, foot) && pair.KeepsTouching(x, foot) &&
+        (!VekHeadForCrossing(pair, foot, away) || !VekCrossAt(pair, x, foot, away)))
+      return true;
   }
   return false;
 }
@@ -116,13 +119,13 @@ bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border)
   return true;
 }
 
-// Whether a curve that runs beside a border stands for it: some way off, and as long, it is where the surfaces meet
-// best.
+// Whether a curve that runs beside a border stands for it: a contact some way off, as long as the border, is where the
+// surfaces meet best.
 bool StandsForBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border) {
   const VekSurSurPair& pair = curve.GetPair();
   double middle[4];
   curve.GetMiddlePoint(middle);
-  return !IsBesideBorder(pair, middle, border) &&
+  return pair.system->IsInSingularNeighbourhood(middle) && !IsBesideBorder(pair, middle, border) &&
          curve.GetApproximateLength() + kBesideContact * pair.resolution >= border.GetApproximateLength();
 }
 
