@@ -657,7 +657,7 @@ TEST_F(Surfaces, CirclesLeapBehindAPeak) {
   EXPECT_NEAR(length, 2 * M_PI * 20, 0.01);  // as on its flat sides
 }
 
-// Geodesics that have passed two hills part a hundred times as fast as on a plane, but their ends are one curve.
+// Behind hills geodesics part much faster than on a plane, but their ends are still one curve.
 TEST_F(Surfaces, CirclesGoOnBehindHills) {
   constexpr double kSize = 76;
   const VekSurface* const hills = MakeSplineSurface(
