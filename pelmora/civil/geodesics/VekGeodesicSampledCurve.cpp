@@ -164,7 +164,9 @@ void VekGeodesicSampledCurve::Run() {
     return look(VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); }).inside);
   };
   constexpr int kHalvings = 24;
-  constexpr int kMostLooks = 100;  // between two samples: behind a turn of the surface geodesics may leap everywhere
+  // Between two samples: behind a turn of the surface geodesics may leap everywhere, and behind many hills they part
+  // without end. What is not seen by then is a gap between two curves.
+  constexpr int kMostLooks = 400;
   int looks = 0;
   std::vector<Sample> samples{look(0)};
   const std::function<void(const Sample&, int)> add = [&](const Sample& next, int halvings) {

@@ -657,6 +657,22 @@ TEST_F(Surfaces, CirclesLeapBehindAPeak) {
   EXPECT_NEAR(length, 2 * M_PI * 20, 0.01);  // as on its flat sides
 }
 
+// Behind hills geodesics part much faster than on a plane, but their ends are still one curve.
+TEST_F(Surfaces, CirclesGoOnBehindHills) {
+  constexpr double kSize = 76;
+  const VekSurface* const hills = MakeSplineSurface(
+      factory,
+      [](double u, double v) {
+        const double x = kSize * u, y = kSize * v;
+        return VekMathPoint(x, y, 4 * std::sin(x / 3.2) * std::sin(y / 3.2 + 0.3));
+      },
+      kSize, kSize, 24, 24);
+  const VekSurParam centre = hills->CreateParam(0.503 * kSize, 0.497 * kSize);
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, hills, &centre, 31, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  EXPECT_EQ(op->GetResult().Size(), 1);
+}
+
 // The speed of the ends is known behind a bent crease, too: else a circle is made of many tiny arcs.
 TEST_F(Surfaces, CirclesCrossBentCreases) {
   VekMathGridOfPoints poles(3, 3);
