@@ -33,6 +33,7 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   bool TryEval(double ratio, double* f, double* df, VekMathVector* velocity = nullptr) const {
     constexpr int kMostIdle = 100;  // seams crossed one after the other without a way between them
     Shot shot = curve_.Aim(ratio);
+    shot.start = chart_.BringInside(shot.start);
     double left = curve_.distance_;
     const VekGeodesicPath::Options options{1e-5 * _TolObject->Resolution(), false};
     VekGeodesicPath::End end;
