@@ -8,7 +8,7 @@
 #include "VekTolerance.h"
 
 VekGeodesicChart::VekGeodesicChart(const VekSurface& surface, const VekSurLimits& limits, const VekSurParam& origin)
-    : surface_(&surface), limits_(limits), unit_{0, 0}, period_{surface.GetPeriodU(), surface.GetPeriodV()} {
+    : surface_(&surface), limits_(limits), unit_{0, 0} {
   origin.GetParams(origin_[0], origin_[1]);
   constexpr int kSamples = 4;  // the fastest of a few places sets the unit
   double low[2], high[2], fastest[2][2] = {{0, 0}, {0, 0}};
@@ -50,25 +50,6 @@ void VekGeodesicChart::FromParam(const VekSurParam& param, double xy[2]) const {
 void VekGeodesicChart::GetDomain(double low[2], double high[2]) const {
   FromParam(limits_.GetLow(), low);
   FromParam(limits_.GetHigh(), high);
-}
-
-VekSurParam VekGeodesicChart::BringInside(const VekSurParam& param) const {
-  const VekTolerance& tolerance = surface_->GetToleranceObject();
-  double at[2], low[2], high[2];
-  param.GetParams(at[0], at[1]);
-  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
-  bool isMoved = false;
-  for (int k = 0; k < 2; ++k) {
-    if (at[k] >= low[k] - tolerance.Epsg() && at[k] <= high[k] + tolerance.Epsg()) continue;
-    if (!(period_[k] > 0)) return param;
-    at[k] -= period_[k] * std::floor((at[k] - low[k]) / period_[k]);
-    if (at[k] > high[k]) return param;
-    isMoved = true;
-  }
-  if (!isMoved) return param;
-  // Beyond its definition, a surface over a closed free profile need not repeat itself.
-  const VekSurParam inside = surface_->CreateParam(at[0], at[1]);
-  return surface_->EvalPoint(inside).DistanceTo(surface_->EvalPoint(param)) < tolerance.Resolution() ? inside : param;
 }
 
 bool VekGeodesicChart::Eval(const double xy[2], Jet& jet) const {

@@ -28,9 +28,7 @@ class VekGeodesicChart {
   VekSurParam ToParam(const double xy[2]) const;
   void FromParam(const VekSurParam& param, double xy[2]) const;
   void GetDomain(double low[2], double high[2]) const;  // of the limits
-  // Curves may run on over a seam: the same place within the limits, or the given one where there is none.
-  VekSurParam BringInside(const VekSurParam& param) const;
-  double GetUnit(int i) const { return unit_[i]; }  // of the chart, for 1 of u (0) or v (1)
+  double GetUnit(int i) const { return unit_[i]; }      // of the chart, for 1 of u (0) or v (1)
 
   // False where the surface has no tangent plane. Given a patch, uses its equations, which continue smoothly beyond its
   // border.
@@ -71,6 +69,6 @@ class VekGeodesicChart {
 
   const VekSurface* surface_;
   VekSurLimits limits_;
-  double origin_[2], unit_[2], period_[2];
+  double origin_[2], unit_[2];
   bool isPole_[2][2];  // by unknown and side
 };
