@@ -13,9 +13,17 @@
 
 VekCurveToCanonic::Samples::Samples(const VekCurveToCanonic& op) {
   constexpr int kSteps = 14;
-  for (const Piece& piece : op.pieces_)
-    for (const double t : VekSpreadOverArcs(piece.curve, piece.start.GetParam(), piece.end.GetParam(), kSteps))
-      points.push_back(piece.curve->EvalPoint(piece.curve->CreateParam(t)));
+  constexpr double kUneven[] = {0.146626706, 0.963642735};  // a spring of 14 turns is on one line at all even steps
+  for (const Piece& piece : op.pieces_) {
+    const double from = piece.start.GetParam(), to = piece.end.GetParam();
+    std::vector<double> places = VekSpreadOverArcs(piece.curve, from, to, kSteps);
+    for (const double share : kUneven) {
+      const double at = std::lerp(from, to, share);
+      places.insert(std::find_if(places.begin(), places.end(), [&](double t) { return from < to ? t > at : t < at; }),
+                    at);
+    }
+    for (const double t : places) points.push_back(piece.curve->EvalPoint(piece.curve->CreateParam(t)));
+  }
 }
 
 void VekCurveToCanonic::Samples::Project(const VekMathPlane& plane) {

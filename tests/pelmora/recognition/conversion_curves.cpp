@@ -267,3 +267,16 @@ TEST(CurveToCanonic, ANotchInAShortArcIsSeen) {
     }
   }
 }
+
+// Even steps along a spring of so many turns are all on one line.
+TEST(CurveToCanonic, SpringsAreNoLines) {
+  const Model model;
+  for (const int turns : {7, 14, 28}) {
+    const VekCurve* const spring =
+        model.factory->CreateHelix(VekMathAxis(), VekMathPoint(8, 0, 0), 5, 0, turns * 2 * M_PI);
+    const std::unique_ptr<VekCurveToCanonic> op(
+        VekCreateCurveToCanonic(model.factory, model.newest, spring, spring->GetLimits(), nullptr, VekSkillRunNow));
+    VekCrvLimits limits;
+    EXPECT_EQ(op->GetResult(limits), nullptr) << turns;
+  }
+}
