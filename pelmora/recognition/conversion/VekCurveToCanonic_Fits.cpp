@@ -13,16 +13,12 @@
 
 VekCurveToCanonic::Samples::Samples(const VekCurveToCanonic& op) {
   constexpr int kSteps = 14;
-  constexpr double kUneven[] = {0.146626706, 0.963642735};  // a spring of 14 turns is on one line at all even steps
+  constexpr double kUneven[] = {0.146626706, 0.963642735};
   for (const Piece& piece : op.pieces_) {
     const double from = piece.start.GetParam(), to = piece.end.GetParam();
-    std::vector<double> places = VekSpreadOverArcs(piece.curve, from, to, kSteps);
-    for (const double share : kUneven) {
-      const double at = std::lerp(from, to, share);
-      places.insert(std::find_if(places.begin(), places.end(), [&](double t) { return from < to ? t > at : t < at; }),
-                    at);
-    }
-    for (const double t : places) points.push_back(piece.curve->EvalPoint(piece.curve->CreateParam(t)));
+    const auto eval = [&](double t) { return piece.curve->EvalPoint(piece.curve->CreateParam(t)); };
+    for (const double t : VekSpreadOverArcs(piece.curve, from, to, kSteps)) points.push_back(eval(t));
+    for (const double share : kUneven) between.push_back(eval(std::lerp(from, to, share)));
   }
 }
 
@@ -34,6 +30,8 @@ void VekCurveToCanonic::Samples::Project(const VekMathPlane& plane) {
 // All samples lie along the line. Several curves may come in any order and cover it together; one must not turn back.
 void VekCurveToCanonic::FindLineAlong(const Samples& samples, const VekMathPoint& origin,
                                       const VekMathVector& direction) {
+  for (const VekMathPoint& point : samples.between)
+    if ((VekMathVector(origin, point) ^ direction).Norm() > tolerance_) return;
   const auto locate = [&](const VekMathPoint& point) { return VekMathVector(origin, point) * direction; };
   double start = locate(samples.points.front()), end = locate(samples.points.back());
   const double sense = end < start ? -1 : 1;
@@ -147,6 +145,11 @@ bool VekCurveToCanonic::FindCircle(const Samples& s, const VekMathPoint ends[2],
   if (std::fabs(radius - whole) < radius * tolerance.RelativeEpsilon()) radius = whole;
   for (size_t i = 0; i < s.u.size(); ++i)
     if (std::fabs(std::hypot(s.u[i] - centre[0], s.v[i] - centre[1]) - radius) > tolerance_) return false;
+  for (const VekMathPoint& point : s.between) {
+    double u, v;
+    _WorkPlane.Project(point, u, v);
+    if (std::fabs(std::hypot(u - centre[0], v - centre[1]) - radius) > tolerance_) return false;
+  }
   if (!RunsOnce(s.u, s.v, centre, tolerance_ / radius)) return false;
   ProjectCanonical(radius, radius,
                    VekMathPlane(_WorkPlane.EvalPoint(centre[0], centre[1]), _WorkPlane.GetFirstDirection(),
