@@ -172,6 +172,14 @@ bool VekCurveToCanonic::FindEllipse(const Samples& s, const VekMathPoint ends[2]
     return false;
   const VekMathVector first = _WorkPlane.GetFirstDirection(), second = _WorkPlane.GetSecondDirection();
   const double cosine = std::cos(angle), sine = std::sin(angle);
+  for (const VekMathPoint& point : s.between) {
+    double u, v;
+    _WorkPlane.Project(point, u, v);
+    const double x = (u - centre[0]) * cosine + (v - centre[1]) * sine,
+                 y = (v - centre[1]) * cosine - (u - centre[0]) * sine;
+    const double off = x * x / (a * a) + y * y / (b * b) - 1, slope = 2 * std::hypot(x / (a * a), y / (b * b));
+    if (std::fabs(off) > tolerance_ * slope) return false;
+  }
   ProjectCanonical(a, b,
                    VekMathPlane(_WorkPlane.EvalPoint(centre[0], centre[1]), first * cosine + second * sine,
                                 second * cosine - first * sine),
