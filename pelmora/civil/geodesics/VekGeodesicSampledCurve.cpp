@@ -10,6 +10,7 @@
 #include "VekGeodesicDifferentialSystem.h"
 #include "VekMathConstants.h"
 #include "VekPCurve.h"
+#include "VekSeamLeap.h"
 #include "VekSmoothEdge.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
@@ -33,6 +34,7 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   bool TryEval(double ratio, double* f, double* df, VekMathVector* velocity = nullptr) const {
     constexpr int kMostIdle = 100;  // seams crossed one after the other without a way between them
     Shot shot = curve_.Aim(ratio);
+    shot.start = VekBringInside(*curve_.surface_, limits_, shot.start);
     double left = curve_.distance_;
     const VekGeodesicPath::Options options{1e-5 * _TolObject->Resolution(), false};
     VekGeodesicPath::End end;

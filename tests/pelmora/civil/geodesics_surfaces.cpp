@@ -192,6 +192,10 @@ TEST_F(Surfaces, GeodesicCirclesAndParallelsGoOnOverSeams) {
             CreateGeodesicParallel(factory, line, side * distance, VekSkillRunNow));
         EXPECT_NEAR(measure(parallel->GetResult()), 30, 1e-3);
       }
+      // A groove that runs on over the seam, and began a turn before.
+      const VekPCurve* const groove = factory->CreatePLine(pipe->CreateParam(-70, 0), pipe->CreateParam(10, 60), pipe);
+      const std::unique_ptr<VekGeodesicOperator> wall(CreateGeodesicParallel(factory, groove, -5, VekSkillRunNow));
+      EXPECT_NEAR(measure(wall->GetResult()), 100, 1e-3);
     }
   }
 }
