@@ -64,9 +64,25 @@ void VekTrackBreaks::FindLines() {
   const VekMathSetOfPointsND& track = *computer_.GetResult().points;
   std::erase_if(lines_, [&](const Line& line) {
     int k = 0;
-    while (k < track.GetNumberOfPoints() && std::fabs(line.GetHeight(track[k])) <= beside_ * line.GetGradient()) ++k;
+    while (k < track.GetNumberOfPoints() && IsBeside(line, track[k])) ++k;
     return k == track.GetNumberOfPoints();
   });
+}
+
+// Near a pole, parameters that are far apart may stand for one place: those of a track that runs along a line there are
+// exact as lengths only.
+bool VekTrackBreaks::IsBeside(const Line& line, const double* x) const {
+  const double way = std::fabs(line.GetHeight(x)) / line.GetGradient();
+  if (way <= beside_) return true;
+  for (const VekBlendSide& side : computer_.GetSides()) {
+    const int column = computer_.GetSides().GetParam(static_cast<int>(&side - computer_.GetSides().begin()));
+    if (column != line.column || !side.GetSurface()) continue;
+    const double across[] = {line.line.a / line.GetGradient(), line.line.b / line.GetGradient()};
+    VekBlendContact contact;
+    side.Eval(x + column, false, contact);
+    return contact.GetWay(across).Norm() * way <= beside_;
+  }
+  return false;
 }
 
 // Returns the whole track. Where it is on the other side of a line for a moment, it gets a point there. Its points are
@@ -105,9 +121,8 @@ std::vector<VekTrackBreaks::Stretch> VekTrackBreaks::Cut() const {
   std::vector<Stretch> stretches(1, Stretch(unknowns));
   for (int k = 0, last = 0; k <= end; ++k) {
     const bool isKept = std::find(track.kept.begin(), track.kept.end(), k) != track.kept.end();
-    const bool isOnLine = std::any_of(lines_.begin(), lines_.end(), [&](const Line& line) {
-      return std::fabs(line.GetHeight(points[k])) <= beside_;
-    });
+    const bool isOnLine =
+        std::any_of(lines_.begin(), lines_.end(), [&](const Line& line) { return IsBeside(line, points[k]); });
     if (isOnLine && k > 0 && k < end && k != track.init && !isKept) continue;
     const std::vector<Break> breaks = k > 0 ? FindBreaks(points, last, k) : std::vector<Break>();
     for (const Break& found : breaks) {

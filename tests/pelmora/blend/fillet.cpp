@@ -887,6 +887,39 @@ TEST(ConstantFillet, RunsAlongTheSeamOfAnImportedPipe) {
   }
 }
 
+// Great circles of balls from elsewhere lead through both poles, and between them along the lines where patches meet.
+// Beside a pole, the parameter across such a line is known roughly only.
+TEST(ConstantFillet, RunsThroughThePolesOfAnImportedBall) {
+  FilletModel model;
+  constexpr int kRound = 9, kHigh = 5;
+  const VekKnotVector round = MakeKnots(2, {0, 250, 500, 750, 1000}, {2, 2, 2}),
+                      high = MakeKnots(2, {0, 500, 1000}, {2});
+  for (const double radius : {2, 3, 5}) {
+    VekMathGridOfPoints poles(kRound, kHigh);
+    double weights[kRound * kHigh];
+    for (int i = 0; i < kRound; ++i)
+      for (int j = 0; j < kHigh; ++j) {
+        const double a = i * VekPI / 4, b = j * VekPI / 4, far = i % 2 ? std::sqrt(2) : 1,
+                     farther = j % 2 ? std::sqrt(2) : 1;
+        poles(i, j) = VekMathPoint(radius * std::sin(a) * std::sin(b) * far * farther, -radius * std::cos(b) * farther,
+                                   radius * std::cos(a) * std::sin(b) * far * farther);
+        weights[j * kRound + i] = 1 / (far * farther);
+      }
+    VekSurface* const ball = model.factory->CreateNurbsSurface(round, high, 1, poles, weights);
+    for (const double size : {0.5, 1.}) {
+      const BlendSupport floor{model.Plane({0, 0, -size}, {1, 0, -size}, {0, 1, -size}, -30, -30, 30, 30), 1};
+      VekConstantFilletTool fillet(model.newest, size);
+      VekChamferTool chamfer(model.newest, size, size, VekChamferApproxD1D2ToolType);
+      for (const int side : {-1, 1})
+        for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chamfer}) {
+          const std::vector<double> lengths = RunAndMeasure(*model.Create(floor, {ball, side}, *tool), 2);
+          EXPECT_EQ(lengths[0], 2) << radius << " " << size << " " << side;
+          EXPECT_NEAR(lengths[2], Vek2PI * radius, 0.01) << radius << " " << size << " " << side;
+        }
+    }
+  }
+}
+
 // Two roundings touch each other in a point of their upper borders, and there a ball below them has no room left.
 TEST(ConstantFillet, ReachesThePointWhereSupportsAndBordersTouch) {
   FilletModel model;
