@@ -69,6 +69,29 @@ struct FilletModel : BlendModel {
   }
 };
 
+// A ring about the y axis, or a ball with `far` 0, of quarters whose parameters run from 0 to 1000. Its profile is a
+// part of a circle: so many eighths of it, from an angle on.
+VekSurface* MakeImported(VekGeoFactory* factory, double far, double radius, double from, int eighths,
+                         double height = 0) {
+  const int round = 9, count = eighths + 1;
+  VekMathGridOfPoints poles(round, count);
+  std::vector<double> weights(size_t(round * count));
+  for (int i = 0; i < round; ++i)
+    for (int j = 0; j < count; ++j) {
+      const double turn = i * VekPI / 4, angle = from + j * VekPI / 4, parts[] = {1, std::sqrt(0.5)};
+      const double out = (far + radius * std::cos(angle) / parts[j % 2]) / parts[i % 2];
+      poles(i, j) =
+          VekMathPoint(out * std::sin(turn), height + radius * std::sin(angle) / parts[j % 2], out * std::cos(turn));
+      weights[size_t(j * round + i)] = parts[i % 2] * parts[j % 2];
+    }
+  const auto makeKnots = [](int quarters) {
+    std::vector<double> values;
+    for (int k = 0; k <= quarters; ++k) values.push_back(1000. * k / quarters);
+    return MakeKnots(2, values, std::vector<int>(size_t(quarters) - 1, 2));
+  };
+  return factory->CreateNurbsSurface(makeKnots(4), makeKnots(eighths / 2), 1, poles, weights.data());
+}
+
 }  // namespace
 
 // Turned to each of the four sides, and with the supports exchanged.
@@ -891,21 +914,8 @@ TEST(ConstantFillet, RunsAlongTheSeamOfAnImportedPipe) {
 // Beside a pole, the parameter across such a line is known roughly only.
 TEST(ConstantFillet, RunsThroughThePolesOfAnImportedBall) {
   FilletModel model;
-  constexpr int kRound = 9, kHigh = 5;
-  const VekKnotVector round = MakeKnots(2, {0, 250, 500, 750, 1000}, {2, 2, 2}),
-                      high = MakeKnots(2, {0, 500, 1000}, {2});
   for (const double radius : {2, 3, 5}) {
-    VekMathGridOfPoints poles(kRound, kHigh);
-    double weights[kRound * kHigh];
-    for (int i = 0; i < kRound; ++i)
-      for (int j = 0; j < kHigh; ++j) {
-        const double a = i * VekPI / 4, b = j * VekPI / 4, far = i % 2 ? std::sqrt(2) : 1,
-                     farther = j % 2 ? std::sqrt(2) : 1;
-        poles(i, j) = VekMathPoint(radius * std::sin(a) * std::sin(b) * far * farther, -radius * std::cos(b) * farther,
-                                   radius * std::cos(a) * std::sin(b) * far * farther);
-        weights[j * kRound + i] = 1 / (far * farther);
-      }
-    VekSurface* const ball = model.factory->CreateNurbsSurface(round, high, 1, poles, weights);
+    VekSurface* const ball = MakeImported(model.factory, 0, radius, -VekPIBY2, 4);
     for (const double size : {0.5, 1.}) {
       const BlendSupport floor{model.Plane({0, 0, -size}, {1, 0, -size}, {0, 1, -size}, -30, -30, 30, 30), 1};
       VekConstantFilletTool fillet(model.newest, size);
@@ -918,6 +928,17 @@ TEST(ConstantFillet, RunsThroughThePolesOfAnImportedBall) {
         }
     }
   }
+}
+
+// The ball touches one ring all along its seam, and the other one from above.
+TEST(ConstantFillet, IsMadeOnceAlongTheSeamOfAnImportedRing) {
+  FilletModel model;
+  const BlendSupport ring{MakeImported(model.factory, 3, 1, 0, 8), 1},
+      below{MakeImported(model.factory, 5, 1, 0, 8, -2), 1};
+  VekConstantFilletTool ball(model.newest, 1);
+  const std::vector<double> lengths = RunAndMeasure(*model.Create(ring, below, ball), 2);
+  EXPECT_EQ(lengths[0], 2);
+  EXPECT_NEAR(lengths[1], Vek2PI * (4 + 3), 0.1);
 }
 
 // Two roundings touch each other in a point of their upper borders, and there a ball below them has no room left.
