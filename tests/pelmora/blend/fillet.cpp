@@ -941,6 +941,25 @@ TEST(ConstantFillet, IsMadeOnceAlongTheSeamOfAnImportedRing) {
   EXPECT_NEAR(lengths[1], Vek2PI * (4 + 3), 0.1);
 }
 
+// A sheet cuts a ring into two outer and two inner edges, each pair of which meets at the seam round the ring. The ball
+// touches the ring from inside, all along its other seam: each edge has its own blend, and not that of the next one.
+TEST(ConstantFillet, IsThatOfItsEdgeAlongASeam) {
+  FilletModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), up(0, 0, 1);
+  const BlendSupport ring{model.factory->CreateTorus(VekMathAxis({0, 0, 0}, x, y, up), 5, 0, Vek2PI, 2, 0, Vek2PI), -1},
+      sheet{model.Plane({0, 0, -1}, {1, 0, -1}, {0, 1, -1}, -1, -3, 7, 5), 1};
+  VekConstantFilletTool ball(model.newest, 1);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, ring.surface, sheet.surface, VekSkillRunNow));
+  int edges = 0;
+  for (; meeting->NextCurve(); ++edges) {
+    const std::unique_ptr<VekConnect> blend = model.Create(sheet, ring, ball, true);
+    blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
+    EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 1) << edges;
+  }
+  EXPECT_EQ(edges, 4);
+}
+
 // Two roundings touch each other in a point of their upper borders, and there a ball below them has no room left.
 TEST(ConstantFillet, ReachesThePointWhereSupportsAndBordersTouch) {
   FilletModel model;
