@@ -64,14 +64,14 @@ void VekTrackBreaks::FindLines() {
   const VekMathSetOfPointsND& track = *computer_.GetResult().points;
   std::erase_if(lines_, [&](const Line& line) {
     int k = 0;
-    while (k < track.GetNumberOfPoints() && IsBeside(line, track[k])) ++k;
+    while (k < track.GetNumberOfPoints() && IsOn(line, track[k])) ++k;
     return k == track.GetNumberOfPoints();
   });
 }
 
 // Near a pole, parameters that are far apart may stand for one place: those of a track that runs along a line there are
 // exact as lengths only.
-bool VekTrackBreaks::IsBeside(const Line& line, const double* x) const {
+bool VekTrackBreaks::IsOn(const Line& line, const double* x) const {
   const double way = std::fabs(line.GetHeight(x)) / line.GetGradient();
   if (way <= beside_) return true;
   for (const VekBlendSide& side : computer_.GetSides()) {
@@ -121,8 +121,9 @@ std::vector<VekTrackBreaks::Stretch> VekTrackBreaks::Cut() const {
   std::vector<Stretch> stretches(1, Stretch(unknowns));
   for (int k = 0, last = 0; k <= end; ++k) {
     const bool isKept = std::find(track.kept.begin(), track.kept.end(), k) != track.kept.end();
-    const bool isOnLine =
-        std::any_of(lines_.begin(), lines_.end(), [&](const Line& line) { return IsBeside(line, points[k]); });
+    const bool isOnLine = std::any_of(lines_.begin(), lines_.end(), [&](const Line& line) {
+      return std::fabs(line.GetHeight(points[k])) <= beside_;
+    });
     if (isOnLine && k > 0 && k < end && k != track.init && !isKept) continue;
     const std::vector<Break> breaks = k > 0 ? FindBreaks(points, last, k) : std::vector<Break>();
     for (const Break& found : breaks) {

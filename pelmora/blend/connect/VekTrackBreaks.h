@@ -52,8 +52,8 @@ class VekTrackBreaks {
     std::vector<double> before, after, tangents;
   };
   void FindLines();
-  // Whether a point is so near to a line that it says nothing about its sides.
-  bool IsBeside(const Line& line, const double* x) const;
+  // Whether the contact lies on a line.
+  bool IsOn(const Line& line, const double* x) const;
   void JoinRing(std::vector<Stretch>& stretches) const;
   Stretch GetTrack() const;
   std::vector<Break> FindBreaks(const VekMathSetOfPointsNDWithVectors& track, int first, int second) const;
@@ -70,7 +70,7 @@ class VekTrackBreaks {
   const VekConnectComputer& computer_;
   const VekTolerance& tolerance_;
   const double allowedLength_;
-  const double beside_;  // points that are nearer to a line, or move by less to get there, are beside it
+  const double beside_;  // points that are nearer to a line say nothing about its sides
   const VekBlendLengths lengths_;
   std::vector<Line> lines_;
 };
