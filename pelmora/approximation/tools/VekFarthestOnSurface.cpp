@@ -26,6 +26,7 @@ class Gauge {
       : surface_(surface),
         other_(other),
         nearest_(VekCreateDistanceMin(factory, configuration, VekMathPoint(), other, 1, VekSkillUnrun)) {
+    nearest_->SetLimits(other->GetMaxLimits());  // not the current ones: all of the other surface counts
     other->GetMaxLimits().GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   }
 

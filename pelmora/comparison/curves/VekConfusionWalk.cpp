@@ -162,6 +162,9 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
   if (!FindStart() || !Accept(walkers_[0].point.SquareDistanceTo(walkers_[1].point))) return Apart;
   const double shortest = model_.SquareResolution();
   double share = 1;  // of the way to the next places
+  // At a sharp corner either walker has its nearest place behind it, where it would wait until the other one is too far
+  // away. There they go on in turn, as far as each other.
+  double gone[2] = {0, 0};
   long mostSteps = kMostSteps;
   for (const Walker& walker : walkers_) mostSteps += kMostOfPiece * walker.stretch->GetNumberOfPieces();
   for (long count = 0; count < mostSteps;) {
@@ -181,11 +184,20 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
     }
     const int first = way[0] <= way[1] ? 0 : 1, second = 1 - first;
     Step step = Follow(first, stops, way);
+    bool isAtCorner = false;
     // The nearest point may lie beyond the other stop, which then comes first after all. Or it lies behind: in a tight
     // bend the inner curve has nothing nearer ahead and would stay there.
     const bool isHeldBack = step.place[second] >= stops[second].place || step.place[second] <= walkers_[second].at;
-    if (isHeldBack && step.square > model_.SquareEpsg())
-      if (const Step other = Follow(second, stops, way); other.square < step.square) step = other;
+    if (isHeldBack && step.square > model_.SquareEpsg()) {
+      const Step other = Follow(second, stops, way);
+      bool takesOther = other.square < step.square;
+      isAtCorner = step.place[second] <= walkers_[second].at && other.place[first] <= walkers_[first].at;
+      if (isAtCorner) {
+        takesOther = gone[second] + std::sqrt(way[second]) < gone[first] + std::sqrt(way[first]);
+        if ((takesOther ? other : step).square > square_) takesOther = !takesOther;
+      }
+      if (takesOther) step = other;
+    }
     if (step.square > square_) {
       if (way[0] <= shortest && way[1] <= shortest) {
         hasParted_ = true;
@@ -198,7 +210,11 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
     }
     if (way[first] <= kShortStep * kShortStep * shortest) ++count;
     isNearlyApart_ = step.square > kNearlyApart * square_;
-    for (const int i : {0, 1}) Stand(walkers_[i], step.place[i]);
+    for (const int i : {0, 1}) {
+      const VekMathPoint from = walkers_[i].point;
+      Stand(walkers_[i], step.place[i]);
+      gone[i] = isAtCorner ? gone[i] + walkers_[i].point.DistanceTo(from) : 0;
+    }
     if (!Accept(step.square)) return Apart;
     share = std::min(1., 2 * share);
   }

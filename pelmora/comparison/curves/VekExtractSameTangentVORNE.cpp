@@ -143,16 +143,21 @@ void VekExtractSameTangentVORNE::Search(const VekMathVector* across) {
     if (across) {
       const std::unique_ptr<VekMathFunctionX> equation(
           VekEquationExtractSameTangent::Create(configuration_.Get(), *across, curve_, arc));
-      SolveFunctionX(*equation, domain, roots, &search.list, 1, configuration_.Get());
+      // Rounding can put a solution where two arcs meet just beyond the end of either.
+      const double before = arc == parts.front().arc ? 0 : tolerance.Epsg(),
+                   behind = arc == parts.back().arc ? 0 : tolerance.Epsg();
+      SolveFunctionX(*equation, VekMathInterval(from - before, to + behind), roots, &search.list, 1,
+                     configuration_.Get());
     } else {
       const std::unique_ptr<VekMathFunctionX> equation(
           VekEquationExtractSameTangent3D::Create(configuration_.Get(), direction_, curve_, arc));
       if (MinimizeFunctionX(*equation, domain, roots, &search.list, configuration_.Get()) != VekMathOK) continue;
     }
     for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
-      const VekCrvParam param = curve_->CreateParam(roots[i][0], arc);
+      const double root = std::clamp(roots[i][0], from, to);
+      const VekCrvParam param = curve_->CreateParam(root, arc);
       // At an end of the arc the curve may only approach a solution beyond.
-      const bool isAtEnd = std::min(roots[i][0] - domain.GetMin(), domain.GetMax() - roots[i][0]) <= tolerance.Epsg();
+      const bool isAtEnd = std::min(root - from, to - root) <= tolerance.Epsg();
       if (!across && GetSine(param) > (isAtEnd ? std::min(sine, tolerance.AngleEpsilon()) : sine)) continue;
       const VekMathPoint point = curve_->EvalPoint(param);
       // Two arcs meet there, or the curve closes.

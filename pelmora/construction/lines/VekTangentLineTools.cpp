@@ -84,8 +84,10 @@ bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, 
     curve->GetArcEquationUV(stretch.arc, x, y);
     const VekTangentLinePtPCrvEquation equation(tolerance, x, y, {place.GetParamU(), place.GetParamV()});
     VekMathSetOfPointsND set(1, 10);
-    const VekMathInterval reach(stretch.low - (&stretch == &stretches.front() ? slack[0] : 0),
-                                stretch.high + (&stretch == &stretches.back() ? slack[1] : 0));
+    // Rounding can put a contact where two arcs meet just beyond the end of either.
+    const double noise = std::min(tolerance.Epsg(), 1e-3 * (stretch.high - stretch.low));
+    const VekMathInterval reach(stretch.low - std::max(noise, &stretch == &stretches.front() ? slack[0] : 0),
+                                stretch.high + std::max(noise, &stretch == &stretches.back() ? slack[1] : 0));
     const VekMathDiagnostic result =
         SolveFunctionX(equation, reach, set, &attributes.list, 1, op.GetSoftwareConfiguration());
     if (result == VekMathNullFunction) {

@@ -399,13 +399,14 @@ bool VekDistanceCrvSurCx2::Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& 
 }
 
 void VekDistanceCrvSurCx2::FindCreases() {
+  const bool cuts = WantsAll() || !WantsLeast();  // the farthest places are corners
   double from, to, ends[2];
   int first, last;
   crvLimits_.GetExtremities(ends[0], ends[1]);
   crvLimits_.GetLocalExtremities(from, to, first, last);
   std::vector<double> kinks{ends[0]}, inner;
   const VekKnotVector* const knots = curve_->GetKnotVector();
-  for (int arc = first; WantsAll() && arc <= last; ++arc) {
+  for (int arc = first; cuts && arc <= last; ++arc) {
     VekCrvLimits span;
     curve_->GetArcLimits(arc, span);
     if (span.IsEmpty()) continue;
@@ -420,7 +421,7 @@ void VekDistanceCrvSurCx2::FindCreases() {
   kinks.push_back(ends[1]);
   variables_.assign(1, {std::move(kinks)});
   variables_[0].isClosed = VekGoesOnOverEnds(*curve_, crvLimits_);
-  VekAddVariables(*surface_->GetBasicSurface(), searched_, WantsAll(), variables_);
+  VekAddVariables(*surface_->GetBasicSurface(), searched_, cuts, variables_);
 }
 
 void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair, const double (*ranges)[2]) {

@@ -438,10 +438,13 @@ bool VekSweptSearch::FindRoots(const Piece& piece, int side, double low, double 
 void VekSweptSearch::AddEndRoot(const Arc& arc, const Piece& piece, int side, double t, double limit, double length,
                                 VekMathSetOfPointsND& roots) const {
   int nearest;
-  if (GetGlobal(arc, t) != limit || roots.DistanceMin(&t, nearest) <= 2 * tolerance_.Resolution()) return;
+  if (roots.DistanceMin(&t, nearest) <= 2 * tolerance_.Resolution()) return;
   double speed;
   const double slip = GetSlip(piece, t, side, &speed);
-  if (slip * (fixesEnds_ ? 1 : std::max(speed, 1.)) <= length) roots.AddPoint(&t);
+  // Rounding can put a foot where two pieces meet just beyond the end of either.
+  const bool isFoot = GetGlobal(arc, t) == limit ? slip * (fixesEnds_ ? 1 : std::max(speed, 1.)) <= length
+                                                 : speed > 0 && slip <= 1e-3 * tolerance_.Epsg();
+  if (isFoot) roots.AddPoint(&t);
 }
 
 // The point may lie on the axis beyond a pointed end, where no place of the surface has a perpendicular through it. The

@@ -325,9 +325,14 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   const double near = 5 * pair->resolution;
   const VekTracksByFeet byFeet(*pair, images.tracks);
   std::erase_if(points_, [&](const Point& point) {
-    const double last[3] = {point.x[0], point.x[1], point.high};
-    return (byFeet.HaveFoot(point.x, near, near) && byFeet.HaveFoot(last, near, near)) ||
-           (images.AreOnFold(point.x, near) && images.AreOnFold(last, near));
+    // The foot of a stretch may join two images, which hold its ends but not its middle.
+    bool isOnImage = true, isOnFold = true;
+    for (const double w : {point.low, std::midpoint(point.low, point.high), point.high}) {
+      const double x[3] = {point.x[0], point.x[1], w};
+      isOnImage = isOnImage && byFeet.HaveFoot(x, near, near);
+      isOnFold = isOnFold && images.AreOnFold(x, near);
+    }
+    return isOnImage || isOnFold;
   });
   if (options_.closest) KeepClosest(images);
   MakeCurves(images);
@@ -368,7 +373,7 @@ bool VekProjectionCrvSurGen::IsWanted(double distance) const {
 void VekProjectionCrvSurGen::FindStarts(Images& images, const double* given) const {
   const VekProjectionPair& pair = *images.pair;
   if (!given) {
-    VekProjectionStarts starts(pair, options_.maxDistance, !options_.closest && !options_.layDown);
+    VekProjectionStarts starts(pair, options_.maxDistance, !options_.layDown);
     if (!starts.isComplete) VekRaiseIntern(VekGeoOpeInternError::MarchingStop, "VekMathMaxIteration");
     if (starts.outline.pair) images.outline = std::make_unique<VekProjectionOutline>(std::move(starts.outline));
     images.starts = std::move(starts.places), images.beside = std::move(starts.beside);
@@ -541,12 +546,14 @@ void VekProjectionCrvSurGen::TakeTrack(Images& images, const VekProjectionTrack&
   for (VekProjectionTrack& piece : pieces) {
     const int n = piece->GetNumberOfPoints();
     const double *from = (*piece)[0], *to = (*piece)[n - 1];
-    bool isNear = options_.maxDistance < 0 || VekComesWithin(pair, *piece, options_.maxDistance);
     const bool isPoint = IsPlace(pair, *piece);
+    const double* const stand = isPoint ? from : FindStand(pair, *piece);
+    // How near an image comes is only known when it is joined.
+    bool isNear = !stand || options_.maxDistance < 0 || VekComesWithin(pair, *piece, options_.maxDistance);
     if (options_.layDown)
       isNear = isNear && std::min(pair.GetDistance(from), pair.GetDistance(to)) <= options_.layDownDistance;
     if (!isNear || !pair.IsFoot((*piece)[n / 2])) continue;
-    if (const double* const stand = isPoint ? from : FindStand(pair, *piece)) {
+    if (stand) {
       const double ends[2][3] = {{stand[0], stand[1], from[2]}, {stand[0], stand[1], to[2]}};
       AddPoint(pair, ends[0], ends[1]);
       if (isPoint) images.slivers.push_back(std::move(piece));
@@ -594,19 +601,17 @@ void VekProjectionCrvSurGen::FollowBorders(Images& images) {
 void VekProjectionCrvSurGen::KeepClosest(Images& images) {
   std::vector<VekProjectionStand> stands;
   for (const Point& point : points_) stands.push_back({{point.x[0], point.x[1]}, point.low, point.high});
+  std::vector<std::pair<const VekProjectionPair*, std::vector<VekProjectionTrack>*>> lists;
+  lists.emplace_back(images.pair.get(), &images.tracks);
+  for (Images& fold : images.folds) lists.emplace_back(fold.pair.get(), &fold.tracks);
+  if (images.outline) lists.emplace_back(images.outline->pair.get(), &images.outline->tracks);
   std::vector<VekProjectionImage> all;
-  const auto take = [&](Images& own) {
-    for (VekProjectionTrack& track : own.tracks) all.push_back({own.pair.get(), std::move(track)});
-    own.tracks.clear();
-  };
-  take(images);
-  for (Images& fold : images.folds) take(fold);
-  for (auto& [pair, track] : VekKeepClosest(*images.pair, all, stands)) {
-    Images* of = &images;
-    for (Images& fold : images.folds)
-      if (fold.pair.get() == pair) of = &fold;
-    of->tracks.push_back(std::move(track));
+  for (const auto& [pair, tracks] : lists) {
+    for (VekProjectionTrack& track : *tracks) all.push_back({pair, std::move(track)});
+    tracks->clear();
   }
+  for (auto& [pair, track] : VekKeepClosest(*images.pair, all, stands))
+    std::ranges::find(lists, pair, [](const auto& list) { return list.first; })->second->push_back(std::move(track));
   points_.clear();
   for (const VekProjectionStand& stand : stands) {
     const double from[3] = {stand.foot[0], stand.foot[1], stand.low}, to[3] = {from[0], from[1], stand.high};

@@ -202,7 +202,10 @@ bool VekProjectionCrvSurResultCurve::IsStraight(double tolerance) const {
     const double along = (d[0] * chord[0] + d[1] * chord[1]) / length;
     if (std::fabs(d[0] * chord[1] - d[1] * chord[0]) / length > allowed || along < former - allowed) return false;
     former = along;
-    return true;
+    // Small patches can be a thousand times as fast as the surface is on average.
+    const double share = along / length, onLine[2] = {std::lerp(a[0], b[0], share), std::lerp(a[1], b[1], share)};
+    return pair_->EvalFoot(x).DistanceTo(pair_->EvalFoot(onLine)) <=
+           std::max(tolerance, kArcTolerance) * pair_->resolution;
   };
   // Where the curve passes beside the surface by less than the resolution, there is no solution to be found between two
   // places on a border.

@@ -217,6 +217,15 @@ void VekProjectionPtCrvCx2::SearchStretch(int arc, double low, double high) {
   if (result == VekMathNullFunction && roots.GetNumberOfPoints() == 0)
     return AddStretch(curve_->CreateParam(low, arc), curve_->CreateParam(high, arc));
   for (int i = 0; i < roots.GetNumberOfPoints(); ++i) AddPoint(curve_->CreateParam(roots[i][0], arc));
+  // Rounding can put a foot where two arcs meet just beyond the end of either.
+  for (const double end : {low, high}) {
+    const VekCrvParam place = curve_->CreateParam(end, arc);
+    VekMathPoint at;
+    VekMathVector along;
+    curve_->Eval(place, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &along);
+    const bool isFoot = std::fabs((point_ - at) * along) < tolerance.Epsg() * along.Norm();
+    if (isFoot && place != low_ && place != high_) AddPoint(place);
+  }
 }
 
 // An end counts when moving it by the tolerance makes it a foot.

@@ -255,6 +255,22 @@ TEST(ApproxCurve, LeavesSimpleCurvesInOneArc) {
   }
 }
 
+TEST(ApproxCurve, EndsStayWhereTheyAreThoughTheToleranceIsCoarse) {
+  const Scene scene;
+  const VekCurve* const circle = scene.factory->CreateCircle(100, VekMathPlane());
+  for (const double length : {2., 20., 100.}) {
+    const Approximation op(VekCreateFrFApproxCurve(scene.factory, scene.newest, circle,
+                                                   VekCrvLimits(circle->CreateParam(0), circle->CreateParam(length)),
+                                                   10, 1, VekSkillRunNow));
+    ASSERT_TRUE(op->GetCurve());
+    for (const double t : {0., length})
+      EXPECT_LT(op->GetCurve()
+                    ->EvalPoint(op->GetCurve()->CreateParam(t))
+                    .DistanceTo(circle->EvalPoint(circle->CreateParam(t))),
+                1e-5);
+  }
+}
+
 TEST(ApproxCurve, KeepsToDegreesKnotsAndEnds) {
   const Scene scene;
   const VekMathTrigonometricX x(0, 30, 0, 0.1, VekGetDefaultTolerance()), y(7, 20, 0, 0.13, VekGetDefaultTolerance());

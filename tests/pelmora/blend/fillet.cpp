@@ -374,6 +374,23 @@ TEST(ConstantFillet, IsCutOnlyWhereTheCurvatureJumps) {
   }
 }
 
+// The patches of an imported sheet, a metre long, meet at an angle of 0.0001. That moves the ball by far less than the
+// resolution.
+TEST(ConstantFillet, IsWholeOverJointsOfImportedPatches) {
+  FilletModel model;
+  VekMathGridOfPoints poles(7, 2);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 2; ++j)
+      poles(i, j) = VekMathPoint(500. / 3 * i, 100 * j - 50, i > 3 ? 1e-4 * 500 / 3 * (i - 3) : 0);
+  const BlendSupport sheet{
+      model.factory->CreateNurbsSurface(MakeKnots(3, {0, 0.5, 1}, {3}), MakeKnots(1, {0, 1}), 0, poles, nullptr), 1},
+      wall{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, 1000, 50), 1};
+  VekConstantFilletTool tool(model.newest, 2);
+  const std::vector<double> blend = RunAndMeasure(*model.Create(sheet, wall, tool), 2);
+  EXPECT_EQ(blend[0], 1);
+  EXPECT_NEAR(blend[1], 1000, 1e-3);
+}
+
 // Where a contact reaches a place at which the curvature jumps, it may turn back. Such surfaces were found by chance.
 TEST(ConstantFillet, TurnsBackWhereTheCurvatureJumps) {
   constexpr double kRadius = 10;

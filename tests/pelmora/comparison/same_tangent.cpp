@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "MakeRing.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -67,6 +68,22 @@ TEST(SameTangent, IsFoundOnceAtEveryPlace) {
       for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], c.at[i], 1e-5 * scale) << rank;
       ++rank;
     }
+  }
+}
+
+TEST(SameTangent, IsFoundWhereArcsMeet) {
+  TestModel m;
+  constexpr double kRadius = 15;
+  for (int turn = 1; turn <= 40; ++turn) {
+    const VekMathVector x(std::cos(turn), std::sin(turn) * 0.6, std::sin(turn) * 0.8),
+        y(-std::sin(turn), std::cos(turn) * 0.6, std::cos(turn) * 0.8);
+    VekCurve* const ring = MakeRing(m.factory, VekMathPoint(500, -300, 20), x, y, kRadius);
+    VekExtractSameTangentVORNE op(m.factory, m.newest, ring, VekMathDirection(x));
+    op.Run();
+    const std::vector<double> found = Read(op);
+    ASSERT_EQ(found.size(), 2u) << turn;
+    EXPECT_NEAR(found[0], kRadius * VekPI / 2, 1e-5);
+    EXPECT_NEAR(found[1], kRadius * VekPI * 1.5, 1e-5);
   }
 }
 

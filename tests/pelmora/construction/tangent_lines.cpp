@@ -7,6 +7,7 @@
 #include <string>
 #include <utility>
 
+#include "MakeRing.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
@@ -279,6 +280,18 @@ TEST(TangentLines, AreToldApartHoweverShortParametersAre) {
       EXPECT_EQ(m.Find(line, circle)->IsSingular(), isSame) << width << " " << miss;
       EXPECT_EQ(m.Find(circle, makeCircle(50, 30))->GetNumberOfTangentLines(), isSame ? 0 : 2) << width << " " << miss;
     }
+  }
+}
+
+TEST(TangentLines, TouchWhereArcsMeet) {
+  Model m;
+  for (int turn = 1; turn <= 200; ++turn) {
+    const VekMathVector x(std::cos(turn), std::sin(turn), 0), y(-std::sin(turn), std::cos(turn), 0);
+    const VekMathPoint centre(700 * std::cos(turn), -300, 0), from = centre + 12 * y + 6 * x;
+    const RingNodes ring(centre, x, y, 12);
+    const VekPCurve* const curve =
+        m.factory->CreatePSpline(ring.params, ring.points, ring.first, ring.second, 0, 1, m.plane);
+    EXPECT_EQ(m.Find(m.Point(from[0], from[1]), curve)->GetNumberOfTangentLines(), 2) << turn;
   }
 }
 

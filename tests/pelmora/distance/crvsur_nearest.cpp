@@ -134,6 +134,18 @@ TEST(CurveSurfaceDistance, TheFarthestPlaceMayLieInAShortArc) {
   }
 }
 
+// Around a corner, slopes say nothing of the other side.
+TEST(CurveSurfaceDistance, TheFarthestPlaceIsExactlyACorner) {
+  TestModel m;
+  const VekMathPoint corners[] = {{-30, 0, 0}, {60, 20, 0}, {-20, -40, 0}};
+  const VekCurve* const bent =
+      m.factory->CreateNurbsCurve(MakeKnots(1, {0, 90, 190}), 0, VekMathSetOfPoints(corners, 3), nullptr);
+  const VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis(), 40, 0, 20, 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, bent, pipe, VekAbsoluteMaxDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), std::hypot(std::hypot(60, 20) + 40, 20), 1e-6);
+}
+
 // One of the teeth of a large wheel is longer.
 TEST(CurveSurfaceDistance, TheFarthestPlaceMayBeOneOfHundredsOfTops) {
   TestModel model;

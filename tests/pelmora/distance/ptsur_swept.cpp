@@ -8,6 +8,7 @@
 #include <memory>
 
 #include "DenseSurface.h"
+#include "MakeRing.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -286,6 +287,23 @@ TEST(PointSweptSurface, FollowsAProfileThatChanges) {
     op->SetPoint(VekMathPoint(0, 12, 7));
     op->Run();
     EXPECT_NEAR(op->GetDistance(), profile == near ? 2 : 13, 1e-9);
+  }
+}
+
+TEST(PointSweptSurface, HasFeetWhereArcsOfTheProfileMeet) {
+  const Model model;
+  for (int turn = 1; turn <= 200; ++turn) {
+    const VekMathVector x(std::cos(turn), std::sin(turn) * 0.6, std::sin(turn) * 0.8),
+        y(-std::sin(turn), std::cos(turn) * 0.6, std::cos(turn) * 0.8);
+    const VekMathPoint centre(500, -300, 20 * turn);
+    VekCurve* const ring = MakeRing(model.factory, centre, x, y, 12);
+    const VekSurface* const tube =
+        model.factory->CreateTabulatedCylinder(ring, ring->GetLimits(), VekMathDirection(x ^ y), -5, 5);
+    const std::unique_ptr<VekPtSur> op = model.Solve(tube);
+    op->ProjMode = true;
+    op->SetPoint(centre + 20 * y);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfPoints(), 2) << turn;
   }
 }
 

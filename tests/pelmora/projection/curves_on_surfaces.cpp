@@ -1494,6 +1494,31 @@ TEST(CurvesOnSurfaces, StretchesOverPoles) {
   EXPECT_NEAR(high, 3, 1e-9);
 }
 
+// Also between two others, whose images meet in that point.
+TEST(CurvesOnSurfaces, StretchesThatStandUprightHaveTheirPoint) {
+  TestModel model;
+  const VekMathDirection up(0, 0, 1);
+  VekMathSetOfPoints poles(4);
+  const VekMathPoint corners[] = {{1, 2, 40}, {5, 6, 40}, {5, 6, 60}, {7, 3, 60}};
+  for (int i = 0; i < 4; ++i) poles[i] = corners[i];
+  VekCurve* const step = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1, 2, 3}), 0, poles, nullptr);
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane());
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 30);
+  for (VekSurface* const surface : {plane, ball}) {
+    const int sides = surface == plane ? 1 : 2;
+    VekProjectionCrvSurGen op(model.factory, model.newest, surface, surface->GetLimits(), step, step->GetLimits(), &up);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 2 * sides);
+    EXPECT_EQ(op.GetNumberOfPoints(), sides);
+    while (op.NextPoint()) {
+      VekCrvLimits part;
+      op.GetLimitsOnCurve(part);
+      EXPECT_NEAR(part.GetLowParam(), 1, 1e-6);
+      EXPECT_NEAR(part.GetHighParam(), 2, 1e-6);
+    }
+  }
+}
+
 // A line that touches a square at its corner has one place there, which is laid down only from near by. Boxes of
 // former limits say nothing about others.
 TEST(CurvesOnSurfaces, CornersAndFormerBoxes) {
@@ -1797,6 +1822,58 @@ TEST(CurvesOnSurfaces, SplinesAlongAnOutlineHaveFewArcs) {
     }
     EXPECT_GE(op.GetNumberOfCurves(), kPlaces) << size;
     EXPECT_LT(arcs, 3000) << size;
+  }
+}
+
+// In a narrow patch, which is a thousand times as fast as its neighbours, a nearly straight image is off the line.
+TEST(CurvesOnSurfaces, ImagesAreExactInFastPatches) {
+  TestModel model;
+  const VekKnotVector u = MakeKnots(2, {0, 0.4, 0.401, 1}, {2, 2}), v = MakeKnots(1, {0, 1});
+  const double x[] = {0, 15, 30, 40, 60, 75, 90};
+  VekMathGridOfPoints poles(7, 2);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], 40 * j, 0);
+  VekSurface* const sheet = model.factory->CreateNurbsSurface(u, v, 0, poles, nullptr);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(44, 2, 20), VekMathPoint(45.5, 38, 20));
+  const VekMathDirection down(0, 0, -1);
+  VekProjectionCrvSurGen op(model.factory, model.newest, sheet, sheet->GetLimits(), line, line->GetLimits(), &down);
+  op.Run();
+  ASSERT_GT(op.GetNumberOfCurves(), 0);
+  while (op.NextCurve()) {
+    const VekPCurve* const image = op.GetPCurve();
+    for (int i = 0; i <= 50; ++i) {
+      VekCrvParam at;
+      at.SetParam(i / 50., image->GetLimits());
+      const VekMathPoint place = image->EvalPoint(at);
+      EXPECT_NEAR(place.GetX(), 44 + (place.GetY() - 2) / 24, 2e-4);
+    }
+  }
+}
+
+// Both options keep images whole: a line over the axis of a shaft, of which a part is near, and the shadow of a circle
+// that runs along the outline.
+TEST(CurvesOnSurfaces, NearImagesAreAsLongAsAll) {
+  TestModel model;
+  VekSurface* const shaft = model.factory->CreateCylinder(VekMathAxis(), 10, -20, 20, 0, Vek2PI);
+  VekCurve* const across = model.factory->CreateLine(VekMathPoint(-5, 0, 0), VekMathPoint(10, 0, 3));
+  VekCurve* const beside = model.factory->CreateCircle(
+      8, VekMathPlane(VekMathPoint(15, 10, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)), 0, VekPI / 2);
+  const VekMathDirection along(1, 0, 0);
+  for (const bool isShadow : {false, true}) {
+    VekCurve* const curve = isShadow ? beside : across;
+    std::vector<double> covered;
+    for (const bool isNear : {false, true}) {
+      VekProjectionCrvSurGen op(model.factory, model.newest, shaft, shaft->GetLimits(), curve, curve->GetLimits(),
+                                isShadow ? &along : nullptr);
+      if (isNear) isShadow ? op.SetClosestProjection() : op.SetMaxDistance(2);
+      op.Run();
+      double most = 0;
+      VekCrvLimits part;
+      while (op.NextCurve()) op.GetLimitsOnCurve(part), most = std::max(most, part.GetHighParam() - part.GetLowParam());
+      covered.push_back(most);
+    }
+    EXPECT_GT(covered[0], 12);
+    EXPECT_NEAR(covered[0], covered[1], 1e-3) << isShadow;
   }
 }
 

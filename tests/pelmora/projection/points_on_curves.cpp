@@ -10,6 +10,7 @@
 
 #include "DenseSearch.h"
 #include "MakeKnots.h"
+#include "MakeRing.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -187,6 +188,19 @@ TEST(PointsOnCurves, CentresOfPolygonsHaveAFootOnEachSide) {
     VekProjectionPtCrvCx2 op(model.factory, model.newest, VekMathPoint(), polygon, nullptr);
     op.Run();
     EXPECT_EQ(op.GetNumberOfPoints(), sides);
+  }
+}
+
+TEST(PointsOnCurves, StandWhereArcsMeet) {
+  TestModel model;
+  for (int turn = 1; turn <= 200; ++turn) {
+    const VekMathVector x(std::cos(turn), std::sin(turn) * 0.6, std::sin(turn) * 0.8),
+        y(-std::sin(turn), std::cos(turn) * 0.6, std::cos(turn) * 0.8);
+    const VekMathPoint centre(500, -300, 20 * turn);
+    VekProjectionPtCrvCx2 op(model.factory, model.newest, centre + 20 * y, MakeRing(model.factory, centre, x, y, 12),
+                             nullptr);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), 2) << turn;
   }
 }
 
