@@ -434,6 +434,35 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::FindOthers(const VekSurSurPlaces&
   return found;
 }
 
+bool VekSurSurNearest::HasNoExtreme(const Pair& pair) {
+  if (only_.SquareNorm() > 0) return false;
+  for (int s = 0; s < 2; ++s) {
+    const int piece = pair.pieces[s], other = pair.pieces[1 - s];
+    if (piece >= 0) continue;
+    const bool goesOn[2] = {pieces_[s].GoesOn(piece, 0), pieces_[s].GoesOn(piece, 1)};
+    if (!goesOn[0] && !goesOn[1]) continue;
+    VekMathPoint middle;
+    VekMathVector sides[3];
+    double radius = 0;
+    if (other < 0) {
+      const VekSurfacePieces::Block& block = pieces_[1 - s].GetBlock(other);
+      if (!block.hasBox) continue;
+      for (int k = 0; k < 3; ++k) {
+        middle = middle + 0.5 * (block.low[k] + block.high[k]) * block.axes[k];
+        sides[k] = 0.5 * (block.high[k] - block.low[k]) * block.axes[k];
+      }
+    } else {
+      const VekSurfacePieces::Cell& cell = pieces_[1 - s].GetCell(other);
+      middle = cell.c, sides[0] = cell.a, sides[1] = cell.b;
+      radius = cell.e.Norm() + cell.f.Norm() + cell.g.Norm() + cell.GetRest();
+      for (const VekMathVector& term : cell.cubic) radius += term.Norm();
+    }
+    if (pieces_[s].HasNoFeet(piece, middle, radius, goesOn[0] && goesOn[1] ? -1 : goesOn[0] ? 1 : 0, sides))
+      return true;
+  }
+  return false;
+}
+
 bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& counts,
                                std::vector<VekSurSurPlaces>& found) {
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
@@ -458,6 +487,8 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
         }
         continue;
       }
+    } else if (HasNoExtreme(pair)) {
+      continue;
     }
     Halve(pair, limit);
   }
