@@ -86,6 +86,7 @@ class VekSurSurNearest {
 
   const VekSurface* surfaces_[2];
   double low_[4], high_[4], size_;
+  double wholes_[2];   // how large the surfaces are
   bool goesOn_[4][2];  // beyond the low and the high end
   bool isClosed_[4];   // both borders are one line, perhaps a sharp one
   double resolution_, epsilon_;

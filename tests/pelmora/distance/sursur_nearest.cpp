@@ -747,6 +747,27 @@ TEST(SurfaceSurfaceDistance, EndlessConesAreSearchedAgainstSmallBalls) {
   EXPECT_EQ(count, 2);  // above and below the tip
 }
 
+// The ends of both halves of an endless cone are farther from a tiny ring than what is beside them. Limits beyond the
+// model mean endless, too: out there places are rounded by more than the distances differ.
+TEST(SurfaceSurfaceDistance, EndlessConesAreFarthestWhereTheModelEnds) {
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(9, 0, 2));
+  const VekSurface* const cone =
+      m.factory->CreateRevolutionSurface(line, line->GetMaxLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurface* const ring =
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(1, 0, 0), kX, kY, kZ), 2, 0, Vek2PI, 0.5, 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, cone, ring, VekLocalMaxDist, VekSkillUnrun));
+  double low[2], high[2];
+  cone->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  for (const double end : {high[0], 1e12}) {
+    op->SetLimits(cone, VekSurLimits(-end, low[1], end, high[1], cone->GetParamReference()));
+    op->Run();
+    int count = 0;
+    for (op->BeginningPoint(); op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), high[0], 10);
+    EXPECT_EQ(count, 2) << end;
+  }
+}
+
 TEST(SurfaceSurfaceDistance, HeedsItsOptions) {
   TestModel model;
   VekSphere* sphere = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), kX, kY, kZ), 5);
