@@ -206,8 +206,8 @@ int VekConnectCx2::GetAdjacentResults(int& previous, int& next) const {
   return (previous >= 0) + (next >= 0);
 }
 
-// Ends are one when all their contacts are. Where a track is cut, the next piece begins a hair of a parameter behind the
-// end of the last one: in space that may be more than rounding.
+// Ends are one when all their contacts are. Where a track is cut, the next piece begins a hair of a parameter behind
+// the end of the last one: in space that may be more than rounding.
 void VekConnectCx2::NumberPieceExtremities(int first) {
   const double resolution = GetFactory()->GetResolution();
   const VekBlendLayout& layout = *kind_.layout;
