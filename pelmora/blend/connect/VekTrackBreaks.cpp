@@ -69,9 +69,25 @@ void VekTrackBreaks::FindLines() {
   const VekMathSetOfPointsND& track = *computer_.GetResult().points;
   std::erase_if(lines_, [&](const Line& line) {
     int k = 0;
-    while (k < track.GetNumberOfPoints() && std::fabs(line.GetHeight(track[k])) <= beside_ * line.GetGradient()) ++k;
+    while (k < track.GetNumberOfPoints() && IsOn(line, track[k])) ++k;
     return k == track.GetNumberOfPoints();
   });
+}
+
+// Near a pole, parameters that are far apart may stand for one place: those of a track that runs along a line there are
+// exact as lengths only.
+bool VekTrackBreaks::IsOn(const Line& line, const double* x) const {
+  const double way = std::fabs(line.GetHeight(x)) / line.GetGradient();
+  if (way <= beside_) return true;
+  for (const VekBlendSide& side : computer_.GetSides()) {
+    const int column = computer_.GetSides().GetParam(static_cast<int>(&side - computer_.GetSides().begin()));
+    if (column != line.column || !side.GetSurface()) continue;
+    const double across[] = {line.line.a / line.GetGradient(), line.line.b / line.GetGradient()};
+    VekBlendContact contact;
+    side.Eval(x + column, false, contact);
+    return contact.GetWay(across).Norm() * way <= beside_;
+  }
+  return false;
 }
 
 // Returns the whole track. Where it is on the other side of a line for a moment, it gets a point there. Its points are

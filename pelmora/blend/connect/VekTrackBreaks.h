@@ -53,6 +53,8 @@ class VekTrackBreaks {
     std::vector<double> before, after, tangents;
   };
   void FindLines();
+  // Whether the contact lies on a line.
+  bool IsOn(const Line& line, const double* x) const;
   void JoinRing(std::vector<Stretch>& stretches) const;
   Stretch GetTrack() const;
   std::vector<Break> FindBreaks(const VekMathSetOfPointsNDWithVectors& track, int first, int second) const;

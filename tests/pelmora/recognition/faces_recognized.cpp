@@ -1,6 +1,7 @@
 // What a face really is, however its surface was made.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <memory>
@@ -453,6 +454,33 @@ TEST(FacesRecognized, PlaceOfTheLeastRadius) {
       EXPECT_TRUE(values[1] > c.low && values[1] < c.high) << values[1];
     }
   }
+}
+
+// However many waves it has.
+TEST(FacesRecognized, AllWavesOfARadiusLaw) {
+  Shapes model;
+  constexpr int kWaves = 47;
+  constexpr double kLength = 20 * kWaves, kTurn = 2 * VekPI * kWaves;
+  VekSurface* const fillet = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        return Envelope(kLength * u, 0.3 + 1.4 * v, 10 + 0.5 * std::sin(kTurn * u),
+                        0.5 * kTurn / kLength * std::cos(kTurn * u));
+      },
+      kLength, 20, 10 * kWaves, 10);
+  VekPCurve* const border =
+      model.factory->CreatePLine(fillet->CreateParam(0, 0), fillet->CreateParam(kLength, 0), fillet);
+  const VekCrvLimits limits = border->GetLimits();
+  const std::unique_ptr<Recognizer> op(
+      CreateSurfaceRecognizer(model.factory, model.newest, fillet, 1, &border, &limits, nullptr, kTolerance, 1e-2));
+  op->Run();
+  VekRawColldouble values, params, radii, slopes;
+  VekRawCollint kinds;
+  VekListValVekMathPoint centres;
+  EXPECT_EQ(op->ExtractIsoparFromRadius(static_cast<Recognizer::Dir>(1), border, 10.1, values, 1e-3), S_OK);
+  EXPECT_EQ(values.Size(), 2 * kWaves);
+  op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes);
+  EXPECT_EQ(std::count(kinds.begin(), kinds.end(), 1), kWaves);
 }
 
 // The law is that of the length along the fillet, however the parameters are spread over it.

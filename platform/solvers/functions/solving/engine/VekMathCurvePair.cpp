@@ -547,7 +547,8 @@ class Search {
   // Goes on from the last place while the curves keep their distance, in steps so short that the places between lie
   // nearly on the chords.
   void Walk(double way, double distance, double same, std::vector<Point>& places) const {
-    constexpr double kLongest = 1.0 / 16.0, kShortest = 1e-6, kForeseen = 0.25;
+    constexpr double kLongest = 0.0618034;  // no wave along the other curve crosses it at all the steps
+    constexpr double kShortest = 1e-6, kForeseen = 0.25;
     constexpr size_t kMost = 1000;
     const double longest = kLongest * (high_[0] - low_[0]);
     double turn = GetTurn(places.back());
