@@ -93,6 +93,8 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   // Moves the start `point` so that its contact on `support` lies on the curve `on`; the next run begins there. Without
   // a curve, the place on the support is kept, or is `param` for sweeps and circles on a held curve; for support -1,
   // the nearest start is taken. `unmoved`: 1 when it moved by less than the resolution. False when there is none.
+  // With SetG1TrackDeformation, which `genericOnly` of CreateConnect switches on, a constant fillet leaves the place on
+  // this support as given, and only `param` tells where it is.
   virtual bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                           const VekCrvLimits* limits) = 0;
   virtual void SetInitSignature(int signature) = 0;
