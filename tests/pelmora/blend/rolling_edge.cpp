@@ -1422,6 +1422,16 @@ TEST(RollingEdge, IsAsLongOnBothSidesOfARing) {
   EXPECT_NEAR(whole[1], 2 * half[1], 1e-2);
 }
 
+// Each of these blends touches the seam of the post, from the one side or the other.
+TEST(RollingEdge, IsToldOnceWhereItTouchesASeam) {
+  Model model;
+  VekSurface* const post = model.factory->CreateCylinder(VekMathAxis(), 5, -30, 30, 0, Vek2PI);
+  const auto measure = [&](double y) {
+    return RunAndMeasure(*model.Roll(model.Segment({-15, y, 0}, {15, y, 0}), post, 3), 1)[1];
+  };
+  EXPECT_NEAR(measure(-3), measure(3), 1e-2);
+}
+
 TEST(RollingEdge, RollsOverEachOfManyWaves) {
   Model model;
   constexpr int kWaves = 60;
