@@ -1021,6 +1021,20 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
   }
 }
 
+// Where the edge ends on the floor, and touches it there, the blends of both sides cross at a small angle.
+TEST(RollingEdge, LiesOnBothSidesOfAnEdgeThatTouchesTheSurface) {
+  for (const double radius : {3., 5., 10.}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -50, 120, 50);
+    const VekMathPoint poles[] = {{0, 0, 2}, {50, 0, 0}, {100, 0, 0}};
+    VekEdgeCurve* const edge =
+        model.Edge(model.factory->CreateNurbsCurve(MakeKnots(2, {0, 1}), 0, VekMathSetOfPoints(poles, 3), nullptr));
+    const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, floor, radius));
+    EXPECT_EQ(blends.size(), 2u) << radius;
+    for (const BlendPiece& blend : blends) ExpectRollingOn(blend, edge, floor, radius);
+  }
+}
+
 // No step leads past a point that is near, whatever the units of the edge's parameter are.
 TEST(RollingEdge, IsMarchedToItsPointInSmallSteps) {
   Model model;
