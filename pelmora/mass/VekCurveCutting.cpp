@@ -46,8 +46,9 @@ void VekCurveCutting::Set(const VekCurve* curve, double low, double high) {
   params.push_back(low), params.push_back(high);
   std::sort(params.begin(), params.end());
   const VekTolerance& tolerance = curve->GetToleranceObject();
-  const auto merged =
-      std::unique(params.begin(), params.end(), [&](double a, double b) { return b - a < tolerance.Epsg(); });
+  constexpr double kSame = 1e-9;  // of the stretch: a short patch may hold a long way
+  const double same = std::min(tolerance.Epsg(), kSame * (high - low));
+  const auto merged = std::unique(params.begin(), params.end(), [&](double a, double b) { return b - a < same; });
   params.erase(merged, params.end());
   params.front() = low, params.back() = high;
   if (params.size() < 2) return params.clear();

@@ -6,7 +6,8 @@
 class VekCurve;
 class VekKnotVector;
 
-// Approximates a curve by one NURBS curve within a tolerance. A curve on a surface gives a p-NURBS.
+// Approximates a curve by one NURBS curve within a tolerance. A curve on a surface gives a p-NURBS. Functions of u and
+// v must stay within the limits of their surface, or run on over its seam: otherwise there is no result.
 //
 // The result has the parameters of the input and belongs to the factory. Run returns 0 when there is a result.
 // GetDeviation returns its largest distance from the input, which exceeds the tolerance only when the limits on degree

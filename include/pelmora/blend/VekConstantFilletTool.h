@@ -3,7 +3,8 @@
 #include "pelmora/blend/VekSectionTool.h"
 
 // Describes a fillet of constant radius: the surface along which a ball rolls that touches both supports. Its sections
-// are circles by default; they can also be conics, or curves that continue the curvature of the supports.
+// are circles by default; they can also be conics, or prepare curves that continue the curvature of the supports
+// (VekSectionTool).
 class PELMORA_EXPORT VekConstantFilletTool : public VekSectionTool {
  public:
   explicit VekConstantFilletTool(double radius) : VekConstantFilletTool(nullptr, radius) {}

@@ -82,6 +82,18 @@ class VekVariableFilletTool;
 // not fit, or is asked for on the wrong side, has no pieces. Where a ball is too wide for a bend, the piece reports it:
 // take the form of VekConnectPieceCx2::TwistedSurface that gives the zones.
 
+// Each tool suits certain supports; others raise VekGeoOpeInternError:
+//
+//   two surfaces                constant, chordal, variable and R1R2 fillets, chamfers
+//   three surfaces              VekTritangentFilletTool, VekDraftBothSidesTool
+//   an edge and a surface       constant and variable fillets, where a ball rolls along the edge; fillets and chamfers
+//                               that end on it (VekHoldCurve...Tool, VekChamferTool); VekParallelConnectTool
+//   two edges                   VekConstantFilletTool, VekHoldCurveCircleFilletTool
+//   two edges and a surface     VekDraftBothSidesTool
+//   a surface and two curves    VekSweepCircleTool, VekVariableSweepCircleTool, VekSweepSegmentTool
+//   two surfaces and a curve    VekSweepSegmentTool
+//   a point and a surface       VekConstantFilletTool, VekEuclidianCornerTool
+
 // Between two planes, or a plane and an upright cylinder, a blend is as long as the longer plane, or goes round the
 // whole cylinder, and is trimmed later with the supports. With `genericOnly` it ends where a support ends, like all
 // other blends.

@@ -20,7 +20,8 @@ class VekPointOnEdgeCurve;
 //
 // Points are sorted by the parameter on the first curve, then on the second. A place at the closing point of a closed
 // curve is reported at both of its ends. A confusion is a stretch along which the curves coincide. Its start and end
-// follow the first curve, and places inside it are not reported as points. The period of a closed surface is ignored.
+// follow the first curve, and places inside it are not reported as points. The period of a closed surface is ignored:
+// grooves of a drum that cross after a turn are found in space, by VekIntersectionCrvCrv. Pass them as const VekCurve*.
 //
 // All tolerances are lengths in space, by default the factory's resolution. The operator can be run again; each run
 // replaces the results, and the cursors stand before the first one. Getters called without a current solution raise

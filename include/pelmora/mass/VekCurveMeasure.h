@@ -13,7 +13,7 @@ class VekMeasureTable;
 
 // The base class of operators that measure an interval of a curve in one run, and then answer any number of queries:
 // the measure up to a parameter, and the parameter at which a measure is reached. Measures start with 0 at the start of
-// the interval, and grow linearly beyond it. Use an object in one thread at a time.
+// the interval, and grow linearly beyond it; before the run all are 0. Use an object in one thread at a time.
 class PELMORA_EXPORT VekCurveMeasure : public VekGeoOperator {
  public:
   ~VekCurveMeasure() override;

@@ -5,6 +5,7 @@
 #include "VekFrFApproxPure3DCurveFunc.h"
 #include "VekMathVector2D.h"
 #include "VekPCurve.h"
+#include "VekSeamLeap.h"
 #include "VekSurface.h"
 
 VekFrFApprox2DCurveOnSupportFunc::VekFrFApprox2DCurveOnSupportFunc(const VekPCurve& curve, bool toleranceIn3D)
@@ -44,9 +45,16 @@ double VekFrFApprox2DCurveOnSupportFunc::Distance(int component, const double* a
 
 double VekFrFApprox2DCurveOnSupportFunc::GetGap(const double* uv) const {
   const VekSurParam &low = limits_.GetLow(), &high = limits_.GetHigh();
-  const double inside[] = {std::clamp(uv[0], low.GetParamU(), high.GetParamU()),
-                           std::clamp(uv[1], low.GetParamV(), high.GetParamV())};
-  return inside[0] == uv[0] && inside[1] == uv[1] ? -1 : DistanceInSpace(uv, inside);
+  const auto clamp = [&](const double* from, double* inside) {
+    inside[0] = std::clamp(from[0], low.GetParamU(), high.GetParamU());
+    inside[1] = std::clamp(from[1], low.GetParamV(), high.GetParamV());
+    return inside[0] != from[0] || inside[1] != from[1];
+  };
+  double inside[2], turned[2];
+  if (!clamp(uv, inside)) return -1;
+  // Over a seam, a curve goes on along the surface.
+  VekBringInside(support_, limits_, support_.CreateParam(uv[0], uv[1])).GetParams(turned[0], turned[1]);
+  return clamp(turned, inside) ? DistanceInSpace(turned, inside) : -1;
 }
 
 double VekFrFApprox2DCurveOnSupportFunc::SecondaryErrorRatio(const double* value) const {

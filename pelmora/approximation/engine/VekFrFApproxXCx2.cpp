@@ -418,10 +418,12 @@ bool VekFrFApproxXCx2::Run() {
   if (segments_.size() == 1) {  // a line needs no quintic
     Segment& only = segments_[0];
     const int dimension = function_.GetDimension();
+    // What is dropped moves the ends, too, and they stay where they are however far the rest may lie off.
+    const double negligible = 1e-3 * std::min(tolerance_, lengths_.Resolution());
     double dropped = 0;
     for (; only.degree > std::max(minDegree_, 1); --only.degree) {
       for (int c = 0; c < dimension; ++c) dropped += std::fabs(only.coefficients[only.degree * dimension + c]);
-      if (dropped > 1e-3 * tolerance_) break;
+      if (dropped > negligible) break;
     }
   }
   return true;

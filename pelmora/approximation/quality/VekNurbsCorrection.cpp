@@ -30,9 +30,10 @@ int VekRemoveArcs(VekBSpline& spline, const std::vector<int>& arcs, int size) {
   std::vector<int> sorted(arcs);
   std::sort(sorted.begin(), sorted.end());
   sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
-  const std::vector<double> breaks = GetBreaks(spline);
+  std::vector<double> breaks = GetBreaks(spline);
   const int count = static_cast<int>(breaks.size()) - 1;
   if (sorted.empty() || static_cast<int>(sorted.size()) >= count) return 0;
+  const double start = breaks.front(), stop = breaks.back();
   for (size_t i = 0; i < sorted.size();) {
     size_t last = i;  // of neighbours that go together
     while (last + 1 < sorted.size() && sorted[last + 1] == sorted[last] + 1) ++last;
@@ -54,9 +55,16 @@ int VekRemoveArcs(VekBSpline& spline, const std::vector<int>& arcs, int size) {
     const auto a = std::lower_bound(spline.knots.begin(), spline.knots.end(), low),
                b = std::upper_bound(spline.knots.begin(), spline.knots.end(), high);
     const auto at = spline.knots.erase(a, b);
-    spline.knots.insert(at, spline.degree + (atStart || atEnd), atStart ? low : atEnd ? high : (low + high) / 2);
+    // What follows moves up: the other arcs keep their shape only if the spans between their knots stay in proportion.
+    const auto moveUp = [=](double& knot) { knot -= high - low; };
+    std::for_each(at, spline.knots.end(), moveUp);
+    std::for_each(breaks.begin() + sorted[last] + 2, breaks.end(), moveUp);
+    spline.knots.insert(at, spline.degree + (atStart || atEnd), low);
     i = last + 1;
   }
+  const double end = spline.knots.back();
+  for (double& knot : spline.knots)
+    knot = knot == end ? stop : start + (knot - start) * ((stop - start) / (end - start));
   return 2;
 }
 

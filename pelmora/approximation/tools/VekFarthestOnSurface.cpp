@@ -26,6 +26,7 @@ class Gauge {
       : surface_(surface),
         other_(other),
         nearest_(VekCreateDistanceMin(factory, configuration, VekMathPoint(), other, 1, VekSkillUnrun)) {
+    nearest_->SetLimits(other->GetMaxLimits());  // not the current ones: all of the other surface counts
     other->GetMaxLimits().GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   }
 
@@ -98,7 +99,8 @@ VekFarthestOnSurface::VekFarthestOnSurface(VekGeoFactory* factory, VekSoftwareCo
       highFoot[c] = std::max(highFoot[c], places[k].foot[c]);
     }
   }
-  // Climbs from the highest places among their neighbours.
+  // Climbs from all places that are highest among their neighbours: of equal hills, any may be the one that the places
+  // missed by the most.
   std::vector<size_t> tops;
   for (size_t k = 0; k < places.size(); ++k) {
     const size_t i = k % n, j = k / n;
@@ -108,11 +110,8 @@ VekFarthestOnSurface::VekFarthestOnSurface(VekGeoFactory* factory, VekSoftwareCo
         (j + 1 == vs.size() || places[k + n].distance <= own))
       tops.push_back(k);
   }
-  constexpr size_t kMostTops = 8;
-  std::stable_sort(tops.begin(), tops.end(),
-                   [&](size_t a, size_t b) { return places[a].distance > places[b].distance; });
-  if (tops.size() > kMostTops) tops.resize(kMostTops);
   for (const size_t top : tops) {
+    VekMathInterruption::Check();
     constexpr double kLeastStep = 1e-3;
     const auto reach = [](const std::vector<double>& all, size_t i) {
       return std::max(all[std::min(i + 1, all.size() - 1)] - all[i], all[i] - all[i > 0 ? i - 1 : 0]);

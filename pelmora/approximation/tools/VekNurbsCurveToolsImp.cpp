@@ -277,6 +277,7 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     constexpr double kLeast = 0.01;  // resolutions
     const std::unique_ptr<VekDistanceMinPtCrv> op(
         VekCreateDistanceMin(GetFactory(), configuration_.Get(), VekMathPoint(), onto, VekSkillUnrun));
+    op->SetLimits(onto->GetMaxLimits());  // the edited curve replaces all of the input, whatever its current limits
     const auto measure = [&](double t) {
       op->SetPoint(from->EvalPoint(from->CreateParam(t)));
       op->Run();
@@ -301,7 +302,9 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     // An end at the seam of a closed input lies on the same side of the seam as the middle.
     double* const ends = moved.ends;
     const VekMathPoint seam = curve_->EvalPoint(curve_->CreateParam(all.GetLowParam()));
-    for (int k = 0; k < 2 && curve_->IsClosed(); ++k)
+    const bool isClosed =
+        curve_->EvalPoint(curve_->CreateParam(all.GetHighParam())).DistanceTo(seam) < edit_->tolerance;
+    for (int k = 0; k < 2 && isClosed; ++k)
       if (curve_->EvalPoint(curve_->CreateParam(ends[k])).DistanceTo(seam) < edit_->tolerance)
         ends[k] = ends[1 - k] > moved.middle ? all.GetLowParam() : all.GetHighParam();
     const Farthest lost = FindFarthest(curve_, edited, ends[0], ends[1], moved.distance);

@@ -282,7 +282,10 @@ Info VekNurbsEditing::ImposeDegree(int degree, int left, int right) {
     RaiseDegree(degree - now);
     return Done(false);
   }
-  if (const Info info = CheckEnds(GetKnots().GetNumberOfControlPoints(), left, right); !IsOK(info)) return info;
+  int points = degree + 1;  // that are left: inner knots lose copies, too, but for one
+  for (int rank = 2; rank < GetKnots().GetNumberOfKnots(); ++rank)
+    points += std::clamp(GetKnots().GetKnotMultiplicity(rank) - (now - degree), 1, degree);
+  if (const Info info = CheckEnds(points, left, right); !IsOK(info)) return info;
   LowerDegree(now - degree, left, right);
   return Done(true);
 }

@@ -334,7 +334,7 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
   // edited surface covers less, only the first one counts.
   void Measure() {
     deformation_ = worst_[0] = worst_[1] = 0;
-    VekSurface* const edited = result_ ? result_ : CreateSurface();
+    VekSurface* const edited = CreateSurface();
     if (!edited) return;
     double low[2], high[2];
     edited->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
@@ -346,7 +346,7 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
                                       edited);
       if (lost.distance > deformation_) deformation_ = lost.distance, std::copy_n(lost.foot, 2, worst_);
     }
-    if (edited != result_) GetFactory()->Remove(edited);
+    GetFactory()->Remove(edited);
     edits_[0]->isDeformed = edits_[1]->isDeformed = false;
   }
 

@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VekBlendInput.h"
@@ -306,6 +307,7 @@ class VekConnectComputer : public VekOzmVirtual {
   std::unique_ptr<VekConnectEquation> system_;
   VekMathIntervalND domain_, extendedDomain_;  // of the march, and how far it may go on beyond marked supports
   VekMathIntervalND exactDomain_;
+  std::optional<VekMathIntervalND> ownDomain_;  // while there is room beyond borders: the domain without it
   std::vector<VekBlendTrack> tracks_;
   mutable std::vector<VekTrackEndContacts> knownEnds_;  // of the tracks
   int current_ = -1;

@@ -92,6 +92,7 @@ void VekConnectComputer::FollowBorders(VekMathSetOfPointsND& starts) {
   const VekMathIntervalND domain = domain_, extended = extendedDomain_;
   std::vector<VekBlendTrack> pieces;
   if (!borders.empty()) {
+    ownDomain_ = domain;
     for (const Border& border : borders)
       for (VekMathIntervalND* const box : {&domain_, &extendedDomain_})
         if (border.isHigh)
@@ -114,7 +115,7 @@ void VekConnectComputer::FollowBorders(VekMathSetOfPointsND& starts) {
       starts.Reset(), starts.AddSet(again, 0);
       return;
     }
-    tracks_.swap(pieces), domain_ = domain, extendedDomain_ = extended;
+    tracks_.swap(pieces), domain_ = domain, extendedDomain_ = extended, ownDomain_.reset();
     MakeEquation();
     if (!tracks_.empty()) system_->KeepSides((*tracks_[0].points)[tracks_[0].points->GetNumberOfPoints() / 2]);
   }

@@ -395,10 +395,16 @@ void VekConnectComputer::MarchAlongEdges(VekMathSetOfPointsND& starts) {
       if (double x[kRoom]; FindStartBeside(edge, (k + 0.5) / kPlaces, x)) MarchFrom(x, starts);
 }
 
+// Where a contact runs along a seam, a march may have found it on either side.
 bool VekConnectComputer::IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const {
-  for (int k = 0; k < starts.GetNumberOfPoints(); ++k)
-    if (system_->IsContaining(domain_, *track.points, starts[k])) return true;
-  return false;
+  const auto areAnyOn = [&](const VekMathSetOfPointsND& some) {
+    for (int k = 0; k < some.GetNumberOfPoints(); ++k)
+      if (system_->IsContaining(domain_, *track.points, some[k])) return true;
+    return false;
+  };
+  if (areAnyOn(starts)) return true;
+  VekMathSetOfPointsND twins(starts);
+  return MoveOverSeams(twins) && areAnyOn(twins);
 }
 
 // A search of everything also finds the blends of other edges. Removes those, with all that continues them behind

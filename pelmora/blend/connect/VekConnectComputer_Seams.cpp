@@ -14,11 +14,12 @@ constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
 // Moves a parameter from one end of its support, or spine, to the other one, where this ends in its own beginning.
 bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
-  const VekMathInterval range = domain_.GetInterval(param);
-  const bool isLow = x[param] - range.GetMin() <= tolerance_.Epsg();
-  if (!isLow && range.GetMax() - x[param] > tolerance_.Epsg()) return false;
+  double low = domain_.GetMin(param), high = domain_.GetMax(param);
+  if (ownDomain_) low = std::max(low, ownDomain_->GetMin(param)), high = std::min(high, ownDomain_->GetMax(param));
+  const bool isLow = x[param] - low <= tolerance_.Epsg();
+  if (!isLow && high - x[param] > tolerance_.Epsg()) return false;
   const VekMathVector place = sides_.EvalPoint(side, x);
-  const double from = std::exchange(x[param], isLow ? range.GetMax() : range.GetMin());
+  const double from = std::exchange(x[param], isLow ? high : low);
   if ((sides_.EvalPoint(side, x) - place).Norm() <= tolerance_.Resolution()) return true;
   x[param] = from;
   return false;

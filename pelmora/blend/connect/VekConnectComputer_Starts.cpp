@@ -100,6 +100,7 @@ void VekConnectComputer::SetupRun() {
   tracks_.clear();
   lostPlaces_.Reset();
   current_ = -1;
+  ownDomain_.reset();
   SetupDomain();
   exactDomain_ = extendedDomain_;
   for (int i = 0; i < GetNumberOfSupports(); ++i) {

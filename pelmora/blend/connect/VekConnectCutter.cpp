@@ -17,8 +17,9 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 
-// An arc may replace up to 2^kMergeDepth steps of the march.
-constexpr int kHalveDepth = 10, kMergeDepth = 10;
+// An arc may replace up to 2^kMergeDepth steps of the march. Halving ends at the resolution, not at its depth: a small
+// jog of a support needs short arcs.
+constexpr int kHalveDepth = 20, kMergeDepth = 10;
 // Beside a singular place a track may bend without end: larger curvatures are noise. At scale 1.
 constexpr double kMaxSquareCurvature = 1e6;
 

@@ -60,13 +60,34 @@ void VekTrackBreaks::FindLines() {
     surface->FindLines(found);
     for (const VekSurLine& line : found) lines_.push_back({line, column});
   }
+  for (Line& line : lines_) {
+    double gradient[VekMathImplicitSystem::kMaxUnknowns] = {};
+    line.Move(gradient, 1);
+    line.length = std::sqrt(lengths_.Dot(gradient, gradient)) / (line.GetGradient() * line.GetGradient());
+  }
   // A contact that runs along a line never crosses it.
   const VekMathSetOfPointsND& track = *computer_.GetResult().points;
   std::erase_if(lines_, [&](const Line& line) {
     int k = 0;
-    while (k < track.GetNumberOfPoints() && std::fabs(line.GetHeight(track[k])) <= beside_ * line.GetGradient()) ++k;
+    while (k < track.GetNumberOfPoints() && IsOn(line, track[k])) ++k;
     return k == track.GetNumberOfPoints();
   });
+}
+
+// Near a pole, parameters that are far apart may stand for one place: those of a track that runs along a line there are
+// exact as lengths only.
+bool VekTrackBreaks::IsOn(const Line& line, const double* x) const {
+  const double way = std::fabs(line.GetHeight(x)) / line.GetGradient();
+  if (way <= beside_) return true;
+  for (const VekBlendSide& side : computer_.GetSides()) {
+    const int column = computer_.GetSides().GetParam(static_cast<int>(&side - computer_.GetSides().begin()));
+    if (column != line.column || !side.GetSurface()) continue;
+    const double across[] = {line.line.a / line.GetGradient(), line.line.b / line.GetGradient()};
+    VekBlendContact contact;
+    side.Eval(x + column, false, contact);
+    return contact.GetWay(across).Norm() * way <= beside_;
+  }
+  return false;
 }
 
 // Returns the whole track. Where it is on the other side of a line for a moment, it gets a point there. Its points are
@@ -173,7 +194,23 @@ std::vector<VekTrackBreaks::Break> VekTrackBreaks::FindBreaks(const VekMathSetOf
     breaks.push_back(std::move(found));
   }
   std::sort(breaks.begin(), breaks.end(), [](const Break& a, const Break& b) { return a.along < b.along; });
+  // Several lines may give the same leap.
+  const auto isNear = [&](const std::vector<double>& a, const std::vector<double>& b) {
+    return std::ranges::equal(a, b, [&](double x, double y) { return std::fabs(x - y) <= beside_; });
+  };
+  const auto isSame = [&](const Break& a, const Break& b) {
+    return isNear(a.before, b.before) && isNear(a.after, b.after);
+  };
+  breaks.erase(std::unique(breaks.begin(), breaks.end(), isSame), breaks.end());
   return breaks;
+}
+
+// Whether no line of another support, or spine, passes a place on this one nearer than a length.
+bool VekTrackBreaks::IsAlone(const Line& line, const double* x, double length) const {
+  return std::none_of(lines_.begin(), lines_.end(), [&](const Line& other) {
+    return other.column != line.column &&
+           std::fabs(other.GetHeight(x)) <= std::max(beside_ * other.GetGradient(), length / other.length);
+  });
 }
 
 // Near a place on a line, the point of the solution that lies above it (`side` 1) or below (-1), by less than any
@@ -188,10 +225,8 @@ bool VekTrackBreaks::EvalBeside(const Line& line, const double* x, int side, int
   line.Move(place, side * hair / gradient);
   // Where the track crosses other lines, too, as those of a support and of its spine, the place lies beside all of them
   // only after a first step.
-  const bool isAlone = std::none_of(lines_.begin(), lines_.end(), [&](const Line& other) {
-    return other.column != line.column && std::fabs(other.GetHeight(x)) <= beside_ * other.GetGradient();
-  });
-  for (int step = 0; step < (isAlone ? 1 : 3); ++step) {
+  const int steps = IsAlone(line, x, 0) ? 1 : 3;
+  for (int step = 0; step < steps; ++step) {
     if (computer_.GetImplicitSystem()->EvalTangent(place, tangent) != VekMathOK) return false;
     // Where the contact turns a sharp corner, the sense follows from its way over the line, not from the way to the
     // next point.
@@ -337,7 +372,7 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
   if (!EvalBeside(line, x, -sense, sense, before, tangents) ||
       !EvalBeside(line, x, sense, sense, after, tangents + unknowns))
     return false;
-  if (FindLeap(line, h0, x, before, after, tangents)) return true;
+  if (FindLeap(line, from, to, x, before, after, tangents)) return true;
   // A solution that runs along the line is another one, which the track only crosses there.
   if (RunsAlong(line, tangents) && RunsAlong(line, tangents + unknowns)) return false;
   // Parameters are measured as lengths in space.
@@ -366,11 +401,12 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
 }
 
 // At a crease of a support the ball leaves one place and goes on at another, as between two faces: each side of the
-// line has its own solution. False where they are one, within the resolution.
-bool VekTrackBreaks::FindLeap(const Line& line, double height, const double* x, double* before, double* after,
-                              double* tangents) const {
+// line has its own solution. False where they are one, within the resolution. The track leads between the places `from`
+// and `to`.
+bool VekTrackBreaks::FindLeap(const Line& line, const double* from, const double* to, const double* x, double* before,
+                              double* after, double* tangents) const {
   const int unknowns = computer_.GetDomain().GetDimension();
-  const double allowed = allowedLength_, aside = tolerance_.Epsg();
+  const double allowed = allowedLength_, aside = tolerance_.Epsg() / std::max(1., line.length);
   VekConnectEquation& equation = *computer_.GetImplicitSystem();
   double f[VekMathImplicitSystem::kMaxUnknowns], worst = 0;
   for (const double* const place : {before, after}) {
@@ -381,13 +417,24 @@ bool VekTrackBreaks::FindLeap(const Line& line, double height, const double* x, 
   double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, places[2][VekMathImplicitSystem::kMaxUnknowns],
          t[2][VekMathImplicitSystem::kMaxUnknowns];
   line.Move(normal, 1);
+  const double height = line.GetHeight(from);
+  constexpr double kFarther = 10;  // than the equation shows, contacts may leap
+  const bool isAlone = IsAlone(line, x, kFarther * worst);
   for (int side = 0; side < 2; ++side) {
-    std::copy_n(x, unknowns, places[side]);
-    const double shift = (height > 0) == (side == 0) ? aside : -aside;
-    if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -(line.line.c + shift), places[side]) !=
-            VekMathOK ||
-        equation.EvalTangent(places[side], t[side]) != VekMathOK)
-      return false;
+    const double* const start = isAlone ? x : side == 0 ? from : to;
+    std::copy_n(start, unknowns, places[side]);
+    // A sheet and its offset have their creases at one place, and the ball leaps over both at once. There the track is
+    // followed to the line, so that the place lies on its side of every crease.
+    constexpr double kNearer = 1. / 8;
+    double way = isAlone ? aside : std::fabs(line.GetHeight(start));
+    do {
+      way = std::max(aside, kNearer * way);
+      const double shift = (height > 0) == (side == 0) ? way : -way;
+      if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -(line.line.c + shift), places[side]) !=
+          VekMathOK)
+        return false;
+    } while (way > aside);
+    if (equation.EvalTangent(places[side], t[side]) != VekMathOK) return false;
     // The leap may go backwards. Only the way over the line counts.
     const double over = line.GetAcross(t[side]);
     for (int c = 0; c < unknowns && over * height > 0; ++c) t[side][c] = -t[side][c];

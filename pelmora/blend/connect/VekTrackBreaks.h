@@ -37,6 +37,7 @@ class VekTrackBreaks {
   struct Line {
     VekSurLine line;
     int column;
+    double length = 1;  // that a height of 1 above it stands for
     double GetGradient() const { return std::hypot(line.a, line.b); }
     double GetAcross(const double* way) const {
       return line.a * way[column] + (line.b != 0 ? line.b * way[column + 1] : 0);
@@ -52,9 +53,12 @@ class VekTrackBreaks {
     std::vector<double> before, after, tangents;
   };
   void FindLines();
+  // Whether the contact lies on a line.
+  bool IsOn(const Line& line, const double* x) const;
   void JoinRing(std::vector<Stretch>& stretches) const;
   Stretch GetTrack() const;
   std::vector<Break> FindBreaks(const VekMathSetOfPointsNDWithVectors& track, int first, int second) const;
+  bool IsAlone(const Line& line, const double* x, double length) const;
   bool EvalBeside(const Line& line, const double* x, int side, int sense, double* place, double* tangent) const;
   void MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, bool isSingular, const Line& line) const;
   bool FindDip(const VekMathSetOfPointsNDWithVectors& track, int first, const Line& line, double* x,
@@ -62,7 +66,7 @@ class VekTrackBreaks {
   bool RunsAlong(const Line& line, const double* way) const;
   bool FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const Line& line, double* before,
                  double* after, double* tangents) const;
-  bool FindLeap(const Line& line, double height, const double* x, double* before, double* after,
+  bool FindLeap(const Line& line, const double* from, const double* to, const double* x, double* before, double* after,
                 double* tangents) const;
 
   const VekConnectComputer& computer_;

@@ -4,6 +4,7 @@
 
 #include "VekFactoryTools.h"
 #include "VekMathSetOfLongs.h"
+#include "VekSeamLeap.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/CivilFactories.h"
@@ -21,7 +22,7 @@ void VekGeodesicPointDirCx8::Run() {
   if (limits.IsEmpty()) surface_->GetLimits(limits);
   const VekGeodesicChart chart(*surface_, limits, start_);
   // A start just outside is moved onto the border.
-  VekSurParam start = start_;
+  VekSurParam start = VekBringInside(*surface_, limits, start_);
   double xy[2], low[2], high[2];
   chart.FromParam(start, xy);
   chart.GetDomain(low, high);

@@ -10,6 +10,7 @@
 #include "VekGeodesicDifferentialSystem.h"
 #include "VekMathConstants.h"
 #include "VekPCurve.h"
+#include "VekSeamLeap.h"
 #include "VekSmoothEdge.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
@@ -33,6 +34,7 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   bool TryEval(double ratio, double* f, double* df, VekMathVector* velocity = nullptr) const {
     constexpr int kMostIdle = 100;  // seams crossed one after the other without a way between them
     Shot shot = curve_.Aim(ratio);
+    shot.start = VekBringInside(*curve_.surface_, limits_, shot.start);
     double left = curve_.distance_;
     const VekGeodesicPath::Options options{1e-5 * _TolObject->Resolution(), false};
     VekGeodesicPath::End end;
@@ -164,7 +166,9 @@ void VekGeodesicSampledCurve::Run() {
     return look(VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); }).inside);
   };
   constexpr int kHalvings = 24;
-  constexpr int kMostLooks = 100;  // between two samples: behind a turn of the surface geodesics may leap everywhere
+  // Between two samples: behind a turn of the surface geodesics may leap everywhere, and behind many hills they part
+  // without end. What is not seen by then is a gap between two curves.
+  constexpr int kMostLooks = 400;
   int looks = 0;
   std::vector<Sample> samples{look(0)};
   const std::function<void(const Sample&, int)> add = [&](const Sample& next, int halvings) {

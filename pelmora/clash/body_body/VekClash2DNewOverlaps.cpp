@@ -8,6 +8,7 @@
 #include "VekClash2DContext.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
+#include "VekSpreadOverArcs.h"
 
 // How far beside an edge its body is looked at, in resolutions.
 constexpr double kBeside = 10;
@@ -25,6 +26,8 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekMathPoint2D& place, cons
 
 bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double low, double high,
                                      const VekMathVector2D& move, bool isNew) const {
+  // A line reaches into the other body with a corner, or one of that body or a place of its curves reaches over the
+  // line: all of them are looked at, so that more places would add nothing. On a free curve each arc has some.
   constexpr int kPlaces = 32, kOnLine = 8;
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double beside = kBeside * tolerance.Resolution(), near = tolerance.Epsg();
@@ -41,10 +44,15 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
     const VekMathPoint2D place = edge.EvalPoint2D(t);
     return isPlaceInside(place) || isPlaceInside(place + beside / along.Norm() * VekMathVector2D(-along[1], along[0]));
   };
+  // A corner may reach into a free curve by less than its sides have places.
+  if (isPlaceInside(edge.EvalPoint2D(low)) || isPlaceInside(edge.EvalPoint2D(high))) return true;
+  if (edge.GetType() == VekClashEdge::General) {
+    const std::vector<double> places = VekSpreadOverArcs(edge.GetPCurve(), low, high, kPlaces);
+    return std::any_of(places.begin() + 1, places.end() - 1, isInside);
+  }
   const int places = edge.GetType() == VekClashEdge::Line ? kOnLine : kPlaces;
   for (int i = 0; i < places; ++i)
     if (isInside(std::lerp(low, high, (i + 0.5) / places))) return true;
-  if (edge.GetType() == VekClashEdge::General) return false;
   // Corners of the other body may reach in between.
   const VekMathPoint2D middle = edge.EvalPoint2D(std::midpoint(low, high)) + way;
   const double reach = 0.5 * (high - low) * edge.GetSpeed(), square = reach * reach;

@@ -138,7 +138,8 @@ void VekClash2DOverlay::CutOutline(int side) {
 }
 
 bool VekClash2DOverlay::IsThin(int side, double from, double length) const {
-  // The middle comes first, because it is nearly always enough.
+  // A few places are enough, however long the piece is: where outlines stay within the reach for more than a point, the
+  // crossings have a stretch, and the piece ends there. The middle comes first, because it nearly always decides.
   constexpr int kPlaces = 16;
   const double total = starts_[side].back();
   for (int i = 0; i < kPlaces - 1; ++i) {

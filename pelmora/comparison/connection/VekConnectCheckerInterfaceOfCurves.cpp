@@ -259,7 +259,8 @@ bool VekConnectCheckerInterfaceOfCurves::RunOld() {
 
 // --- Overlap
 
-// The foot of a point on a curve, nearest to the joint along the curve, when it is another place than the joint.
+// The nearest foot of a point on a curve, when it is another place than the joint. Of equally near ones: the nearest to
+// the joint along the curve.
 bool VekConnectCheckerInterfaceOfCurves::FindInteriorProjection(const VekMathPoint& point, const Side& on,
                                                                 VekCrvParam& found) const {
   const std::unique_ptr<VekProjectionPtCrv> op(
@@ -267,12 +268,16 @@ bool VekConnectCheckerInterfaceOfCurves::FindInteriorProjection(const VekMathPoi
   if (!op) return false;
   op->Run();
   if (op->GetNumberOfCurves() > 0 || op->GetNumberOfPoints() == 0) return false;
-  double nearest = HUGE_VAL;
+  // The joint itself lies on the curve: what is farther away belongs to another part of it.
+  const double resolution = GetModelTolerance().Resolution();
+  double nearest = point.DistanceTo(on.point), least = HUGE_VAL;
   for (op->BeginningPoint(); op->NextPoint();) {
     const VekCrvParam param = op->GetParam();
-    const double apart = std::fabs(param - on.param);
-    if (apart < nearest) nearest = apart, found = param;
+    const double away = point.DistanceTo(on.curve->EvalPoint(param)), apart = std::fabs(param - on.param);
+    if (away > nearest + resolution || (away > nearest - resolution && apart >= least)) continue;
+    nearest = away, least = apart, found = param;
   }
+  if (least == HUGE_VAL) return false;
   return !VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), found, on.param, on.curve,
                                        GetModelTolerance().Resolution(), 0);
 }

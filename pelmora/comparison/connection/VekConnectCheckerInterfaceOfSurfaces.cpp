@@ -360,10 +360,16 @@ bool Checker::LookFromFace(Sample& sample, int index) const {
     if (!side.surface->EvalNormal(from, normal)) return false;
     side.surface->EvalFirstDeriv(from, Su, Sv);
   }
-  VekMathVector inwards = (normal ^ side.pcurve->EvalFirstDeriv(on)) * (side.orientation < 0 ? -1 : 1);
+  const VekMathVector tangent = side.pcurve->EvalFirstDeriv(on);
+  VekMathVector inwards = (normal ^ tangent) * (side.orientation < 0 ? -1 : 1);
   const double E = Su * Su, F = Su * Sv, G = Sv * Sv, det = E * G - F * F, length = inwards.Norm();
   if (det > 1e-12 * E * G && length > 0) {
     inwards = inwards * (4 * GetModelTolerance().Epsg() / length);
+    // An edge may end at a knot line that runs aslant: much farther along the edge than into the face.
+    const bool isFirst = &sample == &samples_.front(), isLast = &sample == &samples_.back();
+    const VekCrvParam &first = samples_.front().on[index], &last = samples_.back().on[index];
+    if (isFirst || isLast)
+      inwards += tangent * ((isFirst == (first < last) ? 400 : -400) * GetModelTolerance().Epsg() / tangent.Norm());
     const double a = inwards * Su, b = inwards * Sv;
     VekSurParam beside = from;
     beside.SetParam(from.GetParamU() + (G * a - F * b) / det, from.GetParamV() + (E * b - F * a) / det);

@@ -268,9 +268,9 @@ bool VekConfusionCrvCrvCx2::SampleConfusion(const VekCurve* curve1, const VekCur
   };
   for (int k = 1; k <= 9; ++k)
     if (!agreesAt(k / 10.)) return false;
-  if (VekGeoTools::IsComplexCurve(curve1) || VekGeoTools::IsComplexCurve(curve2))
-    for (const double ratio : {0.963642735, 0.146626706, 0.232204221, 0.688979076})
-      if (!agreesAt(ratio)) return false;
+  // Springs, windings and spirals of ten turns pass a straight line at each of these.
+  for (const double ratio : {0.963642735, 0.146626706, 0.232204221, 0.688979076})
+    if (!agreesAt(ratio)) return false;
 
   // Samples at regular ratios may miss short pieces. Where the curves are nearly too far apart, the
   // worst place may lie between the samples.

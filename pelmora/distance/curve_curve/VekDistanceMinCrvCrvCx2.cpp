@@ -382,11 +382,14 @@ void VekDistanceMinCrvCrvCx2::LookAtEnds() {
     }
 }
 
-// Where the solver gives up, the longer stretch is halved.
+// Where the solver gives up, the longer stretch is halved. Whole curves may be as near as the known place then, as of
+// rings through each other's centre: only what is nearer than that by more than rounding is looked for.
 void VekDistanceMinCrvCrvCx2::SearchArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& pair, int depth) {
   CheckInterrupt();
   const VekArcStretch &on1 = pair.on[0], &on2 = pair.on[1];
-  const VekMeetingAttributes attributes(std::sqrt(square_), GetModelTolerance());
+  constexpr double kRounding = 0.1;  // epsilons
+  const double reach = std::max(0., std::sqrt(square_) - (depth > 0 ? kRounding * GetModelTolerance().Epsg() : 0));
+  const VekMeetingAttributes attributes(reach, GetModelTolerance());
   VekMathSetOfPointsND minima(2);
   const VekMathInterval x(on1.low, on1.high), y(on2.low, on2.high);
   const VekMathDiagnostic diagnostic =
@@ -395,8 +398,7 @@ void VekDistanceMinCrvCrvCx2::SearchArcs(const VekMathSquareDistXYs& distance, c
     Take(curve_[0]->CreateParam(minima[i][0], on1.arc), curve_[1]->CreateParam(minima[i][1], on2.arc));
   constexpr int kMostHalvings = 40;
   if (diagnostic == VekMathOK || diagnostic == VekMathConstantFunction || depth >= kMostHalvings) return;
-  for (const VekStretchPair& half : VekHalveStretches(curve_, pair, std::sqrt(square_)))
-    SearchArcs(distance, half, depth + 1);
+  for (const VekStretchPair& half : VekHalveStretches(curve_, pair, reach)) SearchArcs(distance, half, depth + 1);
 }
 
 // Curves on a surface and on an offset of it come no nearer than the offset.

@@ -161,10 +161,9 @@ int VekDistanceCrvSurCx2::RunOperator() {
   VekRequireFinite(*this, "VekCrvLimits", crvLimits_);
   VekRequireFinite(*this, "VekSurLimits", surLimits_);
   if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return 0;
-  // The greatest distance of an endless curve is that of its ends.
-  crvLimits_ = WantsLeast() ? VekGetSearchedPart(*curve_, crvLimits_)
-                            : VekGetOneTurn(*curve_, VekGetForwards(*curve_, crvLimits_));
-  if (WantsLeast()) surLimits_ = VekGetSearchedPart(*surface_, surLimits_);
+  // What is endless is farthest where the model ends.
+  crvLimits_ = VekGetSearchedPart(*curve_, crvLimits_);
+  surLimits_ = WantsLeast() ? VekGetSearchedPart(*surface_, surLimits_) : VekGetPartInModel(*surface_, surLimits_);
   const VekLocked<const VekCurve> lockedCurve(curve_);
   const VekLocked<const VekSurface> lockedSurface(surface_);
   const VekRestore givenLimits(crvLimits_);
@@ -399,13 +398,14 @@ bool VekDistanceCrvSurCx2::Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& 
 }
 
 void VekDistanceCrvSurCx2::FindCreases() {
+  const bool cuts = WantsAll() || !WantsLeast();  // the farthest places are corners
   double from, to, ends[2];
   int first, last;
   crvLimits_.GetExtremities(ends[0], ends[1]);
   crvLimits_.GetLocalExtremities(from, to, first, last);
   std::vector<double> kinks{ends[0]}, inner;
   const VekKnotVector* const knots = curve_->GetKnotVector();
-  for (int arc = first; WantsAll() && arc <= last; ++arc) {
+  for (int arc = first; cuts && arc <= last; ++arc) {
     VekCrvLimits span;
     curve_->GetArcLimits(arc, span);
     if (span.IsEmpty()) continue;
@@ -420,7 +420,7 @@ void VekDistanceCrvSurCx2::FindCreases() {
   kinks.push_back(ends[1]);
   variables_.assign(1, {std::move(kinks)});
   variables_[0].isClosed = VekGoesOnOverEnds(*curve_, crvLimits_);
-  VekAddVariables(*surface_->GetBasicSurface(), searched_, WantsAll(), variables_);
+  VekAddVariables(*surface_->GetBasicSurface(), searched_, cuts, variables_);
 }
 
 void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair, const double (*ranges)[2]) {

@@ -25,8 +25,10 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
+#include "pelmora/factories/MassFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
+#include "pelmora/mass/VekCrvLength.h"
 
 namespace {
 
@@ -125,11 +127,18 @@ bool VekExtrapolCurve::FindEnd() {
   const VekCrvLimits limits = curve_->GetMaxLimits();
   const double t = from_.GetParam(), low = t - limits.GetLowParam(), high = limits.GetHighParam() - t;
   atHighEnd_ = direction_ > 0 || (direction_ == 0 && high < low);
-  const double inside = std::max(0.0, atHighEnd_ ? high : low) * curve_->EvalFirstDeriv(from_).Norm();
+  const VekCrvParam& last = atHighEnd_ ? limits.GetHigh() : limits.GetLow();
+  double inside = std::max(0.0, atHighEnd_ ? high : low) * curve_->EvalFirstDeriv(from_).Norm();
+  if (inside > resolution) {  // a curve that slows down on its way is shorter than that
+    const std::unique_ptr<VekCrvLength> length(
+        VekCreateCrvLength(configuration_.Get(), curve_, from_, last, resolution));
+    length->Run();
+    inside = std::min(inside, std::fabs(length->GetLength()));
+  }
   missing_ = length_ - inside;
   if (missing_ <= resolution) return false;
   // Nothing reaches beyond the model.
-  const VekMathPoint end = curve_->EvalPoint(atHighEnd_ ? limits.GetHigh() : limits.GetLow());
+  const VekMathPoint end = curve_->EvalPoint(last);
   const double model = GetFactory()->GetModelSize();
   const double distance = end.DistanceTo(VekMathPoint());
   if (distance > model + 100 * resolution) return false;

@@ -124,7 +124,8 @@ std::vector<VekIntersectionMarch::Node> VekIntersectionMarch::Run(const Node& st
       const VekMathVector slope = u * next.d1[0] + v * next.d1[1];
       const double chord = here.DistanceTo(there), turn = (slope - tangent).Norm() / speed;
       next.param = last.param + sign * chord * (1 + turn * turn / 24) / speed;
-      isGood = turn < 0.5 && MeasureGap(last, next) <= tolerance;
+      // The rest of a short way can be so small that rounding leaves the point where it is.
+      isGood = chord > 0.5 * step && turn < 0.5 && MeasureGap(last, next) <= tolerance;
       if (isGood) {
         nodes.push_back(next);
         last = next, tangent = slope, done += chord;

@@ -61,12 +61,6 @@ std::vector<VekSmoothCell> VekFindSmoothCells(const VekSurface& surface, const V
   return cells;
 }
 
-// Of so many patches, one in how many is sampled.
-static int GetStride(int patches) {
-  constexpr int kMost = 64;
-  return 1 + (patches - 1) / kMost;
-}
-
 VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLimits& limits)
     : surface_(surface), resolution_(surface.GetToleranceObject().Resolution()) {
   limits.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
@@ -74,12 +68,13 @@ VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLi
   limits.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first_[0], first_[1], last_[0], last_[1]);
   const VekSurParamReference& reference = *surface.GetParamReference();
   for (int k = 0; k < 2; ++k) {
-    // A few places in each patch, as long as there are not too many; never a multiple of a likely symmetry.
-    constexpr int kLeast = 9;
+    // A few places in each patch, and one where there are many: a notch may be as short as one of these. Never a
+    // multiple of a likely symmetry.
+    constexpr int kLeast = 9, kMany = 64;
     last_[k] = std::max(first_[k], last_[k]);  // limits of another surface may end before they begin
-    const int patches = last_[k] - first_[k] + 1, stride = GetStride(patches);
-    const int each = std::max(2, (kLeast + patches - 1) / patches);
-    for (int patch = first_[k]; patch <= last_[k]; patch += stride) {
+    const int patches = last_[k] - first_[k] + 1;
+    const int each = patches > kMany ? 1 : std::max(2, (kLeast + patches - 1) / patches);
+    for (int patch = first_[k]; patch <= last_[k]; ++patch) {
       const double from = patch == first_[k] ? low_[k] : k ? reference.GetLowV(patch) : reference.GetLowU(patch);
       const double to = patch == last_[k] ? high_[k] : k ? reference.GetLowV(patch + 1) : reference.GetLowU(patch + 1);
       for (int i = 0; i < each; ++i) samples_[k].push_back(std::lerp(from, to, (i + 0.47) / each));
@@ -144,13 +139,6 @@ std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) c
   const VekSurParamReference& reference = *surface_.GetParamReference();
   for (int k = 0; k < 2; ++k) {
     const double width = high_[k] - low_[k];
-    std::vector<double> between;  // places in the patches along the line that have no sample
-    const int across = 1 - k, stride = GetStride(last_[across] - first_[across] + 1);
-    const auto getLow = [&](int patch) {
-      return patch > last_[across] ? high_[across] : across ? reference.GetLowV(patch) : reference.GetLowU(patch);
-    };
-    for (int patch = first_[across]; patch <= last_[across]; ++patch)
-      if ((patch - first_[across]) % stride != 0) between.push_back(std::lerp(getLow(patch), getLow(patch + 1), 0.47));
     constexpr double kAtBorder = 1e-7, kBeside = 1e-9;  // of the width
     const auto look = [&](double value, int patchBefore, int patchAfter) {
       if (!(value > low_[k] + kAtBorder * width && value < high_[k] - kAtBorder * width)) return;
@@ -173,9 +161,7 @@ std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) c
         }
         return jumps(sides, width);
       };
-      // The samples leave patches out where there are many, and a notch may be as short as one of these.
-      if (std::ranges::any_of(samples_[1 - k], jumpsAt) || std::ranges::any_of(between, jumpsAt))
-        creases.push_back({k, value});
+      if (std::ranges::any_of(samples_[1 - k], jumpsAt)) creases.push_back({k, value});
     };
     const size_t known = creases.size();
     std::vector<double> inner = VekFindLeaps(surface_, k);
@@ -274,9 +260,9 @@ double VekSurfaceFeatures::GetBesidePole(int k, bool isHigh, double distance, do
   return locate(VekBisect<20>(kNear, kFar, [&](double halvings) { return !isFar(locate(halvings)); }).inside);
 }
 
-VekSurfaceFeatures::BorderPlace VekSurfaceFeatures::EvalBorder(int k, bool isHigh, double share) const {
+VekSurfaceFeatures::BorderPlace VekSurfaceFeatures::EvalBorder(int k, bool isHigh, double other) const {
   double uv[2];
-  uv[k] = isHigh ? high_[k] : low_[k], uv[1 - k] = std::lerp(low_[1 - k], high_[1 - k], share);
+  uv[k] = isHigh ? high_[k] : low_[k], uv[1 - k] = other;
   const VekSurParam at = surface_.CreateParam(uv[0], uv[1]);
   VekMathVector tangents[2];
   surface_.EvalFirstDeriv(at, tangents[0], tangents[1]);
@@ -284,18 +270,18 @@ VekSurfaceFeatures::BorderPlace VekSurfaceFeatures::EvalBorder(int k, bool isHig
 }
 
 bool VekSurfaceFeatures::GoesOn(int k, bool isHigh) const {
-  constexpr int kSamples = 8;
   const double epsilon = surface_.GetToleranceObject().Epsg();
   const auto isSmooth = [&](const BorderPlace& a, const BorderPlace& b, double sense) {
     const double along = sense * (a.across * b.across);
     return a.point.DistanceTo(b.point) <= epsilon && along > 0 && (a.across ^ b.across).Norm() <= 1e-9 * along;
   };
   bool isSeam = true, isPole = true;
-  for (int i = 0; i < kSamples && (isSeam || isPole); ++i) {
-    // Beside the corners, for these may be poles.
-    const double share = (i + 0.5) / kSamples, opposite = share < 0.5 ? share + 0.5 : share - 0.5;
-    const BorderPlace here = EvalBorder(k, isHigh, share);
-    isSeam = isSeam && isSmooth(here, EvalBorder(k, !isHigh, share), 1);
+  const double halfTurn = 0.5 * (high_[1 - k] - low_[1 - k]);
+  for (const double other : samples_[1 - k]) {
+    if (!isSeam && !isPole) break;
+    const double opposite = other < low_[1 - k] + halfTurn ? other + halfTurn : other - halfTurn;
+    const BorderPlace here = EvalBorder(k, isHigh, other);
+    isSeam = isSeam && isSmooth(here, EvalBorder(k, !isHigh, other), 1);
     isPole = isPole && isSmooth(here, EvalBorder(k, isHigh, opposite), -1);
   }
   return isSeam || isPole;

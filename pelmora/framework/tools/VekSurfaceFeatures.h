@@ -95,7 +95,7 @@ class VekSurfaceFeatures {
     VekMathPoint point;
     VekMathVector across;  // the derivative along k
   };
-  BorderPlace EvalBorder(int k, bool isHigh, double share) const;
+  BorderPlace EvalBorder(int k, bool isHigh, double other) const;
 
   const VekSurface& surface_;
   double resolution_;

@@ -121,12 +121,20 @@ static double MeasureToCrossing(const VekSurSurPair& pair, const double* x) {
   return pair.system->MeasureToCrossing(place, beside) / pair.resolution;
 }
 
-bool VekHeadForCrossing(const VekSurSurPair& pair, const double* x, double distance) {
+// Whether the angle at a place makes up for a gap over that distance.
+static bool IsClosedByAngle(const VekSurSurPair& pair, const double* x, double distance, double gap) {
   if (pair.system->IsSingularPoint(x)) return false;  // no march follows crossings at such angles
   VekMathVector normals[2];
   for (const int side : {0, 1})
     if (!pair.surface[side]->EvalNormal(pair.CreateParam(side, x), normals[side])) return false;
-  return 2 * distance * (normals[0] ^ normals[1]).Norm() > pair.ComputeGap(x);
+  return 2 * distance * (normals[0] ^ normals[1]).Norm() > gap;
+}
+
+bool VekHeadForCrossing(const VekSurSurPair& pair, const double* x, double distance) {
+  return IsClosedByAngle(pair, x, distance, pair.ComputeGap(x));
+}
+bool VekCrossAt(const VekSurSurPair& pair, const double* x, const double* other, double distance) {
+  return IsClosedByAngle(pair, x, distance, pair.ComputeGap(other));
 }
 bool VekIsOneContact(const VekSurSurPair& pair, const double* x) {
   constexpr double kUnseen = 0.2;  // in resolutions. Surfaces of large radii come so close far from where they cross

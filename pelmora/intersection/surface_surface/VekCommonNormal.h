@@ -22,6 +22,9 @@ constexpr double kBesideRegion = 500;
 // Whether surfaces that lie close together at a place run straight towards a crossing so far off. Those that only touch
 // there are parallel, and come to the crossing because they bend.
 bool VekHeadForCrossing(const VekSurSurPair& pair, const double* x, double distance);
+// Whether surfaces that meet at a place cross there: then they part as fast as their angle says, up to another place so
+// far off. Those that only touch part because they bend.
+bool VekCrossAt(const VekSurSurPair& pair, const double* x, const double* other, double distance);
 // Whether the surfaces cross no farther off than that, on both sides of a curve on which they nearly coincide.
 bool VekIsOneContact(const VekSurSurPair& pair, const double* x);
 // The same, but only where they do cross beside the place.

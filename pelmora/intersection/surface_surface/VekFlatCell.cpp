@@ -78,6 +78,20 @@ void VekFlatCell::Clamp(double* uv) const {
   for (int d = 0; d < 2; ++d) uv[d] = std::clamp(uv[d], low_[d], high_[d]);
 }
 
+void VekFlatCell::FindNearest(const VekMathPoint& place, double* uv) const {
+  Invert(place, uv);
+  const double free[2] = {uv[0], uv[1]};
+  Clamp(uv);
+  for (int d = 0; d < 2; ++d) {
+    if (free[d] == uv[d]) continue;
+    // On a side that leans, the nearest place is not where the other parameter leads.
+    VekMathVector along[2], mixed;
+    EvalDerivatives(uv, along[0], along[1], mixed);
+    uv[1 - d] += (place - EvalPoint(uv)) * along[1 - d] / along[1 - d].SquareNorm();
+    Clamp(uv);
+  }
+}
+
 VekMathBox VekFlatCell::GetBox() const {
   VekMathBox box(GetCorner(0), GetCorner(2));
   box.AddInside(GetCorner(1)), box.AddInside(GetCorner(3));
@@ -145,7 +159,7 @@ Place Meeting::Locate(const VekMathPoint& place) const {
   VekMathPoint at = place;
   for (const size_t side : {1, 0, 1}) {
     double* const uv = x.data() + 2 * side;
-    cells_[side]->Invert(at, uv), cells_[side]->Clamp(uv);
+    cells_[side]->FindNearest(at, uv);
     at = cells_[side]->EvalPoint(uv);
   }
   return x;
@@ -170,7 +184,8 @@ void Meeting::MeetAcross(VekFlatMeeting& found) const {
   const VekMathPoint centre = cells_[1]->GetCorner(0) + 0.5 * (cells_[1]->GetCorner(2) - cells_[1]->GetCorner(0)),
                      from = centre - (n - (n * m) * m) * (cells_[0]->GetHeight(centre) / (sine * sine));
   // A side that lies on the other plane may be off it by the resolution: then the planes cross so far beside it.
-  const double near = resolution_ / sine;
+  constexpr double kRounding = 1e-6;
+  const double near = (1 - kRounding) * resolution_ / sine;
   const Stretch a = Clip(0, from, way / sine, near), b = Clip(1, from, way / sine, near);
   AddStretch(from, way / sine, {std::max(a.start, b.start), std::min(a.end, b.end)}, found);
 }

@@ -26,8 +26,9 @@ class VekFlatCell {
   double GetHeight(const VekMathPoint& place) const { return (place - origin_) * normal_; }  // above its plane
   VekMathPoint EvalPoint(const double* uv) const;
   void EvalDerivatives(const double* uv, VekMathVector& u, VekMathVector& v, VekMathVector& mixed) const;
-  void Invert(const VekMathPoint& place, double* uv) const;  // the nearest place of the plane
-  void Clamp(double* uv) const;                              // into the cell
+  void Invert(const VekMathPoint& place, double* uv) const;       // the nearest place of the plane
+  void Clamp(double* uv) const;                                   // into the cell
+  void FindNearest(const VekMathPoint& place, double* uv) const;  // of the cell
   VekMathBox GetBox() const;
   bool IsParallelTo(const VekFlatCell& other) const;
   bool IsBent() const { return isBent_; }  // by less than the resolution

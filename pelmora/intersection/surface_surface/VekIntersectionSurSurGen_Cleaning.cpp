@@ -103,7 +103,10 @@ bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultC
     double foot[4];
     std::copy_n(x, 4, foot);
     foot[k] = ends[0][k];
-    if (pair.Project(k / 2, foot) && pair.KeepsTouching(x, foot) && !VekHeadForCrossing(pair, foot, away)) return true;
+    // The surfaces may only touch on the border as well as on the curve.
+    if (pair.Project(k / 2, foot) && pair.KeepsTouching(x, foot) &&
+        (!VekHeadForCrossing(pair, foot, away) || !VekCrossAt(pair, x, foot, away)))
+      return true;
   }
   return false;
 }
@@ -116,14 +119,27 @@ bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border)
   return true;
 }
 
+// Whether a curve that runs beside a border stands for it: a contact some way off, as long as the border, is where the
+// surfaces meet best.
+bool StandsForBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border) {
+  const VekSurSurPair& pair = curve.GetPair();
+  double middle[4];
+  curve.GetMiddlePoint(middle);
+  return pair.system->IsInSingularNeighbourhood(middle) && !IsBesideBorder(pair, middle, border) &&
+         curve.GetApproximateLength() + kBesideContact * pair.resolution >= border.GetApproximateLength();
+}
+
 }  // namespace
 
 int VekIntersectionSurSurGen::CleanSolutions() {
   RequirePair();
   for (VekSurSurCurveRef& border : state_->curves) {
     if (border->GetCreatorFlag() != CurveOnBorder) continue;
-    for (VekSurSurCurveRef& curve : state_->curves)
-      if (!curve->_RemovalMark && RunsBesideBorder(*curve.Get(), *border.Get())) curve->_RemovalMark = 1;
+    for (VekSurSurCurveRef& curve : state_->curves) {
+      if (border->_RemovalMark) break;
+      if (curve->_RemovalMark || !RunsBesideBorder(*curve.Get(), *border.Get())) continue;
+      (StandsForBorder(*curve.Get(), *border.Get()) ? border : curve)->_RemovalMark = 1;
+    }
   }
   // Typing and rounding make curves in a region and beside it: it may end here as well as there.
   for (VekSurSurCurveRef& curve : state_->curves) {

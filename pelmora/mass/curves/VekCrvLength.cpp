@@ -1,9 +1,11 @@
 #include "pelmora/mass/VekCrvLength.h"
 
+#include <algorithm>
 #include <memory>
+#include <vector>
 
-#include "VekCrvLimits.h"
 #include "VekCurve.h"
+#include "VekCurveCutting.h"
 #include "VekFactoryTools.h"
 #include "VekLocked.h"
 #include "VekMathFunctionX.h"
@@ -45,20 +47,15 @@ int VekCrvLength::RunOperator() {
   if (IsEqualForCrvParam(start_, end_, curve_, nullptr, configuration_.Get())) return 1;
   const VekLocked<const VekCurve> lock(curve_);
   const std::unique_ptr<VekMathFunctionX> speed(VekCreateNormDerivFunction(configuration_.Get(), curve_));
-  // Arc by arc: the speed may jump where two arcs meet.
-  const VekCrvLimits limits(start_, end_, 1);
-  double low, high;
-  int firstArc, lastArc;
-  limits.GetLocalExtremities(low, high, firstArc, lastArc);
-  const double tolerance = tolerance_ / (lastArc - firstArc + 1);
-  double from = limits.GetLowParam(), length = 0;
-  for (int arc = firstArc; arc <= lastArc; ++arc) {
-    VekCrvLimits span;
-    curve_->GetInternalArcLimits(arc, span);
-    const double to = arc == lastArc ? limits.GetHighParam() : span.GetHighParam();
-    length += speed->Integrate(VekMathInterval(from, to), tolerance);
-    from = to;
-  }
+  // Piece by piece: the speed may jump where two arcs meet, or two patches of the surface below.
+  const auto [low, high] = std::minmax({start_.GetParam(), end_.GetParam()});
+  VekCurveCutting cutting;
+  cutting.Set(curve_, low, high);
+  std::vector<double>& cuts = cutting.params;
+  if (cuts.empty()) cuts = {low, high};
+  const double tolerance = tolerance_ / static_cast<double>(cuts.size() - 1);
+  double length = 0;
+  for (size_t i = 1; i < cuts.size(); ++i) length += speed->Integrate(VekMathInterval(cuts[i - 1], cuts[i]), tolerance);
   length_ = start_ < end_ ? length : -length;
   return 0;
 }

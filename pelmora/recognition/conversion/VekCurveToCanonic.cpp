@@ -259,10 +259,13 @@ void VekCurveToCanonic::LookInParameters() {
   }
   if (!pcurve) return;
   constexpr int kSteps = 15;
+  constexpr double kUneven = 0.146626706;  // the track of a cam with 8 lobes is straight at all even steps
   const double from = start.GetParam(), to = end.GetParam();
   VekSurParam ends[2];
   pcurve->GetSurParam(start, ends[0]), pcurve->GetSurParam(end, ends[1]);
-  for (const double t : VekSpreadOverArcs(pcurve, from, to, kSteps)) {
+  std::vector<double> places = VekSpreadOverArcs(pcurve, from, to, kSteps);
+  places.push_back(std::lerp(from, to, kUneven));
+  for (const double t : places) {
     const double share = (t - from) / (to - from);
     VekSurParam place, straight;
     pcurve->GetSurParam(pcurve->CreateParam(t), place);

@@ -13,9 +13,13 @@
 
 VekCurveToCanonic::Samples::Samples(const VekCurveToCanonic& op) {
   constexpr int kSteps = 14;
-  for (const Piece& piece : op.pieces_)
-    for (const double t : VekSpreadOverArcs(piece.curve, piece.start.GetParam(), piece.end.GetParam(), kSteps))
-      points.push_back(piece.curve->EvalPoint(piece.curve->CreateParam(t)));
+  constexpr double kUneven[] = {0.146626706, 0.963642735};
+  for (const Piece& piece : op.pieces_) {
+    const double from = piece.start.GetParam(), to = piece.end.GetParam();
+    const auto eval = [&](double t) { return piece.curve->EvalPoint(piece.curve->CreateParam(t)); };
+    for (const double t : VekSpreadOverArcs(piece.curve, from, to, kSteps)) points.push_back(eval(t));
+    for (const double share : kUneven) between.push_back(eval(std::lerp(from, to, share)));
+  }
 }
 
 void VekCurveToCanonic::Samples::Project(const VekMathPlane& plane) {
@@ -26,6 +30,8 @@ void VekCurveToCanonic::Samples::Project(const VekMathPlane& plane) {
 // All samples lie along the line. Several curves may come in any order and cover it together; one must not turn back.
 void VekCurveToCanonic::FindLineAlong(const Samples& samples, const VekMathPoint& origin,
                                       const VekMathVector& direction) {
+  for (const VekMathPoint& point : samples.between)
+    if ((VekMathVector(origin, point) ^ direction).Norm() > tolerance_) return;
   const auto locate = [&](const VekMathPoint& point) { return VekMathVector(origin, point) * direction; };
   double start = locate(samples.points.front()), end = locate(samples.points.back());
   const double sense = end < start ? -1 : 1;
@@ -139,6 +145,11 @@ bool VekCurveToCanonic::FindCircle(const Samples& s, const VekMathPoint ends[2],
   if (std::fabs(radius - whole) < radius * tolerance.RelativeEpsilon()) radius = whole;
   for (size_t i = 0; i < s.u.size(); ++i)
     if (std::fabs(std::hypot(s.u[i] - centre[0], s.v[i] - centre[1]) - radius) > tolerance_) return false;
+  for (const VekMathPoint& point : s.between) {
+    double u, v;
+    _WorkPlane.Project(point, u, v);
+    if (std::fabs(std::hypot(u - centre[0], v - centre[1]) - radius) > tolerance_) return false;
+  }
   if (!RunsOnce(s.u, s.v, centre, tolerance_ / radius)) return false;
   ProjectCanonical(radius, radius,
                    VekMathPlane(_WorkPlane.EvalPoint(centre[0], centre[1]), _WorkPlane.GetFirstDirection(),
@@ -161,6 +172,14 @@ bool VekCurveToCanonic::FindEllipse(const Samples& s, const VekMathPoint ends[2]
     return false;
   const VekMathVector first = _WorkPlane.GetFirstDirection(), second = _WorkPlane.GetSecondDirection();
   const double cosine = std::cos(angle), sine = std::sin(angle);
+  for (const VekMathPoint& point : s.between) {
+    double u, v;
+    _WorkPlane.Project(point, u, v);
+    const double x = (u - centre[0]) * cosine + (v - centre[1]) * sine,
+                 y = (v - centre[1]) * cosine - (u - centre[0]) * sine;
+    const double off = x * x / (a * a) + y * y / (b * b) - 1, slope = 2 * std::hypot(x / (a * a), y / (b * b));
+    if (std::fabs(off) > tolerance_ * slope) return false;
+  }
   ProjectCanonical(a, b,
                    VekMathPlane(_WorkPlane.EvalPoint(centre[0], centre[1]), first * cosine + second * sine,
                                 second * cosine - first * sine),

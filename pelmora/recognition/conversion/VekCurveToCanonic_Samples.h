@@ -12,5 +12,6 @@ struct VekCurveToCanonic::Samples {
   void Project(const VekMathPlane& plane);
 
   std::vector<VekMathPoint> points;
-  std::vector<double> u, v;  // their coordinates in the plane
+  std::vector<VekMathPoint> between;  // a few more: a spring of 14 turns is on one line at all the even steps
+  std::vector<double> u, v;           // their coordinates in the plane
 };

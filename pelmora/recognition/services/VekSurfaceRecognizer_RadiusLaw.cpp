@@ -15,7 +15,15 @@
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 
-static constexpr int kSamples = 80;
+static constexpr int kLeastSteps = 80;
+
+// At how many even steps to look for all waves of a law: some in each patch.
+static int CountSteps(const VekRecognizedFace& face, int direction) {
+  constexpr int kInPatch = 4;
+  int patches[2];
+  face.surface->GetNumberOfPatches(patches[0], patches[1]);
+  return std::max(kLeastSteps, kInPatch * patches[direction]);
+}
 
 // At older levels only the search near a place is for balls.
 VekSurfaceRecognizer::RadiusLaw::Measured VekSurfaceRecognizer::RadiusLaw::Choose(int level, int tool, int filletType) {
@@ -78,20 +86,21 @@ double VekSurfaceRecognizer::RadiusLaw::GetOffsetLimit(double position, int side
 
 template <class F>
 std::vector<double> VekSurfaceRecognizer::RadiusLaw::Solve(const F& function, double value, double tolerance) const {
-  std::vector<double> positions(kSamples + 1), misses(kSamples + 1), solutions;
-  for (int k = 0; k <= kSamples; ++k) {
-    positions[k] = GetLow() + (GetHigh() - GetLow()) * k / kSamples;
+  const int steps = CountSteps(face_, direction_);
+  std::vector<double> positions(steps + 1), misses(steps + 1), solutions;
+  for (int k = 0; k <= steps; ++k) {
+    positions[k] = GetLow() + (GetHigh() - GetLow()) * k / steps;
     misses[k] = function(positions[k]) - value;
   }
   const auto add = [&](double position) {
     if (solutions.empty() || position - solutions.back() > 1e-6 * (GetHigh() - GetLow())) solutions.push_back(position);
   };
-  for (int k = 0; k <= kSamples; ++k) {
+  for (int k = 0; k <= steps; ++k) {
     if (misses[k] == 0) {
       add(positions[k]);
       continue;
     }
-    if (k < kSamples && misses[k] * misses[k + 1] < 0) {
+    if (k < steps && misses[k] * misses[k + 1] < 0) {
       const auto isBefore = [&](double position) { return (function(position) - value) * misses[k] > 0; };
       const double position = VekBisect(positions[k], positions[k + 1], isBefore).inside;
       if (std::fabs(function(position) - value) <= tolerance) add(position);  // no jump
@@ -99,10 +108,10 @@ std::vector<double> VekSurfaceRecognizer::RadiusLaw::Solve(const F& function, do
     }
     // An extremum that only touches the value; ends count.
     const bool isNear = (k == 0 || std::fabs(misses[k]) <= std::fabs(misses[k - 1])) &&
-                        (k == kSamples || std::fabs(misses[k]) < std::fabs(misses[k + 1]));
+                        (k == steps || std::fabs(misses[k]) < std::fabs(misses[k + 1]));
     const bool isCrossed = k > 0 && misses[k - 1] * misses[k] < 0;
     if (!isNear || isCrossed) continue;
-    double a = positions[std::max(k - 1, 0)], b = positions[std::min(k + 1, kSamples)];
+    double a = positions[std::max(k - 1, 0)], b = positions[std::min(k + 1, steps)];
     for (int i = 0; i < 60; ++i) {
       const double first = a + (b - a) / 3, second = b - (b - a) / 3;
       (std::fabs(function(first) - value) > std::fabs(function(second) - value) ? a : b) =
@@ -208,23 +217,39 @@ double FindExtremum(const Radius& radius, double from, double to, bool isHigh) {
   return 0.5 * (from + to);
 }
 
+// How often a law turns by more than the tolerance.
+int CountTurns(const std::vector<double>& r, double tolerance) {
+  int turns = 0, trend = 0;
+  double last = r[0];  // the farthest value in the sense of the trend
+  for (const double each : r) {
+    const double change = each - last;
+    if (trend * change > 0) {
+      last = each;
+    } else if (std::fabs(change) > tolerance) {
+      trend = change > 0 ? 1 : -1, last = each, ++turns;
+    }
+  }
+  return turns;
+}
+
 // Extrema and the ends of stretches that are level within the tolerance, in order. `r`: the radii at even distances.
 template <class Radius>
 std::vector<Anchor> FindExtrema(const Radius& radius, const std::vector<double>& r, double tolerance) {
+  const int steps = static_cast<int>(r.size()) - 1;
   // Both ends, and the places between which the law only rises or only falls.
   std::vector<double> places;
   const double flat = 0.01 * tolerance;  // between neighbouring samples
-  for (int k = 0; k <= kSamples;) {
+  for (int k = 0; k <= steps;) {
     int last = k;
-    while (last < kSamples && std::fabs(r[last + 1] - r[k]) <= flat) ++last;
-    const double before = k > 0 ? r[k - 1] - r[k] : 0, after = last < kSamples ? r[last + 1] - r[last] : 0;
-    const double from = static_cast<double>(k) / kSamples, to = static_cast<double>(last) / kSamples;
-    if (last > k + 2)
+    while (last < steps && std::fabs(r[last + 1] - r[k]) <= flat) ++last;
+    const double before = k > 0 ? r[k - 1] - r[k] : 0, after = last < steps ? r[last + 1] - r[last] : 0;
+    const double from = static_cast<double>(k) / steps, to = static_cast<double>(last) / steps;
+    if (last - k > 2 * steps / kLeastSteps)
       places.insert(places.end(), {from, to});
-    else if (k == 0 || last == kSamples)
+    else if (k == 0 || last == steps)
       places.push_back(k == 0 ? 0 : 1);
     else if (before * after > 0)
-      places.push_back(FindExtremum(radius, from - 1.0 / kSamples, to + 1.0 / kSamples, before < 0));
+      places.push_back(FindExtremum(radius, from - 1.0 / steps, to + 1.0 / steps, before < 0));
     k = last + 1;
   }
 
@@ -253,7 +278,7 @@ std::vector<Anchor> FindExtrema(const Radius& radius, const std::vector<double>&
 // Where a law bends from one side to the other between two places: there it is steepest, or flattest, but not level.
 template <class Radius>
 std::vector<double> FindInflexions(const Radius& radius, double from, double to) {
-  constexpr int kSteps = 40;
+  constexpr int kSteps = 40;                     // more would take the ripples of approximated fillets for bends
   constexpr double kNoise = 0.1, kLevel = 0.01;  // of the largest slope
   std::vector<double> r, slope(kSteps);
   for (int k = 0; k <= kSteps; ++k) r.push_back(radius(std::lerp(from, to, static_cast<double>(k) / kSteps)));
@@ -379,8 +404,16 @@ int VekSurfaceRecognizer::RadiusLaw::FindAnchors(VekRecognizerService& answer,
     answer.centres.push_back(GetCentre(position));
     answer.slopes.push_back(t == 0 || t == 1 || kind == kInflexion ? EvalSlope(position) : 0);
   };
-  std::vector<double> r(kSamples + 1);
-  for (int k = 0; k <= kSamples; ++k) r[k] = radius(static_cast<double>(k) / kSamples);
+  const auto measure = [&](int steps) {
+    std::vector<double> radii(steps + 1);
+    for (int k = 0; k <= steps; ++k) radii[k] = radius(static_cast<double>(k) / steps);
+    return radii;
+  };
+  std::vector<double> r = measure(kLeastSteps);
+  // Finer steps show ripples of approximated fillets, too, so they are only taken for waves.
+  if (std::vector<double> fine = measure(CountSteps(face_, direction_));
+      CountTurns(fine, tolerance) > CountTurns(r, tolerance))
+    r = std::move(fine);
   if (std::all_of(r.begin(), r.end(), [&](double each) { return std::fabs(each - r[0]) <= tolerance; }))
     return ConstantLaw;
 

@@ -36,3 +36,24 @@ bool VekFindSeamLeap(const VekSurface& surface, const VekSurParam& from, const V
   return place.SquareDistanceTo(surface.EvalPoint(from)) <= square &&
          place.SquareDistanceTo(surface.EvalPoint(between)) > square;
 }
+
+VekSurParam VekBringInside(const VekSurface& surface, const VekSurLimits& limits, const VekSurParam& place) {
+  const double epsilon = surface.GetToleranceObject().Epsg();
+  double at[2], low[2], high[2];
+  place.GetParams(at[0], at[1]);
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  bool isMoved = false;
+  for (int k = 0; k < 2; ++k) {
+    if (at[k] >= low[k] - epsilon && at[k] <= high[k] + epsilon) continue;
+    const double period = k == 0 ? surface.GetPeriodU() : surface.GetPeriodV();
+    if (!(period > 0)) return place;
+    at[k] -= period * std::floor((at[k] - low[k]) / period);
+    if (at[k] > high[k] + epsilon) return place;
+    isMoved = true;
+  }
+  if (!isMoved) return place;
+  // Beyond its definition, a surface over a closed free profile does not repeat itself.
+  const VekSurParam inside = surface.CreateParam(at[0], at[1]);
+  const double square = surface.GetToleranceObject().SquareResolution();
+  return surface.EvalPoint(inside).SquareDistanceTo(surface.EvalPoint(place)) <= square ? inside : place;
+}

@@ -13,6 +13,7 @@
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekMathAxis.h"
 #include "VekMathInterval.h"
 #include "VekMathPlane.h"
@@ -255,6 +256,22 @@ TEST(ApproxCurve, LeavesSimpleCurvesInOneArc) {
   }
 }
 
+TEST(ApproxCurve, EndsStayWhereTheyAreThoughTheToleranceIsCoarse) {
+  const Scene scene;
+  const VekCurve* const circle = scene.factory->CreateCircle(100, VekMathPlane());
+  for (const double length : {2., 20., 100.}) {
+    const Approximation op(VekCreateFrFApproxCurve(scene.factory, scene.newest, circle,
+                                                   VekCrvLimits(circle->CreateParam(0), circle->CreateParam(length)),
+                                                   10, 1, VekSkillRunNow));
+    ASSERT_TRUE(op->GetCurve());
+    for (const double t : {0., length})
+      EXPECT_LT(op->GetCurve()
+                    ->EvalPoint(op->GetCurve()->CreateParam(t))
+                    .DistanceTo(circle->EvalPoint(circle->CreateParam(t))),
+                1e-5);
+  }
+}
+
 TEST(ApproxCurve, KeepsToDegreesKnotsAndEnds) {
   const Scene scene;
   const VekMathTrigonometricX x(0, 30, 0, 0.1, VekGetDefaultTolerance()), y(7, 20, 0, 0.13, VekGetDefaultTolerance());
@@ -348,6 +365,27 @@ TEST(ApproxCurve, StaysOnTheSupport) {
     EXPECT_EQ(static_cast<VekPCurve*>(op->GetCurve())->GetSurface(), surface);
     const VekCrvLimits limits = curve->GetLimits();
     EXPECT_LE(MeasureDensely(*curve, *op->GetCurve(), limits.GetLowParam(), limits.GetHighParam()), 1e-3);
+  }
+}
+
+// The groove of a drum, a wave of two and a half turns from before the seam. One that leaves the drum at its end fails.
+TEST(ApproxCurve, FollowsFunctionsOverTheSeamOfTheirSupport) {
+  const Scene scene;
+  constexpr double kRadius = 15, kStart = -20, kLength = 5 * M_PI * kRadius;
+  VekSurface* const drum = scene.factory->CreateCylinder(VekMathAxis(), kRadius, 0, 30, 0, 2 * M_PI);
+  const double along[] = {kStart, 1};
+  const VekMathPolynomX u(1, along);
+  for (const double height : {10., 20.}) {
+    const VekMathTrigonometricX v(0, height, 15, 0.05, VekGetDefaultTolerance());
+    const Approximation op(VekCreateFrFApproxCurve(scene.factory, scene.newest, &u, &v, VekMathInterval(0, kLength),
+                                                   drum, 1e-3, VekSkillUnrun));
+    ASSERT_EQ(op->Run(), height > 15);
+    if (height > 15) continue;
+    for (const double t : {0., 19., 100., kLength})
+      EXPECT_LE(op->GetCurve()
+                    ->EvalPoint(op->GetCurve()->CreateParam(t))
+                    .DistanceTo(drum->EvalPoint(drum->CreateParam(kStart + t, v.Eval(t)))),
+                1e-3);
   }
 }
 

@@ -403,6 +403,27 @@ TEST(NurbsQuality, AShortArcLeavesItsNeighboursInShape) {
   }
 }
 
+// The short arc has as many parameters as the others, which hang together smoothly.
+TEST(NurbsQuality, AllArcsButTheShortOneStayInShape) {
+  const TestModel model;
+  VekFrFNurbsMultiForm curve(MakePoints(12, [](int i) { return Sound(i < 5 ? i : std::max(4, i - 3)); }), 0,
+                             MakeKnots(3, {0, 2, 4, 6, 8, 10}, {1, 3, 3, 1}), 3, 1, nullptr,
+                             model.factory->GetToleranceObject());
+  VekNurbsQuality op(model.factory, model.newest, &curve);
+  op.AddDiagnosticTypeToCheck(VekNurbsArcTooShort, VekNurbsError, -1);
+  op.AddTypeToCorrect(VekNurbsArcTooShort);
+  EXPECT_EQ(op.RunCheck(), 0);
+  EXPECT_EQ(op.RunCorrection(), 0);
+  const std::unique_ptr<VekFrFNurbsMultiForm> mended(op.GetNewMultiForm());
+  ASSERT_TRUE(mended);
+  const VekCurve *const before = curve.ConvertToNurbsCurve(model.factory), *const after = mended->ConvertToNurbsCurve(
+                                                                               model.factory);
+  for (const double t : {1., 3., 7., 9.})
+    EXPECT_LT(before->EvalPoint(before->CreateParam(t))
+                  .DistanceTo(after->EvalPoint(after->CreateParam((t < 5 ? t : t - 2) * 10 / 8))),
+              1e-9);
+}
+
 TEST(NurbsQuality, NoHookIsLeftOfACuspBesideTheEnd) {
   const TestModel model;
   for (const bool isReversed : {false, true}) {

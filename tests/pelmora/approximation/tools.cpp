@@ -238,6 +238,12 @@ TEST(NurbsCurveTools, WhatCannotBeDoneIsSaidAndChangesNothing) {
   EXPECT_EQ(op->Run(), 0);
   EXPECT_EQ(op->GetStatus(), VekNurbsToolsNothingToDo);
 
+  VekMathSetOfPoints arc(5);
+  for (int i = 0; i < 5; ++i) arc[i] = VekMathPoint(i, i * i * i, 0);
+  const std::unique_ptr<VekNurbsCurveTools> single(VekCreateNurbsCurveTools(
+      scene.factory, scene.newest, scene.factory->CreateNurbsCurve(MakeKnots(4, {0, 1}), 0, arc, nullptr)));
+  EXPECT_EQ(single->ImposeDegree(3, 1, 2), VekNurbsToolsTooFewPoints);  // a cubic has four points for five conditions
+
   // The curve without its knot would need a weight below 0.
   const double weights[] = {1, 0.01, 0.01, 0.01, 1};
   VekMathSetOfPoints poles(5);
@@ -338,6 +344,30 @@ TEST(NurbsTools, DeformationsOfShortArcsAreMeasured) {
   EXPECT_NEAR(deformation, left, 1e-4);
   onSurface->ComputeDeformation(deformation, u, v);
   EXPECT_NEAR(deformation, left, 1e-4);
+}
+
+// Whatever its current limits are, and though it was converted before the last edit.
+TEST(NurbsTools, DeformationsAreMeasuredAgainstTheWholeInput) {
+  double onCurve[2], onSurface[2];
+  for (const bool isLimited : {false, true}) {
+    const Scene scene;
+    VekCurve* const curve = scene.MakeCurve(false);
+    VekSurface* const surface = scene.MakeSurface(false);
+    if (isLimited) {
+      curve->SetLimits(VekCrvLimits(curve->CreateParam(1), curve->CreateParam(2)));
+      surface->SetLimits(VekSurLimits(surface->CreateParam(1, 1), surface->CreateParam(2, 2)));
+    }
+    const std::unique_ptr<VekNurbsCurveTools> line(VekCreateNurbsCurveTools(scene.factory, scene.newest, curve));
+    const std::unique_ptr<VekNurbsSurfaceTools> sheet(VekCreateNurbsSurfaceTools(scene.factory, scene.newest, surface));
+    if (isLimited) line->Run(), sheet->Run();
+    line->KnotRemoval(3), sheet->KnotRemovalU(3);
+    double u, v;
+    line->ComputeDeformation(onCurve[isLimited], u);
+    sheet->ComputeDeformation(onSurface[isLimited], u, v);
+  }
+  EXPECT_GT(onCurve[0], 0.01);
+  EXPECT_NEAR(onCurve[0], onCurve[1], 1e-9);
+  EXPECT_NEAR(onSurface[0], onSurface[1], 1e-9);
 }
 
 }  // namespace

@@ -69,6 +69,29 @@ struct FilletModel : BlendModel {
   }
 };
 
+// A ring about the y axis, or a ball with `far` 0, of quarters whose parameters run from 0 to 1000. Its profile is a
+// part of a circle: so many eighths of it, from an angle on.
+VekSurface* MakeImported(VekGeoFactory* factory, double far, double radius, double from, int eighths,
+                         double height = 0) {
+  const int round = 9, count = eighths + 1;
+  VekMathGridOfPoints poles(round, count);
+  std::vector<double> weights(size_t(round * count));
+  for (int i = 0; i < round; ++i)
+    for (int j = 0; j < count; ++j) {
+      const double turn = i * VekPI / 4, angle = from + j * VekPI / 4, parts[] = {1, std::sqrt(0.5)};
+      const double out = (far + radius * std::cos(angle) / parts[j % 2]) / parts[i % 2];
+      poles(i, j) =
+          VekMathPoint(out * std::sin(turn), height + radius * std::sin(angle) / parts[j % 2], out * std::cos(turn));
+      weights[size_t(j * round + i)] = parts[i % 2] * parts[j % 2];
+    }
+  const auto makeKnots = [](int quarters) {
+    std::vector<double> values;
+    for (int k = 0; k <= quarters; ++k) values.push_back(1000. * k / quarters);
+    return MakeKnots(2, values, std::vector<int>(size_t(quarters) - 1, 2));
+  };
+  return factory->CreateNurbsSurface(makeKnots(4), makeKnots(eighths / 2), 1, poles, weights.data());
+}
+
 }  // namespace
 
 // Turned to each of the four sides, and with the supports exchanged.
@@ -334,21 +357,23 @@ TEST(ConstantFillet, FollowsARollingBall) {
 
 // Where the curvature of a support jumps, the contact on it turns a corner: the blend goes on in another piece.
 TEST(ConstantFillet, CutsWhereTheCurvatureJumps) {
-  FilletModel model;
-  VekMathGridOfPoints poles(4, 2);
-  for (int i = 0; i < 4; ++i)
-    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(30 * i, i == 3 ? 25 : i == 0 ? 12 : 0, 40 * j);
-  const VekKnotVector along = MakeKnots(2, {0, 45, 90}), up = MakeKnots(1, {0, 40});
-  VekSurface* const bent = model.factory->CreateNurbsSurface(along, up, 0, poles, nullptr);
-  const BlendSupport floor{model.floor, 1}, wall{bent, 1};
-  VekConstantFilletTool tool(model.newest, 5);
-  const std::vector<BlendPiece> blend = model.Blend(floor, wall, tool);
-  ASSERT_EQ(blend.size(), 2u);
-  for (const BlendPiece& piece : blend) ExpectRollingBall(piece, floor, wall, 5);
-  unsigned ends[2][2];
-  for (int i = 0; i < 2; ++i) blend[size_t(i)].piece->GetExtremityNumbers(ends[i][0], ends[i][1]);
-  EXPECT_EQ(ends[0][1], ends[1][0]);
-  EXPECT_NE(ends[0][0], ends[1][1]);
+  for (const double range : {90., .1}) {  // of the support's parameter
+    FilletModel model;
+    VekMathGridOfPoints poles(4, 2);
+    for (int i = 0; i < 4; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(30 * i, i == 3 ? 25 : i == 0 ? 12 : 0, 40 * j);
+    const VekKnotVector along = MakeKnots(2, {0, range / 2, range}), up = MakeKnots(1, {0, 40});
+    VekSurface* const bent = model.factory->CreateNurbsSurface(along, up, 0, poles, nullptr);
+    const BlendSupport floor{model.floor, 1}, wall{bent, 1};
+    VekConstantFilletTool tool(model.newest, 5);
+    const std::vector<BlendPiece> blend = model.Blend(floor, wall, tool);
+    ASSERT_EQ(blend.size(), 2u) << range;
+    for (const BlendPiece& piece : blend) ExpectRollingBall(piece, floor, wall, 5);
+    unsigned ends[2][2];
+    for (int i = 0; i < 2; ++i) blend[size_t(i)].piece->GetExtremityNumbers(ends[i][0], ends[i][1]);
+    EXPECT_EQ(ends[0][1], ends[1][0]) << range;
+    EXPECT_NE(ends[0][0], ends[1][1]) << range;
+  }
 }
 
 // A ring crosses two such lines. It is cut there alone, not where its march began.
@@ -372,6 +397,23 @@ TEST(ConstantFillet, IsCutOnlyWhereTheCurvatureJumps) {
     const BlendSupport a{floor, 1}, b{dome, 1};
     EXPECT_EQ(RunAndMeasure(*(isSwapped ? model.Create(b, a, tool) : model.Create(a, b, tool)), 2)[0], 2);
   }
+}
+
+// The patches of an imported sheet, a metre long, meet at an angle of 0.0001. That moves the ball by far less than the
+// resolution.
+TEST(ConstantFillet, IsWholeOverJointsOfImportedPatches) {
+  FilletModel model;
+  VekMathGridOfPoints poles(7, 2);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 2; ++j)
+      poles(i, j) = VekMathPoint(500. / 3 * i, 100 * j - 50, i > 3 ? 1e-4 * 500 / 3 * (i - 3) : 0);
+  const BlendSupport sheet{
+      model.factory->CreateNurbsSurface(MakeKnots(3, {0, 0.5, 1}, {3}), MakeKnots(1, {0, 1}), 0, poles, nullptr), 1},
+      wall{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, 1000, 50), 1};
+  VekConstantFilletTool tool(model.newest, 2);
+  const std::vector<double> blend = RunAndMeasure(*model.Create(sheet, wall, tool), 2);
+  EXPECT_EQ(blend[0], 1);
+  EXPECT_NEAR(blend[1], 1000, 1e-3);
 }
 
 // Where a contact reaches a place at which the curvature jumps, it may turn back. Such surfaces were found by chance.
@@ -885,6 +927,56 @@ TEST(ConstantFillet, RunsAlongTheSeamOfAnImportedPipe) {
       for (const size_t i : {1, 2}) EXPECT_NEAR(lengths[i], 2 * kLength, 1e-3) << accuracy;
     }
   }
+}
+
+// Great circles of balls from elsewhere lead through both poles, and between them along the lines where patches meet.
+// Beside a pole, the parameter across such a line is known roughly only.
+TEST(ConstantFillet, RunsThroughThePolesOfAnImportedBall) {
+  FilletModel model;
+  for (const double radius : {2, 3, 5}) {
+    VekSurface* const ball = MakeImported(model.factory, 0, radius, -VekPIBY2, 4);
+    for (const double size : {0.5, 1.}) {
+      const BlendSupport floor{model.Plane({0, 0, -size}, {1, 0, -size}, {0, 1, -size}, -30, -30, 30, 30), 1};
+      VekConstantFilletTool fillet(model.newest, size);
+      VekChamferTool chamfer(model.newest, size, size, VekChamferApproxD1D2ToolType);
+      for (const int side : {-1, 1})
+        for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chamfer}) {
+          const std::vector<double> lengths = RunAndMeasure(*model.Create(floor, {ball, side}, *tool), 2);
+          EXPECT_EQ(lengths[0], 2) << radius << " " << size << " " << side;
+          EXPECT_NEAR(lengths[2], Vek2PI * radius, 0.01) << radius << " " << size << " " << side;
+        }
+    }
+  }
+}
+
+// The ball touches one ring all along its seam, and the other one from above.
+TEST(ConstantFillet, IsMadeOnceAlongTheSeamOfAnImportedRing) {
+  FilletModel model;
+  const BlendSupport ring{MakeImported(model.factory, 3, 1, 0, 8), 1},
+      below{MakeImported(model.factory, 5, 1, 0, 8, -2), 1};
+  VekConstantFilletTool ball(model.newest, 1);
+  const std::vector<double> lengths = RunAndMeasure(*model.Create(ring, below, ball), 2);
+  EXPECT_EQ(lengths[0], 2);
+  EXPECT_NEAR(lengths[1], Vek2PI * (4 + 3), 0.1);
+}
+
+// A sheet cuts a ring into two outer and two inner edges, each pair of which meets at the seam round the ring. The ball
+// touches the ring from inside, all along its other seam: each edge has its own blend, and not that of the next one.
+TEST(ConstantFillet, IsThatOfItsEdgeAlongASeam) {
+  FilletModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), up(0, 0, 1);
+  const BlendSupport ring{model.factory->CreateTorus(VekMathAxis({0, 0, 0}, x, y, up), 5, 0, Vek2PI, 2, 0, Vek2PI), -1},
+      sheet{model.Plane({0, 0, -1}, {1, 0, -1}, {0, 1, -1}, -1, -3, 7, 5), 1};
+  VekConstantFilletTool ball(model.newest, 1);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, ring.surface, sheet.surface, VekSkillRunNow));
+  int edges = 0;
+  for (; meeting->NextCurve(); ++edges) {
+    const std::unique_ptr<VekConnect> blend = model.Create(sheet, ring, ball, true);
+    blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
+    EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 1) << edges;
+  }
+  EXPECT_EQ(edges, 4);
 }
 
 // Two roundings touch each other in a point of their upper borders, and there a ball below them has no room left.

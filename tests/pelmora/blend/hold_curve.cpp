@@ -482,6 +482,24 @@ TEST(HeldFillet, RunsOnEveryStretchBetweenKinks) {
   for (const BlendPiece& blend : blends) ExpectHeldBalls(blend, held, wall, 1, held.edge);
 }
 
+// Parallels of edges over imported patches have jogs, here of 0.05 in 800.
+TEST(HeldFillet, IsWholeBesideASmallJog) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 1000, 50);
+  VekSurface* const wall = model.factory->CreateCylinder(VekMathAxis({500, -5000, 0}, {0, 1, 0}, {-1, 0, 0}, {0, 0, 1}),
+                                                         5000, -50, 50, -0.11, 0.11);
+  VekMathSetOfPointsND params(1), points(2), first(2), second(2);
+  for (const auto& [x, y, slope] :
+       {std::array{100., 15., 0.}, {100.05, 15.00075, 0.03}, {100.1, 15.0015, 0.}, {900., 15.0015, 0.}}) {
+    const double point[] = {x, y}, along[] = {1, slope}, none[] = {0, 0};
+    params.AddPoint(&x), points.AddPoint(point), first.AddPoint(along), second.AddPoint(none);
+  }
+  VekPCurve* const line = model.factory->CreatePSpline(params, points, first, second, 0, 1, floor);
+  const Held held{line, VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(line),
+                  1};
+  EXPECT_EQ(RunAndMeasure(*model.Fill(held, wall), 2)[0], 1);
+}
+
 TEST(HeldChamfer, HasTheAngleOrDistanceAskedFor) {
   Model model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);

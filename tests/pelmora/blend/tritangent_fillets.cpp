@@ -7,6 +7,7 @@
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
 #include "SolveFromRandomPlaces.h"
@@ -17,9 +18,11 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
@@ -738,6 +741,23 @@ TEST(TriTangentFillets, AreWholeOnPipes) {
   }
 }
 
+// The patches of an imported sheet meet at an angle of 0.002, and so do those of its other skin. The hem is cut there
+// once: the ball leaps over both creases together.
+TEST(TriTangentFillets, LeapOverCreasesOfBothSkinsOfASheet) {
+  Groove model;
+  const double arch[] = {0, 6, 9, 9, 9, 6, 0}, bow[] = {0, 5, 0};
+  VekMathGridOfPoints poles(7, 3);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 3; ++j)
+      poles(i, j) = VekMathPoint(50 * i, 50 * j - 50, arch[i] + bow[j] + 0.1 * std::max(0, i - 3));
+  VekNurbsSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(3, {0, 0.5, 1}, {3}), MakeKnots(2, {0, 1}), 0, poles, nullptr);
+  VekSurface* const other = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                ->CreateOffsetSurface(-2, sheet, sheet->GetLimits());
+  VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0.1, 1}, -50, -50, 350, 50);
+  EXPECT_EQ(RunAndMeasure(*model.Fill({{{sheet, -1}, {wall, 1}, {other, 1}}}), 3)[0], 2);
+}
+
 // Most of their sections are wanted for the sake of a few others, behind the seams of post and ring.
 TEST(TriTangentFillets, GoOnBehindSeams) {
   for (const double turn : {0., 1.1}) {
@@ -813,6 +833,18 @@ TEST(TriTangentFillets, TouchPlanesAlongCircles) {
       EXPECT_NEAR(centre.DistanceTo(piece.GetGuide(0)->EvalPoint(at)), radius, 1e-3) << k;
       EXPECT_LE(centre.DistanceTo(piece.GetGuide(2)->EvalPoint(onWall) - y * radius), 1e-3) << k;
     }
+}
+
+// A pipe lies across a funnel, and a wall cuts both. The parameters of a cone are lines along which it is exact, and
+// cells that became ever thinner there were of no use: both blends were lost in a search without an end.
+TEST(TriTangentFillets, LieBetweenAFunnelAndAPipe) {
+  Groove model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const Supports on = {{{model.factory->CreateCone(VekMathAxis({}, x, y, z), 20, VekPI / 4, 0, Vek2PI, -15, 25), 1},
+                        model.Towards(model.Plane({0, 5, 0}, {0, 5, 1}, {1, 5, 0}, -50, -50, 50, 50), y),
+                        {model.factory->CreateCylinder(VekMathAxis({0, 0, 5}, z, x, y), 20, -30, 30, 0, Vek2PI), 1}}};
+  const std::vector<double> answer = RunAndMeasure(*model.FillByBall(on), 3);
+  EXPECT_EQ(answer[0], 2);
 }
 
 // Between walls that begin above the hollows of a wavy floor. At even samples all waves may look like a plane.

@@ -95,7 +95,7 @@ TEST_F(Surfaces, GeodesicsOfASphereAreGreatCircles) {
   const double radius = 40;
   const VekSphere* const sphere = factory->CreateSphere(VekMathAxis(), radius);
   int whole = 0;
-  for (const double latitude : {0.0, 0.7, 1.5707, -1.2})
+  for (const double latitude : {0.0, 0.314, 0.7, 1.5707, -1.2})
     for (const double angle : {0.0, 0.4, 1.2, 1.5707, 2.9}) {
       SCOPED_TRACE(testing::Message() << latitude << " " << angle);
       const VekSurParam start =
@@ -192,6 +192,10 @@ TEST_F(Surfaces, GeodesicCirclesAndParallelsGoOnOverSeams) {
             CreateGeodesicParallel(factory, line, side * distance, VekSkillRunNow));
         EXPECT_NEAR(measure(parallel->GetResult()), 30, 1e-3);
       }
+      // A groove that runs on over the seam, and began a turn before.
+      const VekPCurve* const groove = factory->CreatePLine(pipe->CreateParam(-70, 0), pipe->CreateParam(10, 60), pipe);
+      const std::unique_ptr<VekGeodesicOperator> wall(CreateGeodesicParallel(factory, groove, -5, VekSkillRunNow));
+      EXPECT_NEAR(measure(wall->GetResult()), 100, 1e-3);
     }
   }
 }
@@ -655,6 +659,22 @@ TEST_F(Surfaces, CirclesLeapBehindAPeak) {
   double length = 0;
   for (int i = 1; i <= pieces.Size(); ++i) length += GetLength(*pieces[i]);
   EXPECT_NEAR(length, 2 * M_PI * 20, 0.01);  // as on its flat sides
+}
+
+// Behind hills geodesics part much faster than on a plane, but their ends are still one curve.
+TEST_F(Surfaces, CirclesGoOnBehindHills) {
+  constexpr double kSize = 76;
+  const VekSurface* const hills = MakeSplineSurface(
+      factory,
+      [](double u, double v) {
+        const double x = kSize * u, y = kSize * v;
+        return VekMathPoint(x, y, 4 * std::sin(x / 3.2) * std::sin(y / 3.2 + 0.3));
+      },
+      kSize, kSize, 24, 24);
+  const VekSurParam centre = hills->CreateParam(0.503 * kSize, 0.497 * kSize);
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, hills, &centre, 31, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  EXPECT_EQ(op->GetResult().Size(), 1);
 }
 
 // The speed of the ends is known behind a bent crease, too: else a circle is made of many tiny arcs.

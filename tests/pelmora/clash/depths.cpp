@@ -280,6 +280,41 @@ TEST(ClashDepth, DoesNotLeadIntoTheOppositeWall) {
     }
 }
 
+// A plate hangs 2 deep in the ceiling of a bracket, and its foot is 1 above the floor: it can't get out downwards,
+// whether the floor or the foot is the free curve.
+TEST(ClashDepth, DoesNotLeadIntoTheFloor) {
+  constexpr int kArcs = 40, kFoot = 10;
+  std::vector<double> knots;
+  for (int i = 0; i <= kArcs; ++i) knots.push_back(i);
+  for (const bool isFloorFree : {true, false}) {
+    CurvedBodies model;
+    const auto makeCurve = [&](double width, double y, double foot) {
+      std::vector<double> poles;
+      for (int i = 0; i < kArcs + 3; ++i)
+        poles.push_back(width * i / (kArcs + 2)), poles.push_back(i == kFoot ? foot : y);
+      return model.factory->CreatePNurbs(MakeKnots(3, knots), 0, poles.data(), nullptr, model.plane);
+    };
+    const auto makeBody = [&](VekPCurve* first, const Polygon& corners) {
+      std::vector<VekPCurve*> loop;
+      if (first) loop.push_back(first);
+      for (size_t i = 0; i + (first != nullptr) < corners.size(); ++i)
+        loop.push_back(
+            model.factory->CreatePLine(model.At(corners[i]), model.At(corners[(i + 1) % corners.size()]), model.plane));
+      return model.MakeBody(loop);
+    };
+    const Polygon bracket = {{200, 0}, {200, 40}, {150, 40}, {150, 60}, {220, 60}, {220, -30}, {0, -30}, {0, 0}},
+                  plate = {{180, 20}, {180, 30}, {195, 30}, {195, 42}, {155, 42}, {155, 39}, {0, 39}, {0, 20}};
+    Polygon footed = plate;
+    footed.insert(footed.end(), {{40, 20}, {50, 1}, {60, 20}});
+    auto clash = model.Make();
+    clash->AddBody(makeBody(isFloorFree ? makeCurve(200, 0, 0) : nullptr, bracket), 1, nullptr, 0, true);
+    clash->AddBody(isFloorFree ? makeBody(nullptr, footed) : makeBody(makeCurve(180, 20, -8.5), plate), 2, nullptr, 0,
+                   true);
+    clash->Run();
+    EXPECT_GT(FindDepth(*clash), 4) << isFloorFree;
+  }
+}
+
 // Discs of one radius in one place, and in the round end of a slot, wherever their outline starts.
 TEST(ClashDepth, PartsDiscsFromWhatTheyFill) {
   CurvedBodies model;
@@ -293,6 +328,26 @@ TEST(ClashDepth, PartsDiscsFromWhatTheyFill) {
       clash->Run();
       EXPECT_NEAR(FindDepth(*clash), 20, 1e-3) << kind << " " << start;
     }
+}
+
+// They touch it from inside in one place.
+TEST(ClashDepth, PartsRoundBodiesFromWhatHoldsThem) {
+  CurvedBodies model;
+  const auto isParted = [&](const std::vector<VekPCurve*>& inner, VekBody* outer) {
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(inner), 1, nullptr, 1, true);
+    clash->AddBody(outer, 2, nullptr, 1, true);
+    clash->Run();
+    EXPECT_EQ(clash->GetPairClassification(1, 2), VekClash2D::ContainedAbutting);
+    return FindDepth(*clash);
+  };
+  const std::vector<VekPCurve*> disc = {model.factory->CreatePCircle(2, model.On(model.plane, 3, 0), model.plane)},
+                                oval = {model.factory->CreatePEllipse(3, 2, kPi / 2, model.On(model.plane, 3, 0), 0,
+                                                                      2 * kPi, model.plane)};
+  const Polygon plate = {{-9, -9}, {5, -9}, {5, 9}, {-9, 9}};
+  EXPECT_NEAR(isParted(disc, model.MakeBody(plate)), 4, 1e-3);
+  EXPECT_NEAR(isParted(disc, model.MakeBody(model.MakeLoop(0, 5, model.plane))), 4, 1e-3);
+  EXPECT_NEAR(isParted(oval, model.MakeBody(plate)), 4, 1e-3);
 }
 
 // Whatever the curves, what is told lies on both outlines.

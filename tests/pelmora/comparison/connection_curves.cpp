@@ -6,11 +6,13 @@
 
 #include "ReplayChecks.h"
 #include "VekEdgeCurve.h"
+#include "VekEllipse.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekPointOnEdgeCurve.h"
@@ -186,6 +188,26 @@ TEST(ConnectionOfCurves, ChecksEdgeCurvesByBothSpecifications) {
       EXPECT_NEAR(op->GetAngle(), .01, 1e-9);
       EXPECT_NEAR(op->GetCurvature(), 40, 1e-6);
       EXPECT_EQ(op->GetOverlap() != 0, overlaps);
+    }
+  }
+}
+
+// Two parts of an ellipse share its tip, or stop before it. The curve passes each joint again on its way back.
+TEST(ConnectionOfCurves, OverlapOnlyWhereTheyAreNearest) {
+  Model m;
+  for (const double ratio : {1., .1}) {
+    const VekCurve* const ellipse = m.factory->CreateEllipse(10, 10 * ratio, VekMathPlane(), 0, Vek2PI);
+    const double low = ellipse->GetStartLimit().GetParam(), length = ellipse->GetEndLimit().GetParam() - low;
+    for (const double shared : {.06, 0., -.01}) {
+      SCOPED_TRACE(std::to_string(ratio) + " " + std::to_string(shared));
+      const VekCrvLimits first(low, low + length * (.5 + shared), ellipse->GetParamReference()),
+          second(low + length * (.5 - shared), low + length, ellipse->GetParamReference());
+      const Model::Checker op(VekCreateConnectChecker(m.factory, m.newest, ellipse, first, 1, ellipse, second, 1,
+                                                      first.GetHigh(), second.GetLow()));
+      op->SetNewSpecs(1);
+      op->SetTypeOfEvaluation(8);
+      op->Run();
+      EXPECT_EQ(op->GetOverlap() != 0, shared > 0);
     }
   }
 }

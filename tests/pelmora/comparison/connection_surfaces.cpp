@@ -280,6 +280,30 @@ TEST(ConnectionOfSurfaces, EndsAtATip) {
   }
 }
 
+// A cut through a roof, up to its ridge. Beside that end, the ridge itself runs through one of the two faces.
+TEST(ConnectionOfSurfaces, EndsAtARidgeThatRunsAslant) {
+  const TestModel m;
+  VekMathGridOfPoints poles(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(50 * i, 100 * j, i == 1 ? 25 : 0);
+  VekSurface* const roof =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 50, 100}), MakeKnots(1, {0, 100}), 0, poles, nullptr);
+  for (const double far : {10., 90.}) {
+    VekPCurve* on[2];
+    for (VekPCurve*& one : on)
+      one = m.factory->CreatePLine(roof->CreateParam(50, 40), roof->CreateParam(far, 90), roof);
+    VekEdgeCurve* const edge =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateIntCurve(on[0], on[1]);
+    const std::unique_ptr<VekConnectCheckerInterfaceOfSurfaces> op(VekCreateConnectChecker(
+        m.factory, m.newest, edge, roof, roof, m.factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge),
+        m.factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge), on[0], on[1], -1, 1));
+    op->SetTypeOfEvaluation(2);
+    op->Run();
+    ASSERT_TRUE(op->IsRunOK());
+    EXPECT_NEAR(op->GetMinMaxAngle().GetMax(), 0, 1e-9) << far;
+  }
+}
+
 // Faces that are straight across their edge differ in nothing but the rounding of their curvatures: a free-form floor,
 // and a wall or a cone on it.
 TEST(ConnectionOfSurfaces, StraightFreeFormFaces) {

@@ -9,10 +9,13 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekPLine.h"
 #include "VekPointOnCurve.h"
 #include "pelmora/comparison/VekDeviationLnCrvCx2.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -33,15 +36,21 @@ TEST(CurveLength, IsMeasuredBetweenParameters) {
     TestModel m(scale);
     VekCurve *const circle = m.factory->CreateCircle(10 * scale, VekMathPlane()), *const corner = CreateCorner(m);
     const double turn = 20 * VekPI * scale;
+    // A line over a step, of 20, that has hardly any parameters: one arc, on three patches.
+    VekMathGridOfPoints poles(4, 2);
+    const double x[] = {0, 30, 30, 50}, z[] = {0, 0, 20, 20};
+    for (int i = 0; i < 4; ++i)
+      for (const int j : {0, 1}) poles(i, j) = VekMathPoint(x[i] * scale, j * scale, z[i] * scale);
+    VekSurface* const step =
+        m.factory->CreateNurbsSurface(MakeKnots(1, {0, 0.6, 0.6001, 1}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+    VekCurve* const overStep = m.factory->CreatePLine(step->CreateParam(0, 0), step->CreateParam(1, 0), step);
     const struct {
       const VekCurve* curve;
       double from, to, length;
       int code;
-    } cases[] = {{circle, 0, turn, turn, 0},
-                 {circle, turn / 2, turn / 4, -turn / 4, 0},
-                 {circle, turn / 4, turn / 4, 0, 1},
-                 {corner, 0, 1, 70 * scale, 0},
-                 {corner, 0.1, 0.6, 35 * scale, 0}};
+    } cases[] = {{circle, 0, turn, turn, 0},         {circle, turn / 2, turn / 4, -turn / 4, 0},
+                 {circle, turn / 4, turn / 4, 0, 1}, {corner, 0, 1, 70 * scale, 0},
+                 {corner, 0.1, 0.6, 35 * scale, 0},  {overStep, 1, 0, -70 * scale, 0}};
     for (const auto& c : cases) {
       VekCrvLength length(m.newest, c.curve, c.curve->CreateParam(c.from), c.curve->CreateParam(c.to), 1e-6 * scale);
       EXPECT_EQ(length.Run(), c.code);

@@ -409,3 +409,14 @@ TEST(CurveDistance, OfAShortCurveLooksAtFewArcsOfALongOne) {
     EXPECT_LT(evaluations, 300);
   }
 }
+
+// Two links of a chain: all of each ring is as near to the centre of it, which lies on the other one.
+TEST(CurveDistance, OfRingsThroughEachOthersCentres) {
+  TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekCurve* const first = m.factory->CreateCircle(10, VekMathPlane(VekMathPoint(), x, y));
+  const VekCurve* const second = m.factory->CreateCircle(10, VekMathPlane(VekMathPoint(10, 0, 0), x, z));
+  const std::unique_ptr<VekDistanceMinCrvCrv> nearest(
+      VekCreateDistanceMin(m.factory, m.newest, first, second, VekSkillRunNow));
+  EXPECT_NEAR(nearest->GetDistance(), 10, 1e-6);
+}

@@ -134,6 +134,18 @@ TEST(CurveSurfaceDistance, TheFarthestPlaceMayLieInAShortArc) {
   }
 }
 
+// Around a corner, slopes say nothing of the other side.
+TEST(CurveSurfaceDistance, TheFarthestPlaceIsExactlyACorner) {
+  TestModel m;
+  const VekMathPoint corners[] = {{-30, 0, 0}, {60, 20, 0}, {-20, -40, 0}};
+  const VekCurve* const bent =
+      m.factory->CreateNurbsCurve(MakeKnots(1, {0, 90, 190}), 0, VekMathSetOfPoints(corners, 3), nullptr);
+  const VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis(), 40, 0, 20, 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, bent, pipe, VekAbsoluteMaxDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), std::hypot(std::hypot(60, 20) + 40, 20), 1e-6);
+}
+
 // One of the teeth of a large wheel is longer.
 TEST(CurveSurfaceDistance, TheFarthestPlaceMayBeOneOfHundredsOfTops) {
   TestModel model;
@@ -411,6 +423,19 @@ TEST(CurveSurfaceDistance, LocalMinimaUnderEachTurnOfASpring) {
   int count = 0;
   for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 10, 1e-6);
   EXPECT_EQ(count, kTurns);
+}
+
+// Limits far beyond the model, where places are rounded by more than the distances differ, mean the ends of the model.
+TEST(CurveSurfaceDistance, EndlessLinesAreFarthestWhereTheModelEnds) {
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 9, 1), VekMathPoint(10, 5, 2));
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(4, 3, 2), kX, kY, kZ), 18);
+  const Operator op(VekCreateDistance(m.factory, m.newest, line, ball, VekLocalMaxDist, VekSkillUnrun));
+  op->SetLimits(VekCrvLimits(-1e12, 1e12, line->GetParamReference()));
+  op->Run();
+  int count = 0;
+  for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 1e6 * std::sqrt(117) / 10, 50);
+  EXPECT_EQ(count, 2);
 }
 
 // What lies far beyond the curve adds no minimum and hides none.

@@ -18,6 +18,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIdentityMapX.h"
 #include "VekIntCurve.h"
+#include "VekIntersectionMarch.h"
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -212,6 +213,16 @@ TEST(ExtrapolCurve, DoesNothingWhereTheCurveReachesFarEnough) {
   EXPECT_EQ(scene.Extend(curve, curve->CreateParam(30), 50, 0), 1);  // the nearer end
   EXPECT_EQ(curve->GetMaxLimits().GetLowParam(), 0);
   EXPECT_GT(curve->GetMaxLimits().GetHighParam(), 60);
+}
+
+// It starts five times as fast as it ends, so that twice its length are less than its speed promises.
+TEST(ExtrapolCurve, CountsTheLengthThatLiesInside) {
+  const Scene scene;
+  VekMathSetOfPoints poles(4);
+  for (int i = 0; i < 4; ++i) poles[i] = VekMathPoint(i * (120 - 20 * i), 0, 0);
+  VekCurve* const curve = scene.factory->CreateNurbsCurve(MakeKnots(3, {0, 100}), 0, poles, nullptr);
+  EXPECT_EQ(scene.Extend(curve, curve->GetStartLimit(), 270, 1), 1);
+  EXPECT_GT(curve->EvalPoint(curve->GetMaxLimits().GetHigh()).GetX(), 269.9);
 }
 
 // Imported curves may end with two control points that are one but for rounding.
@@ -436,6 +447,21 @@ TEST(ExtrapolCurve, AnIntersectionEndsWithItsSurface) {
     grown->members[0]->GetSurParam(grown->members[0]->CreateParam(end.GetParam()), place);
     EXPECT_NEAR(place.GetParamU(), 0, 1e-5);
     EXPECT_EQ(grown->curve->Check(), 0);
+  }
+}
+
+// Far from the origin, rounding is larger than the rest that a step leaves of a short way.
+TEST(ExtrapolCurve, AnIntersectionGoesShortWays) {
+  const Scene scene;
+  const VekMathVector x(0.6, 0.64, 0.48), y(-0.8, 0.48, 0.36), z(0, -0.6, 0.8);
+  const VekMathPoint corner(70000, 80000, 90000);
+  const VekIntersectionMarch march{
+      {scene.factory->CreatePlane(VekMathPlane(corner, x, y)), scene.factory->CreatePlane(VekMathPlane(corner, x, z))},
+      1e-4};
+  for (double length = 1e-5; length < 1e-3; length *= 1.1) {
+    const std::vector<VekIntersectionMarch::Node> nodes = march.Run({0, {0, 0, 0, 0}, {1, 0, 1, 0}, {}}, 1, length);
+    ASSERT_FALSE(nodes.empty());
+    EXPECT_NEAR(nodes.back().param, length, 1e-9);
   }
 }
 

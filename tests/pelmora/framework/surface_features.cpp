@@ -248,7 +248,6 @@ TEST_P(SurfaceFeatures, BesideAPole) {
   }
 }
 
-// As callers may hand them over.
 // A corner in one of hundreds of patches is a crease of the whole line.
 TEST(SurfaceFeatures, CreasesOfOnePatchAreFound) {
   TestModel model;
@@ -266,6 +265,35 @@ TEST(SurfaceFeatures, CreasesOfOnePatchAreFound) {
   EXPECT_EQ(across, 1);
 }
 
+// A tube whose seam is sharp in a few of hundreds of patches, and a disc whose middle has a slot in one of them.
+TEST(SurfaceFeatures, OfOnePatchDecideAboutSeamsAndPoles) {
+  TestModel model;
+  constexpr int kPatches = 200, kNotch = 102;
+  std::vector<double> knots, weights;
+  for (int i = 0; i <= kPatches; ++i) knots.push_back(i);
+  for (const bool hasNotch : {false, true}) {
+    constexpr int kRound[9][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+    VekMathGridOfPoints tube(9, kPatches + 1), disc(kPatches + 1, 2);
+    for (int j = 0; j <= kPatches; ++j) {
+      const bool isNotch = hasNotch && j == kNotch;
+      for (int i = 0; i < 9; ++i) {
+        tube(i, j) = VekMathPoint(10 * kRound[i][0] + (isNotch && i % 8 == 0), 10 * kRound[i][1], j);
+        weights.push_back(i % 2 ? std::sqrt(0.5) : 1);
+      }
+      const double angle = Vek2PI * j / kPatches;
+      disc(j, 0) = VekMathPoint(isNotch ? 5 * std::cos(angle) : 0, isNotch ? 5 * std::sin(angle) : 0, 0);
+      disc(j, 1) = VekMathPoint(10 * std::cos(angle), 10 * std::sin(angle), 0);
+    }
+    const VekSurface* const round = model.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}),
+                                                                      MakeKnots(1, knots), 1, tube, weights.data());
+    EXPECT_EQ(VekSurfaceFeatures(*round, round->GetLimits()).GoesOn(0, true), !hasNotch);
+    const VekSurface* const flat =
+        model.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 1}), 0, disc, nullptr);
+    EXPECT_EQ(VekSurfaceFeatures(*flat, flat->GetLimits()).IsPole(1, false), !hasNotch);
+  }
+}
+
+// As callers may hand them over.
 TEST(FeaturesWithinLimits, ThatRunBackwards) {
   Shapes m(1, false);
   const VekSurface& roof = *m.Roof(30);

@@ -343,6 +343,21 @@ TEST(CurveCases, EndlessScrewsMeetOnEachTurn) {
     }
 }
 
+// A rope on a drum: ten even samples of ten turns all lie on the line along the drum.
+TEST(CurveCases, WindingsMeetALineOnEachTurn) {
+  const TestModel m;
+  VekSurface* const drum = m.factory->CreateCylinder(VekMathAxis(), 50, -10, 210, 0, Vek2PI);
+  VekCurve* const along = m.factory->CreateLine(VekMathPoint(50, 0, -5), VekMathPoint(50, 0, 205));
+  for (const int turns : {7, 10, 20}) {
+    VekCurve* const rope =
+        m.factory->CreatePLine(drum->CreateParam(0, 0), drum->CreateParam(turns * 50 * Vek2PI, turns * 8), drum);
+    VekIntersectionCrvCrvCx2 op(m.factory, m.newest, along, rope);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), turns + 1);
+    EXPECT_EQ(op.GetNumberOfCurves(), 0) << turns;
+  }
+}
+
 // The ridge of a curved roof is a slight crease, which short splines on the roof cross inside one of their arcs.
 TEST(CurveCases, ShortCurvesMeetTheCreaseThatTheyCross) {
   const TestModel m;

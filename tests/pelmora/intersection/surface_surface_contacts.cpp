@@ -1234,3 +1234,24 @@ TEST(Contacts, AreLinesAlsoWherePatchesEndBesideThem) {
       EXPECT_NEAR(GetLength(*op), 100, 0.01);
     }
 }
+
+// Half a pipe whose border lies a little beside its contact with the ground, and still within the resolution of it.
+TEST(Contacts, BesideABorderAreToldOnce) {
+  const TestModel m;
+  constexpr double kRadius = 20;
+  VekSurface* const ground =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  const VekMathAxis axis(VekMathPoint(0, 0, kRadius), VekMathVector(0, 0, -1), VekMathVector(0, 1, 0),
+                         VekMathVector(1, 0, 0));
+  for (const double beside : {0.06, 0.15}) {
+    const double angle = beside / kRadius;
+    VekSurface* const pipe = m.factory->CreateCylinder(axis, kRadius, 0, 40, -angle, VekPI - angle);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, pipe, ground, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCurves(), 1) << beside;
+    op->NextCurve();
+    EXPECT_NEAR(GetLength(*op), 40, 1e-3);
+    const VekEdgeCurve* const edge = op->GetEdgeCurve();
+    EXPECT_NEAR(edge->EvalPoint(edge->GetStartLimit()).GetY(), 0, 1e-6) << beside;
+  }
+}

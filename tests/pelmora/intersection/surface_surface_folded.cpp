@@ -13,8 +13,10 @@
 #include "VekEdgeCurve.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekPlane.h"
 #include "VekSurSurPair.h"
 #include "VekSurSurSearch.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -369,4 +371,30 @@ TEST(FoldedSheets, ShareWhatLiesWithinTheResolution) {
     EXPECT_NEAR(found.border, c.border, 0.002);
     EXPECT_NEAR(found.lines, c.lines, 0.002);
   }
+}
+
+// A wall whose lower edge dips through the floor, however slowly, and whichever way its sides lean: the line goes on
+// for as long as the edge is within the resolution of the floor, and both surfaces hold it.
+TEST(FlatWalls, CrossAFloorThatTheirEdgeDipsThrough) {
+  TestModel m;
+  VekSurface* const floor =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  for (const double lean : {0., 10., -20.})
+    for (const double dip : {0.005, 0.1, 1.}) {
+      VekMathGridOfPoints corners(2, 2);
+      for (const int i : {0, 1})
+        for (const int j : {0, 1}) {
+          const double side = i ? 1 : -1;
+          corners(i, j) = VekMathPoint(10 * side + j * lean, 0, dip * side + 10 * j);
+        }
+      VekSurface* const wall =
+          m.factory->CreateNurbsSurface(MakeKnots(1, {0, 20}), MakeKnots(1, {0, 10}), 0, corners, nullptr);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, wall, floor, VekSkillRunNow));
+      ASSERT_TRUE(op->NextCurve());
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      ASSERT_NE(edge, nullptr) << lean << " " << dip;
+      const double length = edge->EvalPoint(edge->GetStartLimit()).DistanceTo(edge->EvalPoint(edge->GetEndLimit()));
+      EXPECT_NEAR(length, 10 - 0.1 * lean * dip, 0.011 / dip) << lean << " " << dip;
+    }
 }

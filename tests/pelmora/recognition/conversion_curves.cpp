@@ -17,10 +17,12 @@
 #include "VekIntCurve.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathFunctionX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
 #include "VekPCircle.h"
+#include "VekPCurveEquation.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
@@ -265,5 +267,41 @@ TEST(CurveToCanonic, ANotchInAShortArcIsSeen) {
       const VekCurve* const line = isOnPlane ? op->GetPResult(orientation, limits) : op->GetResult(limits);
       EXPECT_EQ(line != nullptr, depth == 0) << curve->IsA() << " " << depth;
     }
+  }
+}
+
+// Even steps along a spring of so many turns are all on one line.
+TEST(CurveToCanonic, SpringsAreNoLines) {
+  const Model model;
+  for (const int turns : {7, 14, 28}) {
+    const VekCurve* const spring =
+        model.factory->CreateHelix(VekMathAxis(), VekMathPoint(8, 0, 0), 5, 0, turns * 2 * M_PI);
+    const std::unique_ptr<VekCurveToCanonic> op(
+        VekCreateCurveToCanonic(model.factory, model.newest, spring, spring->GetLimits(), nullptr, VekSkillRunNow));
+    VekCrvLimits limits;
+    EXPECT_EQ(op->GetResult(limits), nullptr) << turns;
+  }
+}
+
+// At even steps, a plate with 12 to 16 lobes is on a circle, or on an ellipse.
+TEST(CurveToCanonic, LobedPlatesAreNoConics) {
+  struct Lobes : VekMathFunctionX {
+    Lobes(int count, double phase) : count(count), phase(phase) {}
+    using VekMathFunctionX::Eval;
+    double Eval(const double& t) const override { return (50 + 0.1 * std::sin(count * t)) * std::cos(t - phase); }
+    VekMathFunctionX* Duplicate() const override { return new Lobes(*this); }
+    const char* IsA() const override { return "Lobes"; }
+    int count;
+    double phase;
+  };
+  const Model model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane());
+  for (const int count : {0, 7, 12, 14, 15}) {
+    const Lobes u(count, 0), v(count, M_PI / 2);
+    const VekCurve* const plate = model.factory->CreatePCurveEquation(&u, &v, 0, 2 * M_PI, 0, 2 * M_PI, plane);
+    const std::unique_ptr<VekCurveToCanonic> op(
+        VekCreateCurveToCanonic(model.factory, model.newest, plate, plate->GetLimits(), plane, VekSkillRunNow));
+    VekCrvLimits limits;
+    EXPECT_EQ(op->GetResult(limits) != nullptr, count == 0) << count;
   }
 }

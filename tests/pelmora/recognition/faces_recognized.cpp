@@ -1,6 +1,7 @@
 // What a face really is, however its surface was made.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <memory>
@@ -455,6 +456,33 @@ TEST(FacesRecognized, PlaceOfTheLeastRadius) {
   }
 }
 
+// However many waves it has.
+TEST(FacesRecognized, AllWavesOfARadiusLaw) {
+  Shapes model;
+  constexpr int kWaves = 47;
+  constexpr double kLength = 20 * kWaves, kTurn = 2 * VekPI * kWaves;
+  VekSurface* const fillet = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        return Envelope(kLength * u, 0.3 + 1.4 * v, 10 + 0.5 * std::sin(kTurn * u),
+                        0.5 * kTurn / kLength * std::cos(kTurn * u));
+      },
+      kLength, 20, 10 * kWaves, 10);
+  VekPCurve* const border =
+      model.factory->CreatePLine(fillet->CreateParam(0, 0), fillet->CreateParam(kLength, 0), fillet);
+  const VekCrvLimits limits = border->GetLimits();
+  const std::unique_ptr<Recognizer> op(
+      CreateSurfaceRecognizer(model.factory, model.newest, fillet, 1, &border, &limits, nullptr, kTolerance, 1e-2));
+  op->Run();
+  VekRawColldouble values, params, radii, slopes;
+  VekRawCollint kinds;
+  VekListValVekMathPoint centres;
+  EXPECT_EQ(op->ExtractIsoparFromRadius(static_cast<Recognizer::Dir>(1), border, 10.1, values, 1e-3), S_OK);
+  EXPECT_EQ(values.Size(), 2 * kWaves);
+  op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes);
+  EXPECT_EQ(std::count(kinds.begin(), kinds.end(), 1), kWaves);
+}
+
 // The law is that of the length along the fillet, however the parameters are spread over it.
 TEST(FacesRecognized, RadiusLawsFollowTheLength) {
   Shapes model;
@@ -625,6 +653,19 @@ TEST(FacesRecognized, SlimFilletWhoseRadiusChangesALittle) {
   op->GetFilletData(static_cast<Recognizer::Dir>(1), type, r1, r2, nullptr);
   EXPECT_NEAR(r1, 1.2, kTolerance);
   EXPECT_NEAR(r2, 1.32, kTolerance);
+}
+
+// It is also as near as the tolerance to the inner side of a large torus.
+TEST(FacesRecognized, FilletWithAWaist) {
+  Shapes model;
+  const auto op = model.Recognize(model.Make([](double u, double v) {
+    return Envelope(120 * u, 0.3 + 0.6 * v, 10 - 14 * u * (1 - u), -14 * (1 - 2 * u) / 120);
+  }),
+                                  [](Recognizer& each) { each.SetFilletDetection(); });
+  double least = 0, largest = 0;
+  op->GetFilletMinMaxRadii(static_cast<Recognizer::Dir>(1), least, largest);
+  EXPECT_NEAR(least, 6.5, kTolerance);
+  EXPECT_NEAR(largest, 10, kTolerance);
 }
 
 // Sections that start and end as a circle does but cut the corner between.

@@ -17,6 +17,8 @@
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSquareDistXYs.h"
+#include "VekMathTrigonometricX.h"
+#include "VekTolerance.h"
 #include "functions_formula.h"
 #include "functions_sides.h"
 
@@ -226,6 +228,20 @@ TEST(CurvePairs, FindAllCrossingsOfLongCurves) {
 }
 
 // Far from the origin coordinates have few digits left: neither answers nor time may suffer.
+// The track of a cam with 8 lobes: even steps along its middle line find it there each time.
+TEST(CurvePairs, FindAllCrossingsOfAWaveWithItsMiddleLine) {
+  const double around[] = {0, 50}, along[] = {0, 1}, height = 10;
+  const VekMathPolynomX x(1, around), lineX(1, along), lineY(0, &height);
+  for (const int lobes : {7, 8, 16}) {
+    const VekMathTrigonometricX y(0, 0.1, height, lobes, VekGetDefaultTolerance());
+    const VekMathFunctionX *const wave[] = {&x, &y}, *const line[] = {&lineX, &lineY};
+    const VekMathSquareDistXYs distance(2, wave, line, nullptr);
+    VekMathSetOfPointsND places(2);
+    distance.Minimize({{0, 2 * M_PI}, {0, 100 * M_PI}}, places, nullptr, nullptr);
+    EXPECT_EQ(places.GetNumberOfPoints(), 2 * lobes + 1);
+  }
+}
+
 TEST(CurvePairs, FindCrossingsOfSmallCurvesFarAway) {
   constexpr double kAway = 6e5;
   const auto at = [](double a, double b, double c) {  // a conic's coordinate

@@ -43,6 +43,7 @@
 #include "VekMathTrigonometricX.h"
 #include "VekNormalSquareNormFunction.h"
 #include "VekTolerance.h"
+#include "functions_formula.h"
 
 namespace {
 
@@ -220,6 +221,24 @@ TEST(FunctionProtocol, OfTwoVariables) {
     for (const auto& copy : copies) EXPECT_EQ(copy->Eval(0.8, 1.1), f->Eval(0.8, 1.1));
   }
   EXPECT_NEAR(proxy->Eval(1.3, 0.4), fraction.Eval(1.3, 0.4), 2e-9);
+}
+
+// A crank of which a caller writes down the formula alone, after a hundred turns and more.
+TEST(FunctionProtocol, FormulasHaveDerivativesFarFromZero) {
+  struct Crank : VekMathFunctionXY {
+    using VekMathFunctionXY::Eval;
+    double Eval(const double& x, const double& y) const override { return std::sin(x) * std::cos(y); }
+    VekMathFunctionXY* Duplicate() const override { return new Crank(*this); }
+    const char* IsA() const override { return "Crank"; }
+  } const both;
+  const Formula one([](double t, double* jet) { jet[0] = std::sin(t); }, Formula::ValueOnly);
+  for (const double t : {0.3, 100., 628.3, 1000.}) {
+    SCOPED_TRACE(t);
+    EXPECT_NEAR(one.EvalFirstDeriv(t), std::cos(t), 1e-8);
+    EXPECT_NEAR(one.EvalSecondDeriv(t), -std::sin(t), 1e-8);
+    EXPECT_NEAR(both.EvalFirstDerivX(t, t), std::cos(t) * std::cos(t), 1e-8);
+    EXPECT_NEAR(both.EvalSecondDerivY2(t, t), -std::sin(t) * std::cos(t), 1e-8);
+  }
 }
 
 TEST(FunctionProtocol, DamagedStreamsEndInAnError) {

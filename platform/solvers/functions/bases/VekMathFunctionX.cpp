@@ -27,7 +27,8 @@ double Step(const VekMathFunctionX& f, double t, double relative) {
     f.GetScaleOption(option);
     unit = std::pow(tolerance.Scale(), option.GetCoordPowerScaleX(0));
   }
-  const double step = relative * std::max(unit, std::fabs(t));
+  // It grows slower than t does: a crank, or a spring, turns as often far from 0.
+  const double step = relative * std::sqrt(unit * std::max(unit, std::fabs(t)));
   volatile const double moved = t + step;  // the step that the variable can really take
   return moved - t;
 }

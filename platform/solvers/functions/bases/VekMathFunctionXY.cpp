@@ -24,7 +24,8 @@ double Step(const VekMathFunctionXY& f, double t, double relative) {
     f.GetScaleOption(option);
     unit = std::pow(tolerance.Scale(), option.GetCoordPowerScaleX(0));
   }
-  const double step = relative * std::max(unit, std::fabs(t));
+  // It grows slower than t does: a crank, or a spring, turns as often far from 0.
+  const double step = relative * std::sqrt(unit * std::max(unit, std::fabs(t)));
   volatile const double moved = t + step;
   return moved - t;
 }

@@ -21,7 +21,7 @@ using Values = VekMathSmallArray<double, 8>;
 void Differentiate(const VekMathVectorialFunctionX& f, const VekMathInterval& domain, double t, double unit, double* df,
                    double* d2f) {
   const int n = f.GetDimension();
-  double h = 1e-3 * std::max(unit, std::fabs(t)), first = t - 2.0 * h;
+  double h = 1e-3 * std::sqrt(unit * std::max(unit, std::fabs(t))), first = t - 2.0 * h;
   const double low = std::min(domain.GetMin(), domain.GetMax()), high = std::max(domain.GetMin(), domain.GetMax());
   if (high > low) {
     h = std::min(h, 0.25 * (high - low));

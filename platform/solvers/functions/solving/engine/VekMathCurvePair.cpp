@@ -198,8 +198,9 @@ class Search {
       const Arc &a = a_[pair.i], &b = b_[pair.j];
       if (IsApart(a, b)) continue;
       const int depth = a.depth + b.depth;
-      const Verdict verdict = Judge(a, b);
-      if (verdict == Nothing) continue;
+      Bends bends;
+      const Verdict verdict = Judge(a, b, bends);
+      if (verdict == Nothing || (verdict != One && depth >= kReduceDepth && StaysBeyond(a, b, bends))) continue;
       if (Coincides(a, b)) {
         constexpr double kPart = 1.0 / 32.0;
         if (a.to - a.from <= kPart * (high_[0] - low_[0]) && b.to - b.from <= kPart * (high_[1] - low_[1]))
@@ -247,6 +248,9 @@ class Search {
   enum Verdict { Nothing, One, UniqueOnA, UniqueOnB, Several };
   struct Point {
     double x, y;
+  };
+  struct Bends {  // bounds of the second derivatives of half the squared distance over a pair
+    Range xx, xy, yy;
   };
 
   // Visits the pairs of arcs that may come within the bound, in order, as long as the visitor wants more. False when it
@@ -361,7 +365,7 @@ class Search {
   }
 
   // From bounds of the derivatives over the pair.
-  Verdict Judge(const Arc& a, const Arc& b) const {
+  Verdict Judge(const Arc& a, const Arc& b, Bends& bends) const {
     Range x{0.0, 0.0}, y{0.0, 0.0}, xy{0.0, 0.0}, bendA{0.0, 0.0}, bendB{0.0, 0.0};
     double speedA = 0.0, speedB = 0.0, fastestA = 0.0, fastestB = 0.0;
     const auto add = [](Range& sum, const Range& r) { sum.low += r.low, sum.high += r.high; };
@@ -377,8 +381,32 @@ class Search {
     const double mostX = fastestA + bendA.high, mostY = fastestB - bendB.low;
     if (mostX < 0.0 || mostY < 0.0 || mostX * mostY < (1.0 - 1e-9) * LeastSquare(xy)) return Nothing;
     const double xx = speedA + bendA.low, yy = speedB - bendB.high, cross = xy.Size();
+    bends = {{xx, mostX}, xy, {yy, mostY}};
     if (xx > 0.0 && yy > 0.0 && xx * yy > cross * cross) return One;
     return yy > 0.0 ? UniqueOnB : xx > 0.0 ? UniqueOnA : Several;
+  }
+
+  // Whether the distance is above the bound all over a pair, from its form in the middle. Where it hardly changes along
+  // the arcs, boxes around them would show that of minute pairs only.
+  bool StaysBeyond(const Arc& a, const Arc& b, const Bends& bends) const {
+    const double bound = selection_.GetBound();
+    if (!(bound < HUGE_VAL)) return false;
+    const Distance d(a_, a, 0.5, b_, b, 0.5);
+    const auto getChange = [](const Range& range, double middle) {
+      return std::max(range.high - middle, middle - range.low);
+    };
+    const double change = std::max(getChange(bends.xx, d.xx), getChange(bends.yy, d.yy)) + getChange(bends.xy, d.xy);
+    // Along the axes of the form, over a disc around the pair.
+    const double reach = std::sqrt(0.5), turn = 0.5 * std::atan2(2.0 * d.xy, d.xx - d.yy);
+    const double mean = 0.5 * (d.xx + d.yy), spread = std::hypot(0.5 * (d.xx - d.yy), d.xy);
+    const auto getFall = [&](double slope, double bend) {
+      slope = std::fabs(slope);
+      return slope < bend * reach ? 0.5 * slope * slope / bend : reach * slope - 0.5 * bend * reach * reach;
+    };
+    const double least = d.value - getFall(d.x * std::cos(turn) + d.y * std::sin(turn), mean + spread) -
+                         getFall(d.y * std::cos(turn) - d.x * std::sin(turn), mean - spread) -
+                         0.5 * change * reach * reach;
+    return least > 0.0 && std::sqrt(2.0 * least) - margin_ > std::sqrt(std::max(bound, 0.0));
   }
 
   void Add(const Arc& a, double s, const Arc& b, double t) {
@@ -420,7 +448,11 @@ class Search {
       FindNearest(at, swapped ? 0 : 1);
       return at;
     };
-    if (IsFlat(find(0.1), find(0.5), find(0.9)) && Grow(find(0.5), false)) return;
+    if (IsFlat(find(0.1), find(0.5), find(0.9))) {
+      // One curve may also be as near to a single place of the other: then one result stands for the pair.
+      if (!Grow(find(0.5), false)) selection_.Add(find(0.5).x, find(0.5).y);
+      return;
+    }
     VekMathSetOfPointsND minima(1);
     MinimizeFunctionX(valley, VekMathInterval(0.0, 1.0), minima);
     for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
@@ -515,7 +547,8 @@ class Search {
   // Goes on from the last place while the curves keep their distance, in steps so short that the places between lie
   // nearly on the chords.
   void Walk(double way, double distance, double same, std::vector<Point>& places) const {
-    constexpr double kLongest = 1.0 / 16.0, kShortest = 1e-6, kForeseen = 0.25;
+    constexpr double kLongest = 0.0618034;  // no wave along the other curve crosses it at all the steps
+    constexpr double kShortest = 1e-6, kForeseen = 0.25;
     constexpr size_t kMost = 1000;
     const double longest = kLongest * (high_[0] - low_[0]);
     double turn = GetTurn(places.back());
