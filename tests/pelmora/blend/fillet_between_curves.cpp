@@ -334,6 +334,21 @@ TEST(FilletBetweenCurves, RestsOnAPointOfAnEdge) {
   }
 }
 
+// A line touches an arc where two of its spans join. Balls above and below roll over that place.
+TEST(FilletBetweenCurves, RunsOverThePlaceWhereEdgesTouch) {
+  EdgeModel model;
+  const VekMathPoint corners[] = {{-4, 4, 0}, {-4, -1, 0}, {1, -1, 0}, {6, -1, 0}, {6, 4, 0}};
+  const double half = std::sqrt(0.5), weights[] = {1, half, 1, half, 1};
+  VekEdgeCurve* const arc = model.Edge(
+      model.factory->CreateNurbsCurve(MakeKnots(2, {0, 0.5, 1}, {2}), 1, VekMathSetOfPoints(corners, 5), weights));
+  for (const double radius : {1.5, 2., 3.}) {
+    const std::unique_ptr<VekConnect> blend = model.Connect(model.Segment({0, -1, 0}, {12, -1, 0}), arc, radius);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 2) << radius;
+    for (blend->Beginning(); blend->Next();) EXPECT_LE(blend->GetPiece()->GetNumberOfPoints(), 60) << radius;
+  }
+}
+
 // Conics are tangent to the ball, too; the parameter tells where the middle stands between the chord and the pole.
 TEST(FilletBetweenCurves, HasConicSections) {
   for (const double scale : {1., 1e3}) {

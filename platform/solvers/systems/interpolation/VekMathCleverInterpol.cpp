@@ -140,7 +140,7 @@ bool VekMathCleverInterpol::Correct(double* X, const double* along) {
 // The system's tangent where it has one, turned along the track; else the given direction. At a singular point the
 // system may return noise.
 void VekMathCleverInterpol::SetTangent(Node& node, const double* along) {
-  constexpr double kExpected = 1 - 1e-6;  // noise hardly comes that close to the given direction
+  constexpr double kExpected = 1 - 1e-4;  // noise hardly comes that close to the given direction
   const int n = Unknowns();
   double t[kRoom];
   if (system_->EvalTangent(node.X(), t) == VekMathOK) {
