@@ -62,6 +62,7 @@
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/distance/VekDistanceSurSur.h"
 #include "pelmora/extension/VekExtrapolNurbsSurface.h"
 #include "pelmora/extension/VekMaxOffset.h"
 #include "pelmora/factories/AnalysisFactories.h"
@@ -289,6 +290,17 @@ const Question kQuestions[] = {
          const std::unique_ptr<VekDistanceExtremaCrvCrv> op(CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, a, b));
          op->Run();
          return op->GetNumberOfExtrema();
+       };
+     }},
+    {"distance", "hilltops below a ceiling", "results",
+     [](const Scene& m) {
+       const auto lower = [](double px, double py) { return 3 * std::sin(px / 10) - 0.01 * (py - 5) * (py - 5); };
+       return [&m, a = m.MakeSheet(m.n, 1, lower), b = m.MakeSheet(m.n, 1, [](double, double) { return 9; })] {
+         const std::unique_ptr<VekDistanceSurSur> op(
+             VekCreateDistance(m.factory, m.newest, a, b, VekLocalMinDist, VekSkillRunNow));
+         int count = 0;
+         while (op->NextPoint()) ++count;
+         return count;
        };
      }},
     {"comparison", "a wave and its copy are one", "arcs",

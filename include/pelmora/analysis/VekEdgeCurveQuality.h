@@ -45,7 +45,7 @@ class PELMORA_EXPORT VekEdgeCurveQuality : public VekPGMEdgeCurveQuality {
   // Angles are computed from their sine, so they lie in [-pi/2, pi/2]; they are positive when the two normals and the
   // tangent of the edge form a right-handed system. Returns [pi/2, -pi/2] when there are no normals anywhere.
   VekMathInterval ComputeMinMaxAngle() override;
-  // The same in (-pi, pi]. Orientations of -1 reverse the two normals and the tangent.
+  // The same in (-pi, pi]. Orientations of -1 reverse the two normals and the tangent. The end itself is not measured.
   VekMathInterval ComputeOrientedMinMaxAngle(int orientation1, int orientation2, int orientation3) override;
   double ComputeMaxCurvature() override { return 0; }
 

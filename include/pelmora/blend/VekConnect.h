@@ -22,10 +22,11 @@ class VekTopologyCallBacks;
 // Computes the blend that a tool describes, such as a fillet, between surfaces, curves or points.
 //
 // Create it by one of the CreateConnect functions (pelmora/factories/BlendFactories.h, which shows a whole call), make
-// further settings, and run it. Then go through the pieces, and let each create its surface. A blend that is too large
-// for a support folds back over itself, such as that of a ball in a narrower hole: TwistedSurface of its pieces reports
-// that, and names the support. The operator owns the pieces, the factory the surfaces. Supports count from 0. A setting
-// that does not suit the kinds of the supports raises an internal error.
+// further settings, and run it. Then go through the pieces, and let each create its surface. Where the first
+// derivatives of a support jump, as between the arcs of many imported profiles, another piece goes on. A blend that is
+// too large for a support folds back over itself, such as that of a ball in a narrower hole: TwistedSurface of its
+// pieces reports that, and names the support. The operator owns the pieces, the factory the surfaces. Supports count
+// from 0. A setting that does not suit the kinds of the supports raises an internal error.
 //
 // A blend between two surfaces runs once: a second run returns 0 and changes nothing, whatever was set in between, here
 // or in the tool.
@@ -92,6 +93,8 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   // Moves the start `point` so that its contact on `support` lies on the curve `on`; the next run begins there. Without
   // a curve, the place on the support is kept, or is `param` for sweeps and circles on a held curve; for support -1,
   // the nearest start is taken. `unmoved`: 1 when it moved by less than the resolution. False when there is none.
+  // With SetG1TrackDeformation, which `genericOnly` of CreateConnect switches on, a constant fillet leaves the place on
+  // this support as given, and only `param` tells where it is.
   virtual bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                           const VekCrvLimits* limits) = 0;
   virtual void SetInitSignature(int signature) = 0;

@@ -2,7 +2,9 @@
 
 #include "pelmora/blend/VekConnectTool.h"
 
-// Describes a fillet that touches three supports. Its sections are one arc, or two.
+// Describes a fillet that touches three supports. Its sections are one arc, in a plane that holds the normal of the
+// middle support. With SetDoubleCircleProfile they are two arcs, of a ball that touches all three supports: where the
+// outer ones taper, that makes another surface.
 class PELMORA_EXPORT VekTritangentFilletTool : public VekConnectTool {
  public:
   explicit VekTritangentFilletTool(VekSoftwareConfiguration* configuration);

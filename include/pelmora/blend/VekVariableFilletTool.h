@@ -13,8 +13,8 @@ class VekSpineLaw;
 
 // Describes a fillet whose radius varies along a spine. The radius law gives the radius; the mapping law converts the
 // parameter of the spine into that of the radius law. Both are needed: a radius from 2 to 6 along a line of 100 is
-// CreateLinearLaw(0, 2, 1, 6) with the mapping CreateLinearLaw(0, 0, 100, 1). The tool holds a reference of the laws,
-// and borrows the spine.
+// CreateLinearLaw(0, 2, 1, 6) with the mapping CreateLinearLaw(0, 0, 100, 1). A section has the radius of the place of
+// the spine that lies in its plane. The tool holds a reference of the laws, and borrows the spine.
 //
 // The spine runs along the edge, and the fillet ends where the spine does, or where the ball no longer fits. Edges that
 // continue each other smoothly need one spine for all of them: with a spine for each, gaps remain between their

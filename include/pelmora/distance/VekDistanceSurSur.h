@@ -15,6 +15,8 @@ class VekSurface;
 // The least distance from a plane considers only points above or below the inside of its limits; the greatest are
 // heights above it anywhere. When the surfaces meet, one common place is returned; for a plane also the intersection.
 //
+// Limits beyond the model mean that a surface is endless: it is farthest where the model ends.
+//
 // Between endless surfaces whose distance hardly changes, local extremes are countless: the run raises
 // UnavalaibleImplementation.
 //

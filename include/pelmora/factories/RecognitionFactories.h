@@ -100,7 +100,8 @@ PELMORA_EXPORT VekSetOfPointsToCanonic* VekCreateSetOfPointsToCanonic(VekGeoFact
 PELMORA_EXPORT VekSetOfPointsToCanonic* CreateSetOfPointsToCanonic(VekGeoFactory* factory,
                                                                    const VekMathSetOfPoints* points, double tolerance,
                                                                    unsigned form, VekSkillValue skill);
-// The lists hold the borders of the face, its traces on the neighbouring faces, and the edge curves between them.
+// The lists hold the borders of the face in their order round it, its traces on the neighbouring faces, and the edge
+// curves between them.
 PELMORA_EXPORT VekSurfaceRecognizer* CreateSurfaceRecognizer(
     VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
     VekListPtrVekPCurve& borders, VekListPtrVekPCurve& traces, VekListPtrVekEdgeCurve& edges,

@@ -24,8 +24,9 @@ class VekSurfacePieces {
     int first[2], last[2];         // patches within the limits
     const VekPatchBlock* patches;  // the surface keeps it
     bool hasBox;
-    int part = -1;  // the first of its two parts
-    int cell = -1;  // of a single patch
+    int part = -1;                     // the first of its two parts
+    int cell = -1;                     // of a single patch
+    signed char goesOn[2] = {-1, -1};  // -1: not known yet
   };
   // In units that make it the square [-1, 1]^2, S(s, t) = c + a s + b t + e s^2 + f s t + g t^2 + the cubic part +
   // rest.
@@ -64,7 +65,10 @@ class VekSurfacePieces {
     return chunks_[static_cast<size_t>(index) / kChunk][static_cast<size_t>(index) % kChunk];
   }
   // Whether no point of a ball has a foot on a block: see VekPatchBlock.
-  bool HasNoFeet(int block, const VekMathPoint& center, double radius, int held = -1) const;
+  bool HasNoFeet(int block, const VekMathPoint& center, double radius, int held = -1,
+                 const VekMathVector* sides = nullptr) const;
+  // Whether the surface goes on smoothly beyond both ends of a block along a direction, within the limits.
+  bool GoesOn(int block, int direction);
   // Returns how many parts a piece has: 2 halves, 1 for a block of a single patch, 0 when it is too small.
   int Split(int index, int parts[2]);
   long GetNumberOfEvaluations() const { return evaluations_; }  // of the surface at a place, since the beginning
@@ -74,6 +78,7 @@ class VekSurfacePieces {
   // Whether the tangents along a direction turn at the border between a patch and the next one. Where knots leave that
   // open, they are compared from `low` to `high` of the other parameter.
   bool HasCrease(int direction, const int patch[2], double border, double low, double high);
+  double GetLow(int direction, int patch) const;  // within the limits; that of the next patch is its high end
   Cell& GetOwnCell(int index) { return const_cast<Cell&>(GetCell(index)); }
   int AddBlock(const VekPatchBlock& patches);
   int AddCellOfPatch(const int patch[2]);

@@ -24,7 +24,9 @@ class VekSurLimits;
 class VekSurParam;
 
 // Intersects two limited surfaces. Finds isolated points, curves, and regions in which the surfaces coincide. At the
-// seam of a closed surface, a curve ends and another one continues it.
+// seam of a closed surface, a curve ends and another one continues it; so it is where the first derivatives of a
+// surface jump, as between the arcs of many imported profiles. GetStartingPointsIndex tells which curves belong
+// together.
 //
 // After a run, every cursor stands before the first solution: `while (op->NextCurve()) op->GetEdgeCurve();`. Getters
 // called without a current solution raise InvalidGetUse, those called with another surface than the two operands

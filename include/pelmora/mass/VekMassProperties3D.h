@@ -33,7 +33,7 @@ enum IntegrationType {
 //
 // The sum over all faces of a closed body is its volume, its moments and its inertia; a single face contributes the
 // flux of a field through it, in the direction of Su x Sv. Faces whose normals point into the body must be turned
-// before they are added (VekMassProperties3DInfo::ApplyFaceOrientation).
+// before they are added: VekMassProperties3DInfo::ApplyFaceOrientation(1) does that.
 //
 // The field runs along one axis of the model, and is measured from the mean point. `order` says which axis: coordinate
 // i of the model is coordinate order[i] during the integration, and the field runs along the last one. order[0..5] does

@@ -17,10 +17,11 @@ class VekSurParam;
 // Projects a limited curve on a limited surface, along the normal of the surface or along a direction.
 //
 // A projection can have several branches, and each is a curve of its own. A branch ends where the projection leaves the
-// surface, at the seam of a closed surface, at silhouettes (along a direction), and at centres of curvature (along the
-// normal). A stretch of the curve that projects onto a single point gives that point, and so does a place where the
-// projection only touches a border, within the resolution; the end of an open curve gives none. A closed surface is hit
-// on its near and on its far side; SetClosestProjection keeps the near one.
+// surface, at the seam of a closed surface, where first derivatives of the curve or the surface jump, at silhouettes
+// (along a direction), and at centres of curvature (along the normal). A stretch of the curve that projects onto a
+// single point gives that point, and so does a place where the projection only touches a border, within the resolution;
+// the end of an open curve gives none. A closed surface is hit on its near and on its far side; SetClosestProjection
+// keeps the near one.
 //
 // After a run, both cursors stand before the first result. Getters called without a current result raise
 // VekGeoOpeInputError (InvalidGetUse). Those for curves and points read the current curve, else the point. Created by

@@ -41,8 +41,8 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   void SetCircularSweepDetection();
   void SetDraftDetection();
   void SetDraftDetection(const VekMathDirection& pulling);
-  // Looks for one kind only; this is the only way to find extruded surfaces (tabulated cylinders), of which round ones
-  // are cylinders. A surface that is canonical already is reported as what it is.
+  // After SetCanonicDetection: looks for one kind only. This is the only way to find extruded surfaces (tabulated
+  // cylinders), of which round ones are cylinders. A surface that is canonical already is reported as what it is.
   void SetCanonicType(SurfaceType type);
 
   // --- Settings

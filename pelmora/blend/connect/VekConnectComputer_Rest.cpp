@@ -74,6 +74,15 @@ void VekConnectComputer::MarchAtRest(size_t index) {
   double start[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
   track.points->GetPointWithVector(std::max(track.init, 0), start, way);
   if (!equation.Correct(extendedDomain_, start, way)) return;
+  // On a support without end it would take the march long to show that the ball does not rest.
+  constexpr double kBeside = 0.1;  // times the reach
+  for (const double step : {-kBeside * GetReach(), kBeside * GetReach()}) {
+    double beside[VekMathImplicitSystem::kMaxUnknowns], there[VekMathImplicitSystem::kMaxUnknowns];
+    std::copy_n(way, dimension_, there);
+    for (int k = 0; k < dimension_; ++k) beside[k] = start[k] + step * way[k];
+    if (equation.Correct(extendedDomain_, beside, there) && equation.MeasureMove(beside) > tolerance_.Resolution())
+      return;
+  }
   const auto march = [&](VekMathSetOfPointsNDWithVectors& found, int& diagnostic) {
     bool isFound = false;
     WithAttributes([&](const VekMathAttrList& attributes) {

@@ -206,19 +206,27 @@ int VekConnectCx2::GetAdjacentResults(int& previous, int& next) const {
   return (previous >= 0) + (next >= 0);
 }
 
+// Ends are one when all their contacts are. Where a track is cut, the next piece begins a hair of a parameter behind
+// the end of the last one: in space that may be more than rounding.
 void VekConnectCx2::NumberPieceExtremities(int first) {
-  const double tolerance = GetModelTolerance().Epsg();
+  const double resolution = GetFactory()->GetResolution();
+  const VekBlendLayout& layout = *kind_.layout;
   struct Ends {
     std::vector<double> rows[2];
     unsigned numbers[2];
   };
   std::vector<Ends> known;
+  const auto areOne = [&](const std::vector<double>& a, const std::vector<double>& b) {
+    for (int i = 0; i < layout.GetNumberOfContacts(); ++i) {
+      const int column = layout.contacts[i].point;
+      if (!((VekMathVector(a.data() + column) - VekMathVector(b.data() + column)).Norm() <= resolution)) return false;
+    }
+    return true;
+  };
   const auto find = [&](const std::vector<double>& row) -> unsigned {
     for (const Ends& ends : known)
       for (int k = 0; k < 2; ++k)
-        if (std::equal(row.begin(), row.end(), ends.rows[k].begin(),
-                       [=](double a, double b) { return std::fabs(a - b) <= tolerance; }))
-          return ends.numbers[k];
+        if (areOne(row, ends.rows[k])) return ends.numbers[k];
     return 0;
   };
   for (size_t i = static_cast<size_t>(first); i < pieces_.size(); ++i) {

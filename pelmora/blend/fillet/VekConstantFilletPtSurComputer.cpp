@@ -167,6 +167,7 @@ void VekConstantFilletPtSurComputer::MarchPart(VekConstantFilletPtSurEquation& e
   if (inputInits_) return;
   starts.Reset();
   FindStartsInside(starts);
+  FindStartsBesidePoles(starts);
   const size_t known = tracks_.size();
   march();
   // A start may seem to lie on no track, though one has passed it.
@@ -256,8 +257,8 @@ void VekConstantFilletPtSurComputer::FindStartsOnBorders(VekMathSetOfPointsND& s
     return surface.CreateParam(corner[0] ? domain_.GetMax(0) : domain_.GetMin(0),
                                corner[1] ? domain_.GetMax(1) : domain_.GetMin(1));
   };
-  for (int side = 0; side < 4; ++side)
-    FindStartsOnLine(locate(kCorners[side]), locate(kCorners[side + 1]), kBySystems, starts);
+  for (int side = 0; side < 4; ++side) FindStartsOnLine(locate(kCorners[side]), locate(kCorners[side + 1]), starts);
+  computedInits_[kBySystems - kByContinuation].AddSet(starts, 0);
 }
 
 // At least one on each loop, and on tracks that leave the domain beside the place where they entered it.
@@ -283,7 +284,26 @@ void VekConstantFilletPtSurComputer::FindStartsInside(VekMathSetOfPointsND& star
     }
 }
 
-void VekConstantFilletPtSurComputer::FindStartsOnLine(const VekSurParam& from, const VekSurParam& to, InitKind kind,
+// On a pole all places solve the equation, or none. A line beside it shows what passes through.
+void VekConstantFilletPtSurComputer::FindStartsBesidePoles(VekMathSetOfPointsND& starts) {
+  constexpr double kBeside = 1e-4;  // of the domain
+  const VekSurface& surface = *supports_[1].surface;
+  for (const int k : {0, 1})
+    for (const double border : {domain_.GetMin(k), domain_.GetMax(k)}) {
+      double on[2];
+      on[k] = border, on[1 - k] = domain_.GetInterval(1 - k).Middle();
+      VekBlendContact contact;
+      sides_[1].Eval(on, false, contact);
+      if (contact.isRegular) continue;
+      on[k] = std::lerp(border, domain_.GetInterval(k).Middle(), kBeside);
+      double ends[2][2] = {{on[0], on[1]}, {on[0], on[1]}};
+      ends[0][1 - k] = domain_.GetMin(1 - k), ends[1][1 - k] = domain_.GetMax(1 - k);
+      FindStartsOnLine(surface.CreateParam(ends[0][0], ends[0][1]), surface.CreateParam(ends[1][0], ends[1][1]),
+                       starts);
+    }
+}
+
+void VekConstantFilletPtSurComputer::FindStartsOnLine(const VekSurParam& from, const VekSurParam& to,
                                                       VekMathSetOfPointsND& starts) {
   const EquationOnLine function(*system_, from, to);
   VekMathSetOfPointsND roots(1);
@@ -292,7 +312,6 @@ void VekConstantFilletPtSurComputer::FindStartsOnLine(const VekSurParam& from, c
     double x[2];
     function.Locate(roots[k][0], x);
     if (system_->IsSingularPoint(x)) continue;
-    computedInits_[kind - kByContinuation].AddPoint(x);
     starts.AddPoint(x);
   }
 }

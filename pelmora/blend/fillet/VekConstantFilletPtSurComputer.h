@@ -22,10 +22,11 @@ class VekConstantFilletPtSurComputer : public VekConnectComputer {
   bool IsDoubleRoot(VekConstantFilletPtSurEquation& equation, const double* x) const;
   void MarchPart(VekConstantFilletPtSurEquation& equation);  // the current domain, which has no creases inside
   void CutAtFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack);
-  void FindStartsOnLine(const VekSurParam& from, const VekSurParam& to, InitKind kind, VekMathSetOfPointsND& starts);
+  void FindStartsOnLine(const VekSurParam& from, const VekSurParam& to, VekMathSetOfPointsND& starts);
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& whole) const;
   void FindStartsOnBorders(VekMathSetOfPointsND& starts);  // both in the current domain
   void FindStartsInside(VekMathSetOfPointsND& starts);
+  void FindStartsBesidePoles(VekMathSetOfPointsND& starts);
 
   const double radius_;
 };

@@ -261,7 +261,9 @@ bool VekTriTangentSearch::FindMeetings(const Triple& triple, Model& model, VekMa
   return true;
 }
 
-// Where most of what is not linear comes from, or may come from. False: all is.
+// Where most of what is not linear comes from, or may come from. False: all is. What is a product of u and v
+// vanishes with either one, but its part of a cell only with the longer one: a thin strip of a cone is as bent as ever
+// for its width.
 bool VekTriTangentSearch::Cut(const Triple& triple) {
   constexpr double kOfRadii = 0.05;  // other cuts narrow the radii, too
   // Where a section may lean, the middle contact is known only when the outer ones are.
@@ -272,11 +274,11 @@ bool VekTriTangentSearch::Cut(const Triple& triple) {
   double most = least_ * ofMiddle, turn = 0;
   for (int k = 0; k < 6; ++k) {
     const VekTriTangentCell& cell = GetCell(triple, k / 2);
-    const double own = cell.turns[k % 2].Norm(),
-                 bend = cell.hasManyPatches[k % 2]
-                            ? INFINITY
-                            : (k / 2 == 1 ? ofMiddle : 1) *
-                                  (cell.placeBends[k % 2] + high * cell.normalBends[k % 2] + half * own);
+    const double own = cell.turns[k % 2].Norm();
+    const auto measure = [&](int along) { return cell.placeBends[along] + high * cell.normalBends[along]; };
+    double bend = measure(k % 2);
+    if (cell.ways[k % 2].Norm() < cell.ways[1 - k % 2].Norm()) bend -= std::min(bend, measure(1 - k % 2));
+    bend = cell.hasManyPatches[k % 2] ? INFINITY : (k / 2 == 1 ? ofMiddle : 1) * (bend + half * own);
     turn += own;
     if (bend > most) most = bend, best = k;
   }

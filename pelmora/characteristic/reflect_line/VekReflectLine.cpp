@@ -403,16 +403,26 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) 
   return tracks;
 }
 
-// Without a corner.
+// Without a corner. The speeds of the parameters may leap where both tracks meet: a corner that is blunt by those of
+// one side can be sharp by those of the other.
 static bool ContinuesIn(const VekReflectPlane& plane, const Track& a, const Track& b) {
   const double corner = plane.tolerance.UpperAngle();  // smaller ones are smoothed out by the arcs
   double before[2], after[2];
   if (!plane.IsSamePlace(Last(a), b[0])) return false;
-  a.GetVector(a.GetNumberOfPoints() - 1, before), b.GetVector(0, after);
-  for (int k = 0; k < 2; ++k) before[k] *= plane.speed[k], after[k] *= plane.speed[k];
-  const double sizes = std::hypot(before[0], before[1]) * std::hypot(after[0], after[1]);
-  return before[0] * after[0] + before[1] * after[1] > 0 &&
-         std::fabs(before[0] * after[1] - before[1] * after[0]) <= corner * sizes;
+  const int last = a.GetNumberOfPoints() - 1;
+  a.GetVector(last, before), b.GetVector(0, after);
+  const auto isSmooth = [&](double speedU, double speedV) {
+    const VekMathVector2D from(before[0] * speedU, before[1] * speedV), to(after[0] * speedU, after[1] * speedV);
+    return from * to > 0 && std::fabs(from[0] * to[1] - from[1] * to[0]) <= corner * from.Norm() * to.Norm();
+  };
+  const auto isSmoothBeside = [&](const double* end, const double* next) {
+    constexpr double kBeside = 1e-3;  // of the step to the next place
+    VekMathVector Su, Sv;
+    plane.surface->EvalFirstDeriv(
+        plane.surface->CreateParam(std::lerp(end[0], next[0], kBeside), std::lerp(end[1], next[1], kBeside)), Su, Sv);
+    return isSmooth(Su.Norm(), Sv.Norm());
+  };
+  return isSmooth(plane.speed[0], plane.speed[1]) && isSmoothBeside(a[last], a[last - 1]) && isSmoothBeside(b[0], b[1]);
 }
 
 void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks, bool keepIsoLines) {
@@ -732,6 +742,7 @@ bool VekReflectLine::Interpolate() {
   // First as few arcs as possible; where that is not good enough, one between any two places of the track.
   for (const bool isSparse : {true, false}) {
     VekReflectCurveInterpol interpol(*plane_, part, kArcTolerance * plane_->resolution);
+    interpol.SetLengths(plane_->speed);
     interpol.SetInternalMinLength(plane_->resolution);
     constexpr int kInsertions = 16, kRemovals = 3;
     interpol.SetMaxDepth(kInsertions, kRemovals, 0, 0, -1);

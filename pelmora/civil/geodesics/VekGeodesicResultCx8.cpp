@@ -107,8 +107,14 @@ VekGeodesicResultCx8::VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMat
     VekMathSetOfPointsND starts(1);
     for (const double& place : nodes.places) starts.AddPoint(&place);
     interpolation.SetExactPoints(nodes.bends.data(), static_cast<int>(nodes.bends.size()), nullptr);
-    return interpolation.Run(starts, params_, points_, first_, second_) == 0 ? std::sqrt(interpolation.GetMaxError())
-                                                                             : HUGE_VAL;
+    const auto run = [&](bool nearest) {
+      interpolation.SetBestParametrization(nearest);
+      return interpolation.Run(starts, params_, points_, first_, second_) == 0 ? std::sqrt(interpolation.GetMaxError())
+                                                                               : HUGE_VAL;
+    };
+    // The parameter of a geodesic is its length. Right beside a pole, where the chart is stretched, the shape must do.
+    const double error = byLength ? HUGE_VAL : run(false);
+    return error <= tolerance ? error : run(true);
   };
   const Nodes bent = AddBends(chart, curve, places, modelTolerance);
   double error = follow(bent);

@@ -197,8 +197,12 @@ void VekClash2DPenetrationSearch::ProjectCrossingsOnLineBorders() {
     // A corner that touches is a crossing for each of its edges.
     if (last && last->DistanceTo(point) <= bodies_[0]->GetContext().tolerance->Epsg()) continue;
     last = point;
+    const Piece touched{&edge, edge.GetLow(), edge.GetHigh()};
     for (const Piece& piece : pieces_[1 - missing]) {
-      if (piece.edge->GetType() != VekClashEdge::Line) continue;
+      if (piece.edge->GetType() != VekClashEdge::Line) {
+        missing == 0 ? ComputeExtremumCandidates(touched, piece) : ComputeExtremumCandidates(piece, touched);
+        continue;
+      }
       for (const double t : {GetNearest(piece, point), piece.low, piece.high})  // a corner may have to go last
         missing == 0 ? Add(edge, crossing.t[0], *piece.edge, t) : Add(*piece.edge, t, edge, crossing.t[1]);
     }

@@ -295,6 +295,7 @@ bool Solver::Touch(const Shape& shape, double r, VekTangentCircle& circle, VekTa
     const double least = hasRadius_ ? tolerance_.MinLength() : tolerance_.Resolution();
     const double length = from.Norm();                          // that way but for what the circle misses the shape by
     if (std::fabs(way) < least || !(length > 0)) return false;  // the same circle
+    if (std::fabs(length - std::fabs(way)) > 2 * fit_) return false;  // crosses a circle of nearly its own size
     contact.point = shape.point + from * (std::copysign(shape.size, shape.size * way) / length);
   }
   if (contact.side * shape.contact->side < 0) return false;

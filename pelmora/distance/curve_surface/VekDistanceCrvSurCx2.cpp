@@ -161,10 +161,9 @@ int VekDistanceCrvSurCx2::RunOperator() {
   VekRequireFinite(*this, "VekCrvLimits", crvLimits_);
   VekRequireFinite(*this, "VekSurLimits", surLimits_);
   if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return 0;
-  // The greatest distance of an endless curve is that of its ends.
-  crvLimits_ = WantsLeast() ? VekGetSearchedPart(*curve_, crvLimits_)
-                            : VekGetOneTurn(*curve_, VekGetForwards(*curve_, crvLimits_));
-  if (WantsLeast()) surLimits_ = VekGetSearchedPart(*surface_, surLimits_);
+  // What is endless is farthest where the model ends.
+  crvLimits_ = VekGetSearchedPart(*curve_, crvLimits_);
+  surLimits_ = WantsLeast() ? VekGetSearchedPart(*surface_, surLimits_) : VekGetPartInModel(*surface_, surLimits_);
   const VekLocked<const VekCurve> lockedCurve(curve_);
   const VekLocked<const VekSurface> lockedSurface(surface_);
   const VekRestore givenLimits(crvLimits_);

@@ -220,7 +220,9 @@ int VekDistanceSurSurCx2::RunOperator() {
   VekRequireFinite(*this, "VekSurLimits", limits_[0], limits_[1]);
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty() || IsBeyondOffset()) return 0;
   const VekRestore given1(limits_[0]), given2(limits_[1]);
-  for (int s = 0; s < 2 && WantsLeast(); ++s) limits_[s] = VekGetSearchedPart(*surfaces_[s], limits_[s]);
+  for (int s = 0; s < 2; ++s)  // what is endless is farthest where the model ends
+    limits_[s] =
+        WantsLeast() ? VekGetSearchedPart(*surfaces_[s], limits_[s]) : VekGetPartInModel(*surfaces_[s], limits_[s]);
   std::copy_n(limits_, 2, searched_);
   for (int s = 0; s < 2 && WantsLeast(); ++s) {
     VekMathBox other;

@@ -7,6 +7,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "VekMathBox.h"
 #include "VekMathInterruption.h"
 #include "VekMayHoldExtremum.h"
 #include "VekPatchBlock.h"
@@ -48,7 +49,13 @@ VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& 
   onSecond.GetExtremities(low_[2], low_[3], high_[2], high_[3]);
   for (VekSurfacePieces& pieces : pieces_) pieces.Prepare();
   for (int s = 0; s < 2; ++s) {
-    const VekSurfaceFeatures features(*surfaces_[s], s ? onSecond : onFirst);
+    const VekSurLimits& limits = s ? onSecond : onFirst;
+    VekMathBox box;
+    surfaces_[s]->GetRoughBox(limits, box);
+    double ends[6] = {0, 0, 0, 0, 0, 0};
+    if (!box.IsEmpty()) box.GetLimits(ends);
+    wholes_[s] = ends[1] - ends[0] + ends[3] - ends[2] + ends[5] - ends[4];
+    const VekSurfaceFeatures features(*surfaces_[s], limits);
     for (const int k : {0, 1}) {
       isClosed_[2 * s + k] = features.IsClosed(k);
       for (const int end : {0, 1}) goesOn_[2 * s + k][end] = features.GoesOn(k, end != 0);
@@ -149,6 +156,17 @@ void VekSurSurNearest::Halve(const Pair& pair, double limit) {
   if (std::fabs(pair.bound) > sizes[larger] && pair.pieces[1 - larger] >= 0 &&
       !pieces_[1 - larger].GetCell(pair.pieces[1 - larger]).HasSlopes() && sizes[1 - larger] > resolution_)
     larger = 1 - larger;
+  // Against a surface that is tiny beside the distance, pieces of it are in doubt for longer than large ones of the
+  // other: halving these would cut a long rim into millions of pieces.
+  constexpr double kTiny = 0.01;
+  if (sign_ < 0 && pair.pieces[0] >= 0 && pair.pieces[1] >= 0 &&
+      std::min(wholes_[0], wholes_[1]) < kTiny * std::fabs(pair.bound) && std::fabs(pair.bound) > sizes[larger]) {
+    constexpr double kOfBend = 0.001;  // the expansions have the bends: little of them is in doubt
+    const auto getDoubt = [&](int s) {
+      return pieces_[s].GetCell(pair.pieces[s]).GetRest() + kOfBend * sizes[s] * sizes[s] / std::fabs(pair.bound);
+    };
+    if (getDoubt(1 - larger) > getDoubt(larger)) larger = 1 - larger;
+  }
   for (const int s : {larger, 1 - larger}) {
     int parts[2];
     const int count = pieces_[s].Split(pair.pieces[s], parts);
@@ -434,6 +452,35 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::FindOthers(const VekSurSurPlaces&
   return found;
 }
 
+bool VekSurSurNearest::HasNoExtreme(const Pair& pair) {
+  if (only_.SquareNorm() > 0) return false;
+  for (int s = 0; s < 2; ++s) {
+    const int piece = pair.pieces[s], other = pair.pieces[1 - s];
+    if (piece >= 0) continue;
+    const bool goesOn[2] = {pieces_[s].GoesOn(piece, 0), pieces_[s].GoesOn(piece, 1)};
+    if (!goesOn[0] && !goesOn[1]) continue;
+    VekMathPoint middle;
+    VekMathVector sides[3];
+    double radius = 0;
+    if (other < 0) {
+      const VekSurfacePieces::Block& block = pieces_[1 - s].GetBlock(other);
+      if (!block.hasBox) continue;
+      for (int k = 0; k < 3; ++k) {
+        middle = middle + 0.5 * (block.low[k] + block.high[k]) * block.axes[k];
+        sides[k] = 0.5 * (block.high[k] - block.low[k]) * block.axes[k];
+      }
+    } else {
+      const VekSurfacePieces::Cell& cell = pieces_[1 - s].GetCell(other);
+      middle = cell.c, sides[0] = cell.a, sides[1] = cell.b;
+      radius = cell.e.Norm() + cell.f.Norm() + cell.g.Norm() + cell.GetRest();
+      for (const VekMathVector& term : cell.cubic) radius += term.Norm();
+    }
+    if (pieces_[s].HasNoFeet(piece, middle, radius, goesOn[0] && goesOn[1] ? -1 : goesOn[0] ? 1 : 0, sides))
+      return true;
+  }
+  return false;
+}
+
 bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& counts,
                                std::vector<VekSurSurPlaces>& found) {
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
@@ -458,6 +505,8 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
         }
         continue;
       }
+    } else if (HasNoExtreme(pair)) {
+      continue;
     }
     Halve(pair, limit);
   }

@@ -64,6 +64,8 @@ class VekSurSurNearest {
   VekSurSurPlaces GetMiddle(const Pair& pair) const;
   // `isEnd`: which low and high ends of the pieces' parameters are borders.
   bool MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat, bool isEnd[2][4]) const;
+  // Whether the distance gets better towards one end of a block of patches everywhere, and the surface goes on there.
+  bool HasNoExtreme(const Pair& pair);
   // Moves a pair of places to the best ones in or right beside the pieces, and only when there are none to better ones
   // elsewhere: long steps would pass those that are near.
   void DescendIn(const Pair& pair, VekSurSurPlaces& places) const;
@@ -84,6 +86,7 @@ class VekSurSurNearest {
 
   const VekSurface* surfaces_[2];
   double low_[4], high_[4], size_;
+  double wholes_[2];   // how large the surfaces are
   bool goesOn_[4][2];  // beyond the low and the high end
   bool isClosed_[4];   // both borders are one line, perhaps a sharp one
   double resolution_, epsilon_;

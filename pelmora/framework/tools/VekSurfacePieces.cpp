@@ -253,10 +253,34 @@ int VekSurfacePieces::AddBlock(const VekPatchBlock& patches) {
   return static_cast<int>(blocks_.size()) - 1;
 }
 
-bool VekSurfacePieces::HasNoFeet(int index, const VekMathPoint& center, double radius, int held) const {
+bool VekSurfacePieces::HasNoFeet(int index, const VekMathPoint& center, double radius, int held,
+                                 const VekMathVector* sides) const {
   const Block& block = GetBlock(index);
   // A single patch is cut into cells instead.
-  return block.hasBox && !block.patches->IsSinglePatch() && block.patches->HasNoFeet(center, radius, held);
+  return block.hasBox && !block.patches->IsSinglePatch() && block.patches->HasNoFeet(center, radius, held, sides);
+}
+
+double VekSurfacePieces::GetLow(int direction, int patch) const {
+  if (patch <= firstPatch_[direction]) return low_[direction];
+  if (patch > lastPatch_[direction]) return high_[direction];
+  const auto* const reference = surface_.GetParamReference();
+  return (direction == 0 ? reference->GetAxisU() : reference->GetAxisV())->GetLow(patch);
+}
+
+bool VekSurfacePieces::GoesOn(int index, int direction) {
+  const int k = direction;
+  Block& block = blocks_[static_cast<size_t>(-1 - index)];
+  if (block.goesOn[k] >= 0) return block.goesOn[k] != 0;
+  bool goesOn =
+      leaps_[0].empty() && leaps_[1].empty() && block.first[k] > firstPatch_[k] && block.last[k] < lastPatch_[k];
+  for (int across = block.first[1 - k]; goesOn && across <= block.last[1 - k]; ++across)
+    for (const int before : {block.first[k] - 1, block.last[k]}) {
+      int patch[2];
+      patch[k] = before, patch[1 - k] = across;
+      goesOn = goesOn && !HasCrease(k, patch, GetLow(k, before + 1), GetLow(1 - k, across), GetLow(1 - k, across + 1));
+    }
+  block.goesOn[k] = goesOn;
+  return goesOn;
 }
 
 bool VekSurfacePieces::HasCrease(int direction, const int patch[2], double border, double low, double high) {
@@ -306,12 +330,9 @@ int VekSurfacePieces::AddCellOfPatch(const int patch[2]) {
   double low[2], high[2];
   int edges = 0, points = 0;
   bool isFirst[2], isLast[2];
-  const VekSurPatchAxis* const axes[2] = {surface_.GetParamReference()->GetAxisU(),
-                                          surface_.GetParamReference()->GetAxisV()};
   for (int k = 0; k < 2; ++k) {
     isFirst[k] = patch[k] == firstPatch_[k], isLast[k] = patch[k] == lastPatch_[k];
-    low[k] = isFirst[k] ? low_[k] : axes[k]->GetLow(patch[k]);
-    high[k] = isLast[k] ? high_[k] : axes[k]->GetLow(patch[k] + 1);
+    low[k] = GetLow(k, patch[k]), high[k] = GetLow(k, patch[k] + 1);
   }
   for (int k = 0; k < 2; ++k) {
     int before[2] = {patch[0], patch[1]};

@@ -163,6 +163,9 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     const double norm = normal.Norm();
     node.distance = gap.Norm();
     if (!(norm > kNoPlane * node.size[0] * node.size[1]) || !(norm > 0)) return false;
+    // Rounding may leave a tangent at a pole, too.
+    for (int k = 0; k < 2; ++k)
+      if (node.size[k] * (high[k] - low[k]) <= noise_) return false;
     node.span[0] = node.size[1] / norm, node.span[1] = node.size[0] / norm;
     normal = normal / norm;
     node.height = gap * normal;

@@ -456,6 +456,21 @@ bool IsBesideContact(const VekSurSurPair& pair, const std::vector<VekSurSurCurve
   });
 }
 
+// Whether the curves from a rank on end on borders, or are closed.
+bool EndOnBorders(const std::vector<VekSurSurCurveRef>& curves, size_t from) {
+  return std::all_of(curves.begin() + static_cast<std::ptrdiff_t>(from), curves.end(), [](const auto& curve) {
+    const VekSurSurPair& pair = curve->GetPair();
+    double ends[2][4];
+    curve->GetExtremities(ends[0], ends[1]);
+    const auto isOnBorder = [&](const double* end) {
+      bool isOn = false;
+      for (int k = 0; k < 4; ++k) isOn |= pair.IsOnBorder(k, end[k]);
+      return isOn;
+    };
+    return pair.IsSamePlace(ends[0], ends[1]) || (isOnBorder(ends[0]) && isOnBorder(ends[1]));
+  });
+}
+
 // The lines at which surfaces take another formula. Where their curvature leaps, branches leave a contact on each side
 // as the surface bends there.
 class FormulaSides {
@@ -652,7 +667,14 @@ void VekIntersectionSurSurGen::MultiMarching() {
           start->SetStatus(VekSurSurResultPoint::Rejected);
           continue;
         }
-        if (MarchContact(start)) continue;
+        const size_t known = state_->curves.size();
+        const bool isFollowed = MarchContact(start);
+        if (isFollowed && EndOnBorders(state_->curves, known)) continue;
+        const auto parts = static_cast<std::ptrdiff_t>(known),
+                   line = static_cast<std::ptrdiff_t>(state_->curves.size());
+        const bool isLine = FollowPatchLine(start);
+        if (isLine) state_->curves.erase(state_->curves.begin() + parts, state_->curves.begin() + line);
+        if (isFollowed || isLine) continue;
       }
       hasBranches |= !addBranches(*start, side).empty();
     }
@@ -700,6 +722,13 @@ void VekIntersectionSurSurGen::MultiMarching() {
   }
   for (VekSurSurResultPoint* const start : beside) MarchCrossingBeside(start, byPlace);
   for (const VekSurSurResultPoint* const start : beside) MarchBranchesBeside(start->GetUVRSPtr(), byPlace);
+  // Rounding may tear a crossing by more than the first step of a march, which is lost then.
+  for (size_t i = 0, n = state_->points.size(); i < n; ++i) {
+    const VekSurSurResultPoint& start = *state_->points[i];
+    if (start._Type == PtBranchCopy && !start.HasAnyStatus() &&
+        start.GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents)
+      MarchBranchesBeside(start.GetUVRSPtr(), byPlace);
+  }
   // New curves may go on, too.
   VekPlacesInSpace ends;
   for (size_t i = 0; i < state_->curves.size() && !RequireWidePair()->creases.empty(); ++i)

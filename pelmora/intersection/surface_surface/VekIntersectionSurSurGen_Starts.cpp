@@ -548,6 +548,45 @@ void VekIntersectionSurSurGen::IntersectCrease(const VekCrease& crease, const Ve
   }
 }
 
+// Where a surface rests on the other one along a line between its patches, rounded poles leave a hair of a crease
+// there, on which no march goes far: the line itself is the contact.
+bool VekIntersectionSurSurGen::FollowPatchLine(VekSurSurResultPoint* start) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  constexpr double kAlong = 1e-3;  // the sine of an angle
+  double x[4], tangent[4], foot[4];
+  start->GetPointAndTangent(x, tangent);
+  bool isFound = false;
+  for (int k = 0; k < 4; ++k) {
+    if (std::fabs(tangent[k]) * pair.speed[k] > kAlong * pair.ComputeLength(tangent)) continue;
+    for (const double value : pair.FindBreaks(k)) {
+      if (std::fabs(value - x[k]) * pair.speed[k] > pair.resolution || pair.IsOnBorder(k, value)) continue;
+      const WorkingLine line{pair.factory->GetImplicitFactory(),
+                             CreateLine(pair, k, value, pair.domain.GetInterval(k ^ 1))};
+      if (!line.line) continue;
+      const std::unique_ptr<VekIntersectionCrvSur> op = IntersectLine(pair, k, line.line);
+      while (op->NextCurve()) {
+        StoreConfusion(*op, *line.line, k / 2, CurveMarched);
+        VekSurSurResultCurve& curve = *state_->curves.back().Get();
+        curve.SetCrease();
+        // Where they dip into each other by more than a hair, both crossings count instead.
+        const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
+        const auto touchesAt = [&](double share) {
+          pair.EvalOnTrack(track, share * (track.GetNumberOfPoints() - 1), foot);
+          return VekJudgeMeeting(pair, foot) != VekFunctionIntersectionSurSur::CrossingBeside ||
+                 VekIsThinCrossing(pair, foot);
+        };
+        if (pair.FindFoot(track, x, foot) <= pair.resolution &&
+            std::ranges::all_of(std::array{0.1, 0.3, 0.4, 0.6, 0.7, 0.9}, touchesAt))
+          isFound = true;
+        else
+          state_->curves.pop_back();
+      }
+    }
+  }
+  if (isFound) start->SetStatus(VekSurSurResultPoint::Done);
+  return isFound;
+}
+
 void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double value) {
   // What lies on a border is found as a whole, however little of it the search box holds.
   const VekMathInterval own = RequirePair().domain.GetInterval(unknown);

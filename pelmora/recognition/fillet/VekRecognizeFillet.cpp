@@ -337,10 +337,14 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
       canonic.canonic.tube >= wanted.radius[0] && canonic.canonic.tube <= wanted.radius[1])
     isCanonic = false;
   if (isCanonic) {
-    // Of a torus only the tube counts: it is a fillet of one radius.
-    for (const int direction : {0, 1})
-      if (canonic.nature == Recognizer::Torus && !isConstant(shape.ways[direction]))
-        shape.ways[direction] = VekRecognizedShape::Way(), shape.direction &= ~(direction + 1);
+    // Of a torus only the tube counts: it is a fillet of one radius. Only where all balls along its axis are smaller,
+    // it is a straight fillet with a waist, too.
+    for (const int direction : {0, 1}) {
+      VekRecognizedShape::Way& way = shape.ways[direction];
+      const bool hasWaist = way.kind != 0 && way.largest < canonic.canonic.tube;
+      if (canonic.nature == Recognizer::Torus && !isConstant(way) && !hasWaist)
+        way = VekRecognizedShape::Way(), shape.direction &= ~(direction + 1);
+    }
     if (canonic.nature == Recognizer::Cone)
       for (VekRecognizedShape::Way& way : shape.ways)
         if (way.kind != 0) way.type = Recognizer::VariableG1;

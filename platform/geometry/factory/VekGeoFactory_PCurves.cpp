@@ -1,4 +1,7 @@
 // Curves in parameter planes.
+#include <algorithm>
+#include <cmath>
+
 #include "VekCreationChecks.h"
 #include "VekMathAxis2D.h"
 #include "VekMathConstants.h"
@@ -34,14 +37,24 @@ void RequireFinite(const VekMathAxis2D& axis) {
   VekCreation::RequireFinite({axis.GetOrigin().GetX(), axis.GetOrigin().GetY()});
 }
 
+// Parameters need not be lengths: where those of a face of 100 m run from 0 to 1, a hole of 50 mm has a radius of
+// 0.0005. So a radius below the resolution counts with its size in space.
+double MeasureRadius(double radius, const VekMathPoint2D& centre, const VekSurface& surface) {
+  if (!(radius > 0 && radius <= surface.GetToleranceObject().Resolution())) return radius;
+  VekMathVector alongU, alongV;
+  surface.EvalFirstDeriv(surface.CreateParam(centre.GetX(), centre.GetY()), alongU, alongV);
+  return radius * std::max({1., alongU.Norm(), alongV.Norm()});
+}
+
 }  // namespace
 
 VekPCircle* VekGeoFactory::CreatePCircle(double radius, const VekSurParam& centre, double a0, double a1,
                                          VekSurface* surface) {
   if (!Belongs(this, surface)) return nullptr;
   VekCreation::RequireFinite({radius, centre.GetParamU(), centre.GetParamV()});
-  if (!IsRadius(this, radius)) return nullptr;
-  ArrangeAngles(tolerance_, radius, a0, a1);
+  const double size = MeasureRadius(radius, {centre.GetParamU(), centre.GetParamV()}, *surface);
+  if (!IsRadius(this, size)) return nullptr;
+  ArrangeAngles(tolerance_, size, a0, a1);
   return VekMakeGeometry<VekPCircle>(this, surface, FrameAt(centre.GetParamU(), centre.GetParamV()), radius, a0, a1);
 }
 VekPCircle* VekGeoFactory::CreatePCircle(double radius, const VekSurParam& centre, VekSurface* surface) {
@@ -79,9 +92,10 @@ VekPCurve* VekGeoFactory::CreatePEllipse(const VekMathAxis2D& axis, double a, do
                                          VekSurface* surface) {
   if (!Belongs(this, surface)) return nullptr;
   ::RequireFinite(axis), VekCreation::RequireFinite({a, b});
-  if (!IsRadius(this, a) || !IsRadius(this, b)) return nullptr;
+  const double sizes[] = {MeasureRadius(a, axis.GetOrigin(), *surface), MeasureRadius(b, axis.GetOrigin(), *surface)};
+  if (!IsRadius(this, sizes[0]) || !IsRadius(this, sizes[1])) return nullptr;
   double t0 = t0t1 ? t0t1[0] : 0, t1 = t0t1 ? t0t1[1] : Vek2PI;
-  ArrangeAngles(tolerance_, std::hypot(a, b), t0, t1);
+  ArrangeAngles(tolerance_, std::hypot(sizes[0], sizes[1]), t0, t1);
   return VekMakeGeometry<VekPEllipse>(this, surface, axis, a, b, t0, t1);
 }
 
@@ -89,7 +103,7 @@ VekPCurve* VekGeoFactory::CreatePParabola(const VekMathAxis2D& axis, double p, c
                                           VekSurface* surface) {
   if (!Belongs(this, surface)) return nullptr;
   ::RequireFinite(axis), VekCreation::RequireFinite({p});
-  if (!IsRadius(this, p)) return nullptr;
+  if (!IsRadius(this, MeasureRadius(p, axis.GetOrigin(), *surface))) return nullptr;
   // Without a range: as far as the model reaches.
   const double reach = std::fmin(modelSize_, std::sqrt(2 * p * modelSize_));
   const double t0 = t0t1 ? t0t1[0] : -reach, t1 = t0t1 ? t0t1[1] : reach;
@@ -101,7 +115,8 @@ VekPCurve* VekGeoFactory::CreatePHyperbola(const VekMathAxis2D& axis, double a, 
                                            VekSurface* surface) {
   if (!Belongs(this, surface)) return nullptr;
   ::RequireFinite(axis), VekCreation::RequireFinite({a, b});
-  if (!IsRadius(this, a) || !IsRadius(this, b)) return nullptr;
+  const double sizes[] = {MeasureRadius(a, axis.GetOrigin(), *surface), MeasureRadius(b, axis.GetOrigin(), *surface)};
+  if (!IsRadius(this, sizes[0]) || !IsRadius(this, sizes[1])) return nullptr;
   const double reach = std::asinh(modelSize_ / std::fmax(a, b));
   const double t0 = t0t1 ? t0t1[0] : -reach, t1 = t0t1 ? t0t1[1] : reach;
   VekCreation::RequireFinite({std::hypot(a, b) * std::cosh(t0), std::hypot(a, b) * std::cosh(t1)});

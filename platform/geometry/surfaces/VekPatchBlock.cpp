@@ -140,15 +140,16 @@ const VekPatchBlock::Tangents& VekPatchBlock::GetTangents() const {
   });
 }
 
-bool VekPatchBlock::HasNoFeet(const VekMathPoint& center, double radius, int held) const {
+bool VekPatchBlock::HasNoFeet(const VekMathPoint& center, double radius, int held, const VekMathVector* ways) const {
   constexpr double kClearly = 0.01;  // as a sine: feet that rounding puts beside a border count, too
   const Box& box = GetBox();
-  VekMathVector gap, sides[3];  // from the centre to the middle of the box, and half of the box from there
+  VekMathVector gap, sides[6];  // from the centre to the middle of the box, and half of the box from there
   double size = radius;
   for (int k = 0; k < 3; ++k) {
     gap += (0.5 * (box.low[k] + box.high[k]) - box.axes[k] * (center - VekMathPoint())) * box.axes[k];
     sides[k] = 0.5 * (box.high[k] - box.low[k]) * box.axes[k];
-    size += sides[k].Norm();
+    if (ways) sides[3 + k] = ways[k];
+    size += sides[k].Norm() + sides[3 + k].Norm();
   }
   size += gap.Norm();
   const Tangents& tangents = GetTangents();

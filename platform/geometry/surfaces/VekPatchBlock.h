@@ -35,8 +35,9 @@ class PELMORA_EXPORT VekPatchBlock {
   const Box& GetBox() const;
   VekMathInterval GetExtent(const VekMathVector& direction) const;  // of S * direction, by the box
   // Whether no perpendicular of the surface in it passes a ball, or comes near: then no point of the ball has a foot
-  // there. With `held` 0 or 1, that parameter is fixed, and only the direction along its line counts.
-  bool HasNoFeet(const VekMathPoint& center, double radius, int held = -1) const;
+  // there. With `held` 0 or 1, that parameter is fixed, and only the direction along its line counts. With three
+  // `sides`, the ball moves so far to and fro along each.
+  bool HasNoFeet(const VekMathPoint& center, double radius, int held = -1, const VekMathVector* sides = nullptr) const;
   bool MayHaveNormal(const VekMathVector& normal) const;  // a unit vector, of either sense
 
   const VekPublished<Measured> measured;  // for who measures patches

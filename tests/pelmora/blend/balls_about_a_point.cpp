@@ -15,6 +15,7 @@
 #include "VekMathConstants.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekSphere.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -92,6 +93,17 @@ TEST(BallsAboutAPoint, AreAllFound) {
           }
     }
   EXPECT_GE(found, 1000);
+}
+
+// Each of these blends is a circle through the pole, wherever the seam is.
+TEST(BallsAboutAPoint, RollThroughPoles) {
+  BlendModel model;
+  VekSurface* const bowl = model.factory->CreateSphere(VekMathAxis(), 10);
+  VekConstantFilletTool tool(model.newest, 5);
+  for (const VekMathPoint& point : {VekMathPoint(-4, 0, 2), VekMathPoint(4, 0, 2), VekMathPoint(0, 4, -2)}) {
+    const auto blend = model.Create({nullptr, 0, model.factory->CreateCartesianPoint(point)}, {bowl, -1}, tool);
+    EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], Vek2PI * 10 * std::sqrt(0.8), 0.1);
+  }
 }
 
 // Hills that the ball cannot reach hide none of the others.

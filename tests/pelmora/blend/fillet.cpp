@@ -373,21 +373,23 @@ TEST(ConstantFillet, FollowsARollingBall) {
 
 // Where the curvature of a support jumps, the contact on it turns a corner: the blend goes on in another piece.
 TEST(ConstantFillet, CutsWhereTheCurvatureJumps) {
-  FilletModel model;
-  VekMathGridOfPoints poles(4, 2);
-  for (int i = 0; i < 4; ++i)
-    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(30 * i, i == 3 ? 25 : i == 0 ? 12 : 0, 40 * j);
-  const VekKnotVector along = MakeKnots(2, {0, 45, 90}), up = MakeKnots(1, {0, 40});
-  VekSurface* const bent = model.factory->CreateNurbsSurface(along, up, 0, poles, nullptr);
-  const BlendSupport floor{model.floor, 1}, wall{bent, 1};
-  VekConstantFilletTool tool(model.newest, 5);
-  const std::vector<BlendPiece> blend = model.Blend(floor, wall, tool);
-  ASSERT_EQ(blend.size(), 2u);
-  for (const BlendPiece& piece : blend) ExpectRollingBall(piece, floor, wall, 5);
-  unsigned ends[2][2];
-  for (int i = 0; i < 2; ++i) blend[size_t(i)].piece->GetExtremityNumbers(ends[i][0], ends[i][1]);
-  EXPECT_EQ(ends[0][1], ends[1][0]);
-  EXPECT_NE(ends[0][0], ends[1][1]);
+  for (const double range : {90., .1}) {  // of the support's parameter
+    FilletModel model;
+    VekMathGridOfPoints poles(4, 2);
+    for (int i = 0; i < 4; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(30 * i, i == 3 ? 25 : i == 0 ? 12 : 0, 40 * j);
+    const VekKnotVector along = MakeKnots(2, {0, range / 2, range}), up = MakeKnots(1, {0, 40});
+    VekSurface* const bent = model.factory->CreateNurbsSurface(along, up, 0, poles, nullptr);
+    const BlendSupport floor{model.floor, 1}, wall{bent, 1};
+    VekConstantFilletTool tool(model.newest, 5);
+    const std::vector<BlendPiece> blend = model.Blend(floor, wall, tool);
+    ASSERT_EQ(blend.size(), 2u) << range;
+    for (const BlendPiece& piece : blend) ExpectRollingBall(piece, floor, wall, 5);
+    unsigned ends[2][2];
+    for (int i = 0; i < 2; ++i) blend[size_t(i)].piece->GetExtremityNumbers(ends[i][0], ends[i][1]);
+    EXPECT_EQ(ends[0][1], ends[1][0]) << range;
+    EXPECT_NE(ends[0][0], ends[1][1]) << range;
+  }
 }
 
 // A ring crosses two such lines. It is cut there alone, not where its march began.

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <ctime>
 
 #include "BlendModel.h"
 #include "MakeKnots.h"
@@ -287,4 +288,19 @@ TEST(RestingBall, TurnsAtTheEndOfASlot) {
       EXPECT_NEAR(contact[2], kRadius, 1e-5);
     }
   }
+}
+
+// A ball twice as large as a bowl touches its pole and a lid at one place each. On a lid without end nothing may run on
+// from there.
+TEST(RestingBall, StandsStillUnderALidWithoutEnd) {
+  BlendModel model;
+  VekSurface* const bowl = model.factory->CreateSphere(VekMathAxis(), 1, 0, 2 * VekPI);
+  VekSurface* const lid = model.Plane({0, 0, 3}, {1, 0, 3}, {0, 1, 3}, -4, -4, 4, 4);
+  VekConstantFilletTool tool(model.newest, 2);
+  const std::unique_ptr<VekConnect> blend = model.Create({bowl, -1}, {lid, -1}, tool, true);
+  blend->MarkSupport(1);
+  const std::clock_t start = std::clock();
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 0);
+  EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 5);
 }

@@ -1021,6 +1021,20 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
   }
 }
 
+// Where the edge ends on the floor, and touches it there, the blends of both sides cross at a small angle.
+TEST(RollingEdge, LiesOnBothSidesOfAnEdgeThatTouchesTheSurface) {
+  for (const double radius : {3., 5., 10.}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -50, 120, 50);
+    const VekMathPoint poles[] = {{0, 0, 2}, {50, 0, 0}, {100, 0, 0}};
+    VekEdgeCurve* const edge =
+        model.Edge(model.factory->CreateNurbsCurve(MakeKnots(2, {0, 1}), 0, VekMathSetOfPoints(poles, 3), nullptr));
+    const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, floor, radius));
+    EXPECT_EQ(blends.size(), 2u) << radius;
+    for (const BlendPiece& blend : blends) ExpectRollingOn(blend, edge, floor, radius);
+  }
+}
+
 // No step leads past a point that is near, whatever the units of the edge's parameter are.
 TEST(RollingEdge, IsMarchedToItsPointInSmallSteps) {
   Model model;
@@ -1406,6 +1420,16 @@ TEST(RollingEdge, IsAsLongOnBothSidesOfARing) {
                             half = RunAndMeasure(*model.Roll(model.Segment({0, 0, 3}, {50, 0, 3}), ring, 5), 1);
   EXPECT_GT(half[1], 20);
   EXPECT_NEAR(whole[1], 2 * half[1], 1e-2);
+}
+
+// Each of these blends touches the seam of the post, from the one side or the other.
+TEST(RollingEdge, IsToldOnceWhereItTouchesASeam) {
+  Model model;
+  VekSurface* const post = model.factory->CreateCylinder(VekMathAxis(), 5, -30, 30, 0, Vek2PI);
+  const auto measure = [&](double y) {
+    return RunAndMeasure(*model.Roll(model.Segment({-15, y, 0}, {15, y, 0}), post, 3), 1)[1];
+  };
+  EXPECT_NEAR(measure(-3), measure(3), 1e-2);
 }
 
 TEST(RollingEdge, RollsOverEachOfManyWaves) {

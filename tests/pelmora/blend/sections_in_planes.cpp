@@ -105,6 +105,24 @@ TEST(SectionsInPlanes, BelongToTheBlend) {
   }
 }
 
+// Between faces from another program, whose right angle is one but for rounding.
+TEST(SectionsInPlanes, StandAtEveryPlaceOfACorner) {
+  BlendModel model;
+  const double up = std::cos(VekPIBY2);
+  const auto make = [&](double x, double y) {
+    return MakeSplineSurface(
+        model.factory, [=](double u, double v) { return VekMathPoint(60 * u * x, 60 * u * y, 100 * v); }, 1, 1, 6, 6);
+  };
+  VekSurface *const floor = make(1, 0), *const wall = make(up, 1);
+  const VekConstantFilletTool tool(model.newest, 5);
+  for (int z = 10; z <= 90; ++z) {
+    const std::unique_ptr<Start> start(CreateConstantConnectStartInPlane3D(model.factory, model.newest, floor, -1, wall,
+                                                                           1, VekMathPoint(1, 1, z), &tool));
+    start->Run();
+    ExpectSection(*start, VekMathPoint(5, 5, z), 5, 1e-6);
+  }
+}
+
 // The chord of a ball in a right angle, and a radius that grows from 4 to 8 along the room.
 TEST(SectionsInPlanes, KnowTheSizesOfTheirTools) {
   Room room;

@@ -835,6 +835,18 @@ TEST(TriTangentFillets, TouchPlanesAlongCircles) {
     }
 }
 
+// A pipe lies across a funnel, and a wall cuts both. The parameters of a cone are lines along which it is exact, and
+// cells that became ever thinner there were of no use: both blends were lost in a search without an end.
+TEST(TriTangentFillets, LieBetweenAFunnelAndAPipe) {
+  Groove model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const Supports on = {{{model.factory->CreateCone(VekMathAxis({}, x, y, z), 20, VekPI / 4, 0, Vek2PI, -15, 25), 1},
+                        model.Towards(model.Plane({0, 5, 0}, {0, 5, 1}, {1, 5, 0}, -50, -50, 50, 50), y),
+                        {model.factory->CreateCylinder(VekMathAxis({0, 0, 5}, z, x, y), 20, -30, 30, 0, Vek2PI), 1}}};
+  const std::vector<double> answer = RunAndMeasure(*model.FillByBall(on), 3);
+  EXPECT_EQ(answer[0], 2);
+}
+
 // Between walls that begin above the hollows of a wavy floor. At even samples all waves may look like a plane.
 TEST(TriTangentFillets, FillAGrooveOverEachOfManyWaves) {
   Groove model;

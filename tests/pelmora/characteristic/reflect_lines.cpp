@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "MakeKnots.h"
 #include "Notched.h"
@@ -22,6 +23,7 @@
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
+#include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
@@ -757,6 +759,40 @@ TEST(ReflectLines, FollowEachOtherAcrossCreases) {
     EXPECT_EQ(ends[1], i + 1);
     EXPECT_TRUE(i == 1 || piece->EvalPoint(piece->GetStartLimit()).DistanceTo(former) < 1e-3);
     former = piece->EvalPoint(piece->GetEndLimit());
+  }
+}
+
+// The tread of a tyre and its shoulders are one surface, as files give them: across the joints of its arcs, the speed
+// of the parameter jumps. Lines have corners there, which no arc can smooth out, and few arcs in between.
+TEST(ReflectLines, HaveFewArcsWhateverTheSpeedsOfParameters) {
+  struct {
+    double range, tread, shoulder, turn, start, lean;  // of the parameter; radii; where the tread ends; in degrees
+  } const cases[] = {{1, 600, 15, 0.25, 400, 7}, {10, 900, 15, 0.2, 250, 4}};
+  for (const auto& [range, tread, shoulder, turn, start, lean] : cases) {
+    TestModel model;
+    const double turns[] = {-1.4, -turn, turn, 1.4}, radii[] = {shoulder, tread, shoulder};
+    std::vector<VekMathPoint> poles{VekMathPoint(start, 0, 0)};
+    std::vector<double> weights{1};
+    for (int i = 0; i < 3; ++i) {
+      const double half = (turns[i + 1] - turns[i]) / 2, way = radii[i] * std::tan(half);
+      for (const int k : {i, i + 1}) {  // along the tangents at both ends of the arc
+        poles.push_back(poles.back() + VekMathVector(-std::sin(turns[k]), 0, std::cos(turns[k])) * way);
+        weights.push_back(k == i ? std::cos(half) : 1);
+      }
+    }
+    const double knots[] = {0, range / 3, 2 * range / 3, range};
+    const int multiplicities[] = {3, 2, 2, 3};
+    VekKnotVector along(2);
+    along.SetNonUniformKnotVector(2, 4, knots, multiplicities);
+    VekNurbsCurve* const profile = model.factory->CreateNurbsCurve(
+        along, 1, VekMathSetOfPoints(poles.data(), static_cast<int>(poles.size())), weights.data());
+    VekSurface* const tyre =
+        model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+    const std::unique_ptr<VekReflectCurve> op(
+        VekCreateReflectCurve(model.factory, model.newest, tyre, VekMathDirection(1, 0, 0),
+                              VekPIBY2 - lean * VekDegreeToRadian, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPCurves(), 6) << range;
+    while (op->NextCurve()) EXPECT_LE(op->GetPCurve()->GetNumberOfArcs(), 30) << range;
   }
 }
 

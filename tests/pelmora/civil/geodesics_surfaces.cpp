@@ -95,7 +95,7 @@ TEST_F(Surfaces, GeodesicsOfASphereAreGreatCircles) {
   const double radius = 40;
   const VekSphere* const sphere = factory->CreateSphere(VekMathAxis(), radius);
   int whole = 0;
-  for (const double latitude : {0.0, 0.7, 1.5707, -1.2})
+  for (const double latitude : {0.0, 0.314, 0.7, 1.5707, -1.2})
     for (const double angle : {0.0, 0.4, 1.2, 1.5707, 2.9}) {
       SCOPED_TRACE(testing::Message() << latitude << " " << angle);
       const VekSurParam start =

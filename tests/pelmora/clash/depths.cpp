@@ -330,6 +330,26 @@ TEST(ClashDepth, PartsDiscsFromWhatTheyFill) {
     }
 }
 
+// They touch it from inside in one place.
+TEST(ClashDepth, PartsRoundBodiesFromWhatHoldsThem) {
+  CurvedBodies model;
+  const auto isParted = [&](const std::vector<VekPCurve*>& inner, VekBody* outer) {
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(inner), 1, nullptr, 1, true);
+    clash->AddBody(outer, 2, nullptr, 1, true);
+    clash->Run();
+    EXPECT_EQ(clash->GetPairClassification(1, 2), VekClash2D::ContainedAbutting);
+    return FindDepth(*clash);
+  };
+  const std::vector<VekPCurve*> disc = {model.factory->CreatePCircle(2, model.On(model.plane, 3, 0), model.plane)},
+                                oval = {model.factory->CreatePEllipse(3, 2, kPi / 2, model.On(model.plane, 3, 0), 0,
+                                                                      2 * kPi, model.plane)};
+  const Polygon plate = {{-9, -9}, {5, -9}, {5, 9}, {-9, 9}};
+  EXPECT_NEAR(isParted(disc, model.MakeBody(plate)), 4, 1e-3);
+  EXPECT_NEAR(isParted(disc, model.MakeBody(model.MakeLoop(0, 5, model.plane))), 4, 1e-3);
+  EXPECT_NEAR(isParted(oval, model.MakeBody(plate)), 4, 1e-3);
+}
+
 // Whatever the curves, what is told lies on both outlines.
 TEST(ClashDepth, LiesOnBothOutlines) {
   std::mt19937 random(9);

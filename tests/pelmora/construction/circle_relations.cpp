@@ -87,6 +87,16 @@ TEST(CircleTriRelations, OnesWithTheSameContactComeInASureOrder) {
   }
 }
 
+// Such a circle lies within 0.02 of the small one, but crosses it.
+TEST(CircleTriRelations, DoNotCrossACircleOfNearlyTheirSize) {
+  Model m;
+  const std::unique_ptr<Op> op = m.Make();
+  Touch(*op, m.Circle(0, 0, 20)), Touch(*op, m.Circle(30.42, 0, 10));
+  op->AddRelationRadius(10.2);
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfSolutions(), 2);  // beside both
+}
+
 // Curves that touch each other, typed with few decimals: they miss each other a little, or cross. Circles through a
 // point touch both where they meet, once, or elsewhere.
 TEST(CircleTriRelations, TouchCurvesThatTouchEachOtherButForRounding) {

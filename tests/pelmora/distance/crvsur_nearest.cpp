@@ -425,6 +425,19 @@ TEST(CurveSurfaceDistance, LocalMinimaUnderEachTurnOfASpring) {
   EXPECT_EQ(count, kTurns);
 }
 
+// Limits far beyond the model, where places are rounded by more than the distances differ, mean the ends of the model.
+TEST(CurveSurfaceDistance, EndlessLinesAreFarthestWhereTheModelEnds) {
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 9, 1), VekMathPoint(10, 5, 2));
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(4, 3, 2), kX, kY, kZ), 18);
+  const Operator op(VekCreateDistance(m.factory, m.newest, line, ball, VekLocalMaxDist, VekSkillUnrun));
+  op->SetLimits(VekCrvLimits(-1e12, 1e12, line->GetParamReference()));
+  op->Run();
+  int count = 0;
+  for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 1e6 * std::sqrt(117) / 10, 50);
+  EXPECT_EQ(count, 2);
+}
+
 // What lies far beyond the curve adds no minimum and hides none.
 TEST(CurveSurfaceDistance, LocalMinimaStayWhenASurfaceIsEndless) {
   TestModel m;

@@ -444,6 +444,31 @@ TEST(SurfaceSurfaceDistance, IsLeastAtEachOfManyHills) {
   }
 }
 
+// Hills below a level ceiling of as many patches. When each patch is compared with each of the other sheet, that
+// takes ten times as long.
+TEST(SurfaceSurfaceDistance, HillsFaceOnlyTheCeilingAboveThem) {
+  constexpr int kHills = 800, kPatches = 4 * kHills;
+  TestModel model;
+  std::vector<double> knots;
+  for (int i = 0; i <= kPatches; ++i) knots.push_back(10 * i);
+  const auto makeSheet = [&](double level, double height, double arch) {
+    VekMathGridOfPoints poles(kPatches + 3, 4);
+    for (int i = 0; i < kPatches + 3; ++i)
+      for (int j = 0; j < 4; ++j)
+        poles(i, j) = VekMathPoint(10 * (i - 1), 10 * j,
+                                   level - height * std::cos(VekPI / 2 * (i - 1)) + arch * (j == 1 || j == 2));
+    return model.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, {0, 30}), 0, poles, nullptr);
+  };
+  const Operator op(VekCreateDistance(model.factory, model.newest, makeSheet(0, 3, 1), makeSheet(9, 0, 0),
+                                      VekLocalMinDist, VekSkillUnrun));
+  const std::clock_t start = std::clock();
+  op->Run();
+  EXPECT_LT(std::clock() - start, 6 * CLOCKS_PER_SEC);
+  int hilltops = 0;
+  while (op->NextPoint()) hilltops += std::fabs(op->GetDistance() - (9 - 3 * 2 / 3. - 0.75)) < 1e-6;
+  EXPECT_EQ(hilltops, kHills);
+}
+
 // The same sheet of 100 x 100 patches twice, 3 apart: all its pieces are about as near to the other one.
 TEST(SurfaceSurfaceDistance, IsFoundBetweenManyPatchesThatRunAlongside) {
   TestModel model;
@@ -720,6 +745,27 @@ TEST(SurfaceSurfaceDistance, EndlessConesAreSearchedAgainstSmallBalls) {
   int count = 0;
   for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 4 / std::sqrt(5) - 0.1, 1e-6);
   EXPECT_EQ(count, 2);  // above and below the tip
+}
+
+// The ends of both halves of an endless cone are farther from a tiny ring than what is beside them. Limits beyond the
+// model mean endless, too: out there places are rounded by more than the distances differ.
+TEST(SurfaceSurfaceDistance, EndlessConesAreFarthestWhereTheModelEnds) {
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(9, 0, 2));
+  const VekSurface* const cone =
+      m.factory->CreateRevolutionSurface(line, line->GetMaxLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurface* const ring =
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(1, 0, 0), kX, kY, kZ), 2, 0, Vek2PI, 0.5, 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, cone, ring, VekLocalMaxDist, VekSkillUnrun));
+  double low[2], high[2];
+  cone->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  for (const double end : {high[0], 1e12}) {
+    op->SetLimits(cone, VekSurLimits(-end, low[1], end, high[1], cone->GetParamReference()));
+    op->Run();
+    int count = 0;
+    for (op->BeginningPoint(); op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), high[0], 10);
+    EXPECT_EQ(count, 2) << end;
+  }
 }
 
 TEST(SurfaceSurfaceDistance, HeedsItsOptions) {

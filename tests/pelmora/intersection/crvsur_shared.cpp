@@ -2,6 +2,7 @@
 // if nobody knew. PELMORA_LONG_RUN=100 tries that many of each pair and prints what was missed.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <map>
@@ -36,7 +37,9 @@
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
+#include "pelmora/mass/VekMassProperties1D.h"
 
 namespace {
 
@@ -210,6 +213,35 @@ TEST(CurveSurfaceShared, UprightCirclesLieOnTheBall) {
       }
     }
     EXPECT_NEAR(length, Vek2PI * radius, 1e-3);
+  }
+}
+
+// At the pole of a NURBS ball rounding leaves a tangent along the circles of latitude, by which a walk went on over it.
+TEST(CurveSurfaceShared, UprightCirclesEndAtThePolesOfANurbsBall) {
+  const TestModel m;
+  constexpr double kRadius = 5;
+  const VekKnotVector around = MakeKnots(2, {0, 0.25, 0.5, 0.75, 1}, {2, 2, 2}),
+                      upwards = MakeKnots(2, {0, 0.5, 1}, {2});
+  for (const VekMathPoint& centre : {VekMathPoint(8, 0, 0), VekMathPoint(30, 0, 0), VekMathPoint(30, 0, 30)}) {
+    SCOPED_TRACE(testing::Message() << centre[0] << ", " << centre[2]);
+    VekMathGridOfPoints poles(9, 5);
+    std::vector<double> weights;
+    for (int j = 0; j < 5; ++j)
+      for (int i = 0; i < 9; ++i) {
+        const double angle = i * VekPI / 4, out = j % 4 == 0 ? 0 : kRadius * (i % 2 ? std::sqrt(2.) : 1);
+        poles(i, j) =
+            centre + VekMathVector(out * std::cos(angle), out * std::sin(angle), kRadius * std::clamp(j - 2, -1, 1));
+        weights.push_back((i % 2 ? std::sqrt(0.5) : 1) * (j % 2 ? std::sqrt(0.5) : 1));
+      }
+    const VekSurface* const ball = m.factory->CreateNurbsSurface(around, upwards, 1, poles, weights.data());
+    const VekCurve* const circle =
+        m.factory->CreateCircle(kRadius, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, circle, ball, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetPCurve()))->GetLength();
+    EXPECT_NEAR(length, 1.5 * Vek2PI * kRadius, 1e-3);  // the half on the seam is told on either side
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <memory>
+#include <vector>
 
 #include "MakeKnots.h"
 #include "SplineSurface.h"
@@ -270,6 +271,62 @@ TEST(SurfaceSurface, PipesMayBeEqualButForRounding) {
           EXPECT_GT(a * b, 0.95 * a.Norm() * b.Norm()) << inside;
         }
     }
+  }
+}
+
+// The branches cross on the seam of the ring, where rounding tears them. One of four was lost.
+TEST(SurfaceSurface, PinsMayBeAsThickAsTheirRingButForRounding) {
+  const Model m;
+  VekSurface* const ring =
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(-10, 0, 0), m.x, m.z, -m.y), 10, 0, Vek2PI, 1, 0, Vek2PI);
+  for (const double wider : {3e-7, -3e-7})
+    for (const double aside : {0., 3e-7}) {
+      SCOPED_TRACE(testing::Message() << wider << ", " << aside);
+      VekSurface* const pin = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, aside, 0), m.y, m.z, m.x),
+                                                        1 + wider, -2.5, 3, 0, Vek2PI);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, ring, pin, VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve())
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+      EXPECT_NEAR(length, 15.305, 0.01);
+    }
+}
+
+// Patches that meet where a ring rests on a table have a hair of a crease there when their poles were rounded. Parts of
+// the contact were lost.
+TEST(SurfaceSurface, ARingThatWasRoundedRestsOnATable) {
+  const Model m;
+  const double c = std::cos(1), s = std::sin(1);
+  const VekMathVector x(c, s, 0), y(-s * c, c * c, s), z = x ^ y;
+  const double radius = 8, thickness = 0.75;
+  const VekKnotVector quarters = MakeKnots(2, {0, 0.25, 0.5, 0.75, 1}, {2, 2, 2});
+  const auto getCorner = [](int i, double& a,
+                            double& b) {  // of the square around a circle, and the middles of its sides
+    const double angle = i * VekPI / 4, out = i % 2 ? std::sqrt(2.) : 1;
+    a = out * std::cos(angle), b = out * std::sin(angle);
+  };
+  for (const double digit : {1e-7, 1e-6}) {
+    SCOPED_TRACE(digit);
+    VekMathGridOfPoints poles(9, 9);
+    std::vector<double> weights;
+    for (int j = 0; j < 9; ++j)
+      for (int i = 0; i < 9; ++i) {
+        double along, across, out, up;
+        getCorner(i, along, across), getCorner(j, out, up);
+        const VekMathVector place = (x * along + y * across) * (radius + thickness * out) + z * (thickness * up);
+        poles(i, j) = VekMathPoint(std::round(place[0] / digit) * digit, std::round(place[1] / digit) * digit,
+                                   std::round(place[2] / digit) * digit);
+        weights.push_back((i % 2 ? std::sqrt(0.5) : 1) * (j % 2 ? std::sqrt(0.5) : 1));
+      }
+    VekSurface* const ring = m.factory->CreateNurbsSurface(quarters, quarters, 1, poles, weights.data());
+    VekSurface* const table = m.Plane(VekMathPoint() + z * thickness, x, y, 20);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ring, table, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    EXPECT_NEAR(length, Vek2PI * radius, 0.01);
   }
 }
 

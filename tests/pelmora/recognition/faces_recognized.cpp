@@ -655,6 +655,19 @@ TEST(FacesRecognized, SlimFilletWhoseRadiusChangesALittle) {
   EXPECT_NEAR(r2, 1.32, kTolerance);
 }
 
+// It is also as near as the tolerance to the inner side of a large torus.
+TEST(FacesRecognized, FilletWithAWaist) {
+  Shapes model;
+  const auto op = model.Recognize(model.Make([](double u, double v) {
+    return Envelope(120 * u, 0.3 + 0.6 * v, 10 - 14 * u * (1 - u), -14 * (1 - 2 * u) / 120);
+  }),
+                                  [](Recognizer& each) { each.SetFilletDetection(); });
+  double least = 0, largest = 0;
+  op->GetFilletMinMaxRadii(static_cast<Recognizer::Dir>(1), least, largest);
+  EXPECT_NEAR(least, 6.5, kTolerance);
+  EXPECT_NEAR(largest, 10, kTolerance);
+}
+
 // Sections that start and end as a circle does but cut the corner between.
 TEST(FacesRecognized, FilletsWithOtherSections) {
   Shapes model;

@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "RunElsewhere.h"
+#include "SplineSurface.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCone.h"
@@ -275,6 +276,21 @@ TEST(FactoryCreation, RefusesInconsistentDataAndStaysAsItWas) {
   EXPECT_EQ(factory->CreatePLine(a, b, nullptr), nullptr);
   EXPECT_EQ(VekOzmGetFaultCount(), faults + 1);
   VekCloseOzmContainer(other);
+  VekCloseOzmContainer(factory);
+}
+
+// A hole of 50 mm in a wall of 100 m whose parameters run from 0 to 1. An arc stays an arc.
+TEST(FactoryCreation, MakesSmallCirclesWhereParametersAreNoLengths) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  constexpr double kSize = 1e5, kRadius = 50;
+  VekSurface* const wall = MakeSplineSurface(
+      factory, [](double u, double v) { return VekMathPoint(kSize * u, kSize * v, 0); }, 1, 1, 4, 4);
+  VekPCircle* const hole = factory->CreatePCircle(kRadius / kSize, wall->CreateParam(0.5, 0.5), 0, 6.28, wall);
+  ASSERT_TRUE(hole);
+  const VekMathPoint ends[] = {hole->EvalPoint(hole->GetLimits().GetLow()),
+                               hole->EvalPoint(hole->GetLimits().GetHigh())};
+  EXPECT_NEAR(ends[0].DistanceTo(ends[1]), kRadius * (Vek2PI - 6.28), 1e-3);
+  EXPECT_EQ(factory->CreatePCircle(1e-4 / kSize, wall->CreateParam(0.5, 0.5), wall), nullptr);
   VekCloseOzmContainer(factory);
 }
 

@@ -25,8 +25,10 @@ constexpr double kCalmTurn = 0.0524;  // 3 degrees: two such steps in a row need
 constexpr double kSlowGroup = 0.05;   // groups that move less than this part of the fastest may turn as they like
 constexpr double kTarget = 0.9;       // the next step aims at this part of the longest that the chord error allows
 constexpr double kMaxGrowth = 2;
-constexpr double kSameWay = 1.03;       // squared inverse cosine of 10 degrees
-constexpr double kForetold = 2e-3;      // correction, as a part of the step, that leaves no room for another branch
+constexpr double kSameWay = 1.03;   // squared inverse cosine of 10 degrees
+constexpr double kForetold = 2e-3;  // correction, as a part of the step, that leaves no room for another branch
+// Of a cosine: only a tangent that differs less from the one foretold can't be that of a branch that crosses there.
+constexpr double kAsForetold = 1e-6;
 constexpr double kMaxCorrection = 0.3;  // of the step
 constexpr double kFlat = 0.2;           // ... where a foretold curve may well cross it, and the real one not
 constexpr double kTouch = 1e-4;  // smallest over largest pivot: the curve reaches a border twice there, close together
@@ -521,7 +523,7 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
       for (int j = 0; j < n_; ++j) next.t[j] *= sense;
       next.sign = corrector_.sign * sense;
       double t[kRoom];
-      if (!isSharp && VekMathDot(n_, next.t, along) < 1 - kForetold && !s_.HasTangent(next.x, t, &corrector_.J))
+      if (!isSharp && VekMathDot(n_, next.t, along) < 1 - kAsForetold && !s_.HasTangent(next.x, t, &corrector_.J))
         ArriveAtSingularPoint(along, k, next);
     } else {
       // A touching contact, a crossing, or a pole where a whole line of parameters is one point.

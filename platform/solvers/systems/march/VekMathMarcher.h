@@ -84,6 +84,7 @@ class VekMathMarcher {
 
   // --- events
   bool FindEnd(Node& next, Event& end);
+  bool OnlyTouches(const VekMathArc& arc, double length, Node& next);
   void FindEndPoints(const VekMathArc& arc, Event& end);
   void FindStart(const VekMathArc& arc, Event& end);
   void FindConstraints(const Node& next, const VekMathArc& arc, Event& end);

@@ -39,7 +39,7 @@ bool VekMathMarcher::FindEnd(Node& next, Event& end) {
     const bool isSingularEnd = next.singular && settings_.singularity;
     // Touching a border from inside, or running along it, is no end: a flat contact is left to the next step. Where it
     // crosses another branch it ends all the same.
-    if (next.atOnce || isSingularEnd || GoesOut(arc, length, next.border)) {
+    if (next.atOnce || isSingularEnd || (GoesOut(arc, length, next.border) && !OnlyTouches(arc, length, next))) {
       Event border;
       const double own = side ? domain_.GetMax(k) : domain_.GetMin(k);
       border.code = next.base || settings_.wide[side][k] == own ? VekMathStopByDomain : VekMathStopByMaxDomain;
@@ -62,6 +62,24 @@ bool VekMathMarcher::FindEnd(Node& next, Event& end) {
   }
   if (end.code == VekMathStopByEndPoints) s_.state_->indexEndPoint = end.index;
   if (end.code == VekMathStopByUserConstraint) ListConstraints(end.x, end.index);
+  return true;
+}
+
+// What lies beside a flat curve still solves the equations, and was put on the bound. The curve itself is farther
+// inside there, and need not get beyond the bound: then the march goes on from the place on it.
+bool VekMathMarcher::OnlyTouches(const VekMathArc& arc, double length, Node& next) {
+  const int k = next.border / 2;
+  const double sign = next.border % 2 ? 1 : -1, bend = sign * (2 * arc.c[2][k] + length * 6 * arc.c[3][k]);
+  double exact[kRoom], t[kRoom];
+  std::copy_n(next.x, n_, exact);
+  if (bend >= 0 || !corrector_.Run(exact, next.t)) return false;
+  corrector_.Tangent(t);
+  // At a pole any place is as near.
+  if (corrector_.total > 0.1 * length || VekMathDot(n_, t, next.t) < kSameDirection) return false;
+  const double inside = sign * (next.x[k] - exact[k]);
+  if (inside <= 0 || t[k] * t[k] > -2 * bend * (inside + near_[k])) return false;
+  std::copy_n(exact, n_, next.x);
+  std::copy_n(t, n_, next.t);
   return true;
 }
 
