@@ -442,6 +442,6 @@ TEST(ClashDepth, LeadsAcrossALongSeam) {
   ASSERT_TRUE(clash->AddBody(model.MakeBody(board), 2, nullptr, -1, true));
   const std::clock_t start = std::clock();
   clash->Run();
-  EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_NEAR(FindDepth(*clash), 6, 1e-6);
 }

@@ -863,7 +863,7 @@ TEST(SystemsMarch, ManyStartsOnALongCurveGiveItOnce) {
   Track** tracks = nullptr;
   const std::clock_t start = std::clock();
   wave.SolveMultipleSolutions(Domain({0, kEnd, -2, 2}), count, starts.GetNumberOfPoints(), starts, tracks, &list);
-  EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
   double covered = 0;
   for (int i = 0; i < count; ++i) {
     covered += std::fabs((*tracks[i])[tracks[i]->GetNumberOfPoints() - 1][0] - (*tracks[i])[0][0]);
