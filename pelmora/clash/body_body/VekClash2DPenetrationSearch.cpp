@@ -53,6 +53,12 @@ VekClash2DPenetrationSearch::VekClash2DPenetrationSearch(const Region& region, c
 }
 VekClash2DPenetrationSearch::~VekClash2DPenetrationSearch() = default;
 
+VekBoxTree VekClash2DPenetrationSearch::GetBoxes(const std::vector<Piece>& pieces) {
+  std::vector<VekMathBox> boxes;
+  for (const Piece& piece : pieces) boxes.push_back(piece.edge->GetBody().GetEdgeBoxes()[piece.edge->GetIndex()]);
+  return VekBoxTree(boxes);
+}
+
 std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::Run(double maxDepth,
                                                                                      bool& isExceeded) {
   isExceeded = false;
@@ -60,13 +66,28 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   leastDepth_ = GetLeastDepth();
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   std::vector<Candidate> found;
+  // Of many edges, those near each other are compared first, as the shortest way out nearly always leads from one to
+  // the other. Candidates may lie beside the region, too: whole edges count.
+  constexpr size_t kFew = 10000;
+  constexpr double kFarther = 3;
+  const VekBoxTree boxes[2] = {GetBoxes(pieces_[0]), GetBoxes(pieces_[1])};
+  VekMathBox all = bodies_[0]->GetBox();
+  all.AddInside(bodies_[1]->GetBox());
+  VekMathPoint corners[2];
+  all.GetLow(corners[0]), all.GetHigh(corners[1]);
+  const double farthest = corners[0].DistanceTo(corners[1]) + tolerance.Resolution();
+  const size_t pairs = pieces_[0].size() * pieces_[1].size();
+  const double nearest =
+      pairs <= kFew ? farthest : std::max(kFarther * leastDepth_, farthest / std::sqrt(static_cast<double>(pairs)));
   // The parts of free curves beside the region cost more, and are searched when nothing else leads out.
   for (const bool isBeside : {false, true}) {
-    if (!found.empty() || isExceeded) break;
     searchesBeside_ = isBeside;
-    for (const Piece& first : pieces_[0]) {
-      for (const Piece& second : pieces_[1]) {
+    refutedDepth_ = 0;
+    for (reach_ = std::min(nearest, farthest); found.empty() && !isExceeded;
+         refutedDepth_ = reach_, reach_ = std::min(kFarther * reach_, farthest)) {
+      for (const VekBoxTree::Pair& pair : VekBoxTree::FindNear(boxes[0], boxes[1], reach_ + tolerance.Epsg())) {
         VekMathInterruption::Check();
+        const Piece &first = pieces_[0][size_t(pair.first)], &second = pieces_[1][size_t(pair.second)];
         const bool isFree =
             first.edge->GetType() == VekClashEdge::General || second.edge->GetType() == VekClashEdge::General;
         // An edge that belongs to both outlines has no distance from itself, unless it is round.
@@ -74,22 +95,23 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
         if (!isBeside) ComputeEndCandidates(first, second), ComputeEndCandidatesBeside(first, second);
         if (!isBeside || isFree) ComputeExtremumCandidates(first, second);
       }
-    }
-    // The shortest candidate comes first, so that few are tested.
-    const auto isLater = [](const Candidate& a, const Candidate& b) { return a.depth > b.depth; };
-    std::make_heap(candidates_.begin(), candidates_.end(), isLater);
-    while (!candidates_.empty()) {
-      std::pop_heap(candidates_.begin(), candidates_.end(), isLater);
-      const Candidate candidate = candidates_.back();
-      candidates_.pop_back();
-      if (!found.empty() && candidate.depth > found.back().depth + tolerance.Epsg()) break;
-      if (maxDepth < candidate.depth) {
-        isExceeded = true;
-        break;
+      // The shortest candidate comes first, so that few are tested.
+      const auto isLater = [](const Candidate& a, const Candidate& b) { return a.depth > b.depth; };
+      std::make_heap(candidates_.begin(), candidates_.end(), isLater);
+      while (!candidates_.empty()) {
+        std::pop_heap(candidates_.begin(), candidates_.end(), isLater);
+        const Candidate candidate = candidates_.back();
+        candidates_.pop_back();
+        if (found.empty() ? candidate.depth > reach_ : candidate.depth > found.back().depth + tolerance.Epsg()) break;
+        if (maxDepth < candidate.depth) {
+          isExceeded = true;
+          break;
+        }
+        VekMathInterruption::Check();
+        if (LeadsOut(candidate.point[1] - candidate.point[0])) AddNew(candidate, found);
       }
-      VekMathInterruption::Check();
-      const VekMathVector2D move = candidate.point[1] - candidate.point[0];
-      if (PartsBodies(move, tolerance.Epsg()) && LeavesNothing(move)) AddNew(candidate, found);
+      if (reach_ == farthest) break;
+      if (found.empty()) candidates_.clear();
     }
   }
   // Any other way out counts only when it is shorter. When there is none yet, it may be as long as one past the whole
@@ -152,7 +174,8 @@ void VekClash2DPenetrationSearch::Add(const VekClashEdge& first, double t1, cons
   const double depth = from.DistanceTo(to);
   const bool isInRegion = isFirstIn && isSecondIn;
   const bool isDeepest = isInRegion && (!deepest_ || depth > deepest_->depth);
-  const bool isPossible = depth > tolerance.Resolution() && depth >= leastDepth_ - tolerance.Epsg();
+  const bool isPossible = depth > tolerance.Resolution() && depth >= leastDepth_ - tolerance.Epsg() &&
+                          depth > refutedDepth_ && depth <= reach_ + tolerance.Epsg();
   if (!isDeepest && !isPossible) return;
   if (!isInRegion && AreOnOneSide(first, t1, second, t2)) return;
   const Candidate candidate{{&first, &second}, {t1, t2}, {from, to}, depth, {isFirstIn, isSecondIn}};
@@ -419,4 +442,11 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, doubl
     }
   }
   return true;
+}
+
+bool VekClash2DPenetrationSearch::LeadsOut(const VekMathVector2D& move) {
+  const double near = bodies_[0]->GetContext().tolerance->Epsg(), same = 0.01 * near;  // no more than rounding
+  if (!tested_ || (move - tested_->move).Norm() > same)
+    tested_ = {move, PartsBodies(move, near) && LeavesNothing(move)};
+  return tested_->leadsOut;
 }

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <cmath>
 #include <deque>
 #include <optional>
 #include <vector>
 
+#include "VekBoxTree.h"
 #include "VekClash2DClashRegionImp.h"
 
 class VekClash2DNewOverlaps;
@@ -41,7 +43,8 @@ class VekClash2DPenetrationSearch {
     bool isNew[2] = {true, true};  // whether the low and the high end are not also the end of the piece before
     bool Has(double t) const { return t >= low && t <= high; }
   };
-  static Piece GetWhole(const Piece& piece);  // its whole edge
+  static Piece GetWhole(const Piece& piece);                     // its whole edge
+  static VekBoxTree GetBoxes(const std::vector<Piece>& pieces);  // around whole edges
   void ProjectCrossingsOnLineBorders();
   void ComputeEndCandidates(const Piece& first, const Piece& second);
   void ComputeEndCandidatesBeside(const Piece& first, const Piece& second);  // of free curves
@@ -59,6 +62,7 @@ class VekClash2DPenetrationSearch {
   void CollectPlaces();
   // Places that stay no deeper inside than `slack` do not count.
   bool PartsBodies(const VekMathVector2D& move, double slack);
+  bool LeadsOut(const VekMathVector2D& move);  // tests a move once: along parallel edges many candidates have the same
   void AddNew(const Candidate& candidate, std::vector<Candidate>& found) const;  // unless it is there already
 
   // Moves shorter than `longest` after which one or two places touch any edge of the other outline replace those found.
@@ -75,10 +79,16 @@ class VekClash2DPenetrationSearch {
   const VekClashBody* const bodies_[2];
   VekClash2DNewOverlaps& newOverlaps_;
   std::vector<Piece> pieces_[2];
-  bool searchesBeside_ = false;       // on free curves
-  double leastDepth_ = 0;             // no shorter move takes each place of a border out of the other body
-  std::deque<Candidate> candidates_;  // not shorter than that
+  bool searchesBeside_ = false;                 // on free curves
+  double leastDepth_ = 0;                       // no shorter move takes each place of a border out of the other body
+  double refutedDepth_ = 0, reach_ = HUGE_VAL;  // of the candidates that are collected now
+  std::deque<Candidate> candidates_;            // not shorter than the least depth
   std::optional<Candidate> deepest_;
+  struct Tested {
+    VekMathVector2D move;
+    bool leadsOut;
+  };
+  std::optional<Tested> tested_;           // last
   std::vector<VekMathPoint2D> places_[2];  // on the borders
   size_t speaker_[2] = {0, 0};             // the last of them that a move left inside
   static constexpr int kWays = 64;

@@ -280,8 +280,7 @@ double VekClash2DPenetrationSearch::FindAmong(const std::vector<Touch>& touches,
     VekMathVector2D move = seed.move;
     if (!Settle(pair, count, move) || isRefused(move)) continue;  // so they do when a body is moved onto its copy
     const double length = move.Norm();
-    if (length > shortest + tolerance.Epsg() || length < leastDepth_ - tolerance.Epsg() ||
-        !PartsBodies(move, tolerance.Epsg()) || !LeavesNothing(move)) {
+    if (length > shortest + tolerance.Epsg() || length < leastDepth_ - tolerance.Epsg() || !LeadsOut(move)) {
       refused[next++ % kRefused] = move;
       continue;
     }

@@ -428,3 +428,20 @@ TEST(ClashDepth, LeadsOutOfACopyMovedALittle) {
   }
   EXPECT_LE(seconds[1], 60 * seconds[0]) << seconds[1];
 }
+
+// Sawn edges that lie on each other over their whole length: one common area with thousands of sides.
+TEST(ClashDepth, LeadsAcrossALongSeam) {
+  constexpr int kTeeth = 2000;
+  Polygon saw, board;
+  for (int i = 0; i <= 2 * kTeeth; ++i) saw.emplace_back(5 * i, i % 2 ? 0 : 2), board.emplace_back(5 * i, 6);
+  saw.emplace_back(10 * kTeeth, 30), saw.emplace_back(0, 30);
+  board.emplace_back(10 * kTeeth, -30), board.emplace_back(0, -30);
+  ClashBodies model;
+  auto clash = model.Make();
+  ASSERT_TRUE(clash->AddBody(model.MakeBody(saw), 1, nullptr, 1, true));
+  ASSERT_TRUE(clash->AddBody(model.MakeBody(board), 2, nullptr, -1, true));
+  const std::clock_t start = std::clock();
+  clash->Run();
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+  EXPECT_NEAR(FindDepth(*clash), 6, 1e-6);
+}

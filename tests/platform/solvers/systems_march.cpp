@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -844,6 +845,32 @@ TEST(SystemsMarch, LongCurvesAreWholeAndRoundsEnd) {
                 *f = x * x + y * y - radius * radius, J[0] = 2 * x, J[1] = 2 * y;
               }));
   EXPECT_EQ(Go(moved, Box(2, -2, 2), {1, 0}, {0, 1}, list).code, VekMathTooMuchPoints);
+}
+
+// Each start is compared with what is known: near it, not all along.
+TEST(SystemsMarch, ManyStartsOnALongCurveGiveItOnce) {
+  VekMathAttrRepartition steps(1e-2, 1e-6, 0.05);
+  VekMathAttrList list(&steps);
+  constexpr int kEnd = 10000;
+  Curve wave(
+      2, Plane([](double x, double y, double* f, double* J) { *f = y - std::sin(x), J[0] = -std::cos(x), J[1] = 1; }));
+  VekMathSetOfPointsND starts(2);
+  for (int i = 1; i < 2 * kEnd; ++i) {
+    const double start[] = {0.5 * i, std::sin(0.5 * i)};
+    starts.AddPoint(start);
+  }
+  int count = 0;
+  Track** tracks = nullptr;
+  const std::clock_t start = std::clock();
+  wave.SolveMultipleSolutions(Domain({0, kEnd, -2, 2}), count, starts.GetNumberOfPoints(), starts, tracks, &list);
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+  double covered = 0;
+  for (int i = 0; i < count; ++i) {
+    covered += std::fabs((*tracks[i])[tracks[i]->GetNumberOfPoints() - 1][0] - (*tracks[i])[0][0]);
+    delete tracks[i];
+  }
+  delete[] tracks;
+  EXPECT_NEAR(covered, kEnd, 1e-6);
 }
 
 TEST(SystemsMarch, BadInputIsNamed) {

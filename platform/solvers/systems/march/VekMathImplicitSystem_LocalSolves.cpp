@@ -511,11 +511,18 @@ static bool IsOutside(int n, const double* p, const double* q, const double* x, 
   return beyond > epsg + VekMathTrackBox::kMostBulge * ways;
 }
 
-VekMathTrackBox::VekMathTrackBox(const VekMathSetOfPointsND& track)
-    : n_(track.GetDimension()), isPoint_(track.GetNumberOfPoints() == 1) {
-  track.GetPoint(0, low_), track.GetPoint(0, high_);
-  for (int i = 1; i < track.GetNumberOfPoints(); ++i)
-    for (int k = 0; k < n_; ++k) low_[k] = std::min(low_[k], track[i][k]), high_[k] = std::max(high_[k], track[i][k]);
+VekMathTrackBox::VekMathTrackBox(const VekMathSetOfPointsND& stretch)
+    : n_(stretch.GetDimension()), isPoint_(stretch.GetNumberOfPoints() == 1) {
+  stretch.GetPoint(0, low_), stretch.GetPoint(0, high_);
+  for (int i = 1; i < stretch.GetNumberOfPoints(); ++i)
+    for (int k = 0; k < n_; ++k)
+      low_[k] = std::min(low_[k], stretch[i][k]), high_[k] = std::max(high_[k], stretch[i][k]);
+}
+
+void VekMathTrackBox::Join(const VekMathTrackBox& other) {
+  isPoint_ = isPoint_ || other.isPoint_;
+  for (int k = 0; k < n_; ++k)
+    low_[k] = std::min(low_[k], other.low_[k]), high_[k] = std::max(high_[k], other.high_[k]);
 }
 
 bool VekMathTrackBox::MayContain(const double* x, const double* lengths, double epsg) const {

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "VekBoundTree.h"
 #include "VekMathIntervalND.h"
 #include "VekMathLengthSystem.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -17,6 +18,41 @@ constexpr size_t kManyBranches =
     20;  // in a row that lead no farther than a resolution each: a region of singular points
 
 using Track = VekMathSetOfPointsNDWithVectors;
+
+// A track in stretches. Most places are shown to lie beside it without a look at all its points.
+class KnownTrack {
+ public:
+  explicit KnownTrack(const Track& track) : stretches_(Cut(track)), boxes_({stretches_.begin(), stretches_.end()}) {}
+
+  // `holds`: whether a stretch contains x.
+  template <class Test>
+  bool Contains(const double* x, const double* lengths, double epsg, const Test& holds) const {
+    bool isFound = false;
+    boxes_.VisitWhere([&](const VekMathTrackBox& box) { return !isFound && box.MayContain(x, lengths, epsg); },
+                      [&](size_t i) { isFound = isFound || holds(stretches_[i]); });
+    return isFound;
+  }
+
+ private:
+  static std::vector<Track> Cut(const Track& track) {
+    constexpr int kChords = 16;
+    const int n = track.GetNumberOfPoints();
+    std::vector<Track> stretches;
+    for (int first = 0; first == 0 || first + 1 < n; first += kChords) {
+      const int last = std::min(first + kChords, n - 1);
+      Track& stretch = stretches.emplace_back(track.GetDimension(), last - first + 1);
+      for (int i = first; i <= last; ++i) {
+        double x[kRoom], along[kRoom];
+        track.GetPointWithVector(i, x, along);
+        stretch.AddPointWithVector(x, along);
+      }
+    }
+    return stretches;
+  }
+
+  std::vector<Track> stretches_;
+  VekBoundTree<VekMathTrackBox> boxes_;
+};
 
 }  // namespace
 
@@ -374,9 +410,9 @@ VekMathDiagnostic VekMathImplicitSystem::SolveFromStarts(const VekMathIntervalND
   const auto* directions = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&starts);
   VekMathTrackBuilder builder(*this, domain);
   std::vector<VekMathTrackBuilder::Branch> found;
-  std::vector<std::pair<const Track*, VekMathTrackBox>> all;  // the given ones, too
+  std::vector<KnownTrack> all;  // the given ones, too
   for (int k = 0; k < nbTracks; ++k)
-    if (tracks[k] && tracks[k]->GetNumberOfPoints() > 0) all.emplace_back(tracks[k], *tracks[k]);
+    if (tracks[k] && tracks[k]->GetNumberOfPoints() > 0) all.emplace_back(*tracks[k]);
   const int count = std::min(nbStarts, starts.GetNumberOfPoints());
   for (int i = 0; i < count; ++i) {
     double start[kRoom], direction[kRoom], t[kRoom], norm = 0;
@@ -395,9 +431,9 @@ VekMathDiagnostic VekMathImplicitSystem::SolveFromStarts(const VekMathIntervalND
     if (!IsNull(x, norm) && !corrector.RunLeastNorm(x)) continue;
     const bool singular = !HasTangent(x, t);
     const double* along = singular ? given : t;
-    const bool known = std::any_of(all.begin(), all.end(), [&](const auto& track) {
-      return track.second.MayContain(x, state_->settings.distortion, tolerance_->Epsg()) &&
-             IsContaining(domain, *track.first, x, along);
+    const bool known = std::any_of(all.begin(), all.end(), [&](const KnownTrack& track) {
+      return track.Contains(x, state_->settings.distortion, tolerance_->Epsg(),
+                            [&](const Track& stretch) { return IsContaining(domain, stretch, x, along) != 0; });
     });
     if (known && !(singular && state_->settings.allDirections)) continue;
 
@@ -416,7 +452,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveFromStarts(const VekMathIntervalND
       }
     }
     for (auto& branch : chain) {
-      all.emplace_back(branch.points.get(), *branch.points);
+      all.emplace_back(*branch.points);
       found.push_back(std::move(branch));
     }
   }

@@ -58,12 +58,13 @@ struct VekMathImplicitSystem::State {
   const VekMathAttrList* attributes = nullptr;  // given to the constructor
 };
 
-// A box around a track, which shows for most places that the track does not contain them.
+// A box around a stretch of a track, which shows for most places that the stretch does not contain them.
 class VekMathTrackBox {
  public:
   static constexpr double kMostBulge = 0.15;  // of its chord: no arc of a track leaves that by more
 
-  explicit VekMathTrackBox(const VekMathSetOfPointsND& track);
+  explicit VekMathTrackBox(const VekMathSetOfPointsND& stretch);
+  void Join(const VekMathTrackBox& other);
   bool MayContain(const double* x, const double* lengths, double epsg) const;
 
  private:
