@@ -224,6 +224,8 @@ void VekClash2DPenetrationSearch::ProjectCrossingsOnLineBorders() {
     for (const Piece& piece : pieces_[1 - missing]) {
       if (piece.edge->GetType() != VekClashEdge::Line) {
         missing == 0 ? ComputeExtremumCandidates(touched, piece) : ComputeExtremumCandidates(piece, touched);
+        // A closed curve may begin where it is farthest from the contact.
+        missing == 0 ? ComputeEndCandidates(touched, piece) : ComputeEndCandidates(piece, touched);
         continue;
       }
       for (const double t : {GetNearest(piece, point), piece.low, piece.high})  // a corner may have to go last

@@ -563,21 +563,22 @@ bool VekIntersectionSurSurGen::FollowPatchLine(VekSurSurResultPoint* start) {
                              CreateLine(pair, k, value, pair.domain.GetInterval(k ^ 1))};
       if (!line.line) continue;
       const std::unique_ptr<VekIntersectionCrvSur> op = IntersectLine(pair, k, line.line);
-      if (!op->NextCurve()) continue;
-      StoreConfusion(*op, *line.line, k / 2, CurveMarched);
-      VekSurSurResultCurve& curve = *state_->curves.back().Get();
-      curve.SetCrease();
-      // Where they dip into each other by more than a hair, both crossings count instead.
-      const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
-      const auto touchesAt = [&](double share) {
-        pair.EvalOnTrack(track, share * (track.GetNumberOfPoints() - 1), foot);
-        return VekJudgeMeeting(pair, foot) != VekFunctionIntersectionSurSur::CrossingBeside ||
-               VekIsThinCrossing(pair, foot);
-      };
-      if (pair.FindFoot(track, x, foot) <= pair.resolution &&
-          std::ranges::all_of(std::array{0.1, 0.3, 0.4, 0.6, 0.7, 0.9}, touchesAt))
-        return true;
-      state_->curves.pop_back();
+      while (op->NextCurve()) {
+        StoreConfusion(*op, *line.line, k / 2, CurveMarched);
+        VekSurSurResultCurve& curve = *state_->curves.back().Get();
+        curve.SetCrease();
+        // Where they dip into each other by more than a hair, both crossings count instead.
+        const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
+        const auto touchesAt = [&](double share) {
+          pair.EvalOnTrack(track, share * (track.GetNumberOfPoints() - 1), foot);
+          return VekJudgeMeeting(pair, foot) != VekFunctionIntersectionSurSur::CrossingBeside ||
+                 VekIsThinCrossing(pair, foot);
+        };
+        if (pair.FindFoot(track, x, foot) <= pair.resolution &&
+            std::ranges::all_of(std::array{0.1, 0.3, 0.4, 0.6, 0.7, 0.9}, touchesAt))
+          return true;
+        state_->curves.pop_back();
+      }
     }
   }
   return false;

@@ -17,6 +17,7 @@ namespace {
 
 constexpr double kCloseToArc = 0.05;  // how far the ball and the arc may differ, relative to the arc
 constexpr double kHardlyBent = 0.1;   // the angle of a section
+constexpr double kMuchLarger = 10;    // than the balls of a fillet: a tube that is but the profile of a waist
 constexpr double kNoise = 20;         // times the noise: differences of radii that mean nothing
 
 // The conditions on the sections of one direction.
@@ -337,11 +338,11 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
       canonic.canonic.tube >= wanted.radius[0] && canonic.canonic.tube <= wanted.radius[1])
     isCanonic = false;
   if (isCanonic) {
-    // Of a torus only the tube counts: it is a fillet of one radius. Only where all balls along its axis are smaller,
-    // it is a straight fillet with a waist, too.
+    // Of a torus only the tube counts: it is a fillet of one radius, as at the foot of a pin. Only where all balls
+    // along its axis are much smaller, it is a straight fillet with a waist, too.
     for (const int direction : {0, 1}) {
       VekRecognizedShape::Way& way = shape.ways[direction];
-      const bool hasWaist = way.kind != 0 && way.largest < canonic.canonic.tube;
+      const bool hasWaist = way.kind != 0 && kMuchLarger * way.largest < canonic.canonic.tube;
       if (canonic.nature == Recognizer::Torus && !isConstant(way) && !hasWaist)
         way = VekRecognizedShape::Way(), shape.direction &= ~(direction + 1);
     }

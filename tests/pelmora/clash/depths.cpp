@@ -348,6 +348,11 @@ TEST(ClashDepth, PartsRoundBodiesFromWhatHoldsThem) {
   EXPECT_NEAR(isParted(disc, model.MakeBody(plate)), 4, 1e-3);
   EXPECT_NEAR(isParted(disc, model.MakeBody(model.MakeLoop(0, 5, model.plane))), 4, 1e-3);
   EXPECT_NEAR(isParted(oval, model.MakeBody(plate)), 4, 1e-3);
+  // One that begins opposite the contact.
+  const Polygon turned = {{1, -9}, {9, -9}, {9, 9}, {1, 9}};
+  const std::vector<VekPCurve*> lying = {
+      model.factory->CreatePEllipse(2, 1, 0, model.On(model.plane, 3, 0), 0, 2 * kPi, model.plane)};
+  EXPECT_NEAR(isParted(lying, model.MakeBody(turned)), 4, 1e-3);
 }
 
 // Whatever the curves, what is told lies on both outlines.

@@ -320,13 +320,15 @@ TEST(SurfaceSurface, ARingThatWasRoundedRestsOnATable) {
         weights.push_back((i % 2 ? std::sqrt(0.5) : 1) * (j % 2 ? std::sqrt(0.5) : 1));
       }
     VekSurface* const ring = m.factory->CreateNurbsSurface(quarters, quarters, 1, poles, weights.data());
-    VekSurface* const table = m.Plane(VekMathPoint() + z * thickness, x, y, 20);
-    const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, ring, table, VekSkillRunNow));
-    double length = 0;
-    while (op->NextCurve())
-      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
-    EXPECT_NEAR(length, Vek2PI * radius, 0.01);
+    for (const double half : {20., 7.}) {  // the ring reaches beyond the small one, but for four arcs at its corners
+      VekSurface* const table = m.Plane(VekMathPoint() + z * thickness, x, y, half);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, ring, table, VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve())
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+      EXPECT_NEAR(length, (half > radius ? Vek2PI : Vek2PI - 8 * std::acos(half / radius)) * radius, 0.01) << half;
+    }
   }
 }
 

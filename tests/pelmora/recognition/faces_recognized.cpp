@@ -35,6 +35,7 @@
 #include "VekRevolutionSurface.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
@@ -666,6 +667,16 @@ TEST(FacesRecognized, FilletWithAWaist) {
   op->GetFilletMinMaxRadii(static_cast<Recognizer::Dir>(1), least, largest);
   EXPECT_NEAR(least, 6.5, kTolerance);
   EXPECT_NEAR(largest, 10, kTolerance);
+}
+
+// At the foot of a pin of radius 3: the rings around the pin are no sections of it.
+TEST(FacesRecognized, FilletRoundAPinHasOneRadius) {
+  Shapes model;
+  const auto op = model.Recognize(model.factory->CreateTorus(kFrame, 13, 0, Vek2PI, 10, VekPI, 1.25 * VekPI),
+                                  [](Recognizer& each) { each.SetFilletDetection(); });
+  Recognizer::Dir direction;
+  op->GetFilletIsoparDir(direction);
+  EXPECT_EQ(direction, static_cast<Recognizer::Dir>(1));
 }
 
 // Sections that start and end as a circle does but cut the corner between.
