@@ -4,7 +4,9 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <memory>
 #include <numeric>
+#include <optional>
 
 #include "VekArcInterpol.h"
 #include "VekBlendLayout.h"
@@ -18,8 +20,8 @@
 #include "VekTolerance.h"
 
 // An arc may replace up to 2^kMergeDepth steps of the march. A small jog of a support needs shorter arcs than others:
-// halving ends at the resolution there, not at its depth.
-constexpr int kHalveDepth = 10, kHalveDepthAtJogs = 20, kMergeDepth = 10;
+// only where these leave it, halving goes on down to the resolution.
+constexpr int kHalveDepth = 10, kJogDepth = 20, kMergeDepth = 10;
 // Beside a singular place a track may bend without end: larger curvatures are noise. At scale 1.
 constexpr double kMaxSquareCurvature = 1e6;
 
@@ -85,75 +87,61 @@ double VekConnectCutter::GetSectionSize() const {
   return computer_.GetLayout().angle >= 0 ? computer_.GetReach() : std::numeric_limits<double>::infinity();
 }
 
-std::optional<VekBlendArc> VekConnectCutter::FollowTrack(const Stretch& stretch, int depth,
-                                                         VekConnectInterpol& interpol) const {
-  std::vector<int> exact{keepInit_ ? stretch.init : -1}, rows(stretch.kept.size() + 1, -1);
-  exact.insert(exact.end(), stretch.kept.begin(), stretch.kept.end());
-  interpol.SetExactPoints(exact.data(), static_cast<int>(exact.size()), rows.data());
-  interpol.SetInternalMinLength(factory_->GetResolution());
-  interpol.SetPointsRemoval(1);
-  interpol.SetMaxDepth(depth, kMergeDepth, 0, 0, -1);
-  interpol.SetMaxSquareSecondDeriv(kMaxSquareCurvature / factory_->GetToleranceObject().SquareScale());
-  interpol.SetSecondDerivToNullIfTooBig(1);
-  VekBlendArc arc(interpol.GetDimension(), stretch.points.GetNumberOfPoints());
-  if (interpol.Run(stretch.points, arc.params, arc.points, arc.d1, arc.d2) != 0) return std::nullopt;
-  arc.initRow = rows[0];
-  return arc;
-}
-
 void VekConnectCutter::Interpolate(const Stretch& stretch) {
-  std::unique_ptr<VekConnectInterpol> interpol = CreateInterpolator();
-  std::optional<VekBlendArc> found = FollowTrack(stretch, kHalveDepth, *interpol);
-  if (!found || HasLostParts(*found, *interpol)) {
-    // Where edges pass each other within the resolution, this may have no end.
-    std::unique_ptr<VekConnectInterpol> closer = CreateInterpolator();
-    std::optional<VekBlendArc> other = FollowTrack(stretch, kHalveDepthAtJogs, *closer);
-    if (other && (!found || !HasLostParts(*other, *closer))) interpol = std::move(closer), found = std::move(other);
+  std::vector<int> exact{keepInit_ ? stretch.init : -1}, rows;
+  exact.insert(exact.end(), stretch.kept.begin(), stretch.kept.end());
+  std::unique_ptr<VekConnectInterpol> interpol;
+  std::optional<VekBlendArc> arc;
+  const double allowed = factory_->GetToleranceObject().SquareResolution();
+  for (const int depth : {kHalveDepth, kJogDepth}) {
+    std::unique_ptr<VekConnectInterpol> next = CreateInterpolator();
+    std::vector<int> nextRows(exact.size(), -1);
+    next->SetExactPoints(exact.data(), static_cast<int>(exact.size()), nextRows.data());
+    next->SetInternalMinLength(factory_->GetResolution());
+    next->SetPointsRemoval(1);
+    next->SetMaxDepth(depth, kMergeDepth, 0, 0, -1);
+    next->SetMaxSquareSecondDeriv(kMaxSquareCurvature / factory_->GetToleranceObject().SquareScale());
+    next->SetSecondDerivToNullIfTooBig(1);
+    VekBlendArc found(next->GetDimension(), stretch.points.GetNumberOfPoints());
+    if (next->Run(stretch.points, found.params, found.points, found.d1, found.d2) != 0) break;
+    if (arc && next->GetMaxError() > allowed) break;  // only more arcs, which are off all the same
+    interpol = std::move(next), arc.emplace(std::move(found)), rows = std::move(nextRows);
+    if (interpol->GetMaxError() <= allowed) break;
   }
-  if (!found) return;
-  VekBlendArc& arc = *found;
+  if (!interpol) return;
+  arc->initRow = rows[0];
   const size_t known = arcs_.size();
   const VekBlendSides& sides = computer_.GetSides();
-  if (HasLostParts(arc, *interpol))
-    AddArcs(std::move(arc), *interpol);
-  else if (arc.GetNumberOfRows() >= 2)
-    arcs_.push_back(std::move(arc));
+  // When a blend is only its contacts, nothing else is measured between the rows.
+  if (interpol->GetMaxError() > allowed || !computer_.GetLayout().HasSurface())
+    AddArcs(std::move(*arc), *interpol);
+  else if (arc->GetNumberOfRows() >= 2)
+    arcs_.push_back(std::move(*arc));
   for (size_t k = known; k < arcs_.size(); ++k)
     for (int i = 0; i < sides.GetNumber(); ++i)
       if (const double scale = sides[i].GetParamScale(); scale != 1)
         arcs_[k].MultiplyColumn(sides.GetParam(i), 1 / scale);
 }
 
-// Whether the arc lies elsewhere between a row and the next one.
-bool VekConnectCutter::IsLost(const VekBlendArc& arc, int row, const VekConnectInterpol& sections) const {
-  constexpr int kSamples = 8;
-  constexpr double kLost = 3;  // resolutions; a contact may slide a little where the support bends like the ball
-  const double allowed = kLost * kLost * factory_->GetToleranceObject().SquareResolution();
-  std::vector<double> place(static_cast<size_t>(arc.points.GetDimension()));
-  for (int k = 1; k < kSamples; ++k) {
-    arc.Eval(std::lerp(arc.GetParam(row), arc.GetParam(row + 1), double(k) / kSamples), place.data());
-    if (!(sections.MeasureLengths(place.data()) <= allowed)) return true;
-  }
-  return false;
-}
-
-bool VekConnectCutter::HasLostParts(const VekBlendArc& arc, const VekConnectInterpol& sections) const {
-  // When a blend is only its contacts, nothing else is measured between the rows.
-  if (sections.GetMaxError() <= factory_->GetToleranceObject().SquareResolution() && computer_.GetLayout().HasSurface())
-    return false;
-  for (int i = 0; i + 1 < arc.GetNumberOfRows(); ++i)
-    if (IsLost(arc, i, sections)) return true;
-  return false;
-}
-
-// Adds the arc without its lost parts, where the march stepped over a place at which the solution turns off. Beside
-// such a place nothing may be left.
+// Adds the arc without the parts that lie elsewhere between two rows, where the march stepped over a place at which the
+// solution turns off. Beside such a place nothing may be left.
 void VekConnectCutter::AddArcs(VekBlendArc arc, const VekConnectInterpol& sections) {
+  constexpr int kSamples = 8;
+  constexpr double kLost = 3;    // resolutions; a contact may slide a little where the support bends like the ball
   constexpr double kLeast = 10;  // resolutions; of a blend beside such a place
+  const double allowed = kLost * kLost * factory_->GetToleranceObject().SquareResolution();
   const int last = arc.GetNumberOfRows() - 1;
+  std::vector<double> row(static_cast<size_t>(arc.points.GetDimension()));
+  const auto isLost = [&](int i) {
+    for (int k = 1; k < kSamples; ++k) {
+      arc.Eval(std::lerp(arc.GetParam(i), arc.GetParam(i + 1), double(k) / kSamples), row.data());
+      if (!(sections.MeasureLengths(row.data()) <= allowed)) return true;
+    }
+    return false;
+  };
   int first = 0;
   for (int i = 0; i <= last; ++i) {
-    if (i < last && !IsLost(arc, i, sections)) continue;
+    if (i < last && !isLost(i)) continue;
     if (first == 0 && i == last) {
       if (last > 0) arcs_.push_back(std::move(arc));
       return;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "VekBlendArc.h"
@@ -82,11 +81,7 @@ class VekConnectCutter {
 
  private:
   using Stretch = VekTrackBreaks::Stretch;
-  // Null when that takes too many arcs.
-  std::optional<VekBlendArc> FollowTrack(const Stretch& stretch, int depth, VekConnectInterpol& interpol) const;
   void Interpolate(const Stretch& stretch);
-  bool IsLost(const VekBlendArc& arc, int row, const VekConnectInterpol& sections) const;
-  bool HasLostParts(const VekBlendArc& arc, const VekConnectInterpol& sections) const;
   void AddArcs(VekBlendArc arc, const VekConnectInterpol& sections);
   bool RunPointingDeformation(bool isInternal);  // whether anything came of it
   void InsertBlockedSection(VekBlendArc& arc, VekConnectInterpol& sections, double start) const;
