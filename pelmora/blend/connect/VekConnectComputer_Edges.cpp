@@ -415,8 +415,7 @@ void VekConnectComputer::LeaveToOtherEdges() {
   const Edges edges = FindEdges(onSupports);
   if (edges.size() < 2) return;
   const size_t named = FindNamed(edges);
-  VekMathSetOfPointsND ownStarts(dimension_), starts(dimension_);
-  FindStartsBeside(onSupports[named], ownStarts);
+  VekMathSetOfPointsND starts(dimension_);
   Edges without;
   size_t own = 0;  // among those
   for (size_t k = 0; k < edges.size(); ++k) {
@@ -430,7 +429,7 @@ void VekConnectComputer::LeaveToOtherEdges() {
   std::vector<bool> areUnwanted(tracks_.size());
   VekMathSetOfPointsND behind(dimension_);
   const auto isOfOther = [&](const VekBlendTrack& track) {
-    return (IsAnyOn(starts, track) && !IsAnyOn(ownStarts, track)) ||
+    return IsAnyOn(starts, track) ||
            (IsAnyOn(behind, track) && FindNearest(edges, FindMiddleOf(track), tolerance_.Resolution()) != named);
   };
   for (bool isNew = starts.GetNumberOfPoints() > 0; isNew;) {
