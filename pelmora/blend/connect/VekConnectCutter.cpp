@@ -104,6 +104,7 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
     next->SetSecondDerivToNullIfTooBig(1);
     VekBlendArc found(next->GetDimension(), stretch.points.GetNumberOfPoints());
     if (next->Run(stretch.points, found.params, found.points, found.d1, found.d2) != 0) break;
+    if (arc && next->GetMaxError() > allowed) break;  // only more arcs, which are off all the same
     interpol = std::move(next), arc.emplace(std::move(found)), rows = std::move(nextRows);
     if (interpol->GetMaxError() <= allowed) break;
   }

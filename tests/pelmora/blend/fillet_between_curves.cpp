@@ -349,6 +349,18 @@ TEST(FilletBetweenCurves, RunsOverThePlaceWhereEdgesTouch) {
   }
 }
 
+// A parabola passes an arc by about the resolution, as edges from other programs do.
+TEST(FilletBetweenCurves, AreWholeWhereEdgesNearlyCross) {
+  for (const double apart : {-0.001, 0., 0.001}) {
+    EdgeModel model;
+    const VekMathPoint poles[] = {{3, -2, -6}, {-3, -2, 2}, {3, -2, 10}};
+    VekEdgeCurve* const parabola =
+        model.Edge(model.factory->CreateNurbsCurve(MakeKnots(2, {0, 1}), 0, VekMathSetOfPoints(poles, 3), nullptr));
+    VekEdgeCurve* const arc = model.Circle(2 - apart, 1, std::numbers::pi, 2 * std::numbers::pi);
+    EXPECT_NEAR(RunAndMeasure(*model.Connect(parabola, arc, 4), 2)[1], 15.8, 0.5) << apart;
+  }
+}
+
 // Conics are tangent to the ball, too; the parameter tells where the middle stands between the chord and the pole.
 TEST(FilletBetweenCurves, HasConicSections) {
   for (const double scale : {1., 1e3}) {
