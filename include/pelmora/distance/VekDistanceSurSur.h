@@ -13,7 +13,8 @@ class VekSurface;
 // extrema.
 //
 // The least distance from a plane considers only points above or below the inside of its limits; the greatest are
-// heights above it anywhere. When the surfaces meet, one common place is returned; for a plane also the intersection.
+// heights above it anywhere. So two flat fronts side by side have none: make them as NURBS surfaces, whose borders
+// count. When the surfaces meet, one common place is returned; for a plane also the intersection.
 //
 // Limits beyond the model mean that a surface is endless: it is farthest where the model ends.
 //

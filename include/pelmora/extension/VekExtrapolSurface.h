@@ -29,8 +29,11 @@ class VekTolerance;
 // the side leaves open. Beyond a bent end the surface may go a third farther, an offset even more, and NURBS surfaces
 // grow by at least a tenth of their length: SetLimits cuts off what is too much. Where it grows in both directions, its
 // lines along u go on first, then those along v, the new part included: so the shape beyond a bent corner depends on
-// which parameter is u. It also lengthens planes, cylinders, and extruded surfaces along their lines, which do not
-// change here, for they have no end. Created by CreateExtrapolation (pelmora/factories/ExtensionFactories.h).
+// which parameter is u.
+//
+// Where the maximal limits reach far enough already, nothing changes, not even the current limits: SetLimits alone
+// makes such a surface longer. So it is with planes, cylinders, cones, spheres and tori, and with extruded or turned
+// surfaces along their lines and arcs. Created by CreateExtrapolation (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtrapolSurfaceTypes {
  public:
   VekExtrapolSurface(VekGeoFactory* factory, VekSurface* surface, const VekSurParam* from, VekSurfaceSide side,

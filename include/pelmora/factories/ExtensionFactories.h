@@ -54,7 +54,8 @@ PELMORA_EXPORT VekExtrapolCurve* CreateExtrapolation(VekGeoFactory* factory, con
                                                      const VekCrvParam& from, double length, VekSkillValue skill,
                                                      short direction, VekSoftwareConfiguration* configuration);
 // The extension is counted from `from`: a place on the border that shall move. `allowCreation` has no effect, pass 0:
-// the surface always grows in place. Without a surface there is no result. This lengthens a surface by 10 where v ends:
+// the surface always grows in place. Without a surface there is no result. This lengthens a NURBS surface by 10 where v
+// ends; others may need SetLimits alone, see the class:
 //
 //   const VekSurParam from = surface->GetLimits().GetHigh();
 //   const std::unique_ptr<VekExtrapolSurface> longer(CreateExtrapolation(

@@ -4,7 +4,9 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <memory>
 #include <numeric>
+#include <optional>
 
 #include "VekArcInterpol.h"
 #include "VekBlendLayout.h"
@@ -17,9 +19,9 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 
-// An arc may replace up to 2^kMergeDepth steps of the march. Halving ends at the resolution, not at its depth: a small
-// jog of a support needs short arcs.
-constexpr int kHalveDepth = 20, kMergeDepth = 10;
+// An arc may replace up to 2^kMergeDepth steps of the march. A small jog of a support needs shorter arcs than others:
+// only where these leave it, halving goes on down to the resolution.
+constexpr int kHalveDepth = 10, kJogDepth = 20, kMergeDepth = 10;
 // Beside a singular place a track may bend without end: larger curvatures are noise. At scale 1.
 constexpr double kMaxSquareCurvature = 1e6;
 
@@ -86,26 +88,34 @@ double VekConnectCutter::GetSectionSize() const {
 }
 
 void VekConnectCutter::Interpolate(const Stretch& stretch) {
-  const std::unique_ptr<VekConnectInterpol> interpol = CreateInterpolator();
-  std::vector<int> exact{keepInit_ ? stretch.init : -1}, rows(stretch.kept.size() + 1, -1);
+  std::vector<int> exact{keepInit_ ? stretch.init : -1}, rows;
   exact.insert(exact.end(), stretch.kept.begin(), stretch.kept.end());
-  interpol->SetExactPoints(exact.data(), static_cast<int>(exact.size()), rows.data());
-  interpol->SetInternalMinLength(factory_->GetResolution());
-  interpol->SetPointsRemoval(1);
-  interpol->SetMaxDepth(kHalveDepth, kMergeDepth, 0, 0, -1);
-  interpol->SetMaxSquareSecondDeriv(kMaxSquareCurvature / factory_->GetToleranceObject().SquareScale());
-  interpol->SetSecondDerivToNullIfTooBig(1);
-  VekBlendArc arc(interpol->GetDimension(), stretch.points.GetNumberOfPoints());
-  if (interpol->Run(stretch.points, arc.params, arc.points, arc.d1, arc.d2) != 0) return;
-  arc.initRow = rows[0];
+  std::unique_ptr<VekConnectInterpol> interpol;
+  std::optional<VekBlendArc> arc;
+  const double allowed = factory_->GetToleranceObject().SquareResolution();
+  for (const int depth : {kHalveDepth, kJogDepth}) {
+    std::unique_ptr<VekConnectInterpol> next = CreateInterpolator();
+    std::vector<int> nextRows(exact.size(), -1);
+    next->SetExactPoints(exact.data(), static_cast<int>(exact.size()), nextRows.data());
+    next->SetInternalMinLength(factory_->GetResolution());
+    next->SetPointsRemoval(1);
+    next->SetMaxDepth(depth, kMergeDepth, 0, 0, -1);
+    next->SetMaxSquareSecondDeriv(kMaxSquareCurvature / factory_->GetToleranceObject().SquareScale());
+    next->SetSecondDerivToNullIfTooBig(1);
+    VekBlendArc found(next->GetDimension(), stretch.points.GetNumberOfPoints());
+    if (next->Run(stretch.points, found.params, found.points, found.d1, found.d2) != 0) break;
+    interpol = std::move(next), arc.emplace(std::move(found)), rows = std::move(nextRows);
+    if (interpol->GetMaxError() <= allowed) break;
+  }
+  if (!interpol) return;
+  arc->initRow = rows[0];
   const size_t known = arcs_.size();
   const VekBlendSides& sides = computer_.GetSides();
   // When a blend is only its contacts, nothing else is measured between the rows.
-  if (interpol->GetMaxError() > factory_->GetToleranceObject().SquareResolution() ||
-      !computer_.GetLayout().HasSurface())
-    AddArcs(std::move(arc), *interpol);
-  else if (arc.GetNumberOfRows() >= 2)
-    arcs_.push_back(std::move(arc));
+  if (interpol->GetMaxError() > allowed || !computer_.GetLayout().HasSurface())
+    AddArcs(std::move(*arc), *interpol);
+  else if (arc->GetNumberOfRows() >= 2)
+    arcs_.push_back(std::move(*arc));
   for (size_t k = known; k < arcs_.size(); ++k)
     for (int i = 0; i < sides.GetNumber(); ++i)
       if (const double scale = sides[i].GetParamScale(); scale != 1)

@@ -449,6 +449,8 @@ bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& 
   constexpr double kLeastWay = 0.25;  // of its length
   if (a.place.DistanceTo(b.place) < kLeastWay * length) return false;
   if (std::fabs(b.height - a.height - 0.5 * step * (a.rise + b.rise)) > 0.05 * tolerance_) return false;
+  // A wave may cross the surface at both nodes, and in between, too: there it leaves the neighbourhood.
+  if (0.125 * std::fabs(step * (a.rise - b.rise)) > kNeighbourhood * tolerance_) return false;
   double miss = 0;
   for (int k = 0; k < 2; ++k)
     miss += std::fabs(b.uv[k] - a.uv[k] - 0.5 * step * (a.slope[k] + b.slope[k])) * std::max(a.size[k], b.size[k]);

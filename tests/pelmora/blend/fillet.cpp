@@ -130,6 +130,22 @@ TEST(ConstantFillet, RecognisesItsShape) {
       }
 }
 
+// Three quarters of a log against a wall that stands on the ground.
+TEST(ConstantFillet, GoesRoundAPartOfACylinder) {
+  for (const int side1 : {1, -1})
+    for (const int side2 : {1, -1}) {
+      FilletModel model;
+      VekSurface* const log =
+          model.factory->CreateCylinder(VekMathAxis(VekMathPoint(50, -40, -10), VekMathVector(1, 0, 0),
+                                                    VekMathVector(0, 0, 1), VekMathVector(0, 1, 0)),
+                                        30, 0, 80, 0, 1.5 * VekPI);
+      VekSurface* const wall =
+          model.Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1), 0, 0, 100, 30);
+      VekConstantFilletTool tool(model.newest, 5);
+      EXPECT_EQ(model.Blend({log, side1}, {wall, side2}, tool).size(), 1u) << side1 << " " << side2;
+    }
+}
+
 // Round a sphere whose poles lie beside the fillet: just once, in one piece unless the sphere's seam is crossed.
 TEST(ConstantFillet, GoesRoundALyingSphere) {
   FilletModel model;

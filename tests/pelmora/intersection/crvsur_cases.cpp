@@ -25,7 +25,9 @@
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathTrigonometricX.h"
 #include "VekMathVector2D.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
@@ -33,10 +35,12 @@
 #include "VekOzmStream.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
+#include "VekPCurveEquation.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
+#include "VekTolerance.h"
 #include "VekTorus.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -960,6 +964,22 @@ TEST(CurveSurface, SpringsCrossAPlaneTwiceInEachTurn) {
                                                         24. / turns, 0, turns * Vek2PI);
     const Operator op(VekCreateIntersection(model.factory, model.newest, spring, plane, VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfPoints(), 2 * turns + 1);
+  }
+}
+
+// The track of a cam, given by formulas, rises through a plane at each lobe and falls through it behind. Its arc is the
+// whole turn.
+TEST(CurveSurface, TracksCrossAPlaneTwiceAtEachLobe) {
+  Model model;
+  constexpr double kRadius = 50, kTurn = Vek2PI * kRadius;
+  VekSurface* const drum = model.factory->CreateCylinder(VekMathAxis(), kRadius, 0, 20, 0, Vek2PI);
+  VekSurface* const middle = model.factory->CreatePlane(VekMathPlane(model.P(0, 0, 10), kX, kY));
+  const double along[] = {0, 1};
+  const VekMathPolynomX u(1, along);
+  for (const int lobes : {16, 24, 40}) {
+    const VekMathTrigonometricX v(0, 0.5, 10, lobes / kRadius, VekGetDefaultTolerance());
+    VekCurve* const track = model.factory->CreatePCurveEquation(&u, &v, 0, kTurn, 0, kTurn, drum);
+    EXPECT_EQ(model.Run(track, middle)->GetNumberOfPoints(), 2 * lobes + 1);
   }
 }
 
