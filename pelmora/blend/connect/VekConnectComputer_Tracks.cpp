@@ -74,8 +74,10 @@ void VekConnectComputer::KeepWhere(const std::function<double(const double*)>& f
   std::erase_if(tracks_, [&](const VekBlendTrack& track) {
     const VekMathSetOfPointsND& points = *track.points;
     const int before = (points.GetNumberOfPoints() - 1) / 2;
-    double x[VekMathImplicitSystem::kMaxUnknowns];
-    for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(points[before][c], points[before + 1][c]);
+    double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+    // The middle of a long step's chord lies far off the track, and may be on the other side.
+    if (!EvalBetween(points[before], points[before + 1], 0.5, x, tangent))
+      for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(points[before][c], points[before + 1][c]);
     return function(x) < 0;
   });
 }

@@ -369,6 +369,37 @@ TEST(VariableFillet, GoesRoundASlantingCut) {
       }
 }
 
+// The edge bends sharply at its ends, and a march leaps from one to the other: all of it belongs to the blend, wherever
+// the edge begins.
+TEST(VariableFillet, GoesRoundAStrutThatLeansOnAPipe) {
+  const struct {
+    double pipe, strut, degrees, start, radius;
+  } cases[] = {{15, 8, 15, 1.3, 3}, {20, 6, 20, 1.2, 3}, {20, 5, 12, -1.4, 2}};
+  for (const auto& c : cases) {
+    VariableModel model;
+    const double lean = c.degrees * VekDegreeToRadian;
+    const VekMathVector y(0, 1, 0), z(std::sin(lean), 0, std::cos(lean)),
+        x = (y ^ z) * std::cos(c.start) + y * std::sin(c.start);
+    const BlendSupport pipe{
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, -300), {-1, 0, 0}, {0, -1, 0}, {0, 0, 1}), c.pipe,
+                                      0, 600, 0, Vek2PI),
+        1},
+        strut{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, z ^ x, z), c.strut, 0, 250, 0, Vek2PI), 1};
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, strut.surface, pipe.surface, VekSkillRunNow));
+    ASSERT_EQ(meeting->GetNumberOfCurves(), 1);
+    meeting->NextCurve();
+    VekCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, c.radius),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    VekConstantFilletTool constant(model.newest, c.radius);
+    const double whole = RunAndMeasure(*model.Create(strut, pipe, constant), 2)[1];
+    EXPECT_NEAR(RunAndMeasure(*model.Create(strut, pipe, tool), 2)[1], whole, 1) << c.degrees;  // sums of chords
+    EXPECT_NEAR(RunAndMeasure(*model.Create(pipe, strut, tool), 2)[2], whole, 1) << c.degrees;
+  }
+}
+
 // The plane of each section holds two places of the edge. The one on the other side has its ball on another face.
 TEST(VariableFillet, GoesOnceRoundAPipeOfSeveralFaces) {
   SlantingCut model(VekPI / 4);
