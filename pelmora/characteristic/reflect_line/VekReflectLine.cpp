@@ -55,12 +55,21 @@ VekReflectTrack KeepInside(const VekMathIntervalND& box, const Track& track) {
 constexpr double kInside = 10;  // in resolutions
 
 // Whether a line passes a place on a border, or misses it by no more than the resolution. `inwards`: a step of an
-// unknown that leads inside, of `kInside` if there is room.
+// unknown that leads inside, of `kInside` if there is room. Where another line leaves the border, the angle is right
+// inside, too: how fast it changes shows aside.
 bool IsBesideLine(const VekReflectPlane& plane, const double* x, int unknown, double inwards) {
   constexpr double kSameAngle = 1e-7, kBeside = 0.1;  // the latter as a part of the step
-  double inside[2] = {x[0], x[1]};
-  inside[unknown] += inwards;
-  return plane.GetAngleError(x) <= std::max(kSameAngle, kBeside * plane.GetAngleError(inside));
+  constexpr double kAside = 0.05;                     // of the border
+  const double error = plane.GetAngleError(x), width = plane.domain.GetInterval(1 - unknown).Length();
+  if (error <= kSameAngle) return true;
+  for (const double aside : {0., kAside, -kAside}) {
+    double inside[2];
+    inside[unknown] = x[unknown] + inwards;
+    inside[1 - unknown] =
+        std::clamp(x[1 - unknown] + aside * width, plane.domain.GetMin(1 - unknown), plane.domain.GetMax(1 - unknown));
+    if (error <= kBeside * plane.GetAngleError(inside)) return true;
+  }
+  return false;
 }
 
 // A smooth part of the surface. Where a whole border of it is a line, rounding leads a march along it over the border,

@@ -421,33 +421,47 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
   }
 }
 
-// A fillet round the foot of a tube leaves the tube upright, but only as exactly as it was made.
+// A fillet leaves an upright tube upright, but only as exactly as it was made. Where a ball is upright, too, another
+// line leaves the border, half way along it.
 TEST(ReflectLines, AreTheBorderOfAFillet) {
   TestModel model;
-  constexpr double kTube = 10;
   VekSurface* const ground = MakeSplineSurface(
       model.factory,
       [](double u, double v) { return VekMathPoint(80 * u - 40, 80 * v - 40, 4 * std::sin(6 * u) * std::cos(5 * v)); },
       80, 80, 5, 5);
-  VekSurface* const tube = model.factory->CreateCylinder(VekMathAxis(), kTube, -30, 30, 0, Vek2PI);
-  VekConstantFilletTool tool(model.newest, 4);
-  auto* const itf = static_cast<VekIPGMConnectTool*>(
-      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-  const std::unique_ptr<VekConnect> blend(
-      CreateConnect(model.factory, model.newest, ground, 1, tube, 1, itf, VekSkillRunNow));
-  itf->Release();
-  blend->Beginning();
-  ASSERT_TRUE(blend->Next());
-  VekCrvParam start, end;
-  int side, orientation = 0;
-  blend->GetPiece()->GetSupportCurveLimits(start, end, side, 0);
-  VekSurface* fillet = nullptr;
-  blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
-  ASSERT_TRUE(fillet);
-  const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(0, 0, 1), VekPIBY2}.Run(model, fillet);
-  EXPECT_EQ(op->GetNumberOfPCurves(), 1);
-  ASSERT_TRUE(op->NextCurve());
-  EXPECT_GT(GetLength(op->GetPCurve()), Vek2PI * kTube);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 10);
+  const struct {
+    VekSurface* surface;
+    int side;
+    double place, tube, fillet;
+    int most;  // lines
+  } cases[] = {{ground, 1, 0, 10, 4, 1}, {ball, -1, 10, 5, 1, 4}};
+  for (const auto& [surface, side, place, radius, size, most] : cases) {
+    VekSurface* const tube = model.factory->CreateCylinder(
+        VekMathAxis(VekMathPoint(place, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+        radius, -30, 30, 0, Vek2PI);
+    VekConstantFilletTool tool(model.newest, size);
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    const std::unique_ptr<VekConnect> blend(
+        CreateConnect(model.factory, model.newest, surface, side, tube, side, itf, VekSkillRunNow));
+    itf->Release();
+    blend->Beginning();
+    ASSERT_TRUE(blend->Next());
+    VekCrvParam start, end;
+    int on, orientation = 0;
+    blend->GetPiece()->GetSupportCurveLimits(start, end, on, 0);
+    VekSurface* fillet = nullptr;
+    blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
+    ASSERT_TRUE(fillet);
+    VekGeometry* border = nullptr;
+    blend->GetPiece()->GetSupportContact(1, border, orientation);
+    const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(0, 0, 1), VekPIBY2}.Run(model, fillet);
+    EXPECT_LE(op->GetNumberOfPCurves(), most);
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(op->GetPCurve());
+    EXPECT_GT(length, GetLength(static_cast<VekPCurve*>(border)) - 0.01);
+  }
 }
 
 // The silhouette of a rounded edge is its border to the wall, and that of half a ball its rim, also when the right
