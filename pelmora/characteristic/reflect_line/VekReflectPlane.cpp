@@ -263,7 +263,14 @@ bool VekReflectPlane::IsBetween(const double* a, const double* b, const double* 
   const double away = GetLength(x, y);
   if (away <= resolution) return true;
   if (away * away > kReach * kReach * square || ratio <= 0 || ratio >= 1) return false;
-  return equation->SolveOnHyperPlane(domain, normal, offset, y) == VekMathOK && GetLength(x, y) <= resolution;
+  if (equation->SolveOnHyperPlane(domain, normal, offset, y) != VekMathOK || GetLength(x, y) > resolution) return false;
+  // From a line that crosses the track at a right angle, the search finds any place of it.
+  constexpr double kAcross = 0.01;  // a cosine
+  double tangent[2], size = 0;
+  if (equation->EvalTangent(x, tangent) != VekMathOK) return true;
+  along = 0;
+  for (int k = 0; k < 2; ++k) along += tangent[k] * normal[k], size += tangent[k] * tangent[k] * speed[k] * speed[k];
+  return along * along > kAcross * kAcross * size * square;
 }
 
 std::vector<VekReflectTrack> VekReflectPlane::CutAtFolds(VekReflectTrack whole) const {

@@ -421,8 +421,8 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
   }
 }
 
-// A fillet leaves an upright tube upright, but only as exactly as it was made. Where a ball is upright, too, another
-// line leaves the border, half way along it.
+// A fillet leaves an upright tube upright, but only as exactly as it was made. Where a ball or a lying pipe is upright,
+// too, the silhouette also crosses the fillet.
 TEST(ReflectLines, AreTheBorderOfAFillet) {
   TestModel model;
   VekSurface* const ground = MakeSplineSurface(
@@ -430,13 +430,19 @@ TEST(ReflectLines, AreTheBorderOfAFillet) {
       [](double u, double v) { return VekMathPoint(80 * u - 40, 80 * v - 40, 4 * std::sin(6 * u) * std::cos(5 * v)); },
       80, 80, 5, 5);
   VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 10);
+  VekSurface* const pipe = model.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 15, -50, 50,
+      0, Vek2PI);
   const struct {
     VekSurface* surface;
-    int side;
+    int side, tubeSide;
     double place, tube, fillet;
-    int most;  // lines
-  } cases[] = {{ground, 1, 0, 10, 4, 1}, {ball, -1, 10, 5, 1, 4}};
-  for (const auto& [surface, side, place, radius, size, most] : cases) {
+    int most;  // lines: the border may be cut where others leave it
+    double across;
+  } cases[] = {{ground, 1, 1, 0, 10, 4, 1, 0},
+               {ball, -1, -1, 10, 5, 1, 3, std::acos(-3. / 72)},
+               {pipe, -1, 1, 13, 6, 1, 5, 2 * std::acos(-1. / 7)}};
+  for (const auto& [surface, side, tubeSide, place, radius, size, most, across] : cases) {
     VekSurface* const tube = model.factory->CreateCylinder(
         VekMathAxis(VekMathPoint(place, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
         radius, -30, 30, 0, Vek2PI);
@@ -444,7 +450,7 @@ TEST(ReflectLines, AreTheBorderOfAFillet) {
     auto* const itf = static_cast<VekIPGMConnectTool*>(
         VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
     const std::unique_ptr<VekConnect> blend(
-        CreateConnect(model.factory, model.newest, surface, side, tube, side, itf, VekSkillRunNow));
+        CreateConnect(model.factory, model.newest, surface, side, tube, tubeSide, itf, VekSkillRunNow));
     itf->Release();
     blend->Beginning();
     ASSERT_TRUE(blend->Next());
@@ -460,7 +466,7 @@ TEST(ReflectLines, AreTheBorderOfAFillet) {
     EXPECT_LE(op->GetNumberOfPCurves(), most);
     double length = 0;
     while (op->NextCurve()) length += GetLength(op->GetPCurve());
-    EXPECT_GT(length, GetLength(static_cast<VekPCurve*>(border)) - 0.01);
+    EXPECT_NEAR(length, GetLength(static_cast<VekPCurve*>(border)) + across, 0.1);
   }
 }
 
