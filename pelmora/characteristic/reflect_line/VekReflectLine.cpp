@@ -55,14 +55,16 @@ VekReflectTrack KeepInside(const VekMathIntervalND& box, const Track& track) {
 constexpr double kInside = 10;  // in resolutions
 
 // Whether a line passes a place on a border, or misses it by no more than the resolution. `inwards`: a step of an
-// unknown that leads inside, of `kInside` if there is room. Where another line leaves the border, the angle is right
-// inside, too: how fast it changes shows aside.
+// unknown that leads inside, of `kInside` if there is room. Where another line leaves a border that is as good as a
+// line, the angle is right inside, too: how fast it changes shows aside.
 bool IsBesideLine(const VekReflectPlane& plane, const double* x, int unknown, double inwards) {
   constexpr double kSameAngle = 1e-7, kBeside = 0.1;  // the latter as a part of the step
   constexpr double kAside = 0.05;                     // of the border
+  constexpr double kMade = 1e-4;                      // radians: by which a fillet leaves its support
   const double error = plane.GetAngleError(x), width = plane.domain.GetInterval(1 - unknown).Length();
   if (error <= kSameAngle) return true;
   for (const double aside : {0., kAside, -kAside}) {
+    if (aside != 0 && error > kMade) return false;
     double inside[2];
     inside[unknown] = x[unknown] + inwards;
     inside[1 - unknown] =
