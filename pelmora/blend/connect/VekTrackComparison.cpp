@@ -64,28 +64,31 @@ bool VekTrackComparison::HaveSameEnds(const VekMathSetOfPointsND& track, const V
   return (areSame(0, 0) && areSame(last, otherLast)) || (areSame(0, otherLast) && areSame(last, 0));
 }
 
-// Whether a track passes the place x, no farther away than `most`.
+// Whether a track passes the place x, no farther away than `most`. A place beyond the ends does not belong to the
+// track, as in the rest of a ring: the nearest chord tells, as those before the last one may be near enough, too.
 bool VekTrackComparison::PassesBy(const VekMathSetOfPointsND& track, const double* x, double most) const {
   const VekConnectComputer::Contacts place = blend_.GetContacts(x);
   const int last = track.GetNumberOfPoints() - 1;
   VekConnectComputer::Contacts from = blend_.GetContacts(track[0]);
+  double nearest = std::numeric_limits<double>::infinity();
+  bool isPassing = false;
   for (int k = 1; k <= last; ++k) {
     const VekConnectComputer::Contacts to = blend_.GetContacts(track[k]);
     double farthest = 0, longest = 0, part = 0;
+    bool isBeyond = false;
     for (size_t i = 0; i < to.size(); ++i) {
       const VekMathVector chord = to[i] - from[i], way = place[i] - from[i];
       const double along = chord.SquareNorm() > 0 ? way * chord / chord.SquareNorm() : 0;
-      // A place beyond the ends does not belong to the track, as in the rest of a ring.
-      if (((k == 1 && along < 0) || (k == last && along > 1)) &&
-          blend_.MeasureMove(x, track[k == 1 ? 0 : last]) > tolerance_.Resolution())
-        farthest = std::numeric_limits<double>::infinity();
+      isBeyond = isBeyond || (k == 1 && along < 0) || (k == last && along > 1);
       farthest = std::max(farthest, VekDistanceToChord(way, chord));
       if (chord.Norm() > longest) longest = chord.Norm(), part = std::clamp(along, 0., 1.);
     }
     from = to;
-    if (farthest <= most && IsBesideRest(x, track[k - 1], track[k], part, most)) return true;
+    if (farthest > most || farthest >= nearest || !IsBesideRest(x, track[k - 1], track[k], part, most)) continue;
+    nearest = farthest;
+    isPassing = !isBeyond || blend_.MeasureMove(x, track[k == 1 ? 0 : last]) <= tolerance_.Resolution();
   }
-  return false;
+  return isPassing;
 }
 
 bool VekTrackComparison::LiesOn(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const {

@@ -771,6 +771,15 @@ TEST(TriTangentFillets, GoOnBehindSeams) {
   }
 }
 
+// The rounded top of a bent rail. Behind the seam of its inner side there is less than a hundredth of it.
+TEST(TriTangentFillets, KeepShortRestsBehindSeams) {
+  Groove m;
+  VekSurface* const inside = m.factory->CreateCylinder(VekMathAxis(), 290, 0, 80, 0, Vek2PI);
+  VekSurface* const outside = m.factory->CreateCylinder(VekMathAxis(), 310, 0, 80, VekPI / 2, Vek2PI + 0.01);
+  VekSurface* const top = m.Plane({0, 0, 40}, {1, 0, 40}, {0, 1, 40}, -1000, -1000, 1000, 1000);
+  EXPECT_EQ(RunAndMeasure(*m.Fill({{{inside, 1}, {top, -1}, {outside, -1}}}), 3)[0], 2);
+}
+
 // From a flat dish with a hole to a wall, the arcs that belong to the floor below would soon miss it. They end before.
 TEST(TriTangentFillets, TouchTheSecondSupportAllAlong) {
   Groove model;
