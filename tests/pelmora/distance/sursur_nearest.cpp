@@ -444,29 +444,34 @@ TEST(SurfaceSurfaceDistance, IsLeastAtEachOfManyHills) {
   }
 }
 
-// Hills below a level ceiling of as many patches. When each patch is compared with each of the other sheet, that
-// takes ten times as long.
+// Hills below a level ceiling of as many patches. When each patch is compared with each of the other sheet, four times
+// as many take fourteen times as long.
 TEST(SurfaceSurfaceDistance, HillsFaceOnlyTheCeilingAboveThem) {
-  constexpr int kHills = 800, kPatches = 4 * kHills;
-  TestModel model;
-  std::vector<double> knots;
-  for (int i = 0; i <= kPatches; ++i) knots.push_back(10 * i);
-  const auto makeSheet = [&](double level, double height, double arch) {
-    VekMathGridOfPoints poles(kPatches + 3, 4);
-    for (int i = 0; i < kPatches + 3; ++i)
-      for (int j = 0; j < 4; ++j)
-        poles(i, j) = VekMathPoint(10 * (i - 1), 10 * j,
-                                   level - height * std::cos(VekPI / 2 * (i - 1)) + arch * (j == 1 || j == 2));
-    return model.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, {0, 30}), 0, poles, nullptr);
+  const auto measure = [](int hills) {
+    const int patches = 4 * hills;
+    TestModel model;
+    std::vector<double> knots;
+    for (int i = 0; i <= patches; ++i) knots.push_back(10 * i);
+    const auto makeSheet = [&](double level, double height, double arch) {
+      VekMathGridOfPoints poles(patches + 3, 4);
+      for (int i = 0; i < patches + 3; ++i)
+        for (int j = 0; j < 4; ++j)
+          poles(i, j) = VekMathPoint(10 * (i - 1), 10 * j,
+                                     level - height * std::cos(VekPI / 2 * (i - 1)) + arch * (j == 1 || j == 2));
+      return model.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, {0, 30}), 0, poles, nullptr);
+    };
+    const Operator op(VekCreateDistance(model.factory, model.newest, makeSheet(0, 3, 1), makeSheet(9, 0, 0),
+                                        VekLocalMinDist, VekSkillUnrun));
+    const std::clock_t start = std::clock();
+    op->Run();
+    const std::clock_t time = std::clock() - start;
+    int hilltops = 0;
+    while (op->NextPoint()) hilltops += std::fabs(op->GetDistance() - (9 - 3 * 2 / 3. - 0.75)) < 1e-6;
+    EXPECT_EQ(hilltops, hills);
+    return time;
   };
-  const Operator op(VekCreateDistance(model.factory, model.newest, makeSheet(0, 3, 1), makeSheet(9, 0, 0),
-                                      VekLocalMinDist, VekSkillUnrun));
-  const std::clock_t start = std::clock();
-  op->Run();
-  EXPECT_LT(std::clock() - start, 6 * CLOCKS_PER_SEC);
-  int hilltops = 0;
-  while (op->NextPoint()) hilltops += std::fabs(op->GetDistance() - (9 - 3 * 2 / 3. - 0.75)) < 1e-6;
-  EXPECT_EQ(hilltops, kHills);
+  const std::clock_t few = measure(100);
+  EXPECT_LT(measure(400), 8 * few);
 }
 
 // The same sheet of 100 x 100 patches twice, 3 apart: all its pieces are about as near to the other one.
