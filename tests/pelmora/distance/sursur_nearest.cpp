@@ -445,7 +445,7 @@ TEST(SurfaceSurfaceDistance, IsLeastAtEachOfManyHills) {
 }
 
 // Hills below a level ceiling of as many patches. When each patch is compared with each of the other sheet, four times
-// as many take fourteen times as long.
+// as many take nine times as long.
 TEST(SurfaceSurfaceDistance, HillsFaceOnlyTheCeilingAboveThem) {
   const auto measure = [](int hills) {
     const int patches = 4 * hills;
@@ -471,7 +471,7 @@ TEST(SurfaceSurfaceDistance, HillsFaceOnlyTheCeilingAboveThem) {
     return time;
   };
   const std::clock_t few = measure(100);
-  EXPECT_LT(measure(400), 8 * few);
+  EXPECT_LT(measure(400), 6 * few);
 }
 
 // The same sheet of 100 x 100 patches twice, 3 apart: all its pieces are about as near to the other one.
