@@ -263,7 +263,7 @@ const VekMathAxis kAxis(VekMathPoint(10, 20, 30), VekMathVector(1, 0, 0), VekMat
                         VekMathVector(0, 0, 1));
 const VekMathVector kUp(0, 0, 1);
 
-double GetLength(const VekPCurve* curve) {
+double GetLength(const VekCurve* curve) {
   constexpr int kSteps = 2000;
   const VekCrvLimits limits = curve->GetLimits();
   double length = 0;
@@ -466,7 +466,7 @@ TEST(ReflectLines, AreTheBorderOfAFillet) {
     EXPECT_LE(op->GetNumberOfPCurves(), most);
     double length = 0;
     while (op->NextCurve()) length += GetLength(op->GetPCurve());
-    EXPECT_NEAR(length, GetLength(static_cast<VekPCurve*>(border)) + across, 0.1);
+    EXPECT_NEAR(length, GetLength(static_cast<VekCurve*>(border)) + across, 0.1);
   }
 }
 
