@@ -130,7 +130,9 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
                     std::function<VekEdgeCurve*()> makeEdgeCurve);
   std::vector<Range> GetUncovered(const Range& range) const;
   bool GoToOtherEnd(int side, double& w) const;
+  bool IsOnePlace(int side, double a, double b) const;
   bool Covers(const VekConfusionStretch& confusion, const Point& point) const;
+  bool Holds(const VekConfusionStretch& stretch, const Point& from, const Point& to) const;
   double GetReach() const;
   bool IsCovered(const Point& from, const Point& to) const;  // by one stretch
   std::array<Point, 2> GetEnds(const VekConfusionStretch& confusion) const;

@@ -69,7 +69,7 @@ void VekIntersectionCrvCrvCx2::AddEnds(const Range& range, const std::vector<Vek
       continue;
     const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
       return keepsBothEnds ? isSameValue(known.w[0], point.w[0]) && isSameValue(known.w[1], point.w[1])
-                           : isNear(0, known.w[0], point.w[0]) || isNear(1, known.w[1], point.w[1]);
+                           : IsOnePlace(0, known.w[0], point.w[0]) || IsOnePlace(1, known.w[1], point.w[1]);
     });
     if (!isKnown) points_.push_back(point);
   }
@@ -173,6 +173,12 @@ bool VekIntersectionCrvCrvCx2::GoToOtherEnd(int side, double& w) const {
   return true;
 }
 
+// Whether a curve stays within the tolerance between two of its values.
+bool VekIntersectionCrvCrvCx2::IsOnePlace(int side, double a, double b) const {
+  return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve_[side]->CreateParam(a),
+                                      curve_[side]->CreateParam(b), curve_[side], 2 * tolerance_, 0) != 0;
+}
+
 bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, const Point& point) const {
   const auto [low, high] = std::minmax(confusion.ends[0][0], confusion.ends[1][0]);
   const double beyond = std::max(low - point.w[0], point.w[0] - high);
@@ -184,14 +190,29 @@ bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, cons
     const auto holds = [&](double w) {
       if (w >= std::min(a, b) && w <= std::max(a, b)) return true;
       const double end = std::fabs(w - a) < std::fabs(w - b) ? a : b;
-      return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve_[i]->CreateParam(w),
-                                          curve_[i]->CreateParam(end), curve_[i], 2 * tolerance_, 0) != 0;
+      return IsOnePlace(i, w, end);
     };
     double w = point.w[i];
     if (holds(w)) continue;
     if (!GoToOtherEnd(i, w) || !holds(w)) return false;
   }
   return true;
+}
+
+// Whether a stretch covers all between two places. Curves that turn back can share several stretches with the same
+// ends: each of them covers those of the others, but runs elsewhere or in the other sense.
+bool VekIntersectionCrvCrvCx2::Holds(const VekConfusionStretch& stretch, const Point& from, const Point& to) const {
+  if (!Covers(stretch, from) || !Covers(stretch, to)) return false;
+  double sense = 1;
+  for (int i = 0; i < 2; ++i) {
+    if (IsOnePlace(i, from.w[i], to.w[i])) return true;
+    const auto [low, high] = std::minmax(stretch.ends[0][i], stretch.ends[1][i]);
+    const double start = std::max(low, std::min(from.w[i], to.w[i])),
+                 end = std::min(high, std::max(from.w[i], to.w[i]));
+    if (end <= start || IsOnePlace(i, start, end)) return false;
+    sense *= (to.w[i] - from.w[i]) * (stretch.ends[1][i] - stretch.ends[0][i]);
+  }
+  return sense > 0;
 }
 
 // How far from a stretch a place may lie that it covers.
@@ -201,9 +222,8 @@ double VekIntersectionCrvCrvCx2::GetReach() const {
 
 bool VekIntersectionCrvCrvCx2::IsCovered(const Point& from, const Point& to) const {
   bool isCovered = false;
-  confusions_->VisitAt(from.w[0], from.at, GetReach(), [&](const VekConfusionStretch& stretch) {
-    isCovered = isCovered || (Covers(stretch, from) && Covers(stretch, to));
-  });
+  confusions_->VisitAt(from.w[0], from.at, GetReach(),
+                       [&](const VekConfusionStretch& stretch) { isCovered = isCovered || Holds(stretch, from, to); });
   return isCovered;
 }
 
@@ -235,22 +255,18 @@ std::vector<VekIntersectionCrvCrvCx2::Point> VekIntersectionCrvCrvCx2::GetPlaces
   std::vector<Point> places = points_;
   VekNumberedValues onFirst;
   for (size_t i = 0; i < places.size(); ++i) onFirst.Add(places[i].w[0], i);
-  // Where a curve stands still, its speed is only rounding, and any place of it would seem near.
-  const auto isNear = [&](int side, double a, double b) {
-    return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve_[side]->CreateParam(a),
-                                        curve_[side]->CreateParam(b), curve_[side], 2 * tolerance_, 0) != 0;
-  };
   const auto add = [&](const Point& point) {
     double near[2];
     for (int i = 0; i < 2; ++i) {
       const double speed = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i])).Norm();
+      // Where a curve stands still, its speed is only rounding, and any place of it would seem near.
       near[i] = speed > 0 ? 2 * tolerance_ / speed : 0;
     }
     bool isKnown = false;
     onFirst.VisitNear(point.w[0], near[0], [&](size_t i) {
       const Point& known = places[i];
-      isKnown = isKnown || (std::fabs(known.w[1] - point.w[1]) <= near[1] && isNear(0, known.w[0], point.w[0]) &&
-                            isNear(1, known.w[1], point.w[1]));
+      isKnown = isKnown || (std::fabs(known.w[1] - point.w[1]) <= near[1] && IsOnePlace(0, known.w[0], point.w[0]) &&
+                            IsOnePlace(1, known.w[1], point.w[1]));
     });
     if (!isKnown) onFirst.Add(point.w[0], places.size()), places.push_back(point);
   };
@@ -323,7 +339,7 @@ bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point
     confusions_->VisitInside(outer, GetReach(), [&](const VekConfusionStretch& old) {
       if (old.number >= (*confusions_)[known].number) return;
       const std::array<Point, 2> inner = GetEnds(old);
-      if (Covers(outer, inner[0]) && Covers(outer, inner[1])) held.insert(&old);
+      if (Holds(outer, inner[0], inner[1])) held.insert(&old);
     });
   }
   for (const VekConfusionStretch* old : held) confusions_->Remove(*old);
