@@ -439,7 +439,15 @@ void VekConnectComputer::LeaveToOtherEdges() {
   }
   for (size_t i = 0; i < tracks_.size(); ++i)
     areUnwanted[i] = areUnwanted[i] || FindNearest(without, FindMiddleOf(tracks_[i]), tolerance_.Resolution()) != own;
+  // A ball that just fits between the supports may stand beside several edges: each gets its part.
+  const bool isShared = std::find(areUnwanted.begin(), areUnwanted.end(), false) == areUnwanted.end();
+  if (isShared) {
+    starts.Reset();
+    FindStartsBeside(onSupports[named], starts);
+    for (size_t i = 0; i < tracks_.size(); ++i) areUnwanted[i] = !IsAnyOn(starts, tracks_[i]);
+  }
   RemoveTracks(areUnwanted);
+  if (isShared && !tracks_.empty()) CutBesideEdge(edges, onSupports, named);
 }
 
 // A ball that is too large to go round an edge may roll on to another one, which lies apart from it. The edges may lie
