@@ -576,8 +576,8 @@ VekMathVector VekConnectComputer::FindMiddleOf(const VekBlendTrack& track) const
   return FindMiddle(line);
 }
 
-// To which edge each track belongs: that beside its middle. An edge that has none gets the nearest track of one that
-// has several. Empty when there are too few, or rings.
+// To which edge each track belongs: that beside its middle. An edge that has none gets a track of one that has several:
+// that which this one is least nearer to. Empty when there are too few, or rings.
 std::vector<size_t> VekConnectComputer::FindOwners(const Edges& edges) {
   const VekMathVector kAnyWay(0.48, -0.36, 0.8);  // decides between two that are equally near
   const double resolution = tolerance_.Resolution();
@@ -595,7 +595,7 @@ std::vector<size_t> VekConnectComputer::FindOwners(const Edges& edges) {
     double least = std::numeric_limits<double>::infinity();
     size_t nearest = owners.size();
     for (size_t k = 0; k < owners.size(); ++k) {
-      const double distance = edges[i].Measure(middles[k]);
+      const double distance = edges[i].Measure(middles[k]) - edges[owners[k]].Measure(middles[k]);
       if (count(owners[k]) < 2 || distance > least + resolution) continue;
       if (distance < least - resolution || middles[k] * kAnyWay < middles[nearest] * kAnyWay) nearest = k;
       least = std::min(least, distance);

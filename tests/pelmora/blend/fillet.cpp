@@ -1020,6 +1020,36 @@ TEST(ConstantFillet, IsSharedByTheEdgesBesideABallThatJustFits) {
   }
 }
 
+// The seams of a pipe and of a strut that leans on it cut their edge in three. In the sharp corner above the strut the
+// blend runs far from the edge, and its seams lie elsewhere: each edge still gets its own piece.
+TEST(ConstantFillet, GoesRoundALeaningStrutEdgeByEdge) {
+  const struct { double pipe, seam, start, radius; } cases[] = {{15, 0.1, 2.4, 2}, {20, 0.2, 1.6, 3}};
+  for (const auto& c : cases) {
+    FilletModel model;
+    constexpr double kLean = 10 * VekDegreeToRadian;
+    const VekMathVector up(0, 0, 1), y(0, 1, 0), along(std::sin(kLean), 0, std::cos(kLean)),
+        x = (y ^ along) * std::cos(c.start) + y * std::sin(c.start), seam(std::cos(c.seam), std::sin(c.seam), 0);
+    const BlendSupport strut{
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, along ^ x, along), 5, 0, 250, 0, Vek2PI), 1},
+        pipe{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, -300), seam, up ^ seam, up), c.pipe, 0, 600,
+                                           0, Vek2PI),
+             1};
+    VekConstantFilletTool ball(model.newest, c.radius);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, strut.surface, pipe.surface, VekSkillRunNow));
+    EXPECT_EQ(meeting->GetNumberOfCurves(), 3);
+    double sum = 0;
+    while (meeting->NextCurve()) {
+      const std::unique_ptr<VekConnect> blend = model.Create(strut, pipe, ball);
+      blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
+      const std::vector<double> part = RunAndMeasure(*blend, 2);
+      EXPECT_EQ(part[0], 1) << c.pipe;
+      sum += part[1];
+    }
+    EXPECT_NEAR(sum, RunAndMeasure(*model.Create(strut, pipe, ball), 2)[1], 0.1) << c.pipe;
+  }
+}
+
 // Two roundings touch each other in a point of their upper borders, and there a ball below them has no room left.
 TEST(ConstantFillet, ReachesThePointWhereSupportsAndBordersTouch) {
   FilletModel model;
