@@ -577,9 +577,10 @@ VekMathVector VekConnectComputer::FindMiddleOf(const VekBlendTrack& track) const
 }
 
 // To which edge each track belongs: that beside its middle. An edge that has none gets a track of one that has several:
-// that which this one is least nearer to. Empty when there are too few, or rings.
+// the one that lies least nearer to that, or else the nearest. Empty when there are too few, or rings.
 std::vector<size_t> VekConnectComputer::FindOwners(const Edges& edges) {
   const VekMathVector kAnyWay(0.48, -0.36, 0.8);  // decides between two that are equally near
+  constexpr double kSameWay = 30;                 // as exactly as middles are known, in resolutions
   const double resolution = tolerance_.Resolution();
   std::vector<VekMathVector> middles;
   std::vector<size_t> owners;
@@ -592,11 +593,15 @@ std::vector<size_t> VekConnectComputer::FindOwners(const Edges& edges) {
   const auto count = [&owners](size_t edge) { return std::count(owners.begin(), owners.end(), edge); };
   for (size_t i = 0; i < edges.size(); ++i) {
     if (count(i) > 0 || !areAlong[i]) continue;
-    double least = std::numeric_limits<double>::infinity();
+    double least = std::numeric_limits<double>::infinity(), leastWay = least;
     size_t nearest = owners.size();
+    const auto getWay = [&](size_t k) { return edges[i].Measure(middles[k]) - edges[owners[k]].Measure(middles[k]); };
+    for (size_t k = 0; k < owners.size(); ++k)
+      if (count(owners[k]) > 1) leastWay = std::min(leastWay, getWay(k));
     for (size_t k = 0; k < owners.size(); ++k) {
-      const double distance = edges[i].Measure(middles[k]) - edges[owners[k]].Measure(middles[k]);
-      if (count(owners[k]) < 2 || distance > least + resolution) continue;
+      const double distance = edges[i].Measure(middles[k]);
+      if (count(owners[k]) < 2 || getWay(k) > leastWay + kSameWay * resolution || distance > least + resolution)
+        continue;
       if (distance < least - resolution || middles[k] * kAnyWay < middles[nearest] * kAnyWay) nearest = k;
       least = std::min(least, distance);
     }
