@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <iterator>
 #include <map>
 
 // Values that belong to numbered objects. Those near another value are found without asking all.
@@ -8,12 +9,29 @@ class VekNumberedValues {
  public:
   void Add(double value, size_t number) { numbers_.emplace(value, number); }
   void Clear() { numbers_.clear(); }
+  // Of equal values, the first one added is the quickest to find.
+  void Remove(double value, size_t number) {
+    for (auto at = numbers_.lower_bound(value); at != numbers_.end() && at->first == value; ++at)
+      if (at->second == number) {
+        numbers_.erase(at);
+        return;
+      }
+  }
 
   // Calls visit(number) for all values within a distance, from the lowest to the highest.
   template <class Visit>
   void VisitNear(double value, double distance, const Visit& visit) const {
     for (auto at = numbers_.lower_bound(value - distance); at != numbers_.end() && at->first <= value + distance; ++at)
       visit(at->second);
+  }
+
+  // Returns whether test(number) holds for one of the two next to a value. The lowest one follows the highest.
+  template <class Test>
+  bool IsNextTo(double value, const Test& test) const {
+    if (numbers_.empty()) return false;
+    const auto above = numbers_.lower_bound(value);
+    return test((above == numbers_.end() ? numbers_.begin() : above)->second) ||
+           test(std::prev(above == numbers_.begin() ? numbers_.end() : above)->second);
   }
 
  private:

@@ -51,8 +51,10 @@ class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
   std::vector<double> FindCorners(int side) const;
   void AddCorners(int side, int nature, std::vector<Solution>& found) const;
   std::vector<Solution> GetOthers(std::vector<Solution> inner, const Solution& best) const;
+  bool IsAsFar(const Solution& a, const Solution& b) const;
   bool IsSame(const Solution& a, const Solution& b) const;
   bool IsLevel(const Solution& a, const Solution& b) const;
+  bool IsLevel(const Solution& a, const Solution& b, int side) const;
   void TellSolution(VekOzmOutput& out, int rank, const Solution& solution, const VekMathPoint points[2]) const;
 
   const unsigned int mode_;
