@@ -173,6 +173,19 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
       model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(4 * kLines, 0, 0)), VekSkillRunNow));
   EXPECT_EQ(stretches->GetNumberOfCurves(), kLines);
 
+  // The spokes of a wheel meet its axle in one place, where the curve arrives again and again.
+  constexpr int kSpokes = 10000;
+  VekMathSetOfPoints ends(2 * kSpokes);
+  std::vector<double> rim;
+  for (int i = 0; i < 2 * kSpokes; ++i) {
+    const double angle = (i / 2 + 0.5) * 3.141592653589793 / kSpokes, radius = (i + i / 2) % 2 ? -kSpokes : kSpokes;
+    ends.Set(i, VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0)), rim.push_back(kSpokes * i);
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> passes(VekCreateIntersection(
+      model.factory, model.newest, model.factory->CreateNurbsCurve(MakeKnots(1, rim), 0, ends, nullptr),
+      model.factory->CreateLine(VekMathPoint(0, 0, -5), VekMathPoint(0, 0, 5)), VekSkillRunNow));
+  EXPECT_EQ(passes->GetNumberOfPoints(), kSpokes);
+
   // Each of these curves is a single arc, however many waves it has.
   constexpr int kWaves = 10000;
   const VekMathLinearX along(1, 0);
