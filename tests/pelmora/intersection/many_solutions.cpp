@@ -186,6 +186,27 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
       model.factory->CreateLine(VekMathPoint(0, 0, -5), VekMathPoint(0, 0, 5)), VekSkillRunNow));
   EXPECT_EQ(passes->GetNumberOfPoints(), kSpokes);
 
+  // Two flat coils wind into each other: the boxes of their arcs overlap by the million, but they never meet. Splines
+  // leave the way at their ends.
+  constexpr int kTurns = 1000, kArcs = 12;
+  VekCurve* coils[2];
+  VekCrvLimits inner[2];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i <= kTurns * kArcs; ++i) {
+      const double angle = i * 6.283185307179586 / kArcs + k * 3.141592653589793, radius = 200 + 5. * i / kArcs;
+      const double place[] = {radius * std::cos(angle), radius * std::sin(angle), 0};
+      places.AddPoint(place);
+    }
+    coils[k] = model.factory->CreateSpline(places);
+    inner[k] = VekCrvLimits(coils[k]->CreateParam(0., kArcs), coils[k]->CreateParam(0., (kTurns - 1) * kArcs));
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> meetings(
+      VekCreateIntersection(model.factory, model.newest, coils[0], coils[1], VekSkillUnrun));
+  meetings->UseLimits(&inner[0], &inner[1]);
+  meetings->Run();
+  EXPECT_EQ(meetings->GetNumberOfPoints(), 0);
+
   // Each of these curves is a single arc, however many waves it has.
   constexpr int kWaves = 10000;
   const VekMathLinearX along(1, 0);
