@@ -46,8 +46,9 @@ class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
   struct Record;
   void GetParams(int side, VekListPtrVekCrvParam& params) const;
   bool FindLeast(Solution& least);
-  Solution FindGreatest(const std::vector<Solution>& inner) const;
-  std::vector<Solution> FindInner(int type, int nature) const;
+  Solution FindGreatestOnBorder() const;
+  std::vector<VekCrvLimits> FindFarParts(int side, double distance) const;
+  std::vector<Solution> FindInner(int type, int nature, double least = 0) const;
   std::vector<double> FindCorners(int side) const;
   void AddCorners(int side, int nature, std::vector<Solution>& found) const;
   std::vector<Solution> GetOthers(std::vector<Solution> inner, const Solution& best) const;

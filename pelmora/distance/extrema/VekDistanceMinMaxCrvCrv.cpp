@@ -11,6 +11,7 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekMathBox.h"
 #include "VekNumberedValues.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -66,8 +67,10 @@ int VekDistanceMinMaxCrvCrv::RunOperator() {
     }
   }
   if (mode_ == GlobalMaximum || mode_ == LocalMaxima || mode_ == LocalExtrema) {
-    std::vector<Solution> inner = FindInner(MaximalExtremum, IsLocalMaximum);
-    const Solution greatest = FindGreatest(inner);
+    Solution greatest = FindGreatestOnBorder();
+    const std::vector<Solution> inner = FindInner(MaximalExtremum, IsLocalMaximum, isLocal ? 0 : greatest.distance);
+    if (!inner.empty() && !(greatest.distance > inner.back().distance))
+      greatest = inner.back(), greatest.nature = IsGlobalMaximum;
     if (isLocal) {
       const std::vector<Solution> others = GetOthers(inner, greatest);
       solutions_.insert(solutions_.end(), others.begin(), others.end());
@@ -160,20 +163,59 @@ bool VekDistanceMinMaxCrvCrv::FindLeast(Solution& least) {
   return MinDistanceFound();
 }
 
-std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::FindInner(int type, int nature) const {
-  VekDistanceExtremaCrvCrvImp extrema(GetFactory(), configuration_.Get(), curve_[0], curve_[1]);
-  extrema.SetLimits(limits_[0], limits_[1]);
-  extrema.Run();
-  std::vector<Solution> found;
-  for (extrema.BeginningExtremum(); extrema.NextExtremum();) {
-    Solution one{0, {}, nature};
-    int types[2];
-    // At the other types the distance rises in one direction and falls in another.
-    if (extrema.GetExtremum(one.param[0], one.param[1], one.distance, &types[0], &types[1]) &&
-        std::all_of(types, types + 2, [&](int t) { return t == type || t == ConstantExtremum; }) &&
-        (types[0] == type || types[1] == type))
-      found.push_back(one);
+// The parts of a curve that may be as far as a distance from the other one, with their neighbours.
+std::vector<VekCrvLimits> VekDistanceMinMaxCrvCrv::FindFarParts(int side, double distance) const {
+  const VekCurve& curve = *curve_[side];
+  const VekCrvLimits& on = limits_[side];
+  constexpr int kFew = 8;
+  const int first = on.GetLow().GetArc(), last = on.GetHigh().GetArc();
+  if (distance <= 0 || last - first < kFew) return {on};
+  VekMathBox other;
+  curve_[1 - side]->GetBoundingBox(limits_[1 - side], other);
+  const auto isFar = [&](int arc) {
+    if (arc == first || arc == last) return true;  // these may go on beyond the definition
+    VekMathBox box;
+    curve.GetArcBox(arc, box);
+    double x[6], y[6], square = 0;
+    box.GetLimits(x), other.GetLimits(y);
+    for (int i = 0; i < 6; i += 2) {
+      const double way = std::max(std::fabs(x[i] - y[i + 1]), std::fabs(x[i + 1] - y[i]));
+      square += way * way;
+    }
+    return !box.IsEmpty() && square >= distance * distance;
+  };
+  const auto getStart = [&](int arc) { return arc <= first ? on.GetLow() : curve.CreateParam(0., arc); };
+  std::vector<VekCrvLimits> parts;
+  for (int arc = first, end = first; arc <= last; ++arc) {
+    if (!isFar(arc)) continue;
+    const int from = std::max(first, arc - 1), to = std::min(last, arc + 1);
+    const VekCrvParam low = !parts.empty() && from <= end ? parts.back().GetLow() : getStart(from);
+    if (!parts.empty() && from <= end) parts.pop_back();
+    parts.emplace_back(low, to == last ? on.GetHigh() : getStart(to + 1));
+    end = to;
   }
+  return parts;
+}
+
+// Those below a distance may be left out.
+std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::FindInner(int type, int nature,
+                                                                                  double least) const {
+  std::vector<Solution> found;
+  for (const VekCrvLimits& on1 : FindFarParts(0, least))
+    for (const VekCrvLimits& on2 : FindFarParts(1, least)) {
+      VekDistanceExtremaCrvCrvImp extrema(GetFactory(), configuration_.Get(), curve_[0], curve_[1]);
+      extrema.SetLimits(on1, on2);
+      extrema.Run();
+      for (extrema.BeginningExtremum(); extrema.NextExtremum();) {
+        Solution one{0, {}, nature};
+        int types[2];
+        // At the other types the distance rises in one direction and falls in another.
+        if (extrema.GetExtremum(one.param[0], one.param[1], one.distance, &types[0], &types[1]) &&
+            std::all_of(types, types + 2, [&](int t) { return t == type || t == ConstantExtremum; }) &&
+            (types[0] == type || types[1] == type))
+          found.push_back(one);
+      }
+    }
   if (mode_ != GlobalMaximum)
     for (const int side : {0, 1}) AddCorners(side, nature, found);
   std::sort(found.begin(), found.end(), [](const Solution& a, const Solution& b) { return a.distance < b.distance; });
@@ -241,9 +283,8 @@ void VekDistanceMinMaxCrvCrv::AddCorners(int side, int nature, std::vector<Solut
 
 // Over a rectangle of parameters the greatest distance lies inside or on a border, where the projection of an end or a
 // corner finds it.
-VekDistanceMinMaxCrvCrv::Solution VekDistanceMinMaxCrvCrv::FindGreatest(const std::vector<Solution>& inner) const {
+VekDistanceMinMaxCrvCrv::Solution VekDistanceMinMaxCrvCrv::FindGreatestOnBorder() const {
   Solution best{-1, {}, IsGlobalMaximum};
-  if (!inner.empty()) best = inner.back(), best.nature = IsGlobalMaximum;
   for (int side = 0; side < 2; ++side) {
     const int other = 1 - side;
     std::vector<VekCrvParam> places = {limits_[side].GetLow(), limits_[side].GetHigh()};
