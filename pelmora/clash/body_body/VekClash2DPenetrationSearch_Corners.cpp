@@ -153,7 +153,9 @@ std::vector<VekClash2DPenetrationSearch::Touch> VekClash2DPenetrationSearch::Col
 std::vector<VekClash2DPenetrationSearch::Part> VekClash2DPenetrationSearch::FindOpenParts(
     const std::vector<Touch>& touches) {
   constexpr double kShortest = 1.0 / 8, kOpen = 0.5;  // of a chord, also where its middle leads out
+  constexpr double kNear = 0.25;                      // of a move: many chords pass near the place itself
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  const double none = bodies_[0]->GetContext().tolerance->Resolution();  // what is no move
   const bool areExact = std::ranges::all_of(touches, &Touch::IsExact);
   std::vector<Part> parts;
   for (size_t i = 0; i < touches.size(); ++i) {
@@ -171,8 +173,9 @@ std::vector<VekClash2DPenetrationSearch::Part> VekClash2DPenetrationSearch::Find
       const VekMathVector2D middle = touch.move[0] + std::midpoint(low, high) * way;
       const double radius = 0.5 * (high - low) * length + beside,
                    slack = areExact ? near : 2 * kBeside * (middle.Norm() + radius);
-      if (middle.Norm() + radius < leastDepth_ - slack || AreRefuted(middle, radius + slack)) continue;
-      if (high - low > kShortest && (high - low > kOpen || AreRefuted(middle, beside + slack))) {
+      if (middle.Norm() + radius < std::max(leastDepth_ - slack, none) || AreRefuted(middle, radius + slack)) continue;
+      const bool isLong = high - low > kShortest || (radius > 2 * beside && radius > kNear * middle.Norm());
+      if (isLong && (high - low > kOpen || middle.Norm() < radius || AreRefuted(middle, beside + slack))) {
         open.push_back({std::midpoint(low, high), high}), open.push_back({low, std::midpoint(low, high)});
         continue;
       }
