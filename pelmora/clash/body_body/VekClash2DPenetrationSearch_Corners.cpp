@@ -15,6 +15,9 @@
 // How far curves, and what touches them, may lie beside the chords of a touch: of its length, and of the move.
 constexpr double kBeside = 0.05;
 
+// So many touches are compared with each other faster than they are sorted out.
+constexpr size_t kFewTouches = 400;
+
 // A place of one body that comes to lie on the outline of the other one, or a curve that touches it. Between the ends
 // of a chord of the outline it slides.
 struct VekClash2DPenetrationSearch::Touch {
@@ -175,7 +178,8 @@ std::vector<VekClash2DPenetrationSearch::Part> VekClash2DPenetrationSearch::Find
                    slack = areExact ? near : 2 * kBeside * (middle.Norm() + radius);
       if (middle.Norm() + radius < std::max(leastDepth_ - slack, none) || AreRefuted(middle, radius + slack)) continue;
       const bool isLong = high - low > kShortest || (radius > 2 * beside && radius > kNear * middle.Norm());
-      if (isLong && (high - low > kOpen || middle.Norm() < radius || AreRefuted(middle, beside + slack))) {
+      if (touches.size() > kFewTouches && isLong &&
+          (high - low > kOpen || middle.Norm() < radius || AreRefuted(middle, beside + slack))) {
         open.push_back({std::midpoint(low, high), high}), open.push_back({low, std::midpoint(low, high)});
         continue;
       }
@@ -241,6 +245,13 @@ void VekClash2DPenetrationSearch::VisitSeeds(const std::vector<Touch>& touches, 
       if (!visit(seeds.top())) return false;
     return true;
   };
+  if (parts.size() <= kFewTouches) {
+    for (const Part& first : parts)
+      for (const Part& second : parts)
+        if (first.touch > second.touch) cross(first, second);
+    visitUpTo(HUGE_VAL);
+    return;
+  }
   const VekBoxTree tree(boxes);
   bool isOpen = true;
   VekBoxTree::VisitPairs(
@@ -323,14 +334,14 @@ void VekClash2DPenetrationSearch::FindInNotches(double longest, std::vector<Cand
   const double least = leastDepth_ + std::max(tolerance.Resolution(), kGain * longest);
   if (pieces_[0].empty() || pieces_[1].empty() || least >= longest) return;
   // The nearest touches nearly always lead to the shortest move. Bodies of many edges may have more that are as near.
-  constexpr size_t kFew = 400, kOfEdge = 4;
+  constexpr size_t kOfEdge = 4;
   double known = longest;
-  const double shortest = FindAmong(CollectTouches(kFew, known), longest, found);
+  const double shortest = FindAmong(CollectTouches(kFewTouches, known), longest, found);
   if (shortest <= known || known == longest) return;
   const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
   std::vector<Candidate> others;
   known = longest = std::min(longest, shortest + 2 * tolerance.Resolution());
-  FindAmong(CollectTouches(kFew + kOfEdge * edges, known), longest, others);
+  FindAmong(CollectTouches(kFewTouches + kOfEdge * edges, known), longest, others);
   if (!others.empty()) found = std::move(others);
 }
 
