@@ -155,8 +155,8 @@ std::vector<VekClash2DPenetrationSearch::Touch> VekClash2DPenetrationSearch::Col
 // has the order of its places in the plane, so that neighbours in the row lie near each other.
 std::vector<VekClash2DPenetrationSearch::Part> VekClash2DPenetrationSearch::FindOpenParts(
     const std::vector<Touch>& touches) {
-  constexpr double kShortest = 1.0 / 8, kOpen = 0.5;  // of a chord, also where its middle leads out
-  constexpr double kNear = 0.25;                      // of a move: many chords pass near the place itself
+  constexpr double kShortest = 1.0 / 32, kOpen = 0.5;  // of a chord, also where its middle leads out
+  constexpr double kNear = 0.25;                       // of a move: many chords pass near the place itself
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
   const double none = bodies_[0]->GetContext().tolerance->Resolution();  // what is no move
   const bool areExact = std::ranges::all_of(touches, &Touch::IsExact);
