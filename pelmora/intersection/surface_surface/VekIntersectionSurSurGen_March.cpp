@@ -382,8 +382,9 @@ bool IsBesideCrease(VekSurSurResultCurve& crease, const VekSurSurResultPoint& st
     if (ends[0][k] != ends[1][k] || x[k ^ 1] < low - near || x[k ^ 1] > high + near ||
         std::fabs(tangent[k]) * pair.speed[k] > kLeastSlope * pair.ComputeLength(tangent))
       continue;
-    pair.FindFoot(*crease.GetDefinitionPoints(), x, foot);
-    if (pair.KeepsTouching(x, foot)) return true;
+    std::copy_n(x, 4, foot);
+    foot[k] = ends[0][k];
+    if (pair.Project(k / 2, foot) && pair.KeepsTouching(x, foot)) return true;
   }
   return false;
 }
@@ -684,8 +685,14 @@ void VekIntersectionSurSurGen::MultiMarching() {
       state_->points[i]->SetStatus(VekSurSurResultPoint::Done);
       continue;
     }
-    // Curves that pass beside the place mostly have starts of their own.
+    // Curves that pass beside the place mostly have starts of their own. But they are no curves where rounded poles let
+    // a line between patches dip in by a hair.
     if (VekJudgeMeeting(RequirePair(), x) == VekFunctionIntersectionSurSur::CrossingBeside) {
+      if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent &&
+          VekIsThinCrossing(RequirePair(), x)) {
+        start->SetTangent(tangents);
+        if (IsCovered(start, false, &byPlace) || FollowPatchLine(start)) continue;
+      }
       start->SetStatus(VekSurSurResultPoint::Rejected), beside.push_back(start);
       continue;
     }
