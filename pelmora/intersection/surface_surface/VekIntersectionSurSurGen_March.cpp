@@ -790,7 +790,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
     }
 }
 
-// Where surfaces part slowly, lines between patches come first: a march would stray from them.
+// Where surfaces part slowly, lines between patches and straight ones come first: a march would stray from them.
 void VekIntersectionSurSurGen::FollowFlatContacts() {
   const VekSurSurPair& pair = RequirePair();
   std::vector<VekSurSurResultPoint*> flat;
@@ -809,8 +809,8 @@ void VekIntersectionSurSurGen::FollowFlatContacts() {
     start->SetTangent(tangents);
     if (IsBesideContact(pair, state_->curves, x, tangents))
       start->SetStatus(VekSurSurResultPoint::Rejected);
-    else
-      FollowPatchLine(start);
+    else if (!FollowPatchLine(start) && MakeStraightContact(pair, pair.GetSmoothPart(x), x, tangents))
+      MarchContact(start);
   }
   for (VekSurSurResultPoint* const start : flat)
     if (!start->HasAnyStatus() && IsBesideContact(pair, state_->curves, start->GetUVRSPtr(), nullptr) &&

@@ -1296,3 +1296,24 @@ TEST(Contacts, OfAFloorThatRisesSlowlyEndWhereItIsLevel) {
     EXPECT_NEAR(length, c.length, 0.01 * c.length);
   }
 }
+
+// A floor of degree 4 whose level lines cross: (u - 0.3)^4 (v - 0.6)^4.
+TEST(Contacts, OfFlatValleysThatCrossAreWhole) {
+  const TestModel m;
+  constexpr int kDegree = 4;
+  constexpr double kWidth = 50, kLength = 40;
+  const auto getPole = [](double zero, int i) { return std::pow(-zero, kDegree - i) * std::pow(1 - zero, i); };
+  VekMathGridOfPoints poles(kDegree + 1, kDegree + 1);
+  for (int i = 0; i <= kDegree; ++i)
+    for (int j = 0; j <= kDegree; ++j)
+      poles(i, j) = VekMathPoint(kWidth * i / kDegree, kLength * j / kDegree, 10 * getPole(0.3, i) * getPole(0.6, j));
+  VekSurface* const floor = m.factory->CreateNurbsSurface(MakeKnots(kDegree, {0, kWidth}),
+                                                          MakeKnots(kDegree, {0, kLength}), 0, poles, nullptr);
+  VekPlane* const water = m.factory->CreatePlane(VekMathPlane());
+  water->SetLimits(VekSurLimits(-5, -5, 60, 60, water->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, floor, water, VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve()) length += GetLength(*op);
+  EXPECT_NEAR(length, kWidth + kLength, 0.01);
+}
