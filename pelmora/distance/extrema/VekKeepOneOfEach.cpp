@@ -131,12 +131,8 @@ class Groups {
 
   void Add(VekBestPlaces places) {
     constexpr double kNear = 0.03;  // of the whole: members so close to another one are not needed to find more
-    // Groups that are nearer than the own one, also among thousands of tops. Behind more of them a place counts as one
-    // that stands alone: it is told once more, never lost.
-    constexpr size_t kMostTests = 32;
-    size_t own = members_.size(), tests = 0;
+    size_t own = members_.size();
     for (const auto& [way, j] : FindNearest(places)) {
-      if (++tests > kMostTests) break;
       if (!test_.IsOneLine(members_[j].places, places, way)) continue;
       const size_t group = GetFirst(j);
       if (own == members_.size()) {
@@ -167,7 +163,12 @@ class Groups {
     return i;
   }
 
-  // The nearest member of each group that is equally good, the nearest of all first, with the way there.
+  // Groups that are nearer than the own one, also among thousands of tops. Behind more of them a place counts as one
+  // that stands alone: it is told once more, never lost.
+  static constexpr size_t kMostTests = 32;
+
+  // The nearest member of each of the nearest groups that are equally good, the nearest of all first, with the way
+  // there.
   std::vector<std::pair<double, size_t>> FindNearest(const VekBestPlaces& places) {
     std::vector<std::pair<double, size_t>> near;
     constexpr size_t kNone = SIZE_MAX;
@@ -181,7 +182,9 @@ class Groups {
       else if (way < near[rank].first)
         near[rank] = {way, j};
     }
-    std::sort(near.begin(), near.end());
+    const size_t count = std::min(near.size(), kMostTests);
+    std::partial_sort(near.begin(), near.begin() + static_cast<std::ptrdiff_t>(count), near.end());
+    near.resize(count);
     return near;
   }
 
