@@ -198,6 +198,7 @@ void VekDistanceCrvSurCx2::Search() {
       if (!WantsLeast() || !Project(foot, pair)) Descend(pair);
     }
   } else if (WantsLeast()) {
+    bool isComplete = true;
     for (const SearchedParts& parts : FindSearchedParts()) {
       VekCrvSurNearest search(*curve_, parts.onCurve, *surface_->GetBasicSurface(), parts.onSurface,
                               variables_[0].stretches,
@@ -208,6 +209,7 @@ void VekDistanceCrvSurCx2::Search() {
                                  surface_->EvalPoint(surface_->CreateParam(pair.wuv[1], pair.wuv[2])),
                                  GetModelTolerance().Resolution()))
             found.push_back(pair);
+        isComplete = isComplete && search.IsComplete();
       } else if (VekCrvSurPair nearest; found.empty() && search.FindNearest(reach, nearest)) {
         found.push_back(GetFirstOfEqual(search, foot, nearest));
       }
@@ -229,6 +231,7 @@ void VekDistanceCrvSurCx2::Search() {
         distance = std::sqrt(pair.squareDistance);
       }
       found = KeepOneOfEach(found, true);
+      if (!isComplete) diagnostic_ = VekMathMaxIteration;
     }
   } else {
     found = plane ? FindHighest(*plane) : FindFarthest();

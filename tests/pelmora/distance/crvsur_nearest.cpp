@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <set>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -19,6 +20,7 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCone.h"
+#include "VekCrvSurNearest.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekHelix.h"
@@ -423,6 +425,21 @@ TEST(CurveSurfaceDistance, LocalMinimaUnderEachTurnOfASpring) {
   int count = 0;
   for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 10, 1e-6);
   EXPECT_EQ(count, kTurns);
+}
+
+// One arc with a thousand turns in a pipe takes more than a million steps. The search ended there, with a few places.
+TEST(CurveSurfaceDistance, LongSpringsAreSearchedToTheirEnd) {
+  constexpr int kTurns = 1000;
+  TestModel m;
+  const VekCurve* const spring = m.factory->CreateHelix(VekMathAxis(), VekMathPoint(8, 0, 0), 10, 0, kTurns * Vek2PI);
+  const VekSurface* const pipe =
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0.5, 0, 0), kX, kY, kZ), 12, -50, 10 * kTurns + 50, 0, Vek2PI);
+  VekCrvSurNearest search(*spring, spring->GetLimits(), *pipe, pipe->GetLimits(), {}, [](VekCrvSurPair&, auto) {});
+  std::set<int> turns;
+  for (const VekCrvSurPair& pair : search.FindAll(100))
+    turns.insert(int(spring->EvalPoint(spring->CreateParam(pair.wuv[0]))[2] / 10));
+  EXPECT_TRUE(search.IsComplete());
+  EXPECT_EQ(turns.size(), kTurns);
 }
 
 // Limits far beyond the model, where places are rounded by more than the distances differ, mean the ends of the model.
