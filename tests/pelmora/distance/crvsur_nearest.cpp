@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <memory>
 #include <set>
 #include <string>
@@ -425,6 +426,36 @@ TEST(CurveSurfaceDistance, LocalMinimaUnderEachTurnOfASpring) {
   int count = 0;
   for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 10, 1e-6);
   EXPECT_EQ(count, kTurns);
+}
+
+// A wire along a strip of as many patches is farthest from it at its ends. When each arc is compared with each patch,
+// four times as many take sixteen times as long.
+TEST(CurveSurfaceDistance, GreatestOnesOfLongWiresAreFoundAtTheirEnds) {
+  const auto measure = [](int size) {
+    TestModel m;
+    VekMathSetOfPointsND points(3);
+    std::vector<double> knots;
+    for (int i = 0; i <= size; ++i) {
+      const double at[3] = {10. * i, 0, 20};
+      points.AddPoint(at), knots.push_back(10 * i);
+    }
+    VekMathGridOfPoints poles(size + 1, 2);
+    for (int i = 0; i <= size; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, 0);
+    const VekSurface* const strip =
+        m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 10}), 0, poles, nullptr);
+    const Operator op(
+        VekCreateDistance(m.factory, m.newest, m.factory->CreateSpline(points), strip, VekLocalMaxDist, VekSkillUnrun));
+    const std::clock_t start = std::clock();
+    op->Run();
+    const std::clock_t time = std::clock() - start;
+    int count = 0;
+    for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), std::hypot(10 * size, 10, 20), 1e-6);
+    EXPECT_EQ(count, 2);
+    return time;
+  };
+  const std::clock_t few = measure(500);
+  EXPECT_LT(measure(2000), 9 * few);
 }
 
 // One arc with a thousand turns in a pipe takes more than a million steps. The search ended there, with a few places.
