@@ -323,6 +323,17 @@ double VekMassProperties1D::GetRoughLengthFromParams(const VekCrvParam& first, c
   return sign * sum;
 }
 
+// Whether a curve is farther than a length from a place soon after it. A curve that comes back at equal steps, as to the
+// centre of a star, can seem to stay there.
+bool VekMassProperties1D::LeavesAtOnce(const VekCrvParam& from, const VekCrvParam& to, double length) const {
+  constexpr double kSoon = 10;  // lengths
+  const double way = curve_->EvalFirstDeriv(from).Norm() * std::fabs(to - from);
+  if (way <= kSoon * length) return false;
+  VekCrvParam next;
+  next.SetParam(kSoon * length / way, from, to);
+  return curve_->EvalPoint(from).DistanceTo(curve_->EvalPoint(next)) > length;
+}
+
 int VekMassProperties1D::IdenticalParams(const VekCrvParam& first, const VekCrvParam& second, double length) const {
   if (!curve_) {
     VekOzmnull();
@@ -336,7 +347,7 @@ int VekMassProperties1D::IdenticalParams(const VekCrvParam& first, const VekCrvP
     const double rough = std::fabs(GetRoughLengthFromParams(first, second));
     const bool isClose = rough > length / 15 && rough < 15 * length;
     if (!isClose || GetIntegrator()->GetCutting(t1, t2).params.empty()) {
-      if (rough <= 0.95 * length) return 1;
+      if (rough <= 0.95 * length) return !LeavesAtOnce(first, second, length);
       if (rough >= 1.05 * length) return 0;
     }
   }

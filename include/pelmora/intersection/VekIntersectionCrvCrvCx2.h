@@ -12,6 +12,7 @@
 
 class VekGeoQBRScaleManager;
 class VekIntersectionPCrvPCrv;
+class VekKnownStretches;
 class VekMathCurve;
 class VekMathSquareDistXYs;
 class VekPCurve;
@@ -40,7 +41,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void GetCurveParam(const VekCurve* curve, VekCrvParam& param, int side = 0) const override;
   VekCrvParam GetCurveParam(const VekCurve* curve, int side = 0) const override;
 
-  int GetNumberOfCurves() const override { return static_cast<int>(confusions_.size()); }
+  int GetNumberOfCurves() const override;
   int GetNumberOfCurveSolutions() const override;
   void BeginningCurve() override { currentCurve_ = -1; }
   VekBoolean NextCurve() override;
@@ -129,8 +130,11 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
                     std::function<VekEdgeCurve*()> makeEdgeCurve);
   std::vector<Range> GetUncovered(const Range& range) const;
   bool GoToOtherEnd(int side, double& w) const;
+  bool IsOnePlace(int side, double a, double b) const;
   bool Covers(const VekConfusionStretch& confusion, const Point& point) const;
-  bool IsCovered(const Point& point) const;
+  bool Holds(const VekConfusionStretch& stretch, const Point& from, const Point& to) const;
+  double GetReach() const;
+  bool IsCovered(const Point& from, const Point& to) const;  // by one stretch
   std::array<Point, 2> GetEnds(const VekConfusionStretch& confusion) const;
   void DropCoveredPoints();
   void SearchConfusionsBetweenSolutions();
@@ -180,7 +184,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   VekMathBox box_[2];
   std::vector<Point> points_;
   std::unique_ptr<VekPlacesInSpace> places_;  // of the first points; null when these have moved
-  std::vector<std::unique_ptr<VekConfusionStretch>> confusions_;
+  const std::unique_ptr<VekKnownStretches> confusions_;
   std::vector<std::array<Point, 2>> longStretches_;  // shared, and left out by the solvers; their ends are points
   VekConfusionStretch* improved_ = nullptr;  // while its best parameters are searched: the solvers then add no points
   int currentPoint_ = -1, currentCurve_ = -1;

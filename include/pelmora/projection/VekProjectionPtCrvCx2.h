@@ -7,6 +7,7 @@
 #include "VekLocked.h"
 #include "VekMathDirection.h"
 #include "VekMathPoint.h"
+#include "VekNumberedValues.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/projection/VekProjectionPtCrv.h"
 
@@ -79,6 +80,7 @@ class PELMORA_EXPORT VekProjectionPtCrvCx2 : public VekProjectionPtCrv {
   bool testsLimits_ = true;       // whether an end may be a foot by the tolerance
   double tolerance_;
   std::vector<Foot> points_;          // in the order found: they are read from the last to the first
+  VekNumberedValues distances_;       // of the points
   std::vector<VekCrvLimits> curves_;  // so are these
   int currentPoint_ = -1, currentCurve_ = -1;
   VekConfigurationRef configuration_;

@@ -108,7 +108,8 @@ bool VekDistanceMinMaxCrvCrv::IsLevel(const Solution& a, const Solution& b) cons
   if (std::fabs(a.distance - b.distance) >= same) return false;
   const bool isLeast = a.nature == IsGlobalMinimum || a.nature == IsLocalMinimum;
   const auto isLevel = [&](int side, double round) {
-    constexpr double kShares[] = {0.137, 0.414, 0.732};  // where no regular wave returns
+    // Where no regular wave returns, however many of them there are: these shares are irrational.
+    constexpr double kShares[] = {0.1370359990841, 0.4142135623731, 0.7320508075689};
     const double low = limits_[side].GetLowParam(), high = limits_[side].GetHighParam();
     return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {
       double at = std::lerp(a.param[side].GetParam(), b.param[side].GetParam() + round, share);

@@ -7,6 +7,7 @@
 #include <tuple>
 #include <utility>
 
+#include "VekLongArc.h"
 #include "VekPCurve.h"
 #include "VekSurLimits.h"
 #include "VekTolerance.h"
@@ -57,89 +58,6 @@ struct ArcWalk {
   }
 };
 
-double GetSize(const VekMathBox& box) {
-  double x[6];
-  box.GetLimits(x);
-  return x[1] - x[0] + x[3] - x[2] + x[5] - x[4];
-}
-
-double GetLength(const VekCurve* curve, const VekArcStretch& stretch) {
-  const double middle = 0.5 * (stretch.low + stretch.high);
-  return (stretch.high - stretch.low) * curve->EvalFirstDeriv(curve->CreateParam(middle, stretch.arc)).Norm();
-}
-
-// An arc that is near to many others, as a spring is, which winds around them: each of them is near to a part of it.
-// Boxes of such parts are made where they are asked for.
-class LongArc {
- public:
-  LongArc(const VekCurve* curve, const VekArcStretch& whole) : curve_(curve), arc_(whole.arc) {
-    parts_.push_back({whole.low, whole.high, whole.box});
-  }
-
-  // Whether it has two turns or more. A ring is 1.6 times as long as its box is large.
-  bool IsCoil() const {
-    constexpr double kTwoRings = 3;
-    return GetLength(curve_, {arc_, parts_[0].low, parts_[0].high, {}}) > kTwoRings * GetSize(parts_[0].box);
-  }
-
-  // Returns the stretches of the arc that come within a distance of the box, in their order. To part one turn from the
-  // next takes shorter parts, and a box that is near in each coordinate may still be too far away.
-  std::vector<VekArcStretch> FindNear(const VekMathBox& box, double distance, bool byTurn) {
-    constexpr double kFine = 0.25, kFineTurns = 0.02;  // of the distance: shorter parts tell little more
-    const double fine = std::max(GetSize(box), (byTurn ? kFineTurns : kFine) * distance);
-    std::vector<VekArcStretch> near;
-    std::vector<size_t> open = {0};
-    while (!open.empty()) {
-      const size_t i = open.back();
-      open.pop_back();
-      if (!parts_[i].box.IsIntersecting(box, distance)) continue;
-      if (byTurn && parts_[i].box.SquareDistanceTo(box) > distance * distance) continue;
-      if (GetSize(parts_[i].box) > fine && Halve(i)) {
-        open.push_back(parts_[i].halves + 1), open.push_back(parts_[i].halves);
-        continue;
-      }
-      const Part& part = parts_[i];
-      if (near.empty() || near.back().high < part.low)
-        near.push_back({arc_, part.low, part.high, part.box});
-      else
-        near.back().high = part.high, near.back().box.AddInside(part.box);
-    }
-    return near;
-  }
-
- private:
-  struct Part {
-    double low, high;
-    VekMathBox box;
-    size_t halves = 0;  // the first of them; 0: not made yet
-  };
-  bool Halve(size_t i) {
-    constexpr double kLeast = 1e-5;  // of the arc
-    if (parts_[i].halves > 0) return true;
-    const double low = parts_[i].low, high = parts_[i].high, middle = 0.5 * (low + high);
-    if (high - low < kLeast * (parts_[0].high - parts_[0].low)) return false;
-    parts_[i].halves = parts_.size();
-    for (const auto& [from, to] : {std::pair(low, middle), std::pair(middle, high)}) {
-      Part half{from, to, {}};
-      curve_->GetBoundingBox(VekCrvLimits(curve_->CreateParam(from, arc_), curve_->CreateParam(to, arc_)), half.box);
-      parts_.push_back(half);
-    }
-    return true;
-  }
-
-  const VekCurve* curve_;
-  int arc_;
-  std::vector<Part> parts_;
-};
-
-// Whether a stretch is much longer than the way between its ends.
-bool Winds(const VekCurve* curve, const VekArcStretch& stretch) {
-  constexpr double kLonger = 1.5;
-  const auto at = [&](double t) { return curve->CreateParam(t, stretch.arc); };
-  return GetLength(curve, stretch) >
-         kLonger * curve->EvalPoint(at(stretch.low)).DistanceTo(curve->EvalPoint(at(stretch.high)));
-}
-
 void NarrowLongArcs(const VekCurve* const curves[2], double distance, VekWindingArcs winding,
                     std::vector<VekStretchPair>& pairs) {
   constexpr int kMany = 32;          // pairs
@@ -147,22 +65,17 @@ void NarrowLongArcs(const VekCurve* const curves[2], double distance, VekWinding
   for (int i = 0; i < 2; ++i) {
     std::map<int, int> counts;
     for (const VekStretchPair& pair : pairs) ++counts[pair.on[i].arc];
-    std::map<int, std::optional<LongArc>> arcs;  // none for those that do not wind
+    std::map<int, VekLongArc> arcs;
     std::vector<VekStretchPair> narrowed;
     for (VekStretchPair& pair : pairs) {
       VekArcStretch& stretch = pair.on[i];
-      std::optional<LongArc>* arc = nullptr;
-      if (counts[stretch.arc] >= kMany) {
-        const auto [place, isNew] = arcs.try_emplace(stretch.arc);
-        arc = &place->second;
-        if (isNew && Winds(curves[i], stretch)) arc->emplace(curves[i], stretch);
-      }
-      if (!arc || !*arc) {
+      if (counts[stretch.arc] < kMany) {
         narrowed.push_back(pair);
         continue;
       }
-      const bool byTurn = winding == VekWindingArcs::kTurnByTurn && narrowed.size() < kMost && (*arc)->IsCoil();
-      const std::vector<VekArcStretch> near = (*arc)->FindNear(pair.on[1 - i].box, distance, byTurn);
+      VekLongArc& arc = arcs.try_emplace(stretch.arc, curves[i], stretch).first->second;
+      const bool byTurn = winding == VekWindingArcs::kTurnByTurn && narrowed.size() < kMost && arc.IsCoil();
+      const std::vector<VekArcStretch> near = arc.FindNear(pair.on[1 - i].box, distance, byTurn);
       for (const VekArcStretch& part : near) {
         if (!byTurn && &part != &near.front()) {
           VekArcStretch& hull = narrowed.back().on[i];
@@ -261,7 +174,7 @@ std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2]
 std::vector<VekStretchPair> VekHalveStretches(const VekCurve* const curves[2], const VekStretchPair& pair,
                                               double distance) {
   std::vector<VekStretchPair> halves;
-  const int longer = GetSize(pair.on[0].box) >= GetSize(pair.on[1].box) ? 0 : 1;
+  const int longer = VekLongArc::GetSize(pair.on[0].box) >= VekLongArc::GetSize(pair.on[1].box) ? 0 : 1;
   const double low = pair.on[longer].low, high = pair.on[longer].high, middle = 0.5 * (low + high);
   if (!(middle > low && middle < high)) return halves;
   for (const bool isHigh : {false, true}) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <functional>
 
 #include "VekMathPoint.h"
@@ -13,4 +14,5 @@ struct VekConfusionStretch {
   VekMathPoint places[2] = {};                   // there, on the first one
   double best[2] = {0, 0};                       // where the curves come closest in it: global values on both
   bool hasBest = false;
+  size_t number = 0;  // its rank among all that were found
 };

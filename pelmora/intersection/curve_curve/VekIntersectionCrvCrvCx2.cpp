@@ -2,16 +2,15 @@
 
 #include <algorithm>
 
-#include "VekConfusionStretch.h"
 #include "VekCurve.h"
 #include "VekDebugTrace.h"
 #include "VekGeoFactory.h"
+#include "VekKnownStretches.h"
 #include "VekLine.h"
 #include "VekMathCurve.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
-#include "VekPlacesInSpace.h"
 #include "VekPointOnCurve.h"
 #include "VekSearchedPart.h"
 #include "VekTolerance.h"
@@ -22,7 +21,7 @@
 
 VekIntersectionCrvCrvCx2::VekIntersectionCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    VekCurve* curve1, VekCurve* curve2)
-    : VekIntersectionCrvCrv(factory), configuration_(configuration) {
+    : VekIntersectionCrvCrv(factory), configuration_(configuration), confusions_(new VekKnownStretches) {
   Attach(0, curve1), Attach(1, curve2);
   if (factory)
     tolerance_ = factory->GetResolution();
@@ -46,7 +45,7 @@ void VekIntersectionCrvCrvCx2::Attach(int side, VekCurve* curve) {
 
 void VekIntersectionCrvCrvCx2::Reset() {
   longStretches_.clear();
-  points_.clear(), places_.reset(), confusions_.clear();
+  points_.clear(), places_.reset(), confusions_->Clear();
   currentPoint_ = currentCurve_ = -1;
   improved_ = nullptr;
 }
@@ -102,8 +101,10 @@ const VekIntersectionCrvCrvCx2::Point& VekIntersectionCrvCrvCx2::GetCurrentPoint
 VekConfusionStretch& VekIntersectionCrvCrvCx2::GetCurrentConfusion(const char* method) const {
   if (currentCurve_ < 0 || currentCurve_ >= GetNumberOfCurves())
     VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextCurve", method);
-  return *confusions_[static_cast<size_t>(currentCurve_)];
+  return (*confusions_)[static_cast<size_t>(currentCurve_)];
 }
+
+int VekIntersectionCrvCrvCx2::GetNumberOfCurves() const { return static_cast<int>(confusions_->GetSize()); }
 
 int VekIntersectionCrvCrvCx2::GetNumberOfPointSolutions() const {
   VekGetDebugTrace() << " You should replace the method GetNumberOfPointSolutions of"
@@ -182,7 +183,7 @@ VekCrvLimits VekIntersectionCrvCrvCx2::GetCurveLimits(const VekCurve* curve) con
 VekEdgeCurve* VekIntersectionCrvCrvCx2::GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) {
   start = end = nullptr;
   if (currentCurve_ < 0 || currentCurve_ >= GetNumberOfCurves()) return nullptr;
-  VekConfusionStretch& stretch = *confusions_[static_cast<size_t>(currentCurve_)];
+  VekConfusionStretch& stretch = (*confusions_)[static_cast<size_t>(currentCurve_)];
   if (!stretch.record.HasEdgeCurve()) stretch.record.SetEdgeCurve(stretch.MakeEdgeCurve());
   return stretch.record.GetEdgeCurve(start, end);
 }

@@ -3,20 +3,19 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <iterator>
+#include <set>
 #include <utility>
 
 #include "MinimizeFunctionXY.h"
-#include "VekConfusionStretch.h"
 #include "VekContactProfile.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekKnownStretches.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathBox.h"
 #include "VekMathFunctionX.h"
 #include "VekMathSquareDistXYs.h"
 #include "VekOzmVersionLevels.h"
-#include "VekPlacesInSpace.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekEndsOnCurves.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
@@ -24,6 +23,12 @@
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
+
+namespace {
+
+constexpr double kFar = 5;  // tolerances from the end of a stretch, also across a closing point: surely another place
+
+}  // namespace
 
 // --- Ends
 
@@ -64,7 +69,7 @@ void VekIntersectionCrvCrvCx2::AddEnds(const Range& range, const std::vector<Vek
       continue;
     const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
       return keepsBothEnds ? isSameValue(known.w[0], point.w[0]) && isSameValue(known.w[1], point.w[1])
-                           : isNear(0, known.w[0], point.w[0]) || isNear(1, known.w[1], point.w[1]);
+                           : IsOnePlace(0, known.w[0], point.w[0]) || IsOnePlace(1, known.w[1], point.w[1]);
     });
     if (!isKnown) points_.push_back(point);
   }
@@ -105,28 +110,28 @@ void VekIntersectionCrvCrvCx2::AddConfusion(const VekCrvParam start[2], const Ve
     return param.GetReference() == curve_[side]->GetParamReference() ? param
                                                                      : curve_[side]->CreateParam(param.GetParam());
   };
-  confusions_.push_back(std::unique_ptr<VekConfusionStretch>(
+  std::unique_ptr<VekConfusionStretch> added(
       new VekConfusionStretch{{GetFactory(), configuration_.Get(), nullptr, curve_[0], curve_[1], GetLimits(0),
                                GetLimits(1), on(0, start[0]), on(1, start[1]), on(0, end[0]), on(1, end[1]), kind},
-                              std::move(makeEdgeCurve)}));
-  VekConfusionStretch& added = *confusions_.back();
+                              std::move(makeEdgeCurve)});
   VekCrvParam ends[2][2];
-  added.record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
-  added.record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
+  added->record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
+  added->record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
   for (const int k : {0, 1}) {
-    for (const int i : {0, 1}) added.ends[k][i] = ends[k][i].GetParam();
-    added.places[k] = curve_[0]->EvalPoint(ends[k][0]);
+    for (const int i : {0, 1}) added->ends[k][i] = ends[k][i].GetParam();
+    added->places[k] = curve_[0]->EvalPoint(ends[k][0]);
   }
+  confusions_->Add(std::move(added));
 }
 
 // What is left to search when some stretches are known: the rest of the first curve against all of the second, and the
 // known stretches of the first against the rest of the second.
 std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncovered(const Range& range) const {
-  if (confusions_.empty()) return {range};
+  if (confusions_->IsEmpty()) return {range};
   const double epsilon = GetModelTolerance().Epsg();
   const auto cut = [&](int side) {
     std::vector<VekCrvLimits> known;
-    for (const auto& confusion : confusions_) {
+    for (const auto& confusion : *confusions_) {
       VekCrvLimits stretch;
       VekCrvParam ends[2][2];
       confusion->record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
@@ -148,7 +153,7 @@ std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncove
   std::vector<Range> result;
   for (const VekCrvLimits& rest : cut(0)) result.push_back({{rest, range.on[1]}});
   const std::vector<VekCrvLimits> rest2 = cut(1);
-  for (const auto& confusion : confusions_) {
+  for (const auto& confusion : *confusions_) {
     VekCrvLimits on1;
     confusion->record.GetCurveLimits(curve_[0], on1);
     if (on1.SetToIntersection(range.on[0]) != 0) continue;
@@ -168,10 +173,15 @@ bool VekIntersectionCrvCrvCx2::GoToOtherEnd(int side, double& w) const {
   return true;
 }
 
+// Whether a curve stays within the tolerance between two of its values.
+bool VekIntersectionCrvCrvCx2::IsOnePlace(int side, double a, double b) const {
+  return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve_[side]->CreateParam(a),
+                                      curve_[side]->CreateParam(b), curve_[side], 2 * tolerance_, 0) != 0;
+}
+
 bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, const Point& point) const {
   const auto [low, high] = std::minmax(confusion.ends[0][0], confusion.ends[1][0]);
   const double beyond = std::max(low - point.w[0], point.w[0] - high);
-  constexpr double kFar = 5;  // tolerances from an end, also across the closing point: surely another place
   const auto isFar = [&](const VekMathPoint& end) { return end.DistanceTo(point.at) > kFar * tolerance_; };
   if (beyond > GetModelTolerance().MinLength() && isFar(confusion.places[0]) && isFar(confusion.places[1]))
     return false;
@@ -180,8 +190,7 @@ bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, cons
     const auto holds = [&](double w) {
       if (w >= std::min(a, b) && w <= std::max(a, b)) return true;
       const double end = std::fabs(w - a) < std::fabs(w - b) ? a : b;
-      return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve_[i]->CreateParam(w),
-                                          curve_[i]->CreateParam(end), curve_[i], 2 * tolerance_, 0) != 0;
+      return IsOnePlace(i, w, end);
     };
     double w = point.w[i];
     if (holds(w)) continue;
@@ -190,15 +199,38 @@ bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, cons
   return true;
 }
 
-bool VekIntersectionCrvCrvCx2::IsCovered(const Point& point) const {
-  return std::any_of(confusions_.begin(), confusions_.end(),
-                     [&](const auto& confusion) { return Covers(*confusion, point); });
+// Whether a stretch covers all between two places. Curves that turn back can share several stretches with the same
+// ends: each of them covers those of the others, but runs elsewhere or in the other sense.
+bool VekIntersectionCrvCrvCx2::Holds(const VekConfusionStretch& stretch, const Point& from, const Point& to) const {
+  if (!Covers(stretch, from) || !Covers(stretch, to)) return false;
+  double sense = 1;
+  for (int i = 0; i < 2; ++i) {
+    if (IsOnePlace(i, from.w[i], to.w[i])) return true;
+    const auto [low, high] = std::minmax(stretch.ends[0][i], stretch.ends[1][i]);
+    const double start = std::max(low, std::min(from.w[i], to.w[i])),
+                 end = std::min(high, std::max(from.w[i], to.w[i]));
+    if (end <= start || IsOnePlace(i, start, end)) return false;
+    sense *= (to.w[i] - from.w[i]) * (stretch.ends[1][i] - stretch.ends[0][i]);
+  }
+  return sense > 0;
+}
+
+// How far from a stretch a place may lie that it covers.
+double VekIntersectionCrvCrvCx2::GetReach() const {
+  return std::max(kFar * tolerance_, GetModelTolerance().MinLength());
+}
+
+bool VekIntersectionCrvCrvCx2::IsCovered(const Point& from, const Point& to) const {
+  bool isCovered = false;
+  confusions_->VisitAt(from.w[0], from.at, GetReach(),
+                       [&](const VekConfusionStretch& stretch) { isCovered = isCovered || Holds(stretch, from, to); });
+  return isCovered;
 }
 
 void VekIntersectionCrvCrvCx2::DropCoveredPoints() {
-  if (confusions_.empty()) return;
+  if (confusions_->IsEmpty()) return;
   places_.reset();
-  std::erase_if(points_, [&](const Point& point) { return IsCovered(point); });
+  std::erase_if(points_, [&](const Point& point) { return IsCovered(point, point); });
 }
 
 // Neighbouring points may bound a stretch that both curves share. Such a stretch grows over as many points as it can.
@@ -221,24 +253,24 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
 // Where a stretch may end: at the points, where known ones do, and for the closing point of a curve at both ends of it.
 std::vector<VekIntersectionCrvCrvCx2::Point> VekIntersectionCrvCrvCx2::GetPlaces() const {
   std::vector<Point> places = points_;
-  // Where a curve stands still, its speed is only rounding, and any place of it would seem near.
-  const auto isNear = [&](int side, double a, double b) {
-    return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve_[side]->CreateParam(a),
-                                        curve_[side]->CreateParam(b), curve_[side], 2 * tolerance_, 0) != 0;
-  };
+  VekNumberedValues onFirst;
+  for (size_t i = 0; i < places.size(); ++i) onFirst.Add(places[i].w[0], i);
   const auto add = [&](const Point& point) {
     double near[2];
     for (int i = 0; i < 2; ++i) {
       const double speed = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i])).Norm();
+      // Where a curve stands still, its speed is only rounding, and any place of it would seem near.
       near[i] = speed > 0 ? 2 * tolerance_ / speed : 0;
     }
-    if (std::none_of(places.begin(), places.end(), [&](const Point& known) {
-          return std::fabs(known.w[0] - point.w[0]) <= near[0] && std::fabs(known.w[1] - point.w[1]) <= near[1] &&
-                 isNear(0, known.w[0], point.w[0]) && isNear(1, known.w[1], point.w[1]);
-        }))
-      places.push_back(point);
+    bool isKnown = false;
+    onFirst.VisitNear(point.w[0], near[0], [&](size_t i) {
+      const Point& known = places[i];
+      isKnown = isKnown || (std::fabs(known.w[1] - point.w[1]) <= near[1] && IsOnePlace(0, known.w[0], point.w[0]) &&
+                            IsOnePlace(1, known.w[1], point.w[1]));
+    });
+    if (!isKnown) onFirst.Add(point.w[0], places.size()), places.push_back(point);
   };
-  for (const auto& confusion : confusions_)
+  for (const auto& confusion : *confusions_)
     for (const Point& end : GetEnds(*confusion)) add(end);
   for (const int side : {0, 1})
     for (size_t i = 0, n = places.size(); i < n; ++i) {
@@ -263,9 +295,7 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
     int misses = 0;
     // A long stretch has solutions all along: each success doubles the step, and a miss resets it.
     for (size_t j = i + 1, last = i, step = 1; j < n && misses < kMostMisses;) {
-      const bool isKnown = std::any_of(confusions_.begin(), confusions_.end(), [&](const auto& confusion) {
-        return Covers(*confusion, points[i]) && Covers(*confusion, points[j]);
-      });
+      const bool isKnown = IsCovered(points[i], points[j]);
       const bool isNear = points[i].at.DistanceTo(points[j].at) <= kNear * tolerance_;
       const bool isFound = !isKnown && (mayPartLater || isNear) && MayRunTogether(points[i], points[j]) &&
                            TryLongerConfusion(points[i], points[j]);
@@ -300,18 +330,19 @@ bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point
   };
   const std::vector<VekEndOnCurve> ends = {place(from), place(to)};
   const Range between{{VekCrvLimits(ends[0].on[0], ends[1].on[0], 1), VekCrvLimits(ends[0].on[1], ends[1].on[1], 1)}};
-  const size_t known = confusions_.size();
+  const size_t known = confusions_->GetSize();
   if (!TryConfusion(between, ends)) return false;
   // The longer stretch takes the place of those that it holds.
-  std::vector<std::unique_ptr<VekConfusionStretch>> longer;
-  std::move(confusions_.begin() + static_cast<std::ptrdiff_t>(known), confusions_.end(), std::back_inserter(longer));
-  confusions_.resize(known);
-  std::erase_if(confusions_, [&](const auto& old) {
-    const std::array<Point, 2> inner = GetEnds(*old);
-    return std::any_of(longer.begin(), longer.end(),
-                       [&](const auto& outer) { return Covers(*outer, inner[0]) && Covers(*outer, inner[1]); });
-  });
-  std::move(longer.begin(), longer.end(), std::back_inserter(confusions_));
+  std::set<const VekConfusionStretch*> held;
+  for (size_t i = known; i < confusions_->GetSize(); ++i) {
+    const VekConfusionStretch& outer = (*confusions_)[i];
+    confusions_->VisitInside(outer, GetReach(), [&](const VekConfusionStretch& old) {
+      if (old.number >= (*confusions_)[known].number) return;
+      const std::array<Point, 2> inner = GetEnds(old);
+      if (Holds(outer, inner[0], inner[1])) held.insert(&old);
+    });
+  }
+  for (const VekConfusionStretch* old : held) confusions_->Remove(*old);
   return true;
 }
 
@@ -319,18 +350,14 @@ bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point
 // stretch ends.
 void VekIntersectionCrvCrvCx2::GrowConfusions(const Range& range) {
   std::vector<std::array<Point, 2>> seeds;
-  for (const auto& confusion : confusions_) seeds.push_back(GetEnds(*confusion));
+  for (const auto& confusion : *confusions_) seeds.push_back(GetEnds(*confusion));
   for (const Point& point : points_)
     if (IsFlat(point)) seeds.push_back({point, point});
   for (const std::array<Point, 2>& seed : seeds) {
     CheckInterrupt();
     std::array<Point, 2> grown = seed;
     if (!VekContactProfile::FindSharedPart(curve_, range.on, tolerance_, grown[0].w, grown[1].w)) continue;
-    if (std::any_of(confusions_.begin(), confusions_.end(), [&](const auto& confusion) {
-          return Covers(*confusion, grown[0]) && Covers(*confusion, grown[1]);
-        }))
-      continue;
-    TryLongerConfusion(grown[0], grown[1]);
+    if (!IsCovered(grown[0], grown[1])) TryLongerConfusion(grown[0], grown[1]);
   }
   DropCoveredPoints();
 }
@@ -359,10 +386,10 @@ bool VekIntersectionCrvCrvCx2::FindLongStretch(const Range& range, const Point& 
     places.push_back({{place, nearest.GetParam()}});
   }
   // The stretch itself is found later, in the order of the others.
-  const size_t known = confusions_.size();
+  const size_t known = confusions_->GetSize();
   const bool isShared = TryConfusion(
       {{VekCrvLimits(places[0].on[0], places[1].on[0], 1), VekCrvLimits(places[0].on[1], places[1].on[1], 1)}}, places);
-  confusions_.resize(known);
+  while (confusions_->GetSize() > known) confusions_->Remove((*confusions_)[known]);
   return isShared;
 }
 
@@ -414,7 +441,7 @@ bool VekIntersectionCrvCrvCx2::MayRunTogether(const Point& from, const Point& to
 // --- The best place of a shared stretch
 
 void VekIntersectionCrvCrvCx2::RunReconvergence() {
-  for (const auto& confusion : confusions_) ImproveBest(*confusion);
+  for (const auto& confusion : *confusions_) ImproveBest(*confusion);
 }
 
 void VekIntersectionCrvCrvCx2::ImproveBest(VekConfusionStretch& stretch) {
@@ -464,12 +491,13 @@ void VekIntersectionCrvCrvCx2::Stabilize() {
   const bool byLevel = GetOzmLevel(configuration_.Get(), "VekIntersectionCrvCrvCx2::RunOperator") >=
                        VekOzmVersionLevel_VekIntersectionCrvCrvCx2_StabConf;
   if (stabilize_ < 0 ? !byLevel : !stabilize_) return;
-  std::erase_if(confusions_, [&](const auto& confusion) {
+  confusions_->RemoveIf([&](VekConfusionStretch& stretch) {
     VekBoolean isPoint, isAmbiguous;
     VekCrvParam on1, on2;
-    confusion->record.EvaluateExtremityConfusion(isPoint, isAmbiguous, on1, on2);
+    stretch.record.EvaluateExtremityConfusion(isPoint, isAmbiguous, on1, on2);
     if (!isPoint) return false;
     const Point point{{on1.GetParam(), on2.GetParam()}, curve_[0]->EvalPoint(on1)};
+    NumberPlaces();
     if (!IsKnown(point)) points_.push_back(point);
     return true;
   });

@@ -4,17 +4,16 @@
 #include <cmath>
 #include <utility>
 
-#include "VekConfusionStretch.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekHelix.h"
+#include "VekKnownStretches.h"
 #include "VekLimitParts.h"
 #include "VekMathBox.h"
 #include "VekMathLine.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
-#include "VekPlacesInSpace.h"
 #include "VekPlane.h"
 #include "VekTolerance.h"
 #include "VekWinding.h"
@@ -62,12 +61,12 @@ void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
   for (int i = 0; i < 2; ++i) form_[i].reset(curve_[i]->HasMathCurve() ? curve_[i]->CreateMathCurve() : nullptr);
   if (LineMissesBox(range) || IsApartFromPlane()) return;
   if (options_.extremitiesSearch) TestExtremities(range);
-  if (confusions_.empty() && RunOnCylinder(range)) return SortPoints();
+  if (confusions_->IsEmpty() && RunOnCylinder(range)) return SortPoints();
   for (const Range& rest : GetUncovered(range)) Solve(rest);
   DropCoveredPoints();
   if (!options_.confusionSearch) return;
   SortPoints();
-  if (points_.size() + confusions_.size() >= 2) SearchConfusionsBetweenSolutions();
+  if (points_.size() + confusions_->GetSize() >= 2) SearchConfusionsBetweenSolutions();
   GrowConfusions(range);
 }
 

@@ -26,7 +26,6 @@
 #include "VekPlacesInSpace.h"
 #include "VekWinding.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
-#include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
 
 namespace {
@@ -296,11 +295,7 @@ bool VekIntersectionCrvCrvCx2::IsSame(const Point& known, const Point& point) co
 // curve are one place.
 bool VekIntersectionCrvCrvCx2::IsSameOnCurve(int side, double candidate, double known) const {
   const VekCurve* curve = curve_[side];
-  const auto isNear = [&](double from, double to) {
-    return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve->CreateParam(from),
-                                        curve->CreateParam(to), curve, 2 * tolerance_, 0) != 0;
-  };
-  if (isNear(candidate, known)) return true;
-  return curve->IsClosed() && isNear(curve->GetStartLimit().GetParam(), std::min(candidate, known)) &&
-         isNear(std::max(candidate, known), curve->GetEndLimit().GetParam());
+  if (IsOnePlace(side, candidate, known)) return true;
+  return curve->IsClosed() && IsOnePlace(side, curve->GetStartLimit().GetParam(), std::min(candidate, known)) &&
+         IsOnePlace(side, std::max(candidate, known), curve->GetEndLimit().GetParam());
 }

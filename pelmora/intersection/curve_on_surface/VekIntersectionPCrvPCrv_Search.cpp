@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <optional>
 
 #include "CreateCombination.h"
 #include "VekBoxTree.h"
@@ -12,6 +13,7 @@
 #include "VekFindFoot.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
+#include "VekLongArc.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
@@ -436,21 +438,31 @@ void State::FindConfusions() {
   std::erase_if(points, [&](const Place&) { return isInside[k++]; });
 }
 
-// Gives each place the numbers of the parts of both curves on which it lies. Between two parts the curves are apart at
-// the end of an arc, and so don't run together from one to the other.
+// Gives each place the numbers of the parts of both curves on which it lies. Between two parts the curves are apart
+// somewhere, and so don't run together from one to the other: it is tried at the ends of arcs between them, or else
+// halfway.
 std::vector<std::array<int, 2>> State::GetParts() const {
   std::vector<std::array<int, 2>> parts(points.size(), {0, 0});
   constexpr size_t kFew = 16;  // are compared sooner than divided
   if (points.size() <= kFew) return parts;
   for (int c = 0; c < 2; ++c) {
-    if (curve[c]->GetNumberOfArcs() < 2) continue;
     std::vector<double> breaks;
     VekAddFormulaBreaks(curve[c].Get(), limits[c].GetLowParam(), limits[c].GetHighParam(), breaks);
     std::sort(breaks.begin(), breaks.end());
+    const int other = 1 - c;
+    std::optional<VekLongArc> single;  // the other curve, if it has no more than one arc
+    if (curve[other]->GetNumberOfArcs() == 1) {
+      const VekCrvParam low = limits[other].GetLow(), high = limits[other].GetHigh();
+      VekArcStretch whole{low.GetArc(), low.GetLocalParam(), high.GetLocalParam(), {}};
+      curve[other]->GetBoundingBox(limits[other], whole.box);
+      single.emplace(curve[other].Get(), whole);
+    }
     const auto isApart = [&](double w) {
-      VekDistanceMinPtCrvCx2 nearest(factory, configuration.Get(), At(c, w), curve[1 - c].Get(), limits[1 - c]);
-      nearest.Run();
       constexpr double kForRounding = 1.01;
+      const VekMathPoint place = At(c, w);
+      if (single) return single->FindNear(VekMathBox(place, place), kForRounding * confusion, false).empty();
+      VekDistanceMinPtCrvCx2 nearest(factory, configuration.Get(), place, curve[other].Get(), limits[other]);
+      nearest.Run();
       return nearest.GetDistance() > kForRounding * confusion;
     };
     std::vector<size_t> order(points.size());
@@ -458,8 +470,9 @@ std::vector<std::array<int, 2>> State::GetParts() const {
     std::sort(order.begin(), order.end(), [&](size_t a, size_t b) { return points[a].w[c] < points[b].w[c]; });
     for (size_t k = 1; k < order.size(); ++k) {
       const double from = points[order[k - 1]].w[c], to = points[order[k]].w[c];
-      bool areApart = false;
-      for (auto at = std::upper_bound(breaks.begin(), breaks.end(), from); at != breaks.end() && *at < to; ++at)
+      auto at = std::upper_bound(breaks.begin(), breaks.end(), from);
+      bool areApart = (at == breaks.end() || *at >= to) && isApart((from + to) / 2);
+      for (; !areApart && at != breaks.end() && *at < to; ++at)
         if ((areApart = isApart(*at))) break;
       parts[order[k]][c] = parts[order[k - 1]][c] + areApart;
     }

@@ -54,7 +54,7 @@ void VekProjectionPtCrvCx2::SetLimits(const VekCrvLimits& limits) {
 
 void VekProjectionPtCrvCx2::SetPoint(const VekMathPoint& point) {
   point_ = point;
-  points_.clear(), curves_.clear();
+  points_.clear(), distances_.Clear(), curves_.clear();
   BeginningPoint(), BeginningCurve();
 }
 
@@ -273,9 +273,10 @@ void VekProjectionPtCrvCx2::RunAlongDirection() {
 
 void VekProjectionPtCrvCx2::AddPoint(const VekCrvParam& param) {
   const double distance = point_.DistanceTo(curve_->EvalPoint(param));
-  for (const Foot& foot : points_)
-    if (std::fabs(foot.distance - distance) <= 2 * tolerance_ && IsOnePlace(foot.param, param)) return;
-  points_.push_back({param, distance});
+  bool isKnown = false;
+  distances_.VisitNear(distance, 2 * tolerance_,
+                       [&](size_t i) { isKnown = isKnown || IsOnePlace(points_[i].param, param); });
+  if (!isKnown) distances_.Add(distance, points_.size()), points_.push_back({param, distance});
 }
 
 bool VekProjectionPtCrvCx2::IsOnePlace(const VekCrvParam& a, const VekCrvParam& b) const {
@@ -286,7 +287,7 @@ bool VekProjectionPtCrvCx2::IsOnePlace(const VekCrvParam& a, const VekCrvParam& 
   if (isClosed && std::fabs(first - low_) <= same && std::fabs(second - high_) <= same) return true;
   // A centre of curvature has one foot, but rounding may make several of it. The shares are such that between two feet
   // on a regular polygon they name no other foot.
-  constexpr double kNoise = 2e-15, kShares[] = {0.1370, 0.3819, 0.5457, 0.7931};
+  constexpr double kNoise = 2e-15, kShares[] = {0.13703599, 0.38196601, 0.54571193, 0.79314718};
   const auto getSize = [](const VekMathPoint& p) { return std::fabs(p[0]) + std::fabs(p[1]) + std::fabs(p[2]); };
   const auto areAllFeet = [&](const VekCrvParam& from, const VekCrvParam& to) {
     return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {

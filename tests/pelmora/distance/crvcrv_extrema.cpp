@@ -21,17 +21,22 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
+#include "VekMathLinearX.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathTransformation2D.h"
+#include "VekMathTrigonometricX.h"
 #include "VekNurbsCurve.h"
 #include "VekPCircle.h"
+#include "VekPCurveEquation.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekSplineCurve.h"
+#include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
+#include "pelmora/distance/VekDistanceMinMaxCrvCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 
 namespace {
@@ -273,6 +278,30 @@ TEST(DistanceExtrema, AreCompleteBetweenSpringsBesideEachOther) {
     greatest += op->GetExtremum(first, second, distance, &types[0], &types[1]) && types[0] == kGreatest &&
                 types[1] == kGreatest;
   EXPECT_EQ(greatest, kTurns * kTurns);
+}
+
+// A formula with thousands of waves is a single arc, and their crests are equally near at even steps.
+TEST(DistanceExtrema, AreCompleteOnLongWaves) {
+  const TestModel m;
+  for (const int waves : {3000, 10000}) {
+    VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+    const VekMathLinearX along(1, 0);
+    const VekMathTrigonometricX across(0, 4, 0, VekPI / 10, VekGetDefaultTolerance());
+    const double length = 10 * waves;
+    VekCurve *const wave = m.factory->CreatePCurveEquation(&along, &across, 0, length, 0, length, plane),
+                    *const line = m.factory->CreateLine(VekMathPoint(-5, 7, 0), VekMathPoint(length + 5, 7, 0));
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> extrema(
+        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, wave, line));
+    extrema->Run();
+    EXPECT_EQ(extrema->GetNumberOfExtrema(), waves);
+    if (waves > 3000) continue;
+    VekDistanceMinMaxCrvCrv crests(m.factory, m.newest, wave, wave->GetLimits(), line, line->GetLimits(),
+                                   VekDistanceMinMaxCrvCrv::LocalMinima);
+    crests.Run();
+    VekRawColldouble distances;
+    crests.GetDistances(distances);
+    EXPECT_EQ(distances.Size(), waves / 2);
+  }
 }
 
 // Parameters from 0 to 1 of a long wire are no lengths, but those of the spring beside it are.

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
@@ -356,6 +357,23 @@ TEST(CurveCases, WindingsMeetALineOnEachTurn) {
     EXPECT_EQ(op.GetNumberOfPoints(), turns + 1);
     EXPECT_EQ(op.GetNumberOfCurves(), 0) << turns;
   }
+}
+
+// A wire is wound over the pins of a wheel. It comes back to the axle at even steps.
+TEST(CurveCases, AnAxleMeetsEachSpoke) {
+  const TestModel m;
+  constexpr int kSpokes = 30;
+  VekMathSetOfPoints pins(2 * kSpokes);
+  std::vector<double> knots;
+  for (int i = 0; i < 2 * kSpokes; ++i) {
+    const double angle = (i / 2 + 0.5) * VekPI / kSpokes, radius = (i + 1) / 2 % 2 ? -90 : 90;
+    pins.Set(i, VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0));
+    knots.push_back(i % 2 ? knots.back() + 180 : 190 * (i / 2));
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> spokes(
+      VekCreateIntersection(m.factory, m.newest, m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, pins, nullptr),
+                            m.factory->CreateLine(VekMathPoint(0, 0, -5), VekMathPoint(0, 0, 5)), VekSkillRunNow));
+  EXPECT_EQ(spokes->GetNumberOfPoints(), kSpokes);
 }
 
 // The ridge of a curved roof is a slight crease, which short splines on the roof cross inside one of their arcs.

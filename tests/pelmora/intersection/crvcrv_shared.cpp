@@ -198,6 +198,8 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
          {40},
          2},
         {"a walk past its own start", m.Walk("110102121121"), m.Walk("0100101101020313"), {20}, 2},
+        {"a walk along a line and back to its start", m.Walk("10403010"), m.Line(0, 60), {30, 30}, 0},
+        {"walks that turn back at one corner", m.Walk("03333031"), m.Walk("12020131303101"), {20, 20}, 0},
         {"a closed walk", m.Walk("01001020211101"), m.Walk("00011112"), {10, 10}, 0},
         {"a drawing and its copy with a notch",
          m.Drawing({{0, 0}, {60, 0}, {60, 30}, {0, 30}}),

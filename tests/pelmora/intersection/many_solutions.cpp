@@ -13,20 +13,28 @@
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathLinearX.h"
 #include "VekMathPlane.h"
 #include "VekMathPoint2D.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathTrigonometricX.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekPCurveEquation.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekAutoIntersectionPCrv.h"
+#include "pelmora/intersection/VekIntersectionCrvCrv.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -156,6 +164,26 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
   loops.Run();
   EXPECT_GE(loops.GetNumberOfSelfIntersection(), kLines / kTurn - 1);
 
-  constexpr double kMostSeconds = 30;  // 1.5 are enough
+  // A battlement on a line: they share the stretches between the merlons.
+  VekMathSetOfPoints corners(4 * kLines);
+  std::vector<double> knots;
+  for (int i = 0; i < 4 * kLines; ++i) corners.Set(i, VekMathPoint(i, i % 4 < 2 ? 0 : 1, 0)), knots.push_back(2 * i);
+  const std::unique_ptr<VekIntersectionCrvCrv> stretches(VekCreateIntersection(
+      model.factory, model.newest, model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr),
+      model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(4 * kLines, 0, 0)), VekSkillRunNow));
+  EXPECT_EQ(stretches->GetNumberOfCurves(), kLines);
+
+  // Each of these curves is a single arc, however many waves it has.
+  constexpr int kWaves = 10000;
+  const VekMathLinearX along(1, 0);
+  const auto makeWaves = [&](double a, double b) {
+    const VekMathTrigonometricX across(a, b, 0, 3.141592653589793, VekGetDefaultTolerance());
+    return model.factory->CreatePCurveEquation(&along, &across, 0, kWaves, 0, kWaves, plane);
+  };
+  const std::unique_ptr<VekIntersectionPCrvPCrv> waves(
+      VekCreateIntersection(model.factory, model.newest, makeWaves(1, 0), makeWaves(0, 1), VekSkillRunNow));
+  EXPECT_EQ(waves->GetNumberOfPoints(), kWaves);
+
+  constexpr double kMostSeconds = 30;  // 6 are enough
   EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), kMostSeconds);
 }

@@ -2,6 +2,7 @@
 // PELMORA_LONG_RUN=1000 tries that many of each kind.
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cmath>
 #include <memory>
 #include <numbers>
@@ -20,6 +21,7 @@
 #include "VekError.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
@@ -222,4 +224,24 @@ TEST(PointsOnCurves, StoppedRunsHaveNoResults) {
   stopsAt = asked, asked = 0;
   EXPECT_THROW(op.Run(), VekError::ThrowSmartPtr);
   EXPECT_EQ(op.GetNumberOfPoints(), 0);
+}
+
+// A search that compares each foot with all others takes minutes.
+TEST(PointsOnCurves, FeetOnAllTurnsOfALongSpiral) {
+  const TestModel m;
+  constexpr int kTurns = 20000, kSides = 12, kPoints = kTurns * kSides + 1;
+  VekMathSetOfPoints corners(kPoints);
+  std::vector<double> knots;
+  for (int i = 0; i < kPoints; ++i) {
+    const double angle = (i + 0.5) * VekPI / 6, radius = 100 + 0.01 * i / kSides;
+    corners.Set(i, VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0));
+    knots.push_back(i);
+  }
+  const VekCurve* const spiral = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr);
+  const auto start = std::chrono::steady_clock::now();
+  const std::unique_ptr<VekProjectionPtCrv> feet(
+      VekCreateProjection(m.factory, m.newest, VekMathPoint(), spiral, spiral->GetLimits(), nullptr, VekSkillRunNow));
+  EXPECT_EQ(feet->GetNumberOfPoints(), kPoints - 1);
+  constexpr double kMostSeconds = 15;  // 4 are enough
+  EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), kMostSeconds);
 }
