@@ -439,7 +439,15 @@ void VekConnectComputer::LeaveToOtherEdges() {
   }
   for (size_t i = 0; i < tracks_.size(); ++i)
     areUnwanted[i] = areUnwanted[i] || FindNearest(without, FindMiddleOf(tracks_[i]), tolerance_.Resolution()) != own;
+  // A ball that just fits between the supports may stand beside several edges: each gets its part.
+  const bool isShared = std::find(areUnwanted.begin(), areUnwanted.end(), false) == areUnwanted.end();
+  if (isShared) {
+    starts.Reset();
+    FindStartsBeside(onSupports[named], starts);
+    for (size_t i = 0; i < tracks_.size(); ++i) areUnwanted[i] = !IsAnyOn(starts, tracks_[i]);
+  }
   RemoveTracks(areUnwanted);
+  if (isShared && !tracks_.empty()) CutBesideEdge(edges, onSupports, named);
 }
 
 // A ball that is too large to go round an edge may roll on to another one, which lies apart from it. The edges may lie
@@ -568,10 +576,11 @@ VekMathVector VekConnectComputer::FindMiddleOf(const VekBlendTrack& track) const
   return FindMiddle(line);
 }
 
-// To which edge each track belongs: that beside its middle. An edge that has none gets the nearest track of one that
-// has several. Empty when there are too few, or rings.
+// To which edge each track belongs: that beside its middle. An edge that has none gets a track of one that has several:
+// the one that lies least nearer to that, or else the nearest. Empty when there are too few, or rings.
 std::vector<size_t> VekConnectComputer::FindOwners(const Edges& edges) {
   const VekMathVector kAnyWay(0.48, -0.36, 0.8);  // decides between two that are equally near
+  constexpr double kSameWay = 30;                 // as exactly as middles are known, in resolutions
   const double resolution = tolerance_.Resolution();
   std::vector<VekMathVector> middles;
   std::vector<size_t> owners;
@@ -584,11 +593,15 @@ std::vector<size_t> VekConnectComputer::FindOwners(const Edges& edges) {
   const auto count = [&owners](size_t edge) { return std::count(owners.begin(), owners.end(), edge); };
   for (size_t i = 0; i < edges.size(); ++i) {
     if (count(i) > 0 || !areAlong[i]) continue;
-    double least = std::numeric_limits<double>::infinity();
+    double least = std::numeric_limits<double>::infinity(), leastWay = least;
     size_t nearest = owners.size();
+    const auto getWay = [&](size_t k) { return edges[i].Measure(middles[k]) - edges[owners[k]].Measure(middles[k]); };
+    for (size_t k = 0; k < owners.size(); ++k)
+      if (count(owners[k]) > 1) leastWay = std::min(leastWay, getWay(k));
     for (size_t k = 0; k < owners.size(); ++k) {
       const double distance = edges[i].Measure(middles[k]);
-      if (count(owners[k]) < 2 || distance > least + resolution) continue;
+      if (count(owners[k]) < 2 || getWay(k) > leastWay + kSameWay * resolution || distance > least + resolution)
+        continue;
       if (distance < least - resolution || middles[k] * kAnyWay < middles[nearest] * kAnyWay) nearest = k;
       least = std::min(least, distance);
     }

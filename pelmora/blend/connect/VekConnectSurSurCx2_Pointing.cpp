@@ -102,15 +102,22 @@ bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
 }
 
 // Behind a place where the supports touch the march goes on, but with both contacts on the other sides of the edge: the
-// valley has become a ridge.
+// valley has become a ridge. A contact beyond an end of the edge has no side.
 bool VekConnectSurSurCx2::IsBeyondEdge(const double* start) const {
   const VekPointingEdge edge(GetFactory(), configuration_.Get(), commonEdge_, sides_, computer_->GetSides().begin());
   if (!edge.IsOnSupports()) return false;
   const VekMathSetOfPointsND& track = *computer_->GetResult().points;
   const double* const middle = track[track.GetNumberOfPoints() / 2];
-  double along;
-  for (int i = 0; i < 2; ++i)
-    if (edge.GetDistance(i, start + 2 * i, along) * edge.GetDistance(i, middle + 2 * i, along) >= 0) return false;
+  for (int i = 0; i < 2; ++i) {
+    const VekCrvLimits limits = edge.GetCurve(i)->GetLimits();
+    double sides = 1;
+    for (const double* const place : {start, middle}) {
+      double along;
+      sides *= edge.GetDistance(i, place + 2 * i, along);
+      if (along <= limits.GetLowParam() || along >= limits.GetHighParam()) return false;
+    }
+    if (sides >= 0) return false;
+  }
   return true;
 }
 

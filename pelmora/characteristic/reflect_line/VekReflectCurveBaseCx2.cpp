@@ -204,13 +204,16 @@ void VekReflectCurveBaseCx2::AddLine(const std::shared_ptr<const VekReflectPlane
   for (int i = 1; i < track->GetNumberOfPoints(); ++i)
     length += plane->EvalPoint((*track)[i]).DistanceTo(plane->EvalPoint((*track)[i - 1]));
   // From a place that only just has the angle a march leaves it at once, or goes on as long as the angle hardly
-  // changes.
+  // changes. But a line that comes to the border of a fillet misses the angle there as that border does.
   constexpr struct {
     double length, error;  // resolutions, radians
   } kScraps[] = {{100, 1e-8}, {1000, 1e-6}};
+  const int last = track->GetNumberOfPoints() - 1;
   for (const auto& scrap : kScraps)
-    for (int i = 0; i < track->GetNumberOfPoints() && length <= scrap.length * plane->resolution; ++i)
-      if (plane->GetAngleError((*track)[i]) > scrap.error && !CrossesAngle(*plane, (*track)[i])) return;
+    for (int i = 0; i <= last && length <= scrap.length * plane->resolution; ++i)
+      if (plane->GetAngleError((*track)[i]) > scrap.error && !CrossesAngle(*plane, (*track)[i]) &&
+          !((i == 0 || i == last) && VekComesToBorderLine(*plane, *track, i == last)))
+        return;
   const bool hasPole = plane->isPole[0][0] || plane->isPole[0][1] || plane->isPole[1][0] || plane->isPole[1][1];
   if (length > (hasPole ? 10 : 1) * plane->resolution)  // about a pole of a large surface every angle is found
     lines_.push_back(std::make_unique<VekReflectLine>(plane, std::move(track), isStraight));

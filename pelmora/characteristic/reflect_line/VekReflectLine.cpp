@@ -86,12 +86,15 @@ struct SmoothPart {
   double GetBorder(int k, bool isHigh) const { return isHigh ? box.GetMax(k) : box.GetMin(k); }
   double GetGap(int k) const { return plane.resolution / plane.speed[k]; }
 
-  // Returns the border that is a line and holds the place, or null.
-  VekReflectTrack* FindLineAt(const double* x) {
-    for (int k = 0; k < 2; ++k)
-      for (const bool isHigh : {false, true})
-        if (lines[k][isHigh] && std::fabs(x[k] - GetBorder(k, isHigh)) <= GetGap(k)) return &lines[k][isHigh];
+  // Returns the border that is a line and holds the place, or null. `k`: the unknown that is constant along it.
+  VekReflectTrack* FindLineAt(const double* x, int k) {
+    for (const bool isHigh : {false, true})
+      if (lines[k][isHigh] && std::fabs(x[k] - GetBorder(k, isHigh)) <= GetGap(k)) return &lines[k][isHigh];
     return nullptr;
+  }
+  VekReflectTrack* FindLineAt(const double* x) {
+    VekReflectTrack* const line = FindLineAt(x, 0);
+    return line ? line : FindLineAt(x, 1);
   }
 
   // Extends lines that ended beside such a border up to it.
@@ -284,6 +287,14 @@ bool FindPlaceBehindCrease(const VekReflectPlane& plane, const Track& track, boo
 }
 
 }  // namespace
+
+bool VekComesToBorderLine(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& track, bool atEnd) {
+  const double *const end = atEnd ? Last(track) : track[0], *const other = atEnd ? track[0] : Last(track);
+  double ways[2];
+  for (int k = 0; k < 2; ++k) ways[k] = std::fabs(other[k] - end[k]) * plane.speed[k];
+  SmoothPart part(plane, plane.GetSmoothPart(end));
+  return part.FindLineAt(end, ways[0] > ways[1] ? 0 : 1);
+}
 
 std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
                                                   const std::vector<std::array<double, 2>>& places,

@@ -24,6 +24,9 @@ std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& pl
 // run along an iso line from border to border, as on surfaces that were turned or extruded.
 std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane);
 
+// Whether a track comes from inside and ends on a whole border that is a line, too.
+bool VekComesToBorderLine(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& track, bool atEnd);
+
 // Joins tracks that continue each other without a corner, and puts those with a corner one after the other. With
 // `keepIsoLines` those along an iso line stay alone.
 void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks, bool keepIsoLines);

@@ -1,8 +1,10 @@
 // Fillets of constant radius between two surfaces.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
+#include <vector>
 
 #include "BlendModel.h"
 #include "MakeKnots.h"
@@ -69,10 +71,10 @@ struct FilletModel : BlendModel {
   }
 };
 
-// A ring about the y axis, or a ball with `far` 0, of quarters whose parameters run from 0 to 1000. Its profile is a
+// A ring about the y axis, or a ball with `far` 0, of quarters whose parameters run from 0 to `range`. Its profile is a
 // part of a circle: so many eighths of it, from an angle on.
-VekSurface* MakeImported(VekGeoFactory* factory, double far, double radius, double from, int eighths,
-                         double height = 0) {
+VekSurface* MakeImported(VekGeoFactory* factory, double far, double radius, double from, int eighths, double height = 0,
+                         double range = 1000) {
   const int round = 9, count = eighths + 1;
   VekMathGridOfPoints poles(round, count);
   std::vector<double> weights(size_t(round * count));
@@ -84,9 +86,9 @@ VekSurface* MakeImported(VekGeoFactory* factory, double far, double radius, doub
           VekMathPoint(out * std::sin(turn), height + radius * std::sin(angle) / parts[j % 2], out * std::cos(turn));
       weights[size_t(j * round + i)] = parts[i % 2] * parts[j % 2];
     }
-  const auto makeKnots = [](int quarters) {
+  const auto makeKnots = [range](int quarters) {
     std::vector<double> values;
-    for (int k = 0; k <= quarters; ++k) values.push_back(1000. * k / quarters);
+    for (int k = 0; k <= quarters; ++k) values.push_back(range * k / quarters);
     return MakeKnots(2, values, std::vector<int>(size_t(quarters) - 1, 2));
   };
   return factory->CreateNurbsSurface(makeKnots(4), makeKnots(eighths / 2), 1, poles, weights.data());
@@ -993,6 +995,59 @@ TEST(ConstantFillet, IsThatOfItsEdgeAlongASeam) {
     EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 1) << edges;
   }
   EXPECT_EQ(edges, 4);
+}
+
+// The seam of a funnel cuts its edge on a ring in two. The ball that just fits into the ring stands beside both parts,
+// and touches the ring all round: each part has its half of that.
+TEST(ConstantFillet, IsSharedByTheEdgesBesideABallThatJustFits) {
+  FilletModel model;
+  const VekMathAxis axis({0, 0, 4}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+  const BlendSupport funnel{model.factory->CreateCone(axis, 5, VekPI / 3, 0, Vek2PI, -5, 5), -1};
+  for (const double range : {1., 1000.}) {
+    const BlendSupport ring{MakeImported(model.factory, 10, 3, 0, 8, 0, range), -1};
+    VekConstantFilletTool ball(model.newest, 3);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, funnel.surface, ring.surface, VekSkillRunNow));
+    std::vector<double> lengths;
+    while (meeting->NextCurve()) {
+      const std::unique_ptr<VekConnect> blend = model.Create(funnel, ring, ball, true);
+      blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
+      lengths.push_back(RunAndMeasure(*blend, 2)[2]);
+    }
+    std::sort(lengths.begin(), lengths.end());
+    ASSERT_EQ(lengths.size(), 3u);
+    for (int k = 0; k < 3; ++k) EXPECT_NEAR(lengths[size_t(k)], 3 * (k < 2 ? VekPI : Vek2PI), 0.01) << range;
+  }
+}
+
+// The seams of a pipe and of a strut that leans on it cut their edge in three. In the sharp corner above the strut the
+// blend runs far from the edge, and its seams lie elsewhere: each edge still gets its own piece.
+TEST(ConstantFillet, GoesRoundALeaningStrutEdgeByEdge) {
+  const struct { double pipe, seam, start, radius; } cases[] = {{15, 0.1, 2.4, 2}, {20, 0.2, 1.6, 3}};
+  for (const auto& c : cases) {
+    FilletModel model;
+    constexpr double kLean = 10 * VekDegreeToRadian;
+    const VekMathVector up(0, 0, 1), y(0, 1, 0), along(std::sin(kLean), 0, std::cos(kLean)),
+        x = (y ^ along) * std::cos(c.start) + y * std::sin(c.start), seam(std::cos(c.seam), std::sin(c.seam), 0);
+    const BlendSupport strut{
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, along ^ x, along), 5, 0, 250, 0, Vek2PI), 1},
+        pipe{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, -300), seam, up ^ seam, up), c.pipe, 0, 600,
+                                           0, Vek2PI),
+             1};
+    VekConstantFilletTool ball(model.newest, c.radius);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, strut.surface, pipe.surface, VekSkillRunNow));
+    EXPECT_EQ(meeting->GetNumberOfCurves(), 3);
+    double sum = 0;
+    while (meeting->NextCurve()) {
+      const std::unique_ptr<VekConnect> blend = model.Create(strut, pipe, ball);
+      blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
+      const std::vector<double> part = RunAndMeasure(*blend, 2);
+      EXPECT_EQ(part[0], 1) << c.pipe;
+      sum += part[1];
+    }
+    EXPECT_NEAR(sum, RunAndMeasure(*model.Create(strut, pipe, ball), 2)[1], 0.1) << c.pipe;
+  }
 }
 
 // Two roundings touch each other in a point of their upper borders, and there a ball below them has no room left.

@@ -441,7 +441,8 @@ TEST(ReflectLines, AreTheBorderOfAFillet) {
     double across;
   } cases[] = {{ground, 1, 1, 0, 10, 4, 1, 0},
                {ball, -1, -1, 10, 5, 1, 3, std::acos(-3. / 72)},
-               {pipe, -1, 1, 13, 6, 1, 5, 2 * std::acos(-1. / 7)}};
+               {pipe, -1, 1, 13, 6, 1, 5, 2 * std::acos(-1. / 7)},
+               {pipe, 1, 1, 13, 3, 1, 5, 2 * std::acos(3. / 4)}};
   for (const auto& [surface, side, tubeSide, place, radius, size, most, across] : cases) {
     VekSurface* const tube = model.factory->CreateCylinder(
         VekMathAxis(VekMathPoint(place, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
