@@ -8,15 +8,12 @@
 class VekNumberedValues {
  public:
   void Add(double value, size_t number) { numbers_.emplace(value, number); }
-  void Clear() { numbers_.clear(); }
-  // Of equal values, the first one added is the quickest to find.
-  void Remove(double value, size_t number) {
-    for (auto at = numbers_.lower_bound(value); at != numbers_.end() && at->first == value; ++at)
-      if (at->second == number) {
-        numbers_.erase(at);
-        return;
-      }
+  void Remove(double value, size_t number) {  // the same value as it was added with
+    const auto [first, last] = numbers_.equal_range(value);
+    for (auto at = first; at != last; ++at)
+      if (at->second == number) return void(numbers_.erase(at));
   }
+  void Clear() { numbers_.clear(); }
 
   // Calls visit(number) for all values within a distance, from the lowest to the highest.
   template <class Visit>
