@@ -41,6 +41,24 @@
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
+// A ring on a long thin rod may be marched in one step, all around.
+TEST(ManySolutions, LongRodsKeepTheirRings) {
+  TestModel model;
+  VekMathSetOfPointsND outline(3);
+  for (const double x : {1., 2.5, 3.}) {
+    const double place[] = {x, 0, 1000 * (x - 1)};
+    outline.AddPoint(place);
+  }
+  VekCurve* const profile = model.factory->CreateSpline(outline);
+  const VekSurface *const rod = model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0,
+                                                                       6.283185307179586),
+                          *const bore = model.factory->CreateCylinder(VekMathAxis(), 2, -1, 2001, 0, 6.283185307179586);
+  const std::unique_ptr<VekIntersectionSurSur> rings(
+      VekCreateIntersection(model.factory, model.newest, rod, bore, VekSkillRunNow));
+  ASSERT_EQ(rings->GetNumberOfCurves(), 1);
+  EXPECT_EQ(rings->GetNumberOfPoints(), 0);
+}
+
 // A shaft with ribs is cut along its axis: its outline appears twice, from end to end.
 TEST(ManySolutions, LongCurvesAreWhole) {
   TestModel model;
