@@ -77,6 +77,7 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
       for (const double tip : VekFindTips(*surfaces[i], k))
         if (tip > low[k] + resolution && tip < high[k] - resolution) creases.push_back({2 * i + k, tip});
   }
+  for (size_t i = 0; i < creases.size(); ++i) creaseValues[creases[i].k].Add(creases[i].value, i);
   double lengths[4];
   for (int k = 0; k < 4; ++k) lengths[k] = speed[k] * domain.GetInterval(k).Length();
   reach = std::min(std::max(lengths[0], lengths[1]), std::max(lengths[2], lengths[3]));

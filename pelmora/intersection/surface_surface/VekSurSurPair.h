@@ -8,6 +8,7 @@
 #include "VekMathBox.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPoint.h"
+#include "VekNumberedValues.h"
 #include "VekPassedPatches.h"
 #include "VekSurLimits.h"
 #include "VekSurfaceFeatures.h"
@@ -106,8 +107,9 @@ class VekSurSurPair {
   double speed[4];  // length in space of one unit of each unknown
   double reach;     // about the length of the smaller surface
   const VekSurfaceFeatures features[2];
-  std::vector<VekCrease> creases;  // of both, at which derivatives jump
-  std::vector<VekCrease> leaps;    // those of them at which a surface is another one on each side
+  std::vector<VekCrease> creases;     // of both, at which derivatives jump
+  VekNumberedValues creaseValues[4];  // the ranks of the creases of each unknown
+  std::vector<VekCrease> leaps;       // those of them at which a surface is another one on each side
   const VekPassedPatches patches;
   // For solvers in the unknowns: what they take for one value is a short way in space, too, where knots from 0 to 1
   // span a large surface.
