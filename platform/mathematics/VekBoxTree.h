@@ -1,6 +1,8 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
+#include <queue>
 #include <utility>
 #include <vector>
 
@@ -35,6 +37,11 @@ class VekBoxTree {
   static std::vector<Pair> FindNear(const VekBoxTree& a, const VekBoxTree& b, double distance) {
     return FindNear({a, 0, a.size_ - 1}, {b, 0, b.size_ - 1}, distance);
   }
+
+  // Calls visit(bound, i, k) for boxes of two rows, the least bound first. getBound(a, b) bounds all pairs from inside
+  // two boxes; HUGE_VAL leaves them out. `visit` returns false to end the walk.
+  template <class GetBound, class Visit>
+  static void VisitPairs(const VekBoxTree& a, const VekBoxTree& b, const GetBound& getBound, const Visit& visit);
 
  private:
   const VekMathBox& Get(int node) const { return nodes_[static_cast<size_t>(node)]; }
@@ -74,5 +81,35 @@ void VekBoxTree::VisitNear(const VekMathPoint& point, int first, int last, const
     push(2 * node.index + 1, node.start + half, half);
     if (top == before + 2 && stack[before].distance < stack[before + 1].distance)
       std::swap(stack[before], stack[before + 1]);  // the nearer one is taken first
+  }
+}
+
+template <class GetBound, class Visit>
+void VekBoxTree::VisitPairs(const VekBoxTree& a, const VekBoxTree& b, const GetBound& getBound, const Visit& visit) {
+  struct Both {
+    double bound;
+    int a, b;                                  // nodes
+    bool operator<(const Both& other) const {  // the last one is taken first
+      return bound != other.bound ? bound > other.bound : a != other.a ? a > other.a : b > other.b;
+    }
+  };
+  std::priority_queue<Both> open;
+  const auto push = [&](int x, int y) {
+    if (a.Get(x).IsEmpty() || b.Get(y).IsEmpty()) return;
+    const double bound = getBound(a.Get(x), b.Get(y));
+    if (bound < HUGE_VAL) open.push({bound, x, y});
+  };
+  push(1, 1);
+  while (!open.empty()) {
+    const Both both = open.top();
+    open.pop();
+    const bool isLast[2] = {both.a >= a.leaves_, both.b >= b.leaves_};
+    if (isLast[0] && isLast[1]) {
+      if (!visit(both.bound, both.a - a.leaves_, both.b - b.leaves_)) return;
+    } else if (isLast[1] || (!isLast[0] && both.a <= both.b)) {
+      push(2 * both.a, both.b), push(2 * both.a + 1, both.b);
+    } else {
+      push(both.a, 2 * both.b), push(both.a, 2 * both.b + 1);
+    }
   }
 }

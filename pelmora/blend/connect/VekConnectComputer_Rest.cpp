@@ -150,7 +150,8 @@ bool VekConnectComputer::StartAtPole(const double* x, VekMathSetOfPointsND& inVa
   double allowed;  // half of the places that a search finds belong to the far side of a closed spine
   system_->KeepSides(x);
   system_->EvalConstraint(x, allowed);
-  if (allowed < -tolerance_.Epsg() || inVain.IsContaining(x, tolerance_.Resolution())) return false;
+  int nearest;
+  if (allowed < -tolerance_.Epsg() || inVain.DistanceMin(x, nearest) <= tolerance_.Resolution()) return false;
   VekBlendTrack track;
   track.rest = resting == 0 ? VekBlendFirstRests : VekBlendSecondRests;
   track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);

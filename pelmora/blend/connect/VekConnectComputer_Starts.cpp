@@ -750,7 +750,8 @@ void VekConnectComputer::FindSectionsThrough(const VekMathVector& place, VekMath
   const VekTrackCutter cutter = GetCutter();
   const auto measure = [&](const double* x) { return MeasureFromSection(x, place); };
   const auto add = [&](const double* x) {
-    if (std::fabs(measure(x)) <= least && !sections.IsContaining(x, least)) sections.AddPoint(x);
+    int nearest;
+    if (std::fabs(measure(x)) <= least && sections.DistanceMin(x, nearest) > least) sections.AddPoint(x);
   };
   for (const VekBlendTrack& track : tracks_) {
     const VekMathSetOfPointsNDWithVectors& points = *track.points;

@@ -78,7 +78,7 @@ bool VekSectionSolver::TurnBack(const VekMathIntervalND& domain, double* x) cons
 }
 
 // Least steps onto a solution near x.
-bool VekSectionSolver::Converge(const VekMathIntervalND& domain, double* x) const {
+bool VekSectionSolver::Converge(const VekMathIntervalND& domain, double* x, const VekMathInterval* surroundings) const {
   constexpr int kMostSteps = 15;
   constexpr double kLeastPart = 1e-7, kFarthest = 1;  // of the domain
   double lengths[kRoom], f[kRoom], columns[kRoom * kRoom], right[kRoom], move[kRoom];
@@ -102,6 +102,8 @@ bool VekSectionSolver::Converge(const VekMathIntervalND& domain, double* x) cons
       else
         x[k] += move[k];
     }
+    for (int k = 0; surroundings && k < sides_.GetNumberOfParams(); ++k)
+      if (!surroundings[k].Contains(x[k])) return false;
   }
   return false;
 }
@@ -112,10 +114,11 @@ void VekSectionSolver::AddOtherEntry(const VekMathIntervalND& domain, const doub
                                      VekMathSetOfPointsND& entries) const {
   for (int k = 0; k < dimension_; ++k) {
     if (domain.GetInterval(k).Contains(beyond[k], tolerance_.Epsg())) continue;
+    int nearest;
     double y[kRoom];
     for (int c = 0; c < dimension_; ++c) y[c] = 2 * beyond[c] - inside[c];
     if (MoveOntoBorder(domain, k, y) && domain.ContainsPoint(y, tolerance_.Epsg()) &&
-        !entries.IsContaining(y, tolerance_.Epsg()))
+        entries.DistanceMin(y, nearest) > tolerance_.Epsg())
       entries.AddPoint(y);
   }
 }

@@ -7,6 +7,7 @@
 
 class VekBlendSides;
 class VekConnectEquation;
+class VekMathInterval;
 class VekMathIntervalND;
 class VekMathSetOfPointsND;
 class VekSectionSearch;
@@ -33,8 +34,9 @@ class VekSectionSolver {
   using Use = std::function<bool(const double*, VekSectionSearch&)>;
   // False when another search is needed: this one gave up before it had looked everywhere.
   bool Visit(const VekMathIntervalND& domain, const Use& use) const;
-  // Moves onto the nearest solution, which may lie beyond the domain.
-  bool Converge(const VekMathIntervalND& domain, double* x) const;
+  // Moves onto the nearest solution, which may lie beyond the domain. False: there is none, or the way to it leaves the
+  // surroundings, if given: an interval for each parameter.
+  bool Converge(const VekMathIntervalND& domain, double* x, const VekMathInterval* surroundings = nullptr) const;
   // From a solution beyond a border, to where its blend enters there. False: x stays as it is.
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
 

@@ -208,10 +208,11 @@ void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMath
   });
   const auto add = [&](std::vector<Unknowns>& guesses, int held, double value) {
     VekBlendStartSystem system(configuration_, *system_, held, value, tolerance_);
+    int nearest;
     for (Unknowns& x : guesses)
       if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) &&
           !IsNearerElsewhere(sides_, spines, x.data(), tolerance_.Resolution()) &&
-          !starts.IsContaining(x.data(), tolerance_.Epsg()))
+          starts.DistanceMin(x.data(), nearest) > tolerance_.Epsg())
         starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
   };
   for (const double plane : planes) {

@@ -25,7 +25,6 @@ constexpr double kAcross = 0.25;
 struct VekTriTangentCell::Samples {
   double from[2], to[2];
   int steps[2];
-  bool areSparse = false;                          // with several patches between two of them
   std::vector<VekMathVector> values[2], rests[2];  // of places, and of normals
   VekMathVector means[2], slopes[2][2];
 
@@ -83,7 +82,7 @@ VekTriTangentCell::VekTriTangentCell(const VekBlendSide& side, const double* low
     placeBends[k] = samples.MeasureBend(0, k), normalBends[k] = samples.MeasureBend(1, k);
   }
   MeasureRemainders(samples);
-  if (samples.areSparse) AllowForUnseenPatches(*side.GetSurface());
+  if (hasManyPatches[0] || hasManyPatches[1]) AllowForUnseenPatches(*side.GetSurface());
   mostRadius = FindClearRadius(obstacles);
 }
 
@@ -99,7 +98,6 @@ void VekTriTangentCell::FindCuts(const VekBlendSide& side, Samples& samples) {
     const int patches = last[k] - first[k] + 1;
     samples.steps[k] = 2 * std::min(patches, kMostPatches);
     hasManyPatches[k] = patches > kMostPatches;
-    samples.areSparse = samples.areSparse || patches > 2 * samples.steps[k];
     cuts[k] = 0.5 * (low[k] + high[k]);
     if (patches == 1) continue;
     const int next = (first[k] + last[k] + 1) / 2;
@@ -131,7 +129,7 @@ void VekTriTangentCell::MeasureRemainders(const Samples& samples) {
   }
 }
 
-// Even samples may all lie on the crests of waves. Until the cell is cut only its box is known, and no normal.
+// Samples may miss the crests of waves, or all lie on them. Until the cell is cut only its box is known, and no normal.
 void VekTriTangentCell::AllowForUnseenPatches(const VekSurface& surface) {
   VekMathBox box;
   surface.GetBoundingBox(VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()), box);

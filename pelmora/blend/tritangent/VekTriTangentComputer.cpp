@@ -259,11 +259,12 @@ void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathS
   const VekSectionSolver solver(configuration_, *system_, sides_, kind, tolerance_);
   for (double x[VekMathImplicitSystem::kMaxUnknowns]; search.Next(x);) {
     CompleteUnknowns(x);
-    if (!solver.Converge(domain, x) || !solver.MoveInside(domain, x)) continue;
+    if (!solver.Converge(domain, x, search.GetSurroundings()) || !solver.MoveInside(domain, x)) continue;
     LeaveRoundPlace(domain, x);
     if (!IsGoodStart(x) || !GetStartTest().HasDirection(x)) continue;
-    search.Confirm();
-    if (!starts.IsContaining(x, tolerance_.Epsg())) starts.AddPoint(x), KeepStart(kBySystems, x);
+    search.Confirm(x);
+    int nearest;
+    if (starts.DistanceMin(x, nearest) > tolerance_.Epsg()) starts.AddPoint(x), KeepStart(kBySystems, x);
   }
 }
 

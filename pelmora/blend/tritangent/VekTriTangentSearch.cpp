@@ -11,10 +11,7 @@
 
 namespace {
 
-constexpr int kMostTriples = 60000;    // 300 fillets take 3,000; then it only looks at some of the rest
-constexpr size_t kMostGuesses = 1000;  // at so many
-constexpr size_t kRounds = 4;          // each one between the places of those before
-constexpr int kBreath = 256;           // steps between two looks at whether the search shall go on
+constexpr int kBreath = 256;  // steps between two looks at whether the search shall go on
 constexpr int kUnknowns = 7, kRadius = 6;
 
 }  // namespace
@@ -316,9 +313,64 @@ bool VekTriTangentSearch::MayVanish(const Triple& triple) const {
   return (first.normal + last.normal).Norm() <= kBeside * turn;  // otherwise they cross
 }
 
+// Whether no surface turns by much: then a section in these cells is found from their middle.
+bool VekTriTangentSearch::IsFine(const Triple& triple) const {
+  constexpr double kMostTurn = 0.3;  // from the middle
+  for (int i = 0; i < 3; ++i)
+    if (GetCell(triple, i).GetTurn() + GetCell(triple, i).offNormal > kMostTurn) return false;
+  return true;
+}
+
+int VekTriTangentSearch::FindSmallest(const Triple& triple) const {
+  const auto measure = [&](int i) { return GetCell(triple, i).GetWidth() + GetCell(triple, i).offPlace; };
+  int least = 0;
+  for (const int i : {1, 2})
+    if (measure(i) < measure(least)) least = i;
+  return least;
+}
+
+void VekTriTangentSearch::Confirm(const double* x) {
+  std::copy_n(x, 6, finds_.emplace_back().begin());
+  for (int i = 0; i < 3; ++i) places_[i].Add(VekMathPoint() + sides_.EvalPoint(i, x));
+}
+
+// Whether a section was found in these cells or right beside them.
+bool VekTriTangentSearch::IsKnown(const Triple& triple) const {
+  constexpr double kBeside = 3;  // times their size
+  const auto isBeside = [&](const std::array<double, 6>& x) {
+    for (int k = 0; k < 6; ++k) {
+      const VekTriTangentCell& cell = GetCell(triple, k / 2);
+      const double low = cell.low[k % 2], high = cell.high[k % 2];
+      if (std::fabs(x[size_t(k)] - std::midpoint(low, high)) > kBeside * 0.5 * (high - low)) return false;
+    }
+    return true;
+  };
+  const int least = FindSmallest(triple);
+  const VekTriTangentCell& cell = GetCell(triple, least);
+  bool isKnown = false;
+  places_[least].VisitNear(VekMathPoint() + cell.place, kBeside * (cell.GetWidth() + cell.offPlace),
+                           [&](size_t i) { isKnown = isKnown || isBeside(finds_[i]); });
+  return isKnown;
+}
+
+// Contacts of a ball above the middle of the smallest cell. Flat ones may be any size.
+void VekTriTangentSearch::GuessContacts(const Triple& triple, double* at) const {
+  const double radius = triple.radii.Middle();
+  const VekTriTangentCell& smallest = GetCell(triple, FindSmallest(triple));
+  const VekMathVector centre = smallest.place + smallest.normal * radius;
+  for (int k = 0; k < 6; ++k) {
+    const VekTriTangentCell& cell = GetCell(triple, k / 2);
+    const VekMathVector& way = cell.ways[k % 2];
+    const double part = (centre - cell.normal * radius - cell.place) * way / way.SquareNorm();
+    at[k] = std::isfinite(part) ? std::clamp(part, -1., 1.) : 0;
+  }
+}
+
 bool VekTriTangentSearch::Next(double* x) {
   constexpr double kMuchLess = 0.7;  // of a range of radii: then it is worth to look again
-  while (!triples_.empty() && count_ < kMostTriples) {
+  constexpr int kMany = 10000;       // triples: 300 fillets take 3,000
+  constexpr double kAround = 10;     // times the size of cells
+  while (!triples_.empty()) {
     if (count_++ % kBreath == 0) VekMathInterruption::Check();
     Triple triple = triples_.front();
     triples_.pop_front();
@@ -338,29 +390,16 @@ bool VekTriTangentSearch::Next(double* x) {
     if (answer == Model::Answer::None) continue;
     bool isClear = answer == Model::Answer::Line && !MayVanish(triple);
     for (int k = 0; k < 6; ++k) isClear = isClear && !GetCell(triple, k / 2).hasManyPatches[k % 2];
-    if (!isClear && Cut(triple)) continue;
+    isGuess_ = !isClear && count_ > kMany && IsFine(triple);
+    if (isGuess_ ? IsKnown(triple) : !isClear && Cut(triple)) continue;
+    if (isGuess_) GuessContacts(triple, at);
     for (int k = 0; k < 6; ++k) {
       const VekTriTangentCell& cell = GetCell(triple, k / 2);
-      x[k] = std::lerp(cell.low[k % 2], cell.high[k % 2], 0.5 * (at[k] + 1));
+      const double low = cell.low[k % 2], high = cell.high[k % 2], reach = 0.5 * kAround * (high - low);
+      x[k] = std::lerp(low, high, 0.5 * (at[k] + 1));
+      surroundings_[k] = {std::midpoint(low, high) - reach, std::midpoint(low, high) + reach};
     }
     return true;
   }
-  return GuessInRest(x);
-}
-
-// Every section that was not found yet lies in one of the triples that are left. Mostly there is none, but a region of
-// places that are no sections: then a part of the looks is enough.
-bool VekTriTangentSearch::GuessInRest(double* x) {
-  const size_t step = std::max<size_t>(1, triples_.size() / kMostGuesses),
-               rounds = triples_.size() > kMostGuesses ? kRounds : 1;
-  if (guess_ == 0) isConfirmed_ = false;
-  if (guess_ >= triples_.size() && isConfirmed_ && ++round_ < rounds) guess_ = round_ * step;
-  if (guess_ >= triples_.size()) return false;
-  if (count_++ % kBreath == 0) VekMathInterruption::Check();
-  for (int k = 0; k < 6; ++k) {
-    const VekTriTangentCell& cell = GetCell(triples_[guess_], k / 2);
-    x[k] = std::midpoint(cell.low[k % 2], cell.high[k % 2]);
-  }
-  guess_ += rounds * step;
-  return true;
+  return false;
 }

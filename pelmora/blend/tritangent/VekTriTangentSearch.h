@@ -1,11 +1,13 @@
 #pragma once
 
+#include <array>
 #include <deque>
 #include <functional>
 #include <vector>
 
 #include "VekBlendSides.h"
 #include "VekMathInterval.h"
+#include "VekPlacesInSpace.h"
 #include "VekTriTangentCell.h"
 
 class VekMathIntervalND;
@@ -18,8 +20,8 @@ class VekMathIntervalND;
 // misses the cells by more there is none. Planes are exact whatever their size, and so are cylinders along their axis:
 // only what bends is cut.
 //
-// Where supports lie in each other, or a ball may go anywhere, there is no end of triples. After a while the search
-// only leads to places in some of the rest, spread evenly, and to more of them where that was of use.
+// Where supports lie in each other, or a ball may go anywhere, triples stay unclear however small they are. So after a
+// while the search cuts them only until no surface turns by much there, and leads to a place in each of these.
 class VekTriTangentSearch {
  public:
   // The unit vector from the middle contact to the centre, by the unit normals at the contacts and the way from one
@@ -35,8 +37,10 @@ class VekTriTangentSearch {
   static double MeasureBesideArc(const VekMathVector* normals);
   // The parameters of a place near the next stretch, or of one that may be near one. False: there is none left.
   bool Next(double* x);
-  // Reports that a section was found near the last place.
-  void Confirm() { isConfirmed_ = true; }
+  // The parameters around the last place, if there may be no section: who gets beyond them is led to another one.
+  const VekMathInterval* GetSurroundings() const { return isGuess_ ? surroundings_ : nullptr; }
+  // Reports a section that was found.
+  void Confirm(const double* x);
 
  private:
   struct Triple {
@@ -56,7 +60,10 @@ class VekTriTangentSearch {
   bool FindMeetings(const Triple& triple, Model& model, VekMathInterval& radii) const;
   bool MayVanish(const Triple& triple) const;
   bool Cut(const Triple& triple);
-  bool GuessInRest(double* x);
+  bool IsFine(const Triple& triple) const;
+  int FindSmallest(const Triple& triple) const;
+  bool IsKnown(const Triple& triple) const;
+  void GuessContacts(const Triple& triple, double* at) const;
 
   const VekBlendSides& sides_;
   const Arm findArm_;
@@ -66,6 +73,8 @@ class VekTriTangentSearch {
   std::deque<VekTriTangentCell> trees_[3];
   std::deque<Triple> triples_;
   int count_ = 0;
-  size_t guess_ = 0, round_ = 0;  // the next one of the rest
-  bool isConfirmed_ = false;
+  bool isGuess_ = false;
+  VekMathInterval surroundings_[6];
+  std::vector<std::array<double, 6>> finds_;
+  VekPlacesInSpace places_[3];  // their contacts
 };

@@ -96,8 +96,7 @@ bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
     const VekClashEdge& edge = *bodies_[k]->GetEdges()[static_cast<size_t>(i)];
     return IsInside(k, edge, edge.GetLow(), edge.GetHigh(), move, true);
   };
-  const double angle = std::atan2(move[1], move[0]);
-  Speaker& speaker = speakers_[(std::lround(angle * kWays / (2 * std::numbers::pi)) + kWays) % kWays];
+  Speaker& speaker = speakers_[GetWay(move)];
   if (isTakenInside(speaker.body, speaker.edge)) return true;
   bool isFound = false;
   for (const int k : {0, 1}) {
@@ -110,6 +109,25 @@ bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
                               });
   }
   return isFound;
+}
+
+size_t VekClash2DNewOverlaps::GetWay(const VekMathVector2D& move) {
+  const double angle = std::atan2(move[1], move[0]);
+  return static_cast<size_t>((std::lround(angle * kWays / (2 * std::numbers::pi)) + kWays) % kWays);
+}
+
+bool VekClash2DNewOverlaps::HaveAll(const VekMathVector2D& move, double radius) const {
+  const Speaker& speaker = speakers_[GetWay(move)];
+  const VekClashBody& other = *bodies_[1 - speaker.body];
+  const VekClashEdge& edge = *bodies_[speaker.body]->GetEdges()[static_cast<size_t>(speaker.edge)];
+  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  for (const double t : {edge.GetLow(), edge.GetHigh()}) {
+    const VekMathPoint2D place = edge.EvalPoint2D(t);
+    if (IsInside(speaker.body, place, move, radius + near) &&
+        (!other.IsInMatter(place) || other.IsNearLoop(place, near)))
+      return true;
+  }
+  return false;
 }
 
 bool VekClash2DNewOverlaps::Has(const VekMathVector2D& move) {

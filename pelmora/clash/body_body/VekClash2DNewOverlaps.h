@@ -19,6 +19,8 @@ class VekClash2DNewOverlaps {
 
   // Whether the move takes any edge of a body into the other one where it did not lie before. The first body moves.
   bool Has(const VekMathVector2D& move);
+  // Whether each move within a radius of this one is seen at once to do so.
+  bool HaveAll(const VekMathVector2D& move, double radius) const;
   // Whether a stretch of an edge on the border of a body lies in the other one after the move. `isNew`: and did not
   // before.
   bool IsInside(int body, const VekClashEdge& edge, double low, double high, const VekMathVector2D& move,
@@ -33,6 +35,7 @@ class VekClash2DNewOverlaps {
   };
   void MeasureDistances(int body);
   bool Search(const VekMathVector2D& move);
+  static size_t GetWay(const VekMathVector2D& move);  // its direction
 
   const VekClashBody* const bodies_[2];
   std::unique_ptr<VekBoundTree<Distance>> distances_[2];  // made by the first question

@@ -79,8 +79,15 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   const size_t pairs = pieces_[0].size() * pieces_[1].size();
   const double nearest =
       pairs <= kFew ? farthest : std::max(kFarther * leastDepth_, farthest / std::sqrt(static_cast<double>(pairs)));
+  const auto isStraight = [](const std::vector<Piece>& pieces) {
+    return !pieces.empty() &&
+           std::ranges::all_of(pieces, [](const Piece& one) { return one.edge->GetType() == VekClashEdge::Line; });
+  };
+  const bool areManyLines = pairs > kFew && isStraight(pieces_[0]) && isStraight(pieces_[1]);
+  if (areManyLines) FindAmongLines(boxes, maxDepth, found, isExceeded);
   // The parts of free curves beside the region cost more, and are searched when nothing else leads out.
   for (const bool isBeside : {false, true}) {
+    if (areManyLines) break;
     searchesBeside_ = isBeside;
     refutedDepth_ = 0;
     for (reach_ = std::min(nearest, farthest); found.empty() && !isExceeded;
@@ -95,21 +102,8 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
         if (!isBeside) ComputeEndCandidates(first, second), ComputeEndCandidatesBeside(first, second);
         if (!isBeside || isFree) ComputeExtremumCandidates(first, second);
       }
-      // The shortest candidate comes first, so that few are tested.
-      const auto isLater = [](const Candidate& a, const Candidate& b) { return a.depth > b.depth; };
-      std::make_heap(candidates_.begin(), candidates_.end(), isLater);
-      while (!candidates_.empty()) {
-        std::pop_heap(candidates_.begin(), candidates_.end(), isLater);
-        const Candidate candidate = candidates_.back();
-        candidates_.pop_back();
-        if (found.empty() ? candidate.depth > reach_ : candidate.depth > found.back().depth + tolerance.Epsg()) break;
-        if (maxDepth < candidate.depth) {
-          isExceeded = true;
-          break;
-        }
-        VekMathInterruption::Check();
-        if (LeadsOut(candidate.point[1] - candidate.point[0])) AddNew(candidate, found);
-      }
+      std::make_heap(candidates_.begin(), candidates_.end(), IsLater);
+      TestCandidates(reach_, maxDepth, found, isExceeded);
       if (reach_ == farthest) break;
       if (found.empty()) candidates_.clear();
     }
@@ -125,6 +119,90 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   FindInNotches(longest, others);
   if (!others.empty()) found = std::move(others), isExceeded = false;
   return found;
+}
+
+// Tests the candidates, which form a heap, up to a depth. The shortest comes first, so that few are tested.
+void VekClash2DPenetrationSearch::TestCandidates(double longest, double maxDepth, std::vector<Candidate>& found,
+                                                 bool& isExceeded) {
+  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  while (!candidates_.empty()) {
+    std::pop_heap(candidates_.begin(), candidates_.end(), IsLater);
+    const Candidate candidate = candidates_.back();
+    if (candidate.depth > (found.empty() ? longest : std::min(longest, found.back().depth + near))) {
+      std::push_heap(candidates_.begin(), candidates_.end(), IsLater);
+      return;
+    }
+    candidates_.pop_back();
+    if (maxDepth < candidate.depth) {
+      isExceeded = true;
+      return;
+    }
+    VekMathInterruption::Check();
+    if (LeadsOut(candidate.point[1] - candidate.point[0])) AddNew(candidate, found);
+  }
+}
+
+// All moves from one box to another, as a disc around the middle one.
+static VekMathVector2D GetMoves(const VekMathBox& from, const VekMathBox& to, double& radius, double& longest) {
+  VekMathPoint low[2], high[2];
+  from.GetLow(low[0]), from.GetHigh(high[0]), to.GetLow(low[1]), to.GetHigh(high[1]);
+  const VekMathVector2D first(low[1][0] - high[0][0], low[1][1] - high[0][1]),
+      last(high[1][0] - low[0][0], high[1][1] - low[0][1]);
+  radius = 0.5 * (last - first).Norm();
+  longest = std::hypot(std::max(-first[0], last[0]), std::max(-first[1], last[1]));
+  return 0.5 * (first + last);
+}
+
+// Many sides are compared at once: mostly a place of the region stays inside whichever two of them touch. So far fewer
+// pairs are left than there are.
+void VekClash2DPenetrationSearch::FindAmongLines(const VekBoxTree (&boxes)[2], double maxDepth,
+                                                 std::vector<Candidate>& found, bool& isExceeded) {
+  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  const auto compare = [&](int i, int k) {
+    const Piece &first = pieces_[0][size_t(i)], &second = pieces_[1][size_t(k)];
+    if (first.edge != second.edge) ComputeEndCandidates(first, second);
+  };
+  reach_ = HUGE_VAL;
+  VekBoxTree::VisitPairs(
+      boxes[0], boxes[1],
+      [&](const VekMathBox& from, const VekMathBox& to) {
+        VekMathInterruption::Check();
+        double radius, longest;
+        const VekMathVector2D middle = GetMoves(from, to, radius, longest);
+        if (longest < leastDepth_ - near || AreRefuted(middle, radius + near)) return HUGE_VAL;
+        return std::sqrt(from.SquareDistanceTo(to));
+      },
+      [&](double least, int i, int k) {
+        TestCandidates(least, maxDepth, found, isExceeded);
+        if (isExceeded || (!found.empty() && least > found.back().depth + near)) return false;
+        size_t known = candidates_.size();
+        compare(i, k);
+        const auto isRefuted = [&](const Candidate& one) { return AreRefuted(one.point[1] - one.point[0], near); };
+        candidates_.erase(
+            std::remove_if(candidates_.begin() + static_cast<std::ptrdiff_t>(known), candidates_.end(), isRefuted),
+            candidates_.end());
+        while (known < candidates_.size())
+          std::push_heap(candidates_.begin(), candidates_.begin() + static_cast<std::ptrdiff_t>(++known), IsLater);
+        return true;
+      });
+  if (!isExceeded) TestCandidates(HUGE_VAL, maxDepth, found, isExceeded);
+  if (isExceeded || !found.empty()) return;
+  // Now only the deepest counts, and whether one is deeper than allowed.
+  refutedDepth_ = maxDepth;
+  VekBoxTree::VisitPairs(
+      boxes[0], boxes[1],
+      [&](const VekMathBox& from, const VekMathBox& to) {
+        double radius, longest;
+        GetMoves(from, to, radius, longest);
+        return -longest;
+      },
+      [&](double bound, int i, int k) {
+        VekMathInterruption::Check();
+        if (deepest_ && -bound < deepest_->depth) return false;
+        compare(i, k);
+        isExceeded = !candidates_.empty();
+        return !isExceeded;
+      });
 }
 
 double VekClash2DPenetrationSearch::GetWayPastOutline() const {
@@ -413,24 +491,43 @@ void VekClash2DPenetrationSearch::CollectPlaces() {
     const auto isSame = [](const VekMathPoint2D& a, const VekMathPoint2D& b) { return a[0] == b[0] && a[1] == b[1]; };
     places.erase(std::unique(places.begin(), places.end(), isSame), places.end());
     if (places.empty()) continue;  // this body only surrounds the other one
-    for (int i = 0; i < kWays; ++i) {
-      const double angle = 2 * std::numbers::pi * i / kWays;
-      const VekMathVector2D way(std::cos(angle), std::sin(angle));
-      last_[k][i] = *std::min_element(places.begin(), places.end(), [&](const auto& a, const auto& b) {
-        return (a - VekMathPoint2D()) * way < (b - VekMathPoint2D()) * way;
-      });
+    // The hull, against the clock from the first place: below, and back above.
+    std::vector<Corner>& hull = hull_[k];
+    const auto add = [&](const VekMathPoint2D& place, size_t fixed) {
+      while (hull.size() > fixed &&
+             ((hull.back().place - hull[hull.size() - 2].place) ^ (place - hull.back().place)) <= 0)
+        hull.pop_back();
+      hull.push_back({place, 0});
+    };
+    for (const VekMathPoint2D& place : places) add(place, 1);
+    const size_t below = hull.size();
+    for (size_t i = places.size() - 1; i-- > 0;) add(places[i], below);
+    for (size_t i = 0; i + 1 < hull.size(); ++i) {
+      const VekMathVector2D side = hull[i + 1].place - hull[i].place;
+      hull[i].last = std::atan2(-side[0], side[1]);
     }
+    if (hull.size() > 1) hull.pop_back();  // the first place again
+    std::ranges::rotate(hull, std::ranges::min_element(hull, {}, &Corner::last));
   }
+}
+
+// Of the corners of the hull, the one that leaves the other body last.
+size_t VekClash2DPenetrationSearch::GetHindmost(int body, const VekMathVector2D& move) const {
+  const double angle = body == 0 ? std::atan2(-move[1], -move[0]) : std::atan2(move[1], move[0]);
+  const auto found = std::ranges::lower_bound(hull_[body], angle, {}, &Corner::last);
+  return found == hull_[body].end() ? 0 : static_cast<size_t>(found - hull_[body].begin());
 }
 
 bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, double slack) {
   if (places_[0].empty() && places_[1].empty()) CollectPlaces();
-  // Tests the place that leaves last first: it nearly always refutes a move that is too short.
+  // Tests the places that leave last first: they nearly always refute a move that is too short.
   for (int k = 0; k < 2; ++k) {
     if (places_[k].empty()) continue;
-    const double angle = k == 0 ? std::atan2(move[1], move[0]) : std::atan2(-move[1], -move[0]);
-    const int way = static_cast<int>(std::lround(angle * kWays / (2 * std::numbers::pi))) + kWays;
-    if (newOverlaps_.IsInside(k, last_[k][way % kWays], move, slack)) return false;
+    constexpr size_t kLast = 5;
+    const size_t n = hull_[k].size(), hindmost = GetHindmost(k, move);
+    for (size_t i = 0; i < std::min(n, kLast); ++i)
+      if (newOverlaps_.IsInside(k, hull_[k][(hindmost + (i % 2 ? n - (i + 1) / 2 : i / 2)) % n].place, move, slack))
+        return false;
   }
   // Then tests the place that refuted the last move, and those around it.
   for (int k = 0; k < 2; ++k) {
@@ -444,6 +541,15 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, doubl
     }
   }
   return true;
+}
+
+bool VekClash2DPenetrationSearch::AreRefuted(const VekMathVector2D& move, double radius) {
+  if (places_[0].empty() && places_[1].empty()) CollectPlaces();
+  for (int k = 0; k < 2; ++k)
+    if (!places_[k].empty() && (newOverlaps_.IsInside(k, hull_[k][GetHindmost(k, move)].place, move, radius) ||
+                                newOverlaps_.IsInside(k, places_[k][speaker_[k]], move, radius)))
+      return true;
+  return newOverlaps_.HaveAll(move, radius);
 }
 
 bool VekClash2DPenetrationSearch::LeadsOut(const VekMathVector2D& move) {

@@ -59,7 +59,14 @@ class VekClash2DPenetrationSearch {
   bool IsMarked(const Candidate& candidate) const;
   double GetLeastDepth() const;
   double GetWayPastOutline() const;  // a move as long as this parts the boxes around both outlines
+  static bool IsLater(const Candidate& a, const Candidate& b) { return a.depth > b.depth; }
+  void TestCandidates(double longest, double maxDepth, std::vector<Candidate>& found, bool& isExceeded);
+  // Of straight outlines of many sides.
+  void FindAmongLines(const VekBoxTree (&boxes)[2], double maxDepth, std::vector<Candidate>& found, bool& isExceeded);
   void CollectPlaces();
+  size_t GetHindmost(int body, const VekMathVector2D& move) const;
+  // Whether each move within a radius of this one is seen at once to leave a place in the other body.
+  bool AreRefuted(const VekMathVector2D& move, double radius);
   // Places that stay no deeper inside than `slack` do not count.
   bool PartsBodies(const VekMathVector2D& move, double slack);
   bool LeadsOut(const VekMathVector2D& move);  // tests a move once: along parallel edges many candidates have the same
@@ -69,9 +76,12 @@ class VekClash2DPenetrationSearch {
   void FindInNotches(double longest, std::vector<Candidate>& found);
   struct Touch;
   struct Seed;
+  struct Part;
   std::vector<Touch> CollectTouches(size_t most, double& longest) const;
   double FindAmong(const std::vector<Touch>& touches, double longest, std::vector<Candidate>& found);
-  std::vector<Seed> FindSeeds(const std::vector<Touch>& touches, double longest) const;
+  std::vector<Part> FindOpenParts(const std::vector<Touch>& touches);
+  template <class Visit>
+  void VisitSeeds(const std::vector<Touch>& touches, double longest, const Visit& visit);
   bool Settle(Touch* touches, int count, VekMathVector2D& move) const;
   bool LeavesNothing(const VekMathVector2D& move) const;
 
@@ -91,6 +101,9 @@ class VekClash2DPenetrationSearch {
   std::optional<Tested> tested_;           // last
   std::vector<VekMathPoint2D> places_[2];  // on the borders
   size_t speaker_[2] = {0, 0};             // the last of them that a move left inside
-  static constexpr int kWays = 64;
-  VekMathPoint2D last_[2][kWays];  // of them the hindmost, for moves in as many directions
+  struct Corner {
+    VekMathPoint2D place;
+    double last;  // the angle of the last direction, against the clock, in which no place lies farther
+  };
+  std::vector<Corner> hull_[2];  // of the places
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <queue>
 
 #include "VekClash2DContext.h"
 #include "VekClash2DNewOverlaps.h"
@@ -13,6 +14,9 @@
 
 // How far curves, and what touches them, may lie beside the chords of a touch: of its length, and of the move.
 constexpr double kBeside = 0.05;
+
+// So many touches are compared with each other faster than they are sorted out.
+constexpr size_t kFewTouches = 400;
 
 // A place of one body that comes to lie on the outline of the other one, or a curve that touches it. Between the ends
 // of a chord of the outline it slides.
@@ -40,6 +44,13 @@ struct VekClash2DPenetrationSearch::Seed {
   VekMathVector2D move;
   size_t touch[2];
   double part[2];  // of the way along their chords
+};
+
+// A part of the chord of a touch.
+struct VekClash2DPenetrationSearch::Part {
+  size_t touch;
+  double low, high;
+  VekMathBox box;  // of its moves
 };
 
 // Between two parameters of a curve: about where it runs against a direction, or comes nearest to that.
@@ -140,39 +151,123 @@ std::vector<VekClash2DPenetrationSearch::Touch> VekClash2DPenetrationSearch::Col
   return touches;
 }
 
-// Where the chords of two touches cross, or where one is square to its move.
-std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::FindSeeds(const std::vector<Touch>& touches,
-                                                                                      double longest) const {
+// Cuts chords until a place of the region stays inside after all moves of a part, or the part is short. What is left
+// has the order of its places in the plane, so that neighbours in the row lie near each other.
+std::vector<VekClash2DPenetrationSearch::Part> VekClash2DPenetrationSearch::FindOpenParts(
+    const std::vector<Touch>& touches) {
+  constexpr double kShortest = 1.0 / 32, kOpen = 0.5;  // of a chord, also where its middle leads out
+  constexpr double kNear = 0.25;                       // of a move: many chords pass near the place itself
+  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  const double none = bodies_[0]->GetContext().tolerance->Resolution();  // what is no move
+  const bool areExact = std::ranges::all_of(touches, &Touch::IsExact);
+  std::vector<Part> parts;
+  for (size_t i = 0; i < touches.size(); ++i) {
+    VekMathInterruption::Check();
+    const Touch& touch = touches[i];
+    const VekMathVector2D way = touch.move[1] - touch.move[0];
+    const double length = way.Norm();
+    if (!(length > near)) continue;
+    const double beside = touch.IsExact() ? near : kBeside * length;
+    std::vector<std::pair<double, double>> open{{0, 1}};
+    const size_t first = parts.size();
+    while (!open.empty()) {
+      const auto [low, high] = open.back();
+      open.pop_back();
+      const VekMathVector2D middle = touch.move[0] + std::midpoint(low, high) * way;
+      const double radius = 0.5 * (high - low) * length + beside,
+                   slack = areExact ? near : 2 * kBeside * (middle.Norm() + radius);
+      if (middle.Norm() + radius < std::max(leastDepth_ - slack, none) || AreRefuted(middle, radius + slack)) continue;
+      const bool isLong = high - low > kShortest || (radius > 2 * beside && radius > kNear * middle.Norm());
+      if (touches.size() > kFewTouches && isLong &&
+          (high - low > kOpen || middle.Norm() < radius || AreRefuted(middle, beside + slack))) {
+        open.push_back({std::midpoint(low, high), high}), open.push_back({low, std::midpoint(low, high)});
+        continue;
+      }
+      if (parts.size() > first && parts.back().high == low) {
+        parts.back().high = high;
+      } else {
+        parts.push_back({i, low, high, {}});
+      }
+    }
+    for (size_t k = first; k < parts.size(); ++k) {
+      const VekMathVector2D ends[2] = {touch.move[0] + parts[k].low * way, touch.move[0] + parts[k].high * way};
+      parts[k].box = VekMathBox(VekMathPoint(ends[0][0], ends[0][1], 0), VekMathPoint(ends[1][0], ends[1][1], 0));
+      parts[k].box.Inflate(beside);
+    }
+  }
+  const auto sort = [&](size_t from, size_t to, int c) {
+    std::sort(parts.begin() + static_cast<std::ptrdiff_t>(from), parts.begin() + static_cast<std::ptrdiff_t>(to),
+              [&](const Part& a, const Part& b) { return a.box.GetBoxCenter()[c] < b.box.GetBoxCenter()[c]; });
+  };
+  const size_t strip = static_cast<size_t>(std::sqrt(static_cast<double>(parts.size()))) + 1;
+  sort(0, parts.size(), 0);
+  for (size_t i = 0; i < parts.size(); i += strip) sort(i, std::min(i + strip, parts.size()), 1);
+  return parts;
+}
+
+// Where the chords of two touches cross, or where one is square to its move: the shortest move comes first. `visit`
+// returns false to end the search.
+template <class Visit>
+void VekClash2DPenetrationSearch::VisitSeeds(const std::vector<Touch>& touches, double longest, const Visit& visit) {
   constexpr double kParallel = 1e-6, kFlat = 0.05;  // sines; chords of one curve cross flatly again and again
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  std::vector<Seed> seeds;
+  const auto isLonger = [](const Seed& a, const Seed& b) { return a.length > b.length; };
+  std::priority_queue<Seed, std::vector<Seed>, decltype(isLonger)> seeds(isLonger);
   const auto add = [&](const VekMathVector2D& move, size_t i, size_t j, double s, double r) {
     const double length = move.Norm(), slack = touches[i].IsExact() && touches[j].IsExact() ? near : kBeside * length;
     if (length >= leastDepth_ - slack && length <= longest + slack)
-      seeds.push_back({length, move, {i, j}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}});
+      seeds.push({length, move, {i, j}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}});
   };
-  for (size_t i = 0; i < touches.size(); ++i) {
-    VekMathInterruption::Check();
-    const Touch& a = touches[i];
+  const std::vector<Part> parts = FindOpenParts(touches);
+  std::vector<VekMathBox> boxes;
+  for (const Part& part : parts) {
+    boxes.push_back(part.box);
+    const Touch& a = touches[part.touch];
     const VekMathVector2D way = a.move[1] - a.move[0];
-    const double length = way.Norm(), slack = a.IsExact() ? near / length : kBeside;
-    if (!(length > near)) continue;
-    const double foot = -(a.move[0] * way) / way.SquareNorm();
-    if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, i, i, foot, foot);
-    for (size_t j = 0; j < i; ++j) {
-      const Touch& b = touches[j];
-      const VekMathVector2D other = b.move[1] - b.move[0], apart = b.move[0] - a.move[0];
-      const double otherLength = other.Norm(), sine = way ^ other,
-                   flat = a.IsExact() && b.IsExact() ? kParallel : kFlat;
-      if (!(std::fabs(sine) > flat * length * otherLength)) continue;
-      const double s = (apart ^ other) / sine, r = (apart ^ way) / sine,
-                   otherSlack = b.IsExact() ? near / otherLength : kBeside;
-      if (s >= -slack && s <= 1 + slack && r >= -otherSlack && r <= 1 + otherSlack)
-        add(a.move[0] + s * way, i, j, s, r);
-    }
+    const double slack = a.IsExact() ? near / way.Norm() : kBeside, foot = -(a.move[0] * way) / way.SquareNorm();
+    if (foot > part.low - slack && foot < part.high + slack)
+      add(a.move[0] + foot * way, part.touch, part.touch, foot, foot);
   }
-  std::sort(seeds.begin(), seeds.end(), [](const Seed& a, const Seed& b) { return a.length < b.length; });
-  return seeds;
+  const auto cross = [&](const Part& first, const Part& second) {
+    const Touch &a = touches[first.touch], &b = touches[second.touch];
+    const VekMathVector2D way = a.move[1] - a.move[0], other = b.move[1] - b.move[0], apart = b.move[0] - a.move[0];
+    const double length = way.Norm(), otherLength = other.Norm(), sine = way ^ other,
+                 flat = a.IsExact() && b.IsExact() ? kParallel : kFlat;
+    if (!(std::fabs(sine) > flat * length * otherLength)) return;
+    const double s = (apart ^ other) / sine, r = (apart ^ way) / sine, slack = a.IsExact() ? near / length : kBeside,
+                 otherSlack = b.IsExact() ? near / otherLength : kBeside;
+    if (s >= first.low - slack && s <= first.high + slack && r >= second.low - otherSlack &&
+        r <= second.high + otherSlack)
+      add(a.move[0] + s * way, first.touch, second.touch, s, r);
+  };
+  const auto visitUpTo = [&](double length) {
+    for (; !seeds.empty() && seeds.top().length <= length; seeds.pop())
+      if (!visit(seeds.top())) return false;
+    return true;
+  };
+  if (parts.size() <= kFewTouches) {
+    for (const Part& first : parts)
+      for (const Part& second : parts)
+        if (first.touch > second.touch) cross(first, second);
+    visitUpTo(HUGE_VAL);
+    return;
+  }
+  const VekBoxTree tree(boxes);
+  bool isOpen = true;
+  VekBoxTree::VisitPairs(
+      tree, tree,
+      [&](const VekMathBox& a, const VekMathBox& b) {
+        VekMathBox both = a;
+        return both.SetToIntersection(b) ? std::sqrt(both.SquareDistanceTo(VekMathPoint())) : HUGE_VAL;
+      },
+      [&](double least, int i, int j) {
+        VekMathInterruption::Check();
+        const Part &first = parts[size_t(i)], &second = parts[size_t(j)];
+        isOpen = visitUpTo(least);
+        if (isOpen && first.touch > second.touch) cross(first, second);
+        return isOpen;
+      });
+  if (isOpen) visitUpTo(HUGE_VAL);
 }
 
 // Moves places along their curves until they touch exactly. Returns false when they do not.
@@ -239,14 +334,14 @@ void VekClash2DPenetrationSearch::FindInNotches(double longest, std::vector<Cand
   const double least = leastDepth_ + std::max(tolerance.Resolution(), kGain * longest);
   if (pieces_[0].empty() || pieces_[1].empty() || least >= longest) return;
   // The nearest touches nearly always lead to the shortest move. Bodies of many edges may have more that are as near.
-  constexpr size_t kFew = 400, kOfEdge = 4;
+  constexpr size_t kOfEdge = 4;
   double known = longest;
-  const double shortest = FindAmong(CollectTouches(kFew, known), longest, found);
+  const double shortest = FindAmong(CollectTouches(kFewTouches, known), longest, found);
   if (shortest <= known || known == longest) return;
   const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
   std::vector<Candidate> others;
   known = longest = std::min(longest, shortest + 2 * tolerance.Resolution());
-  FindAmong(CollectTouches(kFew + kOfEdge * edges, known), longest, others);
+  FindAmong(CollectTouches(kFewTouches + kOfEdge * edges, known), longest, others);
   if (!others.empty()) found = std::move(others);
 }
 
@@ -263,26 +358,26 @@ double VekClash2DPenetrationSearch::FindAmong(const std::vector<Touch>& touches,
     return std::ranges::any_of(
         refused, [&](const VekMathVector2D& other) { return (other - move).SquareNorm() <= tolerance.SquareEpsg(); });
   };
-  for (const Seed& seed : FindSeeds(touches, longest)) {
-    if (isFound && seed.length > (1 + kBeside) * shortest) break;
+  VisitSeeds(touches, longest, [&](const Seed& seed) {
+    if (isFound && seed.length > (1 + kBeside) * shortest) return false;
     VekMathInterruption::Check();
     const int count = seed.touch[0] == seed.touch[1] ? 1 : 2;
     if (touches[seed.touch[0]].IsExact() && touches[seed.touch[1]].IsExact()) {
       // Where edges are parallel, many pairs touch after one move.
-      if (isRefused(seed.move)) continue;
+      if (isRefused(seed.move)) return true;
     } else if (!PartsBodies(seed.move, 2 * kBeside * seed.length)) {
-      continue;
+      return true;
     }
     Touch pair[2] = {touches[seed.touch[0]], touches[seed.touch[1]]};
     for (int i = 0; i < 2; ++i)
       pair[i].t[0] = std::lerp(pair[i].t[0], pair[i].t[1], seed.part[i]),
       pair[i].u[0] = std::lerp(pair[i].u[0], pair[i].u[1], seed.part[i]);
     VekMathVector2D move = seed.move;
-    if (!Settle(pair, count, move) || isRefused(move)) continue;  // so they do when a body is moved onto its copy
+    if (!Settle(pair, count, move) || isRefused(move)) return true;  // so they do when a body is moved onto its copy
     const double length = move.Norm();
     if (length > shortest + tolerance.Epsg() || length < leastDepth_ - tolerance.Epsg() || !LeadsOut(move)) {
       refused[next++ % kRefused] = move;
-      continue;
+      return true;
     }
     if (length < shortest - tolerance.Epsg()) found.clear();
     isFound = true, shortest = std::min(shortest, length);
@@ -294,6 +389,7 @@ double VekClash2DPenetrationSearch::FindAmong(const std::vector<Touch>& touches,
       const VekMathPoint2D from = first.EvalPoint2D(t1), to = second.EvalPoint2D(t2);
       AddNew({{&first, &second}, {t1, t2}, {from, to}, from.DistanceTo(to), {false, false}}, found);
     }
-  }
+    return true;
+  });
   return shortest;
 }

@@ -18,8 +18,10 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
@@ -28,6 +30,8 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekTritangentFilletTool.h"
@@ -870,6 +874,57 @@ TEST(TriTangentFillets, FillAGrooveOverEachOfManyWaves) {
   const std::unique_ptr<VekConnect> blend = model.Fill(on);
   blend->Run();
   EXPECT_EQ(blend->GetNumberOfResults(), kWaves);
+}
+
+// Balls between a floor and a ceiling touch both sides of each hollow of a wavy sheet. Equal waves have starts in one
+// line, and even samples may see them as a plane.
+TEST(TriTangentFillets, LieOnBothSidesOfEachOfManyHollows) {
+  const struct {
+    int waves, arcs;  // of each wave
+    double phase;
+    int count;
+  } cases[] = {{60, 8, 0, 119}, {128, 2, VekPIBY2, 256}};
+  for (const auto& [waves, arcs, phase, count] : cases) {
+    Groove model;
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i <= arcs * waves; ++i) {
+      const double place[] = {10. * i / arcs, -10, 2 * std::sin(i * Vek2PI / arcs + phase)};
+      places.AddPoint(place);
+    }
+    VekCurve* const profile = model.factory->CreateSpline(places);
+    VekSurface* const sheet =
+        model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), 0, 20);
+    const auto level = [&](double z) { return model.Plane({0, 0, z}, {1, 0, z}, {0, 1, z}, 0, -10, 10. * waves, 10); };
+    const std::unique_ptr<VekConnect> blend = model.FillByBall(
+        {model.Towards(sheet, {0, 0, 1}), model.Towards(level(0), {0, 0, 1}), model.Towards(level(2), {0, 0, -1})});
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), count);
+  }
+}
+
+// Hills that rise through a floor, below a ceiling: the longer their row, the longer the search.
+TEST(TriTangentFillets, GoRoundEachOfManyHills) {
+  Groove model;
+  constexpr int kHills = 110, kPatches[2] = {4 * kHills - 2, 6};
+  std::vector<double> knots[2];
+  for (int k = 0; k < 2; ++k)
+    for (int i = 0; i <= kPatches[k]; ++i) knots[k].push_back(10 * i);
+  VekMathGridOfPoints poles(kPatches[0] + 3, kPatches[1] + 3);
+  for (int i = 0; i < kPatches[0] + 3; ++i)
+    for (int j = 0; j < kPatches[1] + 3; ++j) {
+      const bool isHill = j > 2 && j < 6;  // four poles along the row for each
+      poles(i, j) = {10. * i, 10. * j,
+                     isHill ? 18 * std::pow(std::sin(i * VekPI / 4) * std::sin((j - 2) * VekPI / 4), 2) - 8 : -8};
+    }
+  VekSurface* const hills =
+      model.factory->CreateNurbsSurface(MakeKnots(3, knots[0]), MakeKnots(3, knots[1]), 0, poles, nullptr);
+  const auto level = [&](double z) {
+    return model.Plane({0, 0, z}, {1, 0, z}, {0, 1, z}, 0, 0, 10. * kPatches[0] + 20, 80);
+  };
+  const std::unique_ptr<VekConnect> blend = model.Fill(
+      {model.Towards(hills, {0, 0, 1}), model.Towards(level(0), {0, 0, 1}), model.Towards(level(10), {0, 0, -1})});
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), kHills);
 }
 
 TEST(TriTangentFillets, CanBeReplayed) {

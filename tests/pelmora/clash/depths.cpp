@@ -450,3 +450,31 @@ TEST(ClashDepth, LeadsAcrossALongSeam) {
   EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_NEAR(FindDepth(*clash), 6, 1e-6);
 }
+
+// Two gears in one place, turned by half a tooth or not: one common area of many sides, and no short way out.
+TEST(ClashDepth, PartsGearsUponEachOther) {
+  struct Case {
+    int teeth, turn;
+    double root, tip;
+  };
+  for (const Case& one : {Case{1000, 1, 3000, 3004}, Case{500, 0, 50, 51}}) {
+    SCOPED_TRACE(one.teeth);
+    ClashBodies model;
+    auto clash = model.Make();
+    for (const int tag : {1, 2}) {
+      const int shift = tag == 1 ? 0 : one.turn;
+      Polygon gear;
+      for (int i = 0; i < 2 * one.teeth; ++i) {
+        const double angle = kPi * (i + shift) / one.teeth, radius = i % 2 ? one.tip : one.root;
+        gear.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+      }
+      ASSERT_TRUE(clash->AddBody(model.MakeBody(gear), tag, nullptr, 1, true));
+    }
+    const std::clock_t start = std::clock();
+    clash->Run();
+    EXPECT_LT(std::clock() - start, 12 * CLOCKS_PER_SEC);
+    const double depth = FindDepth(*clash);
+    EXPECT_GT(depth, 2 * one.root);
+    EXPECT_LT(depth, 2 * one.tip);
+  }
+}
