@@ -360,7 +360,8 @@ bool VekFrFApproxXCx2::MayCutMore(double worst) {
   if (n >= size_t{1} << worst_.size()) worst_.push_back(worst);
   if (n < static_cast<size_t>(maxSegments_)) return true;
   const size_t doublings = worst_.size();
-  return mayGrow_ && n < kMost && (worst > kUnresolved || doublings < 2 || worst_.back() < 0.5 * worst_[doublings - 2]);
+  const bool isUnresolved = worst > kUnresolved && worst * tolerance_ > lengths_.Resolution();  // rounding is less
+  return mayGrow_ && n < kMost && (isUnresolved || doublings < 2 || worst_.back() < 0.5 * worst_[doublings - 2]);
 }
 
 bool VekFrFApproxXCx2::Run() {
