@@ -12,7 +12,14 @@
 namespace {
 
 constexpr int kBreath = 256;  // steps between two looks at whether the search shall go on
+constexpr int kMany = 10000;  // triples: 300 fillets take 3,000
 constexpr int kUnknowns = 7, kRadius = 6;
+
+// Whether the surface doesn't turn by much: then a section in this cell is found from its middle.
+bool IsFine(const VekTriTangentCell& cell) {
+  constexpr double kMostTurn = 0.3;  // from the middle
+  return cell.GetTurn() + cell.offNormal <= kMostTurn;
+}
 
 }  // namespace
 
@@ -277,6 +284,7 @@ bool VekTriTangentSearch::Cut(const Triple& triple) {
     if (cell.ways[k % 2].Norm() < cell.ways[1 - k % 2].Norm()) bend -= std::min(bend, measure(1 - k % 2));
     bend = cell.hasManyPatches[k % 2] ? INFINITY : (k / 2 == 1 ? ofMiddle : 1) * (bend + half * own);
     turn += own;
+    if (count_ > kMany && !cell.hasManyPatches[k % 2] && IsFine(cell)) continue;  // only guesses are made from now on
     if (bend > most) most = bend, best = k;
   }
   Triple part = triple;
@@ -311,14 +319,6 @@ bool VekTriTangentSearch::MayVanish(const Triple& triple) const {
   const VekTriTangentCell &first = GetCell(triple, 0), &last = GetCell(triple, 2);
   const double turn = first.GetTurn() + first.offNormal + last.GetTurn() + last.offNormal;
   return (first.normal + last.normal).Norm() <= kBeside * turn;  // otherwise they cross
-}
-
-// Whether no surface turns by much: then a section in these cells is found from their middle.
-bool VekTriTangentSearch::IsFine(const Triple& triple) const {
-  constexpr double kMostTurn = 0.3;  // from the middle
-  for (int i = 0; i < 3; ++i)
-    if (GetCell(triple, i).GetTurn() + GetCell(triple, i).offNormal > kMostTurn) return false;
-  return true;
 }
 
 int VekTriTangentSearch::FindSmallest(const Triple& triple) const {
@@ -368,7 +368,6 @@ void VekTriTangentSearch::GuessContacts(const Triple& triple, double* at) const 
 
 bool VekTriTangentSearch::Next(double* x) {
   constexpr double kMuchLess = 0.7;  // of a range of radii: then it is worth to look again
-  constexpr int kMany = 10000;       // triples: 300 fillets take 3,000
   constexpr double kAround = 10;     // times the size of cells
   while (!triples_.empty()) {
     if (count_++ % kBreath == 0) VekMathInterruption::Check();
@@ -390,7 +389,8 @@ bool VekTriTangentSearch::Next(double* x) {
     if (answer == Model::Answer::None) continue;
     bool isClear = answer == Model::Answer::Line && !MayVanish(triple);
     for (int k = 0; k < 6; ++k) isClear = isClear && !GetCell(triple, k / 2).hasManyPatches[k % 2];
-    isGuess_ = !isClear && count_ > kMany && IsFine(triple);
+    isGuess_ = !isClear && count_ > kMany && IsFine(GetCell(triple, 0)) && IsFine(GetCell(triple, 1)) &&
+               IsFine(GetCell(triple, 2));
     if (isGuess_ ? IsKnown(triple) : !isClear && Cut(triple)) continue;
     if (isGuess_) GuessContacts(triple, at);
     for (int k = 0; k < 6; ++k) {

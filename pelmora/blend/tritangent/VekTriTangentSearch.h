@@ -60,7 +60,6 @@ class VekTriTangentSearch {
   bool FindMeetings(const Triple& triple, Model& model, VekMathInterval& radii) const;
   bool MayVanish(const Triple& triple) const;
   bool Cut(const Triple& triple);
-  bool IsFine(const Triple& triple) const;
   int FindSmallest(const Triple& triple) const;
   bool IsKnown(const Triple& triple) const;
   void GuessContacts(const Triple& triple, double* at) const;

@@ -333,7 +333,6 @@ static double GetReachOfContact(const VekSurSurPair& pair, const double* x) {
 void VekIntersectionSurSurGen::CleanPointSolutions() {
   if (state_->points.empty()) return;
   const VekSurSurPair& pair = RequirePair();
-  std::vector<char> areDoubles(state_->points.size());  // of others, which also stand for what touches them
   std::vector<double> gaps;
   VekPlacesInSpace places;
   for (const auto& point : state_->points) {
@@ -341,6 +340,8 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     places.Add(pair.EvalPoint(point->GetUVRSPtr()));
   }
   VekCurvesByPlace byPlace(state_->curves);
+  VekPlacesInSpace standing;  // isolated points so far, and their doubles, which also stand for what touches them
+  std::vector<size_t> ranksOfStanding;
   VekPlacesInSpace ends;  // of the curves, two of each
   for (VekSurSurCurveRef& curve : state_->curves) {
     VekMathPoint start, end;
@@ -357,24 +358,27 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     // Where surfaces part slowly, many places around a contact are equally good.
     const auto isOneContact = [&](const double* y) { return pair.KeepsTouching(x, y); };
     // The place where the surfaces come nearest stands for them, else the first one.
+    const double noDifference = 1e-3 * pair.resolution;
     const auto isBetter = [&](size_t other) {
-      constexpr double kNoDifference = 1e-3;  // in resolutions
       const double farther = gaps[i] - gaps[other];
-      return std::fabs(farther) > kNoDifference * pair.resolution ? farther > 0 : other < i;
+      return std::fabs(farther) > noDifference ? farther > 0 : other < i;
     };
     bool isDouble = false;
     const auto compare = [&](size_t k) {
       const double* const y = state_->points[k]->GetUVRSPtr();
-      isDouble = isDouble ||
-                 (k != i && (!state_->points[k]->HasAnyStatus() || areDoubles[k]) && isBetter(k) &&
-                  (pair.IsSamePoint(y, x) || isOneContact(y) || pair.AreOneContact(x, y) || pair.AreOneContact(y, x)));
+      isDouble = isDouble || (isBetter(k) && (pair.IsSamePoint(y, x) || isOneContact(y) || pair.AreOneContact(x, y) ||
+                                              pair.AreOneContact(y, x)));
     };
     // At the ends places are compared in space, because at a seam a place has other parameters than the curve that
     // begins there.
     const VekMathPoint place = pair.EvalPoint(x);
     constexpr size_t kMany = 16;  // an egg box may touch a table in thousands of places
-    places.VisitNear(place, isContact && places.GetSize() > kMany ? GetReachOfContact(pair, x) : HUGE_VAL, compare);
-    areDoubles[i] = isDouble;
+    const double reach = isContact && places.GetSize() > kMany ? GetReachOfContact(pair, x) : HUGE_VAL;
+    standing.VisitNear(place, reach, [&](size_t k) { compare(ranksOfStanding[k]); });
+    if (gaps[i] > noDifference)  // else no later one is better
+      places.VisitNear(place, reach, [&](size_t k) {
+        if (k > i && !state_->points[k]->HasAnyStatus()) compare(k);
+      });
     const Sight sight(pair, x);
     // Where a border only touches, or crosses at a small angle, the place along it is less certain. Around a contact
     // the surfaces keep near each other.
@@ -413,6 +417,7 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
         (isContact && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::CrossingBeside &&
          !VekIsThinCrossing(pair, x)))
       point.SetStatus(VekSurSurResultPoint::Rejected);
+    if (!point.HasAnyStatus() || isDouble) standing.Add(place), ranksOfStanding.push_back(i);
   }
   std::erase_if(state_->points, [](const auto& point) { return point->HasAnyStatus(); });
 }

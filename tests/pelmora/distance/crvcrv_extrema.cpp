@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <memory>
@@ -280,10 +281,12 @@ TEST(DistanceExtrema, AreCompleteBetweenSpringsBesideEachOther) {
   EXPECT_EQ(greatest, kTurns * kTurns);
 }
 
-// A formula with thousands of waves is a single arc, and their crests are equally near at even steps.
+// A formula with thousands of waves is a single arc, and their crests are equally near at even steps. To compare each
+// of them with all others takes minutes.
 TEST(DistanceExtrema, AreCompleteOnLongWaves) {
   const TestModel m;
-  for (const int waves : {3000, 10000}) {
+  const auto start = std::chrono::steady_clock::now();
+  for (const int waves : {3000, 30000}) {
     VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
     const VekMathLinearX along(1, 0);
     const VekMathTrigonometricX across(0, 4, 0, VekPI / 10, VekGetDefaultTolerance());
@@ -294,7 +297,6 @@ TEST(DistanceExtrema, AreCompleteOnLongWaves) {
         CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, wave, line));
     extrema->Run();
     EXPECT_EQ(extrema->GetNumberOfExtrema(), waves);
-    if (waves > 3000) continue;
     VekDistanceMinMaxCrvCrv crests(m.factory, m.newest, wave, wave->GetLimits(), line, line->GetLimits(),
                                    VekDistanceMinMaxCrvCrv::LocalMinima);
     crests.Run();
@@ -302,6 +304,8 @@ TEST(DistanceExtrema, AreCompleteOnLongWaves) {
     crests.GetDistances(distances);
     EXPECT_EQ(distances.Size(), waves / 2);
   }
+  constexpr double kMostSeconds = 20;  // 4 are enough
+  EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), kMostSeconds);
 }
 
 // Parameters from 0 to 1 of a long wire are no lengths, but those of the spring beside it are.

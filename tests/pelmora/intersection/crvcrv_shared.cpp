@@ -153,8 +153,8 @@ struct Model : TestModel {
     double length = 0;
     VekCrvParam param;
     VekMathPoint before = curve->EvalPoint(limits.GetLow());
-    for (int i = 1; i <= 2000; ++i) {
-      param.SetParam(i / 2000., limits);
+    for (int i = 1; i <= 3000; ++i) {  // also at the corners of walks of up to six sides
+      param.SetParam(i / 3000., limits);
       const VekMathPoint next = curve->EvalPoint(param);
       length += before.DistanceTo(next), before = next;
     }
@@ -200,6 +200,7 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
         {"a walk past its own start", m.Walk("110102121121"), m.Walk("0100101101020313"), {20}, 2},
         {"a walk along a line and back to its start", m.Walk("10403010"), m.Line(0, 60), {30, 30}, 0},
         {"walks that turn back at one corner", m.Walk("03333031"), m.Walk("12020131303101"), {20, 20}, 0},
+        {"a walk to and fro on both sides of another one", m.Walk("000302003033"), m.Walk("10000300"), {60, 70}, 0},
         {"a closed walk", m.Walk("01001020211101"), m.Walk("00011112"), {10, 10}, 0},
         {"a drawing and its copy with a notch",
          m.Drawing({{0, 0}, {60, 0}, {60, 30}, {0, 30}}),

@@ -41,6 +41,24 @@
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
+// A ring on a long thin rod may be marched in one step, all around.
+TEST(ManySolutions, LongRodsKeepTheirRings) {
+  TestModel model;
+  VekMathSetOfPointsND outline(3);
+  for (const double x : {1., 2.5, 3.}) {
+    const double place[] = {x, 0, 1000 * (x - 1)};
+    outline.AddPoint(place);
+  }
+  VekCurve* const profile = model.factory->CreateSpline(outline);
+  const VekSurface *const rod = model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0,
+                                                                       6.283185307179586),
+                          *const bore = model.factory->CreateCylinder(VekMathAxis(), 2, -1, 2001, 0, 6.283185307179586);
+  const std::unique_ptr<VekIntersectionSurSur> rings(
+      VekCreateIntersection(model.factory, model.newest, rod, bore, VekSkillRunNow));
+  ASSERT_EQ(rings->GetNumberOfCurves(), 1);
+  EXPECT_EQ(rings->GetNumberOfPoints(), 0);
+}
+
 // A shaft with ribs is cut along its axis: its outline appears twice, from end to end.
 TEST(ManySolutions, LongCurvesAreWhole) {
   TestModel model;
@@ -174,6 +192,40 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
       model.factory, model.newest, model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr),
       model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(4 * kLines, 0, 0)), VekSkillRunNow));
   EXPECT_EQ(stretches->GetNumberOfCurves(), kLines);
+
+  // The spokes of a wheel meet its axle in one place, where the curve arrives again and again.
+  constexpr int kSpokes = 10000;
+  VekMathSetOfPoints ends(2 * kSpokes);
+  std::vector<double> rim;
+  for (int i = 0; i < 2 * kSpokes; ++i) {
+    const double angle = (i / 2 + 0.5) * 3.141592653589793 / kSpokes, radius = (i + i / 2) % 2 ? -kSpokes : kSpokes;
+    ends.Set(i, VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0)), rim.push_back(kSpokes * i);
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> passes(VekCreateIntersection(
+      model.factory, model.newest, model.factory->CreateNurbsCurve(MakeKnots(1, rim), 0, ends, nullptr),
+      model.factory->CreateLine(VekMathPoint(0, 0, -5), VekMathPoint(0, 0, 5)), VekSkillRunNow));
+  EXPECT_EQ(passes->GetNumberOfPoints(), kSpokes);
+
+  // Two flat coils wind into each other: the boxes of their arcs overlap by the million, but they never meet. Splines
+  // leave the way at their ends.
+  constexpr int kTurns = 1000, kArcs = 12;
+  VekCurve* coils[2];
+  VekCrvLimits inner[2];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i <= kTurns * kArcs; ++i) {
+      const double angle = i * 6.283185307179586 / kArcs + k * 3.141592653589793, radius = 200 + 5. * i / kArcs;
+      const double place[] = {radius * std::cos(angle), radius * std::sin(angle), 0};
+      places.AddPoint(place);
+    }
+    coils[k] = model.factory->CreateSpline(places);
+    inner[k] = VekCrvLimits(coils[k]->CreateParam(0., kArcs), coils[k]->CreateParam(0., (kTurns - 1) * kArcs));
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> meetings(
+      VekCreateIntersection(model.factory, model.newest, coils[0], coils[1], VekSkillUnrun));
+  meetings->UseLimits(&inner[0], &inner[1]);
+  meetings->Run();
+  EXPECT_EQ(meetings->GetNumberOfPoints(), 0);
 
   // Each of these curves is a single arc, however many waves it has.
   constexpr int kWaves = 10000;
