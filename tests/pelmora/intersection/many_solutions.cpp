@@ -271,8 +271,8 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
   }
 }
 
-// A folded roof stands on the floor between its folds. When each region or stretch is compared with all others, they
-// take more than a minute.
+// A folded roof stands on the floor between its folds. When each region or stretch is compared with all others, four
+// times as many take sixteen times as long.
 TEST(ManySolutions, RegionsAndStretchesAreNotComparedWithAllOthers) {
   const TestModel model;
   const auto makeOutline = [&](int folds) {
@@ -284,20 +284,24 @@ TEST(ManySolutions, RegionsAndStretchesAreNotComparedWithAllOthers) {
     return model.factory->CreateNurbsCurve(
         MakeKnots(1, knots), 0, VekMathSetOfPoints(corners.data(), static_cast<int>(corners.size())), nullptr);
   };
-  constexpr int kRegions = 6000, kStretches = 20000;
-  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
-  floor->SetLimits(VekSurLimits(-5, -5, 20 * kStretches + 5, 15, floor->GetParamReference()));
-  VekCurve* const outline = makeOutline(kRegions);
-  const VekSurface* const roof =
-      model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 1, 0), 0, 10);
+  double seconds[2];
+  for (const int isLarge : {0, 1}) {
+    const int regionCount = isLarge ? 6000 : 1500, stretchCount = isLarge ? 20000 : 5000;
+    VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+    floor->SetLimits(VekSurLimits(-5, -5, 20 * stretchCount + 5, 15, floor->GetParamReference()));
+    VekCurve* const outline = makeOutline(regionCount);
+    const VekSurface* const roof =
+        model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 1, 0), 0, 10);
 
-  const std::clock_t start = std::clock();
-  const std::unique_ptr<VekIntersectionSurSur> regions(
-      VekCreateIntersection(model.factory, model.newest, roof, floor, VekSkillRunNow));
-  EXPECT_EQ(regions->GetNumberOfSurfaces(), kRegions);
-  const std::unique_ptr<VekIntersectionCrvSur> stretches(
-      VekCreateIntersection(model.factory, model.newest, makeOutline(kStretches), floor, VekSkillRunNow));
-  EXPECT_EQ(stretches->GetNumberOfCurves(), kStretches);
-  constexpr int kMostSeconds = 30;  // 2 are enough
-  EXPECT_LT(std::clock() - start, kMostSeconds * CLOCKS_PER_SEC);
+    const std::clock_t start = std::clock();
+    const std::unique_ptr<VekIntersectionSurSur> regions(
+        VekCreateIntersection(model.factory, model.newest, roof, floor, VekSkillRunNow));
+    EXPECT_EQ(regions->GetNumberOfSurfaces(), regionCount);
+    const std::unique_ptr<VekIntersectionCrvSur> stretches(
+        VekCreateIntersection(model.factory, model.newest, makeOutline(stretchCount), floor, VekSkillRunNow));
+    EXPECT_EQ(stretches->GetNumberOfCurves(), stretchCount);
+    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  }
+  constexpr double kMostGrowth = 10;
+  EXPECT_LT(seconds[1], kMostGrowth * seconds[0]);
 }
