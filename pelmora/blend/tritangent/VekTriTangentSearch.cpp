@@ -11,8 +11,9 @@
 
 namespace {
 
-constexpr int kBreath = 256;  // steps between two looks at whether the search shall go on
-constexpr int kMany = 10000;  // triples: 300 fillets take 3,000
+constexpr int kBreath = 256;      // steps between two looks at whether the search shall go on
+constexpr int kMany = 10000;      // triples: 300 fillets take 3,000
+constexpr int kMostGuesses = 20;  // with the same cells, for each one that led to a section
 constexpr int kUnknowns = 7, kRadius = 6;
 
 // Whether the surface doesn't turn by much: then a section in this cell is found from its middle.
@@ -331,7 +332,11 @@ int VekTriTangentSearch::FindSmallest(const Triple& triple) const {
 
 void VekTriTangentSearch::Confirm(const double* x) {
   std::copy_n(x, 6, finds_.emplace_back().begin());
-  for (int i = 0; i < 3; ++i) places_[i].Add(VekMathPoint() + sides_.EvalPoint(i, x));
+  for (int i = 0; i < 3; ++i) {
+    places_[i].Add(VekMathPoint() + sides_.EvalPoint(i, x));
+    int& guesses = trees_[i][size_t(last_[i])].guesses;
+    guesses = std::max(0, guesses - kMostGuesses);
+  }
 }
 
 // Whether a section was found in these cells or right beside them.
@@ -351,6 +356,20 @@ bool VekTriTangentSearch::IsKnown(const Triple& triple) const {
   places_[least].VisitNear(VekMathPoint() + cell.place, kBeside * (cell.GetWidth() + cell.offPlace),
                            [&](size_t i) { isKnown = isKnown || isBeside(finds_[i]); });
   return isKnown;
+}
+
+// Sections lie in lines, so a cell that bends belongs to few unclear triples. Where all three cells belong to very
+// many, a ball touches everywhere, as on two copies of one ball, and no fillet comes of it. The price: a fillet in the
+// midst of such a region is lost if none of the guesses with its cells led to it before.
+bool VekTriTangentSearch::IsHopeless(const Triple& triple) {
+  constexpr int kMostCuts = 2000;  // half of them would cost a fillet between copies of a hilly sheet
+  bool isHopeless = true;
+  for (int i = 0; i < 3; ++i) {
+    VekTriTangentCell& cell = trees_[i][size_t(triple.cells[i])];
+    const bool isUsedUp = isGuess_ ? ++cell.guesses > kMostGuesses : ++cell.unclear > kMostCuts;
+    isHopeless = isHopeless && isUsedUp;
+  }
+  return isHopeless;
 }
 
 // Contacts of a ball above the middle of the smallest cell. Flat ones may be any size.
@@ -391,8 +410,11 @@ bool VekTriTangentSearch::Next(double* x) {
     for (int k = 0; k < 6; ++k) isClear = isClear && !GetCell(triple, k / 2).hasManyPatches[k % 2];
     isGuess_ = !isClear && count_ > kMany && IsFine(GetCell(triple, 0)) && IsFine(GetCell(triple, 1)) &&
                IsFine(GetCell(triple, 2));
-    if (isGuess_ ? IsKnown(triple) : !isClear && Cut(triple)) continue;
+    if (isGuess_ && IsKnown(triple)) continue;
+    if (!isClear && count_ > kMany && IsHopeless(triple)) continue;
+    if (!isClear && !isGuess_ && Cut(triple)) continue;
     if (isGuess_) GuessContacts(triple, at);
+    std::copy_n(triple.cells, 3, last_);
     for (int k = 0; k < 6; ++k) {
       const VekTriTangentCell& cell = GetCell(triple, k / 2);
       const double low = cell.low[k % 2], high = cell.high[k % 2], reach = 0.5 * kAround * (high - low);
