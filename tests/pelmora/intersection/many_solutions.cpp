@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <ctime>
 #include <functional>
@@ -168,7 +167,7 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
     }
     return model.factory->CreatePNurbs(MakeKnots(1, knots), 0, corners.data(), nullptr, plane);
   };
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();
 
   const VekPCurve* const saws[] = {draw([](int i) { return VekMathPoint2D(i, i % 2 ? 1 : -1); }),
                                    draw([](int i) { return VekMathPoint2D(i, i % 2 ? -1 : 1); })};
@@ -227,6 +226,24 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
   meetings->Run();
   EXPECT_EQ(meetings->GetNumberOfPoints(), 0);
 
+  // A drawing stands still at its corners, but does not come back there. Its copy shares all of it.
+  constexpr int kCorners = 5000;
+  VekMathSetOfPoints outline(3 * kCorners + 1);
+  std::vector<double> sides;
+  for (int i = 0; i <= 3 * kCorners; ++i) {
+    const int corner = (i + 1) / 3 % kCorners;
+    const double angle = corner * 6.283185307179586 / kCorners, radius = kCorners * (corner % 2 ? 1 : 1.001);
+    outline.Set(i, VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0));
+    if (i % 3 == 0) sides.push_back(i);
+  }
+  VekCurve* drawings[2];
+  for (VekCurve*& drawing : drawings)
+    drawing =
+        model.factory->CreateNurbsCurve(MakeKnots(3, sides, std::vector<int>(kCorners - 1, 3)), 0, outline, nullptr);
+  const std::unique_ptr<VekIntersectionCrvCrv> whole(
+      VekCreateIntersection(model.factory, model.newest, drawings[0], drawings[1], VekSkillRunNow));
+  EXPECT_EQ(whole->GetNumberOfCurves(), 1);
+
   // Each of these curves is a single arc, however many waves it has.
   constexpr int kWaves = 10000;
   const VekMathLinearX along(1, 0);
@@ -238,8 +255,8 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
       VekCreateIntersection(model.factory, model.newest, makeWaves(1, 0), makeWaves(0, 1), VekSkillRunNow));
   EXPECT_EQ(waves->GetNumberOfPoints(), kWaves);
 
-  constexpr double kMostSeconds = 30;  // 6 are enough
-  EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), kMostSeconds);
+  constexpr int kMostSeconds = 30;  // 6 are enough
+  EXPECT_LT(std::clock() - start, kMostSeconds * CLOCKS_PER_SEC);
 }
 
 // A folded roof stands on the floor between its folds. When each region or stretch is compared with all others, they
