@@ -271,6 +271,31 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
   }
 }
 
+// A drawing stands still at its corners, but does not come back there. Else each side is compared with its neighbours,
+// which takes a hundred times as long.
+TEST(ManySolutions, CopiesOfDrawingsAreSharedAtOnce) {
+  const TestModel model;
+  constexpr int kCorners = 3000;
+  VekMathSetOfPoints outline(3 * kCorners + 1);
+  std::vector<double> sides;
+  for (int i = 0; i <= 3 * kCorners; ++i) {
+    const int corner = (i + 1) / 3 % kCorners;
+    const double angle = corner * 6.283185307179586 / kCorners, radius = kCorners * (corner % 2 ? 1 : 1.001);
+    outline.Set(i, VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0));
+    if (i % 3 == 0) sides.push_back(i);
+  }
+  VekCurve* drawings[2];
+  for (VekCurve*& drawing : drawings)
+    drawing =
+        model.factory->CreateNurbsCurve(MakeKnots(3, sides, std::vector<int>(kCorners - 1, 3)), 0, outline, nullptr);
+  const std::clock_t start = std::clock();
+  const std::unique_ptr<VekIntersectionCrvCrv> whole(
+      VekCreateIntersection(model.factory, model.newest, drawings[0], drawings[1], VekSkillRunNow));
+  EXPECT_EQ(whole->GetNumberOfCurves(), 1);
+  constexpr int kMostSeconds = 5;  // 0.2 are enough
+  EXPECT_LT(std::clock() - start, kMostSeconds * CLOCKS_PER_SEC);
+}
+
 // A folded roof stands on the floor between its folds. When each region or stretch is compared with all others, four
 // times as many take sixteen times as long.
 TEST(ManySolutions, RegionsAndStretchesAreNotComparedWithAllOthers) {
