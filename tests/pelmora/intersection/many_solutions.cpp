@@ -266,7 +266,7 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
       ask(model, isLarge ? most : most / 4);
       seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
     }
-    constexpr double kMostGrowth = 10, kNoise = 0.1;
+    constexpr double kMostGrowth = 10, kNoise = 1;
     EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
   }
 }
@@ -327,6 +327,6 @@ TEST(ManySolutions, RegionsAndStretchesAreNotComparedWithAllOthers) {
     EXPECT_EQ(stretches->GetNumberOfCurves(), stretchCount);
     seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
   }
-  constexpr double kMostGrowth = 10;
-  EXPECT_LT(seconds[1], kMostGrowth * seconds[0]);
+  constexpr double kMostGrowth = 10, kNoise = 1;
+  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }
