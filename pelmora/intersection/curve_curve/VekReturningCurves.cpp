@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "VekCurve.h"
+#include "VekMathBernstein.h"
 #include "VekMathBox.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
@@ -26,33 +27,68 @@ std::pair<double, double> GetSpan(const VekCurve& curve, int arc) {
   return {span.GetLow().GetLocalParam(), span.GetHigh().GetLocalParam()};
 }
 
+// Vectors between which a curve runs over a part of an arc, from those at its start to those at its end: the legs of
+// its control polygon, which tell the way even where the curve stands still at a corner, or else its speeds.
+std::vector<VekMathVector> GetDirections(const VekCurve& curve, int arc, const VekMathInterval& on) {
+  const VekMathFunctionX* xyz[3];
+  curve.GetArcEquation(arc, xyz[0], xyz[1], xyz[2]);
+  std::vector<VekMathVector> directions;
+  VekMathBernstein forms[3], zero;
+  bool isPolynomial = on.GetMin() < on.GetMax();  // a single place has speeds, but no legs
+  for (int i = 0; i < 3 && isPolynomial; ++i) {
+    isPolynomial = xyz[i]->GetBernstein(on, forms[i]) && forms[i].IsPolynomial();
+    zero.degree = std::max(zero.degree, forms[i].degree);
+  }
+  if (isPolynomial) {
+    constexpr double kRounding = 1e-12;
+    std::fill_n(zero.num, zero.degree + 1, 0.);
+    double noise = 0;
+    for (VekMathBernstein& form : forms) {
+      form.Add(zero);  // all of one degree
+      for (int k = 0; k <= form.degree; ++k)
+        noise = std::max(noise, 2 * form.error + kRounding * std::fabs(form.num[k]));
+    }
+    for (int k = 0; k < zero.degree; ++k) {
+      const VekMathVector leg(forms[0].num[k + 1] - forms[0].num[k], forms[1].num[k + 1] - forms[1].num[k],
+                              forms[2].num[k + 1] - forms[2].num[k]);
+      if (leg.Norm() > noise) directions.push_back(leg);
+    }
+    return directions;
+  }
+  double speeds[3][2];
+  for (int i = 0; i < 3; ++i) {
+    const VekMathInterval speed = xyz[i]->EvalFirstDeriv(on);
+    speeds[i][0] = speed.GetMin(), speeds[i][1] = speed.GetMax();
+  }
+  directions.push_back(curve.EvalFirstDeriv(curve.CreateParam(on.GetMin(), arc)));
+  for (int k = 0; k < 8; ++k) directions.emplace_back(speeds[0][k & 1], speeds[1][k >> 1 & 1], speeds[2][k >> 2]);
+  directions.push_back(curve.EvalFirstDeriv(curve.CreateParam(on.GetMax(), arc)));
+  return directions;
+}
+
 // Returns whether a curve keeps a direction in common over all parts.
 bool IsMonotonous(const VekCurve& curve, const std::vector<Part>& parts) {
   constexpr double kLeast = 0.02;  // cosine
+  std::vector<VekMathVector> directions;
   VekMathVector along;
-  for (const Part& part : parts)
-    for (const auto& [arc, w] : {std::pair(part.first, part.low), std::pair(part.last, part.high)}) {
-      const VekMathVector speed = curve.EvalFirstDeriv(curve.CreateParam(w, arc));
-      if (speed.Norm() > 0) along = along + speed * (1 / speed.Norm());
-    }
-  const double norm = along.Norm();
-  if (!(norm > kLeast)) return false;
-  along = along * (1 / norm);
-  for (const Part& part : parts)
+  const auto add = [&](const VekMathVector& end) {
+    if (end.Norm() > 0) along = along + end * (1 / end.Norm());
+  };
+  for (const Part& part : parts) {
+    const size_t known = directions.size();
     for (int arc = part.first; arc <= part.last; ++arc) {
       const auto [start, end] = GetSpan(curve, arc);
       const VekMathInterval on(arc == part.first ? part.low : start, arc == part.last ? part.high : end);
-      const VekMathFunctionX* xyz[3];
-      curve.GetArcEquation(arc, xyz[0], xyz[1], xyz[2]);
-      double least = 0, square = 0;
-      for (int i = 0; i < 3; ++i) {
-        const VekMathInterval speed = xyz[i]->EvalFirstDeriv(on);
-        least += std::min(along[i] * speed.GetMin(), along[i] * speed.GetMax());
-        square += std::max(speed.GetMin() * speed.GetMin(), speed.GetMax() * speed.GetMax());
-      }
-      if (!(least > kLeast * std::sqrt(square))) return false;
+      const std::vector<VekMathVector> ofArc = GetDirections(curve, arc, on);
+      directions.insert(directions.end(), ofArc.begin(), ofArc.end());
     }
-  return true;
+    if (directions.size() > known) add(directions[known]), add(directions.back());
+  }
+  if (directions.empty()) return true;  // it stays where it is
+  const double norm = along.Norm();
+  return norm > kLeast && std::all_of(directions.begin(), directions.end(), [&](const VekMathVector& direction) {
+           return along * direction > kLeast * norm * direction.Norm();
+         });
 }
 
 constexpr int kFew = 8;  // arcs, whose directions are compared
@@ -141,7 +177,8 @@ VekReturningCurves::VekReturningCurves(VekSoftwareConfiguration* configuration, 
     : curves_{curves[0], curves[1]},
       limits_{limits[0], limits[1]},
       tolerance_(tolerance),
-      doBoth_(MayComeBack(*curves[0], limits[0], tolerance) && MayComeBack(*curves[1], limits[1], tolerance)) {
+      doBoth_(curves[0] != curves[1] && MayComeBack(*curves[0], limits[0], tolerance) &&
+              MayComeBack(*curves[1], limits[1], tolerance)) {
   if (!doBoth_) return;
   for (const int i : {0, 1}) {
     isClosed_[i] =

@@ -16,7 +16,8 @@ class VekReturningCurves {
                      const VekCrvLimits limits[2], double tolerance);
   ~VekReturningCurves();
 
-  // Returns whether both curves may come back. If not, a shared stretch is the only one between its ends.
+  // Returns whether both curves may come back. If not, a shared stretch is the only one between its ends. So it is for
+  // one curve taken twice: it shares each part with itself alone.
   bool DoBoth() const { return doBoth_; }
   // Returns whether a pair of values lies on a shared stretch that runs from one pair of values to another.
   bool IsOn(const double ends[2][2], const double w[2]) const;

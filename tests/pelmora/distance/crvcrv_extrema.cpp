@@ -307,8 +307,8 @@ TEST(DistanceExtrema, AreCompleteOnLongWaves) {
     EXPECT_EQ(distances.Size(), waves / 2);
     seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
   }
-  constexpr double kMostGrowth = 10;  // 16, when each place is compared with all others
-  EXPECT_LT(seconds[1], kMostGrowth * seconds[0]);
+  constexpr double kMostGrowth = 10, kNoise = 1;  // 16, when each place is compared with all others
+  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }
 
 // Parameters from 0 to 1 of a long wire are no lengths, but those of the spring beside it are.

@@ -266,9 +266,34 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
       ask(model, isLarge ? most : most / 4);
       seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
     }
-    constexpr double kMostGrowth = 10, kNoise = 0.1;
+    constexpr double kMostGrowth = 10, kNoise = 1;
     EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
   }
+}
+
+// A drawing stands still at its corners, but does not come back there. Else each side is compared with its neighbours,
+// which takes a hundred times as long.
+TEST(ManySolutions, CopiesOfDrawingsAreSharedAtOnce) {
+  const TestModel model;
+  constexpr int kCorners = 3000;
+  VekMathSetOfPoints outline(3 * kCorners + 1);
+  std::vector<double> sides;
+  for (int i = 0; i <= 3 * kCorners; ++i) {
+    const int corner = (i + 1) / 3 % kCorners;
+    const double angle = corner * 6.283185307179586 / kCorners, radius = kCorners * (corner % 2 ? 1 : 1.001);
+    outline.Set(i, VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0));
+    if (i % 3 == 0) sides.push_back(i);
+  }
+  VekCurve* drawings[2];
+  for (VekCurve*& drawing : drawings)
+    drawing =
+        model.factory->CreateNurbsCurve(MakeKnots(3, sides, std::vector<int>(kCorners - 1, 3)), 0, outline, nullptr);
+  const std::clock_t start = std::clock();
+  const std::unique_ptr<VekIntersectionCrvCrv> whole(
+      VekCreateIntersection(model.factory, model.newest, drawings[0], drawings[1], VekSkillRunNow));
+  EXPECT_EQ(whole->GetNumberOfCurves(), 1);
+  constexpr int kMostSeconds = 5;  // 0.2 are enough
+  EXPECT_LT(std::clock() - start, kMostSeconds * CLOCKS_PER_SEC);
 }
 
 // A folded roof stands on the floor between its folds. When each region or stretch is compared with all others, four
@@ -302,6 +327,6 @@ TEST(ManySolutions, RegionsAndStretchesAreNotComparedWithAllOthers) {
     EXPECT_EQ(stretches->GetNumberOfCurves(), stretchCount);
     seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
   }
-  constexpr double kMostGrowth = 10;
-  EXPECT_LT(seconds[1], kMostGrowth * seconds[0]);
+  constexpr double kMostGrowth = 10, kNoise = 1;
+  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }

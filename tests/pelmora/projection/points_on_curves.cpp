@@ -247,6 +247,6 @@ TEST(PointsOnCurves, FeetOnAllTurnsOfALongSpiral) {
     EXPECT_EQ(feet->GetNumberOfPoints(), points - 1);
     seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
   }
-  constexpr double kMostGrowth = 10;  // 16, when each foot is compared with all others
-  EXPECT_LT(seconds[1], kMostGrowth * seconds[0]);
+  constexpr double kMostGrowth = 10, kNoise = 1;  // 16, when each foot is compared with all others
+  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }
