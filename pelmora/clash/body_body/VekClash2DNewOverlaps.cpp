@@ -72,11 +72,24 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   return isReached;
 }
 
-void VekClash2DNewOverlaps::MeasureDistances(int body) {
+// A small part may lie on a sheet of thousands of edges, and many such parts on one sheet.
+void VekClash2DNewOverlaps::FindEdges(int body, double reach) {
   const VekBoxTree &own = bodies_[body]->GetEdgeBoxes(), &others = bodies_[1 - body]->GetEdgeBoxes();
+  VekMathBox around;
+  others.AddTo(around, 0, others.GetSize() - 1);
+  VekMathPoint low, high;
+  around.GetLow(low), around.GetHigh(high);
+  const double half = 0.5 * low.DistanceTo(high);
+  reach = std::max(2 * reach, half);  // the next questions will hardly reach farther
+  const double farthest = (reach + half) * (reach + half);
+  std::vector<int> numbers;
+  own.VisitNear(low + 0.5 * (high - low), 0, own.GetSize() - 1, farthest, [&](int i) {
+    numbers.push_back(i);
+    return true;
+  });
+  std::ranges::sort(numbers);
   std::vector<Distance> distances;
-  for (int i = 0; i < own.GetSize(); ++i) {
-    VekMathPoint low, high;
+  for (const int i : numbers) {
     own[i].GetLow(low), own[i].GetHigh(high);
     const VekMathPoint middle = low + 0.5 * (high - low);
     double square = HUGE_VAL;
@@ -86,7 +99,7 @@ void VekClash2DNewOverlaps::MeasureDistances(int body) {
     });
     distances.push_back({std::sqrt(square) - 0.5 * low.DistanceTo(high)});
   }
-  distances_[body] = std::make_unique<VekBoundTree<Distance>>(distances);
+  near_[body] = std::make_unique<Edges>(Edges{reach, std::move(numbers), VekBoundTree<Distance>(distances)});
 }
 
 // A place that gets inside has passed the other outline on its way, or was too near to count.
@@ -100,13 +113,13 @@ bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
   if (isTakenInside(speaker.body, speaker.edge)) return true;
   bool isFound = false;
   for (const int k : {0, 1}) {
-    if (!distances_[k]) MeasureDistances(k);
-    distances_[k]->VisitWhere([&](const Distance& one) { return !isFound && one.least <= reach; },
-                              [&](size_t i) {
-                                VekMathInterruption::Check();
-                                if (!isTakenInside(k, static_cast<int>(i))) return;
-                                isFound = true, speaker = {k, static_cast<int>(i)};
-                              });
+    if (!near_[k] || near_[k]->reach < reach) FindEdges(k, reach);
+    near_[k]->distances.VisitWhere([&](const Distance& one) { return !isFound && one.least <= reach; },
+                                   [&](size_t i) {
+                                     VekMathInterruption::Check();
+                                     const int edge = near_[k]->numbers[i];
+                                     if (isTakenInside(k, edge)) isFound = true, speaker = {k, edge};
+                                   });
   }
   return isFound;
 }

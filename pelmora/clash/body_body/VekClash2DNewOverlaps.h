@@ -33,12 +33,17 @@ class VekClash2DNewOverlaps {
     double least;
     void Join(const Distance& other) { least = other.least < least ? other.least : least; }
   };
-  void MeasureDistances(int body);
+  struct Edges {  // of a body, that come within a reach of the other one; perhaps others, too
+    double reach;
+    std::vector<int> numbers;
+    VekBoundTree<Distance> distances;
+  };
+  void FindEdges(int body, double reach);
   bool Search(const VekMathVector2D& move);
   static size_t GetWay(const VekMathVector2D& move);  // its direction
 
   const VekClashBody* const bodies_[2];
-  std::unique_ptr<VekBoundTree<Distance>> distances_[2];  // made by the first question
+  std::unique_ptr<Edges> near_[2];  // made by the first question, and anew by one that reaches farther
   // The edges that moves in as many directions have taken inside last: the next ones mostly do so again.
   static constexpr int kWays = 64;
   struct Speaker {
