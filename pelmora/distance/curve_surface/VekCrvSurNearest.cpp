@@ -453,7 +453,7 @@ void VekCrvSurNearest::AddMinima(VekCrvSurPair middle, const Pair& pair, const i
     }
     if (!isInside) {
       descend_(beyond, nullptr);
-      if (std::fabs(places.wuv[0] - beyond.wuv[0]) > 0.5 * (ranges[0][1] - ranges[0][0])) {
+      if (std::fabs(places.wuv[0] - beyond.wuv[0]) > std::max(epsilon_, 0.5 * (ranges[0][1] - ranges[0][0]))) {
         // Other pieces of the curve hold what is so far away, unless the way has left the limits: then all places along
         // it may be as near.
         const bool isSearched = beyond.wuv[0] >= onCurve_[0] - epsilon_ && beyond.wuv[0] <= onCurve_[1] + epsilon_;

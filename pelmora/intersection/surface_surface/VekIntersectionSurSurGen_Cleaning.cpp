@@ -385,6 +385,9 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     constexpr double kUncertain = 30;  // in resolutions
     const bool isTouch = point._Type == PtPlain && point._InitType == InitBorderSurface;
     const double near = (isTouch || isContact ? kUncertain : 1) * pair.resolution;
+    // Where the surfaces only come near beside the end of a curve, as along a long thin rod, both are one place.
+    const bool isApproach = gaps[i] > noDifference;
+    const double mostApart = 1e4 * pair.resolution;
     std::vector<size_t> nearCurves;  // those that can hold the point; a contact keeps near others far off
     if (isContact) {
       nearCurves.resize(state_->curves.size());
@@ -392,15 +395,20 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     } else {
       nearCurves =
           byPlace.Find([&](const auto& reach) { return sight.MayLieIn(reach) || MayLieBeside(pair, x, reach); });
-      ends.VisitNear(place, near, [&](size_t end) { nearCurves.push_back(end / 2); });
+      ends.VisitNear(place, isApproach ? mostApart : near, [&](size_t end) { nearCurves.push_back(end / 2); });
     }
+    const auto isOneWithEnd = [&](VekSurSurResultCurve& curve) {
+      double found[2][4];
+      curve.GetExtremities(found[0], found[1]);
+      return std::ranges::any_of(found, isOneContact);
+    };
     const bool isOnCurve = std::any_of(nearCurves.begin(), nearCurves.end(), [&](size_t rank) {
       VekSurSurCurveRef& curve = state_->curves[rank];
       VekMathPoint start, end;
       double foot[4];
       curve->GetExtremityPoints3D(start, end);
       return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= near || PassesThrough(*curve.Get(), sight) ||
-             IsBesideBorder(pair, x, *curve.Get()) ||
+             IsBesideBorder(pair, x, *curve.Get()) || (isApproach && isOneWithEnd(*curve.Get())) ||
              (isContact && (pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= 2 * near || isOneContact(foot)));
     });
     const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(), [&](const auto& region) {

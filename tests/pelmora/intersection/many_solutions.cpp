@@ -40,22 +40,31 @@
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
-// A ring on a long thin rod may be marched in one step, all around.
+// A ring on a long thin rod may be marched in one step, all around. Where half a rod ends, it keeps near the bore for a
+// while: that is no further point.
 TEST(ManySolutions, LongRodsKeepTheirRings) {
-  TestModel model;
-  VekMathSetOfPointsND outline(3);
-  for (const double x : {1., 2.5, 3.}) {
-    const double place[] = {x, 0, 1000 * (x - 1)};
-    outline.AddPoint(place);
+  const VekMathVector x(2. / 3, -1. / 3, 2. / 3), y(2. / 3, 2. / 3, -1. / 3);
+  const struct {
+    VekMathAxis axis;
+    double outline[3][2], radius, turn;
+  } cases[] = {{VekMathAxis(), {{1, 0}, {2.5, 1500}, {3, 2000}}, 2, 6.283185307179586},
+               {VekMathAxis(VekMathPoint(), x, y, x ^ y), {{4.5, 0}, {2, 2000}, {1, 3500}}, 2.25, 3.141592653589793}};
+  for (const auto& [axis, outline, radius, turn] : cases) {
+    TestModel model;
+    VekMathSetOfPointsND places(3);
+    for (const auto& [aside, up] : outline) {
+      const VekMathPoint at = axis.GetOrigin() + aside * axis.GetFirstDirection() + up * axis.GetThirdDirection();
+      const double place[] = {at[0], at[1], at[2]};
+      places.AddPoint(place);
+    }
+    VekCurve* const profile = model.factory->CreateSpline(places);
+    const VekSurface* const rod = model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), axis, 0, turn);
+    const VekSurface* const bore = model.factory->CreateCylinder(axis, radius, -1, 4500, 0, 6.283185307179586);
+    const std::unique_ptr<VekIntersectionSurSur> rings(
+        VekCreateIntersection(model.factory, model.newest, rod, bore, VekSkillRunNow));
+    EXPECT_EQ(rings->GetNumberOfCurves(), 1) << turn;
+    EXPECT_EQ(rings->GetNumberOfPoints(), 0) << turn;
   }
-  VekCurve* const profile = model.factory->CreateSpline(outline);
-  const VekSurface *const rod = model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0,
-                                                                       6.283185307179586),
-                          *const bore = model.factory->CreateCylinder(VekMathAxis(), 2, -1, 2001, 0, 6.283185307179586);
-  const std::unique_ptr<VekIntersectionSurSur> rings(
-      VekCreateIntersection(model.factory, model.newest, rod, bore, VekSkillRunNow));
-  ASSERT_EQ(rings->GetNumberOfCurves(), 1);
-  EXPECT_EQ(rings->GetNumberOfPoints(), 0);
 }
 
 // A shaft with ribs is cut along its axis: its outline appears twice, from end to end.
