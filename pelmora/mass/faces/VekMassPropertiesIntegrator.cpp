@@ -113,7 +113,9 @@ class VekMassPropertiesIntegrator::Across : public PatchIntegration {
       Lagrange3(face_.reference_, end, results);
       return;
     }
+    std::fill_n(results, kSize, 0.0);
     const double low = std::min(face_.reference_, end), high = std::max(face_.reference_, end);
+    if (!(low < high)) return;
     cuts_.assign(std::ranges::upper_bound(face_.cuts_, low), std::ranges::lower_bound(face_.cuts_, high));
     for (const VekSurLine& line : face_.slanted_) {
       const double inner = face_.isAlongV_ ? line.b : line.a, other = face_.isAlongV_ ? line.a : line.b;
@@ -123,7 +125,6 @@ class VekMassPropertiesIntegrator::Across : public PatchIntegration {
     std::sort(cuts_.begin(), cuts_.end());
     cuts_.push_back(high);
     if (face_.mayFold_) AddFolds(low);
-    std::fill_n(results, kSize, 0.0);
     double sums[kSize] = {}, part[kSize], errors[kSize], shares[kSize], from = low;
     const double sign = end < face_.reference_ ? -1 : 1;
     for (const double to : cuts_) {

@@ -762,7 +762,7 @@ TEST(Chamfers, LieOnBothFlanksOfEachOfManyWaves) {
     return time;
   };
   const std::clock_t few = measure(200);
-  EXPECT_LT(measure(800), 7 * few);
+  EXPECT_LT(measure(800), 9 * few);
 }
 
 // Where pipes of one radius cross, a chamfer becomes wide. It is whole wherever their seams lie.

@@ -4,9 +4,9 @@
 
 #include <algorithm>
 #include <array>
-#include <chrono>
 #include <cmath>
 #include <cstdio>
+#include <ctime>
 #include <memory>
 #include <string>
 #include <tuple>
@@ -285,8 +285,10 @@ TEST(DistanceExtrema, AreCompleteBetweenSpringsBesideEachOther) {
 // of them with all others takes minutes.
 TEST(DistanceExtrema, AreCompleteOnLongWaves) {
   const TestModel m;
-  const auto start = std::chrono::steady_clock::now();
-  for (const int waves : {3000, 30000}) {
+  double seconds[2];
+  for (const int isLarge : {0, 1}) {
+    const std::clock_t start = std::clock();
+    const int waves = isLarge ? 30000 : 7500;
     VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
     const VekMathLinearX along(1, 0);
     const VekMathTrigonometricX across(0, 4, 0, VekPI / 10, VekGetDefaultTolerance());
@@ -303,9 +305,10 @@ TEST(DistanceExtrema, AreCompleteOnLongWaves) {
     VekRawColldouble distances;
     crests.GetDistances(distances);
     EXPECT_EQ(distances.Size(), waves / 2);
+    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
   }
-  constexpr double kMostSeconds = 20;  // 4 are enough
-  EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), kMostSeconds);
+  constexpr double kMostGrowth = 10;  // 16, when each place is compared with all others
+  EXPECT_LT(seconds[1], kMostGrowth * seconds[0]);
 }
 
 // Parameters from 0 to 1 of a long wire are no lengths, but those of the spring beside it are.
