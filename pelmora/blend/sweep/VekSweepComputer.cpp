@@ -16,6 +16,7 @@
 #include "VekSpinePlaces.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekTrackTable.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
@@ -297,11 +298,17 @@ void VekSweepComputer::FinishTracks() {
     for (const bool atEnd : {false, true}) LeaveHalfTurn(track, atEnd);
   }
   // Marches that end where solutions meet may do so at different places, and still be one track.
-  for (size_t i = 0; i < tracks_.size(); ++i)
-    for (size_t j = 0; j < tracks_.size() && !areUnwanted[i]; ++j)
-      if (j != i && !areUnwanted[j] && MeasureLength(*tracks_[i].points) <= MeasureLength(*tracks_[j].points) &&
-          IsPart(extendedDomain_, *tracks_[i].points, *tracks_[j].points))
-        areUnwanted[i] = true;
+  VekTrackTable table(*this, *system_, tolerance_);
+  table.Complete(tracks_);
+  std::vector<double> lengths;
+  for (const VekBlendTrack& track : tracks_) lengths.push_back(MeasureLength(*track.points));
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    const VekMathSetOfPointsND& points = *tracks_[i].points;
+    table.VisitHolding(points[table[i].inner[0]], [&](size_t j) {
+      if (j != i && !areUnwanted[i] && !areUnwanted[j] && lengths[i] <= lengths[j])
+        areUnwanted[i] = table.GetComparison().IsPart(extendedDomain_, points, *tracks_[j].points);
+    });
+  }
   RemoveTracks(areUnwanted);
 }
 
