@@ -144,7 +144,7 @@ int VekMathInterpol::ClosestPointOnQuintic(const double* x, double& s) const {
     const double step = slope / bend;
     at -= step;
     if (!(std::fabs(at) <= 2 * std::fabs(arcLength_))) return 0;
-    if (std::fabs(step) <= 1e-12 * std::fabs(arcLength_) + rounding / std::sqrt(speed)) {
+    if (std::fabs(step) <= 1e-12 * std::fabs(arcLength_) + rounding * std::sqrt(speed) / bend) {
       if (at < 0 || at > arcLength_) return 0;
       s = at;
       return 1;
