@@ -11,9 +11,11 @@
 #include "VekBoxTree.h"
 #include "VekContactProfile.h"
 #include "VekFindFoot.h"
+#include "VekFindNearArcs.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekLongArc.h"
+#include "VekMathBernstein.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
@@ -25,6 +27,7 @@
 #include "VekPCrvPCrvState.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReturningCurves.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
@@ -84,7 +87,17 @@ void State::Search() {
     for (const VekArcStretch& stretch : row) boxes.push_back(stretch.box);
     return VekBoxTree(boxes);
   };
-  for (const VekBoxTree::Pair& pair : VekBoxTree::FindNear(makeTree(stretches[0]), makeTree(stretches[1]), reach))
+  const VekBoxTree trees[] = {makeTree(stretches[0]), makeTree(stretches[1])};
+  const auto getRow = [&](int side) -> VekArcRow {
+    return {trees[side], 0, trees[side].GetSize() - 1,
+            [this, side, &row = pieces[side]](int i, VekMathBernstein* forms) {
+              Piece& piece = row[static_cast<size_t>(i)];
+              const VekMathInterval whole(piece.low, piece.high);
+              if (!piece.uv[0]) curve[side]->GetArcEquationUV(piece.arc, piece.uv[0], piece.uv[1]);
+              return piece.uv[0]->GetBernstein(whole, forms[0]) && piece.uv[1]->GetBernstein(whole, forms[1]);
+            }};
+  };
+  for (const VekBoxTree::Pair& pair : VekFindNearArcs(getRow(0), getRow(1), reach))
     SolvePieces(pieces[0][static_cast<size_t>(pair.first)], pieces[1][static_cast<size_t>(pair.second)]);
   const auto byCurves = [](const Place& a, const Place& b) {
     return a.w[0] != b.w[0] ? a.w[0] < b.w[0] : a.w[1] < b.w[1];
@@ -415,27 +428,76 @@ void State::AddSharedEnds() {
 }
 
 // Neighbours along the first curve between which the curves run together bound a confusion. It grows over as many
-// places as it can.
+// places as it can. Curves that come back share several ones between the same places: the ways along both then tell
+// which places belong together.
 void State::FindConfusions() {
-  const size_t n = points.size();
-  std::vector<bool> isInside(n, false);
-  const std::vector<std::array<int, 2>> parts = GetParts();
-  std::map<std::array<int, 2>, std::vector<size_t>> neighbours;
-  for (size_t i = 0; i < n; ++i) neighbours[parts[i]].push_back(i);
-  for (size_t i = 0; i < n; ++i) {
-    if (isInside[i]) continue;
-    size_t last = i;
-    const std::vector<size_t>& others = neighbours[parts[i]];
-    for (auto j = std::upper_bound(others.begin(), others.end(), i); j != others.end(); ++j)
-      if (RunTogether(points[last], points[*j])) last = *j;
-    if (last == i) continue;
-    const Confusion found{points[i], points[last]};
-    for (size_t k = 0; k < n; ++k)
-      if (IsInside(found, points[k])) isInside[k] = true;
-    confusions.push_back(found);
-  }
+  constexpr size_t kFew = 16;  // are compared sooner than the curves are looked at
+  const bool areMany = points.size() > kFew;
+  std::vector<bool> isInside = JoinPlaces(areMany && GetReturning().DoBoth());
+  if (!areMany && points.size() > 2 && !confusions.empty() && GetReturning().DoBoth()) isInside = JoinPlaces(true);
   size_t k = 0;
   std::erase_if(points, [&](const Place&) { return isInside[k++]; });
+}
+
+std::vector<bool> State::JoinPlaces(bool byWay) {
+  confusions.clear();
+  const size_t n = points.size();
+  std::vector<bool> isInside(n, false), isEnd(n, false);
+  const std::vector<std::array<int, 2>> parts = GetParts();
+  std::map<std::array<int, 3>, std::vector<size_t>> neighbours[2];
+  std::vector<int> rows[2];
+  for (const int against : {0, 1}) {
+    rows[against] = byWay ? GetRows(against ? -1 : 1) : std::vector<int>(n, 0);
+    for (size_t i = 0; i < n; ++i) neighbours[against][{parts[i][0], parts[i][1], rows[against][i]}].push_back(i);
+  }
+  for (size_t i = 0; i < n; ++i) {
+    if (isInside[i] && !isEnd[i] && !byWay) continue;
+    for (const int against : {0, 1}) {
+      size_t last = i;
+      const std::vector<size_t>& others = neighbours[against][{parts[i][0], parts[i][1], rows[against][i]}];
+      for (auto j = std::upper_bound(others.begin(), others.end(), i); j != others.end(); ++j) {
+        const double from = points[last].w[1], to = points[*j].w[1];
+        if ((against ? to > from : to < from) && GetLength(1, from, to) > extremity) continue;
+        if (RunTogether(points[last], points[*j])) last = *j;
+      }
+      const Confusion found{points[i], points[last]};
+      const auto isHeldBy = [&](const Confusion& known) {
+        if (!IsInside(known, found.start) || !IsInside(known, found.end)) return false;
+        if (!byWay) return true;
+        const double ends[2][2] = {{known.start.w[0], known.start.w[1]}, {known.end.w[0], known.end.w[1]}};
+        return (known.end.w[1] < known.start.w[1]) == against && GetReturning().IsOn(ends, found.start.w) &&
+               GetReturning().IsOn(ends, found.end.w);
+      };
+      if (last == i || std::any_of(confusions.begin(), confusions.end(), isHeldBy)) continue;
+      for (size_t k = 0; k < n; ++k)
+        if (IsInside(found, points[k])) isInside[k] = true;
+      isEnd[i] = isEnd[last] = true;
+      confusions.push_back(found);
+    }
+  }
+  return isInside;
+}
+
+// Two places of one stretch are equally far from each other on both curves, which run in one sense or against each
+// other. Gives places that may be on one stretch the same number.
+std::vector<int> State::GetRows(int sense) const {
+  constexpr double kFar = 5;  // tolerances
+  std::vector<std::pair<double, size_t>> ways;
+  for (size_t i = 0; i < points.size(); ++i)
+    ways.emplace_back(GetReturning().GetWay(0, points[i].w[0]) - sense * GetReturning().GetWay(1, points[i].w[1]), i);
+  std::sort(ways.begin(), ways.end());
+  std::vector<int> rows(points.size());
+  for (size_t k = 1; k < ways.size(); ++k)
+    rows[ways[k].second] = rows[ways[k - 1].second] + (ways[k].first - ways[k - 1].first > kFar * confusion);
+  return rows;
+}
+
+const VekReturningCurves& State::GetReturning() const {
+  if (!returning) {
+    const VekCurve* const curves[2] = {curve[0], curve[1]};
+    returning = std::make_unique<VekReturningCurves>(configuration.Get(), curves, limits, confusion);
+  }
+  return *returning;
 }
 
 // Gives each place the numbers of the parts of both curves on which it lies. Between two parts the curves are apart
@@ -492,11 +554,13 @@ bool State::IsInside(const Confusion& found, const Place& place) const {
 bool State::RunTogether(const Place& from, const Place& to) const {
   if (!(to.w[0] - from.w[0] > GetTolerance().Epsg()) || std::fabs(to.w[1] - from.w[1]) <= GetTolerance().Epsg())
     return false;
-  const auto isNear = [&](int c, double w) {
+  const auto isNear = [&](int c, double w, double* foot = nullptr) {
     const int other = 1 - c;
     const double ratio = (w - from.w[c]) / (to.w[c] - from.w[c]),
-                 guess = from.w[other] + ratio * (to.w[other] - from.w[other]);
-    return At(c, w).DistanceTo(At(other, GetFoot(c, w, guess, from.w[other], to.w[other]))) <= confusion;
+                 guess = from.w[other] + ratio * (to.w[other] - from.w[other]),
+                 there = GetFoot(c, w, guess, from.w[other], to.w[other]);
+    if (foot) *foot = there;
+    return At(c, w).DistanceTo(At(other, there)) <= confusion;
   };
   constexpr int kSamples = 9;
   for (int i = 0; i < kSamples; ++i) {
@@ -509,9 +573,16 @@ bool State::RunTogether(const Place& from, const Place& to) const {
   }
   for (int c = 0; c < 2; ++c) {
     if (curve[c]->GetNumberOfArcs() < 2) continue;
+    const int other = 1 - c;
     const std::vector<double> places = VekSpreadOverArcs(curve[c], from.w[c], to.w[c], 1);
-    for (size_t i = 1; i + 1 < places.size(); ++i)
-      if (!isNear(c, places[i])) return false;
+    double last = from.w[other];
+    for (size_t i = 1; i + 1 < places.size(); ++i) {
+      double foot;
+      if (!isNear(c, places[i], &foot)) return false;
+      const bool turnsBack = (foot - last) * (to.w[other] - from.w[other]) < 0;  // on its own line
+      if (turnsBack && GetLength(other, last, foot) > extremity) return false;
+      last = foot;
+    }
   }
   return true;
 }
