@@ -41,6 +41,8 @@ using State = VekIntersectionPCrvPCrv::State;
 
 namespace {
 
+constexpr size_t kFew = 16;  // places, which are compared sooner than the curves are looked at
+
 // The coordinates of two pieces in the parameter plane, each stretched by the length that a step along it makes on the
 // surface between the two: distances are then nearly those in space.
 struct StretchedPair {
@@ -381,8 +383,14 @@ void State::DropSharedClosingPoints() {
 // other, the ends of the common stretch are searched on both sides of that place, as far as the curves reach.
 void State::AddSharedEnds() {
   const size_t n = points.size();
+  const double nothing = GetTolerance().Epsg();
+  std::optional<Confusion> shared;                      // the last one
+  Place parted[2] = {{{HUGE_VAL, 0}, 0}, {{0, 0}, 0}};  // the last ends of both curves that failed
   for (size_t k = 0; k < n; ++k) {
     const Place at = points[k];
+    if (n > kFew && shared && IsInside(*shared, at) &&
+        (!GetReturning().DoBoth() || GetReturning().AreEven(shared->start.w, at.w)))
+      continue;
     const VekMathVector t[2] = {curve[0]->EvalFirstDeriv(GetParam(0, at.w[0])),
                                 curve[1]->EvalFirstDeriv(GetParam(1, at.w[1]))};
     const double speed[2] = {t[0].Norm(), t[1].Norm()};
@@ -410,14 +418,18 @@ void State::AddSharedEnds() {
       end = getEnd(first);
       if (end.gap > tangential) end = getEnd(1 - first);  // curves change their speed
     }
-    if (!RunTogether(ends[0], ends[1])) {  // they may part before, as at a corner
+    const auto isSame = [&](int k) {
+      return std::fabs(ends[k].w[0] - parted[k].w[0]) <= nothing && std::fabs(ends[k].w[1] - parted[k].w[1]) <= nothing;
+    };
+    if ((isSame(0) && isSame(1)) || !RunTogether(ends[0], ends[1])) {  // they may part before, as at a corner
       const VekCurve* const curves[2] = {curve[0], curve[1]};
-      double shared[2][2] = {{at.w[0], at.w[1]}, {at.w[0], at.w[1]}};
-      if (!VekContactProfile::FindSharedPart(curves, limits, confusion, shared[0], shared[1])) continue;
-      for (const int i : {0, 1})
-        ends[i] = {{shared[i][0], shared[i][1]}, At(0, shared[i][0]).DistanceTo(At(1, shared[i][1]))};
+      std::copy(ends, ends + 2, parted);
+      double part[2][2] = {{at.w[0], at.w[1]}, {at.w[0], at.w[1]}};
+      if (!VekContactProfile::FindSharedPart(curves, limits, confusion, part[0], part[1])) continue;
+      for (const int i : {0, 1}) ends[i] = {{part[i][0], part[i][1]}, At(0, part[i][0]).DistanceTo(At(1, part[i][1]))};
       if (!RunTogether(ends[0], ends[1])) continue;
     }
+    shared = {ends[0], ends[1]};
     for (const Place& end : ends)
       if (std::none_of(points.begin(), points.end(), [&](const Place& known) {
             return std::fabs(known.w[0] - end.w[0]) * speed[0] <= extremity &&
@@ -431,7 +443,6 @@ void State::AddSharedEnds() {
 // places as it can. Curves that come back share several ones between the same places: the ways along both then tell
 // which places belong together.
 void State::FindConfusions() {
-  constexpr size_t kFew = 16;  // are compared sooner than the curves are looked at
   const bool areMany = points.size() > kFew;
   std::vector<bool> isInside = JoinPlaces(areMany && GetReturning().DoBoth());
   if (!areMany && points.size() > 2 && !confusions.empty() && GetReturning().DoBoth()) isInside = JoinPlaces(true);
@@ -442,7 +453,7 @@ void State::FindConfusions() {
 std::vector<bool> State::JoinPlaces(bool byWay) {
   confusions.clear();
   const size_t n = points.size();
-  std::vector<bool> isInside(n, false), isEnd(n, false);
+  std::vector<bool> isInside(n, false), isEnd(n, false), isJoined[2] = {isInside, isInside};
   const std::vector<std::array<int, 2>> parts = GetParts();
   std::map<std::array<int, 3>, std::vector<size_t>> neighbours[2];
   std::vector<int> rows[2];
@@ -453,6 +464,7 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
   for (size_t i = 0; i < n; ++i) {
     if (isInside[i] && !isEnd[i] && !byWay) continue;
     for (const int against : {0, 1}) {
+      if (isJoined[against][i]) continue;
       size_t last = i;
       const std::vector<size_t>& others = neighbours[against][{parts[i][0], parts[i][1], rows[against][i]}];
       for (auto j = std::upper_bound(others.begin(), others.end(), i); j != others.end(); ++j) {
@@ -462,13 +474,12 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
       }
       const Confusion found{points[i], points[last]};
       const auto isHeldBy = [&](const Confusion& known) {
-        if (!IsInside(known, found.start) || !IsInside(known, found.end)) return false;
-        if (!byWay) return true;
-        const double ends[2][2] = {{known.start.w[0], known.start.w[1]}, {known.end.w[0], known.end.w[1]}};
-        return (known.end.w[1] < known.start.w[1]) == against && GetReturning().IsOn(ends, found.start.w) &&
-               GetReturning().IsOn(ends, found.end.w);
+        return IsInside(known, found.start) && IsInside(known, found.end);
       };
-      if (last == i || std::any_of(confusions.begin(), confusions.end(), isHeldBy)) continue;
+      if (last == i || (!byWay && std::any_of(confusions.begin(), confusions.end(), isHeldBy))) continue;
+      if (byWay)
+        for (auto j = std::lower_bound(others.begin(), others.end(), i); j != others.end() && *j <= last; ++j)
+          isJoined[against][*j] = true;
       for (size_t k = 0; k < n; ++k)
         if (IsInside(found, points[k])) isInside[k] = true;
       isEnd[i] = isEnd[last] = true;
@@ -505,7 +516,6 @@ const VekReturningCurves& State::GetReturning() const {
 // halfway.
 std::vector<std::array<int, 2>> State::GetParts() const {
   std::vector<std::array<int, 2>> parts(points.size(), {0, 0});
-  constexpr size_t kFew = 16;  // are compared sooner than divided
   if (points.size() <= kFew) return parts;
   for (int c = 0; c < 2; ++c) {
     std::vector<double> breaks;

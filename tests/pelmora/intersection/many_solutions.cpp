@@ -243,6 +243,23 @@ void WindCoils(const TestModel& model, int n) {
   EXPECT_EQ(meetings->GetNumberOfPoints(), 0);
 }
 
+// A curve of loops and its copy that part at their ends share all between. They cross in each loop, too.
+void CompareLoops(const TestModel& model, int n) {
+  VekCurve* curls[2];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i <= n; ++i) {
+      const double angle = i * 0.5235987755982988, away = i == 0 || i == n ? 3 * k : 0,
+                   place[] = {1.6 * angle - 3 * std::sin(angle), 3 * std::cos(angle) + away, 0};
+      places.AddPoint(place);
+    }
+    curls[k] = model.factory->CreateSpline(places);
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> meetings(
+      VekCreateIntersection(model.factory, model.newest, curls[0], curls[1], VekSkillRunNow));
+  EXPECT_EQ(meetings->GetNumberOfCurves(), 1);
+}
+
 // Square coils, whose slanted sides have boxes that hold those of all inner turns. In space and on the plane.
 void WindSquares(const TestModel& model, int n) {
   VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
@@ -282,9 +299,10 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
     const char* what;
     void (*ask)(const TestModel& model, int n);
     int most;
-  } questions[] = {{"saws", CrossSaws, 30000},        {"loops", FindLoops, 30000}, {"stretches", ShareStretches, 10000},
-                   {"passes", PassOnePlace, 10000},   {"coils", WindCoils, 12000}, {"squares", WindSquares, 1200},
-                   {"formulas", CrossFormulas, 10000}};
+  } questions[] = {{"saws", CrossSaws, 30000},           {"loops", FindLoops, 30000},
+                   {"stretches", ShareStretches, 10000}, {"passes", PassOnePlace, 10000},
+                   {"coils", WindCoils, 12000},          {"squares", WindSquares, 1200},
+                   {"copies", CompareLoops, 6000},       {"formulas", CrossFormulas, 10000}};
   for (const auto& [what, ask, most] : questions) {
     SCOPED_TRACE(what);
     double seconds[2];
