@@ -115,6 +115,7 @@ void State::Search() {
   if (stabilizes) Stabilize();
   std::sort(points.begin(), points.end(), byCurves);
   OrderAlongSecondCurve();
+  returning.reset();
   Trace();
 }
 
