@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <numeric>
 
 #include "VekClash2DContext.h"
+#include "VekClash2DStretches.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 #include "VekSpreadOverArcs.h"
@@ -42,7 +42,9 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   const auto isInside = [&](double t) {
     const VekMathVector2D along = edge.EvalAround2D(t);
     const VekMathPoint2D place = edge.EvalPoint2D(t);
-    return isPlaceInside(place) || isPlaceInside(place + beside / along.Norm() * VekMathVector2D(-along[1], along[0]));
+    const VekMathPoint2D inner = place + beside / along.Norm() * VekMathVector2D(-along[1], along[0]);
+    // Near a sharp corner the place beside the edge lies outside its own body.
+    return isPlaceInside(place) || (isPlaceInside(inner) && bodies_[body]->IsInMatter(inner));
   };
   // A corner may reach into a free curve by less than its sides have places.
   if (isPlaceInside(edge.EvalPoint2D(low)) || isPlaceInside(edge.EvalPoint2D(high))) return true;
@@ -53,6 +55,12 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   const int places = edge.GetType() == VekClashEdge::Line ? kOnLine : kPlaces;
   for (int i = 0; i < places; ++i)
     if (isInside(std::lerp(low, high, (i + 0.5) / places))) return true;
+  // The other body may be narrow where it reaches across. An overlap that only grows along the edge is not new.
+  const std::vector<double> crossings = VekClash2DStretches::GetCrossings({&edge, low, high}, way, other);
+  for (size_t i = 0; i + 1 < crossings.size(); ++i)
+    if (isInside(std::midpoint(crossings[i], crossings[i + 1])) &&
+        (!isNew || VekClash2DStretches::GetCrossings({&edge, crossings[i], crossings[i + 1]}, {0, 0}, other).empty()))
+      return true;
   // Corners of the other body may reach in between.
   const VekMathPoint2D middle = edge.EvalPoint2D(std::midpoint(low, high)) + way;
   const double reach = 0.5 * (high - low) * edge.GetSpeed(), square = reach * reach;
@@ -72,61 +80,25 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   return isReached;
 }
 
-void VekClash2DNewOverlaps::MeasureDistances(int body) {
-  const VekBoxTree &own = bodies_[body]->GetEdgeBoxes(), &others = bodies_[1 - body]->GetEdgeBoxes();
-  std::vector<Distance> distances;
-  for (int i = 0; i < own.GetSize(); ++i) {
-    VekMathPoint low, high;
-    own[i].GetLow(low), own[i].GetHigh(high);
-    const VekMathPoint middle = low + 0.5 * (high - low);
-    double square = HUGE_VAL;
-    others.VisitNear(middle, 0, others.GetSize() - 1, square, [&](int k) {
-      square = std::min(square, others[k].SquareDistanceTo(middle));
-      return true;
-    });
-    distances.push_back({std::sqrt(square) - 0.5 * low.DistanceTo(high)});
-  }
-  distances_[body] = std::make_unique<VekBoundTree<Distance>>(distances);
+const VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body) {
+  const VekClashBody &own = *bodies_[body], &other = *bodies_[1 - body];
+  if (!outside_[body])
+    outside_[body] = std::make_unique<VekClash2DStretches>(VekClash2DStretches::GetOutside(own, other), other);
+  return *outside_[body];
 }
 
-// A place that gets inside has passed the other outline on its way, or was too near to count.
+double VekClash2DNewOverlaps::GetLeastDepth() const {
+  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
+  return tolerance.Epsg() - kBeside * tolerance.Resolution();
+}
+
 bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
-  const double reach = move.Norm() + 2 * kBeside * bodies_[0]->GetContext().tolerance->Resolution();
-  const auto isTakenInside = [&](int k, int i) {
-    const VekClashEdge& edge = *bodies_[k]->GetEdges()[static_cast<size_t>(i)];
-    return IsInside(k, edge, edge.GetLow(), edge.GetHigh(), move, true);
-  };
-  Speaker& speaker = speakers_[GetWay(move)];
-  if (isTakenInside(speaker.body, speaker.edge)) return true;
-  bool isFound = false;
-  for (const int k : {0, 1}) {
-    if (!distances_[k]) MeasureDistances(k);
-    distances_[k]->VisitWhere([&](const Distance& one) { return !isFound && one.least <= reach; },
-                              [&](size_t i) {
-                                VekMathInterruption::Check();
-                                if (!isTakenInside(k, static_cast<int>(i))) return;
-                                isFound = true, speaker = {k, static_cast<int>(i)};
-                              });
-  }
-  return isFound;
-}
-
-size_t VekClash2DNewOverlaps::GetWay(const VekMathVector2D& move) {
-  const double angle = std::atan2(move[1], move[0]);
-  return static_cast<size_t>((std::lround(angle * kWays / (2 * std::numbers::pi)) + kWays) % kWays);
-}
-
-bool VekClash2DNewOverlaps::HaveAll(const VekMathVector2D& move, double radius) const {
-  const Speaker& speaker = speakers_[GetWay(move)];
-  const VekClashBody& other = *bodies_[1 - speaker.body];
-  const VekClashEdge& edge = *bodies_[speaker.body]->GetEdges()[static_cast<size_t>(speaker.edge)];
-  const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  for (const double t : {edge.GetLow(), edge.GetHigh()}) {
-    const VekMathPoint2D place = edge.EvalPoint2D(t);
-    if (IsInside(speaker.body, place, move, radius + near) &&
-        (!other.IsInMatter(place) || other.IsNearLoop(place, near)))
+  for (const int k : {0, 1})
+    if (GetOutside(k).FindWhere((k ? -1 : 1) * move, GetLeastDepth(), [&](const VekClash2DStretches::Stretch& one) {
+          VekMathInterruption::Check();
+          return IsInside(k, *one.edge, one.edge->GetLow(), one.edge->GetHigh(), move, true);
+        }))
       return true;
-  }
   return false;
 }
 

@@ -3,10 +3,10 @@
 #include <memory>
 #include <vector>
 
-#include "VekBoundTree.h"
 #include "VekMathVector2D.h"
 #include "VekNumberedValues.h"
 
+class VekClash2DStretches;
 class VekClashBody;
 class VekClashEdge;
 
@@ -19,32 +19,20 @@ class VekClash2DNewOverlaps {
 
   // Whether the move takes any edge of a body into the other one where it did not lie before. The first body moves.
   bool Has(const VekMathVector2D& move);
-  // Whether each move within a radius of this one is seen at once to do so.
-  bool HaveAll(const VekMathVector2D& move, double radius) const;
+  const VekClash2DStretches& GetOutside(int body);  // what may not come to lie in the other body
   // Whether a stretch of an edge on the border of a body lies in the other one after the move. `isNew`: and did not
   // before.
   bool IsInside(int body, const VekClashEdge& edge, double low, double high, const VekMathVector2D& move,
                 bool isNew) const;
+  double GetLeastDepth() const;  // of places on the outline that this looks at: it also looks beside them
   // The same for a place on the border of a body. Those no deeper than `slack` do not count.
   bool IsInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double slack) const;
 
  private:
-  struct Distance {  // of an edge from the outline of the other body, at least
-    double least;
-    void Join(const Distance& other) { least = other.least < least ? other.least : least; }
-  };
-  void MeasureDistances(int body);
   bool Search(const VekMathVector2D& move);
-  static size_t GetWay(const VekMathVector2D& move);  // its direction
 
   const VekClashBody* const bodies_[2];
-  std::unique_ptr<VekBoundTree<Distance>> distances_[2];  // made by the first question
-  // The edges that moves in as many directions have taken inside last: the next ones mostly do so again.
-  static constexpr int kWays = 64;
-  struct Speaker {
-    int body = 0, edge = 0;
-  };
-  Speaker speakers_[kWays];
+  std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question
   struct Known {
     VekMathVector2D move;
     bool hasOverlaps;
