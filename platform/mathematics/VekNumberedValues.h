@@ -7,6 +7,11 @@
 class VekNumberedValues {
  public:
   void Add(double value, size_t number) { numbers_.emplace(value, number); }
+  void Remove(double value, size_t number) {  // the same value as it was added with
+    const auto [first, last] = numbers_.equal_range(value);
+    for (auto at = first; at != last; ++at)
+      if (at->second == number) return void(numbers_.erase(at));
+  }
   void Clear() { numbers_.clear(); }
 
   // Calls visit(number) for all values within a distance, from the lowest to the highest.

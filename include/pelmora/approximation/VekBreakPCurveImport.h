@@ -45,6 +45,7 @@ class PELMORA_EXPORT VekBreakPCurveImport : public VekPGMBreakPCurveImport {
   };
   int Cut();
   bool FindCuts(std::vector<double>& cuts);
+  void Part(const VekFrFNurbsMultiForm& form, const double* ends, size_t count);  // into as many pieces
   void MoveIntoPeriod(VekFrFNurbsMultiForm& piece) const;
 
   VekConfigurationRef configuration_;

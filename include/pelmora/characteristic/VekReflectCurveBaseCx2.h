@@ -30,7 +30,7 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurveProtected {
  public:
   ~VekReflectCurveBaseCx2() override;
 
-  void BeginningCurve() override { currentCurve_ = -1; }
+  void BeginningCurve() override { currentCurve_ = -1, startNumbers_.clear(); }
   uchar NextCurve() override;
   VekPCurve* GetPCurve() override;
   VekPCurve* GetCurve() override { return GetPCurve(); }
@@ -98,5 +98,6 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurveProtected {
   int surfaces_ = 0;
   std::unique_ptr<const VekReflectRegions> regions_;  // null: none
   int sides_ = 0;                                     // the last lines, which bound the regions
+  std::vector<int> startNumbers_;                     // of the first lines, as far as they were asked for
   int currentCurve_ = -1, currentSurface_ = -1;
 };

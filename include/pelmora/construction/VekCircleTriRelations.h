@@ -8,6 +8,7 @@
 #include "VekMathInterval.h"
 #include "VekMathPoint2D.h"
 #include "VekMathRelationSolver.h"
+#include "VekPlacesInSpace.h"
 #include "VekSurLimits.h"
 #include "pelmora/construction/VekCircleTriRelationsSolution.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -135,5 +136,6 @@ class PELMORA_EXPORT VekCircleTriRelations : public VekGeoOperator {
   int numberOfRelations_ = 0;
   VekMathDiagnostic diagnostic_ = VekMathOK;
   mutable std::vector<Solution> solutions_;  // a solution is marked when its circle is made
+  VekPlacesInSpace places_;                  // the centre of each, or its first contact
   int current_ = 0;
 };

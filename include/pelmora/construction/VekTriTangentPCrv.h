@@ -12,8 +12,8 @@ class VekPointOnCurve;
 //
 // Circles come in the order of their contacts on the first curve. A circle that touches one curve where another one
 // passes is left out. Getters called without a current circle raise VekGeoOpeInputError (InvalidGetUse). They create
-// new geometry at every call, which stays in the factory. Created by VekCreateTriTangentPCrv
-// (pelmora/factories/ConstructionFactories.h).
+// new geometry at every call, which stays in the factory. Run returns 1 when the search ended early: circles may be
+// missing. Created by VekCreateTriTangentPCrv (pelmora/factories/ConstructionFactories.h).
 class PELMORA_EXPORT VekTriTangentPCrv : public VekOzmOperator {
  public:
   explicit VekTriTangentPCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}

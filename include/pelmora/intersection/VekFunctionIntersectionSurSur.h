@@ -90,6 +90,8 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   VekSurSurMeeting JudgeMeeting(const double* x, const double* beside = nullptr);
   // How far beside such a place they cross, in the direction in which they part fastest; 0 where they don't.
   double MeasureToCrossing(const double* x, const double* beside = nullptr);
+  // By how much their curvatures differ, in the direction in which they do so most; 0 where a surface has no normal.
+  double MeasureBending(const double* x);
 
   // Where the surfaces touch: whether two branches cross there. With a tangent of one of them, also gives the second
   // derivatives of its parameters by its length in space.

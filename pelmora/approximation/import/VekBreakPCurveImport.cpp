@@ -56,13 +56,23 @@ bool VekBreakPCurveImport::FindCuts(std::vector<double>& cuts) {
     }
     std::sort(lines.begin(), lines.end());
     lines.erase(std::unique(lines.begin(), lines.end(), [&](double a, double b) { return b - a < epsg; }), lines.end());
-    for (const double line : lines) {
-      if (line < low || line > high) continue;
-      const bool isRepeated = std::none_of(knots_[k].begin(), knots_[k].end(),
-                                           [&](double known) { return std::fabs(known - line) < epsg; });
-      for (int arc = 0; arc < arcs; ++arc) {
+    for (int arc = 0; arc < arcs; ++arc) {
+      const double start = knots.GetKnots()[arc];
+      const VekMathInterval stretch(0, knots.GetKnots()[arc + 1] - start);
+      const VekMathPolynomX* const w = polynomials[3][arc];
+      VekMathInterval reach, weight(1, 1);
+      polynomials[k][arc]->Eval(stretch, VekEvalRange, &reach, nullptr, nullptr);
+      if (w) w->Eval(stretch, VekEvalRange, &weight, nullptr, nullptr);
+      if (weight.GetMin() > 0)  // only lines that the arc can meet, within what the solver takes for a meeting
+        reach = reach * VekMathInterval(1 / weight.GetMax(), 1 / weight.GetMin());
+      else
+        reach.Set(low, high);
+      const double first = std::max(low, reach.GetMin() - tolerance_->Resolution());
+      const double last = std::min(high, reach.GetMax() + tolerance_->Resolution());
+      for (auto at = std::lower_bound(lines.begin(), lines.end(), first); at != lines.end() && *at <= last; ++at) {
+        const double line = *at;
         VekMathPolynomX f = *polynomials[k][arc];
-        if (const VekMathPolynomX* w = polynomials[3][arc]) {
+        if (w) {
           std::vector<double> c(std::max(f.GetDegree(), w->GetDegree()) + 1);
           for (int i = 0; i <= f.GetDegree(); ++i) c[i] += f.GetCoefficients()[i];
           for (int i = 0; i <= w->GetDegree(); ++i) c[i] -= line * w->GetCoefficients()[i];
@@ -71,16 +81,14 @@ bool VekBreakPCurveImport::FindCuts(std::vector<double>& cuts) {
           f.AddConstant(-line);
         }
         VekMathSetOfPointsND roots(1);
-        const double start = knots.GetKnots()[arc];
-        const VekMathDiagnostic solved =
-            SolveFunctionX(f, VekMathInterval(0, knots.GetKnots()[arc + 1] - start), roots);
+        const VekMathDiagnostic solved = SolveFunctionX(f, stretch, roots);
         // An arc along the line does not cross it.
         areAllFound &= solved == VekMathOK || solved == VekMathNullFunction || solved == VekMathConstantFunction;
-        if (solved != VekMathOK) continue;
-        for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
-          cuts.push_back(start + roots.GetData()[i]);
-          periodicBreaks_[k] += isRepeated;
-        }
+        if (solved != VekMathOK || roots.GetNumberOfPoints() == 0) continue;
+        for (int i = 0; i < roots.GetNumberOfPoints(); ++i) cuts.push_back(start + roots.GetData()[i]);
+        const auto known = std::lower_bound(knots_[k].begin(), knots_[k].end(), line - epsg);
+        const bool isKnown = known != knots_[k].end() && *known < line + epsg;
+        if (!isKnown) periodicBreaks_[k] += roots.GetNumberOfPoints();
       }
     }
   }
@@ -112,6 +120,16 @@ void VekBreakPCurveImport::MoveIntoPeriod(VekFrFNurbsMultiForm& piece) const {
   }
 }
 
+// By halves: each cut copies what it cuts.
+void VekBreakPCurveImport::Part(const VekFrFNurbsMultiForm& form, const double* ends, size_t count) {
+  auto part = std::make_unique<VekFrFNurbsMultiForm>(form);
+  const double range[] = {ends[0], ends[count]};
+  part->ActiveSplit(range, 0);
+  if (count == 1) return pieces_.push_back(std::move(part));
+  const size_t half = count / 2;
+  Part(*part, ends, half), Part(*part, ends + half, count - half);
+}
+
 int VekBreakPCurveImport::Run() {
   return curve_ && VekOzmReplayRecord::IsArmed() ? VekBreakPCurveImportOpe(*this).Run() : Cut();
 }
@@ -130,9 +148,10 @@ int VekBreakPCurveImport::Cut() {
   const double least = std::min(2 * tolerance_->Epsg(), 1e-6 * (high - low));
   std::vector<double> cuts;
   if (!FindCuts(cuts)) return 1;
-  for (double& cut : cuts)  // on a knot that is there rather than next to it
-    for (int i = 0; i < knots.GetNumberOfKnots(); ++i)
-      if (std::fabs(cut - values[i]) < least) cut = values[i];
+  for (double& cut : cuts) {  // on a knot that is there rather than next to it
+    const double* const knot = std::lower_bound(values, values + knots.GetNumberOfArcs(), cut - least);
+    if (std::fabs(cut - *knot) < least) cut = *knot;
+  }
   std::sort(cuts.begin(), cuts.end());
   std::vector<double> ends{low};
   for (const double cut : cuts)
@@ -140,10 +159,10 @@ int VekBreakPCurveImport::Cut() {
   ends.push_back(high);
 
   whole_ = std::make_unique<VekFrFNurbsMultiForm>(*curve_);
-  for (size_t i = 1; i + 1 < ends.size(); ++i) whole_->KnotInsertion(ends[i], knots.GetDegree(), 0);
-  for (size_t i = 0; i + 1 < ends.size(); ++i) {
-    auto piece = std::make_unique<VekFrFNurbsMultiForm>(*whole_);
-    piece->ActiveSplit(&ends[i], 0);
+  const std::vector<int> multiplicities(ends.size(), knots.GetDegree());
+  whole_->MultipleKnotInsertion(ends.data() + 1, multiplicities.data(), static_cast<int>(ends.size()) - 2, 0);
+  Part(*whole_, ends.data(), ends.size() - 1);
+  for (const auto& piece : pieces_) {
     MoveIntoPeriod(*piece);
     int region = 0;
     for (int k = 0; k < 2; ++k) {  // by the mean of several places: the ends lie on the lines
@@ -167,7 +186,6 @@ int VekBreakPCurveImport::Cut() {
     }
     regions_.push_back(region);
     piecePointers_.push_back(piece.get());
-    pieces_.push_back(std::move(piece));
   }
   return 0;
 }

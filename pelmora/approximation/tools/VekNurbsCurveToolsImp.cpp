@@ -58,7 +58,9 @@ class Editing : public VekNurbsEditing {
     form.Eval(local, arc, VekCrvEvalCommand::EvalPoint, &point);
     return point;
   }
-  void Insert(double value, int multiplicity) override { form.KnotInsertion(value, multiplicity, 0); }
+  void Insert(const double* values, const int* multiplicities, int count) override {
+    form.MultipleKnotInsertion(values, multiplicities, count, 0);
+  }
   void Remove(double value, int times) override { form.NaturalKnotRemoval(value, times); }
   void Change(const VekKnotVector& knots, int left, int right) override { form.ChangeKnotVector(knots, left, right); }
   void RaiseDegree(int by) override { form.IncreaseDegree(by); }

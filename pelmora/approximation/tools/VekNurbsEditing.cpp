@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <map>
 #include <memory>
 
 #include "VekOzmOutput.h"
@@ -177,24 +179,40 @@ Info VekNurbsEditing::LocateKnot(double value, int& rank) const {
   return std::max(before, after) < tolerance ? VekNurbsToolsKnotTooNear : VekNurbsToolsOk;
 }
 
-Info VekNurbsEditing::KnotInsertion(double value, int multiplicity) {
+Info VekNurbsEditing::CheckInsertion(double value, int& multiplicity) const {
   int rank;
   if (const Info found = LocateKnot(value, rank); !IsOK(found)) return found;
   if (rank != 0) return VekNurbsToolsKnotExists;
   const int degree = GetKnots().GetDegree();
   if (degree < 3) return VekNurbsToolsWrongDegree;
   if (multiplicity == 0) multiplicity = degree - 2;
-  if (!HasMultiplicity(multiplicity)) return VekNurbsToolsContinuityLost;
-  Insert(value, multiplicity);
+  return HasMultiplicity(multiplicity) ? VekNurbsToolsOk : VekNurbsToolsContinuityLost;
+}
+
+Info VekNurbsEditing::KnotInsertion(double value, int multiplicity) {
+  if (const Info info = CheckInsertion(value, multiplicity); !IsOK(info)) return info;
+  Insert(&value, &multiplicity, 1);
   return Done(false);
 }
 
 Info VekNurbsEditing::MultipleKnotInsertion(int count, const double* values, const int* multiplicities) {
   if (count > 0 && !values) return VekNurbsToolsMissingArgument;
-  Info last = VekNurbsToolsOk;
-  for (int i = 0; i < count; ++i)  // one that cannot be had does not keep the others out
-    if (const Info info = KnotInsertion(values[i], multiplicities ? multiplicities[i] : 0); IsOK(info)) last = info;
-  return last;
+  std::map<double, int> accepted;  // one that cannot be had does not keep the others out
+  for (int i = 0; i < count; ++i) {
+    const double value = values[i];
+    int multiplicity = multiplicities ? multiplicities[i] : 0;
+    if (!IsOK(CheckInsertion(value, multiplicity))) continue;
+    const auto above = accepted.lower_bound(value);
+    if (above != accepted.end() && MeasureLength(value, above->first) < tolerance) continue;
+    if (above != accepted.begin() && MeasureLength(std::prev(above)->first, value) < tolerance) continue;
+    accepted.emplace(value, multiplicity);
+  }
+  if (accepted.empty()) return VekNurbsToolsOk;
+  std::vector<double> knots;
+  std::vector<int> copies;
+  for (const auto& [knot, multiplicity] : accepted) knots.push_back(knot), copies.push_back(multiplicity);
+  Insert(knots.data(), copies.data(), static_cast<int>(knots.size()));
+  return Done(false);
 }
 
 Info VekNurbsEditing::CheckEnds(int points, int left, int right) const {
@@ -259,7 +277,7 @@ Info VekNurbsEditing::ImposeMultiplicity(int rank, int multiplicity) {
   const int now = GetKnots().GetKnotMultiplicity(rank);
   if (multiplicity == now) return VekNurbsToolsNothingToDo;
   if (multiplicity > now) {
-    Insert(value, multiplicity);
+    Insert(&value, &multiplicity, 1);
     return Done(false);
   }
   Remove(value, now - multiplicity);

@@ -73,7 +73,7 @@ class VekNurbsEditing {
 
  protected:
   virtual VekMathPoint Eval(double t) const = 0;  // of a surface: on the line in its middle
-  virtual void Insert(double value, int multiplicity) = 0;
+  virtual void Insert(const double* values, const int* multiplicities, int count) = 0;
   virtual void Remove(double value, int times) = 0;
   virtual void Change(const VekKnotVector& knots, int left, int right) = 0;
   virtual void RaiseDegree(int by) = 0;
@@ -82,6 +82,7 @@ class VekNurbsEditing {
   virtual void Reverse() = 0;
 
  private:
+  VekNurbsToolsInfo CheckInsertion(double value, int& multiplicity) const;  // 0: becomes as many as C2 allows
   VekNurbsToolsInfo KnotInsertion(double value, int multiplicity);
   VekNurbsToolsInfo MultipleKnotInsertion(int count, const double* values, const int* multiplicities);
   VekNurbsToolsInfo KnotRemoval(int rank);

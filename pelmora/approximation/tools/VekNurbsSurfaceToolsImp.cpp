@@ -58,7 +58,9 @@ class Editing : public VekNurbsEditing {
     result.GetPoint(point);
     return point;
   }
-  void Insert(double value, int multiplicity) override { form_.KnotInsertion(value, multiplicity, direction_); }
+  void Insert(const double* values, const int* multiplicities, int count) override {
+    form_.MultipleKnotInsertion(values, multiplicities, count, direction_);
+  }
   void Remove(double value, int times) override { form_.KnotRemoval(value, times, direction_); }
   void Change(const VekKnotVector& knots, int left, int right) override {
     form_.ChangeKnotVector(knots, direction_, left, right);

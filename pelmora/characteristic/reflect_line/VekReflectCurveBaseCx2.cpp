@@ -272,8 +272,11 @@ void VekReflectCurveBaseCx2::GetEndPointIndexes(int& start, int& end) {
   if (currentCurve_ < 0) return VekOzmnull();
   start = 1, end = 2;
   if (currentCurve_ >= GetNumberOfPCurves() - sides_) return;
-  for (size_t i = 1; i <= static_cast<size_t>(currentCurve_); ++i, end = start + 1)
-    start = lines_[i]->GoesOnFrom(*lines_[i - 1]) ? end : end + 1;
+  const size_t current = static_cast<size_t>(currentCurve_);
+  if (startNumbers_.empty()) startNumbers_.push_back(1);
+  for (size_t i = startNumbers_.size(); i <= current; ++i)
+    startNumbers_.push_back(startNumbers_.back() + (lines_[i]->GoesOnFrom(*lines_[i - 1]) ? 1 : 2));
+  start = startNumbers_[current], end = start + 1;
 }
 
 void VekReflectCurveBaseCx2::SetBoundaryPCurves(const VekListPtrVekPCurve& curves) {

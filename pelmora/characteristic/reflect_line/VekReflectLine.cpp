@@ -5,11 +5,13 @@
 #include <deque>
 #include <iterator>
 #include <optional>
+#include <utility>
 
 #include "VekBisect.h"
 #include "VekBoundTree.h"
 #include "VekFindPeak.h"
 #include "VekGeoFactory.h"
+#include "VekGrowingBoxes.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
@@ -217,6 +219,13 @@ class KnownTrack {
         });
     return isOnTrack;
   }
+  // Around all that it holds.
+  VekMathBox GetBox() const {
+    VekMathBox box;
+    for (size_t i = 0; i < chords_.GetSize(); ++i)
+      for (const double* corner : {chords_[i].low, chords_[i].high}) box.AddInside({corner[0], corner[1], 0});
+    return box;
+  }
   // Whether it holds all of another track.
   bool Covers(const Track& other) const {
     const int n = other.GetNumberOfPoints();
@@ -307,10 +316,13 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
   for (const Group& group : groups) {
     SmoothPart part(plane, group.part);
     const size_t before = tracks.size();
+    while (known.size() < before) known.emplace_back(plane, *tracks[known.size()]);
+    VekGrowingBoxes boxes;  // of its tracks
     for (const double* start : group.starts) {
-      while (known.size() < tracks.size()) known.emplace_back(plane, *tracks[known.size()]);
-      if (std::any_of(known.begin() + static_cast<std::ptrdiff_t>(before), known.end(),
-                      [&](const KnownTrack& track) { return track.Holds(start); }))
+      for (; known.size() < tracks.size(); boxes.Add(known.back().GetBox()))
+        known.emplace_back(plane, *tracks[known.size()]);
+      if (boxes.FindNear({start[0], start[1], 0}, 0,
+                         [&](int i) { return known[before + static_cast<size_t>(i)].Holds(start); }))
         continue;
       VekMathInterruption::Check();
       if (VekReflectTrack* const line = part.FindLineAt(start)) {
@@ -331,9 +343,17 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
   std::erase_if(tracks, [](const VekReflectTrack& track) { return track->GetNumberOfPoints() < 2; });
   known.clear();
   for (const VekReflectTrack& track : tracks) known.emplace_back(plane, *track);
-  for (size_t i = 0; i < tracks.size(); ++i)
-    for (size_t j = 0; j < tracks.size(); ++j)
-      if (i != j && tracks[i] && tracks[j] && known[i].Covers(*tracks[j])) tracks[j].reset();
+  VekGrowingBoxes boxes;
+  for (const KnownTrack& track : known) boxes.Add(track.GetBox());
+  std::vector<std::pair<size_t, size_t>> pairs;  // of tracks: the first one may cover the second one
+  for (size_t j = 0; j < tracks.size(); ++j)
+    boxes.FindNear({(*tracks[j])[0][0], (*tracks[j])[0][1], 0}, 0, [&](int i) {
+      if (static_cast<size_t>(i) != j) pairs.emplace_back(i, j);
+      return false;
+    });
+  std::sort(pairs.begin(), pairs.end());
+  for (const auto& [i, j] : pairs)
+    if (tracks[i] && tracks[j] && known[i].Covers(*tracks[j])) tracks[j].reset();
   std::erase(tracks, nullptr);
   for (VekReflectTrack& track : tracks) {
     if (!plane.circle) break;

@@ -1,5 +1,6 @@
 #include "VekUnfoldCreaseCurveToExtrudeProfileImpl.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Vek2DCurveToFunction.h"
@@ -208,7 +209,9 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
   }
   op->SetSideContinuity(1);
   op->SetMinDegree(5);
-  op->SetMaximumNumberOfSegments(0);  // a crease may have thousands of waves
+  // A crease may have thousands of waves, of which the functions tell nothing.
+  constexpr int kUsual = 1 << 14, kOfArc = 16;
+  op->SetMaximumNumberOfSegments(std::max(kUsual, kOfArc * static_cast<int>(breaks.size())));
   if (op->Run() == 0) SetResult(op->GetCurve());
   if (!(op->GetDeviation() <= tolerance.Resolution())) SetResult(nullptr);
   if (!std::isnan(tooSteep)) SetResult(nullptr);

@@ -164,7 +164,7 @@ bool VekCircleTriRelations::ReplacePCrv(const VekPCurve* oldCurve, const VekPCur
 // --- Solutions
 
 void VekCircleTriRelations::ResetSol() {
-  solutions_.clear();
+  solutions_.clear(), places_ = {};
   current_ = -1;
 }
 
@@ -181,24 +181,34 @@ void VekCircleTriRelations::AddCenterRadius(const VekMathPoint2D& centre, double
                                             const int* sides, const double* circleParams) {
   const VekSurParam at = surface_->CreateParam(centre[0], centre[1]);
   const double resolution = GetFactory()->GetResolution();
-  for (const Solution& other : solutions_)
-    if (other.IsCenterRadius() && std::fabs(other.GetRadius() - radius) < resolution &&
-        surface_->EvalPoint(*other.GetCenter()).DistanceTo(surface_->EvalPoint(at)) < resolution)
-      return;
+  const VekMathPoint place = surface_->EvalPoint(at);
+  bool isKnown = false;
+  places_.VisitNear(place, resolution, [&](size_t i) {
+    const Solution& other = solutions_[i];
+    isKnown = isKnown || (other.IsCenterRadius() && std::fabs(other.GetRadius() - radius) < resolution &&
+                          surface_->EvalPoint(*other.GetCenter()).DistanceTo(place) < resolution);
+  });
+  if (isKnown) return;
   solutions_.emplace_back(at, radius, crvParams, sides, circleParams);
+  places_.Add(place);
 }
 
 void VekCircleTriRelations::AddSurParam(const VekMathPoint2D* points, const double* crvParams, const int* sides) {
   VekSurParam at[3], its[3];
   for (int i = 0; i < 3; ++i) at[i] = surface_->CreateParam(points[i][0], points[i][1]);
-  for (const Solution& other : solutions_) {
-    bool isSame = !other.IsCenterRadius();
-    other.GetThreePoints(its[0], its[1], its[2]);
+  const double resolution = GetFactory()->GetResolution();
+  const VekMathPoint place = surface_->EvalPoint(at[0]);
+  bool isKnown = false;
+  places_.VisitNear(place, resolution, [&](size_t k) {
+    bool isSame = !isKnown && !solutions_[k].IsCenterRadius();
+    solutions_[k].GetThreePoints(its[0], its[1], its[2]);
     for (int i = 0; isSame && i < 3; ++i)
-      isSame = surface_->EvalPoint(its[i]).DistanceTo(surface_->EvalPoint(at[i])) < GetFactory()->GetResolution();
-    if (isSame) return;
-  }
+      isSame = surface_->EvalPoint(its[i]).DistanceTo(surface_->EvalPoint(at[i])) < resolution;
+    isKnown = isKnown || isSame;
+  });
+  if (isKnown) return;
   solutions_.emplace_back(at[0], at[1], at[2], crvParams, sides);
+  places_.Add(place);
 }
 
 VekPCircle* VekCircleTriRelations::CreatePCircleSolution(VekCrvParam* oParams) const {

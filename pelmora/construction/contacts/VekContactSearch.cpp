@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 
 #include "VekArcStretches.h"
 #include "VekCrvLimits.h"
@@ -14,12 +15,12 @@
 
 namespace {
 
-constexpr double kFirstSwing = 0.5;                        // pieces turn by less than this at the start
-constexpr int kMostHalvings = 12;                          // to come there; a curve that stands still never does
-constexpr double kNoise = 1e-11;                           // of angles: differences below it are none
-constexpr int kContinuum = 12;                             // after as many singular solutions a continuum is looked for
-constexpr size_t kFewCells = 150000, kManyCells = 600000;  // that a search may cut, and one between many arcs
-constexpr size_t kCuts = 4;                                // ... for each of its first cells
+constexpr double kFirstSwing = 0.5;  // pieces turn by less than this at the start
+constexpr int kMostHalvings = 12;    // to come there; a curve that stands still never does
+constexpr double kNoise = 1e-11;     // of angles: differences below it are none
+constexpr int kContinuum = 12;       // after as many singular solutions a continuum is looked for
+constexpr size_t kFewCells = 75000;  // that may wait at a time
+constexpr size_t kMostCells = 10;    // ... or as many for each of the first cells
 
 VekMathInterval Sine(double middle, double width) {
   if (width >= VekPI) return {-1, 1};
@@ -363,16 +364,18 @@ void VekContactSearch::Run(const Radius& radius) {
 void VekContactSearch::Search() {
   solutions_.clear(), areSingular_.clear(), singular_.clear(), counted_.clear(), middles_ = {};
   hasContinuum_ = gaveUp_ = false;
-  std::vector<Cell> cells = FindFirstCells();
-  // Large cells first: where curves meet there are endless small ones that hold nothing.
-  const size_t most = cells.size() + std::clamp(kCuts * cells.size(), kFewCells, kManyCells);
-  for (size_t next = 0; next < cells.size() && !hasContinuum_; ++next) {
-    if (next > most) {
+  const std::vector<Cell> first = FindFirstCells();
+  std::deque<Cell> cells(first.begin(), first.end());
+  // Large cells first: where curves meet there are endless small ones that hold nothing. But few of them wait at a
+  // time, however long the curves are. Only along a continuum there are twice as many after each cut.
+  const size_t most = expectsContinuum_ ? first.size() + kFewCells / 2 : std::max(kMostCells * first.size(), kFewCells);
+  for (; !cells.empty() && !hasContinuum_; cells.pop_front()) {
+    if (cells.size() > most) {
       gaveUp_ = true;
       break;
     }
     VekMathInterruption::Check();
-    const Cell cell = cells[next];
+    const Cell cell = cells.front();
     int widest = 0;
     if (Treat(cell, widest) == Verdict::Done) continue;
     const int half = Split(widest, cell.piece[widest]);

@@ -52,6 +52,8 @@ class VekContactSearch {
   // `slack`: how far beyond each end a contact still counts as that end; rounding only by default.
   int AddCurve(const VekPCurve* curve, const VekCrvLimits& limits, const double* slack = nullptr);
   int AddPoint(const VekMathPoint2D& point);
+  // Curves that share a stretch are touched by whole families along it. The search then gives up sooner.
+  void ExpectContinuum(bool expects) { expectsContinuum_ = expects; }
 
   // As many conditions as there are curves determine a solution; further ones, which follow from them, only save work.
   void Run(const std::vector<Condition>& conditions);
@@ -170,5 +172,5 @@ class VekContactSearch {
   std::vector<char> areSingular_;   // for each of them
   std::vector<Solution> singular_;  // where the conditions depend on each other
   std::vector<Solution> counted_;   // one for each circle that touches one of the curves in many places
-  bool hasContinuum_ = false, gaveUp_ = false;
+  bool expectsContinuum_ = false, hasContinuum_ = false, gaveUp_ = false;
 };

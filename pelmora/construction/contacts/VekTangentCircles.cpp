@@ -41,7 +41,7 @@ class Finder {
     size_t on[2];
     std::vector<VekTouch> touches;
   };
-  std::vector<TouchingPair> FindTouchingPairs(const Contacts& contacts) const;
+  std::vector<TouchingPair> FindTouchingPairs(const Contacts& contacts, bool* shareStretch = nullptr) const;
   void Solve(const Contacts& contacts);
   void SolveBesideTouches(const Contacts& contacts);
   void SolveRadius(const Contacts& contacts, size_t radius);
@@ -56,6 +56,7 @@ class Finder {
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const configuration_;
   const VekTolerance& tolerance_;
+  bool sharesStretch_ = false;
   VekTangentCircles found_;
 };
 
@@ -235,17 +236,18 @@ void Finder::AddWhereCurvesTouch(const Contacts& contacts) {
     }
 }
 
-// Pairs of curves that touch each other, but do not share a stretch.
-std::vector<Finder::TouchingPair> Finder::FindTouchingPairs(const Contacts& contacts) const {
+// Pairs of curves that touch each other, but do not share a stretch. `shareStretch`: whether others do.
+std::vector<Finder::TouchingPair> Finder::FindTouchingPairs(const Contacts& contacts, bool* shareStretch) const {
   std::vector<TouchingPair> pairs;
   for (size_t i = 0; i < contacts.size(); ++i)
     for (size_t k = i + 1; k < contacts.size(); ++k) {
       const VekPCurve* const curves[] = {contacts[i].curve, contacts[k].curve};
       const VekCrvLimits limits[] = {contacts[i].limits, contacts[k].limits};
       TouchingPair pair{{i, k}, {}};
-      if (curves[0] && curves[1] && curves[0] != curves[1] && VekFindTouches(factory_, curves, limits, pair.touches) &&
-          !pair.touches.empty())
-        pairs.push_back(std::move(pair));
+      if (!curves[0] || !curves[1]) continue;
+      const bool areApart = curves[0] != curves[1] && VekFindTouches(factory_, curves, limits, pair.touches);
+      if (shareStretch) *shareStretch = *shareStretch || !areApart;
+      if (areApart && !pair.touches.empty()) pairs.push_back(std::move(pair));
     }
   return pairs;
 }
@@ -253,7 +255,7 @@ std::vector<Finder::TouchingPair> Finder::FindTouchingPairs(const Contacts& cont
 // Circles that touch two curves where these touch each other are added later.
 void Finder::SolveBesideTouches(const Contacts& contacts) {
   std::vector<Contacts> parts{contacts};
-  for (const auto& [on, touches] : FindTouchingPairs(contacts)) {
+  for (const auto& [on, touches] : FindTouchingPairs(contacts, &sharesStretch_)) {
     std::vector<Contacts> shorter;
     for (const Contacts& part : parts) {
       const VekPCurve* const curves[] = {part[on[0]].curve, part[on[1]].curve};
@@ -292,6 +294,7 @@ void Finder::Solve(const Contacts& contacts) {
   }
 
   Search search(tolerance_);
+  search.ExpectContinuum(sharesStretch_);
   for (const size_t i : curves) search.AddCurve(contacts[i].curve, contacts[i].limits);
   const int n = static_cast<int>(curves.size());
   for (const size_t i : points) search.AddPoint(contacts[i].point);

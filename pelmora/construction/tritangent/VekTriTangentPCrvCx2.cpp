@@ -73,7 +73,8 @@ int VekTriTangentPCrvCx2::RunOperator() {
   }
   const VekLocked<const VekCurve> locked[] = {contacts[0].curve, contacts[1].curve, contacts[2].curve};
   const double epsilon = GetModelTolerance().Epsg();
-  for (const VekTangentCircle& circle : VekFindTangentCircles(GetFactory(), configuration_.Get(), contacts).circles) {
+  const VekTangentCircles found = VekFindTangentCircles(GetFactory(), configuration_.Get(), contacts);
+  for (const VekTangentCircle& circle : found.circles) {
     CheckInterrupt();
     if (radii_ && !(circle.radius >= radii_->least - epsilon && circle.radius <= radii_->largest + epsilon)) continue;
     const VekTangentCircle::Contact* const on = circle.contacts;
@@ -82,7 +83,7 @@ int VekTriTangentPCrvCx2::RunOperator() {
         !IsOnAnotherCurve(circle))
       circles_.push_back(circle);
   }
-  return 0;
+  return found.gaveUp ? 1 : 0;
 }
 
 bool VekTriTangentPCrvCx2::IsOnAnotherCurve(const VekTangentCircle& circle) const {

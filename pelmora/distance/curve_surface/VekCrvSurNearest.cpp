@@ -21,14 +21,18 @@
 namespace {
 
 constexpr double kFlat = 0.15;  // a piece bends by less than this part of its size
-// Of pairs of cells, which become countless where both run alongside; those of blocks do not.
-constexpr long kMaxVisits = 1000000, kVisitsOfArc = 1000;
+// Of pairs of cells, which become countless where both run alongside; those of blocks do not. A turn of a spring in a
+// pipe has some twenty straight pieces and takes 1,200 of them.
+constexpr long kMaxVisits = 1000000, kVisitsOfPiece = 200;
 
 double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVector*> terms) {
   double sum = 0;
   for (const VekMathVector* term : terms) sum += std::fabs(direction * *term);
   return sum;
 }
+
+// By how much the tangent can differ from that in the middle.
+double GetBend(const VekCurvePieces::Cell& cell) { return 2 * cell.b.Norm() + 3 * cell.d.Norm() + cell.restOfSlope; }
 
 }  // namespace
 
@@ -148,9 +152,34 @@ double VekCrvSurNearest::GetExactGreatestDistance(int curve, int surface) const 
                                                VekPieceForm(surfacePieces_.GetCell(surface))));
 }
 
-long VekCrvSurNearest::GetMostVisits() const {
-  const VekCurvePieces::Block& all = curvePieces_.GetBlock(VekCurvePieces::kAll);
-  return kMaxVisits + kVisitsOfArc * (all.last - all.first + 1L);
+// Whether a search has visited more pairs of cells than the shapes can account for.
+bool VekCrvSurNearest::IsCountless(long visits) {
+  if (visits < kMaxVisits) return false;
+  if (pieces_ == 0) {
+    const VekSurfacePieces::Block& all = surfacePieces_.GetBlock(VekSurfacePieces::kAll);
+    pieces_ = CountStraightPieces() + (all.last[0] - all.first[0] + 1L) * (all.last[1] - all.first[1] + 1L);
+  }
+  return visits >= kMaxVisits + kVisitsOfPiece * pieces_;
+}
+
+// One arc may wind thousands of times.
+long VekCrvSurNearest::CountStraightPieces() {
+  long count = 0;
+  for (std::vector<int> left{VekCurvePieces::kAll}; !left.empty();) {
+    const int piece = left.back();
+    left.pop_back();
+    if (piece >= 0) {
+      const VekCurvePieces::Cell& cell = curvePieces_.GetCell(piece);
+      const double size = cell.a.Norm();
+      if (GetBend(cell) <= kFlat * size || size + cell.rest <= resolution_) {
+        ++count;
+        continue;
+      }
+    }
+    int parts[2];
+    for (int k = curvePieces_.Split(piece, parts) - 1; k >= 0; --k) left.push_back(parts[k]);
+  }
+  return count;
 }
 
 void VekCrvSurNearest::Push(int curve, int surface, double reach) {
@@ -257,8 +286,7 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
   }
   waiting_.clear();
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, best);
-  const long mostVisits = GetMostVisits();
-  for (long visits = 0, ofCells = 0; !waiting_.empty() && ofCells < mostVisits; ++visits) {
+  for (long visits = 0, ofCells = 0; !waiting_.empty() && !IsCountless(ofCells); ++visits) {
     const Pair pair = TakeFirst();
     // Where both run alongside, pieces become countless. Then a place almost as good as the best is enough.
     constexpr long kPatience = 2000;
@@ -292,8 +320,7 @@ void VekCrvSurNearest::FindFarthest(VekCrvSurPair& farthest) {
   double best = std::sqrt(farthest.squareDistance);
   waiting_.clear();
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, -best);
-  const long mostVisits = GetMostVisits();
-  for (long ofCells = 0; !waiting_.empty() && ofCells < mostVisits;) {
+  for (long ofCells = 0; !waiting_.empty() && !IsCountless(ofCells);) {
     const Pair pair = TakeFirst();
     // Whole circles and areas may be equally far: a place almost as good as the best is enough.
     if (-pair.bound <= best + resolution_) break;
@@ -322,10 +349,9 @@ bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2
   const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
   const VekMathVector gap = on1.c - on2.c, tangents[3] = {on1.a, -on2.a, -on2.b};
   // By how much the gap and the tangents can differ from their values in the middle.
-  const double bend1 = 2 * on1.b.Norm() + 3 * on1.d.Norm() + on1.restOfSlope;
   double cubic = 0;
   for (const VekMathVector& term : on2.cubic) cubic += term.Norm();
-  const double bends[3] = {bend1, 2 * on2.e.Norm() + on2.f.Norm() + 3 * cubic + on2.GetRestOfSlope(0),
+  const double bends[3] = {GetBend(on1), 2 * on2.e.Norm() + on2.f.Norm() + 3 * cubic + on2.GetRestOfSlope(0),
                            on2.f.Norm() + 2 * on2.g.Norm() + 3 * cubic + on2.GetRestOfSlope(1)};
   const double moves = on1.a.Norm() + on2.a.Norm() + on2.b.Norm() + bends[0] + bends[1] + bends[2];
   isFlat = true;
@@ -442,8 +468,7 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
   waiting_.clear(), most_.clear();
   wantsAll_ = true;
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, maxDistance);
-  const long mostVisits = GetMostVisits();
-  for (long ofCells = 0; !waiting_.empty() && ofCells < mostVisits;) {
+  for (long ofCells = 0; !waiting_.empty() && !IsCountless(ofCells);) {
     const Pair pair = TakeFirst();
     if (pair.bound > most_[pair.curve] + resolution_) continue;
     if (pair.curve >= 0 && pair.surface >= 0) {
@@ -460,6 +485,7 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
     Halve(pair, maxDistance);
   }
   // Where the curve runs alongside, pieces become countless. Then some of those that are left stand for all.
+  isComplete_ = waiting_.empty();
   constexpr size_t kTries = 200;
   for (size_t i = 0; i < waiting_.size(); i += 1 + waiting_.size() / kTries) {
     const Pair& pair = waiting_[i];

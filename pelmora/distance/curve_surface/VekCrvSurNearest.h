@@ -40,6 +40,7 @@ class VekCrvSurNearest {
   // Every pair that is nearer than its neighbours, as long as no other place of the surface is much nearer to that of
   // the curve. Where such pairs form a line or an area, some of them stand for all.
   std::vector<VekCrvSurPair> FindAll(double maxDistance);
+  bool IsComplete() const { return isComplete_; }  // otherwise there may be more than FindAll has found
   // Tells pairs of that kind beside a known one, up to a value of the curve, roughly in its order. Each answer is the
   // value up to which others are still wanted. False when that takes more than some pairs of cells.
   using Tell = std::function<double(const VekCrvSurPair&)>;
@@ -64,7 +65,8 @@ class VekCrvSurNearest {
   double GetExactGreatestDistance(int curve, int surface) const;  // the same, and hardly more where they are small
   // Of a piece of the curve: none of its places is farther from the surface, nor is any of the whole.
   double& RequireMost(int curve, int whole);
-  long GetMostVisits() const;               // of pairs of cells
+  bool IsCountless(long visits);            // of pairs of cells
+  long CountStraightPieces();               // of the curve
   double GetStartOnCurve(int curve) const;  // of a piece
   bool IsOutside(int surface) const;
   bool IsInside(const Pair& pair, const VekCrvSurPair& places) const;
@@ -94,7 +96,8 @@ class VekCrvSurNearest {
   std::vector<double> kinks_;
   Descent descend_;
   std::vector<Pair> waiting_;  // a heap
-  bool wantsAll_ = false, isForFarthest_ = false;
+  bool wantsAll_ = false, isForFarthest_ = false, isComplete_ = true;
+  long pieces_ = 0;                       // of both, by which long searches are judged; 0: not counted yet
   std::optional<double> lastOnCurve_;     // what begins behind it is left out, and the pieces come in the curve's order
   std::unordered_map<int, double> most_;  // by pieces of the curve; only when all are wanted
 };

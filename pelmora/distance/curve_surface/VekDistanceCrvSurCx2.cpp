@@ -1,6 +1,7 @@
 #include "VekDistanceCrvSurCx2.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <cmath>
 #include <memory>
@@ -8,6 +9,7 @@
 
 #include "MinimizeFunctionX.h"
 #include "VekArcParts.h"
+#include "VekBoundTree.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCreasedDescent.h"
@@ -198,6 +200,7 @@ void VekDistanceCrvSurCx2::Search() {
       if (!WantsLeast() || !Project(foot, pair)) Descend(pair);
     }
   } else if (WantsLeast()) {
+    bool isComplete = true;
     for (const SearchedParts& parts : FindSearchedParts()) {
       VekCrvSurNearest search(*curve_, parts.onCurve, *surface_->GetBasicSurface(), parts.onSurface,
                               variables_[0].stretches,
@@ -208,6 +211,7 @@ void VekDistanceCrvSurCx2::Search() {
                                  surface_->EvalPoint(surface_->CreateParam(pair.wuv[1], pair.wuv[2])),
                                  GetModelTolerance().Resolution()))
             found.push_back(pair);
+        isComplete = isComplete && search.IsComplete();
       } else if (VekCrvSurPair nearest; found.empty() && search.FindNearest(reach, nearest)) {
         found.push_back(GetFirstOfEqual(search, foot, nearest));
       }
@@ -229,6 +233,7 @@ void VekDistanceCrvSurCx2::Search() {
         distance = std::sqrt(pair.squareDistance);
       }
       found = KeepOneOfEach(found, true);
+      if (!isComplete) diagnostic_ = VekMathMaxIteration;
     }
   } else {
     found = plane ? FindHighest(*plane) : FindFarthest();
@@ -462,6 +467,25 @@ static std::vector<double> SpreadStarts(int count, const std::vector<double>& ow
   return starts;
 }
 
+namespace {
+
+// Places of a curve, as a box.
+struct PlaceBound {
+  explicit PlaceBound(const VekMathPoint& place) : low(place), high(place) {}
+  void Join(const PlaceBound& other) {
+    for (int c = 0; c < 3; ++c) low[c] = std::min(low[c], other.low[c]), high[c] = std::max(high[c], other.high[c]);
+  }
+  // How far they reach behind a plane at most, times the length of its normal.
+  double GetMostBehind(const VekMathPoint& origin, const VekMathVector& normal) const {
+    double most = 0;
+    for (int c = 0; c < 3; ++c) most += normal[c] * (origin[c] - (normal[c] > 0 ? low : high)[c]);
+    return most;
+  }
+  VekMathPoint low, high;
+};
+
+}  // namespace
+
 // Climbs from the places of a grid that are farther apart than their neighbours, and from corners.
 std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   int patches[2][2], arcs[2];
@@ -490,23 +514,52 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   const auto getSquare = [&](int i, int j, int k) {
     return onCurve[size_t(i)].SquareDistanceTo(onSurface[size_t(j * counts[2] + k)]);
   };
+  // First those that are farther from the place on the curve than their neighbours on the surface. Of a long curve only
+  // a few places have to be asked about each.
+  std::vector<PlaceBound> bounds;
+  double squareReach = 0;
+  for (const VekMathPoint& place : onCurve) {
+    bounds.emplace_back(place);
+    squareReach = std::max(squareReach, 4 * place.SquareDistanceTo(onCurve[0]));
+  }
+  for (const VekMathPoint& place : onSurface)
+    squareReach = std::max(squareReach, 4 * place.SquareDistanceTo(onCurve[0]));
+  constexpr double kRounding = 1e-14;
+  const VekBoundTree<PlaceBound> tree(bounds);
+  std::vector<std::array<int, 3>> tops;
+  for (int j = 0; j < counts[1]; ++j) {
+    CheckInterrupt();
+    for (int k = 0; k < counts[2]; ++k) {
+      // A corner may be best, though the distance falls only a little before it rises to the next sample.
+      const bool isCorner = (j == 0 || j == counts[1] - 1) && (k == 0 || k == counts[2] - 1);
+      const VekMathPoint& own = onSurface[size_t(j * counts[2] + k)];
+      std::array<int, 2> neighbours[4];
+      int count = 0;
+      for (const auto& [b, c] : {std::array{j - 1, k}, {j + 1, k}, {j, k - 1}, {j, k + 1}})
+        if (!isCorner && b >= 0 && b < counts[1] && c >= 0 && c < counts[2]) neighbours[count++] = {b, c};
+      const auto mayBeTop = [&](const PlaceBound& bound) {
+        return std::all_of(neighbours, neighbours + count, [&](const std::array<int, 2>& at) {
+          const VekMathPoint& other = onSurface[size_t(at[0] * counts[2] + at[1])];
+          return bound.GetMostBehind(other + 0.5 * (own - other), own - other) >= -kRounding * squareReach;
+        });
+      };
+      tree.VisitWhere(mayBeTop, [&](size_t at) {
+        const int i = int(at);
+        const double square = getSquare(i, j, k);
+        if ((i > 0 && getSquare(i - 1, j, k) > square) || (i + 1 < counts[0] && getSquare(i + 1, j, k) > square))
+          return;
+        if (std::none_of(neighbours, neighbours + count,
+                         [&](const std::array<int, 2>& on) { return getSquare(i, on[0], on[1]) > square; }))
+          tops.push_back({i, j, k});
+      });
+    }
+  }
+  std::sort(tops.begin(), tops.end());
   std::vector<VekCrvSurPair> found;
-  for (int i = 0; i < counts[0]; ++i)
-    for (int j = 0; j < counts[1]; ++j)
-      for (int k = 0; k < counts[2]; ++k) {
-        const double own = getSquare(i, j, k);
-        const auto isBelow = [&](int a, int b, int c) {
-          return a >= 0 && a < counts[0] && b >= 0 && b < counts[1] && c >= 0 && c < counts[2] &&
-                 getSquare(a, b, c) > own;
-        };
-        if (isBelow(i - 1, j, k) || isBelow(i + 1, j, k)) continue;
-        // A corner may be best, though the distance falls only a little before it rises to the next sample.
-        const bool isCorner = (j == 0 || j == counts[1] - 1) && (k == 0 || k == counts[2] - 1);
-        if (!isCorner && (isBelow(i, j - 1, k) || isBelow(i, j + 1, k) || isBelow(i, j, k - 1) || isBelow(i, j, k + 1)))
-          continue;
-        found.push_back({{starts[0][size_t(i)], starts[1][size_t(j)], starts[2][size_t(k)]}, own});
-        Descend(found.back());
-      }
+  for (const auto& [i, j, k] : tops) {
+    found.push_back({{starts[0][size_t(i)], starts[1][size_t(j)], starts[2][size_t(k)]}, getSquare(i, j, k)});
+    Descend(found.back());
+  }
   // One of hundreds of tops may lie between them.
   if (const auto best = std::ranges::max_element(found, {}, &VekCrvSurPair::squareDistance); best != found.end()) {
     VekCrvSurPair farthest = *best;

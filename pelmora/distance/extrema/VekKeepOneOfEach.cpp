@@ -1,11 +1,13 @@
 #include "VekKeepOneOfEach.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 #include <utility>
 
 #include "VekMathInterruption.h"
+#include "VekPlacesInSpace.h"
 
 namespace {
 
@@ -47,6 +49,16 @@ class LineTest {
       }
     }
     return true;
+  }
+
+  // A quicker test for near pairs: whether those between them are as good as they are.
+  bool IsLevelWithoutMoves(const VekBestPlaces& a, const VekBestPlaces& b) const {
+    return std::ranges::all_of(std::array{0.137508, kShare, 0.708261}, [&](double share) {
+      VekBestPlaces between = GetBetween(a, b, share);
+      move_(between, VekMoves::kNone);
+      return between.distance >= std::min(a.distance, b.distance) - resolution_ &&
+             between.distance <= std::max(a.distance, b.distance) + resolution_;
+    });
   }
 
  private:
@@ -124,19 +136,45 @@ class LineTest {
   int passes_[2];  // towards either end
 };
 
+constexpr double kNear = 0.03;  // of the whole: members so close to another one are not needed to find more
+
+// A spring in a pipe has a hundred pairs for each turn, all of one line. Of those that follow each other closely, the
+// best one is enough. `found`: the best first, and stays so.
+void ThinOut(const LineTest& test, double near, double resolution, std::vector<VekBestPlaces>& found) {
+  std::vector<size_t> order(found.size());
+  std::iota(order.begin(), order.end(), size_t(0));
+  std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) { return found[a].x[0] < found[b].x[0]; });
+  std::vector<char> isKept(found.size());
+  size_t first = order[0], best = order[0], worst = order[0];
+  for (size_t i = 1; i < order.size(); ++i) {
+    VekMathInterruption::Check();
+    const size_t bestBefore = best;
+    best = std::min(best, order[i]), worst = std::max(worst, order[i]);
+    if (MeasureWay(found[first], found[order[i]]) <= near &&
+        found[worst].distance - found[best].distance <= resolution &&
+        test.IsLevelWithoutMoves(found[order[i - 1]], found[order[i]]))
+      continue;
+    isKept[bestBefore] = true;
+    first = best = worst = order[i];
+  }
+  isKept[best] = true;
+  size_t count = 0;
+  for (size_t i = 0; i < found.size(); ++i)
+    if (isKept[i]) {
+      if (count != i) found[count] = std::move(found[i]);
+      ++count;
+    }
+  found.resize(count);
+}
+
 // Pairs of places in groups: those of a line or area are joined one after the other.
 class Groups {
  public:
   Groups(const LineTest& test, double resolution, double whole) : test_(test), resolution_(resolution), whole_(whole) {}
 
   void Add(VekBestPlaces places) {
-    constexpr double kNear = 0.03;  // of the whole: members so close to another one are not needed to find more
-    // Groups that are nearer than the own one, also among thousands of tops. Behind more of them a place counts as one
-    // that stands alone: it is told once more, never lost.
-    constexpr size_t kMostTests = 32;
-    size_t own = members_.size(), tests = 0;
+    size_t own = members_.size();
     for (const auto& [way, j] : FindNearest(places)) {
-      if (++tests > kMostTests) break;
       if (!test_.IsOneLine(members_[j].places, places, way)) continue;
       const size_t group = GetFirst(j);
       if (own == members_.size()) {
@@ -167,7 +205,12 @@ class Groups {
     return i;
   }
 
-  // The nearest member of each group that is equally good, the nearest of all first, with the way there.
+  // Groups that are nearer than the own one, also among thousands of tops. Behind more of them a place counts as one
+  // that stands alone: it is told once more, never lost.
+  static constexpr size_t kMostTests = 32;
+
+  // The nearest member of each of the nearest groups that are equally good, the nearest of all first, with the way
+  // there.
   std::vector<std::pair<double, size_t>> FindNearest(const VekBestPlaces& places) {
     std::vector<std::pair<double, size_t>> near;
     constexpr size_t kNone = SIZE_MAX;
@@ -181,7 +224,9 @@ class Groups {
       else if (way < near[rank].first)
         near[rank] = {way, j};
     }
-    std::sort(near.begin(), near.end());
+    const size_t count = std::min(near.size(), kMostTests);
+    std::partial_sort(near.begin(), near.begin() + static_cast<std::ptrdiff_t>(count), near.end());
+    near.resize(count);
     return near;
   }
 
@@ -200,15 +245,23 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
                    [](const VekBestPlaces& a, const VekBestPlaces& b) { return a.distance < b.distance; });
   if (!move) {
     std::vector<VekBestPlaces> kept;
-    for (VekBestPlaces& places : found)
-      if (std::none_of(kept.begin(), kept.end(),
-                       [&](const VekBestPlaces& other) { return MeasureWay(other, places) <= resolution; }))
-        kept.push_back(std::move(places));
+    VekPlacesInSpace known;  // their middles: these move less than the places do
+    for (VekBestPlaces& places : found) {
+      const VekMathPoint middle = places.on[0] + 0.5 * (places.on[1] - places.on[0]);
+      bool isKnown = false;
+      known.VisitNear(middle, resolution,
+                      [&](size_t i) { isKnown = isKnown || MeasureWay(kept[i], places) <= resolution; });
+      if (isKnown) continue;
+      known.Add(middle);
+      kept.push_back(std::move(places));
+    }
     return kept;
   }
   double whole = 0;
   for (const VekBestPlaces& places : found) whole = std::max(whole, MeasureWay(found[0], places));
   const LineTest test(variables, resolution, move, found.size());
+  constexpr size_t kMany = 1000;
+  if (found.size() > kMany) ThinOut(test, kNear * whole, resolution, found);
   Groups groups(test, resolution, whole);
   for (VekBestPlaces& places : found) {
     VekMathInterruption::Check();

@@ -119,8 +119,11 @@ VekGeometryPackComparison::Counts VekGeometryPackComparison::CompareCurves(Dista
                                                                            const VekRawColldouble* factors,
                                                                            bool canonical) const {
   Counts counts;
+  std::vector<VekMathBox> boxes(recorded_.curves_.size());
+  for (size_t i = 0; i < boxes.size(); ++i)
+    recorded_.curves_[i].curve->GetBoundingBox(recorded_.curves_[i].limits, boxes[i]);
   for (size_t i = 0; i < current_.curves_.size(); ++i)
-    counts.Add(CompareCurve(current_.curves_[i], Scaled(distances, factors, i), canonical));
+    counts.Add(CompareCurve(i, boxes, Scaled(distances, factors, i), canonical));
   return counts;
 }
 
@@ -160,9 +163,11 @@ VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::ComparePoint(co
 
 // --- Curves
 
-VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::CompareCurve(const LimitedCurve& curve,
+VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::CompareCurve(size_t rank,
+                                                                              const std::vector<VekMathBox>& boxes,
                                                                               Distances distances,
                                                                               bool canonical) const {
+  const LimitedCurve& curve = current_.curves_[rank];
   // The nearest recorded curve of the same nature, by the largest gap between the two. Of several that cover each
   // other, as both halves of a fold do, the one that runs the same way: closed ones start at one place, so their places
   // after a quarter are compared.
@@ -176,8 +181,21 @@ VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::CompareCurve(co
     return whole.curve->EvalPoint(quarter);
   };
   const VekMathPoint quarter = evalQuarter(curve);
-  for (const LimitedCurve& reference : recorded_.curves_) {
-    if (isEdge != (reference.curve->IsATypeOf(VekEdgeCurve::kType) != 0)) continue;
+  const auto isSameNature = [isEdge](const LimitedCurve& reference) {
+    return isEdge == (reference.curve->IsATypeOf(VekEdgeCurve::kType) != 0);
+  };
+  // Most packs have kept their order: curves that lie farther away than the one of the same rank are not measured.
+  double reach = VekMathInfinite * tolerance_.Scale();
+  if (const LimitedCurve& same = recorded_.curves_[rank]; isSameNature(same))
+    reach = std::max(distances.warning, deviation.GetDistanceTo(VekCurveDeviation(same.curve, same.limits)));
+  const VekMathPoint ends[] = {curve.curve->EvalPoint(curve.limits.GetLow()),
+                               curve.curve->EvalPoint(curve.limits.GetHigh())};
+  const double square = std::pow(reach + tolerance_.Resolution(), 2);
+  for (size_t i = 0; i < boxes.size(); ++i) {
+    const LimitedCurve& reference = recorded_.curves_[i];
+    if (!isSameNature(reference) || boxes[i].SquareDistanceTo(ends[0]) > square ||
+        boxes[i].SquareDistanceTo(ends[1]) > square)
+      continue;
     const double found = deviation.GetDistanceTo(VekCurveDeviation(reference.curve, reference.limits));
     const double between = quarter.DistanceTo(evalQuarter(reference));
     const bool isAlike = found < distances.warning && gap < distances.warning;

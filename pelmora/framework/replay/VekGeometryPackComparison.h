@@ -1,5 +1,8 @@
 #pragma once
 
+#include <vector>
+
+#include "VekMathBox.h"
 #include "pelmora/framework/VekGeometryPack.h"
 
 class VekTolerance;
@@ -34,7 +37,8 @@ class VekGeometryPackComparison {
   using LimitedCurve = VekGeometryPack::LimitedCurve;
   using LimitedSurface = VekGeometryPack::LimitedSurface;
   Diagnostic ComparePoint(const VekPoint* point, Distances distances) const;
-  Diagnostic CompareCurve(const LimitedCurve& curve, Distances distances, bool canonical) const;
+  // `rank`: its own in the pack. `boxes`: of the recorded curves.
+  Diagnostic CompareCurve(size_t rank, const std::vector<VekMathBox>& boxes, Distances distances, bool canonical) const;
   Diagnostic CheckDerivatives(const LimitedCurve& curve, const LimitedCurve& reference) const;
   Diagnostic CompareArcsNumber(const LimitedCurve& curve, const LimitedCurve& reference) const;
   Diagnostic CompareSurface(const LimitedSurface& surface, const LimitedSurface& reference, double distance) const;

@@ -9,12 +9,15 @@
 #include "VekConic.h"
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathInterval.h"
 #include "VekMathLine.h"
 #include "VekPConic.h"
 #include "VekPlane.h"
 #include "VekProcOffsetSurface.h"
+#include "VekRevolutionSurface.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
@@ -154,8 +157,40 @@ VekSurLimits VekGetPartInModel(const VekSurface& surface, const VekSurLimits& li
   return isCut ? VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()) : limits;
 }
 
+// The part of a surface that a turning line makes: each place in the box has its foot on the line, whatever the turn.
+static VekSurLimits CutTurnedLine(const VekRevolutionSurface& surface, const VekSurLimits& limits,
+                                  const VekMathBox& box) {
+  VekMathAxis axis;
+  surface.GetAxis(axis);
+  double low[2], high[2], sides[6];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  box.GetLimits(sides);
+  const VekSurParam start = surface.CreateParam(0, low[1]);
+  VekMathVector along, around;
+  surface.EvalFirstDeriv(start, along, around);
+  const VekMathVector unit = along / along.SquareNorm(), up = axis.GetThirdDirection();
+  const VekMathInterval heights = GetRange(box, axis.GetOrigin(), up);
+  double width = 0;  // about the axis
+  for (int corner = 0; corner < 8; ++corner) {
+    const VekMathPoint at(sides[corner & 1], sides[2 + (corner >> 1 & 1)], sides[4 + (corner >> 2)]);
+    width = std::max(width, ((at - axis.GetOrigin()) ^ up).Norm());
+  }
+  const double climb = unit * up, aside = (unit ^ up).Norm() * width,
+               origin = (surface.EvalPoint(start) - axis.GetOrigin()) * unit;
+  const double ends[2] = {climb * heights.GetMin(), climb * heights.GetMax()};
+  const VekMathInterval range(std::min(ends[0], ends[1]) - aside - origin, std::max(ends[0], ends[1]) + aside - origin);
+  const double margin = GetMargin(box, surface.GetToleranceObject()) * unit.Norm();
+  return Cut(low[0], high[0], range, margin)
+             ? VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference())
+             : limits;
+}
+
 VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& limits, const VekMathBox& box) {
   const VekSurface& basic = *surface.GetBasicSurface();
+  if (&basic == &surface && surface.IsATypeOf(VekRevolutionSurface::kType) && !box.IsEmpty() && !limits.IsEmpty())
+    if (const auto& turned = static_cast<const VekRevolutionSurface&>(surface);
+        turned.GetProfile()->IsATypeOf(VekLine::kType))
+      return CutTurnedLine(turned, limits, box);
   if (&basic == &surface && surface.IsATypeOf(VekCone::kType) && !box.IsEmpty() && !limits.IsEmpty())
     return VekGetPartNearApex(static_cast<const VekCone&>(surface), limits, box, 1, kMuchLonger);
   const VekSurface& shape = basic.IsATypeOf(VekProcOffsetSurface::kType)  // its lines are as straight

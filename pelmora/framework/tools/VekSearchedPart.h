@@ -27,9 +27,8 @@ VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& l
 // cut there.
 VekSurLimits VekGetPartInModel(const VekSurface& surface, const VekSurLimits& limits);
 
-// Of a much longer plane, cylinder, cone or extruded surface, or the offset of one, only the part opposite a box, and a
-// little more.
-// Perpendiculars from places in the box end nowhere else.
+// Of a much longer plane, cylinder, cone, extruded surface or turned line, or the offset of one of the former, only the
+// part opposite a box, and a little more. Perpendiculars from places in the box end nowhere else.
 VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& limits, const VekMathBox& box);
 
 // The same for a line.

@@ -380,7 +380,9 @@ int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const dou
     return bends[k] + (isEndless ? kEndlessLength : kLength) * sizes[1 + k];
   };
   cell.splitsU = getNeed(0) > getNeed(1);
-  if (continuity >= 1 && rest.value <= reach[1] + reach[2])
+  // On a straight patch both are rounding. Then the expansion is known to the second order all the same.
+  constexpr double kNothing = 1e-3;
+  if (continuity >= 1 && rest.value <= reach[1] + reach[2] + kNothing * surface_.GetToleranceObject().Epsg())
     SetBounds(cell, sizes, rest);
   else
     SetBoundsOfBentCell(cell, sizes, reach);

@@ -21,6 +21,7 @@ constexpr double kOnBorder = 1e-3;     // tolerances beside the limits that are 
 constexpr double kLevel = 1e-6;        // sine of a slope that may be rounding
 constexpr double kReached = 1.000001;  // tolerances: a curve just as far away as the tolerance is near
 constexpr double kSlack = 10;          // flat heights that a curve which touches the surface may reach beside the place
+constexpr double kForRounding = 1.01;  // of distances along the curve
 constexpr double kBeside = 1.25;       // tolerances up to which a curve is followed, to be done with it at once
 constexpr long kMaxVisits = 2000000, kVisitsOfPoint = 1000, kVisitsOfPiece = 100;  // of an arc, or a patch
 
@@ -53,6 +54,7 @@ void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, con
                           const VekMathBox& box) {
   points.clear(), alongCurve_.Clear(), stretches.clear(), waiting_.clear();
   walks_.clear(), walkMiddles_.Clear(), longestWalk_ = 0;
+  stretchMiddles_.Clear(), longestStretch_ = 0;
   for (std::vector<VekCrvSurStretch>& ways : waysToSeams_) ways.clear();
   tolerance_ = tolerance, box_ = box, visits_ = 0, isComplete_ = true;
   double low[2], high[2];
@@ -82,6 +84,7 @@ void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, con
     Treat(pair);
   }
   JoinOverSeams();
+  std::erase_if(stretches, [](const VekCrvSurStretch& stretch) { return stretch.nodes.empty(); });
   JoinContacts();
 }
 
@@ -102,10 +105,16 @@ void VekCrvSurSearch::JoinOverSeams() {
 void VekCrvSurSearch::JoinContacts() {
   alongCurve_.Clear();
   // Where a stretch ends at a fold, the next patch is crossed.
+  VekNumberedValues ends;
+  for (size_t i = 0; i < stretches.size(); ++i)
+    ends.Add(stretches[i].nodes.front().w, i), ends.Add(stretches[i].nodes.back().w, i);
   std::erase_if(points, [&](const VekCrvSurNode& point) {
-    return std::any_of(stretches.begin(), stretches.end(), [&](const VekCrvSurStretch& stretch) {
-      return IsSamePlace(point, stretch.nodes.front(), true) || IsSamePlace(point, stretch.nodes.back(), true);
+    bool isEnd = false;
+    ends.VisitNear(point.w, point.speed > 0 ? kForRounding * tolerance_ / point.speed : HUGE_VAL, [&](size_t i) {
+      isEnd = isEnd || IsSamePlace(point, stretches[i].nodes.front(), true) ||
+              IsSamePlace(point, stretches[i].nodes.back(), true);
     });
+    return isEnd;
   });
   constexpr double kCrossing = 1e-3;  // in tolerances: what comes nearer is one
   const auto isContact = [&](const VekCrvSurNode& point) { return point.distance > kCrossing * tolerance_; };
@@ -928,15 +937,54 @@ VekCrvSurStretch VekCrvSurSearch::MakeStretch(const std::vector<Mark>& marks, co
   return stretch;
 }
 
+static double GetMiddle(const VekCrvSurStretch& stretch) {
+  return 0.5 * (stretch.nodes.front().w + stretch.nodes.back().w);
+}
+
 // Where sheets of the surface meet, one walk can join the other. Then two walks have followed the same stretch, each
 // from its own start.
 void VekCrvSurSearch::AddStretch(VekCrvSurStretch stretch) {
-  const bool isKnown = std::any_of(stretches.begin(), stretches.end(),
-                                   [&](VekCrvSurStretch& known) { return IsPartOf(stretch, known); });
-  if (isKnown) return;
-  std::erase_if(stretches,
-                [&](const VekCrvSurStretch& known) { return IsPartOf(known, stretch) || Join(known, stretch); });
+  std::vector<size_t> near = FindStretches(stretch);
+  if (std::any_of(near.begin(), near.end(), [&](size_t i) { return IsPartOf(stretch, stretches[i]); })) return;
+  for (size_t k = 0; k < near.size(); ++k) {
+    const size_t i = near[k];
+    VekCrvSurStretch& known = stretches[i];
+    const double middle = GetMiddle(known);
+    const bool isPart = IsPartOf(known, stretch);
+    if (!isPart && !Join(known, stretch)) continue;
+    stretchMiddles_.Remove(middle, i);
+    known.nodes.clear();
+    if (isPart) continue;
+    near = FindStretches(stretch);  // it has grown
+    k = static_cast<size_t>(std::upper_bound(near.begin(), near.end(), i) - near.begin()) - 1;
+  }
+  stretchMiddles_.Add(GetMiddle(stretch), stretches.size());
+  longestStretch_ = std::max(longestStretch_, GetReach(stretch).Length());
   stretches.push_back(std::move(stretch));
+}
+
+// The part of the curve in which others can have something in common with a stretch.
+VekMathInterval VekCrvSurSearch::GetReach(const VekCrvSurStretch& stretch) const {
+  constexpr double kAll = 1e300;
+  double slowest = HUGE_VAL;
+  for (const VekCrvSurNode* node :
+       {&stretch.nodes.front(), &stretch.nodes[stretch.nodes.size() / 2], &stretch.nodes.back()})
+    slowest = std::min(slowest, node->speed);
+  const double margin = slowest > 0 ? kForRounding * tolerance_ / slowest : kAll;
+  return {stretch.nodes.front().w - margin, stretch.nodes.back().w + margin};
+}
+
+// The known ones within reach, in the order in which they were found.
+std::vector<size_t> VekCrvSurSearch::FindStretches(const VekCrvSurStretch& stretch) const {
+  std::vector<size_t> found;
+  const VekMathInterval own = GetReach(stretch);
+  const double reach = 0.5 * (own.Length() + longestStretch_);
+  stretchMiddles_.VisitNear(GetMiddle(stretch), kForRounding * reach, [&](size_t i) {
+    const VekMathInterval other = GetReach(stretches[i]);
+    if (other.GetMin() <= own.GetMax() && other.GetMax() >= own.GetMin()) found.push_back(i);
+  });
+  std::sort(found.begin(), found.end());
+  return found;
 }
 
 // Whether the curve goes on at b as it came to a, and no pole lies between.
@@ -951,10 +999,12 @@ bool VekCrvSurSearch::IsNext(const VekCrvSurNode& a, const VekCrvSurNode& b) {
 // stretches share a part, or the second one begins where the first ends, the second one gets the whole.
 bool VekCrvSurSearch::Join(const VekCrvSurStretch& known, VekCrvSurStretch& stretch) {
   const bool isFirst = known.nodes.front().w < stretch.nodes.front().w;
-  VekCrvSurStretch before = isFirst ? known : stretch, after = isFirst ? stretch : known;
-  const double start = after.nodes.front().w, end = before.nodes.back().w;
-  const bool isNext = IsNext(before.nodes.back(), after.nodes.front());
-  if ((!isNext && (end - start) * after.nodes.front().speed <= tolerance_) || end > after.nodes.back().w) return false;
+  const VekCrvSurStretch &first = isFirst ? known : stretch, &second = isFirst ? stretch : known;
+  const double start = second.nodes.front().w, end = first.nodes.back().w;
+  const bool isNext = IsNext(first.nodes.back(), second.nodes.front());
+  if ((!isNext && (end - start) * second.nodes.front().speed <= tolerance_) || end > second.nodes.back().w)
+    return false;
+  VekCrvSurStretch before = first, after = second;
   const auto areShared = [&](std::vector<VekCrvSurNode> nodes, VekCrvSurStretch& other) {
     const double nothing[2] = {0, 0};
     return std::ranges::all_of(nodes, [&](const VekCrvSurNode& node) {
@@ -988,7 +1038,6 @@ bool VekCrvSurSearch::IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b
 }
 
 void VekCrvSurSearch::AddPoint(const VekCrvSurNode& node) {
-  constexpr double kForRounding = 1.01;
   size_t first = points.size();
   alongCurve_.VisitNear(node.w, node.speed > 0 ? kForRounding * tolerance_ / node.speed : HUGE_VAL, [&](size_t i) {
     if (i < first && IsSamePlace(points[i], node, true)) first = i;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VekCrvSurFollower.h"
+#include "VekMathInterval.h"
 #include "VekNumberedValues.h"
 #include "pelmora/framework/VekCurvePieces.h"
 #include "pelmora/framework/VekSurfacePieces.h"
@@ -94,6 +95,8 @@ class VekCrvSurSearch {
   static double MeasureWay(const std::vector<Mark>& marks, size_t from, size_t to);
   VekCrvSurStretch MakeStretch(const std::vector<Mark>& marks, const Passage& passage, size_t from, size_t to) const;
   void AddStretch(VekCrvSurStretch stretch);
+  VekMathInterval GetReach(const VekCrvSurStretch& stretch) const;
+  std::vector<size_t> FindStretches(const VekCrvSurStretch& stretch) const;
   bool Join(const VekCrvSurStretch& known, VekCrvSurStretch& stretch);
   void JoinOverSeams();
   bool IsOnSeam(const VekCrvSurNode& node);
@@ -113,6 +116,8 @@ class VekCrvSurSearch {
   std::vector<VekCrvSurFollower::Walk> walks_;
   VekNumberedValues walkMiddles_;  // of what they cover
   double longestWalk_ = 0;
+  VekNumberedValues stretchMiddles_;  // of their reaches; one that was joined to another has no nodes until the end
+  double longestStretch_ = 0;
   // Ways from a place of the surface to a seam, by whether they end or start there. They are stretches when the curve
   // comes to a place on the other side, too.
   std::vector<VekCrvSurStretch> waysToSeams_[2];

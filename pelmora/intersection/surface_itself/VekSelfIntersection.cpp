@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
+#include "VekCurvesByPlace.h"
 #include "VekCuspTips.h"
 #include "VekFoldTest.h"
 #include "VekFollowLine.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekRestore.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekTolerance.h"
@@ -114,6 +117,13 @@ void VekSelfIntersection::ComputeConfusedFaces() {
   RemoveRedundantCurves();
 }
 
+void VekSelfIntersection::MultiMarching() {
+  const VekFoldTest fold(RequirePair());  // looks at all patches: one for all marches
+  const VekRestore former(fold_);
+  fold_ = &fold;
+  VekIntersectionSurSurGen::MultiMarching();
+}
+
 void VekSelfIntersection::SingleComponentMarching(VekSurSurResultPoint* start, uchar oneWay, uchar singular) {
   double tangent[4];
   const Mirrored place(start->GetUVRSPtr());
@@ -129,7 +139,9 @@ void VekSelfIntersection::SingleComponentMarching(VekSurSurResultPoint* start, u
   }
   const size_t known = state_->curves.size();
   VekIntersectionSurSurGen::SingleComponentMarching(start, oneWay, singular);
-  const VekFoldTest fold(RequirePair());
+  if (known == state_->curves.size()) return;
+  std::optional<VekFoldTest> own;
+  const VekFoldTest& fold = fold_ ? *fold_ : own.emplace(RequirePair());
   for (size_t i = known; i < state_->curves.size(); ++i) {
     const VekMathSetOfPointsND& track = *state_->curves[i]->GetDefinitionPoints();
     // Beside a tip a march may go astray, and follow each place and itself.
@@ -144,11 +156,13 @@ void VekSelfIntersection::SingleComponentMarching(VekSurSurResultPoint* start, u
 int VekSelfIntersection::CleanSolutions() {
   VekIntersectionSurSurGen::CleanSolutions();
   auto& curves = state_->curves;
+  VekCurvesByPlace byPlace(curves);
   for (size_t i = 0; i < curves.size(); ++i) {
     double x[3][4];
     curves[i]->GetExtremities(x[0], x[2]), curves[i]->GetMiddlePoint(x[1]);
-    for (size_t j = 0; j < curves.size() && !curves[i]->_RemovalMark; ++j)
-      if (i != j && !curves[j]->_RemovalMark &&
+    const Mirrored middle(x[1]);
+    for (const size_t j : byPlace.Find([&](const auto& reach) { return reach.Holds(middle.x); }))
+      if (i != j && !curves[i]->_RemovalMark && !curves[j]->_RemovalMark &&
           std::all_of(x, x + 3, [&](const double* place) { return curves[j]->IsContaining(Mirrored(place).x); }))
         curves[i]->_RemovalMark = 1;
   }

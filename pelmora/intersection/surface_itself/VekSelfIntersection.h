@@ -2,6 +2,8 @@
 
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
+class VekFoldTest;
+
 // The intersection of a surface with itself, by the engine for two surfaces: the surface is given twice, and what each
 // place has in common with itself is left out.
 //
@@ -17,6 +19,7 @@ class VekSelfIntersection : public VekIntersectionSurSurGen {
   int IsIntersecting() override;
   void ComputeBorderPoints() override;
   void ComputePointsBesideCreases() override;
+  void MultiMarching() override;
   void SingleComponentMarching(VekSurSurResultPoint* start, uchar oneWay, uchar singular) override;
   int CleanSolutions() override;
   void ComputeConfusedFaces() override;
@@ -25,4 +28,6 @@ class VekSelfIntersection : public VekIntersectionSurSurGen {
  private:
   // Stores the stretch along which the line on which an unknown has the value lies on the surface.
   void FollowBorder(int unknown, double value, const double* near);
+
+  const VekFoldTest* fold_ = nullptr;  // while all starts are marched
 };

@@ -146,6 +146,9 @@ bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x) {
   const double distance = MeasureToCrossing(pair, x);
   return distance > 0 && distance <= kBesideContact;
 }
+bool VekIsFlatContact(const VekSurSurPair& pair, const double* x) {
+  return pair.system->MeasureBending(x) * pair.contactSystem->GetRadius() * pair.resolution <= pair.tolerance.Epsg();
+}
 
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x) {
   // The nearest place with a common normal may lie anywhere.

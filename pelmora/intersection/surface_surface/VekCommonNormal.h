@@ -29,6 +29,8 @@ bool VekCrossAt(const VekSurSurPair& pair, const double* x, const double* other,
 bool VekIsOneContact(const VekSurSurPair& pair, const double* x);
 // The same, but only where they do cross beside the place.
 bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x);
+// Whether the surfaces part so slowly beside a contact that a march along it would stray by more than the resolution.
+bool VekIsFlatContact(const VekSurSurPair& pair, const double* x);
 
 // Decides whether the surfaces cross, touch or are apart around the common normal beside a place, also at poles.
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x);

@@ -54,6 +54,7 @@ VekFoldTest::VekFoldTest(const VekSurSurPair& pair)
     isClosed_[d] = features.IsClosed(d) && !isPole_[d][0];
   }
   for (const VekCrease& gap : features.FindGaps()) gaps_[gap.k].push_back(gap.value);
+  for (std::vector<double>& gaps : gaps_) std::sort(gaps.begin(), gaps.end());
 }
 
 double VekFoldTest::GetWay(int d, double from, double to) const {
@@ -99,15 +100,17 @@ bool VekFoldTest::IsFlat(const double low[2], const double high[2]) const {
     for (const double shift : {0., width, -width}) {
       const double from = std::max(low[d] + shift, low_[d]), to = std::min(high[d] + shift, high_[d]);
       if (from > to || (shift != 0 && (!isClosed_[d] || from == to))) continue;
-      for (const double gap : gaps_[d])
-        if (from < gap && gap < to) return false;
+      const auto gap = std::upper_bound(gaps_[d].begin(), gaps_[d].end(), from);
+      if (gap != gaps_[d].end() && *gap < to) return false;
       const VekSurPatchAxis* const axis =
           d == 0 ? surface_->GetParamReference()->GetAxisU() : surface_->GetParamReference()->GetAxisV();
       if (!axis || axis->GetCount() == 1) {
         pieces[d].push_back({axis ? axis->first : 1, {from, to}});
         continue;
       }
-      for (int patch = axis->first; patch <= axis->GetLast(); ++patch) {
+      // One more at the lower end: a place between two patches belongs to both.
+      const int last = axis->Locate(to);
+      for (int patch = std::max(axis->first, axis->Locate(from) - 1); patch <= last; ++patch) {
         const size_t i = static_cast<size_t>(patch - axis->first);
         // The outermost patches continue beyond their ends.
         const double start = patch == axis->first ? from : axis->ends[i];

@@ -31,6 +31,8 @@ class VekFunctionContactSurSur : public VekMathImplicitSystem {
   int IsSingularPoint(const double* x) override;  // only at a pole, where a surface has no normal
   // Whether the surfaces cross on both sides of a place where they no longer touch.
   bool IsBetweenBranches(const double* x);
+  // The length by which an angle between the normals is multiplied: the product counts as none up to Epsg.
+  double GetRadius() const { return radius_; }
 
  private:
   const VekSurSurPair& pair_;

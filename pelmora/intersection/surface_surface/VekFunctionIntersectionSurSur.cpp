@@ -374,6 +374,13 @@ double VekFunctionIntersectionSurSur::MeasureToCrossing(const double* x, const d
   return gap * bend < 0 && std::fabs(bend) > parting.flat ? std::sqrt(-2 * gap / bend) : 0;
 }
 
+double VekFunctionIntersectionSurSur::MeasureBending(const double* x) {
+  Contact contact;
+  if (!contact.Fill(equations_, x)) return 0;
+  const Parting parting(contact, *tolerance_);
+  return std::fabs(parting.mean) + parting.spread;
+}
+
 // The angles at which mean + spread * cos(2 (angle - phase)) vanishes, none to two over half a turn. Where it only
 // comes down to zero, there is one.
 static std::vector<double> FindZeros(double mean, double spread, double phase) {

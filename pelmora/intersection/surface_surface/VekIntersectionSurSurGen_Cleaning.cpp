@@ -1,11 +1,14 @@
 // Drops what the lists hold twice, and numbers the ends of what is left.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "VekCommonNormal.h"
 #include "VekCurvesByPlace.h"
+#include "VekEndNumbers.h"
 #include "VekFollowLine.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlacesInSpace.h"
@@ -109,6 +112,16 @@ bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultC
       return true;
   }
   return false;
+}
+
+// Whether a curve in this reach can be such a border.
+bool MayLieBeside(const VekSurSurPair& pair, const double* x, const VekCurvesByPlace::Reach& reach) {
+  const auto holds = [&](int k, double allowed) {
+    const double margin = allowed * pair.resolution / pair.speed[k];
+    return x[k] >= reach.low[k] - margin && x[k] <= reach.high[k] + margin;
+  };
+  return std::ranges::any_of(std::array{0, 1, 2, 3},
+                             [&](int k) { return holds(k, kBesideContact) && holds(k ^ 1, 1); });
 }
 
 bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border) {
@@ -318,6 +331,7 @@ static double GetReachOfContact(const VekSurSurPair& pair, const double* x) {
 }
 
 void VekIntersectionSurSurGen::CleanPointSolutions() {
+  if (state_->points.empty()) return;
   const VekSurSurPair& pair = RequirePair();
   std::vector<char> areDoubles(state_->points.size());  // of others, which also stand for what touches them
   std::vector<double> gaps;
@@ -325,6 +339,13 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
   for (const auto& point : state_->points) {
     gaps.push_back(pair.ComputeGap(point->GetUVRSPtr()));
     places.Add(pair.EvalPoint(point->GetUVRSPtr()));
+  }
+  VekCurvesByPlace byPlace(state_->curves);
+  VekPlacesInSpace ends;  // of the curves, two of each
+  for (VekSurSurCurveRef& curve : state_->curves) {
+    VekMathPoint start, end;
+    curve->GetExtremityPoints3D(start, end);
+    ends.Add(start), ends.Add(end);
   }
   // The remaining starts are isolated points in which the surfaces meet.
   for (size_t i = 0; i < state_->points.size(); ++i) {
@@ -360,7 +381,17 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     constexpr double kUncertain = 30;  // in resolutions
     const bool isTouch = point._Type == PtPlain && point._InitType == InitBorderSurface;
     const double near = (isTouch || isContact ? kUncertain : 1) * pair.resolution;
-    const bool isOnCurve = std::any_of(state_->curves.begin(), state_->curves.end(), [&](VekSurSurCurveRef& curve) {
+    std::vector<size_t> nearCurves;  // those that can hold the point; a contact keeps near others far off
+    if (isContact) {
+      nearCurves.resize(state_->curves.size());
+      std::iota(nearCurves.begin(), nearCurves.end(), size_t(0));
+    } else {
+      nearCurves =
+          byPlace.Find([&](const auto& reach) { return sight.MayLieIn(reach) || MayLieBeside(pair, x, reach); });
+      ends.VisitNear(place, near, [&](size_t end) { nearCurves.push_back(end / 2); });
+    }
+    const bool isOnCurve = std::any_of(nearCurves.begin(), nearCurves.end(), [&](size_t rank) {
+      VekSurSurCurveRef& curve = state_->curves[rank];
       VekMathPoint start, end;
       double foot[4];
       curve->GetExtremityPoints3D(start, end);
@@ -388,41 +419,4 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
 
 void VekIntersectionSurSurGen::FindMissedBorders() {}
 
-void VekIntersectionSurSurGen::ComputeIndexes() {
-  struct End {
-    double x[4];
-    int index;
-    VekMathPoint place;
-  };
-  const VekSurSurPair& pair = RequirePair();
-  const double near = 10 * pair.resolution;  // what is farther off is surely another point
-  std::vector<End> ends;
-  VekPlacesInSpace places;
-  const auto add = [&](const End& end) { places.Add(end.place), ends.push_back(end); };
-  // Regions keep the numbers of their borders: a place on a border shares its number, and no other place gets it.
-  for (const auto& region : state_->regions)
-    for (int i = 0; i < region->GetNumberOfEdges(); ++i) {
-      End start, end;
-      region->GetEdge(i)->GetExtremities(start.x, end.x);
-      region->GetEdge(i)->GetIndexes(start.index, end.index);
-      start.place = pair.EvalPoint(start.x), end.place = pair.EvalPoint(end.x);
-      add(start), add(end);
-    }
-  if (ends.empty()) state_->numberOfIndexes = 0;
-  const auto number = [&](const double* x) {
-    const VekMathPoint place = pair.EvalPoint(x);
-    size_t first = ends.size();
-    places.VisitNear(place, near, [&](size_t i) {
-      if (i < first && ends[i].place.DistanceTo(place) <= near && pair.IsSamePoint(ends[i].x, x)) first = i;
-    });
-    if (first < ends.size()) return ends[first].index;
-    add({{x[0], x[1], x[2], x[3]}, state_->numberOfIndexes, place});
-    return state_->numberOfIndexes++;
-  };
-  for (VekSurSurCurveRef& curve : state_->curves) {
-    double start[4], end[4];
-    curve->GetExtremities(start, end);
-    const int first = number(start);
-    curve->SetIndexes(first, number(end));
-  }
-}
+void VekIntersectionSurSurGen::ComputeIndexes() { VekEndNumbers(*state_, RequirePair()).Renew(); }

@@ -288,7 +288,7 @@ void EndBeforeBranches(const VekSurSurPair& pair, VekFunctionContactSurSur& cont
   for (const bool isLast : {true, false}) {
     const int last = track.GetNumberOfPoints() - 1, end = isLast ? last : 0, inwards = isLast ? -1 : 1;
     int inside = end;
-    if (!contact.IsBetweenBranches(track[end])) continue;
+    if (!contact.IsBetweenBranches(track[end]) || VekIsThinCrossing(pair, track[end])) continue;
     while (inside >= 0 && inside <= last && !touchesAt(inside)) inside += inwards;
     if (inside == end || inside < 0 || inside > last) continue;
     double x[4], along[4];
@@ -382,8 +382,9 @@ bool IsBesideCrease(VekSurSurResultCurve& crease, const VekSurSurResultPoint& st
     if (ends[0][k] != ends[1][k] || x[k ^ 1] < low - near || x[k ^ 1] > high + near ||
         std::fabs(tangent[k]) * pair.speed[k] > kLeastSlope * pair.ComputeLength(tangent))
       continue;
-    pair.FindFoot(*crease.GetDefinitionPoints(), x, foot);
-    if (pair.KeepsTouching(x, foot)) return true;
+    std::copy_n(x, 4, foot);
+    foot[k] = ends[0][k];
+    if (pair.Project(k / 2, foot) && pair.KeepsTouching(x, foot)) return true;
   }
   return false;
 }
@@ -437,22 +438,54 @@ bool FindBeyondPole(const VekSurSurPair& pair, VekSurSurResultCurve& curve, bool
   return false;
 }
 
+// Whether the surfaces have parted to one side alone where they have done so first around a flat contact. Its higher
+// derivatives may be made of rounding errors.
+bool PartToOneSide(const VekSurSurPair& pair, const double* x) {
+  constexpr double kFirst = 30, kGrowth = 2, kParted = 0.1, kOther = 0.1;  // in resolutions; of the greater height
+  VekMathVector normal;
+  if (!pair.surface[0]->EvalNormal(pair.CreateParam(0, x), normal)) return false;
+  for (double distance = kFirst * pair.resolution; distance < pair.reach; distance *= kGrowth) {
+    const VekMathInterval heights = pair.GetHeightsAround(x, distance, normal);
+    const double least = std::min(-heights.GetMin(), heights.GetMax()),
+                 most = std::max(-heights.GetMin(), heights.GetMax());
+    if (most > kParted * pair.resolution) return least <= kOther * most;
+  }
+  return true;
+}
+
 // Whether a known contact runs beside a start in its direction, and the surfaces touch all the way to it. Where they
-// bend apart slowly, each start would lead along a line of its own.
+// bend apart slowly, each start would lead along a line of its own. Directions are unsure there, too: beside a corner
+// of two contacts they turn from one to the other. Without a tangent, the start has several.
 bool IsBesideContact(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, const double* x,
                      const double* tangent) {
-  constexpr double kLeastStep = 100, kAlong = 0.1;  // in resolutions; the tangent of an angle
+  constexpr double kLeastStep = 100;                 // in resolutions
+  constexpr double kAlong = 0.1, kAlongFlat = 0.75;  // sines of angles
+  const bool isFlat = VekIsFlatContact(pair, x);
   return std::ranges::any_of(curves, [&](const VekSurSurCurveRef& curve) {
     double foot[4], ahead[4], there[4];
-    if (!curve->IsContact()) return false;
+    const bool isBorder = curve->GetCreatorFlag() == VekIntersectionSurSurGen::CurveOnBorder;
+    if (!curve->IsContact() && !(isFlat && (isBorder || curve->IsCrease()))) return false;
     const double away = pair.FindFoot(*curve->GetDefinitionPoints(), x, foot),
                  step = std::max(away, kLeastStep * pair.resolution);
     if (!pair.KeepsTouching(x, foot)) return false;
+    if (isFlat && (!tangent || away <= kBesideContact * pair.resolution)) return true;
     for (const double sense : {1., -1.}) {
       for (int k = 0; k < 4; ++k) ahead[k] = x[k] + sense * step / pair.ComputeLength(tangent) * tangent[k];
-      if (std::fabs(pair.FindFoot(*curve->GetDefinitionPoints(), ahead, there) - away) <= kAlong * step) return true;
+      if (std::fabs(pair.FindFoot(*curve->GetDefinitionPoints(), ahead, there) - away) <=
+          (isFlat ? kAlongFlat : kAlong) * step)
+        return true;
     }
     return false;
+  });
+}
+
+// Whether a crossing is so thin that a known contact stands for both of its sides.
+bool IsOfThinCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, const double* x) {
+  return std::ranges::any_of(curves, [&](const VekSurSurCurveRef& curve) {
+    double foot[4];
+    return curve->IsContact() &&
+           pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= kBesideContact * pair.resolution &&
+           pair.KeepsTouching(x, foot) && VekIsThinCrossing(pair, x);
   });
 }
 
@@ -620,9 +653,10 @@ void VekIntersectionSurSurGen::MultiMarching() {
     }
     return branches;
   };
+  FollowFlatContacts();
   for (size_t i = 0; i < given; ++i) {
     VekSurSurResultPoint* const start = state_->points[i].get();
-    if (isTouch(*start)) continue;
+    if (isTouch(*start) || start->HasAnyStatus()) continue;
     double x[4], tangents[4 * 3];
     int n = 0;
     start->GetUVRS(x);
@@ -651,8 +685,14 @@ void VekIntersectionSurSurGen::MultiMarching() {
       state_->points[i]->SetStatus(VekSurSurResultPoint::Done);
       continue;
     }
-    // Curves that pass beside the place mostly have starts of their own.
+    // Curves that pass beside the place mostly have starts of their own. But they are no curves where rounded poles let
+    // a line between patches dip in by a hair.
     if (VekJudgeMeeting(RequirePair(), x) == VekFunctionIntersectionSurSur::CrossingBeside) {
+      if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent &&
+          VekIsThinCrossing(RequirePair(), x)) {
+        start->SetTangent(tangents);
+        if (IsCovered(start, false, &byPlace) || FollowPatchLine(start)) continue;
+      }
       start->SetStatus(VekSurSurResultPoint::Rejected), beside.push_back(start);
       continue;
     }
@@ -697,6 +737,10 @@ void VekIntersectionSurSurGen::MultiMarching() {
   for (const size_t i : order) {
     VekSurSurResultPoint* const start = state_->points[i].get();
     if (start->HasAnyStatus()) continue;
+    if (start->IsSingular() != 1 && IsOfThinCrossing(RequirePair(), state_->curves, start->GetUVRSPtr())) {
+      start->SetStatus(VekSurSurResultPoint::Rejected);
+      continue;
+    }
     const bool isCopy = start->_Type == PtBranchCopy;
     if (!IsCovered(start, isCopy, &byPlace)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
@@ -744,6 +788,34 @@ void VekIntersectionSurSurGen::MultiMarching() {
       state_->curves[i]->GetExtremity(isStart, end);
       GoOnBeyondCrease(end, ends);
     }
+}
+
+// Where surfaces part slowly, lines between patches and straight ones come first: a march would stray from them.
+void VekIntersectionSurSurGen::FollowFlatContacts() {
+  const VekSurSurPair& pair = RequirePair();
+  std::vector<VekSurSurResultPoint*> flat;
+  for (const auto& start : state_->points) {
+    const double* const x = start->GetUVRSPtr();
+    if ((start->_Type != PtPlain || start->_InitType != InitBorderSurface) && IsSingularPoint(x) &&
+        VekIsFlatContact(pair, x) && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::Touching)
+      flat.push_back(start.get());
+  }
+  double tangents[4 * 3];
+  int n = 0;
+  for (VekSurSurResultPoint* const start : flat) {
+    const double* const x = start->GetUVRSPtr();
+    ComputeMarchingTangent(x, n, tangents);
+    if (pair.system->GetLastSingularPointClassification() != VekFunctionIntersectionSurSur::OneTangent) continue;
+    start->SetTangent(tangents);
+    if (IsBesideContact(pair, state_->curves, x, tangents))
+      start->SetStatus(VekSurSurResultPoint::Rejected);
+    else if (!FollowPatchLine(start) && MakeStraightContact(pair, pair.GetSmoothPart(x), x, tangents))
+      MarchContact(start);
+  }
+  for (VekSurSurResultPoint* const start : flat)
+    if (!start->HasAnyStatus() && IsBesideContact(pair, state_->curves, start->GetUVRSPtr(), nullptr) &&
+        PartToOneSide(pair, start->GetUVRSPtr()))
+      start->SetStatus(VekSurSurResultPoint::Rejected);
 }
 
 // Surfaces that dip into each other by very little cross on both sides of a contact. Mostly no march is needed: the

@@ -7,6 +7,7 @@
 
 #include "VekCommonNormal.h"
 #include "VekEdgeCurve.h"
+#include "VekEndNumbers.h"
 #include "VekFoldedSheets.h"
 #include "VekFollowLine.h"
 #include "VekGeoFactory.h"
@@ -269,13 +270,14 @@ bool VekIntersectionSurSurGen::ComputeFoldedSheets() {
     for (const VekCurveNode& node : nodes) own.AddInside(state_->pair->EvalPoint(node.x));
     return box.IsEmpty() || own.IsIntersecting(box, state_->pair->resolution);
   };
+  VekEndNumbers numbers(*state_, RequirePair());
   for (const VekFoldedSheets::Border& border : sheets->borders) {
     VekFoldedSheets::Curve all;
     for (const VekFoldedSheets::Curve& curve : border.curves) all.insert(all.end(), curve.begin(), curve.end());
     if (!isInBox(all)) continue;
     std::vector<VekSurSurResultCurve*> edges;
     for (const VekFoldedSheets::Curve& curve : border.curves) edges.push_back(store(curve, true));
-    ComputeIndexes();
+    numbers.Renew();
     if (border.areas[0] > 0) StoreRegion(edges, std::vector<short>(edges.size(), 1), {true, border.areas[1] > 0});
   }
   // They run as other curves do: along a border, or with the first surface on the positive side.
@@ -302,6 +304,7 @@ void VekIntersectionSurSurGen::StoreSheet(const VekSharedSheet& sheet) {
     const int along = from[0] == to[0] ? 1 : 0;
     return from == to || pair.IsPole(along ^ 1, from[along ^ 1]);
   };
+  VekEndNumbers numbers(*state_, pair);
   for (const Stretch& u : sheet.GetStretches(0))
     for (const Stretch& v : sheet.GetStretches(1)) {
       // Around the common part; of a line without width only one way.
@@ -314,7 +317,7 @@ void VekIntersectionSurSurGen::StoreSheet(const VekSharedSheet& sheet) {
           edges.push_back(StoreLine(corners[i].data(), corners[i + 1].data(), CurveOnBorder));
       if (edges.empty()) StorePointSolution(corners[0].data(), PtPlain, InitBorderBorder);
       if (!isRegion) continue;
-      ComputeIndexes();
+      numbers.Renew();
       std::array<bool, 2> isLeftInside;
       for (size_t side = 0; side < 2; ++side)
         isLeftInside[side] = (u.ends[side][1] > u.ends[side][0]) == (v.ends[side][1] > v.ends[side][0]);
@@ -342,9 +345,10 @@ bool VekIntersectionSurSurGen::ComputeSharedFlat() {
     }
     return true;
   };
+  VekEndNumbers numbers(*state_, RequirePair());
   const bool isWhole = std::ranges::all_of(shared->faces, [&](const std::vector<VekSharedFlat::Line>& face) {
     if (!follow(face)) return false;
-    ComputeIndexes();
+    numbers.Renew();
     StoreRegion(edges, senses, shared->isLeftInside);
     return true;
   });

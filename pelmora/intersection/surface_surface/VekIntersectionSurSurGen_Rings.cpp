@@ -7,6 +7,7 @@
 
 #include "VekBallMap.h"
 #include "VekCoaxialSections.h"
+#include "VekEndNumbers.h"
 #include "VekMathConstants.h"
 #include "VekRingCurve.h"
 #include "VekSharedBall.h"
@@ -130,12 +131,13 @@ bool VekIntersectionSurSurGen::ComputeSharedBall() {
     const VekBallMap& ball = balls[i];
     isLeftInside[i] = ((ball.x ^ ball.y) * ball.z * ball.maps[0].unit * ball.maps[1].unit > 0) == (ball.order[0] == 0);
   }
+  VekEndNumbers numbers(*state_, pair);
   for (const std::vector<VekSharedBall::Use>& face : shared->faces) {
     std::vector<VekSurSurResultCurve*> edges;
     std::vector<short> senses;
     for (const VekSharedBall::Use& use : face)
       edges.push_back(makeCurve(shared->edges[use.edge], &use.inside)), senses.push_back(use.isForward ? 1 : -1);
-    ComputeIndexes();
+    numbers.Renew();
     StoreRegion(edges, senses, isLeftInside);
   }
   for (const size_t line : shared->lines) makeCurve(shared->edges[line], nullptr);

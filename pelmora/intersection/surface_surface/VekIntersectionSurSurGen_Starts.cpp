@@ -549,16 +549,26 @@ void VekIntersectionSurSurGen::IntersectCrease(const VekCrease& crease, const Ve
 }
 
 // Where a surface rests on the other one along a line between its patches, rounded poles leave a hair of a crease
-// there, on which no march goes far: the line itself is the contact.
+// there, on which no march goes far: the line itself is the contact. So it is where the surfaces part so slowly that
+// the start may lie anywhere beside it.
 bool VekIntersectionSurSurGen::FollowPatchLine(VekSurSurResultPoint* start) {
   const VekSurSurPair& pair = *RequireWidePair();
-  constexpr double kAlong = 1e-3;  // the sine of an angle
+  constexpr double kExact = 0.01;  // in resolutions
   double x[4], tangent[4], foot[4];
   start->GetPointAndTangent(x, tangent);
+  const bool isFlat = VekIsFlatContact(pair, x);
+  const double mostSlope = isFlat ? 0.5 : 1e-3;  // the sine of an angle
+  const auto isBeside = [&](int k, double value) {
+    if (!isFlat) return std::fabs(value - x[k]) * pair.speed[k] <= pair.resolution;
+    std::copy_n(x, 4, foot);
+    foot[k] = value;
+    return pair.Project(k / 2, foot) && pair.KeepsTouching(x, foot) &&
+           pair.ComputeGap(foot) <= pair.ComputeGap(x) + kExact * pair.resolution;
+  };
   for (int k = 0; k < 4; ++k) {
-    if (std::fabs(tangent[k]) * pair.speed[k] > kAlong * pair.ComputeLength(tangent)) continue;
+    if (std::fabs(tangent[k]) * pair.speed[k] > mostSlope * pair.ComputeLength(tangent)) continue;
     for (const double value : pair.FindBreaks(k)) {
-      if (std::fabs(value - x[k]) * pair.speed[k] > pair.resolution || pair.IsOnBorder(k, value)) continue;
+      if (pair.IsOnBorder(k, value) || !isBeside(k, value)) continue;
       const WorkingLine line{pair.factory->GetImplicitFactory(),
                              CreateLine(pair, k, value, pair.domain.GetInterval(k ^ 1))};
       if (!line.line) continue;
@@ -574,7 +584,9 @@ bool VekIntersectionSurSurGen::FollowPatchLine(VekSurSurResultPoint* start) {
           return VekJudgeMeeting(pair, foot) != VekFunctionIntersectionSurSur::CrossingBeside ||
                  VekIsThinCrossing(pair, foot);
         };
-        if (pair.FindFoot(track, x, foot) <= pair.resolution &&
+        const auto [low, high] = std::minmax(track[0][k ^ 1], track[track.GetNumberOfPoints() - 1][k ^ 1]);
+        const double near = pair.resolution / pair.speed[k ^ 1];
+        if (x[k ^ 1] >= low - near && x[k ^ 1] <= high + near &&
             std::ranges::all_of(std::array{0.1, 0.3, 0.4, 0.6, 0.7, 0.9}, touchesAt))
           return true;
         state_->curves.pop_back();

@@ -77,6 +77,7 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
       for (const double tip : VekFindTips(*surfaces[i], k))
         if (tip > low[k] + resolution && tip < high[k] - resolution) creases.push_back({2 * i + k, tip});
   }
+  for (size_t i = 0; i < creases.size(); ++i) creaseValues[creases[i].k].Add(creases[i].value, i);
   double lengths[4];
   for (int k = 0; k < 4; ++k) lengths[k] = speed[k] * domain.GetInterval(k).Length();
   reach = std::min(std::max(lengths[0], lengths[1]), std::max(lengths[2], lengths[3]));
@@ -200,20 +201,40 @@ bool VekSurSurPair::AreOneContact(const double* x, const double* y) const {
   return true;
 }
 
-VekMathInterval VekSurSurPair::GetGapsAround(const double* x, double distance) const {
+// Places of both surfaces at a distance around one, over each other.
+template <class Visit>
+static void VisitAround(const VekSurSurPair& pair, const double* x, double distance, const Visit& visit) {
   constexpr int kDirections = 16;
-  const VekSurfaceTangentFrame frame(surface[0], CreateParam(0, x));
-  double least = HUGE_VAL, most = 0;
+  const VekSurfaceTangentFrame frame(pair.surface[0], pair.CreateParam(0, x));
   for (int i = 0; i < kDirections; ++i) {
     const double angle = Vek2PI * i / kDirections, away[2] = {distance * std::cos(angle), distance * std::sin(angle)};
     double step[2], beside[4] = {x[0], x[1], x[2], x[3]};
     frame.ApplyInverseMetric(away, step);
     for (int d = 0; d < 2; ++d) beside[d] += step[d];
-    Project(0, beside);
-    const double gap = ComputeGap(beside);
-    if (!std::isfinite(gap)) return VekMathInterval(0, HUGE_VAL);
-    least = std::min(least, gap), most = std::max(most, gap);
+    pair.Project(0, beside);
+    visit(beside);
   }
+}
+
+VekMathInterval VekSurSurPair::GetGapsAround(const double* x, double distance) const {
+  double least = HUGE_VAL, most = 0;
+  VisitAround(*this, x, distance, [&](const double* beside) {
+    const double gap = ComputeGap(beside);
+    if (std::isfinite(gap))
+      least = std::min(least, gap), most = std::max(most, gap);
+    else
+      least = 0, most = HUGE_VAL;
+  });
+  return VekMathInterval(least, most);
+}
+
+VekMathInterval VekSurSurPair::GetHeightsAround(const double* x, double distance, const VekMathVector& normal) const {
+  double least = 0, most = 0;
+  VisitAround(*this, x, distance, [&](const double* beside) {
+    if (!IsInside(beside, 0)) return;
+    const double height = (EvalPoint(0, beside) - EvalPoint(1, beside)) * normal;
+    least = std::min(least, height), most = std::max(most, height);
+  });
   return VekMathInterval(least, most);
 }
 

@@ -8,6 +8,7 @@
 #include "VekMathBox.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPoint.h"
+#include "VekNumberedValues.h"
 #include "VekPassedPatches.h"
 #include "VekSurLimits.h"
 #include "VekSurfaceFeatures.h"
@@ -54,6 +55,9 @@ class VekSurSurPair {
   bool AreOneContact(const double* x, const double* y) const;
   // The least and the greatest gap between the surfaces at a distance around a place; endless in a pole.
   VekMathInterval GetGapsAround(const double* x, double distance) const;
+  // How high the first surface lies over the second one along a normal, from least to most, at a distance around a
+  // place; only what lies inside both.
+  VekMathInterval GetHeightsAround(const double* x, double distance, const VekMathVector& normal) const;
   VekSurParam CreateParam(int side, const double* x) const;
   // The values of unknown k between which the surface has one formula; the first and the last one bound the domain.
   std::vector<double> FindBreaks(int k) const;
@@ -103,8 +107,9 @@ class VekSurSurPair {
   double speed[4];  // length in space of one unit of each unknown
   double reach;     // about the length of the smaller surface
   const VekSurfaceFeatures features[2];
-  std::vector<VekCrease> creases;  // of both, at which derivatives jump
-  std::vector<VekCrease> leaps;    // those of them at which a surface is another one on each side
+  std::vector<VekCrease> creases;     // of both, at which derivatives jump
+  VekNumberedValues creaseValues[4];  // the ranks of the creases of each unknown
+  std::vector<VekCrease> leaps;       // those of them at which a surface is another one on each side
   const VekPassedPatches patches;
   // For solvers in the unknowns: what they take for one value is a short way in space, too, where knots from 0 to 1
   // span a large surface.

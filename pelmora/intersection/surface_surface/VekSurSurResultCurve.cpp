@@ -328,11 +328,16 @@ VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(int side) {
   };
   double best = findClearest(-1, 0);
   // Along a crease both sides of it count. Where they disagree, one surface rests on it.
-  for (const auto& [k, value] : pair_->creases) {
-    const double near = pair_->tolerance.Epsg() / pair_->speed[k];
+  std::vector<size_t> creases;  // on which it may run
+  const auto getNear = [&](int k) { return pair_->tolerance.Epsg() / pair_->speed[k]; };
+  for (int k = 0; k < 4 && track && track->GetNumberOfPoints() > 0; ++k)
+    pair_->creaseValues[k].VisitNear((*track)[0][k], 2 * getNear(k), [&](size_t i) { creases.push_back(i); });
+  std::sort(creases.begin(), creases.end());
+  for (const size_t crease : creases) {
+    const auto& [k, value] = pair_->creases[crease];
     int i = 0;
-    while (track && i < track->GetNumberOfPoints() && std::fabs((*track)[i][k] - value) <= near) ++i;
-    if (i == 0 || i < track->GetNumberOfPoints()) continue;
+    while (i < track->GetNumberOfPoints() && std::fabs((*track)[i][k] - value) <= getNear(k)) ++i;
+    if (i < track->GetNumberOfPoints()) continue;
     const double above = findClearest(k, value), below = findClearest(k, std::nextafter(value, -HUGE_VAL));
     best = above * below < 0 ? 0 : std::fabs(above) > std::fabs(below) ? above : below;
   }

@@ -17,6 +17,7 @@
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
 #include "VekOzmOperator.h"
+#include "VekPlacesInSpace.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -379,6 +380,7 @@ bool VekSurSurSearch::EndsAtContinuum(Descent& descent) {
     for (const Find& place : places)
       Add(descent.finds, place.x, place.isContact);  // starts for a march along the curve
     if (condition.fixed >= 0 || !DropContacts(descent.first, descent.second, descent.next, descent.finds)) return true;
+    descent.mostSmall = std::max(kMostSmallPairs, descent.next.size());
   }
   descent.mostSmall *= 4;
   return false;
@@ -457,6 +459,21 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
   // on the piece of a curve in each part is enough.
   constexpr size_t kFewPairs = 64;
   const double smallSize = 100 * smallest_;
+  // Parts beside each other hold the same curve, but for those on both sides of a seam or crease: there marches end.
+  VekPlacesInSpace places;
+  const auto addToCurve = [&](const double* x, double near) {
+    while (places.GetSize() < approaches_.size()) places.Add(approaches_[places.GetSize()].place);
+    bool isKnown = false;
+    places.VisitNear(pair_.EvalPoint(x), near, [&](size_t i) {
+      const double* const known = approaches_[i].x;
+      const double way[4] = {x[0] - known[0], x[1] - known[1], x[2] - known[2], x[3] - known[3]};
+      isKnown = isKnown || (pair_.ComputeLength(way) <= near && pair_.KeepsTouching(known, x) &&
+                            std::ranges::none_of(pair_.creases, [&](const VekCrease& crease) {
+                              return (x[crease.k] < crease.value) != (known[crease.k] < crease.value);
+                            }));
+    });
+    if (!isKnown) Add(approaches_, x, true);
+  };
   std::vector<Pair> next;
   while (!pairs.empty()) {
     next.clear();
@@ -488,7 +505,7 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
       const bool isInReach = pair_.ComputeLength(away) <= 2 * size;
       if (isInReach && pair_.ComputeGap(x) <= pair_.resolution &&
           pair_.system->JudgeMeeting(x) == VekFunctionIntersectionSurSur::Touching)
-        Add(approaches_, x, true);
+        addToCurve(x, 2 * size);
       return IsSettled(first, second, pair, isInReach || size < smallSize);
     });
   }

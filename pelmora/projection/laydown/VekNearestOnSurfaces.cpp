@@ -14,17 +14,22 @@
 
 VekNearestOnSurfaces::VekNearestOnSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            VekMultiSurface* surfaces)
-    : surfaces_(surfaces), nearest_(factory, configuration, VekMathPoint(), surfaces) {
-  for (int iu = 0; iu < surfaces->GetNumberOfSurfacesU(); ++iu)
-    for (int iv = 0; iv < surfaces->GetNumberOfSurfacesV(); ++iv) {
-      VekSurLimits part;
-      const VekSurface* const surface = surfaces->GetSurface(iu, iv, part);
-      double limits[4];
-      part.GetExtremities(limits[0], limits[1], limits[2], limits[3]);
-      for (const int k : {0, 1}) lines_[k].push_back({limits[k], limits[k + 2]});
-      for (const VekCrease& crease : VekSurfaceFeatures(*surface, part).FindCreases())
-        lines_[crease.k].back().push_back(crease.value);
-    }
+    : surfaces_(surfaces),
+      lines_(static_cast<size_t>(surfaces->GetNumberOfSurfacesU()) *
+             static_cast<size_t>(surfaces->GetNumberOfSurfacesV())),
+      nearest_(factory, configuration, VekMathPoint(), surfaces) {}
+
+const VekNearestOnSurfaces::Lines& VekNearestOnSurfaces::GetLines(int iu, int iv) {
+  Lines& lines = lines_[static_cast<size_t>(iu * surfaces_->GetNumberOfSurfacesV() + iv)];
+  if (!lines.of[0].empty()) return lines;
+  VekSurLimits part;
+  const VekSurface* const surface = surfaces_->GetSurface(iu, iv, part);
+  double limits[4];
+  part.GetExtremities(limits[0], limits[1], limits[2], limits[3]);
+  for (const int k : {0, 1}) lines.of[k] = {limits[k], limits[k + 2]};
+  for (const VekCrease& crease : VekSurfaceFeatures(*surface, part).FindCreases())
+    lines.of[crease.k].push_back(crease.value);
+  return lines;
 }
 
 VekNearestPlace VekNearestOnSurfaces::Find(const VekMathPoint& point, const VekNearestPlace* before) {
@@ -47,9 +52,9 @@ VekNearestPlace VekNearestOnSurfaces::Find(const VekMathPoint& point, const VekN
   constexpr double kOnLine = 0.01;  // resolutions: searches don't end on a crease exactly
   VekMathVector along[2];
   surface->EvalFirstDeriv(surface->CreateParam(place.uv[0], place.uv[1]), along[0], along[1]);
-  const size_t cell = static_cast<size_t>(place.iu * surfaces_->GetNumberOfSurfacesV() + place.iv);
+  const Lines& lines = GetLines(place.iu, place.iv);
   for (const int k : {0, 1}) {
-    const std::vector<double>& values = lines_[k][cell];
+    const std::vector<double>& values = lines.of[k];
     double least = kOnLine * surface->GetToleranceObject().Resolution();
     for (size_t i = 0; i < values.size(); ++i)
       if (const double away = std::fabs(place.uv[k] - values[i]) * along[k].Norm(); away <= least)
@@ -63,7 +68,7 @@ VekNearestPlace VekNearestOnSurfaces::Find(const VekMathPoint& point, const VekN
         place.lines[k] != 1 - before->lines[k])
       continue;
     double uv[2] = {place.uv[0], place.uv[1]};
-    uv[k] = lines_[k][cell][static_cast<size_t>(before->lines[k])];
+    uv[k] = lines.of[k][static_cast<size_t>(before->lines[k])];
     if (surface->EvalPoint(surface->CreateParam(uv[0], uv[1])).DistanceTo(place.point) >
         kOnLine * surface->GetToleranceObject().Resolution())
       continue;

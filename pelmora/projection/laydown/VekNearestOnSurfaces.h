@@ -43,7 +43,12 @@ class VekNearestOnSurfaces {
   double GetMostBetween(const VekCurve* curve, const VekNearestPlace& a, const VekNearestPlace& b, double least,
                         double enough) const;
 
+  struct Lines {
+    std::vector<double> of[2];  // values of u and of v, limits included
+  };
+  const Lines& GetLines(int iu, int iv);
+
   VekMultiSurface* const surfaces_;
-  std::vector<std::vector<double>> lines_[2];  // values of u and of v for each cell, limits included
+  std::vector<Lines> lines_;  // of each cell; empty until one of its places is found
   VekDistanceMinPtMultiSurf nearest_;
 };

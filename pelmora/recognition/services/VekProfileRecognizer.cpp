@@ -1,9 +1,12 @@
 #include "pelmora/recognition/VekProfileRecognizer.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <memory>
+#include <numeric>
 
+#include "VekBoxTree.h"
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
@@ -173,11 +176,72 @@ void VekProfileRecognizerImp::AddStretch(const Stretch& stretch) {
       curvesOfPoints_[(i + points_.size()) % points_.size()].push_back(static_cast<int>(piece) + 1);
 }
 
+namespace {
+
+// The reference curves near a point, found without asking all. They may come in any order: the tree has neighbours
+// beside each other.
+class Neighbours {
+ public:
+  Neighbours(const std::vector<VekMathBox>& boxes, double reach)
+      : numbers_(Sort(boxes)), tree_(Arrange(boxes, numbers_)), squareReach_(reach * reach) {}
+
+  std::vector<int> FindNear(const VekMathPoint& point) const {  // in their own order
+    std::vector<int> found;
+    tree_.VisitNear(point, 0, tree_.GetSize() - 1, squareReach_, [&](int i) {
+      found.push_back(numbers_[static_cast<size_t>(i)]);
+      return true;
+    });
+    std::sort(found.begin(), found.end());
+    return found;
+  }
+
+ private:
+  using Number = std::vector<int>::iterator;
+  static std::vector<int> Sort(const std::vector<VekMathBox>& boxes) {
+    std::vector<VekMathPoint> middles;
+    for (const VekMathBox& box : boxes) middles.push_back(box.GetBoxCenter());
+    std::vector<int> numbers(boxes.size());
+    std::iota(numbers.begin(), numbers.end(), 0);
+    Part(middles, numbers.begin(), numbers.end());
+    return numbers;
+  }
+  // Across the longest side, where the tree parts them, too.
+  static void Part(const std::vector<VekMathPoint>& middles, Number first, Number last) {
+    const auto count = static_cast<size_t>(last - first);
+    if (count < 3) return;
+    const auto get = [&](int number) -> const VekMathPoint& { return middles[static_cast<size_t>(number)]; };
+    VekMathBox all;
+    for (Number it = first; it != last; ++it) all.AddInside(get(*it));
+    VekMathPoint low, high;
+    all.GetLow(low), all.GetHigh(high);
+    int longest = 0;
+    for (const int k : {1, 2})
+      if (high[k] - low[k] > high[longest] - low[longest]) longest = k;
+    const Number half = first + static_cast<std::ptrdiff_t>(std::bit_floor(count - 1));
+    std::nth_element(first, half, last, [&](int a, int b) { return get(a)[longest] < get(b)[longest]; });
+    Part(middles, first, half), Part(middles, half, last);
+  }
+  static std::vector<VekMathBox> Arrange(const std::vector<VekMathBox>& boxes, const std::vector<int>& numbers) {
+    std::vector<VekMathBox> arranged;
+    for (const int number : numbers) arranged.push_back(boxes[static_cast<size_t>(number)]);
+    return arranged;
+  }
+
+  const std::vector<int> numbers_;
+  const VekBoxTree tree_;
+  const double squareReach_;
+};
+
+}  // namespace
+
 int VekProfileRecognizerImp::RunOperator() {
   profile_.clear();
   curvesOfPoints_.assign(points_.size(), {});
   const int count = static_cast<int>(points_.size());
   for (const VekMathPoint& point : points_) VekRequireFinite(*this, "VekMathPoint", point);
+  std::vector<VekMathBox> boxes(references_.size());
+  for (size_t k = 0; k < boxes.size(); ++k) references_[k].curve->GetBoundingBox(references_[k].limits, boxes[k]);
+  const Neighbours neighbours(boxes, std::max(0., tolerance_) + GetFactory()->GetResolution());
   std::vector<Stretch> stretches;
   for (int i = 0; i < count;) {
     // The longest stretch from here; one that begins where the last ended needs only one more point.
@@ -187,7 +251,7 @@ int VekProfileRecognizerImp::RunOperator() {
     const bool follows = !stretches.empty() && stretches.back().curve >= 0;
     for (const int start : {i - 1, i}) {
       if (start < i && !follows) continue;
-      for (int curve = 0; curve < static_cast<int>(references_.size()); ++curve) {
+      for (const int curve : neighbours.FindNear(GetPoint(start))) {
         const Stretch stretch = FollowCurve(curve, start);
         if (stretch.curve >= 0 && stretch.last > best.last - (best.curve < 0 && start < i)) best = stretch;
       }

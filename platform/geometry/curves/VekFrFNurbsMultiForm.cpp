@@ -32,12 +32,14 @@ void VekFrFNurbsMultiForm::FromSpline(const VekBSpline& spline) {
   const double* old = knots_.GetKnots();
   const int arcs = knots_.GetNumberOfArcs(), left = knots_.GetIndexOffset(), right = knots_.GetRightIndexOffset();
   int newLeft = left, newRight = right;
-  if (left >= 0 && right >= 0 && left + right <= arcs && arcs > 0) {
-    const double first = old[left], last = old[arcs - right];
-    newLeft = static_cast<int>(std::count_if(knots.begin() + 1, knots.end(), [&](double k) { return k <= first; }));
-    newRight = static_cast<int>(std::count_if(knots.begin(), knots.end() - 1, [&](double k) { return k >= last; }));
-    for (int i = left; i < arcs - right; ++i)
-      newLeft -= old[i + 1] <= knots.front(), newRight -= old[i] >= knots.back();
+  const int begin = std::max(left, 0), end = arcs - std::max(right, 0);  // what is still there of it
+  if (begin <= end && arcs > 0) {
+    const double first = old[begin], last = old[end];
+    const auto isBefore = [&](double k) { return k <= first; };
+    const auto isBehind = [&](double k) { return k >= last; };
+    newLeft = std::min(left, 0) + static_cast<int>(std::count_if(knots.begin() + 1, knots.end(), isBefore));
+    newRight = std::min(right, 0) + static_cast<int>(std::count_if(knots.begin(), knots.end() - 1, isBehind));
+    for (int i = begin; i < end; ++i) newLeft -= old[i + 1] <= knots.front(), newRight -= old[i] >= knots.back();
   }
   knots_.SetNonUniformKnotVector(spline.degree, static_cast<int>(knots.size()), knots.data(), multiplicities.data());
   knots_.SetIndexOffset(newLeft);

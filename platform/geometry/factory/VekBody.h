@@ -1,5 +1,8 @@
 #pragma once
 
+#include <map>
+#include <memory>
+#include <utility>
 #include <vector>
 
 #include "VekGeometry.h"
@@ -30,6 +33,11 @@ class PELMORA_EXPORT VekBody : public VekGeometry {
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
  private:
+  friend class VekDomain;
+  // By the curve and the lower parameter on it, so that a new edge is not compared with all. Null: was never made.
+  using Edges = std::multimap<std::pair<const VekCurve*, double>, VekEdge*>;
   void TellCells(VekBody* body);  // whose they are
+  Edges& GetEdges();              // made on first need; whoever adds an edge to the body adds it here, too
   std::vector<VekGeometryUse<VekDomain>> domains_;
+  std::unique_ptr<Edges> edges_;
 };

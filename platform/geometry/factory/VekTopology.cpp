@@ -138,27 +138,29 @@ VekEdge* VekDomain::AddEdge(VekCurve* curve, const VekCrvParam& start, const Vek
   orientation = orientation < 0 ? -1 : 1;
   const double epsilon = GetToleranceObject().Epsg();
   const auto same = [epsilon](const VekCrvParam& a, const VekCrvParam& b) { return std::fabs(a - b) <= epsilon; };
-  VekEdge* known = nullptr;
-  const auto look = [&](VekCell* cell) {
-    if (known || !cell->IsATypeOf(VekEdge::kType)) return;
-    VekEdge* const edge = static_cast<VekEdge*>(cell);
-    VekCrvParam from, to;
-    edge->GetParams(from, to);
-    if (edge->GetCurve() != curve) return;
-    if (same(from, start) && same(to, end)) {
-      known = edge;
-    } else if (same(from, end) && same(to, start)) {  // given from its other end
-      known = edge;
-      orientation = static_cast<short>(-orientation);
+  const double low = std::min(start.GetParam(), end.GetParam());
+  VekEdge* edge = nullptr;
+  if (body_) {
+    const VekBody::Edges& edges = body_->GetEdges();
+    for (auto at = edges.lower_bound({curve, low - epsilon});
+         !edge && at != edges.end() && at->first.first == curve && at->first.second <= low + epsilon; ++at) {
+      if (!at->second) continue;
+      VekCrvParam from, to;
+      at->second->GetParams(from, to);
+      if (same(from, start) && same(to, end)) {
+        edge = at->second;
+      } else if (same(from, end) && same(to, start)) {  // given from its other end
+        edge = at->second;
+        orientation = static_cast<short>(-orientation);
+      }
     }
-  };
-  if (body_)
-    for (int i = 1; i <= body_->GetNumberOfDomains(); ++i) WalkCells(body_->GetDomain(i), look);
-  VekEdge* edge = known;
+  }
+  VekEdge** const place = body_ && !edge ? &body_->GetEdges().emplace(std::pair(curve, low), nullptr)->second : nullptr;
   AppendMade(members_, [&] {
     if (!edge) edge = VekMakeGeometry<VekEdge>(factory, curve, start, end);
     return Member{edge, orientation};
   });
+  if (place) *place = edge;
   MarkChanged();
   return edge;
 }
@@ -294,6 +296,23 @@ void VekBody::TellCells(VekBody* body) {
       for (VekDomain* const loop : face->loops_) loop->body_ = body;
     }
   }
+}
+
+VekBody::Edges& VekBody::GetEdges() {
+  if (edges_) return *edges_;
+  auto edges = std::make_unique<Edges>();
+  for (const VekDomain* const domain : domains_) {
+    VekListPtrVekCell cells;
+    domain->GetAllCells(1, cells);
+    for (int i = 1; i <= cells.Size(); ++i) {
+      VekEdge* const edge = static_cast<VekEdge*>(cells[i]);
+      VekCrvParam start, end;
+      edge->GetParams(start, end);
+      edges->emplace(std::pair(edge->GetCurve(), std::min(start.GetParam(), end.GetParam())), edge);
+    }
+  }
+  edges_ = std::move(edges);
+  return *edges_;
 }
 
 VekDomain* VekBody::GetDomain(int rank) const {

@@ -349,16 +349,18 @@ bool VekIsClosed(const VekSurface& surface, const VekSurLimits& limits, int k) {
   const double resolution = surface.GetToleranceObject().Resolution();
   constexpr int kSteps = 8;  // along the border
   const int along = 1 - k;
+  const auto eval = [&](double value, double other) {
+    VekSurParam at = limits.GetLow();
+    k == 0 ? at.SetParam(value, other) : at.SetParam(other, value);
+    return surface.EvalPoint(at);
+  };
+  const auto isOne = [&](double other) { return eval(low[k], other).DistanceTo(eval(high[k], other)) <= resolution; };
+  if (!isOne(low[along])) return false;  // as mostly: no need to look at all patches
   bool isWide = false;
   for (const double other : VekSpreadOverArcs(&surface, along, low[along], high[along], kSteps)) {
-    const auto eval = [&](double value) {
-      VekSurParam at = limits.GetLow();
-      k == 0 ? at.SetParam(value, other) : at.SetParam(other, value);
-      return surface.EvalPoint(at);
-    };
-    if (eval(low[k]).DistanceTo(eval(high[k])) > resolution) return false;
-    isWide =
-        isWide || VekLeavesStart(resolution, [&](double share) { return eval(std::lerp(low[k], high[k], share)); });
+    if (!isOne(other)) return false;
+    isWide = isWide ||
+             VekLeavesStart(resolution, [&](double share) { return eval(std::lerp(low[k], high[k], share), other); });
   }
   return isWide;
 }

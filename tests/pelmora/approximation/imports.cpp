@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <memory>
 
@@ -225,6 +226,33 @@ TEST(BreakPCurveImport, LeavesNoSliverAtACorner) {
   ASSERT_EQ(count, 2);
   EXPECT_EQ(regions[0], 0);
   EXPECT_EQ(regions[1], 3);
+}
+
+// A line over ten times as many patches takes ten times as long to cut, and each piece has only its own control points.
+TEST(BreakPCurveImport, CutsALineAtThousandsOfPatches) {
+  constexpr double kBetweenBothGrowths = 40;  // 10 and 150
+  const TestModel model;
+  double seconds[2];
+  for (const int isLarge : {0, 1}) {
+    const int patches = isLarge ? 3000 : 300;
+    std::vector<double> u, v;
+    for (int i = 0; i <= patches; ++i) u.push_back(10 * i), v.push_back(10 * i + 3);
+    const VekMathPoint ends[] = {{0, 0, 0}, {10. * patches, 10. * patches, 0}};
+    VekFrFNurbsMultiForm line(VekMathSetOfPoints(ends, 2), 0, MakeKnots(1, {0, 10. * patches}), 2, 1, nullptr,
+                              model.factory->GetToleranceObject());
+    const std::clock_t start = std::clock();
+    VekBreakPCurveImport op(model.newest, &line, patches + 1, u.data(), patches + 1, v.data(),
+                            model.factory->GetToleranceObject());
+    EXPECT_EQ(op.Run(), 0);
+    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    int count = 0, *regions = nullptr;
+    VekFrFNurbsMultiForm** pieces = nullptr;
+    op.GetResultingMultiForms(count, pieces, regions);
+    ASSERT_EQ(count, 2 * patches);
+    EXPECT_EQ(pieces[count / 2]->GetNumberOfCPs(), 2);
+    EXPECT_EQ(pieces[count - 1]->GetKnotVector()->GetIndexOffset(), 1 - count);  // arcs before it are gone
+  }
+  EXPECT_LT(seconds[1], kBetweenBothGrowths * seconds[0]);
 }
 
 TEST(ImportTools, RunsAreReplayed) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <memory>
 
@@ -153,6 +154,32 @@ TEST(NurbsTools, AKnotBecomesAsSmoothAsAskedThoughTheShapeMoves) {
   EXPECT_EQ(onSurface->ImposeMultiplicityU(4, 1), VekNurbsToolsOk);
   onSurface->GetNumberOfControlPoints(after, other);
   EXPECT_EQ(after, before - 2);
+}
+
+TEST(NurbsTools, ThousandsOfKnotsAreInsertedAtOnce) {
+  constexpr int kKnots = 3000;
+  const TestModel model;
+  std::vector<VekMathPoint> poles;
+  std::vector<double> old, fresh;
+  for (int i = 0; i < kKnots + 4; ++i) poles.emplace_back(10 * i, i % 2 * 5, 0);
+  for (int i = 0; i <= kKnots + 1; ++i) old.push_back(10 * i), fresh.push_back(10 * i + 4);
+  fresh[kKnots + 1] = fresh[7] + 1e-5;  // one that is there by then
+  VekCurve* const wave = model.factory->CreateNurbsCurve(
+      MakeKnots(3, old), 0, VekMathSetOfPoints(poles.data(), static_cast<int>(poles.size())), nullptr);
+  double seconds[2];
+  for (const bool isAtOnce : {true, false}) {
+    const std::unique_ptr<VekNurbsCurveTools> op(VekCreateNurbsCurveTools(model.factory, model.newest, wave));
+    const std::clock_t start = std::clock();
+    if (isAtOnce)
+      EXPECT_EQ(op->MultipleKnotInsertion(kKnots + 2, fresh.data(), nullptr), VekNurbsToolsOk);
+    else
+      for (int i = 0; i < kKnots / 100; ++i) op->KnotInsertion(fresh[static_cast<size_t>(i)]);
+    seconds[isAtOnce] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    int knots = 0;
+    op->GetNumberOfKnots(knots);
+    EXPECT_EQ(knots, kKnots + 2 + (isAtOnce ? kKnots + 1 : kKnots / 100));
+  }
+  EXPECT_LT(seconds[1], 10 * seconds[0]);  // than a hundredth of them one at a time
 }
 
 TEST(NurbsTools, ParametersOfAnotherCurveAreTakenOver) {

@@ -120,8 +120,8 @@ TEST_F(Creases, MayHaveANotchInAShortArc) {
 }
 
 // With so little slope the profile is nearly as high as the crease everywhere.
-TEST_F(Creases, MayHaveHundredsOfWaves) {
-  constexpr int kWaves = 300;
+TEST_F(Creases, MayHaveThousandsOfWaves) {
+  constexpr int kWaves = 3500;
   VekMathSetOfPointsND params(1), points(2), first(2), second(2);
   for (int i = 0; i <= 2 * kWaves; ++i) {
     const double x = 10 * i, point[2] = {x, i % 2 ? -1. : 1.}, along[2] = {1, 0}, none[2] = {0, 0};

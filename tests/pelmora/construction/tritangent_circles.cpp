@@ -167,6 +167,27 @@ TEST(TriTangentPCrv, CirclesDoNotDependOnTheNumberOfArcs) {
 }
 
 // The surface is 100 wide and its parameters run to 1: contacts that lie apart on it are near each other there.
+// A ball of 10 in a gutter meets a wave on both sides of each crest that reaches into the gutter.
+TEST(TriTangentPCrv, CirclesBesideEachOfManyCrests) {
+  constexpr int kArcs = 300;
+  Model m;
+  const auto makeWave = [&](int arcs) {
+    VekMathSetOfPointsND points(2);
+    for (int i = 0; i <= arcs; ++i) {
+      const double row[] = {10. * i, i % 2 ? 4. : -4.};
+      points.AddPoint(row);
+    }
+    return m.factory->CreatePSpline(points, 0, 1, m.plane);
+  };
+  VekPCurve* const gutter[] = {makeWave(kArcs), m.Line(-50, 3, 10 * kArcs + 50, 3),
+                               m.Line(-50, 23, 10 * kArcs + 50, 23)};
+  EXPECT_EQ(m.Run(gutter, 1, 1, -1)->GetNumberOfPCircles(), kArcs);
+  VekPCurve* const twice[] = {makeWave(9), makeWave(9), gutter[2]};  // any number of circles: the search ends early
+  const auto op = m.Run(twice, 1, 1, -1);
+  EXPECT_EQ(op->GetNumberOfPCircles(), 0);
+  EXPECT_EQ(op->Run(), 1);
+}
+
 TEST(TriTangentPCrv, SmallParameters) {
   const TestModel m;
   VekMathGridOfPoints poles(2, 2);

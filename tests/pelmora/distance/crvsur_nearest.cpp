@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <memory>
+#include <set>
 #include <string>
 #include <tuple>
 #include <vector>
@@ -19,6 +21,7 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCone.h"
+#include "VekCrvSurNearest.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekHelix.h"
@@ -423,6 +426,51 @@ TEST(CurveSurfaceDistance, LocalMinimaUnderEachTurnOfASpring) {
   int count = 0;
   for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 10, 1e-6);
   EXPECT_EQ(count, kTurns);
+}
+
+// A wire along a strip of as many patches is farthest from it at its ends. When each arc is compared with each patch,
+// four times as many take sixteen times as long.
+TEST(CurveSurfaceDistance, GreatestOnesOfLongWiresAreFoundAtTheirEnds) {
+  const auto measure = [](int size) {
+    TestModel m;
+    VekMathSetOfPointsND points(3);
+    std::vector<double> knots;
+    for (int i = 0; i <= size; ++i) {
+      const double at[3] = {10. * i, 0, 20};
+      points.AddPoint(at), knots.push_back(10 * i);
+    }
+    VekMathGridOfPoints poles(size + 1, 2);
+    for (int i = 0; i <= size; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, 0);
+    const VekSurface* const strip =
+        m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 10}), 0, poles, nullptr);
+    const Operator op(
+        VekCreateDistance(m.factory, m.newest, m.factory->CreateSpline(points), strip, VekLocalMaxDist, VekSkillUnrun));
+    const std::clock_t start = std::clock();
+    op->Run();
+    const std::clock_t time = std::clock() - start;
+    int count = 0;
+    for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), std::hypot(10 * size, 10, 20), 1e-6);
+    EXPECT_EQ(count, 2);
+    return time;
+  };
+  const std::clock_t few = measure(500);
+  EXPECT_LT(measure(2000), 9 * few);
+}
+
+// One arc with a thousand turns in a pipe takes more than a million steps. The search ended there, with a few places.
+TEST(CurveSurfaceDistance, LongSpringsAreSearchedToTheirEnd) {
+  constexpr int kTurns = 1000;
+  TestModel m;
+  const VekCurve* const spring = m.factory->CreateHelix(VekMathAxis(), VekMathPoint(8, 0, 0), 10, 0, kTurns * Vek2PI);
+  const VekSurface* const pipe =
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0.5, 0, 0), kX, kY, kZ), 12, -50, 10 * kTurns + 50, 0, Vek2PI);
+  VekCrvSurNearest search(*spring, spring->GetLimits(), *pipe, pipe->GetLimits(), {}, [](VekCrvSurPair&, auto) {});
+  std::set<int> turns;
+  for (const VekCrvSurPair& pair : search.FindAll(100))
+    turns.insert(int(spring->EvalPoint(spring->CreateParam(pair.wuv[0]))[2] / 10));
+  EXPECT_TRUE(search.IsComplete());
+  EXPECT_EQ(turns.size(), kTurns);
 }
 
 // Limits far beyond the model, where places are rounded by more than the distances differ, mean the ends of the model.

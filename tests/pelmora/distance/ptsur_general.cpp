@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
@@ -365,6 +366,24 @@ TEST(GeneralPointSurface, LooksOnlyAtWhatLiesNear) {
     ask(52.03, 40);
     EXPECT_LT(search.GetNumberOfEvaluations() - before, 15) << n;
     EXPECT_LT(search.GetNumberOfVisits(), 150) << n;
+  }
+}
+
+// Where a surface does not bend at all, rounding looked like a sharp bend: a hundred pieces around each place.
+TEST(GeneralPointSurface, FindsPlacesOfFlatSheetsAtOnce) {
+  Model model;
+  for (const double away : {0., 3e5}) {
+    const VekMathPoint corner(away, -away, away);
+    const VekSurface* const sheet = MakeSplineSurface(
+        model.factory, [&](double u, double v) { return corner + VekMathVector(300 * u, 200 * v, 100 * u); }, 300, 200);
+    VekPtSurSearch search(*sheet, sheet->GetLimits());
+    const VekMathVector up = VekMathVector(-1, 0, 3) / std::sqrt(10);
+    for (const double share : {0.213, 0.5, 0.871}) {
+      VekPtSurPlace place;
+      ASSERT_TRUE(search.FindNearest(corner + VekMathVector(300 * share, 100, 100 * share) + 7 * up, place));
+      EXPECT_NEAR(place.squareDistance, 49, 1e-6);
+      EXPECT_LT(search.GetNumberOfVisits(), 60) << away;
+    }
   }
 }
 

@@ -752,6 +752,26 @@ TEST(SurfaceSurfaceDistance, EndlessConesAreSearchedAgainstSmallBalls) {
   EXPECT_EQ(count, 2);  // above and below the tip
 }
 
+// Only the part of the cone beside the ring is searched: with all of it, the local extremes seemed countless.
+TEST(SurfaceSurfaceDistance, EndlessConesAreSearchedAgainstFreeFormRings) {
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(9, 0, 2));
+  const VekSurface* const cone =
+      m.factory->CreateRevolutionSurface(line, line->GetMaxLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurface* const ring = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) {
+        const double radius = 20 + 5 * std::cos(Vek2PI * v);
+        return VekMathPoint(1 + radius * std::cos(Vek2PI * u), radius * std::sin(Vek2PI * u),
+                            30 + 5 * std::sin(Vek2PI * v));
+      },
+      100, 100);
+  const Operator op(VekCreateDistance(m.factory, m.newest, cone, ring, VekLocalMinDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  // From the centre of its section to the nearer half of the cone, which rises from the tip at 20 by 2 for each 1.
+  EXPECT_NEAR(op->GetAbsoluteMinDistance(), (2 * 19 - 10) / std::sqrt(5) - 5, 0.001);
+}
+
 // The ends of both halves of an endless cone are farther from a tiny ring than what is beside them. Limits beyond the
 // model mean endless, too: out there places are rounded by more than the distances differ.
 TEST(SurfaceSurfaceDistance, EndlessConesAreFarthestWhereTheModelEnds) {

@@ -4,9 +4,11 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <memory>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "MakeKnots.h"
@@ -186,4 +188,35 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
 
   constexpr double kMostSeconds = 30;  // 6 are enough
   EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), kMostSeconds);
+}
+
+// A folded roof stands on the floor between its folds. When each region or stretch is compared with all others, they
+// take more than a minute.
+TEST(ManySolutions, RegionsAndStretchesAreNotComparedWithAllOthers) {
+  const TestModel model;
+  const auto makeOutline = [&](int folds) {
+    std::vector<double> knots;
+    std::vector<VekMathPoint> corners;
+    for (int i = 0; i < folds; ++i)
+      for (const auto& [x, z] : {std::pair{0, 0}, {8, 0}, {10, 6}, {18, 6}})
+        corners.emplace_back(20 * i + x, 0, z), knots.push_back(20 * i + x);
+    return model.factory->CreateNurbsCurve(
+        MakeKnots(1, knots), 0, VekMathSetOfPoints(corners.data(), static_cast<int>(corners.size())), nullptr);
+  };
+  constexpr int kRegions = 6000, kStretches = 20000;
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  floor->SetLimits(VekSurLimits(-5, -5, 20 * kStretches + 5, 15, floor->GetParamReference()));
+  VekCurve* const outline = makeOutline(kRegions);
+  const VekSurface* const roof =
+      model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 1, 0), 0, 10);
+
+  const std::clock_t start = std::clock();
+  const std::unique_ptr<VekIntersectionSurSur> regions(
+      VekCreateIntersection(model.factory, model.newest, roof, floor, VekSkillRunNow));
+  EXPECT_EQ(regions->GetNumberOfSurfaces(), kRegions);
+  const std::unique_ptr<VekIntersectionCrvSur> stretches(
+      VekCreateIntersection(model.factory, model.newest, makeOutline(kStretches), floor, VekSkillRunNow));
+  EXPECT_EQ(stretches->GetNumberOfCurves(), kStretches);
+  constexpr int kMostSeconds = 30;  // 2 are enough
+  EXPECT_LT(std::clock() - start, kMostSeconds * CLOCKS_PER_SEC);
 }

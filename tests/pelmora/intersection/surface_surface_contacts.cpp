@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstring>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -1254,4 +1255,65 @@ TEST(Contacts, BesideABorderAreToldOnce) {
     const VekEdgeCurve* const edge = op->GetEdgeCurve();
     EXPECT_NEAR(edge->EvalPoint(edge->GetStartLimit()).GetY(), 0, 1e-6) << beside;
   }
+}
+
+// Water at the level of a free-form floor that rises slowly from it touches it where the floor is level: a march would
+// stray from there, or never end.
+TEST(Contacts, OfAFloorThatRisesSlowlyEndWhereItIsLevel) {
+  struct Case {
+    std::vector<const char*> poles;  // of a cubic floor; those with a 1 are raised
+    double patch, height, resolution;
+    int curves;
+    double length;
+  };
+  const Case cases[] = {{{"0000", "0000", "0000", "0001"}, 2.5, 3, 1e-5, 2, 5},
+                        {{"111111", "100001", "100001", "100001", "111111"}, 10, 0.5, 1e-3, 1, 10},
+                        {{"0000000", "0001000", "0000000", "0000000", "0000000"}, 30, 10, 1e-5, 4, 360}};
+  for (const Case& c : cases) {
+    const TestModel m(1e3 * c.resolution);
+    const int n[2] = {static_cast<int>(c.poles.size()), static_cast<int>(std::strlen(c.poles[0]))};
+    std::vector<double> lines[2];
+    for (const int d : {0, 1})
+      for (int i = 0; i <= n[d] - 3; ++i) lines[d].push_back(i * c.patch);
+    const auto getPlace = [&](int d, int i) {  // the mean of three knots
+      double sum = 0;
+      for (int k = i - 2; k <= i; ++k) sum += std::clamp(k, 0, n[d] - 3) * c.patch;
+      return sum / 3;
+    };
+    VekMathGridOfPoints poles(n[0], n[1]);
+    for (int i = 0; i < n[0]; ++i)
+      for (int j = 0; j < n[1]; ++j)
+        poles(i, j) = VekMathPoint(getPlace(0, i), getPlace(1, j), c.poles[i][j] == '1' ? c.height : 0);
+    VekSurface* const floor =
+        m.factory->CreateNurbsSurface(MakeKnots(3, lines[0]), MakeKnots(3, lines[1]), 0, poles, nullptr);
+    VekPlane* const water = m.factory->CreatePlane(VekMathPlane());
+    water->SetLimits(VekSurLimits(-50, -50, 200, 200, water->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, water, floor, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(*op);
+    EXPECT_NEAR(length, c.length, 0.01 * c.length);
+  }
+}
+
+// A floor of degree 4 whose level lines cross: (u - 0.3)^4 (v - 0.6)^4.
+TEST(Contacts, OfFlatValleysThatCrossAreWhole) {
+  const TestModel m;
+  constexpr int kDegree = 4;
+  constexpr double kWidth = 50, kLength = 40;
+  const auto getPole = [](double zero, int i) { return std::pow(-zero, kDegree - i) * std::pow(1 - zero, i); };
+  VekMathGridOfPoints poles(kDegree + 1, kDegree + 1);
+  for (int i = 0; i <= kDegree; ++i)
+    for (int j = 0; j <= kDegree; ++j)
+      poles(i, j) = VekMathPoint(kWidth * i / kDegree, kLength * j / kDegree, 10 * getPole(0.3, i) * getPole(0.6, j));
+  VekSurface* const floor = m.factory->CreateNurbsSurface(MakeKnots(kDegree, {0, kWidth}),
+                                                          MakeKnots(kDegree, {0, kLength}), 0, poles, nullptr);
+  VekPlane* const water = m.factory->CreatePlane(VekMathPlane());
+  water->SetLimits(VekSurLimits(-5, -5, 60, 60, water->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, floor, water, VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve()) length += GetLength(*op);
+  EXPECT_NEAR(length, kWidth + kLength, 0.01);
 }

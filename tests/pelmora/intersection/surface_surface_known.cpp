@@ -306,7 +306,7 @@ TEST(SurfaceSurface, ARingThatWasRoundedRestsOnATable) {
     const double angle = i * VekPI / 4, out = i % 2 ? std::sqrt(2.) : 1;
     a = out * std::cos(angle), b = out * std::sin(angle);
   };
-  for (const double digit : {1e-7, 1e-6}) {
+  for (const double digit : {1e-7, 1e-6, 1e-5}) {
     SCOPED_TRACE(digit);
     VekMathGridOfPoints poles(9, 9);
     std::vector<double> weights;

@@ -1,8 +1,11 @@
 // The chain of curves through points.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <memory>
+#include <random>
 
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -102,4 +105,30 @@ TEST(Profiles, PointsOnCurvesAndBesideThem) {
   const auto segment = model.Recognize({at(3, 0), at(3, -4), at(4, -3), at(5, 0), at(4, 3), at(3, 4)},
                                        {circle, model.Line(3, -10, 3, 10)});
   EXPECT_EQ(segment->curves.Size(), 3);
+}
+
+// Measured points on the sides of a polygon whose lines come in any order: ten times as many take ten times as long.
+TEST(Profiles, ThousandsOfLinesInAnyOrder) {
+  constexpr double kBetweenBothGrowths = 35;  // 10 and 100
+  double seconds[2];
+  for (const int isLarge : {0, 1}) {
+    Profiles model;
+    const int count = isLarge ? 3000 : 300;
+    const auto getCorner = [count](int i) {
+      const double angle = Vek2PI * i / count, radius = 2. * count;
+      return VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0);
+    };
+    std::vector<VekMathPoint> points;
+    std::vector<VekCurve*> lines;
+    for (int i = 0; i < count; ++i) {
+      const VekMathPoint from = getCorner(i), to = getCorner(i + 1);
+      for (const double ratio : {0.25, 0.75}) points.push_back(from + ratio * (to - from));
+      lines.push_back(model.factory->CreateLine(from, to));
+    }
+    std::shuffle(lines.begin(), lines.end(), std::mt19937(1));
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(model.Recognize(points, lines)->curves.Size(), 2 * count);  // with one across each corner
+    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  }
+  EXPECT_LT(seconds[1], kBetweenBothGrowths * seconds[0]);
 }

@@ -116,6 +116,17 @@ TEST_F(Nurbs, PartsOfAnExtendedCurveKnowWhatWasAdded) {
   }
 }
 
+TEST_F(Nurbs, APartOfAPartKeepsTheNumbersOfItsArcs) {
+  VekMathSetOfPoints poles(6);
+  for (int i = 0; i < 6; ++i) poles.Set(i, VekMathPoint(i, i * i, 0));
+  VekFrFNurbsMultiForm part(poles, 0, MakeKnots(1, {0, 1, 2, 3, 4, 5}), 3, 1, nullptr, tolerance);
+  const double longer[] = {1, 5}, shorter[] = {2, 3};
+  part.ActiveSplit(longer, 1e-9), part.ActiveSplit(shorter, 1e-9);
+  EXPECT_EQ(part.GetKnotVector()->GetIndexOffset(), -2);
+  EXPECT_EQ(part.GetKnotVector()->GetRightIndexOffset(), -2);
+  EXPECT_EQ(part.GetKnotVector()->GetFirstArc(), 3);
+}
+
 TEST_F(Nurbs, RemovalStopsWhereTheCurveWouldMove) {
   VekFrFNurbsMultiForm form = Wave(3, Knots(3, {0, 1, 2, 4}, {1, 1}));
   form.KnotInsertion(1, 3, 1e-9);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -12,6 +13,7 @@
 #include "TemporaryFolder.h"
 #include "VekBody.h"
 #include "VekCircle.h"
+#include "VekCloneManager.h"
 #include "VekDisplayTable.h"
 #include "VekDomain.h"
 #include "VekEdge.h"
@@ -175,5 +177,40 @@ TEST(FactoryBodies, ShareEdgesAndCloseTheirLoops) {
   EXPECT_THROW(shell->AddEdge(side, side->GetStartLimit(), side->GetEndLimit(), 1), Refusal);
   factory->Remove(body, 1);
   EXPECT_EQ(factory->GetNumberOfObjects(VekCell::kType), 0);
+  VekCloseOzmContainer(factory);
+}
+
+// A fence along one line. An edge of a wire is as cheap as one of a body of its own, and is found again from both ends.
+TEST(FactoryBodies, TakeThousandsOfEdges) {
+  constexpr int kEdges = 20000;
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  VekCurve* const line = factory->CreateLine(VekMathPoint(), VekMathPoint(kEdges, 0, 0));
+  const auto add = [&](VekBody* body, int from, int to) {
+    return body->GetDomain(1)->AddEdge(line, line->CreateParam(from), line->CreateParam(to), 1);
+  };
+  VekBody* fence = nullptr;
+  double seconds[2];
+  for (const bool isOneBody : {false, true}) {
+    const std::clock_t start = std::clock();
+    for (int i = 0; i < kEdges; ++i) {
+      if (i == 0 || !isOneBody) (fence = factory->CreateBody())->AddDomain(1);
+      add(fence, i, i + 1);
+    }
+    seconds[isOneBody] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  }
+  EXPECT_LT(seconds[1], 2 * seconds[0]);
+  VekCloneManager copies(factory, VekCloneManagerCopy, nullptr);
+  copies.Add(fence);
+  for (VekBody* const body : {fence, static_cast<VekBody*>(copies.ReadImage(fence))}) {
+    const VekDomain* const wire = body->GetDomain(1);
+    EXPECT_EQ(add(body, 7, 8), wire->GetCell(8));
+    EXPECT_EQ(add(body, 8, 7), wire->GetCell(8));
+    short orientation = 1;
+    wire->GetCell(kEdges + 2, &orientation);
+    EXPECT_EQ(orientation, -1);
+    const VekEdge* const longer = add(body, 7, 9);
+    EXPECT_EQ(longer, wire->GetCell(kEdges + 3));  // a new one
+    EXPECT_NE(longer, wire->GetCell(8));
+  }
   VekCloseOzmContainer(factory);
 }

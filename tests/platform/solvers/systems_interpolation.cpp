@@ -453,6 +453,45 @@ class Helix : public VekMathVectorialFunctionX {
   }
 };
 
+// Waves of 10 by 8, far from the origin.
+class FarWaves : public VekMathVectorialFunctionX {
+ public:
+  explicit FarWaves(double away) : VekMathVectorialFunctionX(nullptr, 2, VekGetDefaultTolerance()), away_(away) {}
+  using VekMathVectorialFunctionX::Eval;
+  void Eval(const double& t, double* f) const override { Eval(t, f, nullptr, nullptr); }
+  void Eval(const double& t, double* f, double* df) const override { Eval(t, f, df, nullptr); }
+  void Eval(const double& t, double* f, double* df, double* d2f) const override {
+    const double w = kPi / 5, x[2] = {away_ + t, 4 * std::sin(w * t)}, first[2] = {1, 4 * w * std::cos(w * t)},
+                 second[2] = {0, -4 * w * w * std::sin(w * t)};
+    if (f) std::copy_n(x, 2, f);
+    if (df) std::copy_n(first, 2, df);
+    if (d2f) std::copy_n(second, 2, d2f);
+  }
+
+ private:
+  const double away_;
+};
+
+TEST(SystemsInterpolation, AsManyArcsFarFromTheOrigin) {
+  int nearby = 0;
+  for (const double away : {0., 2e4, 5e5}) {
+    FarWaves waves(away);
+    VekMathSetOfPointsND starts(1);
+    for (int i = 0; i <= 40; ++i) {
+      const double t = 5 * i;
+      starts.AddPoint(&t);
+    }
+    VekMathExplicitInterpol interpol(nullptr, 2, &waves, 1e-8, VekGetDefaultTolerance());
+    interpol.SetSkipAll(1);
+    interpol.SetParametrizedByDistance(1);
+    interpol.SetBestParametrization(true);
+    Arcs arcs(2);
+    ASSERT_EQ(interpol.Run(starts, arcs.p, arcs.x, arcs.d1, arcs.d2), 0) << away;
+    if (away == 0) nearby = arcs.Count();
+    EXPECT_NEAR(arcs.Count(), nearby, 0.05 * nearby) << away;
+  }
+}
+
 TEST(SystemsInterpolation, FunctionsAndSamples) {
   Helix helix;
   const auto off = [](const double* x) {  // from the nearest point of the helix

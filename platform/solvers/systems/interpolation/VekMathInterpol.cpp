@@ -129,7 +129,8 @@ void VekMathInterpol::EvalQuintic(double s, double* X, double* dX, double* d2X) 
 int VekMathInterpol::ClosestPointOnQuintic(const double* x, double& s) const {
   std::vector<double> values(static_cast<size_t>(3 * dimension_));
   double *q = values.data(), *dq = q + dimension_, *d2q = dq + dimension_;
-  double at = s;
+  double at = s, rounding = 0;  // of the coordinates: far from the origin no step gets below it
+  for (int k = 0; k < dimension_; ++k) rounding = std::max(rounding, 4 * DBL_EPSILON * std::fabs(x[k]));
   for (int i = 0; i < 20; ++i) {
     EvalQuintic(at, q, dq, d2q);
     double slope = 0, bend = 0, speed = 0;
@@ -143,7 +144,7 @@ int VekMathInterpol::ClosestPointOnQuintic(const double* x, double& s) const {
     const double step = slope / bend;
     at -= step;
     if (!(std::fabs(at) <= 2 * std::fabs(arcLength_))) return 0;
-    if (std::fabs(step) <= 1e-12 * std::fabs(arcLength_)) {
+    if (std::fabs(step) <= 1e-12 * std::fabs(arcLength_) + rounding / std::sqrt(speed)) {
       if (at < 0 || at > arcLength_) return 0;
       s = at;
       return 1;

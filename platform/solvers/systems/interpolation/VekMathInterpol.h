@@ -232,8 +232,9 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   double FindWorstRatio(bool turns, double& square);
   int FillSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result);
   int HalveSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result);
-  double FindStraightRun(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last,
-                         double sense) const;
+  double GetTurn(const Node& from, const Node& to) const;
+  double FindStraightRun(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last, double sense,
+                         const std::vector<double>& turns) const;
   double PredictLongest(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last, double sense,
                         double reach, double limit, std::vector<Node>& probes);
   double MeasureGuides(const Node* guides, size_t count, double start, double perWay);

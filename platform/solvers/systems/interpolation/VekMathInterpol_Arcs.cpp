@@ -256,20 +256,26 @@ bool VekMathInterpol::IsShortWay(const Node& from, const Node& to, const Node* b
   return ComputeDataAt(0.5 * (from.start + to.start), from, to, middle) != 0 || IsTooShort(from, middle);
 }
 
-// How far the curve runs from a node on, over the given ones from `next` to `last`, without turning too much.
+// By how much the curve turns from one node to the next.
+double VekMathInterpol::GetTurn(const Node& from, const Node& to) const {
+  const double *before = First(from), *after = First(to), size = std::sqrt(Dot(before, before) * Dot(after, after));
+  return size > 0 ? std::acos(std::clamp(Dot(before, after) / size, -1.0, 1.0)) : 0;
+}
+
+// How far the curve runs from a node on, over the given ones from `next` to `last`, without turning too much. `turns`:
+// by how much it has turned up to each given node; empty when these may still change.
 double VekMathInterpol::FindStraightRun(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last,
-                                        double sense) const {
-  double turn = 0;
-  const double* before = First(from);
-  for (size_t i = next; i <= last; ++i) {
-    const double* after = First(nodes[i]);
-    const double size = std::sqrt(Dot(before, before) * Dot(after, after));
-    const double cosine = size > 0 ? Dot(before, after) / size : 1;
-    turn += std::acos(std::clamp(cosine, -1.0, 1.0));
-    if (turn > kMaxTurn) return sense * (nodes[i > next ? i - 1 : i].start - from.start);
-    before = after;
+                                        double sense, const std::vector<double>& turns) const {
+  double turn = GetTurn(from, nodes[next]);
+  size_t end = next;  // the first node behind too large a turn
+  if (turns.empty()) {
+    for (; turn <= kMaxTurn && end < last; ++end) turn += GetTurn(nodes[end], nodes[end + 1]);
+    if (turn <= kMaxTurn) ++end;
+  } else if (turn <= kMaxTurn) {
+    const auto at = [&](size_t i) { return turns.begin() + static_cast<std::ptrdiff_t>(i); };
+    end = static_cast<size_t>(std::upper_bound(at(next), at(last + 1), kMaxTurn - turn + turns[next]) - turns.begin());
   }
-  return sense * (nodes[last].start - from.start);
+  return sense * (nodes[end > next ? end - 1 : end].start - from.start);
 }
 
 // How far an arc from a node may probably reach, or 0 where too few nodes are given. These lie on the curve: one
@@ -357,9 +363,14 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
   const size_t& next = section.next;
   Forecast forecast{std::fabs(whole)};
   std::vector<Node> probes(nodes.size());
+  std::vector<double> turns;
+  if (guidesOnly) {
+    turns.resize(last + 1);
+    for (size_t i = first + 1; i <= last; ++i) turns[i] = turns[i - 1] + GetTurn(nodes[i - 1], nodes[i]);
+  }
   for (int arcs = 0; arcs < mostArcs_; ++arcs) {
     const double left = section.GetWay(nodes[last]);
-    double straight = FindStraightRun(now, nodes, next, last, section.sense);
+    double straight = FindStraightRun(now, nodes, next, last, section.sense, turns);
     if (!skipAll_ && maxRemovalDepth_ < 20) straight = section.LimitMerging(maxRemovalDepth_, straight);
     double reach = std::min({forecast.wished, straight, left});
     const double predicted = guidesOnly && looksAhead_ ? PredictLongest(now, nodes, next, last, section.sense, reach,
