@@ -25,15 +25,11 @@ struct VekClash2DPenetrationSearch::Touch {
   int sense;                  // of the move against the place's own: the first body moves
   double t[2], u[2]{};        // the place, and where it comes to lie, at both ends
   VekMathVector2D move[2]{};  // that takes it there
-  double distance = 0;        // the shortest move between these
 
   bool Slides() const { return low < high; }
   bool IsExact() const { return !Slides() && other->GetType() == VekClashEdge::Line; }
   void Measure() {
     for (int end = 0; end < 2; ++end) move[end] = sense * (other->EvalPoint2D(u[end]) - edge->EvalPoint2D(t[end]));
-    const VekMathVector2D chord = move[1] - move[0];
-    const double square = chord.SquareNorm(), part = square > 0 ? std::clamp(-(move[0] * chord) / square, 0.0, 1.0) : 0;
-    distance = (move[0] + part * chord).Norm();
   }
 };
 
