@@ -87,6 +87,11 @@ const VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body) {
   return *outside_[body];
 }
 
+bool VekClash2DNewOverlaps::HasLarger(const VekMathVector2D& move) {
+  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  return GetOutside(0).Reaches(move, near) || GetOutside(1).Reaches(-1 * move, near);
+}
+
 double VekClash2DNewOverlaps::GetLeastDepth() const {
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   return tolerance.Epsg() - kBeside * tolerance.Resolution();

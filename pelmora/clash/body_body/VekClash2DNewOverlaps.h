@@ -1,8 +1,11 @@
 #pragma once
 
+#include <array>
+#include <map>
 #include <memory>
 #include <vector>
 
+#include "VekClash2DTouch.h"
 #include "VekMathVector2D.h"
 #include "VekNumberedValues.h"
 
@@ -19,6 +22,8 @@ class VekClash2DNewOverlaps {
 
   // Whether the move takes any edge of a body into the other one where it did not lie before. The first body moves.
   bool Has(const VekMathVector2D& move);
+  // Whether it takes any place of an outline there, also where bodies overlap already.
+  bool HasLarger(const VekMathVector2D& move);
   const VekClash2DStretches& GetOutside(int body);  // what may not come to lie in the other body
   // Whether a stretch of an edge on the border of a body lies in the other one after the move. `isNew`: and did not
   // before.
@@ -28,11 +33,25 @@ class VekClash2DNewOverlaps {
   // The same for a place on the border of a body. Those no deeper than `slack` do not count.
   bool IsInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double slack) const;
 
+  // What touches after the moves from a square: its middle and half. `collect(touches)` is asked when it isn't known.
+  template <class Collect>
+  const VekClash2DTouches& GetTouches(const std::array<double, 3>& square, const Collect& collect) {
+    constexpr size_t kMostKept = 100000;
+    if (const auto found = touches_.find(square); found != touches_.end()) return found->second;
+    if (keptTouches_ > kMostKept) touches_.clear(), keptTouches_ = 0;
+    VekClash2DTouches& here = touches_[square];
+    collect(here);
+    keptTouches_ += 1 + here.touches.size();
+    return here;
+  }
+
  private:
   bool Search(const VekMathVector2D& move);
 
   const VekClashBody* const bodies_[2];
   std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question
+  std::map<std::array<double, 3>, VekClash2DTouches> touches_;
+  size_t keptTouches_ = 0;
   struct Known {
     VekMathVector2D move;
     bool hasOverlaps;

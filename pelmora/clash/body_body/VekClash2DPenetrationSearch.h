@@ -11,6 +11,7 @@
 
 class VekClash2DNewOverlaps;
 class VekClash2DStretches;
+struct VekClash2DTouch;
 
 // Finds the shortest moves of the first body that part it from the second one in a region.
 //
@@ -35,7 +36,8 @@ class VekClash2DPenetrationSearch {
                               VekClash2DNewOverlaps& newOverlaps);
   ~VekClash2DPenetrationSearch();
 
-  // The shortest ones, all of one depth. When none parts the bodies, as in a hole that is too narrow, the deepest
+  // The shortest ones, all of one depth. Gears have thousands: of more than 16 some are left out, and any other way out
+  // is at most 0.1% shorter. When none parts the bodies, as in a hole that is too narrow, the deepest
   // candidate: they are as deep at least.
   // `isExceeded`: a depth was met above the largest one, and the search ended there.
   std::vector<Candidate> Run(double maxDepth, bool& isExceeded);
@@ -69,6 +71,8 @@ class VekClash2DPenetrationSearch {
   size_t GetHindmost(int body, const VekMathVector2D& move) const;
   // Whether each move within a radius of this one is seen to leave the region in the other body, or to clash anew.
   bool AreRefuted(const VekMathVector2D& move, double radius);
+  bool AreKnownRefuted(const VekMathVector2D& move, double radius);  // by a place that refuted others
+  bool Refutes(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double depth);
   bool AreRefutedWithin(const VekMathVector2D& move, double radius);
   bool Hear(int body, const std::optional<VekMathPoint2D>& place);
   // Places that stay no deeper inside than `slack` do not count.
@@ -78,7 +82,7 @@ class VekClash2DPenetrationSearch {
 
   // Moves shorter than `longest` after which one or two places touch any edge of the other outline.
   void FindShorter(double longest, std::vector<Candidate>& found);
-  struct Touch;
+  using Touch = VekClash2DTouch;
   struct Seed;
   struct Way;
   struct Square;
@@ -111,6 +115,13 @@ class VekClash2DPenetrationSearch {
     VekMathPoint2D place;
   };
   std::vector<Speaker> speakers_;  // places that refuted the last moves
+  struct Disc {
+    VekMathVector2D middle;
+    double radius = 0;
+  };
+  static constexpr size_t kDiscs = 64;
+  Disc refuted_[kDiscs];  // moves that they refuted
+  size_t nextDisc_ = 0;
   struct Corner {
     VekMathPoint2D place;
     double last;  // the angle of the last direction, against the clock, in which no place lies farther

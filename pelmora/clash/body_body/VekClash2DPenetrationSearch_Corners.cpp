@@ -10,28 +10,13 @@
 #include "VekClash2DNewOverlaps.h"
 #include "VekClash2DPenetrationSearch.h"
 #include "VekClash2DStretches.h"
+#include "VekClash2DTouch.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
 
 // How far curves, and what touches them, may lie beside the chords of a touch: of its length, and of the move.
 constexpr double kBeside = 0.05;
-
-// A place of one body that comes to lie on the outline of the other one, or a curve that touches it. Between the ends
-// of a chord of the outline it slides.
-struct VekClash2DPenetrationSearch::Touch {
-  const VekClashEdge *edge, *other;
-  double low, high;           // of the place: on a curve it may slide between these, else both are the place
-  int sense;                  // of the move against the place's own: the first body moves
-  double t[2], u[2]{};        // the place, and where it comes to lie, at both ends
-  VekMathVector2D move[2]{};  // that takes it there
-
-  bool Slides() const { return low < high; }
-  bool IsExact() const { return !Slides() && other->GetType() == VekClashEdge::Line; }
-  void Measure() {
-    for (int end = 0; end < 2; ++end) move[end] = sense * (other->EvalPoint2D(u[end]) - edge->EvalPoint2D(t[end]));
-  }
-};
 
 // Between two parameters of a curve: about where it runs against a direction, or comes nearest to that.
 static double FindAgainst(const VekClashEdge& edge, double low, double high, const VekMathVector2D& along) {
@@ -92,7 +77,9 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
     VekMathVector2D from, to;
   };
   std::vector<Chord> chords;
-  const auto isSame = [&](const VekMathVector2D& a, const VekMathVector2D& b) { return (a - b).Norm() <= near; };
+  const auto isSame = [&](const VekMathVector2D& a, const VekMathVector2D& b) {
+    return std::fabs(a[0] - b[0]) <= near && std::fabs(a[1] - b[1]) <= near;
+  };
   const auto add = [&](const Touch& touch) {
     const VekMathVector2D chord = touch.move[1] - touch.move[0], way = square.middle - touch.move[0];
     const double length = chord.Norm(), reach = square.GetRadius() + (touch.IsExact() ? near : kBeside * length);
@@ -229,19 +216,38 @@ bool VekClash2DPenetrationSearch::LeavesNothing(const VekMathVector2D& move) con
   return !newOverlaps_.Has(move);  // other regions stay as they are
 }
 
-// Whether each move within a radius of this one leaves a place of the region in the other body, or takes another place
-// into it. One that did so after the last moves nearly always does it again.
-bool VekClash2DPenetrationSearch::AreRefuted(const VekMathVector2D& move, double radius) {
+// A place that lies deeper than it must also refutes all moves around this one.
+bool VekClash2DPenetrationSearch::Refutes(int body, const VekMathPoint2D& place, const VekMathVector2D& move,
+                                          double depth) {
+  if (!newOverlaps_.IsInside(body, place, move, depth)) return false;
+  const double deepest = bodies_[1 - body]->GetLeastDistance(place + (body == 0 ? 1 : -1) * move);
+  refuted_[nextDisc_++ % kDiscs] = {move, deepest};
+  return true;
+}
+
+bool VekClash2DPenetrationSearch::AreKnownRefuted(const VekMathVector2D& move, double radius) {
   const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
+  for (const Disc& disc : refuted_) {
+    const double left = disc.radius - depth;
+    if (left > 0 && (move - disc.middle).SquareNorm() < left * left) return true;
+  }
   if (places_[0].empty() && places_[1].empty()) CollectPlaces();
   for (const int k : {0, 1})
-    if (!places_[k].empty() && newOverlaps_.IsInside(k, hull_[k][GetHindmost(k, move)].place, move, depth)) return true;
+    if (!places_[k].empty() && Refutes(k, hull_[k][GetHindmost(k, move)].place, move, depth)) return true;
   for (size_t i = 0; i < speakers_.size(); ++i) {
-    if (!newOverlaps_.IsInside(speakers_[i].body, speakers_[i].place, move, depth)) continue;
+    if (!Refutes(speakers_[i].body, speakers_[i].place, move, depth)) continue;
     const auto speaker = speakers_.begin() + static_cast<std::ptrdiff_t>(i);
     std::rotate(speakers_.begin(), speaker, speaker + 1);
     return true;
   }
+  return false;
+}
+
+// Whether each move within a radius of this one leaves a place of the region in the other body, or takes another place
+// into it. One that did so after the last moves nearly always does it again.
+bool VekClash2DPenetrationSearch::AreRefuted(const VekMathVector2D& move, double radius) {
+  if (AreKnownRefuted(move, radius)) return true;
+  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
   for (const bool isNew : {false, true})
     for (const int k : {0, 1}) {
       const VekClash2DStretches& stretches = isNew ? newOverlaps_.GetOutside(k) : *border_[k];
@@ -308,6 +314,8 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
 void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candidate>& found) {
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double near = tolerance.Epsg();
+  constexpr double kGain = 1e-3;  // of the depth: less is not worth a search
+  if (leastDepth_ + std::max(tolerance.Resolution(), kGain * longest) >= longest) return;
   // Bodies of many sides touch each other with many at once.
   constexpr size_t kFewTouches = 32, kOfTouches = 32;
   const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
@@ -325,9 +333,14 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     return std::ranges::any_of(refused, isSame) ||
            std::ranges::any_of(ways, [&](const Way& way) { return way.isExact && isSame(way.move); });
   };
+  // Gears have thousands of ways out that are equally long. After so many, others count when they are clearly shorter.
+  constexpr size_t kMany = 16;
+  const auto getMost = [&] {
+    return ways.size() >= kMany ? (1 - kGain) * shortest : shortest + (ways.empty() ? 0 : near);
+  };
   const auto test = [&](const Seed& seed) {
-    if (seed.isExact && seed.length > shortest + near) return;
-    if (AreRefuted(seed.move, seed.isExact ? 0 : 2 * kBeside * seed.length) || isKnown(seed.move)) return;
+    if (seed.isExact && seed.length > getMost() + near) return;
+    if (AreKnownRefuted(seed.move, seed.isExact ? 0 : 2 * kBeside * seed.length) || isKnown(seed.move)) return;
     const int count = seed.touch[0] == seed.touch[1] ? 1 : 2;
     Way way{seed.move, {*seed.touch[0], *seed.touch[1]}, seed.isExact};
     for (int i = 0; i < 2; ++i)
@@ -336,8 +349,8 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     if (!Settle(way.touch, count, way.move) || isKnown(way.move)) return;
     if (count == 1) way.touch[1] = way.touch[0];
     const double length = way.move.Norm();
-    if (length > shortest + near || length < leastDepth_ - near || length <= tolerance.Resolution()) return;
-    if (!LeadsOut(way.move)) {
+    if (length > getMost() + near || length < leastDepth_ - near || length <= tolerance.Resolution()) return;
+    if (!LeadsOut(way.move) || newOverlaps_.HasLarger(way.move)) {
       refused[next++ % kRefused] = way.move;
       return;
     }
@@ -346,21 +359,30 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     ways.push_back(way);
   };
 
+  // All regions cut the same squares, so that what touches is collected once.
   std::priority_queue<Square> open;
-  open.push({{0, 0}, longest, 0});
-  std::vector<Touch> touches;
-  while (!open.empty() && open.top().least < shortest + (ways.empty() ? 0 : near)) {
+  const double past = std::max(longest, GetWayPastOutline() + 2 * tolerance.Resolution());
+  open.push({{0, 0}, std::ldexp(past, -static_cast<int>(std::log2(past / longest))), 0});
+  const auto collect = [&](const Square& square) -> const VekClash2DTouches& {
+    return newOverlaps_.GetTouches({square.middle[0], square.middle[1], square.half}, [&](VekClash2DTouches& here) {
+      here.areMany = !CollectTouches(square, most, here.touches) && square.half > near;
+      if (here.areMany) here.touches = {};
+    });
+  };
+  while (!open.empty() && open.top().least < getMost()) {
     const Square square = open.top();
     open.pop();
     VekMathInterruption::Check();
-    if (square.GetLongest() < leastDepth_ - near || AreRefuted(square.middle, square.GetRadius())) continue;
-    if (!CollectTouches(square, most, touches) && square.half > near) {
-      if (!AreRefutedWithin(square.middle, square.GetRadius()))
+    const double radius = square.GetRadius();
+    if (square.GetLongest() < leastDepth_ - near || AreKnownRefuted(square.middle, radius)) continue;
+    const VekClash2DTouches& here = collect(square);
+    if (here.areMany) {
+      if (!AreRefuted(square.middle, radius) && !AreRefutedWithin(square.middle, radius))
         for (int i = 0; i < 4; ++i) open.push(square.GetQuarter(i));
       continue;
     }
-    for (const Seed& seed : GetSeeds(square, touches, shortest)) {
-      if (seed.length > (1 + kBeside) * shortest + near) break;
+    for (const Seed& seed : GetSeeds(square, here.touches, getMost())) {
+      if (seed.length > (1 + kBeside) * getMost() + near) break;
       test(seed);
     }
   }

@@ -87,12 +87,39 @@ bool VekClash2DStretches::MayReach(const Circle& circle, const VekMathVector2D& 
   return other_.IsInMatter(middle) && (circle.radius >= depth || !other_.IsNearLoop(middle, depth - circle.radius));
 }
 
+bool VekClash2DStretches::Reaches(const VekMathVector2D& way, double depth) const {
+  constexpr int kOnCurve = 32, kBetween = 4;
+  return FindWhere(way, depth, [&](const Stretch& one) {
+    const auto isInside = [&](double t) {
+      const VekMathPoint2D place = one.edge->EvalPoint2D(t) + way;
+      return other_.IsInMatter(place) && !other_.IsNearLoop(place, depth);
+    };
+    if (isInside(one.low) || isInside(one.high)) return true;
+    std::vector<double> ends = GetCrossings(one, way, other_);
+    ends.insert(ends.begin(), one.low), ends.push_back(one.high);
+    const int places = one.edge->GetType() == VekClashEdge::Line ? kBetween : kOnCurve;
+    for (size_t i = 0; i + 1 < ends.size(); ++i) {
+      if (!other_.IsInMatter(one.edge->EvalPoint2D(std::midpoint(ends[i], ends[i + 1])) + way) && places == kBetween)
+        continue;
+      for (int k = 1; k < places; ++k)
+        if (isInside(std::lerp(ends[i], ends[i + 1], static_cast<double>(k) / places))) return true;
+    }
+    return false;
+  });
+}
+
+// Of so many stretches one nearly always tells if any does: to cut a square of moves costs less than to ask more.
+constexpr int kMost = 4;
+constexpr double kSmall = 0.125;  // depths: of stretches in such a circle one tells as much as all
+
 std::optional<VekMathPoint2D> VekClash2DStretches::FindInside(const VekMathVector2D& way, double depth,
                                                               bool isNew) const {
   constexpr int kPlaces = 8;
   const double near = other_.GetContext().tolerance->Epsg();
   std::optional<VekMathPoint2D> found;
-  FindWhere(way, depth, [&](const Stretch& one) {
+  int visited = 0;
+  Walk(1, way, depth, kSmall * depth, [&](const Stretch& one) {
+    if (depth > near && ++visited > kMost) return true;
     const auto test = [&](double t) {
       const VekMathPoint2D place = one.edge->EvalPoint2D(t);
       if (!other_.IsInMatter(place + way) || other_.IsNearLoop(place + way, depth)) return false;
@@ -102,8 +129,10 @@ std::optional<VekMathPoint2D> VekClash2DStretches::FindInside(const VekMathVecto
     };
     if ((!one.isCut[0] && test(one.low)) || (!one.isCut[1] && test(one.high))) return true;
     const VekClashEdge& edge = *one.edge;
-    for (int i = 0; i < kPlaces; ++i) {
-      const double t = std::lerp(edge.GetLow(), edge.GetHigh(), (i + 0.5) / kPlaces);
+    if ((one.high - one.low) * edge.GetSpeed() < kSmall * depth) return false;
+    const int places = std::clamp(static_cast<int>(edge.GetLength() / depth), 1, kPlaces);
+    for (int i = 0; i < places; ++i) {
+      const double t = std::lerp(edge.GetLow(), edge.GetHigh(), (i + 0.5) / places);
       if (t > one.low && t < one.high && test(t)) return true;
     }
     if (edge.GetType() != VekClashEdge::Line || (one.high - one.low) * edge.GetSpeed() < 2 * depth) return false;
@@ -118,7 +147,9 @@ std::optional<VekMathPoint2D> VekClash2DStretches::FindInside(const VekMathVecto
 std::optional<VekMathPoint2D> VekClash2DStretches::FindBesideInside(const VekMathVector2D& way, double depth) const {
   constexpr double kBeside = 2, kFree = 1.9;  // depths
   std::optional<VekMathPoint2D> found;
-  FindWhere(way, depth - kBeside * depth, [&](const Stretch& one) {
+  int visited = 0;
+  Walk(1, way, depth - kBeside * depth, kSmall * depth, [&](const Stretch& one) {
+    if (++visited > kMost) return true;
     const double t = std::midpoint(one.low, one.high);
     const VekMathVector2D along = one.edge->EvalAround2D(t);
     const VekMathPoint2D place =

@@ -25,9 +25,13 @@ class VekClash2DStretches {
   // whether `visit` returned true, which ends the walk.
   template <class Visit>
   bool FindWhere(const VekMathVector2D& way, double depth, const Visit& visit) const {
-    return Walk(1, way, depth, visit);
+    return Walk(1, way, depth, 0, visit);
   }
-  // A place that lies deeper. Not each one is found. `isNew`: and did not lie inside before.
+  // Whether a stretch reaches deeper into the other body after it moved, wherever on it. Curves are looked at in
+  // places.
+  bool Reaches(const VekMathVector2D& way, double depth) const;
+  // A place that lies deeper. Not each one is found, fewest when it must lie deeper than the tolerance. `isNew`: and
+  // did not lie inside before.
   std::optional<VekMathPoint2D> FindInside(const VekMathVector2D& way, double depth, bool isNew) const;
   // The same for a place in the common area beside the stretches, which are its border. Only such places refute moves
   // that lay outlines upon each other.
@@ -39,11 +43,14 @@ class VekClash2DStretches {
     double radius = -1;  // around nothing
   };
   bool MayReach(const Circle& circle, const VekMathVector2D& way, double depth) const;
+  // Of stretches in a circle smaller than `small`, one is visited.
   template <class Visit>
-  bool Walk(size_t node, const VekMathVector2D& way, double depth, const Visit& visit) const {
+  bool Walk(size_t node, const VekMathVector2D& way, double depth, double small, const Visit& visit) const {
     if (circles_[node].radius < 0 || !MayReach(circles_[node], way, depth)) return false;
+    if (circles_[node].radius < small)
+      while (node < leaves_) node *= 2;
     if (node >= leaves_) return visit(stretches_[node - leaves_]);
-    return Walk(2 * node, way, depth, visit) || Walk(2 * node + 1, way, depth, visit);
+    return Walk(2 * node, way, depth, small, visit) || Walk(2 * node + 1, way, depth, small, visit);
   }
 
   std::vector<Stretch> stretches_;
