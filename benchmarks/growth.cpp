@@ -29,10 +29,12 @@
 #include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekMathPoint2D.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekMathTransformation2D.h"
 #include "VekMultiSurface.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPCircle.h"
@@ -42,6 +44,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSimCurve.h"
 #include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/analysis/VekCheckCurve.h"
 #include "pelmora/analysis/VekCheckSurface.h"
 #include "pelmora/analysis/VekPositionPtVol.h"
@@ -59,6 +62,7 @@
 #include "pelmora/construction/VekTangentLinePCrvPCrv.h"
 #include "pelmora/curve_tools/VekContourPCurves.h"
 #include "pelmora/curve_tools/VekWireOnSurfaceSimplif.h"
+#include "pelmora/distance/VekDistanceCrvSur.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -160,6 +164,9 @@ struct Scene : TestModel {
     std::vector<VekMathPoint2D> corners{{0, base}};
     for (int i = 0; i < n; ++i) corners.emplace_back(10. * i + 5, tip), corners.emplace_back(10. * i + 10, base);
     corners.emplace_back(length, 2 * base - tip), corners.emplace_back(0, 2 * base - tip);
+    return MakeOutline(corners);
+  }
+  std::vector<VekPLine*> MakeOutline(const std::vector<VekMathPoint2D>& corners) const {
     std::vector<VekPLine*> sides;
     for (size_t i = 0; i < corners.size(); ++i) {
       const VekMathPoint2D &from = corners[i], &to = corners[(i + 1) % corners.size()];
@@ -259,6 +266,19 @@ int CountCurves(Operator* made) {
   return count;
 }
 
+int CountBlends(const Scene& m, const VekSurface* a, const VekSurface* b, double radius) {
+  VekConstantFilletTool tool(m.newest, radius);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  int count = 0;
+  {
+    const std::unique_ptr<VekConnect> op(CreateConnect(m.factory, m.newest, a, 1, b, 1, itf, VekSkillRunNow));
+    for (op->Beginning(); op->Next();) ++count;
+  }
+  itf->Release();
+  return count;
+}
+
 const Question kQuestions[] = {
     {"distance", "nearest place of a point", "patches",
      [](const Scene& m) {
@@ -303,6 +323,12 @@ const Question kQuestions[] = {
          return count;
        };
      }},
+    {"distance", "valleys of a wave above a sheet", "results",
+     [](const Scene& m) {
+       return [&m, wave = m.MakeWave(4, -2), sheet = m.MakeSheet(m.n, 1, [](double, double) { return -9; })] {
+         return CountPoints(VekCreateDistance(m.factory, m.newest, wave, sheet, VekLocalMinDist, VekSkillRunNow));
+       };
+     }},
     {"comparison", "a wave and its copy are one", "arcs",
      [](const Scene& m) {
        return [&m, a = m.MakeWave(), b = m.MakeWave()] {
@@ -341,6 +367,16 @@ const Question kQuestions[] = {
      [](const Scene& m) {
        return [&m, a = m.MakeWave(), b = m.factory->CreateLine(VekMathPoint(0, 1, 0), VekMathPoint(m.length, 1, 0))] {
          return CountPoints(VekCreateIntersection(m.factory, m.newest, a, b, VekSkillRunNow));
+       };
+     }},
+    {"intersection", "a line runs along a battlement", "results",
+     [](const Scene& m) {
+       std::vector<double> knots;
+       VekMathSetOfPoints corners(4 * m.n);
+       for (int i = 0; i < 4 * m.n; ++i) knots.push_back(i), corners.Set(i, VekMathPoint(5 * i, i % 4 < 2 ? 0 : 3, 0));
+       return [&m, a = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr),
+               b = m.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(2 * m.length, 0, 0))] {
+         return CountCurves(VekCreateIntersection(m.factory, m.newest, a, b, VekSkillRunNow));
        };
      }},
     {"intersection", "a wave goes through hills", "results",
@@ -555,17 +591,15 @@ const Question kQuestions[] = {
      }},
     {"blend", "fillet between two slopes", "patches",
      [](const Scene& m) {
-       return [&m, a = m.MakeSlope(-0.3), b = m.MakeSlope(0.8)] {
-         VekConstantFilletTool tool(m.newest, 4);
-         auto* const itf = static_cast<VekIPGMConnectTool*>(
-             VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-         int count = 0;
-         {
-           const std::unique_ptr<VekConnect> op(CreateConnect(m.factory, m.newest, a, 1, b, 1, itf, VekSkillRunNow));
-           for (op->Beginning(); op->Next();) ++count;
-         }
-         itf->Release();
-         return count;
+       return [&m, a = m.MakeSlope(-0.3), b = m.MakeSlope(0.8)] { return CountBlends(m, a, b, 4); };
+     }},
+    {"blend", "fillets between a plane and waves", "results",
+     [](const Scene& m) {
+       VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y));
+       plane->SetLimits(VekSurLimits(-5, 0, m.length + 5, 10, plane->GetParamReference()));
+       VekCurve* const wave = m.MakeWave(0, 4);
+       return [&m, plane, waves = m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), y, 0, 10)] {
+         return CountBlends(m, plane, waves, 0.3);
        };
      }},
     {"curve_tools", "a wire with bends is simplified", "edges",
@@ -614,6 +648,24 @@ const Question kQuestions[] = {
     {"clash", "two combs overlap", "results",
      [](const Scene& m) {
        return [&m, a = m.MakeBody(m.MakeComb(0, 20)), b = m.MakeBody(m.MakeComb(35, 15))] {
+         const std::unique_ptr<VekClash2D> op(CreateVekClash2D(m.factory, m.newest, 0.001));
+         op->AddBody(a, 0, nullptr, 0, true), op->AddBody(b, 1, nullptr, 0, true);
+         op->Run();
+         return op->GetNumberOfRegions();
+       };
+     }},
+    {"clash", "two gears upon each other", "edges",
+     [](const Scene& m) {
+       const auto makeGear = [&](double turn) {
+         const double radius = m.length / Vek2PI;
+         std::vector<VekMathPoint2D> corners;
+         for (int i = 0; i < m.n; ++i) {
+           const double angle = Vek2PI * (i + turn) / m.n, length = radius + i % 2 * 4;
+           corners.emplace_back(length * std::cos(angle), length * std::sin(angle));
+         }
+         return m.MakeBody(m.MakeOutline(corners));
+       };
+       return [&m, a = makeGear(0), b = makeGear(1)] {
          const std::unique_ptr<VekClash2D> op(CreateVekClash2D(m.factory, m.newest, 0.001));
          op->AddBody(a, 0, nullptr, 0, true), op->AddBody(b, 1, nullptr, 0, true);
          op->Run();

@@ -11,12 +11,33 @@
 template <class Bound>
 class VekBoundTree {
  public:
+  VekBoundTree() : size_(0) {}
   explicit VekBoundTree(const std::vector<Bound>& bounds) : size_(bounds.size()) {
     if (size_ == 0) return;
     while (leaves_ < size_) leaves_ *= 2;
     nodes_.assign(2 * leaves_, bounds.back());
     std::copy(bounds.begin(), bounds.end(), nodes_.begin() + static_cast<std::ptrdiff_t>(leaves_));
     for (size_t i = leaves_ - 1; i > 0; --i) nodes_[i] = nodes_[2 * i], nodes_[i].Join(nodes_[2 * i + 1]);
+  }
+
+  // Replaces a bound, or adds one behind the last. Takes as long as finding one.
+  void Set(size_t i, const Bound& bound) {
+    if (i == size_) ++size_;
+    if (nodes_.empty() || size_ > leaves_) {
+      std::vector<Bound> bounds;
+      for (size_t k = 0; k + 1 < size_; ++k) bounds.push_back((*this)[k]);
+      bounds.push_back(bound);
+      *this = VekBoundTree(bounds);
+      return;
+    }
+    nodes_[leaves_ + i] = bound;
+    for (size_t node = (leaves_ + i) / 2, count = 2; node > 0; node /= 2, count *= 2) {
+      nodes_[node] = nodes_[2 * node];
+      if (node * count - leaves_ + count / 2 < size_) nodes_[node].Join(nodes_[2 * node + 1]);
+    }
+  }
+  void RemoveLast() {
+    if (--size_ > 0) Set(size_ - 1, (*this)[size_ - 1]);
   }
 
   size_t GetSize() const { return size_; }
@@ -41,8 +62,8 @@ class VekBoundTree {
     Walk(2 * node + 1, start + count / 2, count / 2, passes, visit);
   }
 
-  // Node 1 is the root, node i has the children 2i and 2i + 1, and the bounds begin at `leaves_`, a power of 2. Behind
-  // the last one there are copies of it, which widen nothing.
+  // Node 1 is the root, node i has the children 2i and 2i + 1, and the bounds begin at `leaves_`, a power of 2. What
+  // stands behind the last one widens nothing.
   size_t size_, leaves_ = 1;
   std::vector<Bound> nodes_;
 };

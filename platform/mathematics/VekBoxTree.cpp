@@ -18,7 +18,15 @@ void VekBoxTree::AddTo(VekMathBox& box, int first, int last) const {
   }
 }
 
-std::vector<VekBoxTree::Pair> VekBoxTree::FindNear(const Run& a, const Run& b, double distance) {
+std::vector<VekBoxTree::Range> VekBoxTree::JoinRanges(const std::vector<Range>& ranges) const {
+  std::vector<Range> joint(nodes_.size());
+  std::copy(ranges.begin(), ranges.end(), joint.begin() + leaves_);
+  for (size_t i = static_cast<size_t>(leaves_) - 1; i > 0; --i)
+    joint[i] = {std::min(joint[2 * i].low, joint[2 * i + 1].low), std::max(joint[2 * i].high, joint[2 * i + 1].high)};
+  return joint;
+}
+
+std::vector<VekBoxTree::Pair> VekBoxTree::FindNear(const Run& a, const Run& b, double distance, size_t most) {
   struct Node {  // with the boxes below it
     int index, start, count;
     Node Half(int i) const { return {2 * index + i, start + i * (count / 2), count / 2}; }
@@ -32,12 +40,21 @@ std::vector<VekBoxTree::Pair> VekBoxTree::FindNear(const Run& a, const Run& b, d
   const auto areApart = [&](const VekMathBox& first, const VekMathBox& second) {
     return !first.IsIntersecting(second, distance) || (distance > 0 && first.SquareDistanceTo(second) > square);
   };
+  const auto areInOtherRanges = [&](int first, int second) {
+    if (!a.ranges || !b.ranges) return false;
+    constexpr double kNoise = 1e-12;
+    const Range &x = (*a.ranges)[static_cast<size_t>(first)], &y = (*b.ranges)[static_cast<size_t>(second)];
+    const double reach = distance * (1 + kRounding) + kNoise * std::max(x.high, y.high);
+    return x.low - y.high > reach || y.low - x.high > reach;
+  };
   std::vector<Pair> found;
   std::vector<Both> open = {{{1, 0, a.tree.leaves_}, {1, 0, b.tree.leaves_}}};
-  while (!open.empty()) {
+  while (!open.empty() && found.size() <= most) {
     const auto [x, y] = open.back();
     open.pop_back();
-    if (x.Misses(a) || y.Misses(b) || areApart(a.tree.Get(x.index), b.tree.Get(y.index))) continue;
+    if (x.Misses(a) || y.Misses(b) || areInOtherRanges(x.index, y.index) ||
+        areApart(a.tree.Get(x.index), b.tree.Get(y.index)))
+      continue;
     if (x.count == 1 && y.count == 1)
       found.push_back({x.start, y.start});
     else if (x.count >= y.count)
@@ -45,6 +62,7 @@ std::vector<VekBoxTree::Pair> VekBoxTree::FindNear(const Run& a, const Run& b, d
     else
       open.push_back({x, y.Half(1)}), open.push_back({x, y.Half(0)});
   }
+  if (found.size() > most) return found;
   std::sort(found.begin(), found.end(),
             [](const Pair& p, const Pair& q) { return p.first != q.first ? p.first < q.first : p.second < q.second; });
   return found;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
+#include <cstdint>
 #include <utility>
 #include <vector>
 
@@ -24,15 +26,25 @@ class VekBoxTree {
   template <class Visit>
   void VisitNear(const VekMathPoint& point, int first, int last, const double& squareReach, const Visit& visit) const;
 
-  // The boxes of two runs that come within a distance of each other, by the first and then the second run.
+  // How far from a centre the contents of each box are, at least and at most. The turns of a flat coil have much the
+  // same boxes, but other ranges.
+  struct Range {
+    double low = HUGE_VAL, high = -HUGE_VAL;
+  };
+  // Takes the ranges of all boxes and adds those of the tree above them.
+  std::vector<Range> JoinRanges(const std::vector<Range>& ranges) const;
+
+  // The boxes of two runs that come within a distance of each other, by the first and then the second run. Ranges, if
+  // given for both runs, are about the same centre. When there are more than `most`, some of them, in any order.
   struct Run {
     const VekBoxTree& tree;
     int first, last;
+    const std::vector<Range>* ranges = nullptr;
   };
   struct Pair {
     int first, second;
   };
-  static std::vector<Pair> FindNear(const Run& a, const Run& b, double distance);
+  static std::vector<Pair> FindNear(const Run& a, const Run& b, double distance, size_t most = SIZE_MAX);
   static std::vector<Pair> FindNear(const VekBoxTree& a, const VekBoxTree& b, double distance) {
     return FindNear({a, 0, a.size_ - 1}, {b, 0, b.size_ - 1}, distance);
   }

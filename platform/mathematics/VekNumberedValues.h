@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <iterator>
 #include <map>
 
 // Values that belong to numbered objects. Those near another value are found without asking all.
@@ -19,6 +20,15 @@ class VekNumberedValues {
   void VisitNear(double value, double distance, const Visit& visit) const {
     for (auto at = numbers_.lower_bound(value - distance); at != numbers_.end() && at->first <= value + distance; ++at)
       visit(at->second);
+  }
+
+  // Returns whether test(number) holds for one of the two next to a value. The lowest one follows the highest.
+  template <class Test>
+  bool IsNextTo(double value, const Test& test) const {
+    if (numbers_.empty()) return false;
+    const auto above = numbers_.lower_bound(value);
+    return test((above == numbers_.end() ? numbers_.begin() : above)->second) ||
+           test(std::prev(above == numbers_.begin() ? numbers_.end() : above)->second);
   }
 
  private:

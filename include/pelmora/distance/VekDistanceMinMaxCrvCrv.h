@@ -46,13 +46,16 @@ class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
   struct Record;
   void GetParams(int side, VekListPtrVekCrvParam& params) const;
   bool FindLeast(Solution& least);
-  Solution FindGreatest(const std::vector<Solution>& inner) const;
-  std::vector<Solution> FindInner(int type, int nature) const;
+  Solution FindGreatestOnBorder() const;
+  std::vector<VekCrvLimits> FindFarParts(int side, double distance) const;
+  std::vector<Solution> FindInner(int type, int nature, double least = 0) const;
   std::vector<double> FindCorners(int side) const;
   void AddCorners(int side, int nature, std::vector<Solution>& found) const;
   std::vector<Solution> GetOthers(std::vector<Solution> inner, const Solution& best) const;
+  bool IsAsFar(const Solution& a, const Solution& b) const;
   bool IsSame(const Solution& a, const Solution& b) const;
   bool IsLevel(const Solution& a, const Solution& b) const;
+  bool IsLevel(const Solution& a, const Solution& b, int side) const;
   void TellSolution(VekOzmOutput& out, int rank, const Solution& solution, const VekMathPoint points[2]) const;
 
   const unsigned int mode_;

@@ -16,10 +16,11 @@ class VekKnownStretches;
 class VekMathCurve;
 class VekMathSquareDistXYs;
 class VekPCurve;
-class VekPlacesInSpace;
+class VekReturningCurves;
 class VekTolerance;
 struct VekConfusionStretch;
 struct VekEndOnCurve;
+struct VekMeetingPlaces;
 struct VekStretchPair;
 
 // A run compares the boxes of the curves, then tests their ends, and searches common stretches. Then one of three
@@ -134,17 +135,20 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   bool Covers(const VekConfusionStretch& confusion, const Point& point) const;
   bool Holds(const VekConfusionStretch& stretch, const Point& from, const Point& to) const;
   double GetReach() const;
+  const VekReturningCurves& GetReturning() const;
   bool IsCovered(const Point& from, const Point& to) const;  // by one stretch
   std::array<Point, 2> GetEnds(const VekConfusionStretch& confusion) const;
   void DropCoveredPoints();
   void SearchConfusionsBetweenSolutions();
   std::vector<Point> GetPlaces() const;
+  void SortAlongStretches(std::vector<Point>& places, int sense) const;
   void SearchConfusionsBetween(const std::vector<Point>& points);
   size_t FindOtherEnd(const std::vector<Point>& points, size_t point) const;
   bool TryLongerConfusion(const Point& from, const Point& to);
   void GrowConfusions(const Range& range);
   bool FindLongStretch(const Range& range, const Point& point, std::array<Point, 2>& ends);
   bool IsFlat(const Point& point) const;
+  bool IsPlainCrossing(const Point& point) const;
   bool MayPartLater(const Point& point) const;
   bool MayRunTogether(const Point& from, const Point& to) const;
   void RunReconvergence();
@@ -183,8 +187,9 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   std::unique_ptr<VekMathCurve> form_[2];  // line or circle, or null
   VekMathBox box_[2];
   std::vector<Point> points_;
-  std::unique_ptr<VekPlacesInSpace> places_;  // of the first points; null when these have moved
+  std::unique_ptr<VekMeetingPlaces> places_;  // of the first points; null when these have moved
   const std::unique_ptr<VekKnownStretches> confusions_;
+  mutable std::unique_ptr<const VekReturningCurves> returning_;  // made when needed
   std::vector<std::array<Point, 2>> longStretches_;  // shared, and left out by the solvers; their ends are points
   VekConfusionStretch* improved_ = nullptr;  // while its best parameters are searched: the solvers then add no points
   int currentPoint_ = -1, currentCurve_ = -1;

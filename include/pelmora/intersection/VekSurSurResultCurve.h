@@ -128,6 +128,8 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   // Returns whether the curve passes through a place: 0 no, 1 at an end, 2 between its ends.
   virtual int IsContaining(const double* uvrs, double tolerance);
   int IsContaining(const double* uvrs);
+  // Returns false where the curve is surely too far off for that, at next to no cost. `point`: the same place in space.
+  bool MayContain(const double* uvrs, const VekMathPoint& point);
   // Returns 2, and marks the start point as covered, when the curve passes through it; with `checkTangent`, also in its
   // direction. Returns 1 for a start point at an end of the curve: it is then marched away from it only.
   virtual int EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "VekGeometryUse.h"
 #include "VekMathPoint.h"
 #include "VekSurLimits.h"
@@ -101,7 +103,7 @@ class PELMORA_EXPORT VekMassProperties3D {
   static constexpr int kSize = 11;
 
   void Init(const VekSurLimits* limits);
-  VekMassPropertiesIntegrator MakeIntegrator() const;
+  const VekMassPropertiesIntegrator& GetIntegrator();  // made by the first line of the border
   void CloseGap(const VekSurParam& to);
   void CloseTurns();
   void AddWhole(bool isAdded);
@@ -121,6 +123,7 @@ class PELMORA_EXPORT VekMassProperties3D {
 
   bool isAlongV_ = false, hasStarted_ = false, isFinished_ = false;
   double reference_ = 0;
+  std::shared_ptr<const VekMassPropertiesIntegrator> integrator_;  // copies share it
   VekSurParam loopStart_, lastPlace_;
   // The whole periods of u and v by which all loops leapt at seams, and the current one, added up.
   double leaps_[2] = {0, 0}, loopLeaps_[2] = {0, 0};

@@ -38,6 +38,8 @@ class PELMORA_EXPORT VekDistanceMinPtMultiSurf : public VekGeoOperator {
     std::unique_ptr<VekDistanceMinPtSur> search;  // made at first use
   };
   void Ask(int cell);
+  const VekMathBox& RequireBox(int cell);
+  double FindMostDistance();
 
   VekConfigurationRef configuration_;
   VekMathPoint point_;

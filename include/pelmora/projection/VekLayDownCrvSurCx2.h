@@ -11,6 +11,7 @@
 
 class VekCurve;
 class VekMultiSurface;
+class VekNearestOnSurfaces;
 class VekSurLimits;
 struct VekLaidStretch;
 
@@ -66,7 +67,7 @@ class PELMORA_EXPORT VekLayDownCrvSurCx2 : public VekLayDownCrvSur {
   VekCrvLimits GetLimits(size_t curve) const;
   void ResetResults();
   void LayDown();
-  bool LayDownCurve(size_t curve, const std::vector<double>& distances);
+  bool LayDownCurve(size_t curve, const std::vector<double>& distances, VekNearestOnSurfaces& nearest);
   void MeasureFrom(size_t curve);
   bool RunInputSolution();
   VekPCurve* FindPCurveOnSurfaces(VekCurve* curve) const;

@@ -176,6 +176,7 @@ bool VekFrFApproxCurveCx2::RunEngine(Attempt& attempt) {
   VekFrFApproxXCx2 engine(GetModelTolerance(), *attempt.function, attempt.cutting, domain.GetMin(), domain.GetMax());
   engine.SetTolerance(attempt.tolerance);
   engine.SetDegreeAndSegments(attempt.degree, attempt.degree < 3 ? 1 : attempt.maxSegments);
+  if (maxSegments_ == 0 && attempt.degree >= 3) engine.SetMoreSegments();
   engine.SetMinDegree(std::min(std::max(minDegree_, 1), attempt.degree));
   const int ends = attempt.degree < 3 ? 0 : 1;
   const int inner = attempt.degree >= 5 ? innerContinuity_ : side_ >= 0 && !keepsBreaks_ ? side_ : 1;
@@ -183,6 +184,7 @@ bool VekFrFApproxCurveCx2::RunEngine(Attempt& attempt) {
   if (keepsBreaks_) doubleInsertion_ ? engine.SetSingleInsertionFallback() : engine.SetKeepBreaks();
   if (!engine.Run()) return false;
   attempt.knots = engine.GetKnotVectorAndPoles(attempt.poles);
+  attempt.maxSegments = std::max(attempt.maxSegments, attempt.knots.GetNumberOfArcs());
   attempt.deviation = engine.GetDeviation();
   attempt.secondRatio = engine.GetMaxSecondRatio();
   return true;

@@ -351,8 +351,21 @@ bool VekFrFApproxXCx2::MustBeCut(const Segment& segment) {
   return choice && choice->cut.isMandatory;
 }
 
+// Whether the number of arcs allows a further cut. A function with more waves than arcs is as far off as it ever was;
+// one that is rough by itself stays so whatever is cut, and that shows when twice as many arcs are no better.
+bool VekFrFApproxXCx2::MayCutMore(double worst) {
+  constexpr double kUnresolved = 100;        // tolerances
+  constexpr size_t kMost = size_t{1} << 20;  // for the memory they take
+  const size_t n = segments_.size();
+  if (n >= size_t{1} << worst_.size()) worst_.push_back(worst);
+  if (n < static_cast<size_t>(maxSegments_)) return true;
+  const size_t doublings = worst_.size();
+  const bool isUnresolved = worst > kUnresolved && worst * tolerance_ > lengths_.Resolution();  // rounding is less
+  return mayGrow_ && n < kMost && (isUnresolved || doublings < 2 || worst_.back() < 0.5 * worst_[doublings - 2]);
+}
+
 bool VekFrFApproxXCx2::Run() {
-  segments_.clear(), keptBreaks_.clear(), continuities_.clear();
+  segments_.clear(), keptBreaks_.clear(), continuities_.clear(), worst_.clear();
   diagnostic_ = 0, bridges_ = 0, deviation_ = -1;
   if (!(high_ - low_ >= kShortest * lengths_.Epsg())) return false;
   const int possible = std::min((maxDegree_ - 1) / 2, VekFrFJacobiPolynomial::kMaxOrder);
@@ -385,7 +398,7 @@ bool VekFrFApproxXCx2::Run() {
     judge(0);
     while (!bad.empty()) {
       VekMathInterruption::Check();
-      if (static_cast<int>(segments_.size()) >= maxSegments_) {
+      if (!MayCutMore(bad.top().first)) {
         if (std::any_of(segments_.begin(), segments_.end(),
                         [&](const Segment& segment) { return demand(segment) >= 1; }))
           diagnostic_ |= kTooManySegments;

@@ -29,6 +29,7 @@ class VekFrFApproxXCx2 : public VekPooled {
   void SetTolerance(double tolerance);  // without one, 0 or less, the arcs come as near as rounding allows
   // False, and the former number, for less than one arc.
   bool SetDegreeAndSegments(int maxDegree, int maxSegments);
+  void SetMoreSegments() { mayGrow_ = true; }  // than that, for as long as they help
   void SetMinDegree(int degree) { minDegree_ = degree; }
   // Orders of the derivatives that are continuous between arcs, at most 2, and that are kept at the ends.
   void SetContinuities(int inner, int left, int right);
@@ -77,6 +78,7 @@ class VekFrFApproxXCx2 : public VekPooled {
   double GetLeastBridge(double place) const;
   bool Bridge(size_t index, const Break& found);
   void Halve(double middle);
+  bool MayCutMore(double worst);
   void Split(size_t index, double t, std::vector<double> before, std::vector<double> after);
   double MapFromUnit(const Segment& segment, double t) const;
 
@@ -87,11 +89,12 @@ class VekFrFApproxXCx2 : public VekPooled {
   double tolerance_;
   int maxDegree_ = 5, minDegree_ = 1, maxSegments_ = 64;
   int inner_ = 2, left_ = 1, right_ = 1;
-  bool keepsBreaks_ = false, mayKeepBreaks_ = false;
+  bool keepsBreaks_ = false, mayKeepBreaks_ = false, mayGrow_ = false;
   std::vector<double> fixedKnots_;
 
   int diagnostic_ = 0, bridges_ = 0;
   double deviation_ = -1;
+  std::vector<double> worst_;                       // ratios when there were 1, 2, 4 ... arcs
   std::vector<Segment> segments_;                   // during a run in any order, then by parameter
   std::vector<std::pair<double, int>> keptBreaks_;  // places with the continuity there
   std::vector<int> continuities_;

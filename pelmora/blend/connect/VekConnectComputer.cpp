@@ -468,14 +468,29 @@ void VekConnectComputer::MarchInPart(const VekMathSetOfPointsND& starts) {
 
 void VekConnectComputer::MarchTogether(const VekMathSetOfPointsND& starts) {
   using Track = VekMathSetOfPointsNDWithVectors;
-  const int known = GetNumberOfResults();
-  int tracks = known;
-  Track** found = new Track*[static_cast<size_t>(tracks)]();
-  // A track that ends before a corner would seem to hold the start behind it.
-  for (int i = 0; i < known; ++i) {
-    Track* const track = tracks_[static_cast<size_t>(i)].points.get();
-    if (domain_.ContainsPoint((*track)[track->GetNumberOfPoints() / 2], tolerance_.Epsg())) found[i] = track;
+  const KeptTable table(*this);
+  std::vector<size_t> places;
+  for (int k = 0; k < starts.GetNumberOfPoints(); ++k) {
+    if (IsSolution(starts[k])) {
+      table->VisitHolding(starts[k], [&](size_t i) { places.push_back(i); });
+      continue;
+    }
+    places.resize(tracks_.size());  // it moves, perhaps onto any of them
+    std::iota(places.begin(), places.end(), 0);
+    break;
   }
+  std::sort(places.begin(), places.end());
+  places.erase(std::unique(places.begin(), places.end()), places.end());
+  std::vector<Track*> near;
+  for (const size_t i : places) {
+    Track* const track = tracks_[i].points.get();
+    // A track that ends before a corner would seem to hold the start behind it.
+    if (domain_.ContainsPoint((*track)[track->GetNumberOfPoints() / 2], tolerance_.Epsg())) near.push_back(track);
+  }
+  const int known = static_cast<int>(near.size());
+  int tracks = known;
+  Track** found = new Track*[near.size()]();
+  std::copy(near.begin(), near.end(), found);
   std::vector<std::unique_ptr<Track>> marched;
   const auto takeOver = [&] {
     for (int i = known; i < tracks; ++i) marched.emplace_back(found[i]);

@@ -21,7 +21,7 @@
 #include "VekOzmVirtual.h"
 #include "VekSectionSolver.h"
 #include "VekSurfaceFeatures.h"
-#include "VekTrackEndContacts.h"
+#include "VekTrackTable.h"
 
 class VekConnectEquation;
 class VekConnectSmoothBoundaryData;
@@ -137,6 +137,9 @@ class VekConnectComputer : public VekOzmVirtual {
   void Complete(std::vector<double>& place) const;
   using Contacts = std::array<VekMathPoint, 3>;  // on each support
   Contacts GetContacts(const double* x) const;   // of a point of a track
+  // The values of a parameter at which its side may have a seam, and how far a track may leave it there.
+  void GetSeamPlaces(int param, double& low, double& high) const;
+  double GetRoomAtSeam(double speed) const;
   // How far the contacts lie from those of another point, at most.
   double MeasureMove(const double* x, const double* other) const;
   // Whether a place lies beside the current track, by less than about a length.
@@ -309,7 +312,7 @@ class VekConnectComputer : public VekOzmVirtual {
   VekMathIntervalND exactDomain_;
   std::optional<VekMathIntervalND> ownDomain_;  // while there is room beyond borders: the domain without it
   std::vector<VekBlendTrack> tracks_;
-  mutable std::vector<VekTrackEndContacts> knownEnds_;  // of the tracks
+  mutable std::unique_ptr<VekTrackTable> table_;  // of the tracks, as long as there is a KeptTable
   int current_ = -1;
   bool isCrossingInserted_ = false;
   const double* pointingPoint_ = nullptr;
@@ -352,6 +355,19 @@ class VekConnectComputer : public VekOzmVirtual {
   static constexpr double kAsideParts[] = {0.25, 0.75, 0.1, 0.9};
   std::vector<double> CutAtKinks(int side, double aside) const;
   void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
+  // Holds all tracks. Meanwhile others may only be added behind them, unless the table follows the change.
+  class KeptTable {
+   public:
+    explicit KeptTable(const VekConnectComputer& blend);
+    KeptTable(const KeptTable&) = delete;
+    ~KeptTable();
+    VekTrackTable& operator*() const { return *blend_.table_; }
+    VekTrackTable* operator->() const { return blend_.table_.get(); }
+
+   private:
+    const VekConnectComputer& blend_;
+    const bool isFirst_;  // the table goes with it
+  };
   void MarchInPart(const VekMathSetOfPointsND& starts);
   void MarchTogether(const VekMathSetOfPointsND& starts);
   // The stretches between corners of each spine.

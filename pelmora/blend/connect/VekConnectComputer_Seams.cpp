@@ -12,10 +12,19 @@
 
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
+void VekConnectComputer::GetSeamPlaces(int param, double& low, double& high) const {
+  low = domain_.GetMin(param), high = domain_.GetMax(param);
+  if (ownDomain_) low = std::max(low, ownDomain_->GetMin(param)), high = std::min(high, ownDomain_->GetMax(param));
+}
+
+double VekConnectComputer::GetRoomAtSeam(double speed) const {
+  return std::max(tolerance_.Epsg(), tolerance_.Resolution() / speed);
+}
+
 // Moves a parameter from one end of its support, or spine, to the other one, where this ends in its own beginning.
 bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
-  double low = domain_.GetMin(param), high = domain_.GetMax(param);
-  if (ownDomain_) low = std::max(low, ownDomain_->GetMin(param)), high = std::min(high, ownDomain_->GetMax(param));
+  double low, high;
+  GetSeamPlaces(param, low, high);
   const bool isLow = x[param] - low <= tolerance_.Epsg();
   if (!isLow && high - x[param] > tolerance_.Epsg()) return false;
   const VekMathVector place = sides_.EvalPoint(side, x);
@@ -51,7 +60,7 @@ bool VekConnectComputer::FindTwin(const VekMathSetOfPointsND& track, VekMathSetO
   for (int i = 0; i < GetNumberOfSupports(); ++i)
     for (int k = 0; k < sides_[i].GetNumberOfParams() && sides_[i].GetSurface(); ++k) {
       const int param = sides_.GetParam(i) + k;
-      const double value = x[param], room = std::max(tolerance_.Epsg(), tolerance_.Resolution() / speeds[param]);
+      const double value = x[param], room = GetRoomAtSeam(speeds[param]);
       int point = 0;
       while (point < track.GetNumberOfPoints() && std::fabs(track[point][param] - value) <= room) ++point;
       if (point < track.GetNumberOfPoints() || !MoveOverSeam(i, param, x)) continue;

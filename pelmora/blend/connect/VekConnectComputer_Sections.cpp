@@ -54,13 +54,17 @@ void VekConnectComputer::StartAtRest(const double* x) {
 bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
   if (commonEdge_ && !researchLoop_) return false;
   int triesAtRest = 3;  // they take long
+  const KeptTable table(*this);
   return VisitSections(domain_, [&](const double* x, VekSectionSearch& search) {
     if (!domain_.ContainsPoint(x, tolerance_.Epsg())) {
       lostPlaces_.AddPoint(x);
       return false;
     }
-    for (const VekBlendTrack& track : tracks_)
-      if (system_->IsContaining(domain_, *track.points, x)) return true;
+    bool isKnown = false;
+    table->Complete(tracks_);
+    table->VisitHolding(x,
+                        [&](size_t i) { isKnown = isKnown || system_->IsContaining(domain_, *tracks_[i].points, x); });
+    if (isKnown) return true;
     const VekStartTest test = GetStartTest();
     KeepAtPole(x);
     if (!IsGoodStart(x) || !test.HasDirection(x) || test.IsTouching(x)) return false;

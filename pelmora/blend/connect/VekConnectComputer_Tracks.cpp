@@ -15,6 +15,7 @@
 #include "VekTrackCutter.h"
 #include "VekTrackEnds.h"
 #include "VekTrackJoint.h"
+#include "VekTrackTable.h"
 
 VekTrackCutter VekConnectComputer::GetCutter() const { return {*system_, sides_, extendedDomain_, tolerance_}; }
 
@@ -82,17 +83,17 @@ void VekConnectComputer::KeepWhere(const std::function<double(const double*)>& f
   });
 }
 
-// Most tracks end elsewhere: that needs no evaluation.
+VekConnectComputer::KeptTable::KeptTable(const VekConnectComputer& blend) : blend_(blend), isFirst_(!blend.table_) {
+  if (isFirst_) blend.table_ = std::make_unique<VekTrackTable>(blend, *blend.system_, blend.tolerance_);
+  blend.table_->Complete(blend.tracks_);
+}
+
+VekConnectComputer::KeptTable::~KeptTable() {
+  if (isFirst_) blend_.table_.reset();
+}
+
 bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
-  const VekTrackComparison comparison(*this, *system_, tolerance_);
-  VekTrackEndContacts own;
-  own.Update(*this, track);
-  knownEnds_.resize(tracks_.size());
-  for (size_t i = 0; i < tracks_.size(); ++i) {
-    knownEnds_[i].Update(*this, *tracks_[i].points);
-    if (own.MayBe(knownEnds_[i], tolerance_.Resolution()) && comparison.AreSame(track, *tracks_[i].points)) return true;
-  }
-  return false;
+  return KeptTable(*this)->IsKnown(track, tracks_);
 }
 
 bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
@@ -103,50 +104,52 @@ bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSe
 // Tracks may overlap: a start beside a crease may seem to lie on no track yet, and where a blend crosses another one,
 // or touches a border, one march may end where another continues.
 size_t VekConnectComputer::RemoveRepeats(size_t known) {
-  const VekTrackComparison comparison(*this, *system_, tolerance_);
-  std::vector<VekTrackComparison::Outline> outlines;
-  for (const VekBlendTrack& track : tracks_) outlines.push_back(comparison.FindOutline(*track.points));
-  const auto isPart = [&](size_t i, size_t j) {
-    const VekMathSetOfPointsND &part = *tracks_[i].points, &whole = *tracks_[j].points;
-    return i != j && std::all_of(outlines[i].inner.begin(), outlines[i].inner.end(), [&](int k) {
-             return comparison.MayHold(outlines[j], part[k]) && system_->IsContaining(domain_, whole, part[k]);
+  using Outline = VekTrackComparison::Outline;
+  const KeptTable kept(*this);
+  VekTrackTable& table = *kept;
+  const VekTrackComparison& comparison = table.GetComparison();
+  const auto isPart = [&](const VekMathSetOfPointsND& part, const Outline& outline, size_t i, size_t j) {
+    return i != j && std::all_of(outline.inner.begin(), outline.inner.end(), [&](int k) {
+             return comparison.MayHold(table[j], part[k]) &&
+                    system_->IsContaining(domain_, *tracks_[j].points, part[k]);
            });
-  };
-  const auto isAnyEndOn = [&](size_t i, size_t j) {
-    const VekMathSetOfPointsND& points = *tracks_[i].points;
-    return comparison.MayHold(outlines[j], points[0]) ||
-           comparison.MayHold(outlines[j], points[points.GetNumberOfPoints() - 1]);
   };
   const auto remove = [&](size_t i) {
     tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
-    outlines.erase(outlines.begin() + static_cast<std::ptrdiff_t>(i));
-  };
-  const auto isTwin = [&](const VekMathSetOfPointsND& twin, size_t i, size_t j) {
-    const VekTrackComparison::Outline outline = comparison.FindOutline(twin);
-    return i != j && std::all_of(outline.inner.begin(), outline.inner.end(),
-                                 [&](int k) { return system_->IsContaining(domain_, *tracks_[j].points, twin[k]); });
+    table.Remove(i);
   };
   for (size_t i = known; i < tracks_.size();) {
     VekMathSetOfPointsND twin(dimension_);
     const bool hasTwin = FindTwin(*tracks_[i].points, twin);
-    size_t whole = 0;
-    while (whole < tracks_.size() && !isPart(i, whole) && !(hasTwin && isTwin(twin, i, whole))) ++whole;
+    size_t whole = tracks_.size();
+    const auto findWhole = [&](const VekMathSetOfPointsND& points, const Outline& outline) {
+      table.VisitHolding(points[outline.inner[0]], [&](size_t j) {
+        if (j < whole && isPart(points, outline, i, j)) whole = j;
+      });
+    };
+    findWhole(*tracks_[i].points, table[i]);
+    if (hasTwin) findWhole(twin, comparison.FindOutline(twin));
     if (whole < tracks_.size()) {
       if (hasTwin && MeasureLength(*tracks_[i].points) > MeasureLength(*tracks_[whole].points))
-        std::swap(tracks_[i], tracks_[whole]), std::swap(outlines[i], outlines[whole]);
+        std::swap(tracks_[i], tracks_[whole]), table.Replace(whole, *tracks_[whole].points);
       remove(i);
       continue;
     }
-    for (size_t j = tracks_.size(); j-- > 0;) {
+    const std::vector<size_t> parts = table.FindPossibleParts(i);
+    for (size_t n = parts.size(); n-- > 0;) {
+      const size_t j = parts[n];
       // A part along a seam may be on its other side.
       VekMathSetOfPointsND partTwin(dimension_);
-      if (!isPart(j, i) && !(FindTwin(*tracks_[j].points, partTwin) && isTwin(partTwin, j, i))) continue;
+      if (!isPart(*tracks_[j].points, table[j], j, i) &&
+          !(FindTwin(*tracks_[j].points, partTwin) && isPart(partTwin, comparison.FindOutline(partTwin), j, i)))
+        continue;
       remove(j);
       known -= j < known, i -= j < i;
     }
-    for (size_t j = 0; j < tracks_.size(); ++j)
-      if (j != i && isAnyEndOn(i, j)) comparison.CutWhereKnown(domain_, tracks_[i], tracks_[j]);
-    outlines[i] = comparison.FindOutline(*tracks_[i].points);
+    table.VisitHoldingEnds(tracks_[i], [&](size_t j) {
+      if (j != i) comparison.CutWhereKnown(domain_, tracks_[i], tracks_[j]);
+    });
+    table.Replace(i, *tracks_[i].points);
     ++i;
   }
   return known;

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <numeric>
+#include <tuple>
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
@@ -72,6 +74,29 @@ void VekTrackBreaks::FindLines() {
     while (k < track.GetNumberOfPoints() && IsOn(line, track[k])) ++k;
     return k == track.GetNumberOfPoints();
   });
+  std::map<std::tuple<int, double, double>, size_t> rows;
+  for (size_t i = 0; i < lines_.size(); ++i) {
+    const auto& [line, column, length] = lines_[i];
+    const auto [row, isNew] = rows.try_emplace({column, line.a, line.b}, rows_.size());
+    if (isNew) rows_.emplace_back();
+    rows_[row->second].emplace_back(line.c, static_cast<int>(i));
+  }
+  for (Row& row : rows_) std::ranges::sort(row);
+}
+
+template <class Select>
+std::vector<int> VekTrackBreaks::SelectLines(const Select& select) const {
+  std::vector<int> found;
+  for (const Row& row : rows_) {
+    const Range range = select(lines_[row.front().second]);
+    if (!range) continue;
+    const auto [low, high] = std::minmax(range->first, range->second);
+    for (auto it = std::ranges::lower_bound(row, low, {}, &std::pair<double, int>::first);
+         it != row.end() && it->first <= high; ++it)
+      found.push_back(it->second);
+  }
+  std::ranges::sort(found);
+  return found;
 }
 
 // Near a pole, parameters that are far apart may stand for one place: those of a track that runs along a line there are
@@ -90,6 +115,11 @@ bool VekTrackBreaks::IsOn(const Line& line, const double* x) const {
   return false;
 }
 
+// The constants of parallel lines above or below which a place lies by a height at most.
+VekTrackBreaks::Range VekTrackBreaks::GetRange(const Line& line, const double* x, double height) {
+  return std::pair(line.GetAcross(x) - height, line.GetAcross(x) + height);
+}
+
 // Returns the whole track. Where it is on the other side of a line for a moment, it gets a point there. Its points are
 // moved off the lines.
 VekTrackBreaks::Stretch VekTrackBreaks::GetTrack() const {
@@ -100,7 +130,10 @@ VekTrackBreaks::Stretch VekTrackBreaks::GetTrack() const {
     double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns],
         ways[2][VekMathImplicitSystem::kMaxUnknowns];
     for (int i = 0; i < 2; ++i) track.points.GetVector(k + i, ways[i]);
-    for (const Line& line : lines_) {
+    const std::vector<int> near =
+        SelectLines([&](const Line& line) { return GetReachOfDip(track.points, k, line, ways[0], ways[1]); });
+    for (const int i : near) {
+      const Line& line = lines_[i];
       const int side = line.GetHeight(track.points[k]) < 0 ? -1 : 1;
       const bool turnsBack = side * line.GetAcross(ways[0]) < 0 && side * line.GetAcross(ways[1]) > 0;
       if (!turnsBack || !FindDip(track.points, k, line, x, tangent)) continue;
@@ -119,6 +152,20 @@ VekTrackBreaks::Stretch VekTrackBreaks::GetTrack() const {
   return track;
 }
 
+// Where a step turns back to a row of lines, it comes no farther than its tangents do. Gives that place and the start
+// of the step, as constants of such lines.
+VekTrackBreaks::Range VekTrackBreaks::GetReachOfDip(const VekMathSetOfPointsNDWithVectors& track, int first,
+                                                    const Line& line, const double* from, const double* to) const {
+  const double across[] = {line.GetAcross(from), line.GetAcross(to)};
+  if (!(across[0] * across[1] < 0)) return std::nullopt;
+  const double *const a = track[first], *const b = track[first + 1], square = lengths_.MeasureSquare(a, b);
+  const double start = line.GetAcross(a), rise = line.GetAcross(b) - start;
+  const double slopes[] = {across[0] * square / lengths_.Dot(a, b, from), across[1] * square / lengths_.Dot(a, b, to)};
+  const double meet = (rise - slopes[1]) / (slopes[0] - slopes[1]), reach = start + slopes[0] * meet;
+  if (!std::isfinite(reach)) return std::nullopt;
+  return std::pair(start, reach);
+}
+
 std::vector<VekTrackBreaks::Stretch> VekTrackBreaks::Cut() const {
   const Stretch track = GetTrack();
   const VekMathSetOfPointsNDWithVectors& points = track.points;
@@ -126,9 +173,7 @@ std::vector<VekTrackBreaks::Stretch> VekTrackBreaks::Cut() const {
   std::vector<Stretch> stretches(1, Stretch(unknowns));
   for (int k = 0, last = 0; k <= end; ++k) {
     const bool isKept = std::find(track.kept.begin(), track.kept.end(), k) != track.kept.end();
-    const bool isOnLine = std::any_of(lines_.begin(), lines_.end(), [&](const Line& line) {
-      return std::fabs(line.GetHeight(points[k])) <= beside_;
-    });
+    const bool isOnLine = !SelectLines([&](const Line& line) { return GetRange(line, points[k], beside_); }).empty();
     if (isOnLine && k > 0 && k < end && k != track.init && !isKept) continue;
     const std::vector<Break> breaks = k > 0 ? FindBreaks(points, last, k) : std::vector<Break>();
     for (const Break& found : breaks) {
@@ -184,7 +229,11 @@ std::vector<VekTrackBreaks::Break> VekTrackBreaks::FindBreaks(const VekMathSetOf
                                                               int second) const {
   const auto unknowns = static_cast<size_t>(track.GetDimension());
   std::vector<Break> breaks;
-  for (const Line& line : lines_) {
+  const std::vector<int> between = SelectLines([&](const Line& line) {
+    return Range({line.GetAcross(track[first]), line.GetAcross(track[second])});
+  });
+  for (const int i : between) {
+    const Line& line = lines_[i];
     if (!(line.GetHeight(track[first]) * line.GetHeight(track[second]) < 0)) continue;
     Break found{0, std::vector<double>(unknowns), std::vector<double>(unknowns), std::vector<double>(2 * unknowns)};
     if (!FindBreak(track, first, second, line, found.before.data(), found.after.data(), found.tangents.data()))
@@ -207,10 +256,12 @@ std::vector<VekTrackBreaks::Break> VekTrackBreaks::FindBreaks(const VekMathSetOf
 
 // Whether no line of another support, or spine, passes a place on this one nearer than a length.
 bool VekTrackBreaks::IsAlone(const Line& line, const double* x, double length) const {
-  return std::none_of(lines_.begin(), lines_.end(), [&](const Line& other) {
-    return other.column != line.column &&
-           std::fabs(other.GetHeight(x)) <= std::max(beside_ * other.GetGradient(), length / other.length);
-  });
+  return SelectLines([&](const Line& other) {
+           return other.column == line.column
+                      ? Range()
+                      : GetRange(other, x, std::max(beside_ * other.GetGradient(), length / other.length));
+         })
+      .empty();
 }
 
 // Near a place on a line, the point of the solution that lies above it (`side` 1) or below (-1), by less than any

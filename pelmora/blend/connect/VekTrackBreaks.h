@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cmath>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "VekBlendLengths.h"
@@ -53,6 +55,15 @@ class VekTrackBreaks {
     std::vector<double> before, after, tangents;
   };
   void FindLines();
+  // Parallel lines lie in a row, by their constants c. A range of them has its ends in any order, or none.
+  using Row = std::vector<std::pair<double, int>>;  // c, and the number of the line
+  using Range = std::optional<std::pair<double, double>>;
+  // Returns the numbers of lines, in their order. `select` gives the range in a row, of which it is shown one line.
+  template <class Select>
+  std::vector<int> SelectLines(const Select& select) const;
+  static Range GetRange(const Line& line, const double* x, double height);
+  Range GetReachOfDip(const VekMathSetOfPointsNDWithVectors& track, int first, const Line& line, const double* from,
+                      const double* to) const;
   // Whether the contact lies on a line.
   bool IsOn(const Line& line, const double* x) const;
   void JoinRing(std::vector<Stretch>& stretches) const;
@@ -75,4 +86,5 @@ class VekTrackBreaks {
   const double beside_;  // points that are nearer to a line say nothing about its sides
   const VekBlendLengths lengths_;
   std::vector<Line> lines_;
+  std::vector<Row> rows_;  // of all lines
 };

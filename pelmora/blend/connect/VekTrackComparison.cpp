@@ -91,12 +91,16 @@ bool VekTrackComparison::PassesBy(const VekMathSetOfPointsND& track, const doubl
   return isPassing;
 }
 
-bool VekTrackComparison::LiesOn(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const {
+double VekTrackComparison::GetRoomBeside(const VekMathSetOfPointsND& other) const {
   constexpr double kBeside = 30,
                    kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the other track
   double farthest = 0;
   for (const int k : FindOutline(other).inner) farthest = std::max(farthest, blend_.MeasureMove(other[0], other[k]));
-  const double most = std::max(kBeside * tolerance_.Resolution(), kLeap * farthest);
+  return std::max(kBeside * tolerance_.Resolution(), kLeap * farthest);
+}
+
+bool VekTrackComparison::LiesOn(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const {
+  const double most = GetRoomBeside(other);
   const Outline outline = FindOutline(track);
   return PassesBy(other, track[0], most) && PassesBy(other, track[track.GetNumberOfPoints() - 1], most) &&
          std::all_of(outline.inner.begin(), outline.inner.end(),
@@ -145,7 +149,7 @@ bool VekTrackComparison::IsPart(const VekMathIntervalND& domain, const VekMathSe
 
 VekTrackComparison::Outline VekTrackComparison::FindOutline(const VekMathSetOfPointsND& track) const {
   constexpr double kMostBulge = 0.5;  // of the box: no arc of a track leaves its chord by as much
-  Outline outline;
+  Outline outline = {};
   track.GetPoint(0, outline.low), track.GetPoint(0, outline.high);
   std::vector<double> ways = {0};
   for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
@@ -175,10 +179,10 @@ VekTrackComparison::Outline VekTrackComparison::FindOutline(const VekMathSetOfPo
   return outline;
 }
 
-bool VekTrackComparison::MayHold(const Outline& track, const double* x) const {
+bool VekTrackComparison::MayHold(const Outline& track, const double* low, const double* high) const {
   double square = 0;
   for (int c = dimension_ - 1; c >= 0 && square <= track.squareRoom; --c) {
-    const double beyond = std::max({0.0, track.low[c] - x[c], x[c] - track.high[c]});
+    const double beyond = std::max({0.0, track.low[c] - high[c], low[c] - track.high[c]});
     square += lengths_.GetSquare(c) * beyond * beyond;
   }
   return square <= track.squareRoom;

@@ -22,6 +22,8 @@ class VekTrackComparison {
               const VekMathSetOfPointsND& whole) const;
   // Whether a track lies on another one in space. Along a seam of a support its parameters are others there.
   bool LiesOn(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const;
+  // How far, at most, a contact of such a track may lie from the chords of the other one.
+  double GetRoomBeside(const VekMathSetOfPointsND& other) const;
   // Ends a track where another one begins that goes on along the same way.
   void CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track, const VekBlendTrack& other) const;
 
@@ -33,7 +35,9 @@ class VekTrackComparison {
   };
   Outline FindOutline(const VekMathSetOfPointsND& track) const;
   // False where the place is too far from all points of a track to lie on it.
-  bool MayHold(const Outline& track, const double* x) const;
+  bool MayHold(const Outline& track, const double* x) const { return MayHold(track, x, x); }
+  // The same of all places between two corners.
+  bool MayHold(const Outline& track, const double* low, const double* high) const;
 
  private:
   void FindOffEnds(const VekMathSetOfPointsND& track, double* x) const;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <vector>
 
 #include "VekMathPoint.h"
 
@@ -11,12 +10,11 @@ class VekMathSetOfPointsND;
 // The contacts at both ends of a track. Comparisons of many tracks need them again and again.
 class VekTrackEndContacts {
  public:
-  // Evaluates them unless the track still ends where it did.
-  void Update(const VekConnectComputer& blend, const VekMathSetOfPointsND& track);
+  VekTrackEndContacts(const VekConnectComputer& blend, const VekMathSetOfPointsND& track);
   // Whether both tracks end in the same contacts, in either sense.
   bool MayBe(const VekTrackEndContacts& other, double near) const;
+  const VekMathPoint& GetFirst(int end) const { return contacts_[end][0]; }  // on the first support
 
  private:
-  std::vector<double> ends_;
   std::array<VekMathPoint, 3> contacts_[2];
 };

@@ -60,6 +60,8 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   void ReachRests();
   bool IsOn(const VekBlendTrack& track, const double* x) const;
   std::vector<std::array<double, 2>> FindImages(const VekMathSetOfPointsND& track) const;
+  struct Surroundings;
+  Surroundings FindSurroundings(const VekBlendTrack& track) const;
   void RemoveTwins();
   void AddRests();
 

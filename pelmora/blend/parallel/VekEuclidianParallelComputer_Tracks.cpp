@@ -6,8 +6,10 @@
 #include <limits>
 #include <numeric>
 
+#include "VekBoundTree.h"
 #include "VekEuclidianParallelComputer.h"
 #include "VekFormulaEquation.h"
+#include "VekMathBox.h"
 #include "VekMathMarch.h"
 #include "VekTolerance.h"
 
@@ -22,6 +24,17 @@ struct Still {
     f[0] = x[1] - Real(u), f[1] = x[2] - Real(v);
   }
 };
+
+constexpr double kAside = 0.01;  // parts of a step: so far from its arc a place may be found on it
+
+// The step of a track to its point k, of this length.
+VekMathArc FindArc(const VekMathSetOfPointsNDWithVectors& points, int k, double length) {
+  double tangents[2][3];
+  for (const int i : {0, 1}) points.GetVector(k - 1 + i, tangents[i]);
+  VekMathArc arc;
+  arc.SetHermite(3, points[k - 1], tangents[0], points[k], tangents[1], length);
+  return arc;
+}
 
 }  // namespace
 
@@ -69,29 +82,27 @@ void VekEuclidianParallelComputer::ReachRests() {
 }
 
 bool VekEuclidianParallelComputer::IsOn(const VekBlendTrack& track, const double* x) const {
-  constexpr double kBeside = 3, kAside = 0.01;  // resolutions; of a step
+  constexpr double kBeside = 3;  // resolutions
   const VekMathSetOfPointsND& points = *track.points;
   for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
     if (MeasureMove(x, points[k]) <= tolerance_.Resolution()) return true;
     if (k == 0) continue;
-    double along = 0, chord = 0, square = 0, there[3], tangents[2][3];
+    double along = 0, chord = 0, square = 0, there[3], tangent[3];
     for (int c = 0; c < 3; ++c) {
       const double step = points[k][c] - points[k - 1][c];
       along += (x[c] - points[k - 1][c]) * step, chord += step * step;
     }
     if (along <= 0 || along >= chord) continue;
     // Other parallels may run close by.
-    VekMathArc arc;
-    for (const int i : {0, 1}) track.points->GetVector(k - 1 + i, tangents[i]);
-    arc.SetHermite(3, points[k - 1], tangents[0], points[k], tangents[1], std::sqrt(chord));
+    const VekMathArc arc = FindArc(*track.points, k, std::sqrt(chord));
     arc.Point(arc.Nearest(x), there);
     for (int c = 0; c < 3; ++c) square += std::pow(x[c] - there[c], 2);
     if (square > kAside * kAside * chord) continue;
-    if (!EvalBetween(points[k - 1], points[k], along / chord, there, tangents[0])) continue;
+    if (!EvalBetween(points[k - 1], points[k], along / chord, there, tangent)) continue;
     // That place may lie a little before or behind x.
     double behind = 0, speed = 0;
-    for (int c = 0; c < 3; ++c) behind += (x[c] - there[c]) * tangents[0][c], speed += tangents[0][c] * tangents[0][c];
-    for (int c = 0; c < 3 && speed > 0; ++c) there[c] += behind / speed * tangents[0][c];
+    for (int c = 0; c < 3; ++c) behind += (x[c] - there[c]) * tangent[c], speed += tangent[c] * tangent[c];
+    for (int c = 0; c < 3 && speed > 0; ++c) there[c] += behind / speed * tangent[c];
     if (MeasureMove(x, there) <= kBeside * tolerance_.Resolution()) return true;
   }
   return false;
@@ -119,27 +130,65 @@ std::vector<std::array<double, 2>> VekEuclidianParallelComputer::FindImages(cons
   return images;
 }
 
+// What is found on a track lies in one of these boxes: in the unknowns beside its steps, or on the surface at a point.
+struct VekEuclidianParallelComputer::Surroundings {
+  VekMathBox unknowns, places;
+  void Join(const Surroundings& other) { unknowns.AddInside(other.unknowns), places.AddInside(other.places); }
+};
+
+VekEuclidianParallelComputer::Surroundings VekEuclidianParallelComputer::FindSurroundings(
+    const VekBlendTrack& track) const {
+  const VekMathSetOfPointsNDWithVectors& points = *track.points;
+  Surroundings around;
+  for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
+    around.places.AddInside(VekMathPoint() + sides_[1].EvalPoint(points[k] + 1));
+    if (k == 0) continue;
+    const double length =
+        std::hypot(points[k][0] - points[k - 1][0], points[k][1] - points[k - 1][1], points[k][2] - points[k - 1][2]);
+    if (length == 0) continue;
+    const VekMathArc arc = FindArc(points, k, length);
+    double low[3], high[3];
+    for (int c = 0; c < 3; ++c) arc.Surround(c, low[c], high[c]);
+    VekMathBox step(VekMathPoint(low[0], low[1], low[2]), VekMathPoint(high[0], high[1], high[2]));
+    step.Inflate(2 * kAside * length);
+    around.unknowns.AddInside(step);
+  }
+  around.places.Inflate(2 * tolerance_.Resolution());
+  return around;
+}
+
 // A march may repeat a part of another one up to a crossing, or to a border that it just touches. A parallel along a
 // seam is found on both sides of it.
 void VekEuclidianParallelComputer::RemoveTwins() {
-  const auto isPart = [this](const VekBlendTrack& track, const VekBlendTrack& other) {
-    const VekMathSetOfPointsND& points = *track.points;
+  std::vector<Surroundings> surroundings;
+  for (const VekBlendTrack& track : tracks_) surroundings.push_back(FindSurroundings(track));
+  const VekBoundTree<Surroundings> tree(surroundings);
+  std::vector<bool> areTwins(tracks_.size());
+  for (size_t i = tracks_.size(); i-- > 0;) {
+    const VekMathSetOfPointsND& points = *tracks_[i].points;
     const int last = points.GetNumberOfPoints() - 1;
-    const std::vector<std::array<double, 2>> images = FindImages(points);
-    return last > 1 && std::any_of(images.begin(), images.end(), [&](const std::array<double, 2>& image) {
-             for (const int k : {0, last, last / 2, last / 3, 2 * last / 3}) {
-               const double x[3] = {points[k][0], points[k][1] + image[0], points[k][2] + image[1]};
-               if (!IsOn(other, x)) return false;
-             }
-             return true;
-           });
-  };
-  for (size_t i = tracks_.size(); i-- > 0;)
-    for (size_t j = 0; j < tracks_.size(); ++j)
-      if (j != i && isPart(tracks_[i], tracks_[j])) {
-        tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
-        break;
-      }
+    if (last <= 1) continue;
+    for (const std::array<double, 2>& image : FindImages(points)) {
+      const auto getPlace = [&](int k) {
+        return std::array{points[k][0], points[k][1] + image[0], points[k][2] + image[1]};
+      };
+      const std::array<double, 3> middle = getPlace(last / 2);
+      const VekMathPoint x(middle[0], middle[1], middle[2]),
+          place = VekMathPoint() + sides_[1].EvalPoint(middle.data() + 1);
+      tree.VisitWhere(
+          [&](const Surroundings& other) {
+            return !areTwins[i] &&
+                   (other.unknowns.SquareDistanceTo(x) == 0 || other.places.SquareDistanceTo(place) == 0);
+          },
+          [&](size_t j) {
+            if (j == i || areTwins[j]) return;
+            const int some[] = {last / 2, 0, last, last / 3, 2 * last / 3};
+            areTwins[i] = std::all_of(std::begin(some), std::end(some),
+                                      [&](int k) { return IsOn(tracks_[j], getPlace(k).data()); });
+          });
+    }
+  }
+  RemoveTracks(areTwins);
 }
 
 void VekEuclidianParallelComputer::AddRests() {

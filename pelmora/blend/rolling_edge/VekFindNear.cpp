@@ -23,8 +23,11 @@ struct CurvePart {
   }
 };
 
-VekBallCell Measure(const VekBlendSide& surface, const VekMathIntervalND& domain) {
-  VekBallCell cell;
+const VekBallCell& Measure(const VekBlendSide& surface, const VekMathIntervalND& domain, VekKnownCells& known) {
+  const auto [place, isNew] =
+      known.try_emplace({domain.GetMin(1), domain.GetMax(1), domain.GetMin(2), domain.GetMax(2)});
+  VekBallCell& cell = place->second;
+  if (!isNew) return cell;
   for (int k = 0; k < 2; ++k) cell.low[k] = domain.GetMin(k + 1), cell.high[k] = domain.GetMax(k + 1);
   cell.Measure(surface, 0, true, 0);
   return cell;
@@ -41,7 +44,8 @@ double MeasureGap(const VekMathVector& place, const VekBallCell& cell) {
 
 }  // namespace
 
-bool VekFindNear(const VekBlendSide& curve, const VekBlendSide& surface, double distance, VekMathIntervalND& domain) {
+bool VekFindNear(const VekBlendSide& curve, const VekBlendSide& surface, double distance, VekMathIntervalND& domain,
+                 VekKnownCells& known) {
   constexpr double kLargestPart = 0.25, kLeastPart = 0.05;  // of what is left of an unknown that is cut off at once
   constexpr int kMostRounds = 200;
   const auto areFar = [&](const CurvePart& part, const VekBallCell& cell) {
@@ -49,8 +53,8 @@ bool VekFindNear(const VekBlendSide& curve, const VekBlendSide& surface, double 
                        [&](const VekMathVector& place) { return MeasureGap(place, cell) > distance + part.longest; });
   };
   CurvePart edge(curve, domain.GetInterval(0));
-  VekBallCell face = Measure(surface, domain);
-  if (areFar(edge, face)) return false;
+  const VekBallCell* face = &Measure(surface, domain, known);
+  if (areFar(edge, *face)) return false;
   double share = kLargestPart;
   for (int round = 0; share > kLeastPart && round < kMostRounds; ++round) {
     bool isNarrower = false;
@@ -60,17 +64,22 @@ bool VekFindNear(const VekBlendSide& curve, const VekBlendSide& surface, double 
                      cut = atEnd ? high - share * (high - low) : low + share * (high - low);
         VekMathIntervalND part = domain;
         part.SetInterval(k, atEnd ? VekMathInterval(cut, high) : VekMathInterval(low, cut));
-        if (!(low < high) ||
-            !(k == 0 ? areFar(CurvePart(curve, part.GetInterval(0)), face) : areFar(edge, Measure(surface, part))))
+        if (!(low < high) || !(k == 0 ? areFar(CurvePart(curve, part.GetInterval(0)), *face)
+                                      : areFar(edge, Measure(surface, part, known))))
           continue;
         domain.SetInterval(k, atEnd ? VekMathInterval(low, cut) : VekMathInterval(cut, high));
         if (k == 0)
           edge = CurvePart(curve, domain.GetInterval(0));
         else
-          face = Measure(surface, domain);
+          face = &Measure(surface, domain, known);
         isNarrower = true;
       }
     if (!isNarrower) share /= 2;
   }
   return true;
+}
+
+bool VekFindNear(const VekBlendSide& curve, const VekBlendSide& surface, double distance, VekMathIntervalND& domain) {
+  VekKnownCells known;
+  return VekFindNear(curve, surface, distance, domain, known);
 }

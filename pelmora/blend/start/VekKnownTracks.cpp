@@ -12,15 +12,13 @@ void VekKnownTracks::Chord::Join(const Chord& other) {
 
 void VekKnownTracks::Add(const VekMathSetOfPointsND& track) {
   const int n = std::min(track.GetDimension(), 5);
-  std::vector<Chord> chords;
   for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
     Chord chord;
     std::copy_n(track[k - 1], n, chord.from), std::copy_n(track[k], n, chord.to);
     for (int c = 0; c < 5; ++c)
       chord.low[c] = std::min(chord.from[c], chord.to[c]), chord.high[c] = std::max(chord.from[c], chord.to[c]);
-    chords.push_back(chord);
+    chords_.Set(chords_.GetSize(), chord);
   }
-  tracks_.emplace_back(chords);
 }
 
 bool VekKnownTracks::PassThrough(const VekBallCell& a, const VekBallCell& b, const VekMathInterval& onSpine) const {
@@ -37,17 +35,16 @@ bool VekKnownTracks::PassThrough(const VekBallCell& a, const VekBallCell& b, con
     for (int c = 0; c < 5 && !isBeside; ++c) isBeside = chord.high[c] < low[c] || chord.low[c] > high[c];
     return !isBeside;
   };
-  for (const VekBoundTree<Chord>& track : tracks_)
-    track.VisitWhere(mayPass, [&](size_t k) {
-      const double *const p = track[k].from, *const q = track[k].to;
-      double from = 0, to = 1;
-      for (int c = 0; c < 5 && from <= to; ++c) {
-        if (p[c] == q[c]) continue;
-        const double enters = (low[c] - p[c]) / (q[c] - p[c]), leaves = (high[c] - p[c]) / (q[c] - p[c]);
-        from = std::max(from, std::min(enters, leaves)), to = std::min(to, std::max(enters, leaves));
-      }
-      isFound = from <= to;
-    });
+  chords_.VisitWhere(mayPass, [&](size_t k) {
+    const double *const p = chords_[k].from, *const q = chords_[k].to;
+    double from = 0, to = 1;
+    for (int c = 0; c < 5 && from <= to; ++c) {
+      if (p[c] == q[c]) continue;
+      const double enters = (low[c] - p[c]) / (q[c] - p[c]), leaves = (high[c] - p[c]) / (q[c] - p[c]);
+      from = std::max(from, std::min(enters, leaves)), to = std::min(to, std::max(enters, leaves));
+    }
+    isFound = from <= to;
+  });
   return isFound;
 }
 
@@ -62,17 +59,16 @@ bool VekKnownTracks::Hold(const VekBallCell& a, const VekBallCell& b, const doub
       isBeside = x[c] < chord.low[c] - kNear * widths[c] || x[c] > chord.high[c] + kNear * widths[c];
     return !isBeside;
   };
-  for (const VekBoundTree<Chord>& track : tracks_)
-    track.VisitWhere(mayHold, [&](size_t k) {
-      const double *const p = track[k].from, *const q = track[k].to;
-      double chord[4], away[4], square = 0, along = 0;
-      for (int c = 0; c < 4; ++c) {
-        chord[c] = (q[c] - p[c]) / widths[c], away[c] = (x[c] - p[c]) / widths[c];
-        square += chord[c] * chord[c], along += chord[c] * away[c];
-      }
-      const double share = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
-      isFound = true;
-      for (int c = 0; c < 4; ++c) isFound = isFound && std::fabs(away[c] - share * chord[c]) <= kNear;
-    });
+  chords_.VisitWhere(mayHold, [&](size_t k) {
+    const double *const p = chords_[k].from, *const q = chords_[k].to;
+    double chord[4], away[4], square = 0, along = 0;
+    for (int c = 0; c < 4; ++c) {
+      chord[c] = (q[c] - p[c]) / widths[c], away[c] = (x[c] - p[c]) / widths[c];
+      square += chord[c] * chord[c], along += chord[c] * away[c];
+    }
+    const double share = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
+    isFound = true;
+    for (int c = 0; c < 4; ++c) isFound = isFound && std::fabs(away[c] - share * chord[c]) <= kNear;
+  });
   return isFound;
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cfloat>
-#include <vector>
 
 #include "VekBoundTree.h"
 #include "VekMathInterval.h"
@@ -26,5 +25,5 @@ class VekKnownTracks {
     double low[5], high[5];  // around both ends; of a tree, around all chords
     void Join(const Chord& other);
   };
-  std::vector<VekBoundTree<Chord>> tracks_;
+  VekBoundTree<Chord> chords_;  // of all of them
 };

@@ -16,6 +16,7 @@
 #include "VekSpinePlaces.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekTrackTable.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
@@ -190,12 +191,14 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
   for (int i = 2; i < sides_.GetNumber(); ++i) spines.emplace_back(sides_, i, domain, counts);
   std::vector<double> besideFeet;
   AddPlanesBesideFeet(sides_, spines[0].places, factory_, configuration_, besideFeet);
-  for (const VekMathIntervalND& part : parts) FindStartsIn(part, domain, spines, besideFeet, starts);
+  VekNumberedValues alongSpine;
+  for (int k = 0; k < starts.GetNumberOfPoints(); ++k) alongSpine.Add(starts[k][sides_.GetParam(2)], size_t(k));
+  for (const VekMathIntervalND& part : parts) FindStartsIn(part, domain, spines, besideFeet, starts, alongSpine);
 }
 
 void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMathIntervalND& domain,
                                     const std::vector<VekSideSamples>& spines, const std::vector<double>& besideFeet,
-                                    VekMathSetOfPointsND& starts) {
+                                    VekMathSetOfPointsND& starts, VekNumberedValues& alongSpine) {
   std::vector<int> counts = CountSamples(part);
   for (int& count : counts) count = std::max(count, kLeastSamples);
   std::vector<VekSideSamples> samples;
@@ -206,14 +209,23 @@ void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMath
     return (plane >= along.GetMin() || along.GetMin() == domain.GetMin(sides_.GetParam(2))) &&
            (plane <= along.GetMax() || along.GetMax() == domain.GetMax(sides_.GetParam(2)));
   });
+  const auto isKnown = [&](const double* x) {
+    bool isAny = false;
+    alongSpine.VisitNear(x[sides_.GetParam(2)], tolerance_.Epsg(), [&](size_t k) {
+      double square = 0;
+      for (int c = 0; c < dimension_; ++c) square += std::pow(x[c] - starts[int(k)][c], 2);
+      isAny = isAny || square <= tolerance_.SquareEpsg();
+    });
+    return isAny;
+  };
   const auto add = [&](std::vector<Unknowns>& guesses, int held, double value) {
     VekBlendStartSystem system(configuration_, *system_, held, value, tolerance_);
-    int nearest;
     for (Unknowns& x : guesses)
       if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) &&
-          !IsNearerElsewhere(sides_, spines, x.data(), tolerance_.Resolution()) &&
-          starts.DistanceMin(x.data(), nearest) > tolerance_.Epsg())
+          !IsNearerElsewhere(sides_, spines, x.data(), tolerance_.Resolution()) && !isKnown(x.data())) {
+        alongSpine.Add(x[size_t(sides_.GetParam(2))], size_t(starts.GetNumberOfPoints()));
         starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
+      }
   };
   for (const double plane : planes) {
     VekMathInterruption::Check();
@@ -286,11 +298,17 @@ void VekSweepComputer::FinishTracks() {
     for (const bool atEnd : {false, true}) LeaveHalfTurn(track, atEnd);
   }
   // Marches that end where solutions meet may do so at different places, and still be one track.
-  for (size_t i = 0; i < tracks_.size(); ++i)
-    for (size_t j = 0; j < tracks_.size() && !areUnwanted[i]; ++j)
-      if (j != i && !areUnwanted[j] && MeasureLength(*tracks_[i].points) <= MeasureLength(*tracks_[j].points) &&
-          IsPart(extendedDomain_, *tracks_[i].points, *tracks_[j].points))
-        areUnwanted[i] = true;
+  VekTrackTable table(*this, *system_, tolerance_);
+  table.Complete(tracks_);
+  std::vector<double> lengths;
+  for (const VekBlendTrack& track : tracks_) lengths.push_back(MeasureLength(*track.points));
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    const VekMathSetOfPointsND& points = *tracks_[i].points;
+    table.VisitHolding(points[table[i].inner[0]], [&](size_t j) {
+      if (j != i && !areUnwanted[i] && !areUnwanted[j] && lengths[i] <= lengths[j])
+        areUnwanted[i] = table.GetComparison().IsPart(extendedDomain_, points, *tracks_[j].points);
+    });
+  }
   RemoveTracks(areUnwanted);
 }
 

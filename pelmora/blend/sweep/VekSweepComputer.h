@@ -2,6 +2,7 @@
 
 #include "VekBorderSearch.h"
 #include "VekConnectComputer.h"
+#include "VekNumberedValues.h"
 
 struct VekSideSamples;
 
@@ -29,7 +30,7 @@ class VekSweepComputer : public VekConnectComputer {
   // `spines`: those of the whole domain. `besideFeet`: planes to look at in any case.
   void FindStartsIn(const VekMathIntervalND& part, const VekMathIntervalND& domain,
                     const std::vector<VekSideSamples>& spines, const std::vector<double>& besideFeet,
-                    VekMathSetOfPointsND& starts);
+                    VekMathSetOfPointsND& starts, VekNumberedValues& alongSpine);
   void AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const;
   bool LiesOnSurface(const double* x) const;
   void LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const;

@@ -30,6 +30,7 @@ struct VekTriTangentCell {
   double placeBends[2], normalBends[2];  // how much of the remainders a cut across u or v spares
   double cuts[2];                        // where
   int halves = -1;                       // the index of the first of two; -1: not cut yet
+  int unclear = 0, guesses = 0;          // how often the search met the cell where it may hold sections, and tried it
 
   VekTriTangentCell(const VekBlendSide& side, const double* low, const double* high,
                     const std::vector<VekMathVector>& obstacles);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekBlendStartSystem.h"
+#include "VekBoxTree.h"
 #include "VekConnectEquation.h"
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
@@ -121,10 +122,19 @@ void VekTriTangentComputer::RemoveTwins() {
     }
   }
   const VekTrackComparison comparison(*this, *system_, tolerance_);
+  std::vector<VekMathBox> starts, ways;  // of a track, and where it may lie on another one, by the first contact
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    const VekMathPoint start = GetContacts((*tracks_[i].points)[0])[0];
+    starts.emplace_back(start, start);
+    VekMathBox& way = ways.emplace_back();
+    for (int k = 0; k < fine[i].GetNumberOfPoints(); ++k) way.AddInside(GetContacts(fine[i][k])[0]);
+    way.Inflate(comparison.GetRoomBeside(fine[i]));
+  }
   std::vector<bool> areRepeats(tracks_.size());
-  for (size_t i = 0; i < tracks_.size(); ++i)
-    for (size_t k = 0; k < tracks_.size() && !areRepeats[i]; ++k)
-      areRepeats[i] = k != i && !areRepeats[k] && comparison.LiesOn(*tracks_[i].points, fine[k]);
+  for (const auto& [first, second] : VekBoxTree::FindNear(VekBoxTree(starts), VekBoxTree(ways), 0)) {
+    const size_t i = size_t(first), k = size_t(second);
+    if (i != k && !areRepeats[i] && !areRepeats[k]) areRepeats[i] = comparison.LiesOn(*tracks_[i].points, fine[k]);
+  }
   RemoveTracks(areRepeats);
 }
 

@@ -11,8 +11,16 @@
 
 namespace {
 
-constexpr int kBreath = 256;  // steps between two looks at whether the search shall go on
+constexpr int kBreath = 256;      // steps between two looks at whether the search shall go on
+constexpr int kMany = 10000;      // triples: 300 fillets take 3,000
+constexpr int kMostGuesses = 20;  // with the same cells, for each one that led to a section
 constexpr int kUnknowns = 7, kRadius = 6;
+
+// Whether the surface doesn't turn by much: then a section in this cell is found from its middle.
+bool IsFine(const VekTriTangentCell& cell) {
+  constexpr double kMostTurn = 0.3;  // from the middle
+  return cell.GetTurn() + cell.offNormal <= kMostTurn;
+}
 
 }  // namespace
 
@@ -277,6 +285,7 @@ bool VekTriTangentSearch::Cut(const Triple& triple) {
     if (cell.ways[k % 2].Norm() < cell.ways[1 - k % 2].Norm()) bend -= std::min(bend, measure(1 - k % 2));
     bend = cell.hasManyPatches[k % 2] ? INFINITY : (k / 2 == 1 ? ofMiddle : 1) * (bend + half * own);
     turn += own;
+    if (count_ > kMany && !cell.hasManyPatches[k % 2] && IsFine(cell)) continue;  // only guesses are made from now on
     if (bend > most) most = bend, best = k;
   }
   Triple part = triple;
@@ -313,14 +322,6 @@ bool VekTriTangentSearch::MayVanish(const Triple& triple) const {
   return (first.normal + last.normal).Norm() <= kBeside * turn;  // otherwise they cross
 }
 
-// Whether no surface turns by much: then a section in these cells is found from their middle.
-bool VekTriTangentSearch::IsFine(const Triple& triple) const {
-  constexpr double kMostTurn = 0.3;  // from the middle
-  for (int i = 0; i < 3; ++i)
-    if (GetCell(triple, i).GetTurn() + GetCell(triple, i).offNormal > kMostTurn) return false;
-  return true;
-}
-
 int VekTriTangentSearch::FindSmallest(const Triple& triple) const {
   const auto measure = [&](int i) { return GetCell(triple, i).GetWidth() + GetCell(triple, i).offPlace; };
   int least = 0;
@@ -331,7 +332,11 @@ int VekTriTangentSearch::FindSmallest(const Triple& triple) const {
 
 void VekTriTangentSearch::Confirm(const double* x) {
   std::copy_n(x, 6, finds_.emplace_back().begin());
-  for (int i = 0; i < 3; ++i) places_[i].Add(VekMathPoint() + sides_.EvalPoint(i, x));
+  for (int i = 0; i < 3; ++i) {
+    places_[i].Add(VekMathPoint() + sides_.EvalPoint(i, x));
+    int& guesses = trees_[i][size_t(last_[i])].guesses;
+    guesses = std::max(0, guesses - kMostGuesses);
+  }
 }
 
 // Whether a section was found in these cells or right beside them.
@@ -353,6 +358,20 @@ bool VekTriTangentSearch::IsKnown(const Triple& triple) const {
   return isKnown;
 }
 
+// Sections lie in lines, so a cell that bends belongs to few unclear triples. Where all three cells belong to very
+// many, a ball touches everywhere, as on two copies of one ball, and no fillet comes of it. The price: a fillet in the
+// midst of such a region is lost if none of the guesses with its cells led to it before.
+bool VekTriTangentSearch::IsHopeless(const Triple& triple) {
+  constexpr int kMostCuts = 2000;  // half of them would cost a fillet between copies of a hilly sheet
+  bool isHopeless = true;
+  for (int i = 0; i < 3; ++i) {
+    VekTriTangentCell& cell = trees_[i][size_t(triple.cells[i])];
+    const bool isUsedUp = isGuess_ ? ++cell.guesses > kMostGuesses : ++cell.unclear > kMostCuts;
+    isHopeless = isHopeless && isUsedUp;
+  }
+  return isHopeless;
+}
+
 // Contacts of a ball above the middle of the smallest cell. Flat ones may be any size.
 void VekTriTangentSearch::GuessContacts(const Triple& triple, double* at) const {
   const double radius = triple.radii.Middle();
@@ -368,7 +387,6 @@ void VekTriTangentSearch::GuessContacts(const Triple& triple, double* at) const 
 
 bool VekTriTangentSearch::Next(double* x) {
   constexpr double kMuchLess = 0.7;  // of a range of radii: then it is worth to look again
-  constexpr int kMany = 10000;       // triples: 300 fillets take 3,000
   constexpr double kAround = 10;     // times the size of cells
   while (!triples_.empty()) {
     if (count_++ % kBreath == 0) VekMathInterruption::Check();
@@ -390,9 +408,13 @@ bool VekTriTangentSearch::Next(double* x) {
     if (answer == Model::Answer::None) continue;
     bool isClear = answer == Model::Answer::Line && !MayVanish(triple);
     for (int k = 0; k < 6; ++k) isClear = isClear && !GetCell(triple, k / 2).hasManyPatches[k % 2];
-    isGuess_ = !isClear && count_ > kMany && IsFine(triple);
-    if (isGuess_ ? IsKnown(triple) : !isClear && Cut(triple)) continue;
+    isGuess_ = !isClear && count_ > kMany && IsFine(GetCell(triple, 0)) && IsFine(GetCell(triple, 1)) &&
+               IsFine(GetCell(triple, 2));
+    if (isGuess_ && IsKnown(triple)) continue;
+    if (!isClear && count_ > kMany && IsHopeless(triple)) continue;
+    if (!isClear && !isGuess_ && Cut(triple)) continue;
     if (isGuess_) GuessContacts(triple, at);
+    std::copy_n(triple.cells, 3, last_);
     for (int k = 0; k < 6; ++k) {
       const VekTriTangentCell& cell = GetCell(triple, k / 2);
       const double low = cell.low[k % 2], high = cell.high[k % 2], reach = 0.5 * kAround * (high - low);

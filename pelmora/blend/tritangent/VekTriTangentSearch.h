@@ -21,7 +21,8 @@ class VekMathIntervalND;
 // only what bends is cut.
 //
 // Where supports lie in each other, or a ball may go anywhere, triples stay unclear however small they are. So after a
-// while the search cuts them only until no surface turns by much there, and leads to a place in each of these.
+// while the search cuts them only until no surface turns by much there, and leads to a place in each of these. Where
+// these are very many, and of no use, it leaves the rest.
 class VekTriTangentSearch {
  public:
   // The unit vector from the middle contact to the centre, by the unit normals at the contacts and the way from one
@@ -60,9 +61,9 @@ class VekTriTangentSearch {
   bool FindMeetings(const Triple& triple, Model& model, VekMathInterval& radii) const;
   bool MayVanish(const Triple& triple) const;
   bool Cut(const Triple& triple);
-  bool IsFine(const Triple& triple) const;
   int FindSmallest(const Triple& triple) const;
   bool IsKnown(const Triple& triple) const;
+  bool IsHopeless(const Triple& triple);
   void GuessContacts(const Triple& triple, double* at) const;
 
   const VekBlendSides& sides_;
@@ -74,6 +75,7 @@ class VekTriTangentSearch {
   std::deque<Triple> triples_;
   int count_ = 0;
   bool isGuess_ = false;
+  int last_[3] = {};  // the cells of the last place
   VekMathInterval surroundings_[6];
   std::vector<std::array<double, 6>> finds_;
   VekPlacesInSpace places_[3];  // their contacts

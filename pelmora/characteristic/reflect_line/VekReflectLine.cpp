@@ -368,18 +368,21 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
 std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& plane,
                                                        std::vector<std::array<double, 2>> places) {
   std::vector<VekReflectTrack> tracks;
+  std::vector<KnownTrack> known;
   for (size_t next = 0; !places.empty();) {
-    for (VekReflectTrack& track : VekMarchReflectLines(plane, places))
-      if (std::none_of(tracks.begin(), tracks.end(),
-                       [&](const VekReflectTrack& known) { return KnownTrack(plane, *known).Covers(*track); }))
-        tracks.push_back(std::move(track));
+    for (VekReflectTrack& track : VekMarchReflectLines(plane, places)) {
+      if (std::any_of(known.begin(), known.end(), [&](const KnownTrack& other) { return other.Covers(*track); }))
+        continue;
+      known.emplace_back(plane, *track);
+      tracks.push_back(std::move(track));
+    }
     places.clear();
     for (; next < tracks.size(); ++next)
       for (const bool atEnd : {false, true}) {
         std::array<double, 2> behind;
         if (FindPlaceBehindCrease(plane, *tracks[next], atEnd, behind.data()) &&
-            std::none_of(tracks.begin(), tracks.end(),
-                         [&](const VekReflectTrack& known) { return plane.IsOnTrack(*known, behind.data()); }))
+            std::none_of(known.begin(), known.end(),
+                         [&](const KnownTrack& track) { return track.Holds(behind.data()); }))
           places.push_back(behind);
       }
   }

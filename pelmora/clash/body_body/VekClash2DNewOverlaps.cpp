@@ -80,16 +80,29 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   return isReached;
 }
 
-const VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body) {
+// A small part may lie on a sheet of thousands of edges, and many such parts on one sheet.
+const VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double longest) {
   const VekClashBody &own = *bodies_[body], &other = *bodies_[1 - body];
-  if (!outside_[body])
-    outside_[body] = std::make_unique<VekClash2DStretches>(VekClash2DStretches::GetOutside(own, other), other);
+  const double reach = longest + 2 * kBeside * own.GetContext().tolerance->Resolution();
+  if (outside_[body] && reach_[body] >= reach) return *outside_[body];
+  VekMathPoint low, high;
+  other.GetBox().GetLow(low), other.GetBox().GetHigh(high);
+  const double half = 0.5 * low.DistanceTo(high);
+  reach_[body] = std::max(2 * reach, half);  // the next questions will hardly reach farther
+  const double farthest = (reach_[body] + half) * (reach_[body] + half);
+  std::vector<int> edges;
+  own.GetEdgeBoxes().VisitNear(low + 0.5 * (high - low), 0, own.GetNumberOfEdges() - 1, farthest, [&](int i) {
+    edges.push_back(i);
+    return true;
+  });
+  std::ranges::sort(edges);
+  outside_[body] = std::make_unique<VekClash2DStretches>(VekClash2DStretches::GetOutside(own, edges, other), other);
   return *outside_[body];
 }
 
 bool VekClash2DNewOverlaps::HasLarger(const VekMathVector2D& move) {
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  return GetOutside(0).Reaches(move, near) || GetOutside(1).Reaches(-1 * move, near);
+  return GetOutside(0, move.Norm()).Reaches(move, near) || GetOutside(1, move.Norm()).Reaches(-1 * move, near);
 }
 
 double VekClash2DNewOverlaps::GetLeastDepth() const {
@@ -99,10 +112,11 @@ double VekClash2DNewOverlaps::GetLeastDepth() const {
 
 bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
   for (const int k : {0, 1})
-    if (GetOutside(k).FindWhere((k ? -1 : 1) * move, GetLeastDepth(), [&](const VekClash2DStretches::Stretch& one) {
-          VekMathInterruption::Check();
-          return IsInside(k, *one.edge, one.edge->GetLow(), one.edge->GetHigh(), move, true);
-        }))
+    if (GetOutside(k, move.Norm())
+            .FindWhere((k ? -1 : 1) * move, GetLeastDepth(), [&](const VekClash2DStretches::Stretch& one) {
+              VekMathInterruption::Check();
+              return IsInside(k, *one.edge, one.edge->GetLow(), one.edge->GetHigh(), move, true);
+            }))
       return true;
   return false;
 }

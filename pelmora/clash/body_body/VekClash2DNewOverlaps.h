@@ -24,7 +24,8 @@ class VekClash2DNewOverlaps {
   bool Has(const VekMathVector2D& move);
   // Whether it takes any place of an outline there, also where bodies overlap already.
   bool HasLarger(const VekMathVector2D& move);
-  const VekClash2DStretches& GetOutside(int body);  // what may not come to lie in the other body
+  // What moves up to a length may not take into the other body.
+  const VekClash2DStretches& GetOutside(int body, double longest);
   // Whether a stretch of an edge on the border of a body lies in the other one after the move. `isNew`: and did not
   // before.
   bool IsInside(int body, const VekClashEdge& edge, double low, double high, const VekMathVector2D& move,
@@ -49,7 +50,8 @@ class VekClash2DNewOverlaps {
   bool Search(const VekMathVector2D& move);
 
   const VekClashBody* const bodies_[2];
-  std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question
+  std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
+  double reach_[2] = {0, 0};                         // of these
   std::map<std::array<double, 3>, VekClash2DTouches> touches_;
   size_t keptTouches_ = 0;
   struct Known {

@@ -250,7 +250,7 @@ bool VekClash2DPenetrationSearch::AreRefuted(const VekMathVector2D& move, double
   const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
   for (const bool isNew : {false, true})
     for (const int k : {0, 1}) {
-      const VekClash2DStretches& stretches = isNew ? newOverlaps_.GetOutside(k) : *border_[k];
+      const VekClash2DStretches& stretches = isNew ? newOverlaps_.GetOutside(k, move.Norm()) : *border_[k];
       if (Hear(k, stretches.FindInside((k ? -1 : 1) * move, depth, isNew))) return true;
     }
   return false;
@@ -314,8 +314,6 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
 void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candidate>& found) {
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double near = tolerance.Epsg();
-  constexpr double kGain = 1e-3;  // of the depth: less is not worth a search
-  if (leastDepth_ + std::max(tolerance.Resolution(), kGain * longest) >= longest) return;
   // Bodies of many sides touch each other with many at once.
   constexpr size_t kFewTouches = 32, kOfTouches = 32;
   const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
@@ -335,6 +333,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   };
   // Gears have thousands of ways out that are equally long. After so many, others count when they are clearly shorter.
   constexpr size_t kMany = 16;
+  constexpr double kGain = 1e-3;
   const auto getMost = [&] {
     return ways.size() >= kMany ? (1 - kGain) * shortest : shortest + (ways.empty() ? 0 : near);
   };
@@ -363,10 +362,11 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   std::priority_queue<Square> open;
   const double past = std::max(longest, GetWayPastOutline() + 2 * tolerance.Resolution());
   open.push({{0, 0}, std::ldexp(past, -static_cast<int>(std::log2(past / longest))), 0});
+  std::vector<Touch> touches;
   const auto collect = [&](const Square& square) -> const VekClash2DTouches& {
     return newOverlaps_.GetTouches({square.middle[0], square.middle[1], square.half}, [&](VekClash2DTouches& here) {
-      here.areMany = !CollectTouches(square, most, here.touches) && square.half > near;
-      if (here.areMany) here.touches = {};
+      here.areMany = !CollectTouches(square, most, touches) && square.half > near;
+      if (!here.areMany) here.touches = touches;
     });
   };
   while (!open.empty() && open.top().least < getMost()) {

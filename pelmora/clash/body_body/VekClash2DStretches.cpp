@@ -64,17 +64,19 @@ std::vector<double> VekClash2DStretches::GetCrossings(const Stretch& stretch, co
 }
 
 std::vector<VekClash2DStretches::Stretch> VekClash2DStretches::GetOutside(const VekClashBody& own,
+                                                                          const std::vector<int>& edges,
                                                                           const VekClashBody& other) {
   const double near = own.GetContext().tolerance->Epsg();
   std::vector<Stretch> outside;
-  for (const auto& edge : own.GetEdges()) {
+  for (const int i : edges) {
+    const auto& edge = own.GetEdges()[static_cast<size_t>(i)];
     std::vector<double> ends = GetCrossings({edge.get(), edge->GetLow(), edge->GetHigh()}, {0, 0}, other);
     ends.insert(ends.begin(), edge->GetLow()), ends.push_back(edge->GetHigh());
-    for (size_t i = 0; i + 1 < ends.size(); ++i) {
-      const VekMathPoint2D middle = edge->EvalPoint2D(std::midpoint(ends[i], ends[i + 1]));
+    for (size_t k = 0; k + 1 < ends.size(); ++k) {
+      const VekMathPoint2D middle = edge->EvalPoint2D(std::midpoint(ends[k], ends[k + 1]));
       if (edge->GetType() == VekClashEdge::Line && other.IsInMatter(middle) && !other.IsNearLoop(middle, near))
         continue;
-      outside.push_back({edge.get(), ends[i], ends[i + 1], {i > 0, i + 2 < ends.size()}});
+      outside.push_back({edge.get(), ends[k], ends[k + 1], {k > 0, k + 2 < ends.size()}});
     }
   }
   return outside;

@@ -15,8 +15,9 @@ class VekClash2DStretches {
     bool isCut[2] = {false, false};  // whether the other outline crosses the low and the high end
   };
   VekClash2DStretches(std::vector<Stretch> stretches, const VekClashBody& other);
-  // Those of a whole outline that do not lie inside the other body.
-  static std::vector<Stretch> GetOutside(const VekClashBody& own, const VekClashBody& other);
+  // Those of some edges that do not lie inside the other body.
+  static std::vector<Stretch> GetOutside(const VekClashBody& own, const std::vector<int>& edges,
+                                         const VekClashBody& other);
   // Where a stretch that was moved crosses the other outline, in order. Only lines know, and only of lines and circles.
   static std::vector<double> GetCrossings(const Stretch& stretch, const VekMathVector2D& way,
                                           const VekClashBody& other);

@@ -130,7 +130,10 @@ void VekTryConfusionCrvCrv::RunOnSameCurve(short level) {
                     end = std::min(stretches_[0].end, stretches_[1].end);
   if (!(start < end)) return;
   const double length = end - start;
-  if (curve->EvalFirstDeriv(start).SquareNorm() * length * length <= tolerance_ * tolerance_) return;
+  // A curve that stands still at the start may leave it after all.
+  if (curve->EvalFirstDeriv(start).SquareNorm() * length * length <= tolerance_ * tolerance_ &&
+      VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), start, end, curve, tolerance_, 0))
+    return;
   for (int i = 0; i < 2; ++i) confusion.start[i] = start, confusion.end[i] = end;
   if (level >= VekOzmVersionLevel_TryConfusionCrvCrv_SameCurve_Mapping) {
     confusion.mapping = std::make_unique<VekMathSetOfPointsND>(2);

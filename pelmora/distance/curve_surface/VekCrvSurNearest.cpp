@@ -214,7 +214,7 @@ VekCrvSurNearest::Pair VekCrvSurNearest::TakeFirst() {
   return pair;
 }
 
-void VekCrvSurNearest::Halve(const Pair& pair, double reach) {
+void VekCrvSurNearest::Halve(const Pair& pair, double reach, const Flat& flat) {
   const auto getSize = [&](bool ofCurve) {
     double size = 0;
     for (int c = 0; c < 3; ++c) {
@@ -234,6 +234,9 @@ void VekCrvSurNearest::Halve(const Pair& pair, double reach) {
     const double block = sizes[!isBlockOfCurve], cell = sizes[isBlockOfCurve];
     if (cell * cell < pair.bound * block) splitsCurve = isBlockOfCurve;
   }
+  // Bounds of a flat piece of the surface hardly get better: the turns of a spring would cut the pipe around it into
+  // ten times as many.
+  splitsCurve = splitsCurve || (flat.surface && !flat.curve);
   for (const bool curve : {splitsCurve, !splitsCurve}) {
     const int count = curve ? curvePieces_.Split(pair.curve, parts) : surfacePieces_.Split(pair.surface, parts);
     for (int k = 0; k < count && curve && wantsAll_; ++k) RequireMost(parts[k], pair.curve);
@@ -288,6 +291,7 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, best);
   for (long visits = 0, ofCells = 0; !waiting_.empty() && !IsCountless(ofCells); ++visits) {
     const Pair pair = TakeFirst();
+    Flat flat{};
     // Where both run alongside, pieces become countless. Then a place almost as good as the best is enough.
     constexpr long kPatience = 2000;
     const double allowance =
@@ -296,18 +300,17 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
     if (pair.curve >= 0 && pair.surface >= 0) {
       ++ofCells;
       // Then a pair is not halved either, where a descent finds its only minimum.
-      bool isFlat = false;
       int ends[2];
-      if (visits >= kPatience && !MayHoldMinimum(pair, isFlat, ends)) continue;
+      if (visits >= kPatience && !MayHoldMinimum(pair, flat, ends)) continue;
       VekCrvSurPair middle = GetMiddle(pair);
-      if (middle.squareDistance < best * best || !isFound || isFlat) {
+      if (middle.squareDistance < best * best || !isFound || flat.IsAll()) {
         descend_(middle, nullptr);
         const double distance = std::sqrt(middle.squareDistance);
         if (distance < best) best = distance, nearest = middle, isFound = true;
       }
-      if (isFlat) continue;
+      if (flat.IsAll()) continue;
     }
-    Halve(pair, best);
+    Halve(pair, best, flat);
   }
   if (firstDistance < maxDistance && (!isFound || firstDistance < best - epsilon_)) nearest = first, isFound = true;
   return isFound;
@@ -344,7 +347,7 @@ bool VekCrvSurNearest::IsAtKink(int arc, double local) const {
 
 // Returns whether the distance can be least inside the pieces: its slopes must be able to vanish, or to point out of
 // the limits or over a crease.
-bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2]) const {
+bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, Flat& flat, int ends[2]) const {
   const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
   const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
   const VekMathVector gap = on1.c - on2.c, tangents[3] = {on1.a, -on2.a, -on2.b};
@@ -354,7 +357,7 @@ bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2
   const double bends[3] = {GetBend(on1), 2 * on2.e.Norm() + on2.f.Norm() + 3 * cubic + on2.GetRestOfSlope(0),
                            on2.f.Norm() + 2 * on2.g.Norm() + 3 * cubic + on2.GetRestOfSlope(1)};
   const double moves = on1.a.Norm() + on2.a.Norm() + on2.b.Norm() + bends[0] + bends[1] + bends[2];
-  isFlat = true;
+  flat = {true, true};
   bool isLow[3] = {(on1.isFirst && !isClosed_) || IsAtKink(on1.arc, on1.low)};
   bool isHigh[3] = {(on1.isLast && !isClosed_) || IsAtKink(on1.arc, on1.high)};
   VekFindBorders(on2, low_, high_, goesOn_, isLow + 1, isHigh + 1);
@@ -379,7 +382,7 @@ bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2
       const double norm = tangents[i].Norm() + bends[i];
       if (norm * norm + gap * second + gap.Norm() * change + moves * (second.Norm() + change) < 0) return false;
     }
-    isFlat = isFlat && bends[i] <= kFlat * std::max(tangents[i].Norm(), 1e-3 * moves);
+    if (bends[i] > kFlat * std::max(tangents[i].Norm(), 1e-3 * moves)) (i == 0 ? flat.curve : flat.surface) = false;
   }
   bool counts[4];
   for (int i = 0; i < 3; ++i) counts[i] = !isLow[i] && !isHigh[i];
@@ -450,7 +453,7 @@ void VekCrvSurNearest::AddMinima(VekCrvSurPair middle, const Pair& pair, const i
     }
     if (!isInside) {
       descend_(beyond, nullptr);
-      if (std::fabs(places.wuv[0] - beyond.wuv[0]) > 0.5 * (ranges[0][1] - ranges[0][0])) {
+      if (std::fabs(places.wuv[0] - beyond.wuv[0]) > std::max(epsilon_, 0.5 * (ranges[0][1] - ranges[0][0]))) {
         // Other pieces of the curve hold what is so far away, unless the way has left the limits: then all places along
         // it may be as near.
         const bool isSearched = beyond.wuv[0] >= onCurve_[0] - epsilon_ && beyond.wuv[0] <= onCurve_[1] + epsilon_;
@@ -470,19 +473,19 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, maxDistance);
   for (long ofCells = 0; !waiting_.empty() && !IsCountless(ofCells);) {
     const Pair pair = TakeFirst();
+    Flat flat{};
     if (pair.bound > most_[pair.curve] + resolution_) continue;
     if (pair.curve >= 0 && pair.surface >= 0) {
       ++ofCells;
-      bool isFlat;
       int ends[2];
-      if (!MayHoldMinimum(pair, isFlat, ends)) continue;
+      if (!MayHoldMinimum(pair, flat, ends)) continue;
       VekCrvSurPair middle = GetMiddle(pair);
-      if (isFlat || pair.bound + resolution_ > std::sqrt(middle.squareDistance)) {
+      if (flat.IsAll() || pair.bound + resolution_ > std::sqrt(middle.squareDistance)) {
         AddMinima(middle, pair, ends, found);
         continue;
       }
     }
-    Halve(pair, maxDistance);
+    Halve(pair, maxDistance, flat);
   }
   // Where the curve runs alongside, pieces become countless. Then some of those that are left stand for all.
   isComplete_ = waiting_.empty();
@@ -521,15 +524,15 @@ bool VekCrvSurNearest::FindOthers(const VekCrvSurPair& known, double maxDistance
   std::vector<VekCrvSurPair> found;
   for (long ofCells = 0; !waiting_.empty();) {
     const Pair pair = TakeFirst();
+    Flat flat{};
     if (pair.rank > *lastOnCurve_) break;
     if (pair.curve >= 0 && pair.surface >= 0) {
       if (++ofCells > mostCells) return false;
-      bool isFlat;
       int ends[2];
-      if (!MayHoldMinimum(pair, isFlat, ends) || (isFlat && IsInside(pair, known)))
+      if (!MayHoldMinimum(pair, flat, ends) || (flat.IsAll() && IsInside(pair, known)))
         continue;  // flat pieces have one at most
       VekCrvSurPair middle = GetMiddle(pair);
-      if (isFlat || pair.bound + resolution_ > std::sqrt(middle.squareDistance)) {
+      if (flat.IsAll() || pair.bound + resolution_ > std::sqrt(middle.squareDistance)) {
         found.clear();
         AddMinima(middle, pair, ends, found);
         for (const VekCrvSurPair& places : found)
@@ -537,7 +540,7 @@ bool VekCrvSurNearest::FindOthers(const VekCrvSurPair& known, double maxDistance
         continue;
       }
     }
-    Halve(pair, maxDistance);
+    Halve(pair, maxDistance, flat);
   }
   return true;
 }

@@ -58,6 +58,10 @@ class VekCrvSurNearest {
     double rank;  // the least comes first: mostly the nearest
     bool operator<(const Pair& other) const { return rank > other.rank; }
   };
+  struct Flat {  // which pieces of a pair bend little for their size
+    bool curve, surface;
+    bool IsAll() const { return curve && surface; }
+  };
   VekPieceExtent GetExtentOfCurve(int index, const VekMathVector& direction) const;
   VekPieceExtent GetExtentOfSurface(int index, const VekMathVector& direction) const;
   double GetBound(int curve, int surface, double reach) const;    // exact enough below the reach
@@ -70,7 +74,7 @@ class VekCrvSurNearest {
   double GetStartOnCurve(int curve) const;  // of a piece
   bool IsOutside(int surface) const;
   bool IsInside(const Pair& pair, const VekCrvSurPair& places) const;
-  void Halve(const Pair& pair, double reach);
+  void Halve(const Pair& pair, double reach, const Flat& flat = {});
   void Push(int curve, int surface, double reach);
   Pair TakeFirst();  // the most promising of those that wait
   VekCrvSurPair GetMiddle(const Pair& pair) const;
@@ -82,7 +86,7 @@ class VekCrvSurNearest {
   // Moves a pair to where the curve crosses the surface. False when the steps lead far away.
   bool FollowToCrossing(const Pair& pair, VekCrvSurPair& places) const;
   // `ends` gives towards which end of the surface's parameters the distance falls all over the pieces: -1 low, 1 high.
-  bool MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2]) const;
+  bool MayHoldMinimum(const Pair& pair, Flat& flat, int ends[2]) const;
   // Adds those of small pieces, found from their middle and their borders.
   void AddMinima(VekCrvSurPair middle, const Pair& pair, const int ends[2], std::vector<VekCrvSurPair>& found) const;
 

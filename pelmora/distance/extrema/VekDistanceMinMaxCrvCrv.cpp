@@ -11,9 +11,12 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekMathBox.h"
+#include "VekNumberedValues.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekPlacesInSpace.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
@@ -64,8 +67,10 @@ int VekDistanceMinMaxCrvCrv::RunOperator() {
     }
   }
   if (mode_ == GlobalMaximum || mode_ == LocalMaxima || mode_ == LocalExtrema) {
-    std::vector<Solution> inner = FindInner(MaximalExtremum, IsLocalMaximum);
-    const Solution greatest = FindGreatest(inner);
+    Solution greatest = FindGreatestOnBorder();
+    const std::vector<Solution> inner = FindInner(MaximalExtremum, IsLocalMaximum, isLocal ? 0 : greatest.distance);
+    if (!inner.empty() && !(greatest.distance > inner.back().distance))
+      greatest = inner.back(), greatest.nature = IsGlobalMaximum;
     if (isLocal) {
       const std::vector<Solution> others = GetOthers(inner, greatest);
       solutions_.insert(solutions_.end(), others.begin(), others.end());
@@ -87,33 +92,60 @@ std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::GetOther
   const bool isMaximum = best.nature == IsGlobalMaximum;
   if (isMaximum) std::reverse(inner.begin(), inner.end());
   std::vector<Solution> others;
+  // Thousands of crests may be equally near. A level way to one of them leads over its neighbours on both curves.
+  VekNumberedValues known[2];  // those of `others` that are equally near
+  size_t firstKnown = 0;
+  const auto isKnown = [&](const Solution& one) {
+    for (; firstKnown < others.size() && !IsAsFar(others[firstKnown], one); ++firstKnown)
+      for (const int side : {0, 1}) known[side].Remove(others[firstKnown].param[side].GetParam(), firstKnown);
+    bool isLevel = false;
+    const auto isLikeNext = [&](int side) {
+      return known[side].IsNextTo(one.param[side].GetParam(), [&](size_t i) {
+        const bool isLike = IsLevel(one, others[i], side);
+        isLevel = isLevel || (isLike && IsLevel(one, others[i], 1 - side));
+        return isLike;
+      });
+    };
+    return isLikeNext(0) && (isLevel || isLikeNext(1)) &&
+           (isLevel || std::any_of(others.begin() + static_cast<std::ptrdiff_t>(firstKnown), others.end(),
+                                   [&](const Solution& other) { return IsLevel(one, other); }));
+  };
   for (const Solution& one : inner) {
-    const auto isKnown = [&](const Solution& known) { return IsSame(one, known) || IsLevel(one, known); };
-    if (!isKnown(best) && std::none_of(others.begin(), others.end(), isKnown)) others.push_back(one);
+    if (IsSame(one, best) || IsLevel(one, best) || isKnown(one)) continue;
+    for (const int side : {0, 1}) known[side].Add(one.param[side].GetParam(), others.size());
+    others.push_back(one);
   }
   if (isMaximum) std::reverse(others.begin(), others.end());
   return others;
 }
 
+bool VekDistanceMinMaxCrvCrv::IsAsFar(const Solution& a, const Solution& b) const {
+  return std::fabs(a.distance - b.distance) < GetFactory()->GetResolution();
+}
+
 bool VekDistanceMinMaxCrvCrv::IsSame(const Solution& a, const Solution& b) const {
   const double same = GetFactory()->GetResolution();
-  return std::fabs(a.distance - b.distance) < same &&
-         curve_[0]->EvalPoint(a.param[0]).DistanceTo(curve_[0]->EvalPoint(b.param[0])) < same &&
+  return IsAsFar(a, b) && curve_[0]->EvalPoint(a.param[0]).DistanceTo(curve_[0]->EvalPoint(b.param[0])) < same &&
          curve_[1]->EvalPoint(a.param[1]).DistanceTo(curve_[1]->EvalPoint(b.param[1])) < same;
 }
 
 // Whether the least or greatest distance is the same all the way from one place to the other, as along parallel lines.
 bool VekDistanceMinMaxCrvCrv::IsLevel(const Solution& a, const Solution& b) const {
+  return IsAsFar(a, b) && IsLevel(a, b, 0) && IsLevel(a, b, 1);
+}
+
+// The same for the places of one curve alone.
+bool VekDistanceMinMaxCrvCrv::IsLevel(const Solution& a, const Solution& b, int side) const {
   const double same = GetFactory()->GetResolution();
-  if (std::fabs(a.distance - b.distance) >= same) return false;
+  const VekCrvLimits& on = limits_[side];
+  const double low = on.GetLowParam(), high = on.GetHighParam(), length = high - low;
   const bool isLeast = a.nature == IsGlobalMinimum || a.nature == IsLocalMinimum;
-  const auto isLevel = [&](int side, double round) {
+  const auto isLevel = [&](double round) {
     // Where no regular wave returns, however many of them there are: these shares are irrational.
     constexpr double kShares[] = {0.1370359990841, 0.4142135623731, 0.7320508075689};
-    const double low = limits_[side].GetLowParam(), high = limits_[side].GetHighParam();
     return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {
       double at = std::lerp(a.param[side].GetParam(), b.param[side].GetParam() + round, share);
-      if (at < low || at > high) at += at < low ? high - low : low - high;
+      if (at < low || at > high) at += at < low ? length : -length;
       VekDistanceMinMaxPtCrv extreme(
           GetFactory(), configuration_.Get(), curve_[side]->EvalPoint(curve_[side]->CreateParam(at)), curve_[1 - side],
           limits_[1 - side], isLeast ? VekDistanceMinMaxPtCrv::GlobalMinimum : VekDistanceMinMaxPtCrv::GlobalMaximum);
@@ -121,13 +153,8 @@ bool VekDistanceMinMaxCrvCrv::IsLevel(const Solution& a, const Solution& b) cons
       return extreme.IsSolution() && std::fabs(extreme.GetDistance() - a.distance) < same;
     });
   };
-  for (const int side : {0, 1}) {
-    const VekCrvLimits& on = limits_[side];
-    const double way = b.param[side] - a.param[side], length = on.GetHighParam() - on.GetLowParam();
-    const bool isClosed = curve_[side]->EvalPoint(on.GetLow()).DistanceTo(curve_[side]->EvalPoint(on.GetHigh())) < same;
-    if (!isLevel(side, 0) && !(isClosed && isLevel(side, way > 0 ? -length : length))) return false;
-  }
-  return true;
+  const bool isClosed = curve_[side]->EvalPoint(on.GetLow()).DistanceTo(curve_[side]->EvalPoint(on.GetHigh())) < same;
+  return isLevel(0) || (isClosed && isLevel(b.param[side] - a.param[side] > 0 ? -length : length));
 }
 
 bool VekDistanceMinMaxCrvCrv::FindLeast(Solution& least) {
@@ -136,31 +163,74 @@ bool VekDistanceMinMaxCrvCrv::FindLeast(Solution& least) {
   return MinDistanceFound();
 }
 
-std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::FindInner(int type, int nature) const {
-  VekDistanceExtremaCrvCrvImp extrema(GetFactory(), configuration_.Get(), curve_[0], curve_[1]);
-  extrema.SetLimits(limits_[0], limits_[1]);
-  extrema.Run();
-  std::vector<Solution> found;
-  for (extrema.BeginningExtremum(); extrema.NextExtremum();) {
-    Solution one{0, {}, nature};
-    int types[2];
-    // At the other types the distance rises in one direction and falls in another.
-    if (extrema.GetExtremum(one.param[0], one.param[1], one.distance, &types[0], &types[1]) &&
-        std::all_of(types, types + 2, [&](int t) { return t == type || t == ConstantExtremum; }) &&
-        (types[0] == type || types[1] == type))
-      found.push_back(one);
+// The parts of a curve that may be as far as a distance from the other one, with their neighbours.
+std::vector<VekCrvLimits> VekDistanceMinMaxCrvCrv::FindFarParts(int side, double distance) const {
+  const VekCurve& curve = *curve_[side];
+  const VekCrvLimits& on = limits_[side];
+  constexpr int kFew = 8;
+  const int first = on.GetLow().GetArc(), last = on.GetHigh().GetArc();
+  if (distance <= 0 || last - first < kFew) return {on};
+  VekMathBox other;
+  curve_[1 - side]->GetBoundingBox(limits_[1 - side], other);
+  const auto isFar = [&](int arc) {
+    if (arc == first || arc == last) return true;  // these may go on beyond the definition
+    VekMathBox box;
+    curve.GetArcBox(arc, box);
+    double x[6], y[6], square = 0;
+    box.GetLimits(x), other.GetLimits(y);
+    for (int i = 0; i < 6; i += 2) {
+      const double way = std::max(std::fabs(x[i] - y[i + 1]), std::fabs(x[i + 1] - y[i]));
+      square += way * way;
+    }
+    return !box.IsEmpty() && square >= distance * distance;
+  };
+  const auto getStart = [&](int arc) { return arc <= first ? on.GetLow() : curve.CreateParam(0., arc); };
+  std::vector<VekCrvLimits> parts;
+  for (int arc = first, end = first; arc <= last; ++arc) {
+    if (!isFar(arc)) continue;
+    const int from = std::max(first, arc - 1), to = std::min(last, arc + 1);
+    const VekCrvParam low = !parts.empty() && from <= end ? parts.back().GetLow() : getStart(from);
+    if (!parts.empty() && from <= end) parts.pop_back();
+    parts.emplace_back(low, to == last ? on.GetHigh() : getStart(to + 1));
+    end = to;
   }
+  return parts;
+}
+
+// Those below a distance may be left out.
+std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::FindInner(int type, int nature,
+                                                                                  double least) const {
+  std::vector<Solution> found;
+  for (const VekCrvLimits& on1 : FindFarParts(0, least))
+    for (const VekCrvLimits& on2 : FindFarParts(1, least)) {
+      VekDistanceExtremaCrvCrvImp extrema(GetFactory(), configuration_.Get(), curve_[0], curve_[1]);
+      extrema.SetLimits(on1, on2);
+      extrema.Run();
+      for (extrema.BeginningExtremum(); extrema.NextExtremum();) {
+        Solution one{0, {}, nature};
+        int types[2];
+        // At the other types the distance rises in one direction and falls in another.
+        if (extrema.GetExtremum(one.param[0], one.param[1], one.distance, &types[0], &types[1]) &&
+            std::all_of(types, types + 2, [&](int t) { return t == type || t == ConstantExtremum; }) &&
+            (types[0] == type || types[1] == type))
+          found.push_back(one);
+      }
+    }
   if (mode_ != GlobalMaximum)
     for (const int side : {0, 1}) AddCorners(side, nature, found);
   std::sort(found.begin(), found.end(), [](const Solution& a, const Solution& b) { return a.distance < b.distance; });
   // Corners that face each other were found from both.
   std::vector<Solution> once;
+  VekPlacesInSpace places;  // the middles between the curves: these move less than the places do
   for (const Solution& one : found) {
-    const auto nearer = std::find_if(once.rbegin(), once.rend(), [&](const Solution& known) {
-      return one.distance - known.distance >= GetFactory()->GetResolution();
-    });
-    if (std::none_of(once.rbegin(), nearer, [&](const Solution& known) { return IsSame(known, one); }))
-      once.push_back(one);
+    const VekMathPoint on1 = curve_[0]->EvalPoint(one.param[0]),
+                       middle = on1 + 0.5 * (curve_[1]->EvalPoint(one.param[1]) - on1);
+    bool isKnown = false;
+    places.VisitNear(middle, GetFactory()->GetResolution(),
+                     [&](size_t i) { isKnown = isKnown || IsSame(once[i], one); });
+    if (isKnown) continue;
+    places.Add(middle);
+    once.push_back(one);
   }
   return once;
 }
@@ -213,9 +283,8 @@ void VekDistanceMinMaxCrvCrv::AddCorners(int side, int nature, std::vector<Solut
 
 // Over a rectangle of parameters the greatest distance lies inside or on a border, where the projection of an end or a
 // corner finds it.
-VekDistanceMinMaxCrvCrv::Solution VekDistanceMinMaxCrvCrv::FindGreatest(const std::vector<Solution>& inner) const {
+VekDistanceMinMaxCrvCrv::Solution VekDistanceMinMaxCrvCrv::FindGreatestOnBorder() const {
   Solution best{-1, {}, IsGlobalMaximum};
-  if (!inner.empty()) best = inner.back(), best.nature = IsGlobalMaximum;
   for (int side = 0; side < 2; ++side) {
     const int other = 1 - side;
     std::vector<VekCrvParam> places = {limits_[side].GetLow(), limits_[side].GetHigh()};

@@ -19,7 +19,7 @@ constexpr int kSamples = 32;  // of a profile
 // The angles that a shape covers, from a start on. A shape on the axis covers all, and is a strip itself.
 struct Turn {
   double start = 0, angle = Vek2PI;
-  bool isBackward = false, isFull = true, isOnAxis = false;
+  bool isBackward = false, isFull = true, isOnAxis = false, crossesAxis = false;
 
   void SetShares(double from, double to, double* shares) const {  // of angles from the start
     shares[0] = isOnAxis ? 0 : isBackward ? 1 - to / angle : from / angle;
@@ -50,8 +50,10 @@ std::optional<Turn> FindTurn(const VekMathAxis& axis, const VekTurningShape& sha
   const double same = 0.01 * resolution;
   if (radius <= same) return turn.isOnAxis = true, turn;
   const VekMathVector first = getAside(0, widest) / radius;
-  for (const VekMathVector& aside : asides)
-    if ((aside ^ first).Norm() > same || aside * first < -same) return std::nullopt;
+  for (const VekMathVector& aside : asides) {
+    if ((aside ^ first).Norm() > same) return std::nullopt;
+    turn.crossesAxis = turn.crossesAxis || aside * first < -same;
+  }
   const VekMathVector quarter = getAside(0.25, widest);
   const double angle = 4 * std::atan2((first ^ quarter) * up, first * quarter);
   turn.angle = std::min(std::fabs(angle), Vek2PI), turn.isBackward = angle < 0;
@@ -72,6 +74,11 @@ int GetAround(const VekSurface& surface) { return surface.IsATypeOf(VekRevolutio
 }  // namespace
 
 bool VekFacingStrips::Holds(const VekMathPoint& onFirst, const VekMathPoint& onSecond, double resolution) const {
+  if (isAcross) {
+    const VekMathVector up = axis.GetThirdDirection();
+    if (((onFirst - axis.GetOrigin()) ^ up) * ((onSecond - axis.GetOrigin()) ^ up) > resolution * resolution)
+      return false;
+  }
   if (onAxis == OnAxis::kAny) return true;
   const bool isOn[2] = {IsOn(onFirst, axis, resolution), IsOn(onSecond, axis, resolution)};
   return isOn[0] == isOn[1] && (onAxis == OnAxis::kBoth || !isOn[0]);
@@ -95,6 +102,8 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
   const std::optional<Turn> turns[2] = {FindTurn(axis, own[0], resolution), FindTurn(axis, own[1], resolution)};
   if (!turns[0] || !turns[1]) return {};
   const Turn &a = *turns[0], &b = *turns[1];
+  const bool crossesAxis = a.crossesAxis || b.crossesAxis;
+  if (crossesAxis && !(wantsFarthest && a.isFull && b.isFull && !a.isOnAxis && !b.isOnAxis)) return {};
   const double ahead = a.isOnAxis || b.isOnAxis ? 0 : Wrap(b.start - a.start + (wantsFarthest ? VekPI : 0));
   std::vector<VekFacingStrips> strips;
   const auto add = [&](double onFirst, double onSecond) {
@@ -105,6 +114,10 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
   for (const double offset : {ahead, ahead - Vek2PI}) {
     const double from = std::max(0., offset);
     if (strips.empty() && std::min(a.angle, offset + b.angle) - from > kStrip) add(from, from - offset);
+  }
+  if (crossesAxis) {  // what lies beyond the axis faces the other shape half a turn further
+    add(0, Wrap(VekPI - ahead));
+    for (VekFacingStrips& pair : strips) pair.isAcross = true;
   }
   if (a.isFull || b.isFull) return strips;
   const double gaps[2] = {Wrap(ahead - a.angle), Wrap(-ahead - b.angle)};

@@ -25,11 +25,13 @@ struct VekFacingStrips {
   bool Holds(const VekMathPoint& onFirst, const VekMathPoint& onSecond, double resolution) const;
   enum class OnAxis { kAny, kNone, kBoth } onAxis = OnAxis::kAny;  // how many of a pair may lie there
   VekMathAxis axis;
+  bool isAcross = false;  // only pairs across the axis are results, and none of the strips is known to hold the best
 };
 
 // Between shapes that turn about one axis, distances are best where both places lie in one half plane, or at ends of
 // the turns that face each other; the greatest ones across the axis. These strips hold all such places, the first one
-// the best. None where there is no common axis, or a profile lies in no half plane.
+// the best. None where there is no common axis, or a profile lies in no half plane; with one that crosses the axis,
+// only the greatest distances between whole turns are searched so.
 std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2], bool wantsFarthest,
                                                  const VekTolerance& tolerance);
 

@@ -11,6 +11,7 @@
 #include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
 #include "VekInclusionRecord.h"
+#include "VekMathBox.h"
 #include "VekMathCircle.h"
 #include "VekMathInterval.h"
 #include "VekMathLine.h"
@@ -221,9 +222,21 @@ void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
     pieces.push_back({arc, low, high});
     return true;
   };
+  // An edge may be a small part of a line across thousands of patches.
+  constexpr double kSmall = 0.1;  // of its arc
+  VekCrvLimits whole;
+  curve_->GetArcLimits(first, whole);
+  const bool isSmallPart = first == last && VekFollowEdgeCurves(curve_)->IsATypeOf(VekPCurve::kType) &&
+                           highLocal - lowLocal < kSmall * (whole.GetHigh() - whole.GetLow());
   if (curve_->GetMaxLimits().IsContaining(limits)) {
     const double reach = workingTolerance_ * workingTolerance_;
-    curve_->VisitArcsNear(point_, first, last, reach, add);
+    if (isSmallPart) {
+      VekMathBox box;
+      curve_->GetBoundingBox(limits, box);
+      if (box.SquareDistanceTo(point_) <= reach) add(first);
+    } else {
+      curve_->VisitArcsNear(point_, first, last, reach, add);
+    }
     std::sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) { return a.arc < b.arc; });
   } else {  // boxes end with the curve: beyond its definition the end arcs go on
     for (int arc = first; arc <= last; ++arc) add(arc);

@@ -255,7 +255,7 @@ void VekDistanceSurSurCx2::SearchStrips() {
     const VekTurningShape shapes[2] = {*turns[0], *turns[1]};
     strips = VekFindFacingStrips(shapes, !WantsLeast(), GetModelTolerance());
   }
-  if (strips.empty()) strips.emplace_back();
+  if (strips.empty() || (strips[0].isAcross && !WantsAll())) strips.assign(1, {});
   if (!WantsAll()) strips.resize(1);
   for (const VekFacingStrips& strip : strips) {
     for (const int s : {0, 1}) searched_[s] = VekGetStrip(*basic[s], limits_[s], strip.shares[s]);

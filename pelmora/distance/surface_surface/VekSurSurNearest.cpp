@@ -389,7 +389,7 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::GetStarts(const Pair& pair, const
   for (int i = 0; i < 4 && sign_ < 0; ++i) {
     const VekSurfacePieces::Cell& cell = pieces_[i / 2].GetCell(pair.pieces[i / 2]);
     const double low = std::max(cell.low[i % 2], low_[i]), high = std::min(cell.high[i % 2], high_[i]);
-    const double aside = 0.01 * (i + 1);
+    const double aside = 1e-4 * (i + 1);
     const size_t count = starts.size();
     for (size_t k = 0; k < count; ++k) {
       for (const int end : {0, 1}) {
@@ -397,20 +397,24 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::GetStarts(const Pair& pair, const
         starts.push_back(starts[k]);
         starts.back().x[i] = std::lerp(low, high, end ? 1 - aside : aside);
       }
-      starts[k].x[i] = std::lerp(low, high, 0.5 + aside);
+      starts[k].x[i] = std::lerp(low, high, 0.5 + 100 * aside);
     }
   }
   return starts;
 }
 
 void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) const {
-  constexpr double kBeside = 0.25;  // of half the piece
+  constexpr double kBeside = 0.25, kNearEnd = 0.001;  // of half the piece
   Box box;
   for (int i = 0; i < 4; ++i) {
     const VekSurfacePieces::Cell& cell = pieces_[i / 2].GetCell(pair.pieces[i / 2]);
     const double reach = (1 + kBeside) * cell.half[i % 2];
     box.low[i] = std::max(low_[i], cell.middle[i % 2] - reach);
     box.high[i] = std::min(high_[i], cell.middle[i % 2] + reach);
+    // From near one end, a long step would lead past the extreme there to a better one far away.
+    const double low = cell.low[i % 2], high = cell.high[i % 2], near = kNearEnd * cell.half[i % 2];
+    if (sign_ < 0 && places.x[i] - low <= near) box.high[i] = std::min(box.high[i], std::max(box.low[i], low + near));
+    if (sign_ < 0 && high - places.x[i] <= near) box.low[i] = std::max(box.low[i], std::min(box.high[i], high - near));
   }
   descend_(places, &box);
   bool isHeld = true;

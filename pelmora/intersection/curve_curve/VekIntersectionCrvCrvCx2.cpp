@@ -8,10 +8,12 @@
 #include "VekKnownStretches.h"
 #include "VekLine.h"
 #include "VekMathCurve.h"
+#include "VekMeetingPlaces.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
+#include "VekReturningCurves.h"
 #include "VekSearchedPart.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -44,7 +46,7 @@ void VekIntersectionCrvCrvCx2::Attach(int side, VekCurve* curve) {
 }
 
 void VekIntersectionCrvCrvCx2::Reset() {
-  longStretches_.clear();
+  longStretches_.clear(), returning_.reset();
   points_.clear(), places_.reset(), confusions_->Clear();
   currentPoint_ = currentCurve_ = -1;
   improved_ = nullptr;

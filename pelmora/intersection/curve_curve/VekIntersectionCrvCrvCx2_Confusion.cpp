@@ -15,7 +15,9 @@
 #include "VekMathBox.h"
 #include "VekMathFunctionX.h"
 #include "VekMathSquareDistXYs.h"
+#include "VekMeetingPlaces.h"
 #include "VekOzmVersionLevels.h"
+#include "VekReturningCurves.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekEndsOnCurves.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
@@ -125,9 +127,10 @@ void VekIntersectionCrvCrvCx2::AddConfusion(const VekCrvParam start[2], const Ve
 }
 
 // What is left to search when some stretches are known: the rest of the first curve against all of the second, and the
-// known stretches of the first against the rest of the second.
+// known stretches of the first against the rest of the second. Curves that come back may share others between the same
+// places.
 std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncovered(const Range& range) const {
-  if (confusions_->IsEmpty()) return {range};
+  if (confusions_->IsEmpty() || GetReturning().DoBoth()) return {range};
   const double epsilon = GetModelTolerance().Epsg();
   const auto cut = [&](int side) {
     std::vector<VekCrvLimits> known;
@@ -212,7 +215,16 @@ bool VekIntersectionCrvCrvCx2::Holds(const VekConfusionStretch& stretch, const P
     if (end <= start || IsOnePlace(i, start, end)) return false;
     sense *= (to.w[i] - from.w[i]) * (stretch.ends[1][i] - stretch.ends[0][i]);
   }
-  return sense > 0;
+  const VekReturningCurves& both = GetReturning();
+  return sense > 0 && (!both.DoBoth() || (both.IsOn(stretch.ends, from.w) && both.IsOn(stretch.ends, to.w)));
+}
+
+const VekReturningCurves& VekIntersectionCrvCrvCx2::GetReturning() const {
+  if (!returning_) {
+    const VekCrvLimits limits[] = {GetLimits(0), GetLimits(1)};
+    returning_ = std::make_unique<VekReturningCurves>(configuration_.Get(), curve_, limits, tolerance_);
+  }
+  return *returning_;
 }
 
 // How far from a stretch a place may lie that it covers.
@@ -247,7 +259,29 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
     std::stable_sort(places.begin(), places.end(), rises(1));
     SearchConfusionsBetween(places);
   }
+  // Curves that come back meet in many other places between the ends of a stretch.
+  if (!confusions_->IsEmpty() && GetReturning().DoBoth())
+    for (const int sense : {1, -1}) {
+      places = GetPlaces();
+      SortAlongStretches(places, sense);
+      SearchConfusionsBetween(places);
+    }
   DropCoveredPoints();
+}
+
+// Two places of one stretch are equally far from each other on both curves. Puts together those that may be.
+void VekIntersectionCrvCrvCx2::SortAlongStretches(std::vector<Point>& places, int sense) const {
+  std::vector<std::pair<double, Point>> sorted;
+  for (const Point& place : places)
+    sorted.emplace_back(GetReturning().GetWay(0, place.w[0]) - sense * GetReturning().GetWay(1, place.w[1]), place);
+  std::stable_sort(sorted.begin(), sorted.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  for (auto from = sorted.begin(); from != sorted.end();) {
+    auto to = from + 1;
+    while (to != sorted.end() && to->first - (to - 1)->first <= kFar * tolerance_) ++to;
+    std::stable_sort(from, to, [](const auto& a, const auto& b) { return a.second.w[0] < b.second.w[0]; });
+    from = to;
+  }
+  for (size_t i = 0; i < places.size(); ++i) places[i] = sorted[i].second;
 }
 
 // Where a stretch may end: at the points, where known ones do, and for the closing point of a curve at both ends of it.
@@ -399,6 +433,19 @@ bool VekIntersectionCrvCrvCx2::IsFlat(const Point& point) const {
   const VekMathVector along[2] = {curve_[0]->EvalFirstDeriv(curve_[0]->CreateParam(point.w[0])),
                                   curve_[1]->EvalFirstDeriv(curve_[1]->CreateParam(point.w[1]))};
   return (along[0] ^ along[1]).Norm() <= kFlat * along[0].Norm() * along[1].Norm();
+}
+
+// Whether the curves cross where neither ends or has a corner: no shared stretch ends there.
+bool VekIntersectionCrvCrvCx2::IsPlainCrossing(const Point& point) const {
+  constexpr double kAside = 1e-9, kSmooth = 0.999;  // cosine
+  for (int i = 0; i < 2; ++i) {
+    const double low = GetLimits(i).GetLowParam(), high = GetLimits(i).GetHighParam(), way = kAside * (high - low);
+    if (point.w[i] - way <= low || point.w[i] + way >= high) return false;
+    const VekMathVector before = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i] - way)),
+                        after = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i] + way));
+    if (!(before * after > kSmooth * before.Norm() * after.Norm())) return false;
+  }
+  return !IsFlat(point);
 }
 
 // Whether both curves leave a point in about the same direction, forwards or backwards; there may be corners.

@@ -11,10 +11,12 @@
 #include "VekLimitParts.h"
 #include "VekMathBox.h"
 #include "VekMathLine.h"
+#include "VekMeetingPlaces.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekReturningCurves.h"
 #include "VekTolerance.h"
 #include "VekWinding.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -63,7 +65,14 @@ void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
   if (options_.extremitiesSearch) TestExtremities(range);
   if (confusions_->IsEmpty() && RunOnCylinder(range)) return SortPoints();
   for (const Range& rest : GetUncovered(range)) Solve(rest);
-  DropCoveredPoints();
+  if (options_.confusionSearch && !confusions_->IsEmpty() && GetReturning().DoBoth()) {
+    // Between covered points, these curves may share more. But the others give all their order.
+    std::erase_if(points_, [&](const Point& point) { return IsPlainCrossing(point) && IsCovered(point, point); });
+    std::stable_partition(points_.begin(), points_.end(), [&](const Point& point) { return !IsCovered(point, point); });
+    places_.reset();
+  } else {
+    DropCoveredPoints();
+  }
   if (!options_.confusionSearch) return;
   SortPoints();
   if (points_.size() + confusions_->GetSize() >= 2) SearchConfusionsBetweenSolutions();

@@ -13,6 +13,7 @@
 #include "VekCurve.h"
 #include "VekFunctionIntersectionCirCrv2.h"
 #include "VekGeoFactory.h"
+#include "VekKnownStretches.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathAttrString.h"
 #include "VekMathCircle.h"
@@ -22,8 +23,9 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSquareDistXYs.h"
 #include "VekMeetingAttributes.h"
+#include "VekMeetingPlaces.h"
 #include "VekOzmVersionLevels.h"
-#include "VekPlacesInSpace.h"
+#include "VekReturningCurves.h"
 #include "VekWinding.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
@@ -183,16 +185,24 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
 void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
   const std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, range.on, tolerance_);
   const auto isInside = [&](const VekStretchPair& pair) {
-    return std::any_of(longStretches_.begin(), longStretches_.end(), [&](const std::array<Point, 2>& ends) {
-      for (int i = 0; i < 2; ++i) {
-        const VekCrvParamReference& reference = *curve_[i]->GetParamReference();
-        const auto [low, high] = std::minmax({ends[0].w[i], ends[1].w[i]});
-        if (reference.GetGlobalParam(pair.on[i].low, pair.on[i].arc) < low ||
-            reference.GetGlobalParam(pair.on[i].high, pair.on[i].arc) > high)
-          return false;
-      }
-      return true;
-    });
+    double low[2], high[2];
+    for (int i = 0; i < 2; ++i) {
+      const VekCrvParamReference& reference = *curve_[i]->GetParamReference();
+      low[i] = reference.GetGlobalParam(pair.on[i].low, pair.on[i].arc);
+      high[i] = reference.GetGlobalParam(pair.on[i].high, pair.on[i].arc);
+    }
+    const auto holds = [&](const double a[2], const double b[2]) {
+      for (int i = 0; i < 2; ++i)
+        if (low[i] < std::min(a[i], b[i]) || high[i] > std::max(a[i], b[i])) return false;
+      if (!GetReturning().DoBoth()) return true;
+      const double ends[2][2] = {{a[0], a[1]}, {b[0], b[1]}};
+      return GetReturning().LeadAlong(ends, low, high);
+    };
+    return std::any_of(longStretches_.begin(), longStretches_.end(),
+                       [&](const std::array<Point, 2>& ends) { return holds(ends[0].w, ends[1].w); }) ||
+           (!improved_ && !confusions_->IsEmpty() && GetReturning().DoBoth() &&
+            std::any_of(confusions_->begin(), confusions_->end(),
+                        [&](const auto& stretch) { return holds(stretch->ends[0], stretch->ends[1]); }));
   };
   constexpr size_t kMany = 32;
   for (size_t i = 0; i < pairs.size(); ++i) {
@@ -274,15 +284,26 @@ void VekIntersectionCrvCrvCx2::AddMeeting(VekCrvParam on1, VekCrvParam on2, cons
 }
 
 void VekIntersectionCrvCrvCx2::NumberPlaces() {
-  if (!places_) places_ = std::make_unique<VekPlacesInSpace>();
-  while (places_->GetSize() < points_.size()) places_->Add(points_[places_->GetSize()].at);
+  if (!places_) places_ = std::make_unique<VekMeetingPlaces>();
+  for (size_t i = places_->inSpace.GetSize(); i < points_.size(); ++i) {
+    places_->inSpace.Add(points_[i].at);
+    for (const int side : {0, 1}) places_->on[side].Add(points_[i].w[side], i);
+  }
 }
 
+// A curve may pass a place thousands of times. But where it stays at a place from one value to another, it does so at
+// all points between them, too: a point that differs from its neighbours on one of the curves differs from all.
 bool VekIntersectionCrvCrvCx2::IsKnown(const Point& point) const {
   bool isKnown = false;
-  if (places_)
-    places_->VisitNear(point.at, tolerance_, [&](size_t i) { isKnown = isKnown || IsSame(points_[i], point); });
-  return isKnown || std::any_of(points_.begin() + static_cast<std::ptrdiff_t>(places_ ? places_->GetSize() : 0),
+  const auto isLikeNext = [&](int side) {
+    return places_->on[side].IsNextTo(point.w[side], [&](size_t i) {
+      isKnown = isKnown || IsSame(points_[i], point);
+      return isKnown || IsSameOnCurve(side, point.w[side], points_[i].w[side]);
+    });
+  };
+  if (places_ && isLikeNext(0) && isLikeNext(1) && !isKnown)
+    places_->inSpace.VisitNear(point.at, tolerance_, [&](size_t i) { isKnown = isKnown || IsSame(points_[i], point); });
+  return isKnown || std::any_of(points_.begin() + static_cast<std::ptrdiff_t>(places_ ? places_->inSpace.GetSize() : 0),
                                 points_.end(), [&](const Point& known) { return IsSame(known, point); });
 }
 

@@ -67,6 +67,12 @@ void VekCrvSurFollower::PlaceAt(VekCrvSurNode& node, double w) const {
   node.local = node.arc == param.GetArc() ? param.GetLocalParam() : node.arc == lastArc_ ? to_ : from_;
 }
 
+bool VekCrvSurFollower::StaysAt(const VekCrvSurNode& node, double w, double distance) const {
+  constexpr double kShare = 0.4142135623731;  // of the way: a regular curve is not back there
+  return node.w == w || curve_->EvalPoint(curve_->CreateParam(std::lerp(node.w, w, kShare)))
+                                .DistanceTo(curve_->EvalPoint(curve_->CreateParam(node.w))) <= distance;
+}
+
 void VekCrvSurFollower::EvalSurface(VekCrvSurNode& node, Jet& jet, bool staysInPatch) {
   ++evaluations_;
   if (!staysInPatch) surface_->GetParamReference()->Locate(node.uv[0], node.uv[1], node.patch[0], node.patch[1]);

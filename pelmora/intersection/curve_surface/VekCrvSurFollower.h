@@ -71,6 +71,8 @@ class VekCrvSurFollower {
   void Between(const VekCrvSurNode& a, const VekCrvSurNode& b, double share, VekCrvSurNode& node) const;
   void Place(VekCrvSurNode& node, int arc, double local) const;
   void PlaceAt(VekCrvSurNode& node, double w) const;
+  // Whether the curve stays within a distance of the node's place on the way to another value.
+  bool StaysAt(const VekCrvSurNode& node, double w, double distance) const;
   std::vector<double> FindCorners();  // where the derivative of the curve leaps, in increasing order
   long GetNumberOfEvaluations() const { return evaluations_; }
 

@@ -1029,12 +1029,14 @@ bool VekCrvSurSearch::IsOnSeam(const VekCrvSurNode& node) {
   return isOnSeam;
 }
 
-// Both lie within the tolerance of the curve: their feet may be three of it apart.
+// Both lie within the tolerance of the curve: their feet may be three of it apart. A curve that stands still in its
+// corners may come back to one of them.
 bool VekCrvSurSearch::IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams) {
   if (std::fabs(a.w - b.w) * std::max(a.speed, b.speed) > tolerance_) return false;
   const VekSurfaceFeatures& features = follower_.GetFeatures();
-  return acrossSeams ? features.IsSamePoint(a.uv, b.uv, 3 * tolerance_)
-                     : features.IsSamePlace(a.uv, b.uv, 3 * tolerance_);
+  const double near = 3 * tolerance_;
+  return (acrossSeams ? features.IsSamePoint(a.uv, b.uv, near) : features.IsSamePlace(a.uv, b.uv, near)) &&
+         follower_.StaysAt(a, b.w, near);
 }
 
 void VekCrvSurSearch::AddPoint(const VekCrvSurNode& node) {

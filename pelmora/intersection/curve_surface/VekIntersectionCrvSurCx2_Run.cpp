@@ -216,7 +216,11 @@ void VekIntersectionCrvSurCx2::AddPoint(const VekCrvSurNode& node) {
   for (const VekCrvSurStretch& stretch : search_->stretches) {
     const VekCrvSurNode &first = stretch.nodes.front(), &last = stretch.nodes.back();
     const double margin = node.speed > 0 ? tolerance_ / node.speed : 0;
-    if (node.w < first.w - margin || node.w > last.w + margin) continue;
+    const VekCrvSurNode& end = node.w < first.w ? first : last;
+    const bool isInside = node.w >= first.w && node.w <= last.w;
+    if (!isInside &&
+        (std::fabs(node.w - end.w) > margin || !search_->GetFollower().StaysAt(end, node.w, 3 * tolerance_)))
+      continue;
     if (std::fabs(node.rise) <= VekCrvSurSearch::kTangent * node.speed) return;
     for (const VekCrvSurNode& known : stretch.nodes)
       if (std::fabs(known.w - node.w) <= margin &&

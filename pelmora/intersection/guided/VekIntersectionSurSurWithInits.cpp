@@ -156,7 +156,7 @@ constexpr double kSameBranch = 0.95;  // cosine
 bool IsFollowed(VekSurSurResultCurve& curve, const double* x, const double* direction, bool isSingular) {
   const VekSurSurPair& pair = curve.GetPair();
   const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(curve.GetDefinitionPoints());
-  if (!track) return false;
+  if (!track || !curve.MayContain(x, pair.EvalPoint(x))) return false;
   const int last = track->GetNumberOfPoints() - 1;
   bool isEnd = false;
   for (const int end : {0, last}) {
@@ -570,6 +570,8 @@ void VekIntersectionSurSurWithInits::ComputeIndexes() {
   const VekSurSurPair& pair = *RequireWidePair();
   inits_->visits.clear();
   state_->numberOfIndexes = std::max(state_->numberOfIndexes, inits_->GetNumberOfInits());
+  std::vector<VekMathPoint> places;
+  for (const VekSurSurInits::Start& start : inits_->starts) places.push_back(pair.EvalPoint(start.x));
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (curve->IsTangentResultCurve()) {  // such a curve keeps its starting points, and its ends have their numbers
       static_cast<VekSurSurTgResultCurve*>(curve.Get())->GetInitNumbers(inits_->visits.emplace_back().numbers);
@@ -581,7 +583,7 @@ void VekIntersectionSurSurWithInits::ComputeIndexes() {
     bool isMet[2] = {};
     for (size_t i = 0; i < inits_->starts.size(); ++i) {
       const VekSurSurInits::Start& start = inits_->starts[i];
-      if (!start.isUsable) continue;
+      if (!start.isUsable || !curve->MayContain(start.x, places[i])) continue;
       const auto isAt = [&](const double* x) {
         return start.isPole ? pair.IsSamePoint(start.x, x) : pair.IsSamePlace(start.x, x);
       };

@@ -119,8 +119,10 @@ void VekSelfIntersection::ComputeConfusedFaces() {
 
 void VekSelfIntersection::MultiMarching() {
   const VekFoldTest fold(RequirePair());  // looks at all patches: one for all marches
-  const VekRestore former(fold_);
-  fold_ = &fold;
+  VekCurvesByPlace byPlace(state_->curves);
+  const VekRestore formerFold(fold_);
+  const VekRestore formerPlaces(byPlace_);
+  fold_ = &fold, byPlace_ = &byPlace;
   VekIntersectionSurSurGen::MultiMarching();
 }
 
@@ -133,7 +135,7 @@ void VekSelfIntersection::SingleComponentMarching(VekSurSurResultPoint* start, u
     start->GetTangent(tangent);
     mirrored.SetTangent(Mirrored(tangent).x);
   }
-  if (IsCovered(&mirrored, oneWay)) {
+  if (IsCovered(&mirrored, oneWay, byPlace_)) {
     start->SetStatus(VekSurSurResultPoint::Covered);
     return;
   }

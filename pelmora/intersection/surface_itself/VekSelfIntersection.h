@@ -2,6 +2,7 @@
 
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
+class VekCurvesByPlace;
 class VekFoldTest;
 
 // The intersection of a surface with itself, by the engine for two surfaces: the surface is given twice, and what each
@@ -29,5 +30,7 @@ class VekSelfIntersection : public VekIntersectionSurSurGen {
   // Stores the stretch along which the line on which an unknown has the value lies on the surface.
   void FollowBorder(int unknown, double value, const double* near);
 
-  const VekFoldTest* fold_ = nullptr;  // while all starts are marched
+  // While all starts are marched:
+  const VekFoldTest* fold_ = nullptr;
+  VekCurvesByPlace* byPlace_ = nullptr;
 };

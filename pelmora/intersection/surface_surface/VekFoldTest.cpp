@@ -133,9 +133,18 @@ bool VekFoldTest::IsFlat(const double low[2], const double high[2]) const {
       VekMathInterval jet[9];
       surface_->EvalJet(u.patch, v.patch, u.range, v.range, 1, jet);
       all.emplace_back();
+      // Positive factors change nothing: beside a sharp corner, arcs of different speed must count alike.
+      double lengths[2];
+      for (int d = 0; d < 2; ++d) {
+        const VekMathInterval* const of = jet + 3 + 3 * d;
+        lengths[d] = std::hypot(of[0].Middle(), of[1].Middle(), of[2].Middle());
+        if (!(lengths[d] > 0)) return false;
+      }
       for (int k = 0; k < 6; ++k) {
         VekMathInterval& bound = bounds[k];
-        const VekMathInterval& image = all.back().of[k] = jet[3 + k];
+        const VekMathInterval& raw = jet[3 + k];
+        const double length = lengths[k / 3];
+        const VekMathInterval& image = all.back().of[k] = VekMathInterval(raw.GetMin() / length, raw.GetMax() / length);
         bound = all.size() == 1 ? image
                                 : VekMathInterval(std::min(bound.GetMin(), image.GetMin()),
                                                   std::max(bound.GetMax(), image.GetMax()));

@@ -333,7 +333,6 @@ static double GetReachOfContact(const VekSurSurPair& pair, const double* x) {
 void VekIntersectionSurSurGen::CleanPointSolutions() {
   if (state_->points.empty()) return;
   const VekSurSurPair& pair = RequirePair();
-  std::vector<char> areDoubles(state_->points.size());  // of others, which also stand for what touches them
   std::vector<double> gaps;
   VekPlacesInSpace places;
   for (const auto& point : state_->points) {
@@ -341,6 +340,8 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     places.Add(pair.EvalPoint(point->GetUVRSPtr()));
   }
   VekCurvesByPlace byPlace(state_->curves);
+  VekPlacesInSpace standing;  // isolated points so far, and their doubles, which also stand for what touches them
+  std::vector<size_t> ranksOfStanding;
   VekPlacesInSpace ends;  // of the curves, two of each
   for (VekSurSurCurveRef& curve : state_->curves) {
     VekMathPoint start, end;
@@ -357,30 +358,36 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     // Where surfaces part slowly, many places around a contact are equally good.
     const auto isOneContact = [&](const double* y) { return pair.KeepsTouching(x, y); };
     // The place where the surfaces come nearest stands for them, else the first one.
+    const double noDifference = 1e-3 * pair.resolution;
     const auto isBetter = [&](size_t other) {
-      constexpr double kNoDifference = 1e-3;  // in resolutions
       const double farther = gaps[i] - gaps[other];
-      return std::fabs(farther) > kNoDifference * pair.resolution ? farther > 0 : other < i;
+      return std::fabs(farther) > noDifference ? farther > 0 : other < i;
     };
     bool isDouble = false;
     const auto compare = [&](size_t k) {
       const double* const y = state_->points[k]->GetUVRSPtr();
-      isDouble = isDouble ||
-                 (k != i && (!state_->points[k]->HasAnyStatus() || areDoubles[k]) && isBetter(k) &&
-                  (pair.IsSamePoint(y, x) || isOneContact(y) || pair.AreOneContact(x, y) || pair.AreOneContact(y, x)));
+      isDouble = isDouble || (isBetter(k) && (pair.IsSamePoint(y, x) || isOneContact(y) || pair.AreOneContact(x, y) ||
+                                              pair.AreOneContact(y, x)));
     };
     // At the ends places are compared in space, because at a seam a place has other parameters than the curve that
     // begins there.
     const VekMathPoint place = pair.EvalPoint(x);
     constexpr size_t kMany = 16;  // an egg box may touch a table in thousands of places
-    places.VisitNear(place, isContact && places.GetSize() > kMany ? GetReachOfContact(pair, x) : HUGE_VAL, compare);
-    areDoubles[i] = isDouble;
+    const double reach = isContact && places.GetSize() > kMany ? GetReachOfContact(pair, x) : HUGE_VAL;
+    standing.VisitNear(place, reach, [&](size_t k) { compare(ranksOfStanding[k]); });
+    if (gaps[i] > noDifference)  // else no later one is better
+      places.VisitNear(place, reach, [&](size_t k) {
+        if (k > i && !state_->points[k]->HasAnyStatus()) compare(k);
+      });
     const Sight sight(pair, x);
     // Where a border only touches, or crosses at a small angle, the place along it is less certain. Around a contact
     // the surfaces keep near each other.
     constexpr double kUncertain = 30;  // in resolutions
     const bool isTouch = point._Type == PtPlain && point._InitType == InitBorderSurface;
     const double near = (isTouch || isContact ? kUncertain : 1) * pair.resolution;
+    // Where the surfaces only come near beside the end of a curve, as along a long thin rod, both are one place.
+    const bool isApproach = gaps[i] > noDifference;
+    const double mostApart = 1e4 * pair.resolution;
     std::vector<size_t> nearCurves;  // those that can hold the point; a contact keeps near others far off
     if (isContact) {
       nearCurves.resize(state_->curves.size());
@@ -388,15 +395,20 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     } else {
       nearCurves =
           byPlace.Find([&](const auto& reach) { return sight.MayLieIn(reach) || MayLieBeside(pair, x, reach); });
-      ends.VisitNear(place, near, [&](size_t end) { nearCurves.push_back(end / 2); });
+      ends.VisitNear(place, isApproach ? mostApart : near, [&](size_t end) { nearCurves.push_back(end / 2); });
     }
+    const auto isOneWithEnd = [&](VekSurSurResultCurve& curve) {
+      double found[2][4];
+      curve.GetExtremities(found[0], found[1]);
+      return std::ranges::any_of(found, isOneContact);
+    };
     const bool isOnCurve = std::any_of(nearCurves.begin(), nearCurves.end(), [&](size_t rank) {
       VekSurSurCurveRef& curve = state_->curves[rank];
       VekMathPoint start, end;
       double foot[4];
       curve->GetExtremityPoints3D(start, end);
       return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= near || PassesThrough(*curve.Get(), sight) ||
-             IsBesideBorder(pair, x, *curve.Get()) ||
+             IsBesideBorder(pair, x, *curve.Get()) || (isApproach && isOneWithEnd(*curve.Get())) ||
              (isContact && (pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= 2 * near || isOneContact(foot)));
     });
     const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(), [&](const auto& region) {
@@ -413,6 +425,7 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
         (isContact && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::CrossingBeside &&
          !VekIsThinCrossing(pair, x)))
       point.SetStatus(VekSurSurResultPoint::Rejected);
+    if (!point.HasAnyStatus() || isDouble) standing.Add(place), ranksOfStanding.push_back(i);
   }
   std::erase_if(state_->points, [](const auto& point) { return point->HasAnyStatus(); });
 }

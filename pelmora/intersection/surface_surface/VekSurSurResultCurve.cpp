@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekCrvLimits.h"
 #include "VekCrvParam.h"
@@ -287,11 +288,20 @@ bool VekSurSurResultCurve::IsLinearInParameterSpace() {
 
 double VekSurSurResultCurve::GetApproximateLength() {
   if (!track_) return -1;
+  constexpr double kAround = 0.1;  // of its way in the unknowns: a chord so short may lead all around a long pipe
   double length = 0;
-  VekMathPoint before;
-  for (int i = 0; i < track_->GetNumberOfPoints(); ++i) {
-    const VekMathPoint place = pair_->EvalPoint(0, (*track_)[i]);
-    if (i > 0) length += before.DistanceTo(place);
+  VekMathPoint before = pair_->EvalPoint(0, (*track_)[0]);
+  for (int i = 1; i < track_->GetNumberOfPoints(); ++i) {
+    const double *const a = (*track_)[i - 1], *const b = (*track_)[i];
+    const VekMathPoint place = pair_->EvalPoint(0, b);
+    const double way[4] = {b[0] - a[0], b[1] - a[1], b[2] - a[2], b[3] - a[3]};
+    double chord = before.DistanceTo(place);
+    if (chord < kAround * pair_->ComputeLength(way)) {
+      const double middle[2] = {std::midpoint(a[0], b[0]), std::midpoint(a[1], b[1])};
+      const VekMathPoint between = pair_->EvalPoint(0, middle);
+      chord = before.DistanceTo(between) + between.DistanceTo(place);
+    }
+    length += chord;
     before = place;
   }
   return length;
@@ -443,6 +453,14 @@ int VekSurSurResultCurve::IsContaining(const double* uvrs, double tolerance) {
   for (const int end : {0, 1})
     if (p.DistanceTo(reach.points[end]) <= tolerance && pair_->IsSamePlace(uvrs, reach.ends[end])) return 1;
   return reach.Holds(uvrs) && pair_->IsOnTrack(*track_, uvrs) ? 2 : 0;
+}
+
+bool VekSurSurResultCurve::MayContain(const double* uvrs, const VekMathPoint& point) {
+  if (!track_) return false;
+  const Reach& reach = RequireReach();
+  constexpr double kForRounding = 1.001;
+  const double near = kForRounding * pair_->resolution;
+  return reach.Holds(uvrs) || point.DistanceTo(reach.points[0]) <= near || point.DistanceTo(reach.points[1]) <= near;
 }
 
 int VekSurSurResultCurve::EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent) {

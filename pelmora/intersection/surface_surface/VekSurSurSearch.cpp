@@ -147,7 +147,7 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
     next.clear(), cells.clear();
     for (const VekBoxTree::Pair& pair : pairs) {
       const Cell &a = line[pair.first], &b = other[pair.second];
-      if (AreApart(a, b, pair_.resolution)) continue;
+      if (AreApart(a, b, pair_.resolution) || CrossesSteeply(a, b, {k, value}, smallSize)) continue;
       cells.push_back(pair.first);
       const double sizeA = std::max(a.size[0], a.size[1]), sizeB = std::max(b.size[0], b.size[1]);
       if (std::max(sizeA, sizeB) <= smallSize) {
@@ -188,6 +188,18 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
     if (isDone) break;
   }
   return false;
+}
+
+// Whether a part of a line leaves the other surface so steeply that no stretch of the length lies on it there, nor from
+// there on into the next part.
+bool VekSurSurSearch::CrossesSteeply(const Cell& line, const Cell& other, const Condition& condition,
+                                     double length) const {
+  double x[4];
+  Room room;
+  const bool isFirst = condition.fixed < 2;
+  const Verdict verdict = JudgeStep(isFirst ? line : other, isFirst ? other : line, condition, x, room);
+  const double half = line.h[1 - condition.fixed % 2], size = std::max(line.size[0], line.size[1]);
+  return verdict == kNothing || room.mostOfLine * size <= 0.5 * half * std::min(length, size);
 }
 
 const std::vector<VekBoxTree::Pair>& VekSurSurSearch::FindNearPatches() {
@@ -247,6 +259,7 @@ struct VekSurSurSearch::Descent {
   double countedSize;  // pairs of smaller parts are counted
   size_t mostSmall;
   std::vector<Find> finds = {};
+  VekPlacesInSpace places = {};             // of the finds: there may be thousands
   std::vector<Pair> next = {}, close = {};  // the latter come near each other and don't meet
   size_t before = 0;                        // pairs at the start of this round
   size_t small = 0;                         // counted pairs of this round that are not cut up yet
@@ -347,7 +360,7 @@ void VekSurSurSearch::Examine(const Pair& pair, Descent& descent) {
   Verdict verdict = Judge(a, b, condition, x, room);
   if (verdict == kOpen && VekCellGap::MayTell(a, b))
     verdict = JudgeGap(descent.first, descent.second, pair, condition, shared, x, room);
-  if (verdict == kOne) Add(descent.finds, x, false);
+  if (verdict == kOne) Add(descent.finds, x, false, &descent.places);
   if (verdict == kContactLine) {
     hasContinuum_ = true;
     return AddPlaceOfLine(x, 2 * size, descent.finds);
@@ -701,6 +714,13 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
 // Whether the pair holds no solution, exactly one, or perhaps more: by a step of Newton's method whose error is known.
 VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, const Condition& condition, double* x,
                                                 Room& room) const {
+  const Verdict verdict = JudgeStep(a, b, condition, x, room);
+  return verdict == kOne ? Settle(a, b, condition, x) : verdict;
+}
+
+// With `kOne` there may still be none, and `x` is near the place.
+VekSurSurSearch::Verdict VekSurSurSearch::JudgeStep(const Cell& a, const Cell& b, const Condition& condition, double* x,
+                                                    Room& room) const {
   VekRange J[4][4], f[4];
   for (int i = 0; i < 3; ++i) {
     J[i][0] = a.first[0].c[i], J[i][1] = a.first[1].c[i];
@@ -746,6 +766,7 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
     for (int k = 0; k < 4; ++k) radii[i] += J[i][k].r * h[k];
   }
   bool isOneAtMost = true, hasNone = false;
+  double mostApart = 0;  // in half widths
   for (int i = 0; i < 4; ++i) {
     double error = 0, apart = 0;
     step[i] = 0;
@@ -759,11 +780,14 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
     hasNone |= std::fabs(step[i]) > h[i] + reach;
     room.low[i] = c[i] + step[i] - reach - apart, room.high[i] = c[i] + step[i] + reach + apart;
     isOneAtMost &= error <= 0.5 * h[i] || i == condition.fixed;
+    mostApart = std::max(mostApart, apart / h[i]);
   }
+  // Then a step from one place to another is at most twice as long as the tangents tell.
+  if (isOneAtMost && condition.fixed >= 0) room.mostOfLine = 4 * mostApart * h[condition.fixed ^ 1];
   if (hasNone) return kNone;
   if (!isOneAtMost) return kOpen;
   for (int i = 0; i < 4; ++i) x[i] = c[i] + std::clamp(step[i], -h[i], h[i]);
-  return Settle(a, b, condition, x);
+  return kOne;
 }
 
 // The same for parts that lie side by side, by how the gap between them changes. What lies in a shared area as a whole
@@ -1085,11 +1109,20 @@ bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition&
          pair_.system->IsInSingularNeighbourhood(x);
 }
 
-void VekSurSurSearch::Add(std::vector<Find>& finds, const double* x, bool isContact) const {
+void VekSurSurSearch::Add(std::vector<Find>& finds, const double* x, bool isContact, VekPlacesInSpace* places) const {
   if (foldTest_ && foldTest_->IsTrivial(x)) return;
   const VekMathPoint place = pair_.EvalPoint(x);
   const double near = 1.001 * pair_.resolution;  // along a curve of contact there are many places: most are far off
-  for (const Find& known : finds)
-    if (known.place.DistanceTo(place) <= near && pair_.IsSamePlace(known.x, x)) return;
+  const auto isIt = [&](const Find& known) {
+    return known.place.DistanceTo(place) <= near && pair_.IsSamePlace(known.x, x);
+  };
+  bool isKnown = false;
+  if (places) {
+    while (places->GetSize() < finds.size()) places->Add(finds[places->GetSize()].place);
+    places->VisitNear(place, near, [&](size_t i) { isKnown = isKnown || isIt(finds[i]); });
+  } else {
+    isKnown = std::ranges::any_of(finds, isIt);
+  }
+  if (isKnown) return;
   finds.push_back({{x[0], x[1], x[2], x[3]}, isContact, place});
 }

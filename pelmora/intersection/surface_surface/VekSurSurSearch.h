@@ -13,6 +13,7 @@
 class VekCellGap;
 class VekFoldTest;
 class VekOzmOperator;
+class VekPlacesInSpace;
 class VekSurface;
 class VekSurLimits;
 class VekSurSurPair;
@@ -114,6 +115,8 @@ class VekSurSurSearch {
     double mostOfLine = 1e300;  // of a line, no longer a part comes within the resolution; a length of its parameter
   };
   Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x, Room& room) const;
+  Verdict JudgeStep(const Cell& a, const Cell& b, const Condition& condition, double* x, Room& room) const;
+  bool CrossesSteeply(const Cell& line, const Cell& other, const Condition& condition, double length) const;
   Verdict JudgeGap(Sheet& first, Sheet& second, const Pair& pair, const Condition& condition, int shared, double* x,
                    Room& room) const;
   bool HoldsContactOnly(const Cell& a, const Cell& b, const VekCellGap& gap, double* x) const;
@@ -134,7 +137,8 @@ class VekSurSurSearch {
   void FindApproachesOnBorders(Sheet& first, Sheet& second, const std::vector<Pair>& pairs);
   bool IsSettled(Sheet& first, Sheet& second, const Pair& pair, bool isAsked) const;
   Verdict JudgeApproach(Sheet& first, Sheet& second, const Pair& pair, double* x) const;
-  void Add(std::vector<Find>& finds, const double* x, bool isContact) const;
+  // `places`, when given, are those of the finds, and get the new ones.
+  void Add(std::vector<Find>& finds, const double* x, bool isContact, VekPlacesInSpace* places = nullptr) const;
 
   const VekSurSurPair& pair_;
   std::shared_ptr<const VekFoldTest> foldTest_;  // null for any two surfaces

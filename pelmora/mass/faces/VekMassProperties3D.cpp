@@ -86,8 +86,11 @@ void VekMassProperties3D::SetGlobalContext(const VekMassProperties3DInfo& info, 
 
 // --- Integration
 
-VekMassPropertiesIntegrator VekMassProperties3D::MakeIntegrator() const {
-  return {configuration_.Get(), *surface_, order_, mean_, surfacicMode_ != 0, isAlongV_, reference_};
+const VekMassPropertiesIntegrator& VekMassProperties3D::GetIntegrator() {
+  if (!integrator_)
+    integrator_ = std::make_shared<VekMassPropertiesIntegrator>(configuration_.Get(), *surface_, order_, mean_,
+                                                                surfacicMode_ != 0, isAlongV_, reference_);
+  return *integrator_;
 }
 
 void VekMassProperties3D::CalculateOnCurrentPCurve(short isNewLoop, short side, VekPCurve* curve,
@@ -102,11 +105,11 @@ void VekMassProperties3D::CalculateOnCurrentPCurve(short isNewLoop, short side, 
   if (!side) std::swap(first, last);
   if (hasStarted_) CloseGap(isNewLoop ? loopStart_ : first);
   if (isNewLoop || !hasStarted_) loopStart_ = first, loopLeaps_[0] = loopLeaps_[1] = 0;
-  if (!hasStarted_) reference_ = isAlongV_ ? first.GetParamV() : first.GetParamU();
+  if (!hasStarted_) reference_ = isAlongV_ ? first.GetParamV() : first.GetParamU(), integrator_.reset();
   hasStarted_ = true;
   lastPlace_ = last;
 
-  const VekMassPropertiesIntegrator integrator = MakeIntegrator();
+  const VekMassPropertiesIntegrator& integrator = GetIntegrator();
   double values[kSize], errors[kSize];
   integrator.IntegrateCurve(*curve, start.GetParam(), end.GetParam(), errorMax_, values, errors);
   if (!context_.IsGlobalContextRespected(errors[0], errors[kSize - 1], nullptr)) {
@@ -180,8 +183,8 @@ void VekMassProperties3D::AddLine(const double* from, const double* to) {
   const double epsilon = surface_->GetToleranceObject().Epsg();
   if (std::fabs(to[0] - from[0]) <= epsilon && std::fabs(to[1] - from[1]) <= epsilon) return;
   double values[kSize], errors[kSize];
-  MakeIntegrator().IntegrateSegment(surface_->CreateParam(from[0], from[1]), surface_->CreateParam(to[0], to[1]),
-                                    errorMax_, values, errors);
+  GetIntegrator().IntegrateSegment(surface_->CreateParam(from[0], from[1]), surface_->CreateParam(to[0], to[1]),
+                                   errorMax_, values, errors);
   Add(1, values, errors);
 }
 

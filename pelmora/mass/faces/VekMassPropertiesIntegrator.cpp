@@ -113,18 +113,18 @@ class VekMassPropertiesIntegrator::Across : public PatchIntegration {
       Lagrange3(face_.reference_, end, results);
       return;
     }
-    cuts_.clear();
+    std::fill_n(results, kSize, 0.0);
     const double low = std::min(face_.reference_, end), high = std::max(face_.reference_, end);
-    for (const VekSurLine& line : face_.lines_) {
+    if (!(low < high)) return;
+    cuts_.assign(std::ranges::upper_bound(face_.cuts_, low), std::ranges::lower_bound(face_.cuts_, high));
+    for (const VekSurLine& line : face_.slanted_) {
       const double inner = face_.isAlongV_ ? line.b : line.a, other = face_.isAlongV_ ? line.a : line.b;
-      if (inner == 0) continue;
       const double cut = (line.c - other * outer) / inner;
       if (cut > low && cut < high) cuts_.push_back(cut);
     }
     std::sort(cuts_.begin(), cuts_.end());
     cuts_.push_back(high);
     if (face_.mayFold_) AddFolds(low);
-    std::fill_n(results, kSize, 0.0);
     double sums[kSize] = {}, part[kSize], errors[kSize], shares[kSize], from = low;
     const double sign = end < face_.reference_ ? -1 : 1;
     for (const double to : cuts_) {
@@ -218,14 +218,24 @@ VekMassPropertiesIntegrator::VekMassPropertiesIntegrator(VekSoftwareConfiguratio
                                                          double reference)
     : configuration_(configuration),
       surface_(surface),
-      order_(order),
+      order_{order[0], order[1], order[2]},
       mean_(mean),
       isSurfacic_(isSurfacic),
       isAlongV_(isAlongV),
       reference_(reference),
       isStraight_(HasLinearNormals(surface, isAlongV)),
       mayFold_(surface.IsATypeOf(VekOffsetSurfaceType) || surface.IsATypeOf(VekProcOffsetSurfaceType)) {
-  if (!isStraight_) surface.FindLines(lines_);
+  if (isStraight_) return;
+  surface.FindLines(lines_);
+  for (const VekSurLine& line : lines_) {
+    const double inner = isAlongV_ ? line.b : line.a, other = isAlongV_ ? line.a : line.b;
+    if (inner == 0) continue;
+    if (other == 0)
+      cuts_.push_back(line.c / inner);
+    else
+      slanted_.push_back(line);
+  }
+  std::ranges::sort(cuts_);
 }
 
 void VekMassPropertiesIntegrator::EvalIntegrands(double u, double v, double* values) const {

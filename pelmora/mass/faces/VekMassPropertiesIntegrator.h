@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <vector>
 
@@ -44,11 +45,14 @@ class VekMassPropertiesIntegrator {
 
   VekSoftwareConfiguration* configuration_;
   const VekSurface& surface_;
-  const int* order_;
+  const std::array<int, 3> order_;
   const VekMathPoint mean_;  // in integration order
   const bool isSurfacic_, isAlongV_;
   const double reference_;
   bool isStraight_ = false;  // the inner integrals run along straight lines at constant speed
   bool mayFold_ = false;     // over itself, as offsets do
   std::vector<VekSurLine> lines_;
+  // Those that the inner integrals cross: at the same place everywhere, in order, and the others.
+  std::vector<double> cuts_;
+  std::vector<VekSurLine> slanted_;
 };

@@ -107,9 +107,10 @@ void VekLayDownCrvSurCx2::LayDown() {
   for (const double factor : {1, 10, 100, 1000}) distances.push_back(factor * GetFactory()->GetResolution());
   if (allowed_ && *allowed_ > distances.back()) distances.push_back(*allowed_);
   tried_ = distances.front();
+  VekNearestOnSurfaces nearest(GetFactory(), configuration_.Get(), surfaces_.get());
   for (size_t i = 0; i < curves_.size(); ++i) {
     CheckInterrupt(static_cast<int>(i), static_cast<int>(curves_.size()));
-    if (LayDownCurve(i, distances)) continue;
+    if (LayDownCurve(i, distances, nearest)) continue;
     tried_ = distances.back();
     ResetResults();
     return MeasureFrom(i);
@@ -124,10 +125,11 @@ void VekLayDownCrvSurCx2::LayDown() {
 }
 
 // Adds the results of one curve. A curve of no length has none.
-bool VekLayDownCrvSurCx2::LayDownCurve(size_t curve, const std::vector<double>& distances) {
+bool VekLayDownCrvSurCx2::LayDownCurve(size_t curve, const std::vector<double>& distances,
+                                       VekNearestOnSurfaces& nearest) {
   const VekCrvLimits limits = GetLimits(curve);
   if (limits.IsEmpty() || limits.GetHighParam() - limits.GetLowParam() <= GetModelTolerance().Epsg()) return true;
-  VekLayDownPath path(GetFactory(), configuration_.Get(), surfaces_.get(), curves_[curve], limits,
+  VekLayDownPath path(GetFactory(), configuration_.Get(), surfaces_.get(), nearest, curves_[curve], limits,
                       {distances.back(), distances.back()});
   std::vector<VekLaidStretch> stretches;
   for (const double distance : distances) {

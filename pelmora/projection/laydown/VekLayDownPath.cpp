@@ -30,8 +30,9 @@ constexpr double kTouch = 0.5;  // resolutions between two places that are one: 
 }  // namespace
 
 VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                               VekMultiSurface* surfaces, VekCurve* curve, const VekCrvLimits& limits,
-                               const VekLayDownReach& reach, const VekMathDirection* direction)
+                               VekMultiSurface* surfaces, VekNearestOnSurfaces& nearest, VekCurve* curve,
+                               const VekCrvLimits& limits, const VekLayDownReach& reach,
+                               const VekMathDirection* direction)
     : factory_(factory),
       configuration_(configuration),
       surfaces_(surfaces),
@@ -41,7 +42,8 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
       resolution_(VekToleranceOf(factory).Resolution()),
       direction_(direction),
       isClosed_{surfaces->IsC0ClosedU() != 0, surfaces->IsC0ClosedV() != 0},
-      nearest_(factory, configuration, surfaces) {
+      nearest_(nearest) {
+  nearest_.Forget();
   // Beside a sharp or narrow valley a branch may run far off before it meets the next one. There only the nearest feet
   // make a way.
   for (const Feet feet : {Feet::All, Feet::Closest, Feet::Nearest}) {

@@ -53,10 +53,10 @@ struct VekLayDownReach {
 // make a way along the whole curve. Along a direction, it has its feet where lines of that direction meet the cells.
 class VekLayDownPath {
  public:
-  // Nothing farther than the reach is looked at.
+  // Nothing farther than the reach is looked at. `nearest` is a search on these surfaces, which many paths can share.
   VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekMultiSurface* surfaces,
-                 VekCurve* curve, const VekCrvLimits& limits, const VekLayDownReach& reach,
-                 const VekMathDirection* direction = nullptr);
+                 VekNearestOnSurfaces& nearest, VekCurve* curve, const VekCrvLimits& limits,
+                 const VekLayDownReach& reach, const VekMathDirection* direction = nullptr);
 
   // The stretches in the order of the curve, none farther than the distance, each beginning where the last one ended.
   // Empty when there is no such way.
@@ -67,7 +67,8 @@ class VekLayDownPath {
   // a piece leads from there to its first part.
   std::vector<VekLaidStretch> FindParts(const VekLaidStretch* before, bool goesOn, bool isFollowed);
   bool IsAtEnd(double w) const { return GoesOn(w, limits_.GetHighParam()); }  // of the curve
-  // Whether next to nothing of the curve lies between what was laid down up to one parameter and what begins at another.
+  // Whether next to nothing of the curve lies between what was laid down up to one parameter and what begins at
+  // another.
   bool GoesOn(double reached, double w) const { return GetMissing(reached, w) == 0; }
 
   double GetStartDistance() { return Locate(limits_.GetLowParam(), nullptr).distance; }  // from the surfaces
@@ -140,7 +141,7 @@ class VekLayDownPath {
   const double resolution_;
   const VekMathDirection* const direction_;
   const bool isClosed_[2];  // the grid, in u and in v
-  VekNearestOnSurfaces nearest_;
+  VekNearestOnSurfaces& nearest_;
   std::vector<VekLaidStretch> stretches_;
   std::vector<std::array<double, 2>> lengths_;  // of the curve up to the start and end of each stretch
   std::optional<VekMathPoint> nearestEnd_;      // where the next curve begins: a way to another place ends with a leap

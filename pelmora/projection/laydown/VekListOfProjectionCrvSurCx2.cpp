@@ -70,9 +70,10 @@ int VekListOfProjectionCrvSurCx2::RunOperator() {
   if (HasFoldedCell(grid)) return 0;
   try {
     bool goesOn = true;
+    VekNearestOnSurfaces nearest(GetFactory(), configuration_.Get(), &grid);
     for (int i = 1; i <= curves_->Size(); ++i) {
       lists_.emplace_back();
-      if (goesOn) goesOn = ProjectCurve(i, grid);
+      if (goesOn) goesOn = ProjectCurve(i, grid, nearest);
     }
   } catch (...) {
     ResetResults();
@@ -116,14 +117,14 @@ bool VekListOfProjectionCrvSurCx2::HasFoldedCell(const VekMultiSurface& grid) co
   return false;
 }
 
-bool VekListOfProjectionCrvSurCx2::ProjectCurve(int index, VekMultiSurface& grid) {
+bool VekListOfProjectionCrvSurCx2::ProjectCurve(int index, VekMultiSurface& grid, VekNearestOnSurfaces& nearest) {
   VekCurve* const curve = (*curves_)[index];
   const VekCrvLimits limits = curve->GetLimits();
   VekRequireFinite(*this, "VekCrvLimits", limits);
   if (limits.IsEmpty() || limits.GetHighParam() - limits.GetLowParam() <= GetModelTolerance().Epsg()) return true;
   CheckInterrupt(index - 1, curves_->Size());
   const double besideGrid = std::min(maxDistance_, kReach * GetModelTolerance().Resolution());
-  VekLayDownPath path(GetFactory(), configuration_.Get(), &grid, curve, limits, {maxDistance_, besideGrid},
+  VekLayDownPath path(GetFactory(), configuration_.Get(), &grid, nearest, curve, limits, {maxDistance_, besideGrid},
                       direction_ ? &*direction_ : nullptr);
   double reached = limits.GetLowParam();
   const VekMathPoint start = curve->EvalPoint(limits.GetLow());

@@ -10,6 +10,7 @@
 #include "pelmora/projection/VekListOfProjectionCrvSur.h"
 
 class VekLayDownPath;
+class VekNearestOnSurfaces;
 struct VekLaidStretch;
 
 // Lays each curve down on the grid, as far as it comes near.
@@ -41,7 +42,8 @@ class VekListOfProjectionCrvSurCx2 : public VekListOfProjectionCrvSur {
 
   void ResetResults();
   bool HasFoldedCell(const VekMultiSurface& grid) const;
-  bool ProjectCurve(int curve, VekMultiSurface& grid);  // false when it is not covered up to its end
+  bool ProjectCurve(int curve, VekMultiSurface& grid,
+                    VekNearestOnSurfaces& nearest);  // false when it is not covered up to its end
   void Measure(int curve, VekMultiSurface& grid);
   void Take(double distance, int curve, int iu, int iv);
   bool HasGap(const VekListPtrVekPCurve& list) const;

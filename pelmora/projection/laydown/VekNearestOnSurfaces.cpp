@@ -32,6 +32,15 @@ const VekNearestOnSurfaces::Lines& VekNearestOnSurfaces::GetLines(int iu, int iv
   return lines;
 }
 
+void VekNearestOnSurfaces::Forget() {
+  VekSurLimits part;
+  surfaces_->GetSurface(0, 0, part);
+  double low[2], high[2], u, v;
+  part.GetExtremities(low[0], low[1], high[0], high[1]);
+  surfaces_->ConvertLocalToGlobal(0, 0, 0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1]), u, v);
+  nearest_.SetGlobalInit(u, v, false);
+}
+
 VekNearestPlace VekNearestOnSurfaces::Find(const VekMathPoint& point, const VekNearestPlace* before) {
   VekMathInterruption::Check();
   if (before && before->iu >= 0) {

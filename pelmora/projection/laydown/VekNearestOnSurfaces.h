@@ -36,6 +36,7 @@ class VekNearestOnSurfaces {
   // Where cells are equally near, that of the place before is taken. May be null.
   VekNearestPlace Find(const VekMathPoint& point, const VekNearestPlace* before);
   VekNearestPlace Find(const VekCurve* curve, double w, const VekNearestPlace* before);
+  void Forget();  // where it searched last: for another curve
   // For the point of a curve that is farthest from the surfaces.
   VekNearestPlace FindFarthest(const VekCurve* curve, const VekCrvLimits& limits);
 

@@ -50,6 +50,7 @@ VekKnotVector::VekKnotVector(const VekTolerance& tolerance, VekError*& error, in
   knots_.assign(knots, knots + nbKnots);
   multiplicities_.assign(multiplicities, multiplicities + nbKnots);
   multiplicities_.front() = multiplicities_.back() = degree + 1;
+  FindContinuity();
 }
 
 VekKnotVector::VekKnotVector(const VekKnotVector& other, double factor, double shift, const VekTolerance& tolerance) {
@@ -73,12 +74,14 @@ void VekKnotVector::SetNonUniformKnotVector(int degree, int nbKnots, const doubl
   degree_ = degree;
   knots_.assign(knots, knots + nbKnots);
   multiplicities_.assign(multiplicities, multiplicities + nbKnots);
+  FindContinuity();
 }
 
 void VekKnotVector::SetDegree(int degree) {
   degree_ = degree;
   for (int& m : multiplicities_) m = std::min(m, degree);
   if (!multiplicities_.empty()) multiplicities_.front() = multiplicities_.back() = degree + 1;
+  FindContinuity();
 }
 
 int VekKnotVector::GetKnotMultiplicity(int rank) const {
@@ -168,10 +171,9 @@ bool VekKnotVector::IsSound() const {
   return true;
 }
 
-int VekKnotVector::GetContinuity() const {
-  int least = 100;
-  for (int i = 1; i + 1 < GetNumberOfKnots(); ++i) least = std::min(least, degree_ - multiplicities_[i]);
-  return least;
+void VekKnotVector::FindContinuity() {
+  continuity_ = kNoKnots;
+  for (int i = 1; i + 1 < GetNumberOfKnots(); ++i) continuity_ = std::min(continuity_, degree_ - multiplicities_[i]);
 }
 
 double VekKnotVector::ParameterAssociatedToVertexRank(int i) const {
@@ -220,6 +222,7 @@ void VekKnotVector::Extrapol(int nbKnots, const double* knots, const int* multip
     multiplicities_.insert(multiplicities_.end(), added.begin(), added.end());
     rightOffset_ += nbKnots;
   }
+  FindContinuity();
 }
 
 std::vector<double> VekKnotVector::GetFlatKnots() const {

@@ -61,7 +61,7 @@ class PELMORA_EXPORT VekKnotVector : public VekPooled {
   void GetInternalExtremities(int arc, double& low,
                               double& high) const;  // local: 0 and the span; 0, 0 when no such arc
   // 1 when every knot strictly inside the arcs firstArc ... lastArc leaves the derivative of that order continuous.
-  int GetContinuity() const;  // the lowest order of continuity at inner knots; 100 without any
+  int GetContinuity() const { return continuity_; }  // the lowest order of continuity at inner knots; 100 without any
   int IsContinuousOnDomain(int order, int firstArc, int lastArc) const;
   double ParameterAssociatedToVertexRank(int i) const;  // mean of the knots that control point i stands on; i from 1
   int FirstVertexForOneArc(int arc) const;              // the first of the degree + 1 control points of an arc, from 1
@@ -84,4 +84,8 @@ class PELMORA_EXPORT VekKnotVector : public VekPooled {
   int periodic_ = 0, leftOffset_ = 0, rightOffset_ = 0;
   std::vector<double> knots_;
   std::vector<int> multiplicities_;  // one a knot
+  int continuity_ = kNoKnots;
+
+  static constexpr int kNoKnots = 100;
+  void FindContinuity();  // after each change of the degree or a multiplicity
 };

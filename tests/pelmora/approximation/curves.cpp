@@ -175,10 +175,14 @@ TEST(ApproxCurve, MayHaveAsManyArcsAsALongCurveNeeds) {
     const double place[] = {1.25 * i, 2 * std::sin(i * M_PI / 4), 0};
     places.AddPoint(place);
   }
-  const Approximation op = scene.Make(scene.factory->CreateSpline(places), 1e-2);
-  op->SetMaximumNumberOfSegments(0);
-  ASSERT_EQ(op->Run(), 0);
-  EXPECT_LE(op->GetDeviation(), 1e-2);
+  // The spline tells how many arcs it has, the coil nothing.
+  VekCurve* const coil = scene.factory->CreateHelix(VekMathAxis(), VekMathPoint(10, 0, 0), 5, 0, 2 * M_PI * 10000);
+  for (const VekCurve* const curve : {static_cast<VekCurve*>(scene.factory->CreateSpline(places)), coil}) {
+    const Approximation op = scene.Make(curve, 1e-2);
+    op->SetMaximumNumberOfSegments(0);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_LE(op->GetDeviation(), 1e-2);
+  }
 }
 
 TEST(ApproxCurve, SeesBreaksBetweenTheCutsAskedFor) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
@@ -745,6 +746,23 @@ TEST(Chamfers, AreAllFoundWherePipesTouch) {
       EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 24) << angle << ", " << isSwapped;
     }
   }
+}
+
+// When each chamfer is compared with all others, four times as many take ten times as long.
+TEST(Chamfers, LieOnBothFlanksOfEachOfManyWaves) {
+  const auto measure = [](int waves) {
+    BlendModel model;
+    VekChamferTool tool(model.newest, 0.3, 0.3, VekChamferD1D2ToolType);
+    const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -10, 10. * waves, 10), 1};
+    const auto blend = model.Create(floor, {model.Corrugation(waves), 1}, tool);
+    const std::clock_t start = std::clock();
+    blend->Run();
+    const std::clock_t time = std::clock() - start;
+    EXPECT_EQ(blend->GetNumberOfResults(), 2 * waves - 1);
+    return time;
+  };
+  const std::clock_t few = measure(200);
+  EXPECT_LT(measure(800), 9 * few);
 }
 
 // Where pipes of one radius cross, a chamfer becomes wide. It is whole wherever their seams lie.

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <ctime>
 #include <random>
 
 #include "AlignedModels.h"
@@ -360,6 +361,22 @@ TEST(Parallels, LieOnEachOfManyWaves) {
   const auto blend = model.Create(line, model.Corrugation(kWaves), model.Tool(0, 4));
   blend->Run();
   EXPECT_EQ(blend->GetNumberOfResults(), 2 * kWaves);  // on both sides of the line
+}
+
+// When each parallel is compared with all others, four times as many take ten times as long.
+TEST(Parallels, CrossEachOfManyWaves) {
+  const auto measure = [](int waves) {
+    Model model;
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(10 * waves, 0, 0));
+    const auto blend = model.Create(line, model.Corrugation(waves), model.Tool(1, 1));
+    const std::clock_t start = std::clock();
+    blend->Run();
+    const std::clock_t time = std::clock() - start;
+    EXPECT_EQ(blend->GetNumberOfResults(), 2 * waves + 1);
+    return time;
+  };
+  const std::clock_t few = measure(200);
+  EXPECT_LT(measure(800), 7 * few);
 }
 
 // A long plate with a rounded edge, each third of whose parameters belongs to another part of it.

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <random>
 
@@ -914,15 +915,22 @@ TEST(CircleSweep, PassesThroughEachTurnOfACoil) {
   EXPECT_EQ(blend->GetNumberOfResults(), 2 * kTurns);  // on both sides of it
 }
 
-// The circles reach only the upper half of each wave.
+// The circles reach only the upper half of each wave. When each blend is compared with all others, four times as many
+// take ten times as long.
 TEST(CircleSweep, TouchesEachOfManyWaves) {
-  Model model;
-  constexpr int kWaves = 60;
-  VekCurve* const line = model.Line({-5, 0, 5}, {10 * kWaves + 5, 0, 5});
-  VekSweepCircleTool tool(2.5);
-  const auto blend = model.Sweep(model.Corrugation(kWaves), 1, line, line, tool);
-  blend->Run();
-  EXPECT_EQ(blend->GetNumberOfResults(), 2 * kWaves);  // on both sides of the line
+  const auto measure = [](int waves) {
+    Model model;
+    VekCurve* const line = model.Line({-5, 0, 5}, {10. * waves + 5, 0, 5});
+    VekSweepCircleTool tool(2.5);
+    const auto blend = model.Sweep(model.Corrugation(waves), 1, line, line, tool);
+    const std::clock_t start = std::clock();
+    blend->Run();
+    const std::clock_t time = std::clock() - start;
+    EXPECT_EQ(blend->GetNumberOfResults(), 2 * waves);  // on both sides of the line
+    return time;
+  };
+  const std::clock_t few = measure(200);
+  EXPECT_LT(measure(800), 7 * few);
 }
 
 // The patches of the sheet lean against the waves.

@@ -20,6 +20,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
@@ -925,6 +926,19 @@ TEST(TriTangentFillets, GoRoundEachOfManyHills) {
       {model.Towards(hills, {0, 0, 1}), model.Towards(level(0), {0, 0, 1}), model.Towards(level(10), {0, 0, -1})});
   blend->Run();
   EXPECT_EQ(blend->GetNumberOfResults(), kHills);
+}
+
+// A ball as round as its support touches it everywhere: on copies that is a region of places, and not one fillet.
+// Counted are the steps of the search, each for 256.
+TEST(TriTangentFillets, AreSoonGivenUpBetweenCopiesOfABall) {
+  static int steps;
+  Groove model;
+  const auto ball = [&] { return model.factory->CreateSphere(VekMathAxis({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 10); };
+  const std::unique_ptr<VekConnect> blend = model.Fill({{{ball(), 1}, {ball(), -1}, {ball(), 1}}});
+  steps = 0;
+  const VekMathInterruption count([](int, int) -> unsigned char { return ++steps, 0; });
+  EXPECT_EQ(RunAndMeasure(*blend, 3)[0], 0);
+  EXPECT_LT(steps, 2000);
 }
 
 TEST(TriTangentFillets, CanBeReplayed) {

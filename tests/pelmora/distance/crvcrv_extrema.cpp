@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <cstdio>
+#include <ctime>
 #include <memory>
 #include <string>
 #include <tuple>
@@ -280,10 +281,14 @@ TEST(DistanceExtrema, AreCompleteBetweenSpringsBesideEachOther) {
   EXPECT_EQ(greatest, kTurns * kTurns);
 }
 
-// A formula with thousands of waves is a single arc, and their crests are equally near at even steps.
+// A formula with thousands of waves is a single arc, and their crests are equally near at even steps. To compare each
+// of them with all others takes minutes.
 TEST(DistanceExtrema, AreCompleteOnLongWaves) {
   const TestModel m;
-  for (const int waves : {3000, 10000}) {
+  double seconds[2];
+  for (const int isLarge : {0, 1}) {
+    const std::clock_t start = std::clock();
+    const int waves = isLarge ? 30000 : 7500;
     VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
     const VekMathLinearX along(1, 0);
     const VekMathTrigonometricX across(0, 4, 0, VekPI / 10, VekGetDefaultTolerance());
@@ -294,14 +299,16 @@ TEST(DistanceExtrema, AreCompleteOnLongWaves) {
         CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, wave, line));
     extrema->Run();
     EXPECT_EQ(extrema->GetNumberOfExtrema(), waves);
-    if (waves > 3000) continue;
     VekDistanceMinMaxCrvCrv crests(m.factory, m.newest, wave, wave->GetLimits(), line, line->GetLimits(),
                                    VekDistanceMinMaxCrvCrv::LocalMinima);
     crests.Run();
     VekRawColldouble distances;
     crests.GetDistances(distances);
     EXPECT_EQ(distances.Size(), waves / 2);
+    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
   }
+  constexpr double kMostGrowth = 10, kNoise = 1;  // 16, when each place is compared with all others
+  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }
 
 // Parameters from 0 to 1 of a long wire are no lengths, but those of the spring beside it are.

@@ -314,6 +314,20 @@ TEST(CurveSurfaceDistance, ConcentricArcsHaveALocalMinimum) {
   }
 }
 
+// All places of a small circle are as near to the pipe around it.
+TEST(CurveSurfaceDistance, SmallCirclesHaveALocalMinimum) {
+  for (const double radius : {0.02, 0.1, 3.}) {
+    const TestModel m;
+    const VekCurve* const circle = m.factory->CreateCircle(
+        radius, VekMathPlane(VekMathPoint(0, 0, 1), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    const VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis(), 12, -5, 10, 0, Vek2PI);
+    const Operator op(VekCreateDistance(m.factory, m.newest, circle, pipe, VekLocalMinDist, VekSkillRunNow));
+    ASSERT_TRUE(op->NextPoint()) << radius;
+    EXPECT_NEAR(op->GetDistance(), 12 - radius, 1e-6);
+    EXPECT_FALSE(op->NextPoint()) << radius;
+  }
+}
+
 // By the oldest rules a plane has no limits: a long line is nearest to it far beside them.
 TEST(CurveSurfaceDistance, WithoutAConfigurationPlanesAreEndless) {
   TestModel m;

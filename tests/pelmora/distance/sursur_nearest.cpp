@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <ctime>
 #include <memory>
@@ -790,6 +791,39 @@ TEST(SurfaceSurfaceDistance, EndlessConesAreFarthestWhereTheModelEnds) {
     int count = 0;
     for (op->BeginningPoint(); op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), high[0], 10);
     EXPECT_EQ(count, 2) << end;
+  }
+}
+
+// Straight profiles that turn about one axis are farthest apart at ends of both, across the axis, also where an endless
+// one runs through it. One such pair of ends may lie close beside others that are farther apart.
+TEST(SurfaceSurfaceDistance, CoaxialConesAreFarthestAtTheirEnds) {
+  const struct {
+    VekMathPoint profiles[2][2];
+    bool isEndless;
+    std::vector<std::array<int, 2>> ends;
+  } cases[] = {
+      {{{{7, 0, 7}, {2, 0, -20}}, {{6, 0, 20}, {14, 0, -17}}}, false, {{0, 1}, {1, 0}, {1, 1}}},
+      {{{{10, 0, 0}, {10, 0, 1}}, {{14, 0, 0}, {16, 0, 1}}}, true, {{0, 0}, {0, 1}, {1, 0}, {1, 1}}},
+      {{{{10, 0, 0}, {9, 0, 2}}, {{20, 0, 0}, {21, 0, 3}}}, true, {{0, 0}, {0, 1}, {1, 0}, {1, 1}}},
+  };
+  for (const auto& [profiles, isEndless, ends] : cases) {
+    const TestModel m;
+    const VekSurface* cones[2];
+    VekMathPoint at[2][2];
+    for (const int s : {0, 1}) {
+      VekCurve* const line = m.factory->CreateLine(profiles[s][0], profiles[s][1]);
+      const VekCrvLimits limits = isEndless ? line->GetMaxLimits() : line->GetLimits();
+      cones[s] = m.factory->CreateRevolutionSurface(line, limits, VekMathAxis(), 0, Vek2PI);
+      at[s][0] = line->EvalPoint(limits.GetLow()), at[s][1] = line->EvalPoint(limits.GetHigh());
+    }
+    std::vector<double> expected, found;
+    for (const auto& [i, j] : ends)
+      expected.push_back(std::hypot(std::fabs(at[0][i][0]) + std::fabs(at[1][j][0]), at[0][i][2] - at[1][j][2]));
+    const Operator op(VekCreateDistance(m.factory, m.newest, cones[0], cones[1], VekLocalMaxDist, VekSkillRunNow));
+    for (op->BeginningPoint(); op->NextPoint();) found.push_back(op->GetDistance());
+    std::ranges::sort(expected), std::ranges::sort(found);
+    ASSERT_EQ(found.size(), expected.size());
+    for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], expected[i], 1e-4);
   }
 }
 

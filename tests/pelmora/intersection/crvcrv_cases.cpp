@@ -359,21 +359,29 @@ TEST(CurveCases, WindingsMeetALineOnEachTurn) {
   }
 }
 
-// A wire is wound over the pins of a wheel. It comes back to the axle at even steps.
+// A wire is wound over the pins of a wheel, or drawn from the axle to each pin and back, so that it stands still there.
+// It comes back to the axle at even steps.
 TEST(CurveCases, AnAxleMeetsEachSpoke) {
   const TestModel m;
   constexpr int kSpokes = 30;
-  VekMathSetOfPoints pins(2 * kSpokes);
-  std::vector<double> knots;
+  VekMathSetOfPoints pins(2 * kSpokes), drawn(6 * kSpokes + 1);
+  std::vector<double> knots, corners = {0};
   for (int i = 0; i < 2 * kSpokes; ++i) {
     const double angle = (i / 2 + 0.5) * VekPI / kSpokes, radius = (i + 1) / 2 % 2 ? -90 : 90;
     pins.Set(i, VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0));
     knots.push_back(i % 2 ? knots.back() + 180 : 190 * (i / 2));
+    for (int k = -1; k <= 1 && i % 2; ++k) drawn.Set(3 * i + k, pins[i]);
+    corners.push_back(90 * (i + 1));
   }
-  const std::unique_ptr<VekIntersectionCrvCrv> spokes(
-      VekCreateIntersection(m.factory, m.newest, m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, pins, nullptr),
-                            m.factory->CreateLine(VekMathPoint(0, 0, -5), VekMathPoint(0, 0, 5)), VekSkillRunNow));
-  EXPECT_EQ(spokes->GetNumberOfPoints(), kSpokes);
+  const VekCurve* const wires[] = {
+      m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, pins, nullptr),
+      m.factory->CreateNurbsCurve(MakeKnots(3, corners, std::vector<int>(2 * kSpokes - 1, 3)), 0, drawn, nullptr)};
+  const VekCurve* const axle = m.factory->CreateLine(VekMathPoint(0, 0, -5), VekMathPoint(0, 0, 5));
+  for (const int wire : {0, 1}) {
+    const std::unique_ptr<VekIntersectionCrvCrv> spokes(
+        VekCreateIntersection(m.factory, m.newest, wires[wire], axle, VekSkillRunNow));
+    EXPECT_EQ(spokes->GetNumberOfPoints(), kSpokes + wire);
+  }
 }
 
 // The ridge of a curved roof is a slight crease, which short splines on the roof cross inside one of their arcs.

@@ -153,8 +153,8 @@ struct Model : TestModel {
     double length = 0;
     VekCrvParam param;
     VekMathPoint before = curve->EvalPoint(limits.GetLow());
-    for (int i = 1; i <= 2000; ++i) {
-      param.SetParam(i / 2000., limits);
+    for (int i = 1; i <= 3000; ++i) {  // also at the corners of walks of up to six sides
+      param.SetParam(i / 3000., limits);
       const VekMathPoint next = curve->EvalPoint(param);
       length += before.DistanceTo(next), before = next;
     }
@@ -168,7 +168,8 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
   const double degree = 10 * VekPI / 180;
   for (const double scale : {1e-3, 1., 1e3}) {
     Model m(scale);
-    VekCurve* nurbs = m.Nurbs(0, 100, 1);
+    VekCurve *const nurbs = m.Nurbs(0, 100, 1), *const loop = m.Walk("13312203"),
+                    *const drawing = m.Drawing({{0, 0}, {60, 0}, {60, 30}, {0, 30}});
     const auto part = [&](double from, double to) {
       return m.Length(nurbs, VekCrvLimits(from * scale, to * scale, nurbs->GetParamReference()));
     };
@@ -200,9 +201,12 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
         {"a walk past its own start", m.Walk("110102121121"), m.Walk("0100101101020313"), {20}, 2},
         {"a walk along a line and back to its start", m.Walk("10403010"), m.Line(0, 60), {30, 30}, 0},
         {"walks that turn back at one corner", m.Walk("03333031"), m.Walk("12020131303101"), {20, 20}, 0},
+        {"a walk to and fro on both sides of another one", m.Walk("000302003033"), m.Walk("10000300"), {60, 70}, 0},
+        {"a walk that crosses itself, twice", loop, loop, {10 * (std::sqrt(8.) + std::sqrt(2.) + std::sqrt(5.))}, 0},
+        {"a drawing, twice", drawing, drawing, {150}, 0},
         {"a closed walk", m.Walk("01001020211101"), m.Walk("00011112"), {10, 10}, 0},
         {"a drawing and its copy with a notch",
-         m.Drawing({{0, 0}, {60, 0}, {60, 30}, {0, 30}}),
+         drawing,
          m.Drawing({{0, 0}, {20, 0}, {20, 10}, {30, 10}, {30, 0}, {60, 0}, {60, 30}, {0, 30}}),
          {20, 120},
          0},

@@ -643,3 +643,34 @@ TEST(CurveSurfaceShared, AStretchEndsExactlyAtTheBorder) {
   const VekCrvLimits on = op->GetCurveBoundaries();
   for (const VekCrvParam& end : {on.GetLow(), on.GetHigh()}) EXPECT_NEAR(curve->EvalPoint(end).GetX(), kFar, 1e-9);
 }
+
+// A wire whose control points coincide at its corners stands still there. It leaves a sheet in one and comes back to it
+// later: it was away in between. At last it touches the edge of a fold.
+TEST(CurveSurfaceShared, AWireComesBackToACornerWhereItStoodStill) {
+  const TestModel m;
+  const VekMathPoint corners[] = {{0, 10, 0},  {10, 10, 0}, {10, 20, 5}, {20, 20, 5}, {20, 10, 5},
+                                  {10, 10, 0}, {10, 0, 0},  {20, 0, 4},  {30, 0, 4}};
+  constexpr int kSides = 8;
+  VekMathSetOfPoints poles(3 * kSides + 1);
+  std::vector<double> knots;
+  for (int i = 0; i <= 3 * kSides; ++i) {
+    poles.Set(i, corners[(i + 1) / 3]);
+    if (i % 3 == 0) knots.push_back(i / 3);
+  }
+  VekCurve* const wire =
+      m.factory->CreateNurbsCurve(MakeKnots(3, knots, std::vector<int>(kSides - 1, 3)), 0, poles, nullptr);
+  VekMathGridOfPoints places(4, 2);
+  for (const int j : {0, 1})
+    for (int i = 0; i < 4; ++i) places(i, j) = VekMathPoint(std::array{0, 20, 30, 40}[i], 20 * j, i == 2 ? 4 : 0);
+  VekSurface* const sheet =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 20, 30, 40}), MakeKnots(1, {0, 20}), 0, places, nullptr);
+  const std::unique_ptr<VekIntersectionCrvSur> op(
+      VekCreateIntersection(m.factory, m.newest, wire, sheet, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfPoints(), 1);
+  ASSERT_EQ(op->GetNumberOfCurves(), 2);
+  for (const double start : {0, 5}) {
+    op->NextCurve();
+    EXPECT_NEAR(op->GetCurveBoundaries().GetLowParam(), start, 0.02);  // it starts slowly
+    EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam(), start + 1, 0.02);
+  }
+}

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <ctime>
 #include <functional>
@@ -40,6 +39,33 @@
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+
+// A ring on a long thin rod may be marched in one step, all around. Where half a rod ends, it keeps near the bore for a
+// while: that is no further point.
+TEST(ManySolutions, LongRodsKeepTheirRings) {
+  const VekMathVector x(2. / 3, -1. / 3, 2. / 3), y(2. / 3, 2. / 3, -1. / 3);
+  const struct {
+    VekMathAxis axis;
+    double outline[3][2], radius, turn;
+  } cases[] = {{VekMathAxis(), {{1, 0}, {2.5, 1500}, {3, 2000}}, 2, 6.283185307179586},
+               {VekMathAxis(VekMathPoint(), x, y, x ^ y), {{4.5, 0}, {2, 2000}, {1, 3500}}, 2.25, 3.141592653589793}};
+  for (const auto& [axis, outline, radius, turn] : cases) {
+    TestModel model;
+    VekMathSetOfPointsND places(3);
+    for (const auto& [aside, up] : outline) {
+      const VekMathPoint at = axis.GetOrigin() + aside * axis.GetFirstDirection() + up * axis.GetThirdDirection();
+      const double place[] = {at[0], at[1], at[2]};
+      places.AddPoint(place);
+    }
+    VekCurve* const profile = model.factory->CreateSpline(places);
+    const VekSurface* const rod = model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), axis, 0, turn);
+    const VekSurface* const bore = model.factory->CreateCylinder(axis, radius, -1, 4500, 0, 6.283185307179586);
+    const std::unique_ptr<VekIntersectionSurSur> rings(
+        VekCreateIntersection(model.factory, model.newest, rod, bore, VekSkillRunNow));
+    EXPECT_EQ(rings->GetNumberOfCurves(), 1) << turn;
+    EXPECT_EQ(rings->GetNumberOfPoints(), 0) << turn;
+  }
+}
 
 // A shaft with ribs is cut along its axis: its outline appears twice, from end to end.
 TEST(ManySolutions, LongCurvesAreWhole) {
@@ -137,61 +163,150 @@ TEST(ManySolutions, AreAllTold) {
   EXPECT_EQ(crossings->GetNumberOfPoints(), kCrossings);
 }
 
-// Searches that compare each place with all others take minutes.
-TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
-  TestModel model;
-  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
-  constexpr int kLines = 30000, kTurn = 9;
-  const auto draw = [&](const std::function<VekMathPoint2D(int)>& corner) {
-    std::vector<double> knots, corners;
-    for (int i = 0; i <= kLines; ++i) {
-      const VekMathPoint2D at = corner(i);
-      knots.push_back(i), corners.push_back(at.GetX()), corners.push_back(at.GetY());
-    }
-    return model.factory->CreatePNurbs(MakeKnots(1, knots), 0, corners.data(), nullptr, plane);
-  };
-  const auto start = std::chrono::steady_clock::now();
+// Each of these questions has n answers or places, or looks at n arcs.
+namespace {
 
-  const VekPCurve* const saws[] = {draw([](int i) { return VekMathPoint2D(i, i % 2 ? 1 : -1); }),
-                                   draw([](int i) { return VekMathPoint2D(i, i % 2 ? -1 : 1); })};
+VekPCurve* Draw(const TestModel& model, VekPlane* plane, int n, const std::function<VekMathPoint2D(int)>& corner) {
+  std::vector<double> knots, corners;
+  for (int i = 0; i <= n; ++i) {
+    const VekMathPoint2D at = corner(i);
+    knots.push_back(i), corners.push_back(at.GetX()), corners.push_back(at.GetY());
+  }
+  return model.factory->CreatePNurbs(MakeKnots(1, knots), 0, corners.data(), nullptr, plane);
+}
+
+void CrossSaws(const TestModel& model, int n) {
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
+  const VekPCurve* const saws[] = {Draw(model, plane, n, [](int i) { return VekMathPoint2D(i, i % 2 ? 1 : -1); }),
+                                   Draw(model, plane, n, [](int i) { return VekMathPoint2D(i, i % 2 ? -1 : 1); })};
   const std::unique_ptr<VekIntersectionPCrvPCrv> crossings(
       VekCreateIntersection(model.factory, model.newest, saws[0], saws[1], VekSkillRunNow));
-  EXPECT_EQ(crossings->GetNumberOfPoints(), kLines);
+  EXPECT_EQ(crossings->GetNumberOfPoints(), n);
+}
 
-  const VekPCurve* const curls = draw([](int i) {
+void FindLoops(const TestModel& model, int n) {
+  constexpr int kTurn = 9;
+  const VekPCurve* const curls = Draw(model, model.factory->CreatePlane(VekMathPlane()), n, [](int i) {
     const double angle = i * 6.283185307179586 / kTurn;
     return VekMathPoint2D(0.2 * i + 1.5 * std::cos(angle), 1.5 * std::sin(angle));
   });
   VekAutoIntersectionPCrv loops(model.factory, model.newest, curls, curls->GetLimits());
   loops.Run();
-  EXPECT_GE(loops.GetNumberOfSelfIntersection(), kLines / kTurn - 1);
+  EXPECT_GE(loops.GetNumberOfSelfIntersection(), n / kTurn - 1);
+}
 
-  // A battlement on a line: they share the stretches between the merlons.
-  VekMathSetOfPoints corners(4 * kLines);
+// A battlement on a line: they share the stretches between the merlons.
+void ShareStretches(const TestModel& model, int n) {
+  VekMathSetOfPoints corners(4 * n);
   std::vector<double> knots;
-  for (int i = 0; i < 4 * kLines; ++i) corners.Set(i, VekMathPoint(i, i % 4 < 2 ? 0 : 1, 0)), knots.push_back(2 * i);
+  for (int i = 0; i < 4 * n; ++i) corners.Set(i, VekMathPoint(i, i % 4 < 2 ? 0 : 1, 0)), knots.push_back(2 * i);
   const std::unique_ptr<VekIntersectionCrvCrv> stretches(VekCreateIntersection(
       model.factory, model.newest, model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr),
-      model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(4 * kLines, 0, 0)), VekSkillRunNow));
-  EXPECT_EQ(stretches->GetNumberOfCurves(), kLines);
+      model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(4 * n, 0, 0)), VekSkillRunNow));
+  EXPECT_EQ(stretches->GetNumberOfCurves(), n);
+}
 
-  // Each of these curves is a single arc, however many waves it has.
-  constexpr int kWaves = 10000;
+// The spokes of a wheel meet its axle in one place, where the curve arrives again and again.
+void PassOnePlace(const TestModel& model, int n) {
+  VekMathSetOfPoints ends(2 * n);
+  std::vector<double> rim;
+  for (int i = 0; i < 2 * n; ++i) {
+    const double angle = (i / 2 + 0.5) * 3.141592653589793 / n, radius = (i + i / 2) % 2 ? -n : n;
+    ends.Set(i, VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0)), rim.push_back(1. * n * i);
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> passes(VekCreateIntersection(
+      model.factory, model.newest, model.factory->CreateNurbsCurve(MakeKnots(1, rim), 0, ends, nullptr),
+      model.factory->CreateLine(VekMathPoint(0, 0, -5), VekMathPoint(0, 0, 5)), VekSkillRunNow));
+  EXPECT_EQ(passes->GetNumberOfPoints(), n);
+}
+
+// Two flat coils wind into each other: the boxes of their arcs overlap by the million, but they never meet. Splines
+// leave the way at their ends.
+void WindCoils(const TestModel& model, int n) {
+  constexpr int kArcs = 12;  // a turn
+  VekCurve* coils[2];
+  VekCrvLimits inner[2];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i <= n; ++i) {
+      const double angle = i * 6.283185307179586 / kArcs + k * 3.141592653589793, radius = 200 + 5. * i / kArcs;
+      const double place[] = {radius * std::cos(angle), radius * std::sin(angle), 0};
+      places.AddPoint(place);
+    }
+    coils[k] = model.factory->CreateSpline(places);
+    inner[k] = VekCrvLimits(coils[k]->CreateParam(0., kArcs), coils[k]->CreateParam(0., n - kArcs));
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> meetings(
+      VekCreateIntersection(model.factory, model.newest, coils[0], coils[1], VekSkillUnrun));
+  meetings->UseLimits(&inner[0], &inner[1]);
+  meetings->Run();
+  EXPECT_EQ(meetings->GetNumberOfPoints(), 0);
+}
+
+// Each of these curves is a single arc, however many waves it has.
+void CrossFormulas(const TestModel& model, int n) {
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
   const VekMathLinearX along(1, 0);
   const auto makeWaves = [&](double a, double b) {
     const VekMathTrigonometricX across(a, b, 0, 3.141592653589793, VekGetDefaultTolerance());
-    return model.factory->CreatePCurveEquation(&along, &across, 0, kWaves, 0, kWaves, plane);
+    return model.factory->CreatePCurveEquation(&along, &across, 0, n, 0, n, plane);
   };
   const std::unique_ptr<VekIntersectionPCrvPCrv> waves(
       VekCreateIntersection(model.factory, model.newest, makeWaves(1, 0), makeWaves(0, 1), VekSkillRunNow));
-  EXPECT_EQ(waves->GetNumberOfPoints(), kWaves);
-
-  constexpr double kMostSeconds = 30;  // 6 are enough
-  EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), kMostSeconds);
+  EXPECT_EQ(waves->GetNumberOfPoints(), n);
 }
 
-// A folded roof stands on the floor between its folds. When each region or stretch is compared with all others, they
-// take more than a minute.
+}  // namespace
+
+// Searches that compare each place with all others take sixteen times as long for four times as many.
+TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
+  const struct {
+    const char* what;
+    void (*ask)(const TestModel& model, int n);
+    int most;
+  } questions[] = {{"saws", CrossSaws, 30000},      {"loops", FindLoops, 30000}, {"stretches", ShareStretches, 10000},
+                   {"passes", PassOnePlace, 10000}, {"coils", WindCoils, 12000}, {"formulas", CrossFormulas, 10000}};
+  for (const auto& [what, ask, most] : questions) {
+    SCOPED_TRACE(what);
+    double seconds[2];
+    for (const int isLarge : {0, 1}) {
+      const TestModel model;
+      const std::clock_t start = std::clock();
+      ask(model, isLarge ? most : most / 4);
+      seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    }
+    constexpr double kMostGrowth = 10, kNoise = 1;
+    EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+  }
+}
+
+// A drawing stands still at its corners, but does not come back there. Else each side is compared with its neighbours,
+// which takes a hundred times as long.
+TEST(ManySolutions, CopiesOfDrawingsAreSharedAtOnce) {
+  const TestModel model;
+  constexpr int kCorners = 3000;
+  VekMathSetOfPoints outline(3 * kCorners + 1);
+  std::vector<double> sides;
+  for (int i = 0; i <= 3 * kCorners; ++i) {
+    const int corner = (i + 1) / 3 % kCorners;
+    const double angle = corner * 6.283185307179586 / kCorners, radius = kCorners * (corner % 2 ? 1 : 1.001);
+    outline.Set(i, VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0));
+    if (i % 3 == 0) sides.push_back(i);
+  }
+  VekCurve* drawings[2];
+  for (VekCurve*& drawing : drawings)
+    drawing =
+        model.factory->CreateNurbsCurve(MakeKnots(3, sides, std::vector<int>(kCorners - 1, 3)), 0, outline, nullptr);
+  const std::clock_t start = std::clock();
+  const std::unique_ptr<VekIntersectionCrvCrv> whole(
+      VekCreateIntersection(model.factory, model.newest, drawings[0], drawings[1], VekSkillRunNow));
+  EXPECT_EQ(whole->GetNumberOfCurves(), 1);
+  constexpr int kMostSeconds = 5;  // 0.2 are enough
+  EXPECT_LT(std::clock() - start, kMostSeconds * CLOCKS_PER_SEC);
+}
+
+// A folded roof stands on the floor between its folds. When each region or stretch is compared with all others, four
+// times as many take sixteen times as long.
 TEST(ManySolutions, RegionsAndStretchesAreNotComparedWithAllOthers) {
   const TestModel model;
   const auto makeOutline = [&](int folds) {
@@ -203,20 +318,24 @@ TEST(ManySolutions, RegionsAndStretchesAreNotComparedWithAllOthers) {
     return model.factory->CreateNurbsCurve(
         MakeKnots(1, knots), 0, VekMathSetOfPoints(corners.data(), static_cast<int>(corners.size())), nullptr);
   };
-  constexpr int kRegions = 6000, kStretches = 20000;
-  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
-  floor->SetLimits(VekSurLimits(-5, -5, 20 * kStretches + 5, 15, floor->GetParamReference()));
-  VekCurve* const outline = makeOutline(kRegions);
-  const VekSurface* const roof =
-      model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 1, 0), 0, 10);
+  double seconds[2];
+  for (const int isLarge : {0, 1}) {
+    const int regionCount = isLarge ? 6000 : 1500, stretchCount = isLarge ? 20000 : 5000;
+    VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+    floor->SetLimits(VekSurLimits(-5, -5, 20 * stretchCount + 5, 15, floor->GetParamReference()));
+    VekCurve* const outline = makeOutline(regionCount);
+    const VekSurface* const roof =
+        model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 1, 0), 0, 10);
 
-  const std::clock_t start = std::clock();
-  const std::unique_ptr<VekIntersectionSurSur> regions(
-      VekCreateIntersection(model.factory, model.newest, roof, floor, VekSkillRunNow));
-  EXPECT_EQ(regions->GetNumberOfSurfaces(), kRegions);
-  const std::unique_ptr<VekIntersectionCrvSur> stretches(
-      VekCreateIntersection(model.factory, model.newest, makeOutline(kStretches), floor, VekSkillRunNow));
-  EXPECT_EQ(stretches->GetNumberOfCurves(), kStretches);
-  constexpr int kMostSeconds = 30;  // 2 are enough
-  EXPECT_LT(std::clock() - start, kMostSeconds * CLOCKS_PER_SEC);
+    const std::clock_t start = std::clock();
+    const std::unique_ptr<VekIntersectionSurSur> regions(
+        VekCreateIntersection(model.factory, model.newest, roof, floor, VekSkillRunNow));
+    EXPECT_EQ(regions->GetNumberOfSurfaces(), regionCount);
+    const std::unique_ptr<VekIntersectionCrvSur> stretches(
+        VekCreateIntersection(model.factory, model.newest, makeOutline(stretchCount), floor, VekSkillRunNow));
+    EXPECT_EQ(stretches->GetNumberOfCurves(), stretchCount);
+    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  }
+  constexpr double kMostGrowth = 10, kNoise = 1;
+  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }

@@ -199,18 +199,20 @@ TEST(SurfaceItself, AllFoldsMayMeetInOneLine) {
   EXPECT_EQ(ReadCurves(op).size(), kPetals * (kPetals - 1) / 2);
 }
 
-// A square tube, three metres long and closed at one of its edges.
+// A square tube, three metres long and closed at one of its edges. Parameters may run faster on one of its sides.
 TEST(SurfaceItself, LongSharpEdgesDoNotMeetThemselves) {
-  TestModel m;
-  const VekMathPoint corners[] = {VekMathPoint(), VekMathPoint(50, 0, 0), VekMathPoint(50, 50, 0),
-                                  VekMathPoint(0, 50, 0), VekMathPoint()};
-  VekCurve* const profile =
-      m.factory->CreateNurbsCurve(MakeKnots(1, {0, 50, 100, 150, 200}), 0, VekMathSetOfPoints(corners, 5), nullptr);
-  VekIntersectionAutoSurImp op(m.factory, m.newest,
-                               m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(),
-                                                                  VekMathDirection(VekMathVector(0, 0, 1)), 0, 3000));
-  op.Run();
-  EXPECT_EQ(op.GetNumberOfCurves(), 0);
+  for (const double last : {50, 2}) {
+    TestModel m;
+    const VekMathPoint corners[] = {VekMathPoint(), VekMathPoint(50, 0, 0), VekMathPoint(50, 50, 0),
+                                    VekMathPoint(0, 50, 0), VekMathPoint()};
+    VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 50, 100, 150, 150 + last}), 0,
+                                                          VekMathSetOfPoints(corners, 5), nullptr);
+    VekIntersectionAutoSurImp op(m.factory, m.newest,
+                                 m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(),
+                                                                    VekMathDirection(VekMathVector(0, 0, 1)), 0, 3000));
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 0) << last;
+  }
 }
 
 // Free shapes cross themselves anywhere, and their curves end in pinch points.

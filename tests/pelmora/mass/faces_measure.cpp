@@ -309,6 +309,28 @@ TEST(FaceMeasure, GapsCountHoweverShortTheParameters) {
   EXPECT_NEAR(Measure(model.newest, {{sheet, {loop}}}, 2).area, 1e6 - 900, 1);
 }
 
+TEST(FaceMeasure, AHoleMayTouchTheBorderOnALineBetweenPatches) {
+  Bodies model;
+  const double low = 20, high = 38, r = 2.5;
+  VekSurface* const sheet = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(40 * u, 40 * v, 10 * std::sin(2 * u) * std::cos(2 * v)); }, 40, 40,
+      9, 9);
+  const auto at = [&](double u, double v) { return sheet->CreateParam(u, v); };
+  const std::vector<Edge> border = {{model.factory->CreatePLine(at(low, low), at(high, low), sheet), 1},
+                                    {model.factory->CreatePLine(at(high, low), at(high, high), sheet), 1},
+                                    {model.factory->CreatePLine(at(high, high), at(low, high), sheet), 1},
+                                    {model.factory->CreatePLine(at(low, high), at(low, low), sheet), 1}};
+  for (int start = 0; start < 8; ++start) {  // some of them have a sample where they touch
+    VekPCurve* const ring =
+        model.factory->CreatePCircle(r, at(low + r, low + r), start * kPi / 4, (start + 8) * kPi / 4, sheet);
+    const double whole = Measure(model.newest, {{sheet, {border}}}, 2).area,
+                 disc = Measure(model.newest, {{sheet, {{{ring, 1}}}}}, 2).area;
+    for (const int direction : {0, 1})
+      EXPECT_NEAR(Measure(model.newest, {{sheet, {border, {{ring, 0}}}}}, 2, direction).area, whole - disc, 1e-3);
+  }
+}
+
 TEST(FaceMeasure, RecordsAddCompareAndMeetAContext) {
   const double inertia[6] = {1, 2, 3, 4, 5, 6};
   VekMassProperties3DInfo info, sum;

@@ -2,8 +2,8 @@
 // PELMORA_LONG_RUN=1000 tries that many of each kind.
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <cmath>
+#include <ctime>
 #include <memory>
 #include <numbers>
 #include <utility>
@@ -229,19 +229,24 @@ TEST(PointsOnCurves, StoppedRunsHaveNoResults) {
 // A search that compares each foot with all others takes minutes.
 TEST(PointsOnCurves, FeetOnAllTurnsOfALongSpiral) {
   const TestModel m;
-  constexpr int kTurns = 20000, kSides = 12, kPoints = kTurns * kSides + 1;
-  VekMathSetOfPoints corners(kPoints);
-  std::vector<double> knots;
-  for (int i = 0; i < kPoints; ++i) {
-    const double angle = (i + 0.5) * VekPI / 6, radius = 100 + 0.01 * i / kSides;
-    corners.Set(i, VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0));
-    knots.push_back(i);
+  double seconds[2];
+  for (const int isLarge : {0, 1}) {
+    constexpr int kSides = 12;
+    const int turns = isLarge ? 20000 : 5000, points = turns * kSides + 1;
+    VekMathSetOfPoints corners(points);
+    std::vector<double> knots;
+    for (int i = 0; i < points; ++i) {
+      const double angle = (i + 0.5) * VekPI / 6, radius = 100 + 0.01 * i / kSides;
+      corners.Set(i, VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0));
+      knots.push_back(i);
+    }
+    const VekCurve* const spiral = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr);
+    const std::clock_t start = std::clock();
+    const std::unique_ptr<VekProjectionPtCrv> feet(
+        VekCreateProjection(m.factory, m.newest, VekMathPoint(), spiral, spiral->GetLimits(), nullptr, VekSkillRunNow));
+    EXPECT_EQ(feet->GetNumberOfPoints(), points - 1);
+    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
   }
-  const VekCurve* const spiral = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr);
-  const auto start = std::chrono::steady_clock::now();
-  const std::unique_ptr<VekProjectionPtCrv> feet(
-      VekCreateProjection(m.factory, m.newest, VekMathPoint(), spiral, spiral->GetLimits(), nullptr, VekSkillRunNow));
-  EXPECT_EQ(feet->GetNumberOfPoints(), kPoints - 1);
-  constexpr double kMostSeconds = 15;  // 4 are enough
-  EXPECT_LT(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), kMostSeconds);
+  constexpr double kMostGrowth = 10, kNoise = 1;  // 16, when each foot is compared with all others
+  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }

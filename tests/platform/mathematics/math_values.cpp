@@ -4,6 +4,7 @@
 #include <random>
 
 #include "VekAdvMathTools.h"
+#include "VekBoundTree.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathInputError.h"
@@ -196,3 +197,31 @@ TEST(MathTools, AnglesFollowTheMiddle) {
 }
 
 }  // namespace
+
+TEST(BoundTree, FindsTheSameAsItGrowsAndChanges) {
+  struct Range {
+    double low, high;
+    void Join(const Range& other) { low = std::min(low, other.low), high = std::max(high, other.high); }
+  };
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> values(0, 100);
+  std::vector<Range> ranges;
+  VekBoundTree<Range> tree;
+  for (int step = 0; step < 2000; ++step) {
+    const double low = values(random), at = values(random);
+    const size_t i = random() % (ranges.size() + 1);
+    if (step % 5 == 4) {
+      ranges.pop_back(), tree.RemoveLast();
+    } else {
+      if (i == ranges.size()) ranges.emplace_back();
+      ranges[i] = {low, low + 3}, tree.Set(i, ranges[i]);
+    }
+    if (step % 3 == 0) ranges.push_back({low, low + 1}), tree.Set(tree.GetSize(), ranges.back());
+    std::vector<size_t> found, expected;
+    const auto holds = [at](const Range& range) { return range.low <= at && at <= range.high; };
+    tree.VisitWhere(holds, [&](size_t k) { found.push_back(k); });
+    for (size_t k = 0; k < ranges.size(); ++k)
+      if (holds(ranges[k])) expected.push_back(k);
+    ASSERT_EQ(found, expected) << step;
+  }
+}

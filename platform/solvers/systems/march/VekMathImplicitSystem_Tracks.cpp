@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -19,38 +20,35 @@ constexpr size_t kManyBranches =
 
 using Track = VekMathSetOfPointsNDWithVectors;
 
-// A track in stretches. Most places are shown to lie beside it without a look at all its points.
-class KnownTrack {
+// Tracks in stretches. Only those near a place are looked at.
+class KnownTracks {
  public:
-  explicit KnownTrack(const Track& track) : stretches_(Cut(track)), boxes_({stretches_.begin(), stretches_.end()}) {}
-
-  // `holds`: whether a stretch contains x.
-  template <class Test>
-  bool Contains(const double* x, const double* lengths, double epsg, const Test& holds) const {
-    bool isFound = false;
-    boxes_.VisitWhere([&](const VekMathTrackBox& box) { return !isFound && box.MayContain(x, lengths, epsg); },
-                      [&](size_t i) { isFound = isFound || holds(stretches_[i]); });
-    return isFound;
-  }
-
- private:
-  static std::vector<Track> Cut(const Track& track) {
+  void Add(const Track& track) {
     constexpr int kChords = 16;
     const int n = track.GetNumberOfPoints();
-    std::vector<Track> stretches;
     for (int first = 0; first == 0 || first + 1 < n; first += kChords) {
       const int last = std::min(first + kChords, n - 1);
-      Track& stretch = stretches.emplace_back(track.GetDimension(), last - first + 1);
+      Track& stretch = stretches_.emplace_back(track.GetDimension(), last - first + 1);
       for (int i = first; i <= last; ++i) {
         double x[kRoom], along[kRoom];
         track.GetPointWithVector(i, x, along);
         stretch.AddPointWithVector(x, along);
       }
+      boxes_.Set(stretches_.size() - 1, VekMathTrackBox(stretch));
     }
-    return stretches;
   }
 
-  std::vector<Track> stretches_;
+  // `holds`: whether a stretch contains x.
+  template <class Test>
+  bool Contain(const double* x, const double* lengths, double epsg, const Test& holds) const {
+    bool isFound = false;
+    boxes_.VisitWhere([&](const VekMathTrackBox& box) { return !isFound && box.MayContain(x, lengths, epsg); },
+                      [&](size_t i) { isFound = holds(stretches_[i]); });
+    return isFound;
+  }
+
+ private:
+  std::deque<Track> stretches_;
   VekBoundTree<VekMathTrackBox> boxes_;
 };
 
@@ -410,9 +408,9 @@ VekMathDiagnostic VekMathImplicitSystem::SolveFromStarts(const VekMathIntervalND
   const auto* directions = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&starts);
   VekMathTrackBuilder builder(*this, domain);
   std::vector<VekMathTrackBuilder::Branch> found;
-  std::vector<KnownTrack> all;  // the given ones, too
+  KnownTracks all;  // the given ones, too
   for (int k = 0; k < nbTracks; ++k)
-    if (tracks[k] && tracks[k]->GetNumberOfPoints() > 0) all.emplace_back(*tracks[k]);
+    if (tracks[k] && tracks[k]->GetNumberOfPoints() > 0) all.Add(*tracks[k]);
   const int count = std::min(nbStarts, starts.GetNumberOfPoints());
   for (int i = 0; i < count; ++i) {
     double start[kRoom], direction[kRoom], t[kRoom], norm = 0;
@@ -431,10 +429,8 @@ VekMathDiagnostic VekMathImplicitSystem::SolveFromStarts(const VekMathIntervalND
     if (!IsNull(x, norm) && !corrector.RunLeastNorm(x)) continue;
     const bool singular = !HasTangent(x, t);
     const double* along = singular ? given : t;
-    const bool known = std::any_of(all.begin(), all.end(), [&](const KnownTrack& track) {
-      return track.Contains(x, state_->settings.distortion, tolerance_->Epsg(),
-                            [&](const Track& stretch) { return IsContaining(domain, stretch, x, along) != 0; });
-    });
+    const bool known = all.Contain(x, state_->settings.distortion, tolerance_->Epsg(),
+                                   [&](const Track& stretch) { return IsContaining(domain, stretch, x, along) != 0; });
     if (known && !(singular && state_->settings.allDirections)) continue;
 
     auto chain = singular && state_->settings.allDirections ? builder.Star(x) : builder.Chain(start, given);
@@ -452,7 +448,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveFromStarts(const VekMathIntervalND
       }
     }
     for (auto& branch : chain) {
-      all.emplace_back(*branch.points);
+      all.Add(*branch.points);
       found.push_back(std::move(branch));
     }
   }
