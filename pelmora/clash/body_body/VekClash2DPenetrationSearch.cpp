@@ -121,15 +121,17 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   // Any other way out counts only when it is shorter. When there is none yet, it may be as long as one past the whole
   // outline.
   const bool isOpen = found.empty();
-  const double past = GetWayPastOutline() + 2 * tolerance.Resolution(),
-               longest = isOpen ? std::min(maxDepth, past) : found.front().depth;
+  const double past = GetWayPastOutline() + 2 * tolerance.Resolution(), longest = !isOpen ? found.front().depth
+                                                                                  : isExceeded
+                                                                                      ? std::min(maxDepth, past)
+                                                                                      : past;
   std::vector<Candidate> others;
   FindShorter(longest, others);
   if (!others.empty()) {
-    isExceeded = false;
+    isExceeded = maxDepth < others.front().depth;
+    if (isExceeded) others.clear();
     return others;
   }
-  isExceeded = isExceeded || (isOpen && maxDepth < past);
   if (!isOpen || isExceeded) return found;
   reach_ = 0;  // now only the deepest counts
   if (!deepest_)
@@ -167,6 +169,15 @@ double VekClash2DPenetrationSearch::GetWayPastOutline() const {
   double way = HUGE_VAL;
   for (int k = 0; k < 2; ++k)
     for (int i = 0; i < 2; ++i) way = std::min(way, high[k][i] - low[1 - k][i]);
+  // Nothing leads past a hole: its body ends nowhere.
+  for (int k = 0; k < 2; ++k)
+    if (bodies_[k]->IsInMatter(
+            VekMathPoint2D(high[k][0] + (high[k][0] - low[k][0]), high[k][1] + (high[k][1] - low[k][1])))) {
+      VekMathBox all = bodies_[0]->GetBox();
+      all.AddInside(bodies_[1]->GetBox());
+      all.GetLow(low[0]), all.GetHigh(high[0]);
+      return low[0].DistanceTo(high[0]);
+    }
   return way;
 }
 
