@@ -451,6 +451,27 @@ TEST(ClashDepth, LeadsAcrossALongSeam) {
   EXPECT_NEAR(FindDepth(*clash), 6, 1e-6);
 }
 
+// Polygons in one place, turned by half a side: no candidate between the sides that overlap leads out, and a corner of
+// one leaves the other last across a side.
+TEST(ClashDepth, PartsPolygonsTurnedInOnePlace) {
+  constexpr double kRadius = 50;
+  for (const int sides : {12, 30, 90}) {
+    SCOPED_TRACE(sides);
+    ClashBodies model;
+    auto clash = model.Make();
+    for (const int tag : {1, 2}) {
+      Polygon polygon;
+      for (int i = 0; i < sides; ++i) {
+        const double angle = 2 * kPi * (i + tag / 2.0) / sides;
+        polygon.emplace_back(kRadius * std::cos(angle), kRadius * std::sin(angle));
+      }
+      ASSERT_TRUE(clash->AddBody(model.MakeBody(polygon), tag, nullptr, 1, true));
+    }
+    clash->Run();
+    EXPECT_NEAR(FindDepth(*clash), kRadius * (1 + std::cos(kPi / sides)), 1e-6);
+  }
+}
+
 // Two gears in one place, turned by half a tooth or not: one common area of many sides, and no short way out.
 TEST(ClashDepth, PartsGearsUponEachOther) {
   struct Case {
