@@ -255,6 +255,30 @@ TEST(ClashDepth, LeadsACornerIntoAnAngle) {
   }
 }
 
+// The body around a hole ends nowhere: nothing leads past its outline. A plug that is too wide is pressed in, and only
+// as deep as it reaches into each wall.
+TEST(ClashDepth, LeadsBackIntoHoles) {
+  Polygon hexagon;
+  for (int i = 0; i < 6; ++i) hexagon.emplace_back(7 + 2 * std::cos(i * kPi / 3), -0.5 + 2 * std::sin(i * kPi / 3));
+  const struct {
+    Polygon plug;
+    double size, largest, expected;  // of the hole; the largest depth that is allowed
+  } cases[] = {{{{-0.5, 1}, {4.5, 1}, {4.5, 3}, {-0.5, 3}}, 4, 1.5, 0.5},
+               {hexagon, 8, 0, std::hypot(1, 0.5 + std::sqrt(3))}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.size);
+    ClashBodies model;
+    auto clash = model.Make();
+    const Polygon hole = {{0, 0}, {one.size, 0}, {one.size, one.size}, {0, one.size}};
+    clash->AddBody(model.MakeBody(one.plug), 1, nullptr, 1, true);
+    clash->AddBody(model.MakeBody(hole), 2, nullptr, -1, true);
+    clash->SetMaxPenetrationDepth(one.largest);
+    clash->Run();
+    EXPECT_EQ(clash->GetClassification(), VekClash2D::Clash);
+    EXPECT_NEAR(FindDepth(*clash), one.expected, 1e-6);
+  }
+}
+
 // A plate that reaches into one wall of a slot must not leave it by way of the other wall, which it did not touch. All
 // sides consist of short edges, so that only few of them are near.
 TEST(ClashDepth, DoesNotLeadIntoTheOppositeWall) {
