@@ -96,7 +96,8 @@ const VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double lo
     return true;
   });
   std::ranges::sort(edges);
-  outside_[body] = std::make_unique<VekClash2DStretches>(VekClash2DStretches::GetOutside(own, edges, other), other);
+  outside_[body] =
+      std::make_unique<VekClash2DStretches>(VekClash2DStretches::GetOutside(own, edges, other), own, other);
   return *outside_[body];
 }
 

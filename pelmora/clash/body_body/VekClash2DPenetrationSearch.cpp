@@ -67,7 +67,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   for (int k = 0; k < 2; ++k) {
     std::vector<VekClash2DStretches::Stretch> stretches;
     for (const Piece& piece : pieces_[k]) stretches.push_back({piece.edge, piece.low, piece.high});
-    border_[k] = std::make_unique<VekClash2DStretches>(std::move(stretches), *bodies_[1 - k]);
+    border_[k] = std::make_unique<VekClash2DStretches>(std::move(stretches), *bodies_[k], *bodies_[1 - k]);
   }
   leastDepth_ = GetLeastDepth();
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
@@ -113,10 +113,6 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
       if (reach_ == farthest) break;
       if (found.empty()) candidates_.clear();
     }
-  }
-  if (pieces_[0].empty() || pieces_[1].empty()) {
-    if (found.empty() && !isExceeded && deepest_) found.push_back(*deepest_);
-    return found;
   }
   // Any other way out counts only when it is shorter. When there is none yet, it may be as long as one past the whole
   // outline.

@@ -6,8 +6,9 @@
 
 #include "VekClash2DContext.h"
 
-VekClash2DStretches::VekClash2DStretches(std::vector<Stretch> stretches, const VekClashBody& other)
-    : stretches_(std::move(stretches)), other_(other) {
+VekClash2DStretches::VekClash2DStretches(std::vector<Stretch> stretches, const VekClashBody& own,
+                                         const VekClashBody& other)
+    : stretches_(std::move(stretches)), own_(own), other_(other) {
   while (leaves_ < stretches_.size()) leaves_ *= 2;
   std::vector<VekMathBox> boxes(2 * leaves_);
   for (size_t i = 0; i < stretches_.size(); ++i) {
@@ -157,8 +158,7 @@ std::optional<VekMathPoint2D> VekClash2DStretches::FindBesideInside(const VekMat
     const VekMathPoint2D place =
         one.edge->EvalPoint2D(t) + kBeside * depth / along.Norm() * VekMathVector2D(-along[1], along[0]);
     if (!other_.IsInMatter(place + way) || other_.IsNearLoop(place + way, depth)) return false;
-    const VekClashBody& own = one.edge->GetBody();
-    if (!own.IsInMatter(place) || own.IsNearLoop(place, kFree * depth)) return false;
+    if (!own_.IsInMatter(place) || own_.IsNearLoop(place, kFree * depth)) return false;
     if (!other_.IsInMatter(place) || other_.IsNearLoop(place, kBeside * depth)) return false;
     found = place;
     return true;

@@ -14,7 +14,8 @@ class VekClash2DStretches {
     double low, high;
     bool isCut[2] = {false, false};  // whether the other outline crosses the low and the high end
   };
-  VekClash2DStretches(std::vector<Stretch> stretches, const VekClashBody& other);
+  // `own`: the body that moves with them. One that both outlines share may be drawn as an edge of the other body.
+  VekClash2DStretches(std::vector<Stretch> stretches, const VekClashBody& own, const VekClashBody& other);
   // Those of some edges that do not lie inside the other body.
   static std::vector<Stretch> GetOutside(const VekClashBody& own, const std::vector<int>& edges,
                                          const VekClashBody& other);
@@ -55,7 +56,7 @@ class VekClash2DStretches {
   }
 
   std::vector<Stretch> stretches_;
-  const VekClashBody& other_;
+  const VekClashBody &own_, &other_;
   size_t leaves_ = 1;
   std::vector<Circle> circles_;  // node 1 is the root, node i has the children 2i and 2i + 1
 };

@@ -379,6 +379,33 @@ TEST(ClashDepth, PartsRoundBodiesFromWhatHoldsThem) {
   EXPECT_NEAR(isParted(lying, model.MakeBody(turned)), 4, 1e-3);
 }
 
+// What touches its surroundings in a corner may leave them square to the wall, and what lies along a wall, by a corner
+// of the hole behind it.
+TEST(ClashDepth, PartsBodiesFromWhatSurroundsThem) {
+  const double turned[] = {std::sqrt(27), 3, std::sqrt(6.75), 1.5};  // sides of 6 and 3, by 30 degrees
+  const struct {
+    Polygon inner, outer;
+    double expected;
+  } cases[] = {
+      {{{8, 0}, {8 + turned[0], turned[1]}, {8 + turned[0] - turned[3], turned[1] + turned[2]}, {6.5, turned[2]}},
+       {{0, 0}, {20, 0}, {20, 10}, {0, 10}},
+       turned[1] + turned[2]},
+      {{{5.5, 8}, {8.5, 8}, {8.5, 8.75}, {7.75, 8.75}, {7.75, 12}, {6.25, 12}, {6.25, 8.75}, {5.5, 8.75}},
+       {{0, 0}, {0, 8}, {6, 8}, {6, 0}},  // a hole
+       std::hypot(2.5, 4)}};
+  for (const auto& one : cases)
+    for (const bool isInnerFirst : {true, false}) {
+      SCOPED_TRACE(testing::Message() << one.expected << " " << isInnerFirst);
+      ClashBodies model;
+      auto clash = model.Make();
+      clash->AddBody(model.MakeBody(isInnerFirst ? one.inner : one.outer), 1, nullptr, 1, true);
+      clash->AddBody(model.MakeBody(isInnerFirst ? one.outer : one.inner), 2, nullptr, 1, true);
+      clash->Run();
+      EXPECT_EQ(clash->GetClassification(), VekClash2D::ContainedAbutting);
+      EXPECT_NEAR(FindDepth(*clash), one.expected, 1e-6);
+    }
+}
+
 // Whatever the curves, what is told lies on both outlines.
 TEST(ClashDepth, LiesOnBothOutlines) {
   std::mt19937 random(9);
