@@ -14,7 +14,7 @@
 constexpr double kBeside = 10;
 
 VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second)
-    : bodies_{&first, &second} {}
+    : bodies_{&first, &second}, witnesses_(first, second) {}
 VekClash2DNewOverlaps::~VekClash2DNewOverlaps() = default;
 
 bool VekClash2DNewOverlaps::IsInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move,
@@ -99,6 +99,17 @@ const VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double lo
   outside_[body] =
       std::make_unique<VekClash2DStretches>(VekClash2DStretches::GetOutside(own, edges, other), own, other);
   return *outside_[body];
+}
+
+bool VekClash2DNewOverlaps::AreKnownHarmful(const VekMathVector2D& move, double radius) {
+  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
+  return witnesses_.HaveRefuted(move, depth) || witnesses_.Refute(move, depth);
+}
+
+bool VekClash2DNewOverlaps::AreHarmful(const VekMathVector2D& move, double radius) {
+  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg(), length = move.Norm();
+  return AreKnownHarmful(move, radius) || witnesses_.Hear(0, GetOutside(0, length).FindInside(move, depth, true)) ||
+         witnesses_.Hear(1, GetOutside(1, length).FindInside(-1 * move, depth, true));
 }
 
 bool VekClash2DNewOverlaps::HasLarger(const VekMathVector2D& move) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "VekClash2DTouch.h"
+#include "VekClash2DWitnesses.h"
 #include "VekMathVector2D.h"
 #include "VekNumberedValues.h"
 
@@ -34,17 +35,23 @@ class VekClash2DNewOverlaps {
   // The same for a place on the border of a body. Those no deeper than `slack` do not count.
   bool IsInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double slack) const;
 
-  // What touches after the moves from a square: its middle and half. `collect(touches)` is asked when it isn't known.
-  template <class Collect>
-  const VekClash2DTouches& GetTouches(const std::array<double, 3>& square, const Collect& collect) {
+  // Whether each move within a radius of this one is seen to make the bodies overlap anew.
+  bool AreHarmful(const VekMathVector2D& move, double radius);
+  bool AreKnownHarmful(const VekMathVector2D& move, double radius);  // by a place that told so of others
+
+  // What is known of the moves from a square: its middle and half.
+  VekClash2DMoves& GetMoves(const std::array<double, 3>& square) {
     constexpr size_t kMostKept = 100000;
-    if (const auto found = touches_.find(square); found != touches_.end()) return found->second;
-    if (keptTouches_ > kMostKept) touches_.clear(), keptTouches_ = 0;
-    VekClash2DTouches& here = touches_[square];
-    collect(here);
-    keptTouches_ += 1 + here.touches.size();
-    return here;
+    if (kept_ > kMostKept) moves_.clear(), kept_ = 0;
+    const auto [found, isNew] = moves_.try_emplace(square);
+    kept_ += isNew;
+    return found->second;
   }
+  const VekClash2DMoves* FindMoves(const std::array<double, 3>& square) const {
+    const auto found = moves_.find(square);
+    return found == moves_.end() ? nullptr : &found->second;
+  }
+  void Keep(size_t more) { kept_ += more; }
 
  private:
   bool Search(const VekMathVector2D& move);
@@ -52,8 +59,9 @@ class VekClash2DNewOverlaps {
   const VekClashBody* const bodies_[2];
   std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
   double reach_[2] = {0, 0};                         // of these
-  std::map<std::array<double, 3>, VekClash2DTouches> touches_;
-  size_t keptTouches_ = 0;
+  VekClash2DWitnesses witnesses_;                    // places that did not lie inside before
+  std::map<std::array<double, 3>, VekClash2DMoves> moves_;
+  size_t kept_ = 0;
   struct Known {
     VekMathVector2D move;
     bool hasOverlaps;

@@ -21,7 +21,7 @@
 
 VekClash2DPenetrationSearch::VekClash2DPenetrationSearch(const Region& region, const VekClashBody& first,
                                                          const VekClashBody& second, VekClash2DNewOverlaps& newOverlaps)
-    : region_(region), bodies_{&first, &second}, newOverlaps_(newOverlaps) {
+    : region_(region), bodies_{&first, &second}, newOverlaps_(newOverlaps), witnesses_(first, second) {
   const double near = first.GetContext().tolerance->Epsg();
   for (int k = 0; k < 2; ++k) {
     std::vector<Piece> all;
@@ -509,6 +509,7 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, doubl
 bool VekClash2DPenetrationSearch::LeadsOut(const VekMathVector2D& move) {
   const double near = bodies_[0]->GetContext().tolerance->Epsg(), same = 0.01 * near;  // no more than rounding
   if (!tested_ || (move - tested_->move).Norm() > same)
-    tested_ = {move, !AreRefuted(move, 0) && (isStraight_ || PartsBodies(move, near)) && LeavesNothing(move)};
+    tested_ = {move, !AreKnownRefuted(move, 0) && !LeaveBorder(move, 0) && !newOverlaps_.AreHarmful(move, 0) &&
+                         (isStraight_ || PartsBodies(move, near)) && LeavesNothing(move)};
   return tested_->leadsOut;
 }

@@ -8,9 +8,11 @@
 
 #include "VekBoxTree.h"
 #include "VekClash2DClashRegionImp.h"
+#include "VekClash2DWitnesses.h"
 
 class VekClash2DNewOverlaps;
 class VekClash2DStretches;
+struct VekClash2DSeed;
 struct VekClash2DTouch;
 
 // Finds the shortest moves of the first body that part it from the second one in a region.
@@ -69,12 +71,10 @@ class VekClash2DPenetrationSearch {
   void TestCandidates(double longest, double maxDepth, std::vector<Candidate>& found, bool& isExceeded);
   void CollectPlaces();
   size_t GetHindmost(int body, const VekMathVector2D& move) const;
-  // Whether each move within a radius of this one is seen to leave the region in the other body, or to clash anew.
-  bool AreRefuted(const VekMathVector2D& move, double radius);
+  // Whether each move within a radius of this one is seen to leave the region in the other body.
   bool AreKnownRefuted(const VekMathVector2D& move, double radius);  // by a place that refuted others
-  bool Refutes(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double depth);
-  bool AreRefutedWithin(const VekMathVector2D& move, double radius);
-  bool Hear(int body, const std::optional<VekMathPoint2D>& place);
+  bool LeaveBorder(const VekMathVector2D& move, double radius);
+  bool LeaveInside(const VekMathVector2D& move, double radius);
   // Places that stay no deeper inside than `slack` do not count.
   bool PartsBodies(const VekMathVector2D& move, double slack);
   bool LeadsOut(const VekMathVector2D& move);  // tests a move once: along parallel edges many candidates have the same
@@ -83,11 +83,12 @@ class VekClash2DPenetrationSearch {
   // Moves shorter than `longest` after which one or two places touch any edge of the other outline.
   void FindShorter(double longest, std::vector<Candidate>& found);
   using Touch = VekClash2DTouch;
-  struct Seed;
+  using Seed = VekClash2DSeed;
   struct Way;
   struct Square;
   bool CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches) const;
-  std::vector<Seed> GetSeeds(const Square& square, const std::vector<Touch>& touches, double longest) const;
+  std::vector<Seed> GetSeeds(const Square& square, const std::vector<Touch>& touches, double shortest,
+                             double longest) const;
   void AddTouches(const Way& way, std::vector<Candidate>& found) const;
   bool Settle(Touch* touches, int count, VekMathVector2D& move) const;
   bool LeavesNothing(const VekMathVector2D& move) const;
@@ -110,18 +111,7 @@ class VekClash2DPenetrationSearch {
   std::vector<VekMathPoint2D> places_[2];           // on the borders
   size_t speaker_[2] = {0, 0};                      // the last of them that a move left inside
   std::unique_ptr<VekClash2DStretches> border_[2];  // of the region
-  struct Speaker {
-    int body;
-    VekMathPoint2D place;
-  };
-  std::vector<Speaker> speakers_;  // places that refuted the last moves
-  struct Disc {
-    VekMathVector2D middle;
-    double radius = 0;
-  };
-  static constexpr size_t kDiscs = 64;
-  Disc refuted_[kDiscs];  // moves that they refuted
-  size_t nextDisc_ = 0;
+  VekClash2DWitnesses witnesses_;                   // of the region
   struct Corner {
     VekMathPoint2D place;
     double last;  // the angle of the last direction, against the clock, in which no place lies farther

@@ -1,6 +1,7 @@
 // Ways out that lead into a notch, or past other edges than those of the common area.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdint>
 #include <numbers>
@@ -32,15 +33,6 @@ static double FindAgainst(const VekClashEdge& edge, double low, double high, con
   return between;
 }
 
-// A move after which one or two places touch. Both are the same for one that is square to the outline.
-struct VekClash2DPenetrationSearch::Seed {
-  double length;
-  VekMathVector2D move;
-  const Touch* touch[2];
-  double part[2];  // of the way along their chords
-  bool isExact;
-};
-
 // A way out, and what touches after it.
 struct VekClash2DPenetrationSearch::Way {
   VekMathVector2D move;
@@ -54,6 +46,7 @@ struct VekClash2DPenetrationSearch::Square {
   double half, least;  // the shortest move in it
 
   double GetRadius() const { return std::numbers::sqrt2 * half; }
+  std::array<double, 3> GetKey() const { return {middle[0], middle[1], half}; }
   bool Has(const VekMathVector2D& move, double near) const {
     return std::fabs(move[0] - middle[0]) <= half + near && std::fabs(move[1] - middle[1]) <= half + near;
   }
@@ -216,68 +209,38 @@ bool VekClash2DPenetrationSearch::LeavesNothing(const VekMathVector2D& move) con
   return !newOverlaps_.Has(move);  // other regions stay as they are
 }
 
-// A place that lies deeper than it must also refutes all moves around this one.
-bool VekClash2DPenetrationSearch::Refutes(int body, const VekMathPoint2D& place, const VekMathVector2D& move,
-                                          double depth) {
-  if (!newOverlaps_.IsInside(body, place, move, depth)) return false;
-  const double deepest = bodies_[1 - body]->GetLeastDistance(place + (body == 0 ? 1 : -1) * move);
-  refuted_[nextDisc_++ % kDiscs] = {move, deepest};
-  return true;
-}
-
 bool VekClash2DPenetrationSearch::AreKnownRefuted(const VekMathVector2D& move, double radius) {
   const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
-  for (const Disc& disc : refuted_) {
-    const double left = disc.radius - depth;
-    if (left > 0 && (move - disc.middle).SquareNorm() < left * left) return true;
-  }
+  if (witnesses_.HaveRefuted(move, depth)) return true;
   if (places_[0].empty() && places_[1].empty()) CollectPlaces();
   for (const int k : {0, 1})
-    if (!places_[k].empty() && Refutes(k, hull_[k][GetHindmost(k, move)].place, move, depth)) return true;
-  for (size_t i = 0; i < speakers_.size(); ++i) {
-    if (!Refutes(speakers_[i].body, speakers_[i].place, move, depth)) continue;
-    const auto speaker = speakers_.begin() + static_cast<std::ptrdiff_t>(i);
-    std::rotate(speakers_.begin(), speaker, speaker + 1);
-    return true;
-  }
-  return false;
+    if (!places_[k].empty() && witnesses_.Refutes(k, hull_[k][GetHindmost(k, move)].place, move, depth)) return true;
+  return witnesses_.Refute(move, depth);
 }
 
-// Whether each move within a radius of this one leaves a place of the region in the other body, or takes another place
-// into it. One that did so after the last moves nearly always does it again.
-bool VekClash2DPenetrationSearch::AreRefuted(const VekMathVector2D& move, double radius) {
-  if (AreKnownRefuted(move, radius)) return true;
+// Whether each move within a radius of this one leaves a place of the region in the other body.
+bool VekClash2DPenetrationSearch::LeaveBorder(const VekMathVector2D& move, double radius) {
   const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
-  for (const bool isNew : {false, true})
-    for (const int k : {0, 1}) {
-      const VekClash2DStretches& stretches = isNew ? newOverlaps_.GetOutside(k, move.Norm()) : *border_[k];
-      if (Hear(k, stretches.FindInside((k ? -1 : 1) * move, depth, isNew))) return true;
-    }
-  return false;
+  return witnesses_.Hear(0, border_[0]->FindInside(move, depth, false)) ||
+         witnesses_.Hear(1, border_[1]->FindInside(-1 * move, depth, false));
 }
 
 // The same for places inside the region. Only these refute moves that lay outlines upon each other.
-bool VekClash2DPenetrationSearch::AreRefutedWithin(const VekMathVector2D& move, double radius) {
+bool VekClash2DPenetrationSearch::LeaveInside(const VekMathVector2D& move, double radius) {
   const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
-  return Hear(0, border_[0]->FindBesideInside(move, depth)) || Hear(1, border_[1]->FindBesideInside(-1 * move, depth));
-}
-
-// Remembers a place that refuted a move, if there is one.
-bool VekClash2DPenetrationSearch::Hear(int body, const std::optional<VekMathPoint2D>& place) {
-  constexpr size_t kSpeakers = 12;
-  if (!place) return false;
-  if (speakers_.size() >= kSpeakers) speakers_.pop_back();
-  speakers_.insert(speakers_.begin(), {body, *place});
-  return true;
+  return witnesses_.Hear(0, border_[0]->FindBesideInside(move, depth)) ||
+         witnesses_.Hear(1, border_[1]->FindBesideInside(-1 * move, depth));
 }
 
 // Where the chords of two touches cross, or where one is square to its move; the shortest move comes first.
 std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetSeeds(const Square& square,
                                                                                      const std::vector<Touch>& touches,
+                                                                                     double shortest,
                                                                                      double longest) const {
   constexpr double kParallel = 1e-6, kFlat = 0.05;  // sines; chords of one curve cross flatly again and again
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
-  const double near = tolerance.Epsg(), shortest = std::max(leastDepth_, tolerance.Resolution());
+  const double near = tolerance.Epsg();
+  shortest = std::max(shortest, tolerance.Resolution());
   std::vector<Seed> seeds;
   const auto add = [&](const VekMathVector2D& move, const Touch& a, const Touch& b, double s, double r) {
     const double length = move.Norm();
@@ -339,7 +302,9 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   };
   const auto test = [&](const Seed& seed) {
     if (seed.isExact && seed.length > getMost() + near) return;
-    if (AreKnownRefuted(seed.move, seed.isExact ? 0 : 2 * kBeside * seed.length) || isKnown(seed.move)) return;
+    const double slack = seed.isExact ? 0 : 2 * kBeside * seed.length;
+    if (AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack) || isKnown(seed.move))
+      return;
     const int count = seed.touch[0] == seed.touch[1] ? 1 : 2;
     Way way{seed.move, {*seed.touch[0], *seed.touch[1]}, seed.isExact};
     for (int i = 0; i < 2; ++i)
@@ -358,30 +323,51 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     ways.push_back(way);
   };
 
-  // All regions cut the same squares, so that what touches is collected once.
+  // All regions cut the same squares. What makes the bodies overlap anew does so for each region: from the second one
+  // on, a square keeps only the moves that don't.
   std::priority_queue<Square> open;
   const double past = std::max(longest, GetWayPastOutline() + 2 * tolerance.Resolution());
   open.push({{0, 0}, std::ldexp(past, -static_cast<int>(std::log2(past / longest))), 0});
   std::vector<Touch> touches;
-  const auto collect = [&](const Square& square) -> const VekClash2DTouches& {
-    return newOverlaps_.GetTouches({square.middle[0], square.middle[1], square.half}, [&](VekClash2DTouches& here) {
-      here.areMany = !CollectTouches(square, most, touches) && square.half > near;
-      if (!here.areMany) here.touches = touches;
-    });
+  const auto areQuartersHarmful = [&](const Square& square) {
+    for (int i = 0; i < 4; ++i) {
+      const VekClash2DMoves* const quarter = newOverlaps_.FindMoves(square.GetQuarter(i).GetKey());
+      if (!quarter || !quarter->areHarmful.value_or(false)) return false;
+    }
+    return true;
   };
   while (!open.empty() && open.top().least < getMost()) {
     const Square square = open.top();
     open.pop();
     VekMathInterruption::Check();
     const double radius = square.GetRadius();
-    if (square.GetLongest() < leastDepth_ - near || AreKnownRefuted(square.middle, radius)) continue;
-    const VekClash2DTouches& here = collect(square);
+    if (square.GetLongest() < leastDepth_ - near) continue;
+    VekClash2DMoves& here = newOverlaps_.GetMoves(square.GetKey());
+    if (here.areHarmful.value_or(false) || AreKnownRefuted(square.middle, radius)) continue;
+    if (!here.areHarmful) here.areHarmful = newOverlaps_.AreHarmful(square.middle, radius);
+    if (*here.areHarmful) continue;
+    const bool isShared = here.visits++ > 0;
+    if (!isShared) here.areMany = !CollectTouches(square, most, touches) && square.half > near;
     if (here.areMany) {
-      if (!AreRefuted(square.middle, radius) && !AreRefutedWithin(square.middle, radius))
+      if (isShared) here.areHarmful = areQuartersHarmful(square);
+      if (!*here.areHarmful && !LeaveBorder(square.middle, radius) && !LeaveInside(square.middle, radius))
         for (int i = 0; i < 4; ++i) open.push(square.GetQuarter(i));
       continue;
     }
-    for (const Seed& seed : GetSeeds(square, here.touches, getMost())) {
+    std::vector<Seed> own;
+    if (!isShared) own = GetSeeds(square, touches, leastDepth_, getMost());
+    if (here.visits == 2) {
+      CollectTouches(square, most, here.touches);
+      here.seeds = GetSeeds(square, here.touches, 0, HUGE_VAL);
+      std::erase_if(here.seeds, [&](const Seed& seed) {
+        return seed.isExact && (newOverlaps_.AreHarmful(seed.move, 0) || newOverlaps_.Has(seed.move) ||
+                                newOverlaps_.HasLarger(seed.move));
+      });
+      here.areHarmful = here.seeds.empty();
+      if (*here.areHarmful) here.touches = {};
+      newOverlaps_.Keep(here.touches.size() + here.seeds.size());
+    }
+    for (const Seed& seed : isShared ? here.seeds : own) {
       if (seed.length > (1 + kBeside) * getMost() + near) break;
       test(seed);
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "VekClashEdge.h"
@@ -20,8 +21,21 @@ struct VekClash2DTouch {
   }
 };
 
-// Those after moves from a square, unless there are too many.
-struct VekClash2DTouches {
+// A move after which one or two places touch. Both are the same for one that is square to the outline.
+struct VekClash2DSeed {
+  double length;
+  VekMathVector2D move;
+  const VekClash2DTouch* touch[2];
+  double part[2];  // of the way along their chords
+  bool isExact;
+};
+
+// What all common areas of two bodies share about the moves from a square.
+struct VekClash2DMoves {
+  std::optional<bool> areHarmful;  // whether each of them is seen to make the bodies overlap anew
+  bool areMany = false;            // touches after them
+  int visits = 0;
+  // From the second visit on, unless there are too many: the moves that may be ways out, and what touches after them.
+  std::vector<VekClash2DSeed> seeds;
   std::vector<VekClash2DTouch> touches;
-  bool areMany;
 };

@@ -502,6 +502,27 @@ TEST(ClashDepth, LeadsAcrossALongSeam) {
   EXPECT_NEAR(FindDepth(*clash), 6, 1e-6);
 }
 
+// Notched plates that cross at a right angle have hundreds of common areas, and one way out of all of them.
+TEST(ClashDepth, PartsNotchedPlatesThatCross) {
+  constexpr int kNotches = 60;
+  constexpr double kHalf = 5. * kNotches, kSide = 100, kNotch = 80, kAside = 3;
+  Polygon plates[2];
+  for (const double side : {-1., 1.})
+    for (int i = 0; i < kNotches; ++i)
+      for (const auto& [x, isNotch] : {std::pair(0, 0), {5, 0}, {5, 1}, {10, 1}}) {
+        const VekMathPoint2D corner(side * (kHalf - 10 * i - x), side * (kSide - isNotch * kNotch));
+        plates[0].push_back(corner), plates[1].emplace_back(kAside - corner[1], 1 + corner[0]);
+      }
+  ClashBodies model;
+  auto clash = model.Make();
+  for (const int tag : {0, 1}) clash->AddBody(model.MakeBody(plates[tag]), tag, nullptr, 1, true);
+  const std::clock_t start = std::clock();
+  clash->Run();
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+  EXPECT_GT(clash->GetNumberOfRegions(), 100);
+  EXPECT_NEAR(FindDepth(*clash), kHalf + kSide - kAside, 1e-6);
+}
+
 // Polygons in one place, turned by half a side: no candidate between the sides that overlap leads out, and a corner of
 // one leaves the other last across a side.
 TEST(ClashDepth, PartsPolygonsTurnedInOnePlace) {
