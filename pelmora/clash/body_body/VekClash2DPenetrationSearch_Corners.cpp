@@ -64,6 +64,7 @@ struct VekClash2DPenetrationSearch::Square {
 // Returns false when there are more than `most`.
 bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches) const {
   constexpr int kParts = 12;  // of a curve
+  constexpr double kParallel = 1e-9;
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
   touches.clear();
   struct Chord {
@@ -113,7 +114,8 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
           const VekMathVector2D along = other.EvalAround2D(touch.u[end]);
           for (const VekMathVector2D& way : ways) {
             if (way * along > 0) return false;  // both bodies would lie on one side
-            ((way ^ along) > 0 ? turnsLeft : turnsRight) = true;
+            // Where both are parallel at the end of a part, one of the two parts there has the touch.
+            ((way ^ along) > -kParallel * way.Norm() * along.Norm() ? turnsLeft : turnsRight) = true;
           }
           touch.t[end] = FindAgainst(bent, low, high, along);
         }
@@ -232,6 +234,15 @@ bool VekClash2DPenetrationSearch::LeaveInside(const VekMathVector2D& move, doubl
          witnesses_.Hear(1, border_[1]->FindBesideInside(-1 * move, depth));
 }
 
+// Where on the chord of a touch the move is square to it. A curve may turn much faster than its chord tells.
+static double FindFoot(const VekClash2DTouch& touch) {
+  const VekMathVector2D chord = touch.move[1] - touch.move[0];
+  if (touch.IsExact()) return -(touch.move[0] * chord) / chord.SquareNorm();
+  double rise[2];
+  for (int end = 0; end < 2; ++end) rise[end] = touch.move[end] * touch.other->EvalAround2D(touch.u[end]);
+  return rise[0] / (rise[0] - rise[1]);
+}
+
 // Where the chords of two touches cross, or where one is square to its move; the shortest move comes first.
 std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetSeeds(const Square& square,
                                                                                      const std::vector<Touch>& touches,
@@ -254,7 +265,7 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
     const VekMathVector2D way = a.move[1] - a.move[0];
     const double length = way.Norm();
     if (!(length > near)) continue;
-    const double slack = a.IsExact() ? near / length : kBeside, foot = -(a.move[0] * way) / way.SquareNorm();
+    const double slack = a.IsExact() ? near / length : kBeside, foot = FindFoot(a);
     if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, a, a, foot, foot);
     for (size_t k = 0; k < i; ++k) {
       const Touch& b = touches[k];
@@ -378,18 +389,26 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
 // All places that touch after a move, those of the region if there are any.
 void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candidate>& found) const {
   std::vector<Touch> touches(way.touch, way.touch + 2);
-  if (way.isExact) CollectTouches({way.move, bodies_[0]->GetContext().tolerance->Epsg(), 0}, SIZE_MAX, touches);
+  if (way.isExact) {
+    const double near = bodies_[0]->GetContext().tolerance->Epsg();
+    CollectTouches({way.move, near, 0}, SIZE_MAX, touches);
+    std::erase_if(touches, [&](Touch& touch) {
+      const VekMathVector2D chord = touch.move[1] - touch.move[0];
+      const double part = (way.move - touch.move[0]) * chord / chord.SquareNorm();
+      touch.u[0] = std::lerp(touch.u[0], touch.u[1], std::clamp(part, 0.0, 1.0));
+      if (touch.IsExact()) return false;
+      // A curve may only come near.
+      const VekMathPoint2D place = touch.edge->EvalPoint2D(touch.t[0]) + touch.sense * way.move;
+      touch.u[0] = GetNearest(GetWhole({touch.other, 0, 0}), place);
+      return touch.Slides() || touch.other->EvalPoint2D(touch.u[0]).DistanceTo(place) > near;
+    });
+  }
   const auto isOnBorder = [&](const VekClashEdge* edge) {
     return std::ranges::any_of(pieces_[&edge->GetBody() != bodies_[0]],
                                [&](const Piece& piece) { return piece.edge == edge; });
   };
   const auto isOfRegion = [&](const Touch& touch) { return isOnBorder(touch.edge) || isOnBorder(touch.other); };
   for (Touch& touch : touches) {
-    if (way.isExact) {
-      const VekMathVector2D chord = touch.move[1] - touch.move[0];
-      const double part = (way.move - touch.move[0]) * chord / chord.SquareNorm();
-      touch.u[0] = std::lerp(touch.u[0], touch.u[1], std::clamp(part, 0.0, 1.0));
-    }
     if (touch.Slides() || isOnBorder(touch.edge)) continue;
     // A corner also belongs to the edge that ends there.
     const auto& edges = touch.edge->GetBody().GetEdges();
