@@ -101,6 +101,15 @@ const VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double lo
   return *outside_[body];
 }
 
+bool VekClash2DNewOverlaps::IsCornerOutside(const VekClashEdge& edge) {
+  const int body = &edge.GetBody() == bodies_[0] ? 0 : 1;
+  isOutside_[body].resize(static_cast<size_t>(bodies_[body]->GetNumberOfEdges()));
+  std::optional<bool>& isOutside = isOutside_[body][static_cast<size_t>(edge.GetIndex())];
+  if (!isOutside)
+    isOutside = !IsInside(body, edge.EvalPoint2D(edge.GetFrom()), {0, 0}, bodies_[0]->GetContext().tolerance->Epsg());
+  return *isOutside;
+}
+
 bool VekClash2DNewOverlaps::AreKnownHarmful(const VekMathVector2D& move, double radius) {
   const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
   return witnesses_.HaveRefuted(move, depth) || witnesses_.Refute(move, depth);
