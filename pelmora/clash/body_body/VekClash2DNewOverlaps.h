@@ -67,8 +67,9 @@ class VekClash2DNewOverlaps {
   size_t kept_ = 0;
   struct Known {
     VekMathVector2D move;
-    bool hasOverlaps;
+    std::optional<bool> isHarmful, hasOverlaps, hasLarger;
   };
+  Known& Recall(const VekMathVector2D& move);
   std::vector<Known> known_;
   VekNumberedValues order_;  // of the known moves, by their first coordinate
 };
