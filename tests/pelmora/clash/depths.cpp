@@ -577,6 +577,32 @@ TEST(ClashDepth, PartsNotchedPlatesThatCross) {
   EXPECT_NEAR(FindDepth(*clash), kHalf + kSide - kAside, 1e-6);
 }
 
+// Each tooth of a comb overlaps one of the other comb. All of them leave by the same move, which is looked at once.
+TEST(ClashDepth, PartsCombsInProportionToTheirTeeth) {
+  const auto measure = [](int teeth) {
+    Polygon combs[2];
+    for (int i = 0; i < teeth; ++i)
+      for (const auto& [x, y] : {std::pair(0, 5), {0, 35}, {2, 35}, {2, 5}}) {
+        combs[0].emplace_back(4 * i + x, y);
+        combs[1].emplace_back(4 * i + 1 + x, 45 - y);
+      }
+    combs[0].emplace_back(4 * teeth, 0), combs[0].emplace_back(0, 0);
+    combs[1].emplace_back(4 * teeth, 45), combs[1].emplace_back(1, 45);
+    ClashBodies model;
+    auto clash = model.Make();
+    for (const int tag : {0, 1}) clash->AddBody(model.MakeBody(combs[tag]), tag, nullptr, 0, true);
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t end = std::clock();
+    EXPECT_EQ(clash->GetNumberOfRegions(), teeth);
+    EXPECT_NEAR(FindDepth(*clash), 1, 1e-6);
+    return end - start;
+  };
+  measure(10);
+  const std::clock_t few = measure(100);
+  EXPECT_LT(measure(800), 30 * few);
+}
+
 // Polygons in one place, turned by half a side: no candidate between the sides that overlap leads out, and a corner of
 // one leaves the other last across a side.
 TEST(ClashDepth, PartsPolygonsTurnedInOnePlace) {
