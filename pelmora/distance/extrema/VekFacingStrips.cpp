@@ -105,7 +105,7 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
   const Turn &a = *turns[0], &b = *turns[1];
   if (a.isTwisted || b.isTwisted) {  // where one shape turns all round, all that counts is in a strip of the other
     const int narrow = b.isFull && !a.isOnAxis ? 0 : 1;
-    if (!turns[1 - narrow]->isFull) return {};
+    if (!wantsFarthest || !turns[1 - narrow]->isFull) return {};
     VekFacingStrips strips{{{0, 1}, {0, 1}}, onAxis, axis};
     turns[narrow]->SetShares(0, kStrip, strips.shares[narrow]);
     return {strips};
