@@ -445,6 +445,25 @@ TEST(SurfaceSurfaceDistance, IsLeastAtEachOfManyHills) {
   }
 }
 
+// The ridges of a turned post are equally near, at equal intervals: no line, though places between them seem as near.
+TEST(SurfaceSurfaceDistance, IsLeastAtEachRidgeOfAPostBesideAWall) {
+  const TestModel m;
+  constexpr int kRidges = 15;
+  VekMathSetOfPointsND nodes(3);
+  for (int i = 0; i <= 2 * kRidges; ++i) {
+    const double node[] = {i % 2 ? 52. : 48., 0, 10. * i};
+    nodes.AddPoint(node);
+  }
+  VekCurve* const profile = m.factory->CreateSpline(nodes);
+  const VekSurface* const post =
+      m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, post, VekMathPlane(VekMathPoint(70, 0, 0), kY, kZ),
+                                      VekLocalMinDist, VekSkillRunNow));
+  int count = 0;
+  for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 17.5, 0.51);
+  EXPECT_EQ(count, kRidges);
+}
+
 // Hills below a level ceiling of as many patches. When each patch is compared with each of the other sheet, four times
 // as many take nine times as long.
 TEST(SurfaceSurfaceDistance, HillsFaceOnlyTheCeilingAboveThem) {
