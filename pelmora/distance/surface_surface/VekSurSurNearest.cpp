@@ -436,8 +436,10 @@ void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) cons
 
 std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::vector<VekSurSurPlaces> known) {
   // Each patch may face each of the other surface. Beyond that, the distance hardly changes over a large area.
-  constexpr long kMostOfPair = 20;
-  const long mostCells = 4 * kMaxVisits + kMostOfPair * GetNumberOfPatches(0) * GetNumberOfPatches(1);
+  // Each patch may have extremes of height over a plane, with many starts for each.
+  constexpr long kMostOfPair = 20, kMostOverPlane = 3000;
+  const long mostCells = 4 * kMaxVisits + (only_.SquareNorm() > 0 ? kMostOverPlane : kMostOfPair) *
+                                              GetNumberOfPatches(0) * GetNumberOfPatches(1);
   if (!FindAll(sign_ > 0 ? maxDistance : 0, mostCells, nullptr, known))
     VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekDistanceSurSur: countless local extremes");
   return known;
