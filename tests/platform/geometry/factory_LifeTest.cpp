@@ -1,14 +1,20 @@
 // How long objects live: references, uses, locks, cascades, stale pointers, closing.
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <cstdio>
 #include <new>
+#include <string>
 #include <thread>
 #include <utility>
 #include <vector>
 
+#include "VekBody.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCloneManager.h"
+#include "VekDomain.h"
+#include "VekEdge.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
@@ -23,12 +29,15 @@
 #include "VekMathBox.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMergedCurve.h"
 #include "VekOzmAttribute.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
+#include "VekPointOnEdgeCurve.h"
 #include "VekRevolutionSurface.h"
+#include "VekSaveContainer.h"
 #include "VekSimCurve.h"
 #include "VekSphere.h"
 #include "curves_allocations.h"
@@ -202,6 +211,45 @@ TEST_F(FactoryLife, WhatMovesToAnotherBasisForgetsTheFormerOne) {
     meridians[1]->Set(low, high, pipes[2]);
     for (const VekPLine* const meridian : meridians) EXPECT_NEAR(getRadius(meridian), 20, 1e-9) << changes;
   }
+}
+
+// Each level is evaluated inside the next one, on the stack.
+TEST_F(FactoryLife, ChainsEndBeforeTheStackDoes) {
+  VekGeoFactoryProtected* const creations = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory);
+  VekCurve* top = factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(9, 0, 0));
+  for (int i = 0; i < 900; ++i) top = creations->CreateSimCurve(top);
+  EXPECT_EQ(top->EvalPoint(top->GetEndLimit()).GetX(), 9);
+  const auto goOn = [&] {
+    for (int i = 0; i < 200; ++i) top = creations->CreateSimCurve(top);
+  };
+  EXPECT_THROW(goOn(), VekGeometricObjectsInputError::ThrowSmartPtr);
+  VekBody* const body = factory->CreateBody();  // of the longest chain there can be
+  body->AddDomain(1)->AddEdge(top, top->GetStartLimit(), top->GetEndLimit(), 1);
+  const std::string path = testing::TempDir() + "chain" + std::to_string(getpid());
+  EXPECT_EQ(VekSaveContainer(factory, path.c_str()), 0);
+  VekGeoFactory* const loaded = VekLoadContainer(path.c_str());
+  std::remove(path.c_str());
+  EXPECT_EQ(loaded->GetNumberOfObjects(), factory->GetNumberOfObjects());
+  VekCloseOzmContainer(loaded);
+}
+
+TEST_F(FactoryLife, PointsFindTheNewestEdgeCurveOfTheirCurve) {
+  VekGeoFactoryProtected* const creations = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory);
+  const auto makeLine = [&] { return factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(9, 0, 0)); };
+  VekLine *const line = makeLine(), *const other = makeLine();
+  const auto find = [&](VekCurve* curve) {
+    return factory->CreatePointOnEdgeCurve(curve, curve->CreateParam(1), nullptr)->GetEdgeCurve();
+  };
+  VekEdgeCurve* const first = creations->CreateMergedCurve(line);
+  EXPECT_EQ(find(line), first);
+  EXPECT_EQ(find(first), first);
+  EXPECT_THROW(find(other), VekGeometricObjectsInputError::ThrowSmartPtr);
+  VekEdgeCurve* const second = creations->CreateSimCurve(line);
+  EXPECT_EQ(find(line), second);
+  factory->Remove(second);
+  EXPECT_EQ(find(line), first);
+  ASSERT_EQ(first->MergeCurve(line, line->GetLimits(), other, other->GetLimits(), nullptr, 0), 0);
+  EXPECT_EQ(find(other), first);
 }
 
 #ifndef PELMORA_SANITIZED
