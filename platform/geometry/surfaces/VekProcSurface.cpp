@@ -100,6 +100,8 @@ int VekProcSurface::GetContinuityInPatch(int i, int j) const {
   int least = isOblique ? std::min(GetContinuityAcrossPatches(), 3) : 3, nU, nV;
   if (!isOblique && !support_->GetInnerLines(3).empty()) return least;
   support_->GetNumberOfPatches(nU, nV);
+  // A support of this kind answers alike for all its patches: asking each would take ever longer with every level.
+  if (support_->GetType() == kType && static_cast<const VekProcSurface*>(support_.Get())->kind_ == 2) nU = nV = 1;
   const VekSurParamReference* const below = support_->GetParamReference();
   const int firstU = below->GetAxisU() ? below->GetAxisU()->first : 1;
   const int firstV = below->GetAxisV() ? below->GetAxisV()->first : 1;

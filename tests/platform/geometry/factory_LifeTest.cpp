@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <cmath>
 #include <cstdio>
 #include <new>
 #include <string>
@@ -29,6 +30,8 @@
 #include "VekMathBox.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation2D.h"
 #include "VekMergedCurve.h"
 #include "VekOzmAttribute.h"
 #include "VekOzmnull.h"
@@ -36,10 +39,13 @@
 #include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekProcSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSaveContainer.h"
 #include "VekSimCurve.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "curves_allocations.h"
 
 namespace {
@@ -231,6 +237,23 @@ TEST_F(FactoryLife, ChainsEndBeforeTheStackDoes) {
   std::remove(path.c_str());
   EXPECT_EQ(loaded->GetNumberOfObjects(), factory->GetNumberOfObjects());
   VekCloseOzmContainer(loaded);
+}
+
+// A level that asked the one below several times would never end.
+TEST_F(FactoryLife, LongChainsOfSurfacesHaveABox) {
+  VekMathSetOfPointsND corners(3);
+  for (const double x : {0., 10., 20., 30.}) {
+    const double row[] = {x, std::fmod(x, 20), 0};
+    corners.AddPoint(row);
+  }
+  VekCurve* const profile = factory->CreateSpline(corners);
+  VekSurface* top =
+      factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(VekMathVector(0, 0, 1)), 0, 10);
+  for (int i = 0; i < 100; ++i)
+    top = VekMakeGeometry<VekProcSurface>(factory, top, VekMathTransformation2D(), top->GetLimits());
+  VekMathBox box;
+  top->GetBoundingBox(box);
+  EXPECT_NEAR(box.GetBoxCenter().GetZ(), 5, 1e-3);
 }
 
 TEST_F(FactoryLife, PointsFindTheNewestEdgeCurveOfTheirCurve) {
