@@ -35,12 +35,22 @@ class VekBoxTree {
   // Takes the ranges of all boxes and adds those of the tree above them.
   std::vector<Range> JoinRanges(const std::vector<Range>& ranges) const;
 
+  // A line beside which the contents of a box lie. The boxes of slanted lines side by side hold each other.
+  struct Slant {
+    VekMathPoint from, to;
+    double aside = HUGE_VAL;  // how far from the line they are at most
+
+    double GetDistanceTo(const Slant& other) const;  // from line to line
+  };
+
   // The boxes of two runs that come within a distance of each other, by the first and then the second run. Ranges, if
-  // given for both runs, are about the same centre. When there are more than `most`, some of them, in any order.
+  // given for both runs, are about the same centre; slants are those of the row. When there are more than `most`, some
+  // of them, in any order.
   struct Run {
     const VekBoxTree& tree;
     int first, last;
     const std::vector<Range>* ranges = nullptr;
+    const std::vector<Slant>* slants = nullptr;
   };
   struct Pair {
     int first, second;
