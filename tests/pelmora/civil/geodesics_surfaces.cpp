@@ -677,6 +677,27 @@ TEST_F(Surfaces, CirclesGoOnBehindHills) {
   EXPECT_EQ(op->GetResult().Size(), 1);
 }
 
+// Behind a row of steep hills the ends lie on a curve that is far longer than on a plane, and turns back in many tips.
+TEST_F(Surfaces, CirclesGoOnBehindSteepHills) {
+  const VekSurface* const hills = MakeSplineSurface(
+      factory,
+      [](double u, double v) {
+        const double x = 90 * u, y = 30 * v;
+        return VekMathPoint(x, y, 9 * std::sin(x / 4) * std::cos(y / 4));
+      },
+      90, 30, 50, 20);
+  const VekSurParam centre = hills->CreateParam(10, 15.3);
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, hills, &centre, 50, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  const VekListPtrVekPCurve pieces = op->GetResult();
+  double length = 0;
+  for (int i = 1; i <= pieces.Size(); ++i) {
+    ASSERT_TRUE(pieces[i]);
+    length += GetLength(*pieces[i]);
+  }
+  EXPECT_GT(length, 530);
+}
+
 // The speed of the ends is known behind a bent crease, too: else a circle is made of many tiny arcs.
 TEST_F(Surfaces, CirclesCrossBentCreases) {
   VekMathGridOfPoints poles(3, 3);
