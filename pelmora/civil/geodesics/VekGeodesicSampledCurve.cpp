@@ -30,8 +30,8 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
         features_(*curve.surface_, limits),
         chart_(chart) {}
 
-  // Returns false where the geodesic ends before, and the place where it does.
-  bool TryEval(double ratio, double* f, double* df, VekMathVector* velocity = nullptr) const {
+  // Returns false where the geodesic ends before, the place where it does and how much is left of it.
+  bool TryEval(double ratio, double* f, double* df, VekMathVector* velocity = nullptr, double* rest = nullptr) const {
     constexpr int kMostIdle = 100;  // seams crossed one after the other without a way between them
     Shot shot = curve_.Aim(ratio);
     shot.start = VekBringInside(*curve_.surface_, limits_, shot.start);
@@ -51,6 +51,7 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
     const VekMathVector away = end.left * end.neighbour.apart;
     if (f) f[0] = end.xy[0], f[1] = end.xy[1];
     if (velocity) *velocity = away;
+    if (rest) *rest = left;
     VekGeodesicChart::Jet jet;
     if (df && chart_.Eval(end.xy, jet)) VekGeodesicChart::Resolve(jet, away, df);
     return left <= _TolObject->Epsg();
@@ -178,6 +179,7 @@ void VekGeodesicSampledCurve::Run() {
   struct Sample : Function::Look {
     bool isThere;
     bool isLost;  // perhaps there, but not looked for
+    double rest;  // of the geodesic, where it ends at the limits; else 0
     VekMathPoint point;
     VekMathVector velocity;  // of the point
   };
@@ -192,12 +194,14 @@ void VekGeodesicSampledCurve::Run() {
             !chart.IsBesidePole(xy, kBesidePole * std::hypot(high[0] - low[0], high[1] - low[1])));
   };
   // Through a pole the curve leaps in the parameters: it ends there, and another one starts.
-  const auto tryPlace = [&](double at, double* xy, double* way = nullptr, VekMathVector* velocity = nullptr) {
-    return function.TryEval(at, xy, way, velocity) && !chart.IsBesidePole(xy, tolerance.Resolution()) && !isOnTurn(xy);
+  const auto tryPlace = [&](double at, double* xy, double* way = nullptr, VekMathVector* velocity = nullptr,
+                            double* rest = nullptr) {
+    return function.TryEval(at, xy, way, velocity, rest) && !chart.IsBesidePole(xy, tolerance.Resolution()) &&
+           !isOnTurn(xy);
   };
   const auto look = [&](double at) {
-    Sample sample{{at, {0, 0}, {0, 0}}, false, false, {}, {}};
-    sample.isThere = tryPlace(at, sample.xy, sample.way, &sample.velocity);
+    Sample sample{{at, {0, 0}, {0, 0}}, false, false, 0, {}, {}};
+    sample.isThere = tryPlace(at, sample.xy, sample.way, &sample.velocity, &sample.rest);
     if (sample.isThere) sample.point = surface_->EvalPoint(chart.ToParam(sample.xy));
     return sample;
   };
@@ -214,10 +218,17 @@ void VekGeodesicSampledCurve::Run() {
     constexpr double kShort = 0.1;  // resolutions
     return (a.velocity.Norm() + b.velocity.Norm()) * 0.5 * (b.at - a.at) <= kShort * tolerance.Resolution();
   };
-  // The last place before a gap, or the first one behind it.
   const auto findEdge = [&](const Sample& there, const Sample& gap) {
     double xy[2];
-    return look(VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); }).inside);
+    return VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); });
+  };
+  // Whether all geodesics between two leave the surface before, as their places of exit lie in a row.
+  const auto isGap = [&](const Sample& a, const Sample& middle, const Sample& b) {
+    constexpr double kBend = 0.1;                                     // of the way
+    if (!(a.rest > 0 && middle.rest > 0 && b.rest > 0)) return true;  // beside a fold
+    const double bend = std::hypot(0.5 * (a.xy[0] + b.xy[0]) - middle.xy[0], 0.5 * (a.xy[1] + b.xy[1]) - middle.xy[1]);
+    const double least = std::min({a.rest, middle.rest, b.rest}) - std::fabs(0.5 * (a.rest + b.rest) - middle.rest);
+    return least > 0 && bend <= kBend * std::hypot(b.xy[0] - a.xy[0], b.xy[1] - a.xy[1]) + tolerance.Resolution();
   };
   // Behind many hills the length of the curve grows exponentially with the distance. What would fill the memory is told
   // as missing.
@@ -226,14 +237,23 @@ void VekGeodesicSampledCurve::Run() {
   const size_t mostLooks = std::max(kMostLooks, kMostOfPlace * places.size());
   size_t looks = 0;
   std::vector<Sample> samples{look(0)};
-  const auto addGap = [&](double at, bool isLost) { samples.push_back({{at, {0, 0}, {0, 0}}, false, isLost, {}, {}}); };
+  const auto addGap = [&](double at, bool isLost) {
+    samples.push_back({{at, {0, 0}, {0, 0}}, false, isLost, 0, {}, {}});
+  };
   const std::function<void(const Sample&)> add = [&](const Sample& next) {
     const Sample last = samples.back();
     if (last.isThere && !next.isThere) {
-      if (const Sample edge = findEdge(last, next); edge.at > last.at) add(edge);
+      const VekBisection edge = findEdge(last, next);
+      if (edge.inside > last.at) add(look(edge.inside));
+      if (edge.outside < next.at) {
+        samples.push_back(look(edge.outside));
+        return add(next);
+      }
     } else if (!last.isThere && next.isThere) {
-      samples.push_back(findEdge(next, last));
-      if (samples.back().at < next.at) add(next);
+      const VekBisection edge = findEdge(next, last);
+      if (edge.outside > last.at) add(look(edge.outside));
+      samples.push_back(look(edge.inside));
+      if (edge.inside < next.at) add(next);
       return;
     } else if (last.isThere && next.isThere) {
       const Sample middle = look(0.5 * (last.at + next.at));
@@ -246,6 +266,16 @@ void VekGeodesicSampledCurve::Run() {
         return add(next);
       } else if (!isAsFineAsCan || isLeap(last, next)) {
         addGap(middle.at, !isAsFineAsCan);
+      }
+    } else if (last.rest > 0 && next.rest > 0 && !isShort(last, next)) {
+      const Sample middle = look(0.5 * (last.at + next.at));
+      if (middle.isThere || !isGap(last, middle, next)) {
+        if (looks < mostLooks && middle.at > last.at && middle.at < next.at) {
+          ++looks;
+          add(middle);
+          return add(next);
+        }
+        addGap(middle.at, true);
       }
     }
     samples.push_back(next);

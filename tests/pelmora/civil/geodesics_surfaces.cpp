@@ -245,6 +245,17 @@ TEST_F(Surfaces, GeodesicCirclesMayGoRoundTheirCentreSeveralTimes) {
   EXPECT_EQ(circle->GetResult().Size(), 4 * kTurns);
 }
 
+// Between two directions that are looked at, too.
+TEST_F(Surfaces, GeodesicCirclesReachIntoCorners) {
+  VekSurface* const square = factory->CreatePlane(VekMathPlane());
+  square->SetLimits(VekSurLimits(-5, -5, 5, 5, square->GetParamReference()));
+  const VekSurParam centre = square->CreateParam(0, 0);
+  constexpr double kStart = 0.03;
+  const std::unique_ptr<VekGeodesicOperator> circle(
+      CreateGeodesicCircle(factory, square, &centre, 7, nullptr, kStart, kStart + 2 * M_PI, VekSkillRunNow));
+  EXPECT_EQ(circle->GetResult().Size(), 4);
+}
+
 // As a thread is wound on a reel.
 TEST_F(Surfaces, GeodesicCirclesGoRoundAReelAsOftenAsTheyHaveTo) {
   constexpr double kRadius = 1, kTurns = 1100, kLeast = 0.001, kMost = 0.01;  // angles to the circles of the reel
