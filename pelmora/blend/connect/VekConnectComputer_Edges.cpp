@@ -409,23 +409,25 @@ void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
   }
 }
 
-// Whether each end of the blend, unless it continues behind a seam, stands beside an end of the edge.
+// Whether each end of the blend, unless it continues behind a seam, stands beside an end of the edge. Or one is a
+// point: there the faces go on in each other, and what lies behind is no valley.
 bool VekConnectComputer::EndsWithEdge() const {
   constexpr double kNear = 2;  // reaches
+  const double same = kSameEnd * tolerance_.Resolution();
   const std::array<VekMathVector, 2> ends = FindEndPlaces(*commonEdge_);
   const auto standsAt = [&](const double* x, const VekMathVector& end) {
-    return std::fabs(MeasureFromSection(x, end)) <= kSameEnd * tolerance_.Resolution() &&
-           (EvalMiddle(x) - end).Norm() <= kNear * GetReach();
+    return std::fabs(MeasureFromSection(x, end)) <= same && (EvalMiddle(x) - end).Norm() <= kNear * GetReach();
   };
+  bool areBeside = true;
   double behind[kRoom];
   for (const VekBlendTrack& track : tracks_)
     for (const bool atEnd : {false, true}) {
       const double* const x = track.GetEnd(atEnd);
-      if (track.startDiagnostic != VekMathStopByStartingPoint && !standsAt(x, ends[0]) && !standsAt(x, ends[1]) &&
-          !CrossSeam(track, atEnd, behind))
-        return false;
+      if (track.startDiagnostic == VekMathStopByStartingPoint) continue;
+      if ((sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm() <= same) return true;
+      areBeside = areBeside && (standsAt(x, ends[0]) || standsAt(x, ends[1]) || CrossSeam(track, atEnd, behind));
     }
-  return true;
+  return areBeside;
 }
 
 // The first one of the places along the edge that a track does not pass. It passes the given one near x.
@@ -455,12 +457,12 @@ size_t VekConnectComputer::FindPlaceBehind(const VekBlendTrack& track, const dou
 }
 
 // The blend of an open edge may leave the supports and come back: marches from all places that no track has passed. A
-// place other than the middle of the edge names the part there.
+// place other than the middle of the edge names the part there, and so does a point in which it shall end.
 void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
   constexpr double kBeyond = 2;  // reaches
   VekCrvParam middle;
   middle.SetParam(0.5, commonEdge_->GetLimits());
-  if (onCommonEdge_.GetParam() != middle.GetParam() || EndsWithEdge()) return;
+  if (pointingPoint_ || onCommonEdge_.GetParam() != middle.GetParam() || EndsWithEdge()) return;
   // A blend that has left the supports is found soon when there is room: else its search goes on to the very border.
   VekMathIntervalND wider = GetWiderDomain(kBeyond * GetReach());
   for (int c = 0; c < 4; ++c) {
