@@ -46,13 +46,13 @@ struct VekSurfaceCell {
   double low[3], high[3];
   double bend[3];
   VekRange3 first[2], second[3];
-  double size[2];         // half lengths in space along u and v
-  double need[2];         // how much is gained by halving it there
-  bool isTube;            // so long that only halves across its width lead anywhere
-  bool isRift = false;    // as narrow as numbers allow, with the surface torn inside: nothing of the surface is left
-  int continuity = -1;    // of the surface in the patch
-  int exact = -1;         // its VekSurfaceBend
-  int part = -1;          // whose enclosures these are
+  double size[2];       // half lengths in space along u and v
+  double need[2];       // how much is gained by halving it there
+  bool isTube;          // so long that only halves across its width lead anywhere
+  bool isRift = false;  // as narrow as numbers allow, with the surface torn inside: nothing of the surface is left
+  int continuity = -1;  // of the surface in the patch
+  int exact = -1;       // its VekSurfaceBend
+  int part = -1;        // whose enclosures these are
 };
 
 // Needed only for detailed checks: a part's second derivatives at the centre, and its third ones up to a radius.

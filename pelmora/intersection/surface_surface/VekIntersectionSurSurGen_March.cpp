@@ -454,8 +454,8 @@ bool PartToOneSide(const VekSurSurPair& pair, const double* x) {
   return true;
 }
 
-// The part of the first parameter plane that straight ways of contact from a place can reach: a strip along the tangent,
-// as wide as the surfaces touch there. It widens, for they may bend apart more slowly farther on.
+// The part of the first parameter plane that straight ways of contact from a place can reach: a strip along the
+// tangent, as wide as the surfaces touch there. It widens, for they may bend apart more slowly farther on.
 class ContactStrip {
  public:
   ContactStrip(const VekSurSurPair& pair, const double* x, const double* tangent) : pair_(pair) {
@@ -463,8 +463,8 @@ class ContactStrip {
     for (const int turnsU : {0, 1, -1})
       for (const int turnsV : {0, 1, -1}) {
         if ((turnsU != 0 && !pair.features[0].IsClosed(0)) || (turnsV != 0 && !pair.features[0].IsClosed(1))) continue;
-        places_.push_back({x[0] + turnsU * pair.domain.GetInterval(0).Length(),
-                           x[1] + turnsV * pair.domain.GetInterval(1).Length()});
+        places_.push_back(
+            {x[0] + turnsU * pair.domain.GetInterval(0).Length(), x[1] + turnsV * pair.domain.GetInterval(1).Length()});
       }
     if (!tangent) return;
     const double way[2] = {tangent[0] * pair.speed[0], tangent[1] * pair.speed[1]}, length = std::hypot(way[0], way[1]);
@@ -490,8 +490,8 @@ class ContactStrip {
       }
       const double across = std::fabs(middle[1] * along_[0] - middle[0] * along_[1]) -
                             (half[1] * std::fabs(along_[0]) + half[0] * std::fabs(along_[1])),
-                   along = std::fabs(middle[0] * along_[0] + middle[1] * along_[1]) +
-                           half[0] * std::fabs(along_[0]) + half[1] * std::fabs(along_[1]);
+                   along = std::fabs(middle[0] * along_[0] + middle[1] * along_[1]) + half[0] * std::fabs(along_[0]) +
+                           half[1] * std::fabs(along_[1]);
       return across <= kWider * width_ + kWidens * along;
     });
   }
@@ -511,8 +511,8 @@ class ContactStrip {
 // Whether a known contact runs beside a start in its direction, and the surfaces touch all the way to it. Where they
 // bend apart slowly, each start would lead along a line of its own. Directions are unsure there, too: beside a corner
 // of two contacts they turn from one to the other. Without a tangent, the start has several.
-bool IsBesideContact(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves,
-                     VekCurvesByPlace& byPlace, const double* x, const double* tangent) {
+bool IsBesideContact(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, VekCurvesByPlace& byPlace,
+                     const double* x, const double* tangent) {
   constexpr double kLeastStep = 100;                 // in resolutions
   constexpr double kAlong = 0.1, kAlongFlat = 0.75;  // sines of angles
   if (curves.empty()) return false;
