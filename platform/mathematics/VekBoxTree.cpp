@@ -26,6 +26,27 @@ std::vector<VekBoxTree::Range> VekBoxTree::JoinRanges(const std::vector<Range>& 
   return joint;
 }
 
+double VekBoxTree::Slant::GetDistanceTo(const Slant& other) const {
+  const VekMathVector u = to - from, v = other.to - other.from, w = from - other.from;
+  const double a = u * u, b = u * v, c = v * v, d = u * w, e = v * w, area = a * c - b * b;
+  // The nearest places of two lines are one inside each, or an end of one of them.
+  double least = HUGE_VAL;
+  const auto take = [&](double s, double t) {
+    s = std::clamp(s, 0., 1.), t = std::clamp(t, 0., 1.);
+    least = std::min(least, (w + u * s - v * t).SquareNorm());
+  };
+  const auto divide = [](double x, double y) { return y > 0 ? x / y : 0; };
+  for (const double end : {0., 1.}) {
+    take(end, divide(e + end * b, c));
+    take(divide(end * b - d, a), end);
+  }
+  if (area > 0) {
+    const double s = (b * e - c * d) / area, t = (a * e - b * d) / area;
+    if (s > 0 && s < 1 && t > 0 && t < 1) take(s, t);
+  }
+  return std::sqrt(least);
+}
+
 std::vector<VekBoxTree::Pair> VekBoxTree::FindNear(const Run& a, const Run& b, double distance, size_t most) {
   struct Node {  // with the boxes below it
     int index, start, count;
@@ -47,6 +68,12 @@ std::vector<VekBoxTree::Pair> VekBoxTree::FindNear(const Run& a, const Run& b, d
     const double reach = distance * (1 + kRounding) + kNoise * std::max(x.high, y.high);
     return x.low - y.high > reach || y.low - x.high > reach;
   };
+  const auto haveGap = [&](int first, int second) {
+    if (!a.slants || !b.slants) return false;
+    const Slant &x = (*a.slants)[static_cast<size_t>(first)], &y = (*b.slants)[static_cast<size_t>(second)];
+    const double reach = distance + x.aside + y.aside;
+    return reach < HUGE_VAL && x.GetDistanceTo(y) > reach * (1 + kRounding);
+  };
   std::vector<Pair> found;
   std::vector<Both> open = {{{1, 0, a.tree.leaves_}, {1, 0, b.tree.leaves_}}};
   while (!open.empty() && found.size() <= most) {
@@ -55,12 +82,13 @@ std::vector<VekBoxTree::Pair> VekBoxTree::FindNear(const Run& a, const Run& b, d
     if (x.Misses(a) || y.Misses(b) || areInOtherRanges(x.index, y.index) ||
         areApart(a.tree.Get(x.index), b.tree.Get(y.index)))
       continue;
-    if (x.count == 1 && y.count == 1)
-      found.push_back({x.start, y.start});
-    else if (x.count >= y.count)
+    if (x.count == 1 && y.count == 1) {
+      if (!haveGap(x.start, y.start)) found.push_back({x.start, y.start});
+    } else if (x.count >= y.count) {
       open.push_back({x.Half(1), y}), open.push_back({x.Half(0), y});
-    else
+    } else {
       open.push_back({x, y.Half(1)}), open.push_back({x, y.Half(0)});
+    }
   }
   if (found.size() > most) return found;
   std::sort(found.begin(), found.end(),

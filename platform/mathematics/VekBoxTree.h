@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
-#include <queue>
 #include <utility>
 #include <vector>
 
@@ -35,12 +34,22 @@ class VekBoxTree {
   // Takes the ranges of all boxes and adds those of the tree above them.
   std::vector<Range> JoinRanges(const std::vector<Range>& ranges) const;
 
+  // A line beside which the contents of a box lie. The boxes of slanted lines side by side hold each other.
+  struct Slant {
+    VekMathPoint from, to;
+    double aside = HUGE_VAL;  // how far from the line they are at most
+
+    double GetDistanceTo(const Slant& other) const;  // from line to line
+  };
+
   // The boxes of two runs that come within a distance of each other, by the first and then the second run. Ranges, if
-  // given for both runs, are about the same centre. When there are more than `most`, some of them, in any order.
+  // given for both runs, are about the same centre; slants are those of the row. When there are more than `most`, some
+  // of them, in any order.
   struct Run {
     const VekBoxTree& tree;
     int first, last;
     const std::vector<Range>* ranges = nullptr;
+    const std::vector<Slant>* slants = nullptr;
   };
   struct Pair {
     int first, second;
@@ -50,13 +59,19 @@ class VekBoxTree {
     return FindNear({a, 0, a.size_ - 1}, {b, 0, b.size_ - 1}, distance);
   }
 
-  // Calls visit(bound, i, k) for boxes of two rows, the least bound first. getBound(a, b) bounds all pairs from inside
-  // two boxes; HUGE_VAL leaves them out. `visit` returns false to end the walk.
-  template <class GetBound, class Visit>
-  static void VisitPairs(const VekBoxTree& a, const VekBoxTree& b, const GetBound& getBound, const Visit& visit);
+  // Calls visit(i, k) for those boxes of two rows that pass. `passes(a, b)` may be false for boxes only when it is
+  // false for all pairs from inside them. `visit` returns false to end the walk, which then returns false, too.
+  template <class Test, class Visit>
+  static bool VisitPairsWhere(const VekBoxTree& a, const VekBoxTree& b, const Test& passes, const Visit& visit) {
+    return VisitPairsWhere(a, 1, b, 1, passes, visit);
+  }
 
  private:
   const VekMathBox& Get(int node) const { return nodes_[static_cast<size_t>(node)]; }
+
+  template <class Test, class Visit>
+  static bool VisitPairsWhere(const VekBoxTree& a, int x, const VekBoxTree& b, int y, const Test& passes,
+                              const Visit& visit);
 
   // Node 1 is the root, node i has the children 2i and 2i + 1, and the boxes begin at `leaves_`, a power of 2.
   int size_, leaves_ = 1;
@@ -96,32 +111,14 @@ void VekBoxTree::VisitNear(const VekMathPoint& point, int first, int last, const
   }
 }
 
-template <class GetBound, class Visit>
-void VekBoxTree::VisitPairs(const VekBoxTree& a, const VekBoxTree& b, const GetBound& getBound, const Visit& visit) {
-  struct Both {
-    double bound;
-    int a, b;                                  // nodes
-    bool operator<(const Both& other) const {  // the last one is taken first
-      return bound != other.bound ? bound > other.bound : a != other.a ? a > other.a : b > other.b;
-    }
-  };
-  std::priority_queue<Both> open;
-  const auto push = [&](int x, int y) {
-    if (a.Get(x).IsEmpty() || b.Get(y).IsEmpty()) return;
-    const double bound = getBound(a.Get(x), b.Get(y));
-    if (bound < HUGE_VAL) open.push({bound, x, y});
-  };
-  push(1, 1);
-  while (!open.empty()) {
-    const Both both = open.top();
-    open.pop();
-    const bool isLast[2] = {both.a >= a.leaves_, both.b >= b.leaves_};
-    if (isLast[0] && isLast[1]) {
-      if (!visit(both.bound, both.a - a.leaves_, both.b - b.leaves_)) return;
-    } else if (isLast[1] || (!isLast[0] && both.a <= both.b)) {
-      push(2 * both.a, both.b), push(2 * both.a + 1, both.b);
-    } else {
-      push(both.a, 2 * both.b), push(both.a, 2 * both.b + 1);
-    }
-  }
+template <class Test, class Visit>
+bool VekBoxTree::VisitPairsWhere(const VekBoxTree& a, int x, const VekBoxTree& b, int y, const Test& passes,
+                                 const Visit& visit) {
+  if (a.Get(x).IsEmpty() || b.Get(y).IsEmpty() || !passes(a.Get(x), b.Get(y))) return true;
+  const bool isLast[2] = {x >= a.leaves_, y >= b.leaves_};
+  if (isLast[0] && isLast[1]) return visit(x - a.leaves_, y - b.leaves_);
+  // The larger part is cut first.
+  if (isLast[1] || (!isLast[0] && x <= y))
+    return VisitPairsWhere(a, 2 * x, b, y, passes, visit) && VisitPairsWhere(a, 2 * x + 1, b, y, passes, visit);
+  return VisitPairsWhere(a, x, b, 2 * y, passes, visit) && VisitPairsWhere(a, x, b, 2 * y + 1, passes, visit);
 }

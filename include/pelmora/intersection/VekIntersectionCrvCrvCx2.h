@@ -140,6 +140,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   std::array<Point, 2> GetEnds(const VekConfusionStretch& confusion) const;
   void DropCoveredPoints();
   void SearchConfusionsBetweenSolutions();
+  void SearchConfusionsAlongWays();
   std::vector<Point> GetPlaces() const;
   void SortAlongStretches(std::vector<Point>& places, int sense) const;
   void SearchConfusionsBetween(const std::vector<Point>& points);
@@ -147,7 +148,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   bool TryLongerConfusion(const Point& from, const Point& to);
   void GrowConfusions(const Range& range);
   bool FindLongStretch(const Range& range, const Point& point, std::array<Point, 2>& ends);
-  bool IsFlat(const Point& point) const;
+  bool IsFlat(const Point& point, double angle = 0.01) const;
   bool IsPlainCrossing(const Point& point) const;
   bool MayPartLater(const Point& point) const;
   bool MayRunTogether(const Point& from, const Point& to) const;

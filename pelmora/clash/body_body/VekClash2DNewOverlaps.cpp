@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <numeric>
 
 #include "VekClash2DContext.h"
+#include "VekClash2DStretches.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 #include "VekSpreadOverArcs.h"
@@ -14,7 +14,7 @@
 constexpr double kBeside = 10;
 
 VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second)
-    : bodies_{&first, &second} {}
+    : bodies_{&first, &second}, witnesses_(first, second) {}
 VekClash2DNewOverlaps::~VekClash2DNewOverlaps() = default;
 
 bool VekClash2DNewOverlaps::IsInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move,
@@ -42,7 +42,9 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   const auto isInside = [&](double t) {
     const VekMathVector2D along = edge.EvalAround2D(t);
     const VekMathPoint2D place = edge.EvalPoint2D(t);
-    return isPlaceInside(place) || isPlaceInside(place + beside / along.Norm() * VekMathVector2D(-along[1], along[0]));
+    const VekMathPoint2D inner = place + beside / along.Norm() * VekMathVector2D(-along[1], along[0]);
+    // Near a sharp corner the place beside the edge lies outside its own body.
+    return isPlaceInside(place) || (isPlaceInside(inner) && bodies_[body]->IsInMatter(inner));
   };
   // A corner may reach into a free curve by less than its sides have places.
   if (isPlaceInside(edge.EvalPoint2D(low)) || isPlaceInside(edge.EvalPoint2D(high))) return true;
@@ -53,6 +55,12 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   const int places = edge.GetType() == VekClashEdge::Line ? kOnLine : kPlaces;
   for (int i = 0; i < places; ++i)
     if (isInside(std::lerp(low, high, (i + 0.5) / places))) return true;
+  // The other body may be narrow where it reaches across. An overlap that only grows along the edge is not new.
+  const std::vector<double> crossings = VekClash2DStretches::GetCrossings({&edge, low, high}, way, other);
+  for (size_t i = 0; i + 1 < crossings.size(); ++i)
+    if (isInside(std::midpoint(crossings[i], crossings[i + 1])) &&
+        (!isNew || VekClash2DStretches::GetCrossings({&edge, crossings[i], crossings[i + 1]}, {0, 0}, other).empty()))
+      return true;
   // Corners of the other body may reach in between.
   const VekMathPoint2D middle = edge.EvalPoint2D(std::midpoint(low, high)) + way;
   const double reach = 0.5 * (high - low) * edge.GetSpeed(), square = reach * reach;
@@ -73,73 +81,55 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
 }
 
 // A small part may lie on a sheet of thousands of edges, and many such parts on one sheet.
-void VekClash2DNewOverlaps::FindEdges(int body, double reach) {
-  const VekBoxTree &own = bodies_[body]->GetEdgeBoxes(), &others = bodies_[1 - body]->GetEdgeBoxes();
-  VekMathBox around;
-  others.AddTo(around, 0, others.GetSize() - 1);
+const VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double longest) {
+  const VekClashBody &own = *bodies_[body], &other = *bodies_[1 - body];
+  const double reach = longest + 2 * kBeside * own.GetContext().tolerance->Resolution();
+  if (outside_[body] && reach_[body] >= reach) return *outside_[body];
   VekMathPoint low, high;
-  around.GetLow(low), around.GetHigh(high);
+  other.GetBox().GetLow(low), other.GetBox().GetHigh(high);
   const double half = 0.5 * low.DistanceTo(high);
-  reach = std::max(2 * reach, half);  // the next questions will hardly reach farther
-  const double farthest = (reach + half) * (reach + half);
-  std::vector<int> numbers;
-  own.VisitNear(low + 0.5 * (high - low), 0, own.GetSize() - 1, farthest, [&](int i) {
-    numbers.push_back(i);
+  reach_[body] = std::max(2 * reach, half);  // the next questions will hardly reach farther
+  const double farthest = (reach_[body] + half) * (reach_[body] + half);
+  std::vector<int> edges;
+  own.GetEdgeBoxes().VisitNear(low + 0.5 * (high - low), 0, own.GetNumberOfEdges() - 1, farthest, [&](int i) {
+    edges.push_back(i);
     return true;
   });
-  std::ranges::sort(numbers);
-  std::vector<Distance> distances;
-  for (const int i : numbers) {
-    own[i].GetLow(low), own[i].GetHigh(high);
-    const VekMathPoint middle = low + 0.5 * (high - low);
-    double square = HUGE_VAL;
-    others.VisitNear(middle, 0, others.GetSize() - 1, square, [&](int k) {
-      square = std::min(square, others[k].SquareDistanceTo(middle));
-      return true;
-    });
-    distances.push_back({std::sqrt(square) - 0.5 * low.DistanceTo(high)});
-  }
-  near_[body] = std::make_unique<Edges>(Edges{reach, std::move(numbers), VekBoundTree<Distance>(distances)});
+  std::ranges::sort(edges);
+  outside_[body] =
+      std::make_unique<VekClash2DStretches>(VekClash2DStretches::GetOutside(own, edges, other), own, other);
+  return *outside_[body];
 }
 
-// A place that gets inside has passed the other outline on its way, or was too near to count.
-bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
-  const double reach = move.Norm() + 2 * kBeside * bodies_[0]->GetContext().tolerance->Resolution();
-  const auto isTakenInside = [&](int k, int i) {
-    const VekClashEdge& edge = *bodies_[k]->GetEdges()[static_cast<size_t>(i)];
-    return IsInside(k, edge, edge.GetLow(), edge.GetHigh(), move, true);
-  };
-  Speaker& speaker = speakers_[GetWay(move)];
-  if (isTakenInside(speaker.body, speaker.edge)) return true;
-  bool isFound = false;
-  for (const int k : {0, 1}) {
-    if (!near_[k] || near_[k]->reach < reach) FindEdges(k, reach);
-    near_[k]->distances.VisitWhere([&](const Distance& one) { return !isFound && one.least <= reach; },
-                                   [&](size_t i) {
-                                     VekMathInterruption::Check();
-                                     const int edge = near_[k]->numbers[i];
-                                     if (isTakenInside(k, edge)) isFound = true, speaker = {k, edge};
-                                   });
-  }
-  return isFound;
+bool VekClash2DNewOverlaps::AreKnownHarmful(const VekMathVector2D& move, double radius) {
+  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
+  return witnesses_.HaveRefuted(move, depth) || witnesses_.Refute(move, depth);
 }
 
-size_t VekClash2DNewOverlaps::GetWay(const VekMathVector2D& move) {
-  const double angle = std::atan2(move[1], move[0]);
-  return static_cast<size_t>((std::lround(angle * kWays / (2 * std::numbers::pi)) + kWays) % kWays);
+bool VekClash2DNewOverlaps::AreHarmful(const VekMathVector2D& move, double radius) {
+  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg(), length = move.Norm();
+  return AreKnownHarmful(move, radius) || witnesses_.Hear(0, GetOutside(0, length).FindInside(move, depth, true)) ||
+         witnesses_.Hear(1, GetOutside(1, length).FindInside(-1 * move, depth, true));
 }
 
-bool VekClash2DNewOverlaps::HaveAll(const VekMathVector2D& move, double radius) const {
-  const Speaker& speaker = speakers_[GetWay(move)];
-  const VekClashBody& other = *bodies_[1 - speaker.body];
-  const VekClashEdge& edge = *bodies_[speaker.body]->GetEdges()[static_cast<size_t>(speaker.edge)];
+bool VekClash2DNewOverlaps::HasLarger(const VekMathVector2D& move) {
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  for (const double t : {edge.GetLow(), edge.GetHigh()}) {
-    const VekMathPoint2D place = edge.EvalPoint2D(t);
-    if (IsInside(speaker.body, place, move, radius + near) &&
-        (!other.IsInMatter(place) || other.IsNearLoop(place, near)))
+  return GetOutside(0, move.Norm()).Reaches(move, near) || GetOutside(1, move.Norm()).Reaches(-1 * move, near);
+}
+
+double VekClash2DNewOverlaps::GetLeastDepth() const {
+  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
+  return tolerance.Epsg() - kBeside * tolerance.Resolution();
+}
+
+bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
+  for (const int k : {0, 1})
+    if (GetOutside(k, move.Norm())
+            .FindWhere((k ? -1 : 1) * move, GetLeastDepth(), [&](const VekClash2DStretches::Stretch& one) {
+              VekMathInterruption::Check();
+              return IsInside(k, *one.edge, one.edge->GetLow(), one.edge->GetHigh(), move, true);
+            }))
       return true;
-  }
   return false;
 }
 

@@ -1,12 +1,16 @@
 #pragma once
 
+#include <array>
+#include <map>
 #include <memory>
 #include <vector>
 
-#include "VekBoundTree.h"
+#include "VekClash2DTouch.h"
+#include "VekClash2DWitnesses.h"
 #include "VekMathVector2D.h"
 #include "VekNumberedValues.h"
 
+class VekClash2DStretches;
 class VekClashBody;
 class VekClashEdge;
 
@@ -19,37 +23,45 @@ class VekClash2DNewOverlaps {
 
   // Whether the move takes any edge of a body into the other one where it did not lie before. The first body moves.
   bool Has(const VekMathVector2D& move);
-  // Whether each move within a radius of this one is seen at once to do so.
-  bool HaveAll(const VekMathVector2D& move, double radius) const;
+  // Whether it takes any place of an outline there, also where bodies overlap already.
+  bool HasLarger(const VekMathVector2D& move);
+  // What moves up to a length may not take into the other body.
+  const VekClash2DStretches& GetOutside(int body, double longest);
   // Whether a stretch of an edge on the border of a body lies in the other one after the move. `isNew`: and did not
   // before.
   bool IsInside(int body, const VekClashEdge& edge, double low, double high, const VekMathVector2D& move,
                 bool isNew) const;
+  double GetLeastDepth() const;  // of places on the outline that this looks at: it also looks beside them
   // The same for a place on the border of a body. Those no deeper than `slack` do not count.
   bool IsInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double slack) const;
 
+  // Whether each move within a radius of this one is seen to make the bodies overlap anew.
+  bool AreHarmful(const VekMathVector2D& move, double radius);
+  bool AreKnownHarmful(const VekMathVector2D& move, double radius);  // by a place that told so of others
+
+  // What is known of the moves from a square: its middle and half.
+  VekClash2DMoves& GetMoves(const std::array<double, 3>& square) {
+    constexpr size_t kMostKept = 100000;
+    if (kept_ > kMostKept) moves_.clear(), kept_ = 0;
+    const auto [found, isNew] = moves_.try_emplace(square);
+    kept_ += isNew;
+    return found->second;
+  }
+  const VekClash2DMoves* FindMoves(const std::array<double, 3>& square) const {
+    const auto found = moves_.find(square);
+    return found == moves_.end() ? nullptr : &found->second;
+  }
+  void Keep(size_t more) { kept_ += more; }
+
  private:
-  struct Distance {  // of an edge from the outline of the other body, at least
-    double least;
-    void Join(const Distance& other) { least = other.least < least ? other.least : least; }
-  };
-  struct Edges {  // of a body, that come within a reach of the other one; perhaps others, too
-    double reach;
-    std::vector<int> numbers;
-    VekBoundTree<Distance> distances;
-  };
-  void FindEdges(int body, double reach);
   bool Search(const VekMathVector2D& move);
-  static size_t GetWay(const VekMathVector2D& move);  // its direction
 
   const VekClashBody* const bodies_[2];
-  std::unique_ptr<Edges> near_[2];  // made by the first question, and anew by one that reaches farther
-  // The edges that moves in as many directions have taken inside last: the next ones mostly do so again.
-  static constexpr int kWays = 64;
-  struct Speaker {
-    int body = 0, edge = 0;
-  };
-  Speaker speakers_[kWays];
+  std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
+  double reach_[2] = {0, 0};                         // of these
+  VekClash2DWitnesses witnesses_;                    // places that did not lie inside before
+  std::map<std::array<double, 3>, VekClash2DMoves> moves_;
+  size_t kept_ = 0;
   struct Known {
     VekMathVector2D move;
     bool hasOverlaps;

@@ -7,6 +7,7 @@
 
 #include "VekClash2DContext.h"
 #include "VekClash2DNewOverlaps.h"
+#include "VekClash2DStretches.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
@@ -20,7 +21,7 @@
 
 VekClash2DPenetrationSearch::VekClash2DPenetrationSearch(const Region& region, const VekClashBody& first,
                                                          const VekClashBody& second, VekClash2DNewOverlaps& newOverlaps)
-    : region_(region), bodies_{&first, &second}, newOverlaps_(newOverlaps) {
+    : region_(region), bodies_{&first, &second}, newOverlaps_(newOverlaps), witnesses_(first, second) {
   const double near = first.GetContext().tolerance->Epsg();
   for (int k = 0; k < 2; ++k) {
     std::vector<Piece> all;
@@ -63,11 +64,16 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
                                                                                      bool& isExceeded) {
   isExceeded = false;
   if (pieces_[0].empty() || pieces_[1].empty()) ProjectCrossingsOnLineBorders();
+  for (int k = 0; k < 2; ++k) {
+    std::vector<VekClash2DStretches::Stretch> stretches;
+    for (const Piece& piece : pieces_[k]) stretches.push_back({piece.edge, piece.low, piece.high});
+    border_[k] = std::make_unique<VekClash2DStretches>(std::move(stretches), *bodies_[k], *bodies_[1 - k]);
+  }
   leastDepth_ = GetLeastDepth();
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   std::vector<Candidate> found;
   // Of many edges, those near each other are compared first, as the shortest way out nearly always leads from one to
-  // the other. Candidates may lie beside the region, too: whole edges count.
+  // the other. Candidates may lie beside the region, too: whole edges count. Many straight ones need no candidates.
   constexpr size_t kFew = 10000;
   constexpr double kFarther = 3;
   const VekBoxTree boxes[2] = {GetBoxes(pieces_[0]), GetBoxes(pieces_[1])};
@@ -83,8 +89,8 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
     return !pieces.empty() &&
            std::ranges::all_of(pieces, [](const Piece& one) { return one.edge->GetType() == VekClashEdge::Line; });
   };
-  const bool areManyLines = pairs > kFew && isStraight(pieces_[0]) && isStraight(pieces_[1]);
-  if (areManyLines) FindAmongLines(boxes, maxDepth, found, isExceeded);
+  isStraight_ = isStraight(pieces_[0]) && isStraight(pieces_[1]);
+  const bool areManyLines = pairs > kFew && isStraight_;
   // The parts of free curves beside the region cost more, and are searched when nothing else leads out.
   for (const bool isBeside : {false, true}) {
     if (areManyLines) break;
@@ -110,14 +116,25 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   }
   // Any other way out counts only when it is shorter. When there is none yet, it may be as long as one past the whole
   // outline.
-  const double longest = isExceeded      ? maxDepth
-                         : found.empty() ? std::min(maxDepth, GetWayPastOutline() + 2 * tolerance.Resolution())
-                                         : found.front().depth;
-  if (found.empty() && !isExceeded && deepest_) found.push_back(*deepest_);
-  if (found.empty() && !isExceeded) return found;
+  const bool isOpen = found.empty();
+  const double past = GetWayPastOutline() + 2 * tolerance.Resolution(), longest = !isOpen ? found.front().depth
+                                                                                  : isExceeded
+                                                                                      ? std::min(maxDepth, past)
+                                                                                      : past;
   std::vector<Candidate> others;
-  FindInNotches(longest, others);
-  if (!others.empty()) found = std::move(others), isExceeded = false;
+  FindShorter(longest, others);
+  if (!others.empty()) {
+    isExceeded = maxDepth < others.front().depth;
+    if (isExceeded) others.clear();
+    return others;
+  }
+  if (!isOpen || isExceeded) return found;
+  reach_ = 0;  // now only the deepest counts
+  if (!deepest_)
+    for (const Piece& first : pieces_[0])
+      for (const Piece& second : pieces_[1])
+        if (first.edge != second.edge) ComputeEndCandidates(first, second);
+  if (deepest_) found.push_back(*deepest_);
   return found;
 }
 
@@ -142,75 +159,21 @@ void VekClash2DPenetrationSearch::TestCandidates(double longest, double maxDepth
   }
 }
 
-// All moves from one box to another, as a disc around the middle one.
-static VekMathVector2D GetMoves(const VekMathBox& from, const VekMathBox& to, double& radius, double& longest) {
-  VekMathPoint low[2], high[2];
-  from.GetLow(low[0]), from.GetHigh(high[0]), to.GetLow(low[1]), to.GetHigh(high[1]);
-  const VekMathVector2D first(low[1][0] - high[0][0], low[1][1] - high[0][1]),
-      last(high[1][0] - low[0][0], high[1][1] - low[0][1]);
-  radius = 0.5 * (last - first).Norm();
-  longest = std::hypot(std::max(-first[0], last[0]), std::max(-first[1], last[1]));
-  return 0.5 * (first + last);
-}
-
-// Many sides are compared at once: mostly a place of the region stays inside whichever two of them touch. So far fewer
-// pairs are left than there are.
-void VekClash2DPenetrationSearch::FindAmongLines(const VekBoxTree (&boxes)[2], double maxDepth,
-                                                 std::vector<Candidate>& found, bool& isExceeded) {
-  const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  const auto compare = [&](int i, int k) {
-    const Piece &first = pieces_[0][size_t(i)], &second = pieces_[1][size_t(k)];
-    if (first.edge != second.edge) ComputeEndCandidates(first, second);
-  };
-  reach_ = HUGE_VAL;
-  VekBoxTree::VisitPairs(
-      boxes[0], boxes[1],
-      [&](const VekMathBox& from, const VekMathBox& to) {
-        VekMathInterruption::Check();
-        double radius, longest;
-        const VekMathVector2D middle = GetMoves(from, to, radius, longest);
-        if (longest < leastDepth_ - near || AreRefuted(middle, radius + near)) return HUGE_VAL;
-        return std::sqrt(from.SquareDistanceTo(to));
-      },
-      [&](double least, int i, int k) {
-        TestCandidates(least, maxDepth, found, isExceeded);
-        if (isExceeded || (!found.empty() && least > found.back().depth + near)) return false;
-        size_t known = candidates_.size();
-        compare(i, k);
-        const auto isRefuted = [&](const Candidate& one) { return AreRefuted(one.point[1] - one.point[0], near); };
-        candidates_.erase(
-            std::remove_if(candidates_.begin() + static_cast<std::ptrdiff_t>(known), candidates_.end(), isRefuted),
-            candidates_.end());
-        while (known < candidates_.size())
-          std::push_heap(candidates_.begin(), candidates_.begin() + static_cast<std::ptrdiff_t>(++known), IsLater);
-        return true;
-      });
-  if (!isExceeded) TestCandidates(HUGE_VAL, maxDepth, found, isExceeded);
-  if (isExceeded || !found.empty()) return;
-  // Now only the deepest counts, and whether one is deeper than allowed.
-  refutedDepth_ = maxDepth;
-  VekBoxTree::VisitPairs(
-      boxes[0], boxes[1],
-      [&](const VekMathBox& from, const VekMathBox& to) {
-        double radius, longest;
-        GetMoves(from, to, radius, longest);
-        return -longest;
-      },
-      [&](double bound, int i, int k) {
-        VekMathInterruption::Check();
-        if (deepest_ && -bound < deepest_->depth) return false;
-        compare(i, k);
-        isExceeded = !candidates_.empty();
-        return !isExceeded;
-      });
-}
-
 double VekClash2DPenetrationSearch::GetWayPastOutline() const {
   VekMathPoint low[2], high[2];
   for (int k = 0; k < 2; ++k) bodies_[k]->GetBox().GetLow(low[k]), bodies_[k]->GetBox().GetHigh(high[k]);
   double way = HUGE_VAL;
   for (int k = 0; k < 2; ++k)
     for (int i = 0; i < 2; ++i) way = std::min(way, high[k][i] - low[1 - k][i]);
+  // Nothing leads past a hole: its body ends nowhere.
+  for (int k = 0; k < 2; ++k)
+    if (bodies_[k]->IsInMatter(
+            VekMathPoint2D(high[k][0] + (high[k][0] - low[k][0]), high[k][1] + (high[k][1] - low[k][1])))) {
+      VekMathBox all = bodies_[0]->GetBox();
+      all.AddInside(bodies_[1]->GetBox());
+      all.GetLow(low[0]), all.GetHigh(high[0]);
+      return low[0].DistanceTo(high[0]);
+    }
   return way;
 }
 
@@ -543,18 +506,10 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, doubl
   return true;
 }
 
-bool VekClash2DPenetrationSearch::AreRefuted(const VekMathVector2D& move, double radius) {
-  if (places_[0].empty() && places_[1].empty()) CollectPlaces();
-  for (int k = 0; k < 2; ++k)
-    if (!places_[k].empty() && (newOverlaps_.IsInside(k, hull_[k][GetHindmost(k, move)].place, move, radius) ||
-                                newOverlaps_.IsInside(k, places_[k][speaker_[k]], move, radius)))
-      return true;
-  return newOverlaps_.HaveAll(move, radius);
-}
-
 bool VekClash2DPenetrationSearch::LeadsOut(const VekMathVector2D& move) {
   const double near = bodies_[0]->GetContext().tolerance->Epsg(), same = 0.01 * near;  // no more than rounding
   if (!tested_ || (move - tested_->move).Norm() > same)
-    tested_ = {move, PartsBodies(move, near) && LeavesNothing(move)};
+    tested_ = {move, !AreKnownRefuted(move, 0) && !LeaveBorder(move, 0) && !newOverlaps_.AreHarmful(move, 0) &&
+                         (isStraight_ || PartsBodies(move, near)) && LeavesNothing(move)};
   return tested_->leadsOut;
 }

@@ -2,20 +2,26 @@
 
 #include <cmath>
 #include <deque>
+#include <memory>
 #include <optional>
 #include <vector>
 
 #include "VekBoxTree.h"
 #include "VekClash2DClashRegionImp.h"
+#include "VekClash2DWitnesses.h"
 
 class VekClash2DNewOverlaps;
+class VekClash2DStretches;
+struct VekClash2DSeed;
+struct VekClash2DTouch;
 
 // Finds the shortest moves of the first body that part it from the second one in a region.
 //
 // Candidates lead from the border of the first body to that of the second: from each end of a piece to the nearest
 // place of each piece, and where the distance of two pieces has an extremum. They may also lie on the same edges beside
 // the region. One is a way out when it takes the places of the first border out of the second body, and leaves those of
-// the second border outside the first. In a notch there may be a shorter one, after which two places touch at once.
+// the second border outside the first. In a notch there may be a shorter one, after which two places touch at once; and
+// when no candidate is a way out, one leads past the whole outline.
 class VekClash2DPenetrationSearch {
  public:
   using Region = VekClash2DClashRegionImp;
@@ -32,7 +38,9 @@ class VekClash2DPenetrationSearch {
                               VekClash2DNewOverlaps& newOverlaps);
   ~VekClash2DPenetrationSearch();
 
-  // The shortest ones, all of one depth. When none parts the bodies, the deepest candidate: they are as deep at least.
+  // The shortest ones, all of one depth. Gears have thousands: of more than 16 some are left out, and any other way out
+  // is at most 0.1% shorter. When none parts the bodies, as in a hole that is too narrow, the deepest
+  // candidate: they are as deep at least.
   // `isExceeded`: a depth was met above the largest one, and the search ended there.
   std::vector<Candidate> Run(double maxDepth, bool& isExceeded);
 
@@ -61,27 +69,27 @@ class VekClash2DPenetrationSearch {
   double GetWayPastOutline() const;  // a move as long as this parts the boxes around both outlines
   static bool IsLater(const Candidate& a, const Candidate& b) { return a.depth > b.depth; }
   void TestCandidates(double longest, double maxDepth, std::vector<Candidate>& found, bool& isExceeded);
-  // Of straight outlines of many sides.
-  void FindAmongLines(const VekBoxTree (&boxes)[2], double maxDepth, std::vector<Candidate>& found, bool& isExceeded);
   void CollectPlaces();
   size_t GetHindmost(int body, const VekMathVector2D& move) const;
-  // Whether each move within a radius of this one is seen at once to leave a place in the other body.
-  bool AreRefuted(const VekMathVector2D& move, double radius);
+  // Whether each move within a radius of this one is seen to leave the region in the other body.
+  bool AreKnownRefuted(const VekMathVector2D& move, double radius);  // by a place that refuted others
+  bool LeaveBorder(const VekMathVector2D& move, double radius);
+  bool LeaveInside(const VekMathVector2D& move, double radius);
   // Places that stay no deeper inside than `slack` do not count.
   bool PartsBodies(const VekMathVector2D& move, double slack);
   bool LeadsOut(const VekMathVector2D& move);  // tests a move once: along parallel edges many candidates have the same
   void AddNew(const Candidate& candidate, std::vector<Candidate>& found) const;  // unless it is there already
 
-  // Moves shorter than `longest` after which one or two places touch any edge of the other outline replace those found.
-  void FindInNotches(double longest, std::vector<Candidate>& found);
-  struct Touch;
-  struct Seed;
-  struct Part;
-  std::vector<Touch> CollectTouches(size_t most, double& longest) const;
-  double FindAmong(const std::vector<Touch>& touches, double longest, std::vector<Candidate>& found);
-  std::vector<Part> FindOpenParts(const std::vector<Touch>& touches);
-  template <class Visit>
-  void VisitSeeds(const std::vector<Touch>& touches, double longest, const Visit& visit);
+  // Moves shorter than `longest` after which one or two places touch any edge of the other outline.
+  void FindShorter(double longest, std::vector<Candidate>& found);
+  using Touch = VekClash2DTouch;
+  using Seed = VekClash2DSeed;
+  struct Way;
+  struct Square;
+  bool CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches) const;
+  std::vector<Seed> GetSeeds(const Square& square, const std::vector<Touch>& touches, double shortest,
+                             double longest) const;
+  void AddTouches(const Way& way, std::vector<Candidate>& found) const;
   bool Settle(Touch* touches, int count, VekMathVector2D& move) const;
   bool LeavesNothing(const VekMathVector2D& move) const;
 
@@ -89,6 +97,7 @@ class VekClash2DPenetrationSearch {
   const VekClashBody* const bodies_[2];
   VekClash2DNewOverlaps& newOverlaps_;
   std::vector<Piece> pieces_[2];
+  bool isStraight_ = false;                     // all of them
   bool searchesBeside_ = false;                 // on free curves
   double leastDepth_ = 0;                       // no shorter move takes each place of a border out of the other body
   double refutedDepth_ = 0, reach_ = HUGE_VAL;  // of the candidates that are collected now
@@ -98,9 +107,11 @@ class VekClash2DPenetrationSearch {
     VekMathVector2D move;
     bool leadsOut;
   };
-  std::optional<Tested> tested_;           // last
-  std::vector<VekMathPoint2D> places_[2];  // on the borders
-  size_t speaker_[2] = {0, 0};             // the last of them that a move left inside
+  std::optional<Tested> tested_;                    // last
+  std::vector<VekMathPoint2D> places_[2];           // on the borders
+  size_t speaker_[2] = {0, 0};                      // the last of them that a move left inside
+  std::unique_ptr<VekClash2DStretches> border_[2];  // of the region
+  VekClash2DWitnesses witnesses_;                   // of the region
   struct Corner {
     VekMathPoint2D place;
     double last;  // the angle of the last direction, against the clock, in which no place lies farther

@@ -1,57 +1,23 @@
 // Ways out that lead into a notch, or past other edges than those of the common area.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <numeric>
+#include <cstdint>
+#include <numbers>
 #include <queue>
 
 #include "VekClash2DContext.h"
 #include "VekClash2DNewOverlaps.h"
 #include "VekClash2DPenetrationSearch.h"
+#include "VekClash2DStretches.h"
+#include "VekClash2DTouch.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
 
 // How far curves, and what touches them, may lie beside the chords of a touch: of its length, and of the move.
 constexpr double kBeside = 0.05;
-
-// So many touches are compared with each other faster than they are sorted out.
-constexpr size_t kFewTouches = 400;
-
-// A place of one body that comes to lie on the outline of the other one, or a curve that touches it. Between the ends
-// of a chord of the outline it slides.
-struct VekClash2DPenetrationSearch::Touch {
-  const VekClashEdge *edge, *other;
-  double low, high;           // of the place: on a curve it may slide between these, else both are the place
-  int sense;                  // of the move against the place's own: the first body moves
-  double t[2], u[2]{};        // the place, and where it comes to lie, at both ends
-  VekMathVector2D move[2]{};  // that takes it there
-  double distance = 0;        // the shortest move between these
-
-  bool Slides() const { return low < high; }
-  bool IsExact() const { return !Slides() && other->GetType() == VekClashEdge::Line; }
-  void Measure() {
-    for (int end = 0; end < 2; ++end) move[end] = sense * (other->EvalPoint2D(u[end]) - edge->EvalPoint2D(t[end]));
-    const VekMathVector2D chord = move[1] - move[0];
-    const double square = chord.SquareNorm(), part = square > 0 ? std::clamp(-(move[0] * chord) / square, 0.0, 1.0) : 0;
-    distance = (move[0] + part * chord).Norm();
-  }
-};
-
-// A move after which one or two places touch. Both are the same for one that is square to the outline.
-struct VekClash2DPenetrationSearch::Seed {
-  double length;
-  VekMathVector2D move;
-  size_t touch[2];
-  double part[2];  // of the way along their chords
-};
-
-// A part of the chord of a touch.
-struct VekClash2DPenetrationSearch::Part {
-  size_t touch;
-  double low, high;
-  VekMathBox box;  // of its moves
-};
 
 // Between two parameters of a curve: about where it runs against a direction, or comes nearest to that.
 static double FindAgainst(const VekClashEdge& edge, double low, double high, const VekMathVector2D& along) {
@@ -67,39 +33,73 @@ static double FindAgainst(const VekClashEdge& edge, double low, double high, con
   return between;
 }
 
-// Of all edges of both bodies, if one of the two that touch belongs to the border of the region. Only the nearest
-// `most` are kept: `longest` becomes the length of the shortest move that is left out.
-std::vector<VekClash2DPenetrationSearch::Touch> VekClash2DPenetrationSearch::CollectTouches(size_t most,
-                                                                                            double& longest) const {
-  constexpr int kParts = 12;  // of a curve
-  std::vector<const VekClashEdge*> onBorder;
-  for (const std::vector<Piece>& pieces : pieces_)
-    for (const Piece& piece : pieces) onBorder.push_back(piece.edge);
-  std::sort(onBorder.begin(), onBorder.end());
-  onBorder.erase(std::unique(onBorder.begin(), onBorder.end()), onBorder.end());
-  const auto isOnBorder = [&](const VekClashEdge* edge) {
-    return std::binary_search(onBorder.begin(), onBorder.end(), edge);
-  };
+// A way out, and what touches after it.
+struct VekClash2DPenetrationSearch::Way {
+  VekMathVector2D move;
+  Touch touch[2];
+  bool isExact;
+};
 
-  std::vector<Touch> touches;
-  const auto keepNearest = [&] {  // those with the shortest moves
-    const auto isShorter = [](const Touch& a, const Touch& b) { return a.distance < b.distance; };
-    if (touches.size() <= most) return;
-    std::nth_element(touches.begin(), touches.begin() + static_cast<std::ptrdiff_t>(most), touches.end(), isShorter);
-    longest = touches[most].distance;
-    touches.resize(most);
+// Moves of the first body: a square in the plane of all of them.
+struct VekClash2DPenetrationSearch::Square {
+  VekMathVector2D middle;
+  double half, least;  // the shortest move in it
+
+  double GetRadius() const { return std::numbers::sqrt2 * half; }
+  std::array<double, 3> GetKey() const { return {middle[0], middle[1], half}; }
+  bool Has(const VekMathVector2D& move, double near) const {
+    return std::fabs(move[0] - middle[0]) <= half + near && std::fabs(move[1] - middle[1]) <= half + near;
+  }
+  double GetLongest() const { return std::hypot(std::fabs(middle[0]) + half, std::fabs(middle[1]) + half); }
+  Square GetQuarter(int i) const {
+    const double quarter = half / 2;
+    const VekMathVector2D between = middle + VekMathVector2D(i % 2 ? quarter : -quarter, i / 2 ? quarter : -quarter);
+    return {between, quarter,
+            std::hypot(std::max(0.0, std::fabs(between[0]) - quarter), std::max(0.0, std::fabs(between[1]) - quarter))};
+  }
+  bool operator<(const Square& other) const { return least > other.least; }  // the shortest move comes first
+};
+
+// Which places come to touch an edge after moves from a square. Of those that do so after the same moves one is taken.
+// Returns false when there are more than `most`.
+bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches) const {
+  constexpr int kParts = 12;  // of a curve
+  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  touches.clear();
+  struct Chord {
+    VekMathVector2D from, to;
+  };
+  std::vector<Chord> chords;
+  const auto isSame = [&](const VekMathVector2D& a, const VekMathVector2D& b) {
+    return std::fabs(a[0] - b[0]) <= near && std::fabs(a[1] - b[1]) <= near;
+  };
+  const auto add = [&](const Touch& touch) {
+    const VekMathVector2D chord = touch.move[1] - touch.move[0], way = square.middle - touch.move[0];
+    const double length = chord.Norm(), reach = square.GetRadius() + (touch.IsExact() ? near : kBeside * length);
+    if (!(length > 0)) return;
+    const double foot = way * chord / length, apart = (way ^ chord) / length, half = reach * reach - apart * apart;
+    if (!(half > 0)) return;
+    const double low = std::max(0.0, foot - std::sqrt(half)), high = std::min(length, foot + std::sqrt(half));
+    if (low > high) return;
+    if (touch.IsExact() && most < SIZE_MAX) {
+      const Chord part{touch.move[0] + low / length * chord, touch.move[0] + high / length * chord};
+      for (const Chord& other : chords)
+        if ((isSame(part.from, other.from) && isSame(part.to, other.to)) ||
+            (isSame(part.from, other.to) && isSame(part.to, other.from)))
+          return;
+      chords.push_back(part);
+    }
+    touches.push_back(touch);
   };
   const auto addAlong = [&](Touch touch, const VekClashEdge& other, const auto& place) {
-    if (&other == touch.edge) return;
     touch.other = &other;
     for (int j = 0, n = other.GetType() == VekClashEdge::Line ? 1 : kParts; j < n; ++j) {
       for (int end = 0; end < 2; ++end)
         touch.u[end] = std::lerp(other.GetLow(), other.GetHigh(), static_cast<double>(j + end) / n);
       if (!place(touch)) continue;
       touch.Measure();
-      if (touch.distance < longest) touches.push_back(touch);
+      add(touch);
     }
-    if (touches.size() > 4 * most) keepNearest();
   };
   // Of two edges one bends, and slides with its tangent along the other one.
   const auto addBent = [&](const VekClashEdge& bent, const VekClashEdge& other, int sense) {
@@ -121,153 +121,32 @@ std::vector<VekClash2DPenetrationSearch::Touch> VekClash2DPenetrationSearch::Col
       });
     }
   };
-  const auto addCorner = [&](const VekClashEdge& edge, double t, const VekClashEdge& other, int sense) {
+  const auto addCorner = [&](const VekClashEdge& edge, const VekClashEdge& other, int sense) {
+    const double t = edge.GetFrom();
     addAlong({&edge, nullptr, t, t, sense, {t, t}}, other, [](Touch&) { return true; });
   };
-  const auto addNear = [&](const Piece& piece) {
-    const VekClashEdge& edge = *piece.edge;
-    const bool isFirst = &edge.GetBody() == bodies_[0];
-    const int sense = isFirst ? 1 : -1;
-    const VekClashBody &own = *bodies_[!isFirst], &others = *bodies_[isFirst];
-    const bool isLast = !isOnBorder(own.GetEdges()[size_t((edge.GetIndex() + 1) % own.GetNumberOfEdges())].get());
-    const VekMathPoint2D middle = edge.EvalPoint2D(std::midpoint(piece.low, piece.high));
-    const double reach = 0.5 * (piece.high - piece.low) * edge.GetSpeed() + longest, square = reach * reach;
-    others.GetEdgeBoxes().VisitNear(
-        VekMathPoint(middle[0], middle[1], 0), 0, others.GetNumberOfEdges() - 1, square, [&](int i) {
-          const VekClashEdge& other = *others.GetEdges()[static_cast<size_t>(i)];
-          if (!isFirst && isOnBorder(&other)) return true;  // both were compared already
-          addCorner(edge, edge.GetFrom(), other, sense), addCorner(other, other.GetFrom(), edge, -sense);
-          if (isLast) addCorner(edge, edge.GetTo(), other, sense);
-          if (edge.GetType() != VekClashEdge::Line)
-            addBent(edge, other, sense);
-          else if (other.GetType() != VekClashEdge::Line)
-            addBent(other, edge, -sense);
-          return true;
-        });
-  };
-  for (const std::vector<Piece>& pieces : pieces_)
-    for (const Piece& piece : pieces) addNear(piece);
-  keepNearest();
-  return touches;
-}
-
-// Cuts chords until a place of the region stays inside after all moves of a part, or the part is short. What is left
-// has the order of its places in the plane, so that neighbours in the row lie near each other.
-std::vector<VekClash2DPenetrationSearch::Part> VekClash2DPenetrationSearch::FindOpenParts(
-    const std::vector<Touch>& touches) {
-  constexpr double kShortest = 1.0 / 32, kOpen = 0.5;  // of a chord, also where its middle leads out
-  constexpr double kNear = 0.25;                       // of a move: many chords pass near the place itself
-  const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  const double none = bodies_[0]->GetContext().tolerance->Resolution();  // what is no move
-  const bool areExact = std::ranges::all_of(touches, &Touch::IsExact);
-  std::vector<Part> parts;
-  for (size_t i = 0; i < touches.size(); ++i) {
-    VekMathInterruption::Check();
-    const Touch& touch = touches[i];
-    const VekMathVector2D way = touch.move[1] - touch.move[0];
-    const double length = way.Norm();
-    if (!(length > near)) continue;
-    const double beside = touch.IsExact() ? near : kBeside * length;
-    std::vector<std::pair<double, double>> open{{0, 1}};
-    const size_t first = parts.size();
-    while (!open.empty()) {
-      const auto [low, high] = open.back();
-      open.pop_back();
-      const VekMathVector2D middle = touch.move[0] + std::midpoint(low, high) * way;
-      const double radius = 0.5 * (high - low) * length + beside,
-                   slack = areExact ? near : 2 * kBeside * (middle.Norm() + radius);
-      if (middle.Norm() + radius < std::max(leastDepth_ - slack, none) || AreRefuted(middle, radius + slack)) continue;
-      const bool isLong = high - low > kShortest || (radius > 2 * beside && radius > kNear * middle.Norm());
-      if (touches.size() > kFewTouches && isLong &&
-          (high - low > kOpen || middle.Norm() < radius || AreRefuted(middle, beside + slack))) {
-        open.push_back({std::midpoint(low, high), high}), open.push_back({low, std::midpoint(low, high)});
-        continue;
-      }
-      if (parts.size() > first && parts.back().high == low) {
-        parts.back().high = high;
-      } else {
-        parts.push_back({i, low, high, {}});
-      }
-    }
-    for (size_t k = first; k < parts.size(); ++k) {
-      const VekMathVector2D ends[2] = {touch.move[0] + parts[k].low * way, touch.move[0] + parts[k].high * way};
-      parts[k].box = VekMathBox(VekMathPoint(ends[0][0], ends[0][1], 0), VekMathPoint(ends[1][0], ends[1][1], 0));
-      parts[k].box.Inflate(beside);
-    }
-  }
-  const auto sort = [&](size_t from, size_t to, int c) {
-    std::sort(parts.begin() + static_cast<std::ptrdiff_t>(from), parts.begin() + static_cast<std::ptrdiff_t>(to),
-              [&](const Part& a, const Part& b) { return a.box.GetBoxCenter()[c] < b.box.GetBoxCenter()[c]; });
-  };
-  const size_t strip = static_cast<size_t>(std::sqrt(static_cast<double>(parts.size()))) + 1;
-  sort(0, parts.size(), 0);
-  for (size_t i = 0; i < parts.size(); i += strip) sort(i, std::min(i + strip, parts.size()), 1);
-  return parts;
-}
-
-// Where the chords of two touches cross, or where one is square to its move: the shortest move comes first. `visit`
-// returns false to end the search.
-template <class Visit>
-void VekClash2DPenetrationSearch::VisitSeeds(const std::vector<Touch>& touches, double longest, const Visit& visit) {
-  constexpr double kParallel = 1e-6, kFlat = 0.05;  // sines; chords of one curve cross flatly again and again
-  const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  const auto isLonger = [](const Seed& a, const Seed& b) { return a.length > b.length; };
-  std::priority_queue<Seed, std::vector<Seed>, decltype(isLonger)> seeds(isLonger);
-  const auto add = [&](const VekMathVector2D& move, size_t i, size_t j, double s, double r) {
-    const double length = move.Norm(), slack = touches[i].IsExact() && touches[j].IsExact() ? near : kBeside * length;
-    if (length >= leastDepth_ - slack && length <= longest + slack)
-      seeds.push({length, move, {i, j}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}});
-  };
-  const std::vector<Part> parts = FindOpenParts(touches);
-  std::vector<VekMathBox> boxes;
-  for (const Part& part : parts) {
-    boxes.push_back(part.box);
-    const Touch& a = touches[part.touch];
-    const VekMathVector2D way = a.move[1] - a.move[0];
-    const double slack = a.IsExact() ? near / way.Norm() : kBeside, foot = -(a.move[0] * way) / way.SquareNorm();
-    if (foot > part.low - slack && foot < part.high + slack)
-      add(a.move[0] + foot * way, part.touch, part.touch, foot, foot);
-  }
-  const auto cross = [&](const Part& first, const Part& second) {
-    const Touch &a = touches[first.touch], &b = touches[second.touch];
-    const VekMathVector2D way = a.move[1] - a.move[0], other = b.move[1] - b.move[0], apart = b.move[0] - a.move[0];
-    const double length = way.Norm(), otherLength = other.Norm(), sine = way ^ other,
-                 flat = a.IsExact() && b.IsExact() ? kParallel : kFlat;
-    if (!(std::fabs(sine) > flat * length * otherLength)) return;
-    const double s = (apart ^ other) / sine, r = (apart ^ way) / sine, slack = a.IsExact() ? near / length : kBeside,
-                 otherSlack = b.IsExact() ? near / otherLength : kBeside;
-    if (s >= first.low - slack && s <= first.high + slack && r >= second.low - otherSlack &&
-        r <= second.high + otherSlack)
-      add(a.move[0] + s * way, first.touch, second.touch, s, r);
-  };
-  const auto visitUpTo = [&](double length) {
-    for (; !seeds.empty() && seeds.top().length <= length; seeds.pop())
-      if (!visit(seeds.top())) return false;
-    return true;
-  };
-  if (parts.size() <= kFewTouches) {
-    for (const Part& first : parts)
-      for (const Part& second : parts)
-        if (first.touch > second.touch) cross(first, second);
-    visitUpTo(HUGE_VAL);
-    return;
-  }
-  const VekBoxTree tree(boxes);
-  bool isOpen = true;
-  VekBoxTree::VisitPairs(
-      tree, tree,
+  const VekBoxTree& boxes = bodies_[0]->GetEdgeBoxes();
+  const VekMathVector2D& move = square.middle;
+  const double reach = square.half + near;
+  return VekBoxTree::VisitPairsWhere(
+      boxes, bodies_[1]->GetEdgeBoxes(),
       [&](const VekMathBox& a, const VekMathBox& b) {
-        VekMathBox both = a;
-        return both.SetToIntersection(b) ? std::sqrt(both.SquareDistanceTo(VekMathPoint())) : HUGE_VAL;
+        VekMathPoint low[2], high[2];
+        a.GetLow(low[0]), a.GetHigh(high[0]), b.GetLow(low[1]), b.GetHigh(high[1]);
+        for (int c = 0; c < 2; ++c)
+          if (low[0][c] + move[c] > high[1][c] + reach || high[0][c] + move[c] < low[1][c] - reach) return false;
+        return true;
       },
-      [&](double least, int i, int j) {
-        VekMathInterruption::Check();
-        const Part &first = parts[size_t(i)], &second = parts[size_t(j)];
-        isOpen = visitUpTo(least);
-        if (isOpen && first.touch > second.touch) cross(first, second);
-        return isOpen;
+      [&](int i, int k) {
+        const VekClashEdge &first = *bodies_[0]->GetEdges()[static_cast<size_t>(i)],
+                           &second = *bodies_[1]->GetEdges()[static_cast<size_t>(k)];
+        addCorner(first, second, 1), addCorner(second, first, -1);
+        if (first.GetType() != VekClashEdge::Line)
+          addBent(first, second, 1);
+        else if (second.GetType() != VekClashEdge::Line)
+          addBent(second, first, -1);
+        return touches.size() <= most;
       });
-  if (isOpen) visitUpTo(HUGE_VAL);
 }
 
 // Moves places along their curves until they touch exactly. Returns false when they do not.
@@ -322,74 +201,208 @@ bool VekClash2DPenetrationSearch::Settle(Touch* touches, int count, VekMathVecto
 // Whether a move leaves nothing of the region in the other body, also between the places that are compared first, takes
 // nothing else into it, and does not take both bodies to the same side of an outline.
 bool VekClash2DPenetrationSearch::LeavesNothing(const VekMathVector2D& move) const {
-  for (int k = 0; k < 2; ++k)
-    for (const Piece& piece : pieces_[k])
-      if (newOverlaps_.IsInside(k, *piece.edge, piece.low, piece.high, move, false)) return false;
+  for (const int k : {0, 1})
+    if (border_[k]->FindWhere((k ? -1 : 1) * move, newOverlaps_.GetLeastDepth(), [&](const auto& one) {
+          return newOverlaps_.IsInside(k, *one.edge, one.low, one.high, move, false);
+        }))
+      return false;
   return !newOverlaps_.Has(move);  // other regions stay as they are
 }
 
-void VekClash2DPenetrationSearch::FindInNotches(double longest, std::vector<Candidate>& found) {
-  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
-  constexpr double kGain = 1e-3;  // of the depth: less is not worth a search
-  const double least = leastDepth_ + std::max(tolerance.Resolution(), kGain * longest);
-  if (pieces_[0].empty() || pieces_[1].empty() || least >= longest) return;
-  // The nearest touches nearly always lead to the shortest move. Bodies of many edges may have more that are as near.
-  constexpr size_t kOfEdge = 4;
-  double known = longest;
-  const double shortest = FindAmong(CollectTouches(kFewTouches, known), longest, found);
-  if (shortest <= known || known == longest) return;
-  const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
-  std::vector<Candidate> others;
-  known = longest = std::min(longest, shortest + 2 * tolerance.Resolution());
-  FindAmong(CollectTouches(kFewTouches + kOfEdge * edges, known), longest, others);
-  if (!others.empty()) found = std::move(others);
+bool VekClash2DPenetrationSearch::AreKnownRefuted(const VekMathVector2D& move, double radius) {
+  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
+  if (witnesses_.HaveRefuted(move, depth)) return true;
+  if (places_[0].empty() && places_[1].empty()) CollectPlaces();
+  for (const int k : {0, 1})
+    if (!places_[k].empty() && witnesses_.Refutes(k, hull_[k][GetHindmost(k, move)].place, move, depth)) return true;
+  return witnesses_.Refute(move, depth);
 }
 
-// Returns the length of the moves found, or the greatest that would have counted.
-double VekClash2DPenetrationSearch::FindAmong(const std::vector<Touch>& touches, double longest,
-                                              std::vector<Candidate>& found) {
+// Whether each move within a radius of this one leaves a place of the region in the other body.
+bool VekClash2DPenetrationSearch::LeaveBorder(const VekMathVector2D& move, double radius) {
+  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
+  return witnesses_.Hear(0, border_[0]->FindInside(move, depth, false)) ||
+         witnesses_.Hear(1, border_[1]->FindInside(-1 * move, depth, false));
+}
+
+// The same for places inside the region. Only these refute moves that lay outlines upon each other.
+bool VekClash2DPenetrationSearch::LeaveInside(const VekMathVector2D& move, double radius) {
+  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
+  return witnesses_.Hear(0, border_[0]->FindBesideInside(move, depth)) ||
+         witnesses_.Hear(1, border_[1]->FindBesideInside(-1 * move, depth));
+}
+
+// Where the chords of two touches cross, or where one is square to its move; the shortest move comes first.
+std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetSeeds(const Square& square,
+                                                                                     const std::vector<Touch>& touches,
+                                                                                     double shortest,
+                                                                                     double longest) const {
+  constexpr double kParallel = 1e-6, kFlat = 0.05;  // sines; chords of one curve cross flatly again and again
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
+  const double near = tolerance.Epsg();
+  shortest = std::max(shortest, tolerance.Resolution());
+  std::vector<Seed> seeds;
+  const auto add = [&](const VekMathVector2D& move, const Touch& a, const Touch& b, double s, double r) {
+    const double length = move.Norm();
+    const bool isExact = a.IsExact() && b.IsExact();
+    const double slack = isExact ? near : kBeside * length;
+    if (length >= shortest - slack && length <= longest + slack && (!isExact || square.Has(move, near)))
+      seeds.push_back({length, move, {&a, &b}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}, isExact});
+  };
+  for (size_t i = 0; i < touches.size(); ++i) {
+    const Touch& a = touches[i];
+    const VekMathVector2D way = a.move[1] - a.move[0];
+    const double length = way.Norm();
+    if (!(length > near)) continue;
+    const double slack = a.IsExact() ? near / length : kBeside, foot = -(a.move[0] * way) / way.SquareNorm();
+    if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, a, a, foot, foot);
+    for (size_t k = 0; k < i; ++k) {
+      const Touch& b = touches[k];
+      const VekMathVector2D other = b.move[1] - b.move[0], apart = b.move[0] - a.move[0];
+      const double otherLength = other.Norm(), sine = way ^ other,
+                   flat = a.IsExact() && b.IsExact() ? kParallel : kFlat;
+      if (!(std::fabs(sine) > flat * length * otherLength)) continue;
+      const double s = (apart ^ other) / sine, r = (apart ^ way) / sine,
+                   otherSlack = b.IsExact() ? near / otherLength : kBeside;
+      if (s >= -slack && s <= 1 + slack && r >= -otherSlack && r <= 1 + otherSlack)
+        add(a.move[0] + s * way, a, b, s, r);
+    }
+  }
+  std::ranges::sort(seeds, {}, &Seed::length);
+  return seeds;
+}
+
+// All moves shorter than `longest` are looked at, the shortest first: squares of them are cut into quarters until a
+// place refutes them all, or few places touch an edge.
+void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candidate>& found) {
+  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
+  const double near = tolerance.Epsg();
+  // Bodies of many sides touch each other with many at once.
+  constexpr size_t kFewTouches = 32, kOfTouches = 32;
+  const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
+  const size_t most = kFewTouches + edges / kOfTouches;
+
   double shortest = longest - tolerance.Resolution();
-  bool isFound = false;
+  std::vector<Way> ways;
   constexpr size_t kRefused = 16;
   VekMathVector2D refused[kRefused];  // the last ones
   size_t next = 0;
-  const auto isRefused = [&](const VekMathVector2D& move) {
-    return std::ranges::any_of(
-        refused, [&](const VekMathVector2D& other) { return (other - move).SquareNorm() <= tolerance.SquareEpsg(); });
+  const auto isKnown = [&](const VekMathVector2D& move) {
+    const auto isSame = [&](const VekMathVector2D& other) {
+      return (other - move).SquareNorm() <= tolerance.SquareEpsg();
+    };
+    return std::ranges::any_of(refused, isSame) ||
+           std::ranges::any_of(ways, [&](const Way& way) { return way.isExact && isSame(way.move); });
   };
-  VisitSeeds(touches, longest, [&](const Seed& seed) {
-    if (isFound && seed.length > (1 + kBeside) * shortest) return false;
-    VekMathInterruption::Check();
+  // Gears have thousands of ways out that are equally long. After so many, others count when they are clearly shorter.
+  constexpr size_t kMany = 16;
+  constexpr double kGain = 1e-3;
+  const auto getMost = [&] {
+    return ways.size() >= kMany ? (1 - kGain) * shortest : shortest + (ways.empty() ? 0 : near);
+  };
+  const auto test = [&](const Seed& seed) {
+    if (seed.isExact && seed.length > getMost() + near) return;
+    const double slack = seed.isExact ? 0 : 2 * kBeside * seed.length;
+    if (AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack) || isKnown(seed.move))
+      return;
     const int count = seed.touch[0] == seed.touch[1] ? 1 : 2;
-    if (touches[seed.touch[0]].IsExact() && touches[seed.touch[1]].IsExact()) {
-      // Where edges are parallel, many pairs touch after one move.
-      if (isRefused(seed.move)) return true;
-    } else if (!PartsBodies(seed.move, 2 * kBeside * seed.length)) {
-      return true;
-    }
-    Touch pair[2] = {touches[seed.touch[0]], touches[seed.touch[1]]};
+    Way way{seed.move, {*seed.touch[0], *seed.touch[1]}, seed.isExact};
     for (int i = 0; i < 2; ++i)
-      pair[i].t[0] = std::lerp(pair[i].t[0], pair[i].t[1], seed.part[i]),
-      pair[i].u[0] = std::lerp(pair[i].u[0], pair[i].u[1], seed.part[i]);
-    VekMathVector2D move = seed.move;
-    if (!Settle(pair, count, move) || isRefused(move)) return true;  // so they do when a body is moved onto its copy
-    const double length = move.Norm();
-    if (length > shortest + tolerance.Epsg() || length < leastDepth_ - tolerance.Epsg() || !LeadsOut(move)) {
-      refused[next++ % kRefused] = move;
-      return true;
+      way.touch[i].t[0] = std::lerp(way.touch[i].t[0], way.touch[i].t[1], seed.part[i]),
+      way.touch[i].u[0] = std::lerp(way.touch[i].u[0], way.touch[i].u[1], seed.part[i]);
+    if (!Settle(way.touch, count, way.move) || isKnown(way.move)) return;
+    if (count == 1) way.touch[1] = way.touch[0];
+    const double length = way.move.Norm();
+    if (length > getMost() + near || length < leastDepth_ - near || length <= tolerance.Resolution()) return;
+    if (!LeadsOut(way.move) || newOverlaps_.HasLarger(way.move)) {
+      refused[next++ % kRefused] = way.move;
+      return;
     }
-    if (length < shortest - tolerance.Epsg()) found.clear();
-    isFound = true, shortest = std::min(shortest, length);
-    for (int i = 0; i < count; ++i) {
-      const Touch& touch = pair[i];
-      const bool isFirst = touch.sense > 0;
-      const VekClashEdge &first = isFirst ? *touch.edge : *touch.other, &second = isFirst ? *touch.other : *touch.edge;
-      const double t1 = isFirst ? touch.t[0] : touch.u[0], t2 = isFirst ? touch.u[0] : touch.t[0];
-      const VekMathPoint2D from = first.EvalPoint2D(t1), to = second.EvalPoint2D(t2);
-      AddNew({{&first, &second}, {t1, t2}, {from, to}, from.DistanceTo(to), {false, false}}, found);
+    if (length < shortest - near) ways.clear();
+    shortest = std::min(shortest, length);
+    ways.push_back(way);
+  };
+
+  // All regions cut the same squares. What makes the bodies overlap anew does so for each region: from the second one
+  // on, a square keeps only the moves that don't.
+  std::priority_queue<Square> open;
+  const double past = std::max(longest, GetWayPastOutline() + 2 * tolerance.Resolution());
+  open.push({{0, 0}, std::ldexp(past, -static_cast<int>(std::log2(past / longest))), 0});
+  std::vector<Touch> touches;
+  const auto areQuartersHarmful = [&](const Square& square) {
+    for (int i = 0; i < 4; ++i) {
+      const VekClash2DMoves* const quarter = newOverlaps_.FindMoves(square.GetQuarter(i).GetKey());
+      if (!quarter || !quarter->areHarmful.value_or(false)) return false;
     }
     return true;
-  });
-  return shortest;
+  };
+  while (!open.empty() && open.top().least < getMost()) {
+    const Square square = open.top();
+    open.pop();
+    VekMathInterruption::Check();
+    const double radius = square.GetRadius();
+    if (square.GetLongest() < leastDepth_ - near) continue;
+    VekClash2DMoves& here = newOverlaps_.GetMoves(square.GetKey());
+    if (here.areHarmful.value_or(false) || AreKnownRefuted(square.middle, radius)) continue;
+    if (!here.areHarmful) here.areHarmful = newOverlaps_.AreHarmful(square.middle, radius);
+    if (*here.areHarmful) continue;
+    const bool isShared = here.visits++ > 0;
+    if (!isShared) here.areMany = !CollectTouches(square, most, touches) && square.half > near;
+    if (here.areMany) {
+      if (isShared) here.areHarmful = areQuartersHarmful(square);
+      if (!*here.areHarmful && !LeaveBorder(square.middle, radius) && !LeaveInside(square.middle, radius))
+        for (int i = 0; i < 4; ++i) open.push(square.GetQuarter(i));
+      continue;
+    }
+    std::vector<Seed> own;
+    if (!isShared) own = GetSeeds(square, touches, leastDepth_, getMost());
+    if (here.visits == 2) {
+      CollectTouches(square, most, here.touches);
+      here.seeds = GetSeeds(square, here.touches, 0, HUGE_VAL);
+      std::erase_if(here.seeds, [&](const Seed& seed) {
+        return seed.isExact && (newOverlaps_.AreHarmful(seed.move, 0) || newOverlaps_.Has(seed.move) ||
+                                newOverlaps_.HasLarger(seed.move));
+      });
+      here.areHarmful = here.seeds.empty();
+      if (*here.areHarmful) here.touches = {};
+      newOverlaps_.Keep(here.touches.size() + here.seeds.size());
+    }
+    for (const Seed& seed : isShared ? here.seeds : own) {
+      if (seed.length > (1 + kBeside) * getMost() + near) break;
+      test(seed);
+    }
+  }
+  for (const Way& way : ways) AddTouches(way, found);
+}
+
+// All places that touch after a move, those of the region if there are any.
+void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candidate>& found) const {
+  std::vector<Touch> touches(way.touch, way.touch + 2);
+  if (way.isExact) CollectTouches({way.move, bodies_[0]->GetContext().tolerance->Epsg(), 0}, SIZE_MAX, touches);
+  const auto isOnBorder = [&](const VekClashEdge* edge) {
+    return std::ranges::any_of(pieces_[&edge->GetBody() != bodies_[0]],
+                               [&](const Piece& piece) { return piece.edge == edge; });
+  };
+  const auto isOfRegion = [&](const Touch& touch) { return isOnBorder(touch.edge) || isOnBorder(touch.other); };
+  for (Touch& touch : touches) {
+    if (way.isExact) {
+      const VekMathVector2D chord = touch.move[1] - touch.move[0];
+      const double part = (way.move - touch.move[0]) * chord / chord.SquareNorm();
+      touch.u[0] = std::lerp(touch.u[0], touch.u[1], std::clamp(part, 0.0, 1.0));
+    }
+    if (touch.Slides() || isOnBorder(touch.edge)) continue;
+    // A corner also belongs to the edge that ends there.
+    const auto& edges = touch.edge->GetBody().GetEdges();
+    const size_t n = edges.size(), last = (static_cast<size_t>(touch.edge->GetIndex()) + n - 1) % n;
+    if (isOnBorder(edges[last].get())) touch.edge = edges[last].get(), touch.t[0] = touch.edge->GetTo();
+  }
+  const bool isBeside = std::ranges::none_of(touches, isOfRegion);
+  for (const Touch& touch : touches) {
+    if (!isBeside && !isOfRegion(touch)) continue;
+    const bool isFirst = touch.sense > 0;
+    const VekClashEdge &first = isFirst ? *touch.edge : *touch.other, &second = isFirst ? *touch.other : *touch.edge;
+    const double t1 = isFirst ? touch.t[0] : touch.u[0], t2 = isFirst ? touch.u[0] : touch.t[0];
+    const VekMathPoint2D from = first.EvalPoint2D(t1), to = second.EvalPoint2D(t2);
+    AddNew({{&first, &second}, {t1, t2}, {from, to}, from.DistanceTo(to), {false, false}}, found);
+  }
 }

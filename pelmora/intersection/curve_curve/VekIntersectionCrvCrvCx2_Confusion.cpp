@@ -28,6 +28,7 @@
 
 namespace {
 
+constexpr size_t kMany = 100;  // places, which need a better way than to try them all
 constexpr double kFar = 5;  // tolerances from the end of a stretch, also across a closing point: surely another place
 
 }  // namespace
@@ -247,6 +248,12 @@ void VekIntersectionCrvCrvCx2::DropCoveredPoints() {
 
 // Neighbouring points may bound a stretch that both curves share. Such a stretch grows over as many points as it can.
 void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
+  // Curves that come back meet in many other places between the ends of a stretch. Among thousands of them, the longest
+  // stretches are found first along the ways.
+  const bool areMany = points_.size() > kMany &&
+                       std::any_of(points_.begin(), points_.end(), [&](const Point& point) { return IsFlat(point); }) &&
+                       GetReturning().DoBoth();
+  if (areMany) SearchConfusionsAlongWays();
   const auto rises = [](int side) { return [side](const Point& a, const Point& b) { return a.w[side] < b.w[side]; }; };
   std::vector<Point> places = GetPlaces();
   std::stable_sort(places.begin(), places.end(), rises(0));
@@ -259,14 +266,16 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
     std::stable_sort(places.begin(), places.end(), rises(1));
     SearchConfusionsBetween(places);
   }
-  // Curves that come back meet in many other places between the ends of a stretch.
-  if (!confusions_->IsEmpty() && GetReturning().DoBoth())
-    for (const int sense : {1, -1}) {
-      places = GetPlaces();
-      SortAlongStretches(places, sense);
-      SearchConfusionsBetween(places);
-    }
+  if (!confusions_->IsEmpty() && GetReturning().DoBoth()) SearchConfusionsAlongWays();
   DropCoveredPoints();
+}
+
+void VekIntersectionCrvCrvCx2::SearchConfusionsAlongWays() {
+  for (const int sense : {1, -1}) {
+    std::vector<Point> places = GetPlaces();
+    SortAlongStretches(places, sense);
+    SearchConfusionsBetween(places);
+  }
 }
 
 // Two places of one stretch are equally far from each other on both curves. Puts together those that may be.
@@ -287,6 +296,9 @@ void VekIntersectionCrvCrvCx2::SortAlongStretches(std::vector<Point>& places, in
 // Where a stretch may end: at the points, where known ones do, and for the closing point of a curve at both ends of it.
 std::vector<VekIntersectionCrvCrvCx2::Point> VekIntersectionCrvCrvCx2::GetPlaces() const {
   std::vector<Point> places = points_;
+  constexpr double kSteep = 0.1;  // radians: flatter crossings may prolong a stretch beside them
+  if (places.size() > kMany)
+    std::erase_if(places, [&](const Point& point) { return !IsFlat(point, kSteep) && IsPlainCrossing(point); });
   VekNumberedValues onFirst;
   for (size_t i = 0; i < places.size(); ++i) onFirst.Add(places[i].w[0], i);
   const auto add = [&](const Point& point) {
@@ -324,26 +336,42 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
   const size_t n = points.size();
   constexpr int kMostMisses = 4;  // an end that only touches the other curve may lie between
   constexpr double kNear = 10;    // within so little, curves run together at any angle
+  struct {
+    size_t start, end, tried;
+  } last = {0, 0, 0};  // the last stretch, and up to which point it did not go on
   for (size_t i = 0; i + 1 < n; ++i) {
     const bool mayPartLater = MayPartLater(points[i]);
+    // Where a stretch does not go on from its start, it doesn't from its inside.
+    const bool isInside =
+        n > kMany && i < last.end && IsCovered(points[last.start], points[i]) && IsCovered(points[i], points[last.end]);
+    const auto isBeyond = [&](size_t j) {
+      const auto goesOn = [&](int side) {
+        const double to = points[last.end].w[side];
+        return (to - points[i].w[side]) * (points[j].w[side] - to) > 0;
+      };
+      return isInside && j > last.end && j <= last.tried && goesOn(0) && goesOn(1);
+    };
     int misses = 0;
+    size_t found = i, end = i, tried = i;
     // A long stretch has solutions all along: each success doubles the step, and a miss resets it.
-    for (size_t j = i + 1, last = i, step = 1; j < n && misses < kMostMisses;) {
+    for (size_t j = i + 1, step = 1; j < n && misses < kMostMisses;) {
       const bool isKnown = IsCovered(points[i], points[j]);
       const bool isNear = points[i].at.DistanceTo(points[j].at) <= kNear * tolerance_;
-      const bool isFound = !isKnown && (mayPartLater || isNear) && MayRunTogether(points[i], points[j]) &&
-                           TryLongerConfusion(points[i], points[j]);
+      const bool isFound = !isKnown && !isBeyond(j) && (mayPartLater || isNear) &&
+                           MayRunTogether(points[i], points[j]) && TryLongerConfusion(points[i], points[j]);
+      (isKnown || isFound ? end : tried) = j;
       if (isFound) {
-        last = j, misses = 0, step *= 2;
+        found = j, misses = 0, step *= 2;
         const size_t over = FindOtherEnd(points, j);
         j = over > j ? over : j + 1 < n ? std::min(j + step, n - 1) : n;
       } else if (step > 1 && !isKnown) {
-        j = last + 1, step = 1;
+        j = found + 1, step = 1;
       } else {
         misses += !isKnown;
         ++j;
       }
     }
+    if (!isInside && end > i) last = {i, end, tried};
   }
 }
 
@@ -428,11 +456,10 @@ bool VekIntersectionCrvCrvCx2::FindLongStretch(const Range& range, const Point& 
 }
 
 // Whether the curves leave a point side by side.
-bool VekIntersectionCrvCrvCx2::IsFlat(const Point& point) const {
-  constexpr double kFlat = 0.01;  // radians
+bool VekIntersectionCrvCrvCx2::IsFlat(const Point& point, double angle) const {
   const VekMathVector along[2] = {curve_[0]->EvalFirstDeriv(curve_[0]->CreateParam(point.w[0])),
                                   curve_[1]->EvalFirstDeriv(curve_[1]->CreateParam(point.w[1]))};
-  return (along[0] ^ along[1]).Norm() <= kFlat * along[0].Norm() * along[1].Norm();
+  return (along[0] ^ along[1]).Norm() <= angle * along[0].Norm() * along[1].Norm();
 }
 
 // Whether the curves cross where neither ends or has a corner: no shared stretch ends there.
@@ -472,6 +499,7 @@ bool VekIntersectionCrvCrvCx2::MayPartLater(const Point& point) const {
 
 // A quick check that avoids most attempts: between the points the first curve must stay near the second one.
 bool VekIntersectionCrvCrvCx2::MayRunTogether(const Point& from, const Point& to) const {
+  if (returning_ && returning_->DoBoth() && !returning_->AreEven(from.w, to.w)) return false;
   const VekCrvLimits onSecond(curve_[1]->CreateParam(from.w[1]), curve_[1]->CreateParam(to.w[1]), 1);
   const auto at = [&](double ratio) {
     return curve_[0]->EvalPoint(curve_[0]->CreateParam(from.w[0] + ratio * (to.w[0] - from.w[0])));

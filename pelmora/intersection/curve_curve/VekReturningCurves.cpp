@@ -91,7 +91,9 @@ bool IsMonotonous(const VekCurve& curve, const std::vector<Part>& parts) {
          });
 }
 
-constexpr int kFew = 8;  // arcs, whose directions are compared
+constexpr int kFew = 8;         // arcs, whose directions are compared
+constexpr double kNear = 5;     // tolerances
+constexpr double kEven = 1e-3;  // of the way: stretches that keep a small distance are not quite as long
 
 // Looks for places of a curve that are near each other although the curve leaves them.
 class Search {
@@ -193,9 +195,13 @@ VekReturningCurves::~VekReturningCurves() = default;
 
 double VekReturningCurves::GetWay(int side, double w) const { return lengths_[side]->GetLengthFromCurveParam(w, 0); }
 
+bool VekReturningCurves::AreEven(const double from[2], const double to[2]) const {
+  const double ways[2] = {std::fabs(GetWay(0, to[0]) - GetWay(0, from[0])),
+                          std::fabs(GetWay(1, to[1]) - GetWay(1, from[1]))};
+  return std::fabs(ways[0] - ways[1]) <= std::max(kNear * tolerance_, kEven * ways[0]);
+}
+
 bool VekReturningCurves::IsOn(const double ends[2][2], const double w[2]) const {
-  constexpr double kNear = 5;     // tolerances
-  constexpr double kEven = 1e-3;  // of the way: stretches that keep a small distance are not quite as long
   double whole[2], shares[2][2];
   int counts[2] = {0, 0};
   for (const int i : {0, 1}) {

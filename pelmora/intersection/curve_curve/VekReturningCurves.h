@@ -21,6 +21,8 @@ class VekReturningCurves {
   bool DoBoth() const { return doBoth_; }
   // Returns whether a pair of values lies on a shared stretch that runs from one pair of values to another.
   bool IsOn(const double ends[2][2], const double w[2]) const;
+  // Returns whether two pairs of values are as far from each other on both curves, as those on a shared stretch are.
+  bool AreEven(const double from[2], const double to[2]) const;
   // Returns whether parts of both curves, from low to high values, meet only where a shared stretch joins them.
   bool LeadAlong(const double ends[2][2], const double low[2], const double high[2]) const;
   // Along one of the curves, from its start.

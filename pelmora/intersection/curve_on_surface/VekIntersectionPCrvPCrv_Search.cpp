@@ -11,9 +11,11 @@
 #include "VekBoxTree.h"
 #include "VekContactProfile.h"
 #include "VekFindFoot.h"
+#include "VekFindNearArcs.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekLongArc.h"
+#include "VekMathBernstein.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
@@ -25,6 +27,7 @@
 #include "VekPCrvPCrvState.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReturningCurves.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
@@ -37,6 +40,8 @@
 using State = VekIntersectionPCrvPCrv::State;
 
 namespace {
+
+constexpr size_t kFew = 16;  // places, which are compared sooner than the curves are looked at
 
 // The coordinates of two pieces in the parameter plane, each stretched by the length that a step along it makes on the
 // surface between the two: distances are then nearly those in space.
@@ -84,7 +89,17 @@ void State::Search() {
     for (const VekArcStretch& stretch : row) boxes.push_back(stretch.box);
     return VekBoxTree(boxes);
   };
-  for (const VekBoxTree::Pair& pair : VekBoxTree::FindNear(makeTree(stretches[0]), makeTree(stretches[1]), reach))
+  const VekBoxTree trees[] = {makeTree(stretches[0]), makeTree(stretches[1])};
+  const auto getRow = [&](int side) -> VekArcRow {
+    return {trees[side], 0, trees[side].GetSize() - 1,
+            [this, side, &row = pieces[side]](int i, VekMathBernstein* forms) {
+              Piece& piece = row[static_cast<size_t>(i)];
+              const VekMathInterval whole(piece.low, piece.high);
+              if (!piece.uv[0]) curve[side]->GetArcEquationUV(piece.arc, piece.uv[0], piece.uv[1]);
+              return piece.uv[0]->GetBernstein(whole, forms[0]) && piece.uv[1]->GetBernstein(whole, forms[1]);
+            }};
+  };
+  for (const VekBoxTree::Pair& pair : VekFindNearArcs(getRow(0), getRow(1), reach))
     SolvePieces(pieces[0][static_cast<size_t>(pair.first)], pieces[1][static_cast<size_t>(pair.second)]);
   const auto byCurves = [](const Place& a, const Place& b) {
     return a.w[0] != b.w[0] ? a.w[0] < b.w[0] : a.w[1] < b.w[1];
@@ -100,6 +115,7 @@ void State::Search() {
   if (stabilizes) Stabilize();
   std::sort(points.begin(), points.end(), byCurves);
   OrderAlongSecondCurve();
+  returning.reset();
   Trace();
 }
 
@@ -368,8 +384,14 @@ void State::DropSharedClosingPoints() {
 // other, the ends of the common stretch are searched on both sides of that place, as far as the curves reach.
 void State::AddSharedEnds() {
   const size_t n = points.size();
+  const double nothing = GetTolerance().Epsg();
+  std::optional<Confusion> shared;                      // the last one
+  Place parted[2] = {{{HUGE_VAL, 0}, 0}, {{0, 0}, 0}};  // the last ends of both curves that failed
   for (size_t k = 0; k < n; ++k) {
     const Place at = points[k];
+    if (n > kFew && shared && IsInside(*shared, at) &&
+        (!GetReturning().DoBoth() || GetReturning().AreEven(shared->start.w, at.w)))
+      continue;
     const VekMathVector t[2] = {curve[0]->EvalFirstDeriv(GetParam(0, at.w[0])),
                                 curve[1]->EvalFirstDeriv(GetParam(1, at.w[1]))};
     const double speed[2] = {t[0].Norm(), t[1].Norm()};
@@ -397,14 +419,18 @@ void State::AddSharedEnds() {
       end = getEnd(first);
       if (end.gap > tangential) end = getEnd(1 - first);  // curves change their speed
     }
-    if (!RunTogether(ends[0], ends[1])) {  // they may part before, as at a corner
+    const auto isSame = [&](int k) {
+      return std::fabs(ends[k].w[0] - parted[k].w[0]) <= nothing && std::fabs(ends[k].w[1] - parted[k].w[1]) <= nothing;
+    };
+    if ((isSame(0) && isSame(1)) || !RunTogether(ends[0], ends[1])) {  // they may part before, as at a corner
       const VekCurve* const curves[2] = {curve[0], curve[1]};
-      double shared[2][2] = {{at.w[0], at.w[1]}, {at.w[0], at.w[1]}};
-      if (!VekContactProfile::FindSharedPart(curves, limits, confusion, shared[0], shared[1])) continue;
-      for (const int i : {0, 1})
-        ends[i] = {{shared[i][0], shared[i][1]}, At(0, shared[i][0]).DistanceTo(At(1, shared[i][1]))};
+      std::copy(ends, ends + 2, parted);
+      double part[2][2] = {{at.w[0], at.w[1]}, {at.w[0], at.w[1]}};
+      if (!VekContactProfile::FindSharedPart(curves, limits, confusion, part[0], part[1])) continue;
+      for (const int i : {0, 1}) ends[i] = {{part[i][0], part[i][1]}, At(0, part[i][0]).DistanceTo(At(1, part[i][1]))};
       if (!RunTogether(ends[0], ends[1])) continue;
     }
+    shared = {ends[0], ends[1]};
     for (const Place& end : ends)
       if (std::none_of(points.begin(), points.end(), [&](const Place& known) {
             return std::fabs(known.w[0] - end.w[0]) * speed[0] <= extremity &&
@@ -415,27 +441,75 @@ void State::AddSharedEnds() {
 }
 
 // Neighbours along the first curve between which the curves run together bound a confusion. It grows over as many
-// places as it can.
+// places as it can. Curves that come back share several ones between the same places: the ways along both then tell
+// which places belong together.
 void State::FindConfusions() {
-  const size_t n = points.size();
-  std::vector<bool> isInside(n, false);
-  const std::vector<std::array<int, 2>> parts = GetParts();
-  std::map<std::array<int, 2>, std::vector<size_t>> neighbours;
-  for (size_t i = 0; i < n; ++i) neighbours[parts[i]].push_back(i);
-  for (size_t i = 0; i < n; ++i) {
-    if (isInside[i]) continue;
-    size_t last = i;
-    const std::vector<size_t>& others = neighbours[parts[i]];
-    for (auto j = std::upper_bound(others.begin(), others.end(), i); j != others.end(); ++j)
-      if (RunTogether(points[last], points[*j])) last = *j;
-    if (last == i) continue;
-    const Confusion found{points[i], points[last]};
-    for (size_t k = 0; k < n; ++k)
-      if (IsInside(found, points[k])) isInside[k] = true;
-    confusions.push_back(found);
-  }
+  const bool areMany = points.size() > kFew;
+  std::vector<bool> isInside = JoinPlaces(areMany && GetReturning().DoBoth());
+  if (!areMany && points.size() > 2 && !confusions.empty() && GetReturning().DoBoth()) isInside = JoinPlaces(true);
   size_t k = 0;
   std::erase_if(points, [&](const Place&) { return isInside[k++]; });
+}
+
+std::vector<bool> State::JoinPlaces(bool byWay) {
+  confusions.clear();
+  const size_t n = points.size();
+  std::vector<bool> isInside(n, false), isEnd(n, false), isJoined[2] = {isInside, isInside};
+  const std::vector<std::array<int, 2>> parts = GetParts();
+  std::map<std::array<int, 3>, std::vector<size_t>> neighbours[2];
+  std::vector<int> rows[2];
+  for (const int against : {0, 1}) {
+    rows[against] = byWay ? GetRows(against ? -1 : 1) : std::vector<int>(n, 0);
+    for (size_t i = 0; i < n; ++i) neighbours[against][{parts[i][0], parts[i][1], rows[against][i]}].push_back(i);
+  }
+  for (size_t i = 0; i < n; ++i) {
+    if (isInside[i] && !isEnd[i] && !byWay) continue;
+    for (const int against : {0, 1}) {
+      if (isJoined[against][i]) continue;
+      size_t last = i;
+      const std::vector<size_t>& others = neighbours[against][{parts[i][0], parts[i][1], rows[against][i]}];
+      for (auto j = std::upper_bound(others.begin(), others.end(), i); j != others.end(); ++j) {
+        const double from = points[last].w[1], to = points[*j].w[1];
+        if ((against ? to > from : to < from) && GetLength(1, from, to) > extremity) continue;
+        if (RunTogether(points[last], points[*j])) last = *j;
+      }
+      const Confusion found{points[i], points[last]};
+      const auto isHeldBy = [&](const Confusion& known) {
+        return IsInside(known, found.start) && IsInside(known, found.end);
+      };
+      if (last == i || (!byWay && std::any_of(confusions.begin(), confusions.end(), isHeldBy))) continue;
+      if (byWay)
+        for (auto j = std::lower_bound(others.begin(), others.end(), i); j != others.end() && *j <= last; ++j)
+          isJoined[against][*j] = true;
+      for (size_t k = 0; k < n; ++k)
+        if (IsInside(found, points[k])) isInside[k] = true;
+      isEnd[i] = isEnd[last] = true;
+      confusions.push_back(found);
+    }
+  }
+  return isInside;
+}
+
+// Two places of one stretch are equally far from each other on both curves, which run in one sense or against each
+// other. Gives places that may be on one stretch the same number.
+std::vector<int> State::GetRows(int sense) const {
+  constexpr double kFar = 5;  // tolerances
+  std::vector<std::pair<double, size_t>> ways;
+  for (size_t i = 0; i < points.size(); ++i)
+    ways.emplace_back(GetReturning().GetWay(0, points[i].w[0]) - sense * GetReturning().GetWay(1, points[i].w[1]), i);
+  std::sort(ways.begin(), ways.end());
+  std::vector<int> rows(points.size());
+  for (size_t k = 1; k < ways.size(); ++k)
+    rows[ways[k].second] = rows[ways[k - 1].second] + (ways[k].first - ways[k - 1].first > kFar * confusion);
+  return rows;
+}
+
+const VekReturningCurves& State::GetReturning() const {
+  if (!returning) {
+    const VekCurve* const curves[2] = {curve[0], curve[1]};
+    returning = std::make_unique<VekReturningCurves>(configuration.Get(), curves, limits, confusion);
+  }
+  return *returning;
 }
 
 // Gives each place the numbers of the parts of both curves on which it lies. Between two parts the curves are apart
@@ -443,7 +517,6 @@ void State::FindConfusions() {
 // halfway.
 std::vector<std::array<int, 2>> State::GetParts() const {
   std::vector<std::array<int, 2>> parts(points.size(), {0, 0});
-  constexpr size_t kFew = 16;  // are compared sooner than divided
   if (points.size() <= kFew) return parts;
   for (int c = 0; c < 2; ++c) {
     std::vector<double> breaks;
@@ -492,11 +565,13 @@ bool State::IsInside(const Confusion& found, const Place& place) const {
 bool State::RunTogether(const Place& from, const Place& to) const {
   if (!(to.w[0] - from.w[0] > GetTolerance().Epsg()) || std::fabs(to.w[1] - from.w[1]) <= GetTolerance().Epsg())
     return false;
-  const auto isNear = [&](int c, double w) {
+  const auto isNear = [&](int c, double w, double* foot = nullptr) {
     const int other = 1 - c;
     const double ratio = (w - from.w[c]) / (to.w[c] - from.w[c]),
-                 guess = from.w[other] + ratio * (to.w[other] - from.w[other]);
-    return At(c, w).DistanceTo(At(other, GetFoot(c, w, guess, from.w[other], to.w[other]))) <= confusion;
+                 guess = from.w[other] + ratio * (to.w[other] - from.w[other]),
+                 there = GetFoot(c, w, guess, from.w[other], to.w[other]);
+    if (foot) *foot = there;
+    return At(c, w).DistanceTo(At(other, there)) <= confusion;
   };
   constexpr int kSamples = 9;
   for (int i = 0; i < kSamples; ++i) {
@@ -509,9 +584,16 @@ bool State::RunTogether(const Place& from, const Place& to) const {
   }
   for (int c = 0; c < 2; ++c) {
     if (curve[c]->GetNumberOfArcs() < 2) continue;
+    const int other = 1 - c;
     const std::vector<double> places = VekSpreadOverArcs(curve[c], from.w[c], to.w[c], 1);
-    for (size_t i = 1; i + 1 < places.size(); ++i)
-      if (!isNear(c, places[i])) return false;
+    double last = from.w[other];
+    for (size_t i = 1; i + 1 < places.size(); ++i) {
+      double foot;
+      if (!isNear(c, places[i], &foot)) return false;
+      const bool turnsBack = (foot - last) * (to.w[other] - from.w[other]) < 0;  // on its own line
+      if (turnsBack && GetLength(other, last, foot) > extremity) return false;
+      last = foot;
+    }
   }
   return true;
 }

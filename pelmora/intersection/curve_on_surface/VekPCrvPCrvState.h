@@ -10,6 +10,7 @@
 #include "VekMathFunctionX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNumberedValues.h"
+#include "VekReturningCurves.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
@@ -46,10 +47,11 @@ struct VekIntersectionPCrvPCrv::State {
   std::vector<Mixed> mixed;
   std::vector<Confusion> confusions;  // by the first curve
   bool isClosed[2] = {false, false};
+  mutable std::unique_ptr<VekReturningCurves> returning;  // once it is asked for
   int point = -1, mixedPoint = -1, stretch = -1;
 
   void Forget() {
-    points.clear(), mixed.clear(), confusions.clear(), onFirst.Clear();
+    points.clear(), mixed.clear(), confusions.clear(), onFirst.Clear(), returning.reset();
     point = mixedPoint = stretch = -1;
   }
 
@@ -81,6 +83,9 @@ struct VekIntersectionPCrvPCrv::State {
   void DropSharedClosingPoints();
   void AddSharedEnds();
   void FindConfusions();
+  std::vector<bool> JoinPlaces(bool byWay);  // finds the confusions; returns which places lie in them
+  std::vector<int> GetRows(int sense) const;
+  const VekReturningCurves& GetReturning() const;
   std::vector<std::array<int, 2>> GetParts() const;
   bool IsInside(const Confusion& found, const Place& place) const;
   bool RunTogether(const Place& from, const Place& to) const;

@@ -8,6 +8,7 @@
 #include "VekCurveCoordinateX.h"
 #include "VekCurveEquations.h"
 #include "VekCurveSearch.h"
+#include "VekFindNearArcs.h"
 #include "VekGeoObInError.h"
 #include "VekKnotVector.h"
 #include "VekLeavesStart.h"
@@ -327,72 +328,23 @@ void VekCurve::GetArcBox(int arc, VekMathBox& box) const {
     box = boxes.tree[i];
 }
 
-// How far an arc is from a place. The square is a polynomial, in which all cancels that is the same along an arc round
-// the place.
-static VekBoxTree::Range GetDistances(const VekMathPoint& place, const VekCurve& curve, int arc) {
-  VekMathBox box;
-  curve.GetArcBox(arc, box);
-  if (box.IsEmpty()) return {};
-  VekMathPoint low, high;
-  box.GetLow(low), box.GetHigh(high);
-  double square = 0;
-  for (int i = 0; i < 3; ++i) {
-    const double way = std::max(std::fabs(place[i] - low[i]), std::fabs(place[i] - high[i]));
-    square += way * way;
-  }
-  VekBoxTree::Range range{std::sqrt(box.SquareDistanceTo(place)), std::sqrt(square)};
-  VekCrvLimits limits;
-  curve.GetArcLimits(arc, limits);
-  const VekMathInterval whole(limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam());
-  const VekMathFunctionX* xyz[3];
-  curve.GetArcEquation(arc, xyz[0], xyz[1], xyz[2]);
-  VekMathBernstein sum;
-  for (int i = 0; i < 3; ++i) {
-    VekMathBernstein part;
-    if (!xyz[i]->GetBernstein(whole, part)) return range;
-    part.AddConstant(-place[i]);
-    if (!part.Square() || !sum.Add(part)) return range;
-  }
-  double squares[2];
-  if (sum.Hull(squares[0], squares[1]))
-    range = {std::max(range.low, std::sqrt(std::max(0., squares[0]))),
-             std::min(range.high, std::sqrt(std::max(0., squares[1])))};
-  return range;
-}
-
 std::vector<VekCurve::ArcPair> VekCurve::FindArcsNear(const ArcRun& a, const ArcRun& b, double distance) {
-  const ArcRun* const runs[2] = {&a, &b};
-  const ArcBoxes* const boxes[2] = {&a.curve->GetArcBoxes(), &b.curve->GetArcBoxes()};
-  const auto getRun = [&](int i, const std::vector<VekBoxTree::Range>* ranges) -> VekBoxTree::Run {
-    return {boxes[i]->tree, runs[i]->first - boxes[i]->firstArc, runs[i]->last - boxes[i]->firstArc, ranges};
+  const auto getRow = [](const ArcRun& run) -> VekArcRow {
+    const ArcBoxes& boxes = run.curve->GetArcBoxes();
+    const auto getForms = [&run, first = boxes.firstArc](int i, VekMathBernstein forms[3]) {
+      VekCrvLimits limits;
+      run.curve->GetArcLimits(first + i, limits);
+      const VekMathInterval whole(limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam());
+      const VekMathFunctionX* xyz[3];
+      run.curve->GetArcEquation(first + i, xyz[0], xyz[1], xyz[2]);
+      return std::all_of(xyz, xyz + 3, [&](const VekMathFunctionX* f) { return f->GetBernstein(whole, *forms++); });
+    };
+    return {boxes.tree, run.first - boxes.firstArc, run.last - boxes.firstArc, getForms};
   };
-  constexpr size_t kMany = 32;  // pairs for each arc, as between flat coils of many turns
-  const size_t most = kMany * static_cast<size_t>(boxes[0]->tree.GetSize() + boxes[1]->tree.GetSize());
-  std::vector<VekBoxTree::Pair> near = VekBoxTree::FindNear(getRun(0, nullptr), getRun(1, nullptr), distance, most);
-  if (near.size() > most) {
-    VekMathVector sum;
-    int count = 0;
-    for (const ArcBoxes* on : boxes)
-      for (int i = 0; i < on->tree.GetSize(); ++i) {
-        VekMathPoint low, high;
-        if (on->tree[i].IsEmpty()) continue;
-        on->tree[i].GetLow(low), on->tree[i].GetHigh(high);
-        sum = sum + 0.5 * ((low - VekMathPoint()) + (high - VekMathPoint())), ++count;
-      }
-    const VekMathPoint centre = VekMathPoint() + sum * (1. / count);
-    std::vector<VekBoxTree::Range> ranges[2];
-    for (const int i : {0, 1}) {
-      std::vector<VekBoxTree::Range> ofArcs(static_cast<size_t>(boxes[i]->tree.GetSize()));
-      for (size_t k = 0; k < ofArcs.size(); ++k)
-        ofArcs[k] = GetDistances(centre, *runs[i]->curve, boxes[i]->firstArc + static_cast<int>(k));
-      ranges[i] = boxes[i]->tree.JoinRanges(ofArcs);
-    }
-    near = VekBoxTree::FindNear(getRun(0, &ranges[0]), getRun(1, &ranges[1]), distance);
-  }
+  const int starts[] = {a.curve->GetArcBoxes().firstArc, b.curve->GetArcBoxes().firstArc};
   std::vector<ArcPair> found;
-  found.reserve(near.size());
-  for (const VekBoxTree::Pair& pair : near)
-    found.push_back({boxes[0]->firstArc + pair.first, boxes[1]->firstArc + pair.second});
+  for (const VekBoxTree::Pair& pair : VekFindNearArcs(getRow(a), getRow(b), distance))
+    found.push_back({starts[0] + pair.first, starts[1] + pair.second});
   return found;
 }
 

@@ -255,6 +255,30 @@ TEST(ClashDepth, LeadsACornerIntoAnAngle) {
   }
 }
 
+// The body around a hole ends nowhere: nothing leads past its outline. A plug that is too wide is pressed in, and only
+// as deep as it reaches into each wall.
+TEST(ClashDepth, LeadsBackIntoHoles) {
+  Polygon hexagon;
+  for (int i = 0; i < 6; ++i) hexagon.emplace_back(7 + 2 * std::cos(i * kPi / 3), -0.5 + 2 * std::sin(i * kPi / 3));
+  const struct {
+    Polygon plug;
+    double size, largest, expected;  // of the hole; the largest depth that is allowed
+  } cases[] = {{{{-0.5, 1}, {4.5, 1}, {4.5, 3}, {-0.5, 3}}, 4, 1.5, 0.5},
+               {hexagon, 8, 0, std::hypot(1, 0.5 + std::sqrt(3))}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.size);
+    ClashBodies model;
+    auto clash = model.Make();
+    const Polygon hole = {{0, 0}, {one.size, 0}, {one.size, one.size}, {0, one.size}};
+    clash->AddBody(model.MakeBody(one.plug), 1, nullptr, 1, true);
+    clash->AddBody(model.MakeBody(hole), 2, nullptr, -1, true);
+    clash->SetMaxPenetrationDepth(one.largest);
+    clash->Run();
+    EXPECT_EQ(clash->GetClassification(), VekClash2D::Clash);
+    EXPECT_NEAR(FindDepth(*clash), one.expected, 1e-6);
+  }
+}
+
 // A plate that reaches into one wall of a slot must not leave it by way of the other wall, which it did not touch. All
 // sides consist of short edges, so that only few of them are near.
 TEST(ClashDepth, DoesNotLeadIntoTheOppositeWall) {
@@ -355,6 +379,33 @@ TEST(ClashDepth, PartsRoundBodiesFromWhatHoldsThem) {
   EXPECT_NEAR(isParted(lying, model.MakeBody(turned)), 4, 1e-3);
 }
 
+// What touches its surroundings in a corner may leave them square to the wall, and what lies along a wall, by a corner
+// of the hole behind it.
+TEST(ClashDepth, PartsBodiesFromWhatSurroundsThem) {
+  const double turned[] = {std::sqrt(27), 3, std::sqrt(6.75), 1.5};  // sides of 6 and 3, by 30 degrees
+  const struct {
+    Polygon inner, outer;
+    double expected;
+  } cases[] = {
+      {{{8, 0}, {8 + turned[0], turned[1]}, {8 + turned[0] - turned[3], turned[1] + turned[2]}, {6.5, turned[2]}},
+       {{0, 0}, {20, 0}, {20, 10}, {0, 10}},
+       turned[1] + turned[2]},
+      {{{5.5, 8}, {8.5, 8}, {8.5, 8.75}, {7.75, 8.75}, {7.75, 12}, {6.25, 12}, {6.25, 8.75}, {5.5, 8.75}},
+       {{0, 0}, {0, 8}, {6, 8}, {6, 0}},  // a hole
+       std::hypot(2.5, 4)}};
+  for (const auto& one : cases)
+    for (const bool isInnerFirst : {true, false}) {
+      SCOPED_TRACE(testing::Message() << one.expected << " " << isInnerFirst);
+      ClashBodies model;
+      auto clash = model.Make();
+      clash->AddBody(model.MakeBody(isInnerFirst ? one.inner : one.outer), 1, nullptr, 1, true);
+      clash->AddBody(model.MakeBody(isInnerFirst ? one.outer : one.inner), 2, nullptr, 1, true);
+      clash->Run();
+      EXPECT_EQ(clash->GetClassification(), VekClash2D::ContainedAbutting);
+      EXPECT_NEAR(FindDepth(*clash), one.expected, 1e-6);
+    }
+}
+
 // Whatever the curves, what is told lies on both outlines.
 TEST(ClashDepth, LiesOnBothOutlines) {
   std::mt19937 random(9);
@@ -449,6 +500,48 @@ TEST(ClashDepth, LeadsAcrossALongSeam) {
   clash->Run();
   EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_NEAR(FindDepth(*clash), 6, 1e-6);
+}
+
+// Notched plates that cross at a right angle have hundreds of common areas, and one way out of all of them.
+TEST(ClashDepth, PartsNotchedPlatesThatCross) {
+  constexpr int kNotches = 60;
+  constexpr double kHalf = 5. * kNotches, kSide = 100, kNotch = 80, kAside = 3;
+  Polygon plates[2];
+  for (const double side : {-1., 1.})
+    for (int i = 0; i < kNotches; ++i)
+      for (const auto& [x, isNotch] : {std::pair(0, 0), {5, 0}, {5, 1}, {10, 1}}) {
+        const VekMathPoint2D corner(side * (kHalf - 10 * i - x), side * (kSide - isNotch * kNotch));
+        plates[0].push_back(corner), plates[1].emplace_back(kAside - corner[1], 1 + corner[0]);
+      }
+  ClashBodies model;
+  auto clash = model.Make();
+  for (const int tag : {0, 1}) clash->AddBody(model.MakeBody(plates[tag]), tag, nullptr, 1, true);
+  const std::clock_t start = std::clock();
+  clash->Run();
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+  EXPECT_GT(clash->GetNumberOfRegions(), 100);
+  EXPECT_NEAR(FindDepth(*clash), kHalf + kSide - kAside, 1e-6);
+}
+
+// Polygons in one place, turned by half a side: no candidate between the sides that overlap leads out, and a corner of
+// one leaves the other last across a side.
+TEST(ClashDepth, PartsPolygonsTurnedInOnePlace) {
+  constexpr double kRadius = 50;
+  for (const int sides : {12, 30, 90}) {
+    SCOPED_TRACE(sides);
+    ClashBodies model;
+    auto clash = model.Make();
+    for (const int tag : {1, 2}) {
+      Polygon polygon;
+      for (int i = 0; i < sides; ++i) {
+        const double angle = 2 * kPi * (i + tag / 2.0) / sides;
+        polygon.emplace_back(kRadius * std::cos(angle), kRadius * std::sin(angle));
+      }
+      ASSERT_TRUE(clash->AddBody(model.MakeBody(polygon), tag, nullptr, 1, true));
+    }
+    clash->Run();
+    EXPECT_NEAR(FindDepth(*clash), kRadius * (1 + std::cos(kPi / sides)), 1e-6);
+  }
 }
 
 // Two gears in one place, turned by half a tooth or not: one common area of many sides, and no short way out.

@@ -289,6 +289,41 @@ void PassPieces(const TestModel& model, int n) {
   EXPECT_EQ(line->GetNumberOfCurves(), 1);
 }
 
+// A curve of loops and its copy that part at their ends share all between. They cross in each loop, too.
+void CompareLoops(const TestModel& model, int n) {
+  VekCurve* curls[2];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i <= n; ++i) {
+      const double angle = i * 0.5235987755982988, away = i == 0 || i == n ? 3 * k : 0,
+                   place[] = {1.6 * angle - 3 * std::sin(angle), 3 * std::cos(angle) + away, 0};
+      places.AddPoint(place);
+    }
+    curls[k] = model.factory->CreateSpline(places);
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> meetings(
+      VekCreateIntersection(model.factory, model.newest, curls[0], curls[1], VekSkillRunNow));
+  EXPECT_EQ(meetings->GetNumberOfCurves(), 1);
+}
+
+// Square coils, whose slanted sides have boxes that hold those of all inner turns. In space and on the plane.
+void WindSquares(const TestModel& model, int n) {
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
+  const VekCurve* coils[2];
+  for (const int k : {0, 1})
+    coils[k] = Draw(model, plane, n, [k](int i) {
+      const double angle = i * 1.5707963267948966 + k * 3.141592653589793, radius = 20 + 1.25 * i;
+      return VekMathPoint2D(radius * std::cos(angle), radius * std::sin(angle));
+    });
+  for (const bool inSpace : {true, false}) {
+    const std::unique_ptr<VekIntersectionCrvCrv> meetings(
+        VekCreateIntersection(model.factory, model.newest, coils[0], coils[1], VekSkillUnrun));
+    meetings->Force3DCompute(inSpace);
+    meetings->Run();
+    EXPECT_EQ(meetings->GetNumberOfPoints(), 0);
+  }
+}
+
 // Each of these curves is a single arc, however many waves it has.
 void CrossFormulas(const TestModel& model, int n) {
   VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
@@ -310,9 +345,11 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
     const char* what;
     void (*ask)(const TestModel& model, int n);
     int most;
-  } questions[] = {{"saws", CrossSaws, 30000},      {"loops", FindLoops, 30000},  {"stretches", ShareStretches, 10000},
-                   {"passes", PassOnePlace, 10000}, {"coils", WindCoils, 12000},  {"formulas", CrossFormulas, 10000},
-                   {"starts", FollowStarts, 8000},  {"pieces", PassPieces, 16000}};
+  } questions[] = {{"saws", CrossSaws, 30000},           {"loops", FindLoops, 30000},
+                   {"stretches", ShareStretches, 10000}, {"passes", PassOnePlace, 10000},
+                   {"coils", WindCoils, 12000},          {"squares", WindSquares, 1200},
+                   {"copies", CompareLoops, 6000},       {"formulas", CrossFormulas, 10000},
+                   {"starts", FollowStarts, 8000},       {"pieces", PassPieces, 16000}};
   for (const auto& [what, ask, most] : questions) {
     SCOPED_TRACE(what);
     double seconds[2];

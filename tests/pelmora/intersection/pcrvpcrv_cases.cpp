@@ -433,6 +433,42 @@ TEST(PCurveCases, OutlinesThatPartAtACornerShareWholeSides) {
   }
 }
 
+// Where curves go to and fro on one line, each pass is a stretch of its own.
+TEST(PCurveCases, CurvesThatTurnBackShareEachStretch) {
+  using Corners = std::vector<std::array<double, 2>>;
+  const struct {
+    Corners corners[2];
+    std::vector<double> lengths;
+  } cases[] = {
+      {{{{10, 0}, {15, 10}, {20, 0}, {10, 0}, {50, 0}, {0, 0}, {5, 10}}, {{-20, 0}, {120, 0}}}, {10, 40, 50}},
+      {{{{30, 20}, {30, 30}, {30, 0}, {20, 0}, {20, 10}}, {{0, 10}, {0, 30}, {30, 30}, {30, 20}, {30, 30}, {20, 30}}},
+       {10, 10, 10, 10}}};
+  for (const auto& [corners, lengths] : cases)
+    for (const int first : {0, 1}) {
+      const TestModel m;
+      VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+      const VekPCurve* walks[2];
+      for (const int k : {0, 1}) {
+        std::vector<double> knots, places;
+        for (const auto& [u, v] : corners[k]) {
+          knots.push_back(knots.empty() ? 0 : knots.back() + std::hypot(u - places.end()[-2], v - places.back()));
+          places.insert(places.end(), {u, v});
+        }
+        walks[k] = m.factory->CreatePNurbs(MakeKnots(1, knots), 0, places.data(), nullptr, plane);
+      }
+      const std::unique_ptr<VekIntersectionPCrvPCrv> op(
+          VekCreateIntersection(m.factory, m.newest, walks[first], walks[1 - first], VekSkillRunNow));
+      std::vector<double> shared;
+      for (op->BeginningConfusion(); op->NextConfusion();) {
+        VekCrvLimits stretch;
+        op->GetConfusionLimits(walks[0], stretch);
+        shared.push_back(std::round(stretch.GetHighParam() - stretch.GetLowParam()));
+      }
+      std::sort(shared.begin(), shared.end());
+      EXPECT_EQ(shared, lengths);
+    }
+}
+
 TEST(PCurveReplay, SolutionsAreRecordedAndCompared) {
   CheckReplay("VekIntersectionPCrvPCrv", [](bool first) {
     const Model m;

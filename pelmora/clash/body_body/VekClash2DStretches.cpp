@@ -1,0 +1,167 @@
+#include "VekClash2DStretches.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "VekClash2DContext.h"
+
+VekClash2DStretches::VekClash2DStretches(std::vector<Stretch> stretches, const VekClashBody& own,
+                                         const VekClashBody& other)
+    : stretches_(std::move(stretches)), own_(own), other_(other) {
+  while (leaves_ < stretches_.size()) leaves_ *= 2;
+  std::vector<VekMathBox> boxes(2 * leaves_);
+  for (size_t i = 0; i < stretches_.size(); ++i) {
+    const Stretch& one = stretches_[i];
+    const int chords = one.edge->GetType() == VekClashEdge::Line ? 1 : 8;
+    for (int k = 0; k <= chords; ++k) {
+      const VekMathPoint2D place = one.edge->EvalPoint2D(std::lerp(one.low, one.high, static_cast<double>(k) / chords));
+      boxes[leaves_ + i].AddInside(VekMathPoint(place[0], place[1], 0));
+    }
+    if (chords > 1) boxes[leaves_ + i].Inflate(0.1 * (one.high - one.low) * one.edge->GetSpeed() / chords);
+  }
+  for (size_t i = leaves_ - 1; i > 0; --i) boxes[i] = boxes[2 * i], boxes[i].AddInside(boxes[2 * i + 1]);
+  circles_.resize(2 * leaves_);
+  for (size_t i = 1; i < 2 * leaves_; ++i) {
+    if (boxes[i].IsEmpty()) continue;
+    VekMathPoint low, high;
+    boxes[i].GetLow(low), boxes[i].GetHigh(high);
+    circles_[i] = {{0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])},
+                   0.5 * std::hypot(high[0] - low[0], high[1] - low[1])};
+  }
+}
+
+std::vector<double> VekClash2DStretches::GetCrossings(const Stretch& stretch, const VekMathVector2D& way,
+                                                      const VekClashBody& other) {
+  std::vector<double> crossings;
+  const VekClashEdge& edge = *stretch.edge;
+  if (edge.GetType() != VekClashEdge::Line) return crossings;
+  const VekMathVector2D along = edge.GetDirection();
+  const VekMathPoint2D origin = edge.GetOrigin() + way,
+                       middle = origin + std::midpoint(stretch.low, stretch.high) * along;
+  const double reach = 0.5 * (stretch.high - stretch.low) * edge.GetSpeed(), square = reach * reach;
+  const auto add = [&](double t) {
+    if (t > stretch.low && t < stretch.high) crossings.push_back(t);
+  };
+  other.GetEdgeBoxes().VisitNear(
+      VekMathPoint(middle[0], middle[1], 0), 0, other.GetNumberOfEdges() - 1, square, [&](int i) {
+        const VekClashEdge& next = *other.GetEdges()[static_cast<size_t>(i)];
+        const VekMathVector2D apart = next.GetOrigin() - origin;
+        if (next.GetType() == VekClashEdge::Line) {
+          const double sine = along ^ next.GetDirection(), s = (apart ^ along) / sine;
+          if (s >= next.GetLow() && s <= next.GetHigh()) add((apart ^ next.GetDirection()) / sine);
+        } else if (next.GetType() == VekClashEdge::Circle) {
+          const double foot = apart * along / along.SquareNorm(),
+                       half = next.GetRadius() * next.GetRadius() - (apart - foot * along).SquareNorm();
+          if (half > 0)
+            for (const double t :
+                 {foot - std::sqrt(half / along.SquareNorm()), foot + std::sqrt(half / along.SquareNorm())})
+              if (next.IsNear(origin + t * along, edge.GetBody().GetContext().tolerance->Epsg())) add(t);
+        }
+        return true;
+      });
+  std::sort(crossings.begin(), crossings.end());
+  return crossings;
+}
+
+std::vector<VekClash2DStretches::Stretch> VekClash2DStretches::GetOutside(const VekClashBody& own,
+                                                                          const std::vector<int>& edges,
+                                                                          const VekClashBody& other) {
+  const double near = own.GetContext().tolerance->Epsg();
+  std::vector<Stretch> outside;
+  for (const int i : edges) {
+    const auto& edge = own.GetEdges()[static_cast<size_t>(i)];
+    std::vector<double> ends = GetCrossings({edge.get(), edge->GetLow(), edge->GetHigh()}, {0, 0}, other);
+    ends.insert(ends.begin(), edge->GetLow()), ends.push_back(edge->GetHigh());
+    for (size_t k = 0; k + 1 < ends.size(); ++k) {
+      const VekMathPoint2D middle = edge->EvalPoint2D(std::midpoint(ends[k], ends[k + 1]));
+      if (edge->GetType() == VekClashEdge::Line && other.IsInMatter(middle) && !other.IsNearLoop(middle, near))
+        continue;
+      outside.push_back({edge.get(), ends[k], ends[k + 1], {k > 0, k + 2 < ends.size()}});
+    }
+  }
+  return outside;
+}
+
+// Whether a place of the circle may lie so deep.
+bool VekClash2DStretches::MayReach(const Circle& circle, const VekMathVector2D& way, double depth) const {
+  const VekMathPoint2D middle = circle.middle + way;
+  if (circle.radius > depth && other_.IsNearLoop(middle, circle.radius - depth)) return true;
+  return other_.IsInMatter(middle) && (circle.radius >= depth || !other_.IsNearLoop(middle, depth - circle.radius));
+}
+
+bool VekClash2DStretches::Reaches(const VekMathVector2D& way, double depth) const {
+  constexpr int kOnCurve = 32, kBetween = 4;
+  return FindWhere(way, depth, [&](const Stretch& one) {
+    const auto isInside = [&](double t) {
+      const VekMathPoint2D place = one.edge->EvalPoint2D(t) + way;
+      return other_.IsInMatter(place) && !other_.IsNearLoop(place, depth);
+    };
+    if (isInside(one.low) || isInside(one.high)) return true;
+    std::vector<double> ends = GetCrossings(one, way, other_);
+    ends.insert(ends.begin(), one.low), ends.push_back(one.high);
+    const int places = one.edge->GetType() == VekClashEdge::Line ? kBetween : kOnCurve;
+    for (size_t i = 0; i + 1 < ends.size(); ++i) {
+      if (!other_.IsInMatter(one.edge->EvalPoint2D(std::midpoint(ends[i], ends[i + 1])) + way) && places == kBetween)
+        continue;
+      for (int k = 1; k < places; ++k)
+        if (isInside(std::lerp(ends[i], ends[i + 1], static_cast<double>(k) / places))) return true;
+    }
+    return false;
+  });
+}
+
+// Of so many stretches one nearly always tells if any does: to cut a square of moves costs less than to ask more.
+constexpr int kMost = 4;
+constexpr double kSmall = 0.125;  // depths: of stretches in such a circle one tells as much as all
+
+std::optional<VekMathPoint2D> VekClash2DStretches::FindInside(const VekMathVector2D& way, double depth,
+                                                              bool isNew) const {
+  constexpr int kPlaces = 8;
+  const double near = other_.GetContext().tolerance->Epsg();
+  std::optional<VekMathPoint2D> found;
+  int visited = 0;
+  Walk(1, way, depth, kSmall * depth, [&](const Stretch& one) {
+    if (depth > near && ++visited > kMost) return true;
+    const auto test = [&](double t) {
+      const VekMathPoint2D place = one.edge->EvalPoint2D(t);
+      if (!other_.IsInMatter(place + way) || other_.IsNearLoop(place + way, depth)) return false;
+      if (isNew && other_.IsInMatter(place) && !other_.IsNearLoop(place, near)) return false;
+      found = place;
+      return true;
+    };
+    if ((!one.isCut[0] && test(one.low)) || (!one.isCut[1] && test(one.high))) return true;
+    const VekClashEdge& edge = *one.edge;
+    if ((one.high - one.low) * edge.GetSpeed() < kSmall * depth) return false;
+    const int places = std::clamp(static_cast<int>(edge.GetLength() / depth), 1, kPlaces);
+    for (int i = 0; i < places; ++i) {
+      const double t = std::lerp(edge.GetLow(), edge.GetHigh(), (i + 0.5) / places);
+      if (t > one.low && t < one.high && test(t)) return true;
+    }
+    if (edge.GetType() != VekClashEdge::Line || (one.high - one.low) * edge.GetSpeed() < 2 * depth) return false;
+    const std::vector<double> crossings = GetCrossings(one, way, other_);
+    for (size_t i = 0; i + 1 < crossings.size(); ++i)
+      if (test(std::midpoint(crossings[i], crossings[i + 1]))) return true;
+    return false;
+  });
+  return found;
+}
+
+std::optional<VekMathPoint2D> VekClash2DStretches::FindBesideInside(const VekMathVector2D& way, double depth) const {
+  constexpr double kBeside = 2, kFree = 1.9;  // depths
+  std::optional<VekMathPoint2D> found;
+  int visited = 0;
+  Walk(1, way, depth - kBeside * depth, kSmall * depth, [&](const Stretch& one) {
+    if (++visited > kMost) return true;
+    const double t = std::midpoint(one.low, one.high);
+    const VekMathVector2D along = one.edge->EvalAround2D(t);
+    const VekMathPoint2D place =
+        one.edge->EvalPoint2D(t) + kBeside * depth / along.Norm() * VekMathVector2D(-along[1], along[0]);
+    if (!other_.IsInMatter(place + way) || other_.IsNearLoop(place + way, depth)) return false;
+    if (!own_.IsInMatter(place) || own_.IsNearLoop(place, kFree * depth)) return false;
+    if (!other_.IsInMatter(place) || other_.IsNearLoop(place, kBeside * depth)) return false;
+    found = place;
+    return true;
+  });
+  return found;
+}

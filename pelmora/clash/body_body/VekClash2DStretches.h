@@ -1,0 +1,62 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "VekClashBody.h"
+
+// Stretches of the outline of one body, and above them a tree of the circles around them. It finds those that reach
+// into another body after a move without looking at all of them.
+class VekClash2DStretches {
+ public:
+  struct Stretch {
+    const VekClashEdge* edge;
+    double low, high;
+    bool isCut[2] = {false, false};  // whether the other outline crosses the low and the high end
+  };
+  // `own`: the body that moves with them. One that both outlines share may be drawn as an edge of the other body.
+  VekClash2DStretches(std::vector<Stretch> stretches, const VekClashBody& own, const VekClashBody& other);
+  // Those of some edges that do not lie inside the other body.
+  static std::vector<Stretch> GetOutside(const VekClashBody& own, const std::vector<int>& edges,
+                                         const VekClashBody& other);
+  // Where a stretch that was moved crosses the other outline, in order. Only lines know, and only of lines and circles.
+  static std::vector<double> GetCrossings(const Stretch& stretch, const VekMathVector2D& way,
+                                          const VekClashBody& other);
+
+  // Calls visit(stretch) for those that may have a place deeper than this in the other body after they moved. Returns
+  // whether `visit` returned true, which ends the walk.
+  template <class Visit>
+  bool FindWhere(const VekMathVector2D& way, double depth, const Visit& visit) const {
+    return Walk(1, way, depth, 0, visit);
+  }
+  // Whether a stretch reaches deeper into the other body after it moved, wherever on it. Curves are looked at in
+  // places.
+  bool Reaches(const VekMathVector2D& way, double depth) const;
+  // A place that lies deeper. Not each one is found, fewest when it must lie deeper than the tolerance. `isNew`: and
+  // did not lie inside before.
+  std::optional<VekMathPoint2D> FindInside(const VekMathVector2D& way, double depth, bool isNew) const;
+  // The same for a place in the common area beside the stretches, which are its border. Only such places refute moves
+  // that lay outlines upon each other.
+  std::optional<VekMathPoint2D> FindBesideInside(const VekMathVector2D& way, double depth) const;
+
+ private:
+  struct Circle {
+    VekMathPoint2D middle;
+    double radius = -1;  // around nothing
+  };
+  bool MayReach(const Circle& circle, const VekMathVector2D& way, double depth) const;
+  // Of stretches in a circle smaller than `small`, one is visited.
+  template <class Visit>
+  bool Walk(size_t node, const VekMathVector2D& way, double depth, double small, const Visit& visit) const {
+    if (circles_[node].radius < 0 || !MayReach(circles_[node], way, depth)) return false;
+    if (circles_[node].radius < small)
+      while (node < leaves_) node *= 2;
+    if (node >= leaves_) return visit(stretches_[node - leaves_]);
+    return Walk(2 * node, way, depth, small, visit) || Walk(2 * node + 1, way, depth, small, visit);
+  }
+
+  std::vector<Stretch> stretches_;
+  const VekClashBody &own_, &other_;
+  size_t leaves_ = 1;
+  std::vector<Circle> circles_;  // node 1 is the root, node i has the children 2i and 2i + 1
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "VekClashEdge.h"
+
+// A place of one body that comes to lie on the outline of the other one, or a curve that touches it. Between the ends
+// of a chord of the outline it slides.
+struct VekClash2DTouch {
+  const VekClashEdge *edge, *other;
+  double low, high;           // of the place: on a curve it may slide between these, else both are the place
+  int sense;                  // of the move against the place's own: the first body moves
+  double t[2], u[2]{};        // the place, and where it comes to lie, at both ends
+  VekMathVector2D move[2]{};  // that takes it there
+
+  bool Slides() const { return low < high; }
+  bool IsExact() const { return !Slides() && other->GetType() == VekClashEdge::Line; }
+  void Measure() {
+    for (int end = 0; end < 2; ++end) move[end] = sense * (other->EvalPoint2D(u[end]) - edge->EvalPoint2D(t[end]));
+  }
+};
+
+// A move after which one or two places touch. Both are the same for one that is square to the outline.
+struct VekClash2DSeed {
+  double length;
+  VekMathVector2D move;
+  const VekClash2DTouch* touch[2];
+  double part[2];  // of the way along their chords
+  bool isExact;
+};
+
+// What all common areas of two bodies share about the moves from a square.
+struct VekClash2DMoves {
+  std::optional<bool> areHarmful;  // whether each of them is seen to make the bodies overlap anew
+  bool areMany = false;            // touches after them
+  int visits = 0;
+  // From the second visit on, unless there are too many: the moves that may be ways out, and what touches after them.
+  std::vector<VekClash2DSeed> seeds;
+  std::vector<VekClash2DTouch> touches;
+};
