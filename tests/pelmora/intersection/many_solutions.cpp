@@ -381,7 +381,7 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
       {"saws", CrossSaws, 30000},      {"loops", FindLoops, 30000},        {"stretches", ShareStretches, 10000},
       {"passes", PassOnePlace, 10000}, {"coils", WindCoils, 12000},        {"squares", WindSquares, 1200},
       {"copies", CompareLoops, 6000},  {"formulas", CrossFormulas, 10000}, {"starts", FollowStarts, 8000},
-      {"pieces", PassPieces, 16000},   {"areas", LieFlat, 2000},           {"walks", RunAlong, 12000}};
+      {"pieces", PassPieces, 16000},   {"areas", LieFlat, 3000},           {"walks", RunAlong, 12000}};
   for (const auto& [what, ask, most] : questions) {
     SCOPED_TRACE(what);
     double seconds[2];
