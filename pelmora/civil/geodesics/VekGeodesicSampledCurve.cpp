@@ -74,11 +74,19 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   bool Learn(const Look& first, const Look& middle, const Look& last) {
     constexpr double kClose = 1;  // resolutions; through all three places it is much closer
     const double range = last.at - first.at;
-    double off[2];
-    for (int k = 0; k < 2; ++k)
+    double off[2], apart = 0;
+    for (int k = 0; k < 2; ++k) {
       off[k] = 0.5 * (first.xy[k] + last.xy[k]) + range * (first.way[k] - last.way[k]) / 8 - middle.xy[k];
+      const double led = range * (first.way[k] + 4 * middle.way[k] + last.way[k]) / 6;
+      apart = std::max({apart, std::fabs(off[k]), std::fabs(first.xy[k] + led - last.xy[k])});
+    }
     if (!(std::hypot(off[0], off[1]) <= kClose * _TolObject->Resolution())) return false;
-    if (isCreased_ && !(IsOnSamePatch(first, middle) && IsOnSamePatch(middle, last))) return true;  // it turns there
+    // It may turn at the border of a patch, wherever between the places: one of both tests tells. Where it does,
+    // shorter stretches fit no better; a large curve that does not is soon smooth enough.
+    constexpr double kSmooth = 0.05, kShort = 1000;  // resolutions
+    if (isCreased_ && apart > kSmooth * _TolObject->Resolution() &&
+        !(IsOnSamePatch(first, middle) && IsOnSamePatch(middle, last)))
+      return std::hypot(last.xy[0] - first.xy[0], last.xy[1] - first.xy[1]) <= kShort * _TolObject->Resolution();
     // Over a short way, the smallest error of a place would be a sharp bend: there the ways alone tell the shape.
     constexpr double kExact = 1e-4;  // resolutions
     double from[2], to[2];
