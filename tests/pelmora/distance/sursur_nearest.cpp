@@ -885,6 +885,22 @@ TEST(SurfaceSurfaceDistance, EndlessHyperboloidsAreFarthestAtTheirEnds) {
   for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], expected[i], 1e-4);
 }
 
+// A short part of a ring bends away from the pipe behind it: both its ends are nearer than what is between them, as a
+// dense search shows.
+TEST(SurfaceSurfaceDistance, IsLeastAtBothEndsOfAShortPart) {
+  const TestModel m;
+  const VekSurface* const part = m.factory->CreateTorus(VekMathAxis(), 30, 0, 1, 2, 0, 3);
+  const VekSurface* const pipe =
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(-16, -20, 3), kY, kZ, kX), 4, -5, 5, 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, part, pipe, VekLocalMinDist, VekSkillRunNow));
+  std::vector<double> found;
+  while (op->NextPoint()) found.push_back(op->GetDistance());
+  std::ranges::sort(found);
+  ASSERT_EQ(found.size(), 2u);
+  EXPECT_NEAR(found[0], 42.24307, 1e-4);
+  EXPECT_NEAR(found[1], 47.50149, 1e-4);
+}
+
 // The limits of a face may end beyond a joint of patches by rounding. The sliver there seemed to be a pole, and half of
 // the distances were lost.
 TEST(SurfaceSurfaceDistance, LimitsMayEndRightBesideAJoint) {
