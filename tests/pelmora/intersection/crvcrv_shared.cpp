@@ -299,7 +299,7 @@ TEST(CurveCrossings, TellStretchesBetweenCornersWhole) {
     }
 }
 
-// A battlement and a copy that lies a tenth of the tolerance higher share each top and each foot, although the copy
+// A battlement and a copy that lies half the tolerance higher share each top and each foot, although the copy
 // crosses the first one a little before its corners.
 TEST(CurveCrossings, TellStretchesThatBeginBesideCorners) {
   for (const int corners : {5, 301}) {
@@ -309,7 +309,7 @@ TEST(CurveCrossings, TellStretchesThatBeginBesideCorners) {
       VekMathSetOfPoints poles(corners);
       std::vector<double> knots;
       for (int i = 0; i < corners; ++i) {
-        poles.Set(i, m.At(5 * (i / 2) + k, ((i + 1) / 2 % 2 ? 20 : 0) + 1e-4 * k));
+        poles.Set(i, m.At(5 * (i / 2) + k, ((i + 1) / 2 % 2 ? 20 : 0) + k * (5e-4 + 1e-6 * i)));
         knots.push_back(i);
       }
       walls[k] = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
