@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 #include <unordered_map>
+#include <utility>
 
 #include "VekFindTips.h"
 #include "VekMathInterval.h"
@@ -265,37 +266,58 @@ bool VekSurfaceCells::Clip(Patch& patch, bool* isOutside) const {
   return !isEmpty;
 }
 
-VekSurfaceCell& VekSurfaceCells::Find(int i) {
+size_t VekSurfaceCells::Find(int i) {
   const size_t k = static_cast<size_t>(i);
-  if (k >= known_.size()) return cells_[k - known_.size()];
+  if (k >= known_.size()) return k - known_.size();
   if (known_[k] < 0) {
-    known_[k] = static_cast<int>(cells_.size());
-    Patch patch = GetPatch(i);
-    Clip(patch);
-    Add(patch.i, patch.j, patch.c, patch.h);
+    known_[k] = static_cast<int>(parts_.size());
+    Part& part = parts_.Add();
+    static_cast<Patch&>(part) = GetPatch(i);
+    part.isPatch = true;
+    Clip(part);
   }
-  return cells_[static_cast<size_t>(known_[k])];
+  return static_cast<size_t>(known_[k]);
 }
 
-VekSurfaceCell& VekSurfaceCells::Add(int i, int j, const double* c, const double* h) {
-  VekSurfaceCell& cell = cells_.Add();
-  cell.i = i, cell.j = j;
-  std::copy_n(c, 2, cell.c), std::copy_n(h, 2, cell.h);
+VekSurfaceCell& VekSurfaceCells::Enclose(size_t place) {
+  Part& part = parts_[place];
+  const bool hasSpare = !spareCells_.empty();
+  part.cell = hasSpare ? spareCells_.back() : static_cast<int>(cells_.size());
+  if (hasSpare) spareCells_.pop_back();
+  VekSurfaceCell& cell = hasSpare ? cells_[static_cast<size_t>(part.cell)] = {} : cells_.Add();
+  cell.i = part.i, cell.j = part.j, cell.part = static_cast<int>(place);
+  std::copy_n(part.c, 2, cell.c), std::copy_n(part.h, 2, cell.h);
+  Fill(cell);
   return cell;
+}
+
+void VekSurfaceCells::KeepOnly(const std::vector<int>& needed) {
+  std::vector<bool> isNeeded(cells_.size());
+  for (const int i : needed)
+    if (const int cell = parts_[Find(i)].cell; cell >= 0) isNeeded[static_cast<size_t>(cell)] = true;
+  for (size_t i = 0; i < cells_.size(); ++i) {
+    VekSurfaceCell& cell = cells_[i];
+    if (isNeeded[i] || cell.part < 0 || parts_[static_cast<size_t>(cell.part)].isPatch) continue;
+    parts_[static_cast<size_t>(std::exchange(cell.part, -1))].cell = -1;
+    spareCells_.push_back(static_cast<int>(i));
+    if (cell.exact >= 0) spareBends_.push_back(cell.exact);
+  }
+  many_ = std::max(kMany, 2 * (cells_.size() - spareCells_.size()));
 }
 
 // Bounds may tell no more than that a part needs halves both ways, as they do in a patch between two knots that are
 // nearly equal. It gets them in turn.
 int VekSurfaceCells::FindLessHalved(const VekSurfaceCell& cell) {
   const int columns = lastPatch_[1] - firstPatch_[1] + 1;
-  const VekSurfaceCell& patch = Find((cell.i - firstPatch_[0]) * columns + cell.j - firstPatch_[1]);
+  const Part& patch = parts_[Find((cell.i - firstPatch_[0]) * columns + cell.j - firstPatch_[1])];
   const double parts[2] = {cell.h[0] * patch.h[1], cell.h[1] * patch.h[0]};
   return parts[1] == parts[0] ? cell.h[1] > cell.h[0] : parts[1] > parts[0];
 }
 
 int VekSurfaceCells::GetChildren(int i) {
-  VekSurfaceCell& parent = Get(i);
-  if (parent.child < 0) {
+  const size_t own = Find(i);
+  if (parts_[own].child < 0) {
+    const VekSurfaceCell& parent = Get(i);
     const double* const measure = halvesBends_ ? parent.need : parent.size;
     int d = measure[1] == measure[0] ? FindLessHalved(parent) : measure[1] > measure[0];
     double cut = 0;  // from the centre, in half widths
@@ -304,23 +326,25 @@ int VekSurfaceCells::GetChildren(int i) {
     for (const int k : {0, 1})
       for (const double leap : leaps_[k])
         if (const double place = (leap - parent.c[k]) / parent.h[k]; std::fabs(place) < kAtBorder) d = k, cut = place;
-    parent.child = static_cast<int>(known_.size() + cells_.size());
+    parts_[own].child = static_cast<int>(known_.size() + parts_.size());
     double c[2], h[2];
     std::copy_n(parent.c, 2, c), std::copy_n(parent.h, 2, h);
     for (const double side : {-1., 1.}) {
       h[d] = 0.5 * parent.h[d] * (1 + side * -cut);
       c[d] = parent.c[d] + side * (parent.h[d] - h[d]);
-      Add(parent.i, parent.j, c, h);
+      static_cast<Patch&>(parts_.Add()) = {parent.i, parent.j, {c[0], c[1]}, {h[0], h[1]}};
     }
   }
-  return parent.child;
+  return parts_[own].child;
 }
 
 const VekSurfaceBend& VekSurfaceCells::GetBend(int i) {
   VekSurfaceCell& cell = Get(i);
   if (cell.exact < 0) {
-    cell.exact = static_cast<int>(bends_.size());
-    VekSurfaceBend& bend = bends_.Add();
+    const bool hasSpare = !spareBends_.empty();
+    cell.exact = hasSpare ? spareBends_.back() : static_cast<int>(bends_.size());
+    if (hasSpare) spareBends_.pop_back();
+    VekSurfaceBend& bend = hasSpare ? bends_[static_cast<size_t>(cell.exact)] = {} : bends_.Add();
     double jet[18];
     VekMathInterval images[30];
     surface_->EvalJet(cell.i, cell.j, cell.c[0], cell.c[1], 2, jet);
@@ -341,14 +365,13 @@ const VekSurfaceBend& VekSurfaceCells::GetBend(int i) {
 }
 
 bool VekSurfaceCells::Reaches(int i, const double low[2], const double high[2]) {
-  const VekSurfaceCell& cell = Find(i);
+  const Part& cell = parts_[Find(i)];
   for (int d = 0; d < 2; ++d)
     if (cell.c[d] + cell.h[d] < low[d] || cell.c[d] - cell.h[d] > high[d]) return false;
   return true;
 }
 
 void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
-  cell.isFilled = true;
   double jet[9];
   VekMathInterval images[18];
   surface_->EvalJet(cell.i, cell.j, cell.c[0], cell.c[1], 1, jet);

@@ -46,14 +46,13 @@ struct VekSurfaceCell {
   double low[3], high[3];
   double bend[3];
   VekRange3 first[2], second[3];
-  double size[2];         // half lengths in space along u and v
-  double need[2];         // how much is gained by halving it there
-  bool isTube;            // so long that only halves across its width lead anywhere
-  bool isRift = false;    // as narrow as numbers allow, with the surface torn inside: nothing of the surface is left
-  int child = -1;         // the first of two
-  bool isFilled = false;  // else only the patch, the centre and the half widths are known
-  int continuity = -1;    // of the surface in the patch
-  int exact = -1;         // its VekSurfaceBend
+  double size[2];       // half lengths in space along u and v
+  double need[2];       // how much is gained by halving it there
+  bool isTube;          // so long that only halves across its width lead anywhere
+  bool isRift = false;  // as narrow as numbers allow, with the surface torn inside: nothing of the surface is left
+  int continuity = -1;  // of the surface in the patch
+  int exact = -1;       // its VekSurfaceBend
+  int part = -1;        // whose enclosures these are
 };
 
 // Needed only for detailed checks: a part's second derivatives at the centre, and its third ones up to a radius.
@@ -87,11 +86,20 @@ class VekSurfaceCells {
   // Parts are halved across the direction in which they bend, not across the longer one: then a cylinder in a slightly
   // wider one stays whole along its axis.
   void HalveBends() { halvesBends_ = true; }
+  // Searches halve thousands of places at once, and their enclosures would fill the memory. When there are many, a
+  // search can give up those of all halves but the needed ones. They are made again when asked for.
+  bool HasMany() const { return cells_.size() - spareCells_.size() > many_; }
+  void KeepOnly(const std::vector<int>& needed);
 
  private:
   struct Patch {
     int i, j;
     double c[2], h[2];
+  };
+  struct Part : Patch {
+    int child = -1;  // the first of two
+    int cell = -1;   // its enclosures, if they are known
+    bool isPatch = false;
   };
   bool Clip(Patch& patch, bool* isOutside = nullptr) const;  // false where nothing of it lies within the limits
   void DropEmptyRows();
@@ -99,13 +107,13 @@ class VekSurfaceCells {
   VekMathBox GetBox(int i);  // of a patch, or of the line in it
   bool IsBeside(const VekPatchBlock& block) const;
   bool HasHull(const VekPatchBlock& block) const;
-  VekSurfaceCell& Find(int i);
+  size_t Find(int i);  // the place of a part in the list
   VekSurfaceCell& Get(int i) {
-    VekSurfaceCell& cell = Find(i);
-    if (!cell.isFilled) Fill(cell);
-    return cell;
+    const size_t place = Find(i);
+    const int cell = parts_[place].cell;
+    return cell < 0 ? Enclose(place) : cells_[static_cast<size_t>(cell)];
   }
-  VekSurfaceCell& Add(int i, int j, const double* c, const double* h);
+  VekSurfaceCell& Enclose(size_t place);
   int FindLessHalved(const VekSurfaceCell& cell);  // along which parameter
   void Fill(VekSurfaceCell& cell) const;
   void MeasureRift(VekSurfaceCell& cell) const;
@@ -116,9 +124,13 @@ class VekSurfaceCells {
   double low_[2], high_[2];
   int fixed_;
   bool reachesOut_[2][2] = {};    // the limits go on beyond the low or high end of the surface along u, v
-  std::vector<int> known_;        // the cell of each patch, or -1: many are never looked at closely
+  std::vector<int> known_;        // the part of each patch, or -1: many are never looked at closely
   std::vector<double> leaps_[2];  // lines of constant u, v at which the surface is torn
   bool halvesBends_ = false;
+  VekPageList<Part> parts_;
   VekPageList<VekSurfaceCell> cells_;
   VekPageList<VekSurfaceBend> bends_;
+  static constexpr size_t kMany = 10000;
+  size_t many_ = kMany;
+  std::vector<int> spareCells_, spareBends_;
 };

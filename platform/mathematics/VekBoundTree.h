@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <vector>
 
@@ -48,6 +49,18 @@ class VekBoundTree {
   template <class Test, class Visit>
   void VisitWhere(const Test& passes, const Visit& visit) const {
     Walk(1, 0, leaves_, passes, visit);
+  }
+
+  // Bounds next to each other that have a joint one, for those who walk through several trees at once.
+  struct Part {
+    size_t node, start, count;
+  };
+  Part GetWhole() const { return {1, 0, leaves_}; }
+  const Bound& Get(const Part& part) const { return nodes_[part.node]; }
+  // Of a part with more than one. What stands behind the last bound is left out: the second half may be empty.
+  std::array<Part, 2> GetHalves(const Part& part) const {
+    const size_t half = part.count / 2, second = part.start + half;
+    return {Part{2 * part.node, part.start, half}, Part{2 * part.node + 1, second, second < size_ ? half : 0}};
   }
 
  private:

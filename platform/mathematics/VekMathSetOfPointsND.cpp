@@ -1,6 +1,7 @@
 #include "VekMathSetOfPointsND.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <functional>
 #include <numeric>
@@ -8,6 +9,7 @@
 #include "VekMathConstants.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathTools.h"
+#include "VekPlacesInSpace.h"
 
 VekMathSetOfPointsND::VekMathSetOfPointsND(int dim, int capacity) : dim_(dim) {
   storage_.reserve(static_cast<size_t>(dim) * (2 + std::max(capacity, 0)));
@@ -171,10 +173,19 @@ void VekMathSetOfPointsND::RemovePoints(const VekMathSetOfLongs& indices) {
 
 void VekMathSetOfPointsND::RemoveMultiplePoints(double distance, int) {
   std::vector<int> kept;
+  VekPlacesInSpace places;  // the first coordinates, in which close points are close, too
+  constexpr double kNoise = 1e-15;
   for (int i = 0; i < count_; ++i) {
     const double* x = (*this)[i];
-    const auto isClose = [&](int k) { return VekSquareDistanceND(dim_, (*this)[k], x) < distance * distance; };
-    if (std::none_of(kept.begin(), kept.end(), isClose)) kept.push_back(i);
+    const VekMathPoint place(x[0], dim_ > 1 ? x[1] : 0, dim_ > 2 ? x[2] : 0);
+    const double size = std::fabs(place[0]) + std::fabs(place[1]) + std::fabs(place[2]);
+    bool isClose = false;
+    places.VisitNear(place, std::fabs(distance) + kNoise * size, [&](size_t k) {
+      isClose = isClose || VekSquareDistanceND(dim_, (*this)[kept[k]], x) < distance * distance;
+    });
+    if (isClose) continue;
+    kept.push_back(i);
+    places.Add(std::isfinite(size) ? place : VekMathPoint());  // nothing is close to what is not finite
   }
   if (static_cast<int>(kept.size()) < count_) Select(kept);
 }

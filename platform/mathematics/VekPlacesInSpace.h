@@ -17,8 +17,9 @@ class VekPlacesInSpace {
     heights_.VisitNear(GetHeight(place), kForRounding * distance, visit);
   }
 
- private:
   static double GetHeight(const VekMathPoint& p) { return 0.48 * p[0] + 0.6 * p[1] + 0.64 * p[2]; }
+
+ private:
   VekNumberedValues heights_;
   size_t count_ = 0;
 };

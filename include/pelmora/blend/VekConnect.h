@@ -76,10 +76,10 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   virtual void SetPointingPoint(const double* point) = 0;
   virtual bool HasPointingDeformation() const = 0;  // whether a piece was deformed to reach it
   // Computes only the blend along this common edge of both surfaces, which must be a VekEdgeCurve; p-curves on them
-  // make it faster. It starts at `middle` (null: the middle of the edge) and ends at the first gap; beside a closed
-  // edge, what follows a gap belongs to it, too. An end of the edge names the blend that begins there, though the
-  // surfaces may end a hair before its section. Without a blend there, all blends are computed that do not begin at
-  // another edge of both surfaces.
+  // make it faster. It starts at `middle` and ends at the first gap. From the middle of the edge (null) all parts
+  // between gaps are found; so are they beside a closed edge. An end of the edge names the blend that begins there,
+  // though the surfaces may end a hair before its section. Without a blend there, all blends are computed that do not
+  // begin at another edge of both surfaces.
   // `sides` are not those of the blend: they say, for each surface, on which side of its curve the blend does not lie
   // (1 right, -1 left, in the parameter plane). Null, which is usual, leaves that to the blend.
   virtual short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides /*2*/) = 0;

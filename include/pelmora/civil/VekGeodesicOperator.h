@@ -9,7 +9,7 @@ class PELMORA_EXPORT VekGeodesicOperator : public VekOzmVirtual {
  public:
   virtual void Run() = 0;  // each run adds its curves to the results
   // Returns curves as new geometry of the container: several ones where the places at that distance leave the surface
-  // and come back, or leap behind a peak of folded sheets. Behind many hills geodesics part without end: there, too,
-  // gaps are left between the curves.
+  // and come back, or leap behind a peak of folded sheets. Behind many hills geodesics part so far that the curve may
+  // get too long for the memory: a null stands for what is missing.
   virtual VekListPtrVekPCurve GetResult() = 0;
 };

@@ -6,6 +6,7 @@
 #include "VekMathBox.h"
 #include "VekMathPoint.h"
 #include "VekOzmOperator.h"
+#include "VekPlacesInSpace.h"
 #include "VekSurLimits.h"
 #include "pelmora/distance/VekPtSurSolution.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -160,6 +161,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   double minSquareDistance_;
 
  private:
+  int FindSame(const VekSurParam& param);
   struct GeometryResult {
     VekCurve* Curve;  // owned; null for a surface
     double Value;
@@ -175,6 +177,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   VekPtSurSolution first_;
   std::vector<VekPtSurSolution> grown_;  // in use once there were two places
   VekPtSurSolution* solutions_ = &first_;
+  VekPlacesInSpace places_;  // of the first solutions, once there are many
   int nbPoints_ = 0, currentPoint_ = -1;
   std::vector<GeometryResult> curves_, surfaces_;
   int currentCurve_ = 0, currentSurface_ = 0;

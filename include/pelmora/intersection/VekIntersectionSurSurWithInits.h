@@ -158,8 +158,8 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   bool MarchFromPole(size_t init);                                           // false when no curve starts there
   bool MarchAlongBorder(size_t init);                                        // the same
   void MarchBesideBorder(size_t init, double* tangent, bool bothWays, size_t first);
-  void MarchBelowCreases(size_t init);
-  void MarchFrom(size_t init, const double* tangent, bool bothWays);
+  void MarchBelowCreases(size_t init, VekCurvesByPlace& byPlace);
+  void MarchFrom(size_t init, const double* tangent, bool bothWays, VekCurvesByPlace& byPlace);
   // Finds a curve along a border that lies on the other surface within the resolution, which a march would miss.
   void ComputeBorderSolution(size_t init, const double* tangent);
   // Joins two starting points by a straight line when the surfaces coincide between them.

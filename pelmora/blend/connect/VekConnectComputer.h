@@ -390,7 +390,7 @@ class VekConnectComputer : public VekOzmVirtual {
     return side == GetNumberOfSupports() ? spineLimits_ : secondSpineLimits_;
   }
   bool VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use) const;
-  VekMathIntervalND GetWiderDomain() const;
+  VekMathIntervalND GetWiderDomain(double length) const;
   bool MarchSections(VekMathSetOfPointsND& starts);
   bool MayHoldSections();
   void StartAtRest(const double* x);
@@ -406,7 +406,12 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchOverSeams(const VekMathSetOfPointsND& starts);
   bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
   void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
+  int CountPlacesAlongEdge() const;
   void MarchAlongEdge(VekMathSetOfPointsND& starts);
+  void MarchBehindGaps(VekMathSetOfPointsND& starts);
+  bool EndsWithEdge() const;
+  size_t FindPlaceBehind(const VekBlendTrack& track, const double* x, const std::vector<VekMathVector>& places,
+                         size_t place) const;
   void MarchAlongEdges(VekMathSetOfPointsND& starts);
   void TurnAtCrossings(const VekMathSetOfPointsND& starts);
   bool IsAtPole(int param, const double* x) const;
@@ -425,6 +430,8 @@ class VekConnectComputer : public VekOzmVirtual {
   size_t FindNamed(const Edges& edges) const;
   bool EndsBesideOther(const Edges& edges, size_t named) const;
   void FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const;
+  void AddStartOf(const VekBlendTrack& track, const VekEdgeArcs& edge, const VekMathSetOfPointsND& onSupports,
+                  VekMathSetOfPointsND& starts) const;
   bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;
   void LeaveToOtherEdges();
   const double* AddNearest(const VekMathVector& place);

@@ -57,7 +57,7 @@ std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
   // So may the only one. Without a given edge a second search is quick enough only for balls between two surfaces.
   if (!borders.empty() || !tracks_.empty() || inputInits_) return borders;
   VekMathSetOfPointsND starts(dimension_);
-  const VekMathIntervalND wider = GetWiderDomain();
+  const VekMathIntervalND wider = GetWiderDomain(tolerance_.Resolution());
   if (commonEdge_) {
     if (!ComputeInitOnCommonEdge(wider, onCommonEdge_, starts)) return borders;
   } else if (sides_.GetNumber() == 2 && sides_[0].GetSurface() && sides_[1].GetSurface() && !TellSections()) {
@@ -69,13 +69,13 @@ std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
   return borders;
 }
 
-// The domain, and a resolution beyond its borders.
-VekMathIntervalND VekConnectComputer::GetWiderDomain() const {
+// The domain, and as much as that beyond its borders.
+VekMathIntervalND VekConnectComputer::GetWiderDomain(double length) const {
   VekMathIntervalND wider = domain_;
   double lengths[kRoom];
   FindLengths(lengths);
   for (int c = 0; c < sides_.GetParam(GetNumberOfSupports()); ++c) {
-    const double room = tolerance_.Resolution() / lengths[c];
+    const double room = length / lengths[c];
     wider.SetMin(c, wider.GetMin(c) - room), wider.SetMax(c, wider.GetMax(c) + room);
   }
   return wider;

@@ -278,8 +278,14 @@ void VekConnectComputer::LeaveOutOthers(Edges& edges, std::vector<VekMathSetOfPo
     return std::any_of(tracks_.begin(), tracks_.end(),
                        [&](const VekBlendTrack& track) { return IsAnyOn(some, track); });
   };
+  // Behind a gap another edge may have a part at which no march from its middle arrives.
+  const bool hasGaps = !RunsRound();
+  const auto addBeside = [&](const VekBlendTrack& track) {
+    const size_t nearest = FindNearest(edges, FindMiddleOf(track), tolerance_.Resolution());
+    if (hasGaps && nearest != named) AddStartOf(track, edges[nearest], onSupports[nearest], starts[nearest]);
+  };
   for (size_t known = 0; known < tracks_.size();) {
-    known = tracks_.size();
+    for (; known < tracks_.size(); ++known) addBeside(tracks_[known]);
     for (const VekMathSetOfPointsND& some : starts) {
       if (some.GetNumberOfPoints() < 2 || !getsHere(some)) continue;
       for (int k = 0; k < some.GetNumberOfPoints(); ++k) {
@@ -356,6 +362,14 @@ void VekConnectComputer::FindStartsBeside(const VekMathSetOfPointsND& edge, VekM
     if (FindStartBeside(edge, part, x)) starts.AddPoint(x);
 }
 
+// Appends the start beside a track at the edge that is nearest to it, if there is one: a run for that edge finds it.
+void VekConnectComputer::AddStartOf(const VekBlendTrack& track, const VekEdgeArcs& edge,
+                                    const VekMathSetOfPointsND& onSupports, VekMathSetOfPointsND& starts) const {
+  double on[4], x[kRoom];
+  FindNearestOnBoth(sides_, onSupports, edge.GetPlaces(), FindMiddleOf(track), on);
+  if (FindStartThrough(domain_, on, x)) starts.AddPoint(x);
+}
+
 // Returns what finds the start in the section through a place of the common edge. A caller's own edge may have no
 // p-curves on the supports: then each place stands for the nearest one at which these meet.
 VekConnectComputer::StartFinder VekConnectComputer::GetStartFinder(const VekMathIntervalND& domain) const {
@@ -373,16 +387,111 @@ VekConnectComputer::StartFinder VekConnectComputer::GetStartFinder(const VekMath
   };
 }
 
+// How many steps along the common edge find all that begins there: each patch of a support may end it anew.
+int VekConnectComputer::CountPlacesAlongEdge() const {
+  constexpr int kLeast = 16 * kPlaces, kOfPatch = 4;
+  int patches = 0;
+  for (int i = 0; i < 2; ++i)
+    for (int k = 0; k < 2; ++k) patches = std::max(patches, CountStretchesIn(domain_, i, k));
+  return std::max(kLeast, kOfPatch * patches);
+}
+
 // A closed edge has no middle: its blend is all that begins beside it, also where a ball is too large to go round.
 // Where supports end beside the edge, short pieces may remain, as in the corners of a square, which usually lie at
 // eighths of the edge.
 void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
-  constexpr int kMany = 16 * kPlaces;
+  const int count = CountPlacesAlongEdge();
   const StartFinder findStart = GetStartFinder(domain_);
-  for (int k = 0; k < kMany; ++k) {
+  for (int k = 0; k < count; ++k) {
     VekCrvParam place;
-    place.SetParam(double(k) / kMany, commonEdge_->GetLimits());
+    place.SetParam(double(k) / count, commonEdge_->GetLimits());
     if (double x[kRoom]; findStart(place, x)) MarchFrom(x, starts);
+  }
+}
+
+// Whether each end of the blend, unless it continues behind a seam, stands beside an end of the edge. Or one is a
+// point: there the faces go on in each other, and what lies behind is no valley.
+bool VekConnectComputer::EndsWithEdge() const {
+  constexpr double kNear = 2;  // reaches
+  const double same = kSameEnd * tolerance_.Resolution();
+  const std::array<VekMathVector, 2> ends = FindEndPlaces(*commonEdge_);
+  const auto standsAt = [&](const double* x, const VekMathVector& end) {
+    return std::fabs(MeasureFromSection(x, end)) <= same && (EvalMiddle(x) - end).Norm() <= kNear * GetReach();
+  };
+  bool areBeside = true;
+  double behind[kRoom];
+  for (const VekBlendTrack& track : tracks_)
+    for (const bool atEnd : {false, true}) {
+      const double* const x = track.GetEnd(atEnd);
+      if (track.startDiagnostic == VekMathStopByStartingPoint) continue;
+      if ((sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm() <= same) return true;
+      areBeside = areBeside && (standsAt(x, ends[0]) || standsAt(x, ends[1]) || CrossSeam(track, atEnd, behind));
+    }
+  return areBeside;
+}
+
+// The first one of the places along the edge that a track does not pass. It passes the given one near x.
+size_t VekConnectComputer::FindPlaceBehind(const VekBlendTrack& track, const double* x, const Line& places,
+                                           size_t place) const {
+  const VekMathSetOfPointsND& points = *track.points;
+  const VekMathVector& here = places[place];
+  if (++place == places.size()) return place;
+  const double sense =
+      std::copysign(1, MeasureFromSection(x, places[place]) - MeasureFromSection(x, here));  // of the planes
+  const auto isSection = [&](int k) { return k >= 0 && k < points.GetNumberOfPoints(); };
+  const auto isAhead = [&](int k) { return isSection(k) && sense * MeasureFromSection(points[k], here) < 0; };
+  int k;
+  points.DistanceMin(x, k);
+  const int step = isAhead(k + 1) ? 1 : -1;
+  if (!isAhead(k + step)) return place;
+  for (k += step; isSection(k); k += step) {
+    // Up to the plane of the section, or to where the edge turns away from it.
+    double last = -std::numeric_limits<double>::infinity();
+    for (; place < places.size(); ++place) {
+      const double ahead = sense * MeasureFromSection(points[k], places[place]);
+      if (ahead >= 0 || ahead < last) break;
+      last = ahead;
+    }
+  }
+  return place;
+}
+
+// The blend of an open edge may leave the supports and come back: marches from all places that no track has passed. A
+// place other than the middle of the edge names the part there, and so does a point in which it shall end.
+void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
+  constexpr double kBeyond = 2;  // reaches
+  VekCrvParam middle;
+  middle.SetParam(0.5, commonEdge_->GetLimits());
+  if (pointingPoint_ || onCommonEdge_.GetParam() != middle.GetParam() || EndsWithEdge()) return;
+  // A blend that has left the supports is found soon when there is room: else its search goes on to the very border.
+  VekMathIntervalND wider = GetWiderDomain(kBeyond * GetReach());
+  for (int c = 0; c < 4; ++c) {
+    double x[4];
+    for (int k = 0; k < 4; ++k) x[k] = k == c ? domain_.GetMin(k) : domain_.GetInterval(k).Middle();
+    if (MoveOverSeam(c / 2, c, x)) wider.SetInterval(c, domain_.GetInterval(c));
+  }
+  const StartFinder findStart = GetStartFinder(domain_), findBeyond = GetStartFinder(wider);
+  const VekBlendSide edge(commonEdge_);
+  const int count = CountPlacesAlongEdge();
+  std::vector<VekCrvParam> params(static_cast<size_t>(count) + 1);
+  Line places;
+  for (size_t k = 0; k < params.size(); ++k) {
+    params[k].SetParam(double(k) / count, commonEdge_->GetLimits());
+    places.push_back(EvalPlace(edge, params[k].GetParam()));
+  }
+  for (size_t k = 0; k < params.size();) {
+    double x[kRoom];
+    const bool isOutside = findBeyond(params[k], x) && !domain_.ContainsPoint(x, tolerance_.Epsg());
+    if (isOutside || !findStart(params[k], x)) {
+      ++k;
+      continue;
+    }
+    MarchFrom(x, starts);
+    VekMathSetOfPointsND start(dimension_);
+    start.AddPoint(x);
+    const auto track =
+        std::find_if(tracks_.rbegin(), tracks_.rend(), [&](const VekBlendTrack& some) { return IsAnyOn(start, some); });
+    k = track == tracks_.rend() ? k + 1 : FindPlaceBehind(*track, x, places, k);
   }
 }
 
@@ -425,6 +534,10 @@ void VekConnectComputer::LeaveToOtherEdges() {
     else
       FindStartsBeside(onSupports[k], starts);
     if (starts.GetNumberOfPoints() == known) without.push_back(edges[k]);
+  }
+  for (const VekBlendTrack& track : tracks_) {
+    const size_t nearest = FindNearest(edges, FindMiddleOf(track), tolerance_.Resolution());
+    if (nearest != named) AddStartOf(track, edges[nearest], onSupports[nearest], starts);
   }
   std::vector<bool> areUnwanted(tracks_.size());
   VekMathSetOfPointsND behind(dimension_);

@@ -266,7 +266,10 @@ void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
                        !CrossSeam(tracks_[0], true, x);
   VekMathSetOfPointsND beside(starts);
   const bool isEdgeSpine = IsEdgeSpine();
-  if (commonEdge_->IsClosed() && (!RunsRound() || (!isEdgeSpine && LeavesEdge(*commonEdge_)))) MarchAlongEdge(beside);
+  if (!commonEdge_->IsClosed())
+    MarchBehindGaps(beside);
+  else if (!RunsRound() || (!isEdgeSpine && LeavesEdge(*commonEdge_)))
+    MarchAlongEdge(beside);
   TurnAtCrossings(beside);
   // Where a contact rests, marches may have turned back early, at different places for each edge.
   LetContactsRest();

@@ -1,13 +1,18 @@
 #include "VekConnectSupport.h"
 
+#include "VekBallCell.h"
+#include "VekBlendSide.h"
 #include "VekConnectEdge.h"
 #include "VekConnectView.h"
 #include "VekCurve.h"
+#include "VekMathTransformation.h"
+#include "VekMathTransformation2D.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
+#include "VekTolerance.h"
 #include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -15,6 +20,32 @@
 VekSurLimits VekConnectSupport::GetSurLimits() const { return hasLimits ? surLimits : surface->GetLimits(); }
 
 VekCrvLimits VekConnectSupport::GetCrvLimits() const { return hasLimits ? crvLimits : curve->GetLimits(); }
+
+// Returns false where boxes or normals exclude that parts of both coincide.
+static bool MayCoincide(const VekSurface& first, const VekSurface& second) {
+  VekBallCell cells[2];
+  for (const int i : {0, 1}) {
+    const VekSurface& surface = i == 0 ? first : second;
+    surface.GetLimits().GetExtremities(cells[i].low[0], cells[i].low[1], cells[i].high[0], cells[i].high[1]);
+    cells[i].Measure(VekBlendSide(&surface, 1), 0, surface.GetContinuityAcrossPatches() > 0, 0);
+  }
+  return !cells[0].IsApartFrom(cells[1], first.GetToleranceObject().Resolution()) &&
+         (cells[0].axes[0] ^ cells[1].axes[0]).Norm() <= cells[0].turn + cells[1].turn;
+}
+
+bool VekConnectSupport::Overlaps(const VekConnectSupport& other) const {
+  if (!surface || !other.surface) return false;
+  VekMathTransformation2D map;
+  VekSurLimits first = GetSurLimits(), second = other.GetSurLimits();
+  if (surface != other.surface) {
+    if (!MayCoincide(*other.surface, *surface) || !other.surface->IsConfused(VekMathTransformation(), surface, map))
+      return false;
+    second.ApplyTransformation2D(map);
+    second.SetExtremities(second.GetLow().GetParamU(), second.GetLow().GetParamV(), second.GetHigh().GetParamU(),
+                          second.GetHigh().GetParamV(), first.GetReference());
+  }
+  return first.IsIntersecting(second) != 0;
+}
 
 VekGeometry* VekConnectSupport::GetGeometry() const {
   if (surface) return surface;

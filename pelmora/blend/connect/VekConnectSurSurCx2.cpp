@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "VekBallCell.h"
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
@@ -10,8 +9,6 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekG1DeformationFlags.h"
-#include "VekMathTransformation.h"
-#include "VekMathTransformation2D.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSurface.h"
@@ -98,35 +95,8 @@ bool VekConnectSurSurCx2::CompleteInput(VekBlendInput& input) const {
     input.spineLimits =
         VekCrvLimits(std::min(*spineEnds_[0], *spineEnds_[1]), std::max(*spineEnds_[0], *spineEnds_[1]), nullptr);
   if (supports_[3].hasLimits) input.secondSpineLimits = supports_[3].crvLimits;
-  input.onlyCommonEdge = !inits_ && AreOnOneSurface();
+  input.onlyCommonEdge = !inits_ && supports_[0].Overlaps(supports_[1]);  // such parts have no edge between them
   return !input.onlyCommonEdge || commonEdge_;
-}
-
-// Returns false where boxes or normals exclude that parts of both coincide.
-static bool MayCoincide(const VekSurface& first, const VekSurface& second) {
-  VekBallCell cells[2];
-  for (const int i : {0, 1}) {
-    const VekSurface& surface = i == 0 ? first : second;
-    surface.GetLimits().GetExtremities(cells[i].low[0], cells[i].low[1], cells[i].high[0], cells[i].high[1]);
-    cells[i].Measure(VekBlendSide(&surface, 1), 0, surface.GetContinuityAcrossPatches() > 0, 0);
-  }
-  return !cells[0].IsApartFrom(cells[1], first.GetToleranceObject().Resolution()) &&
-         (cells[0].axes[0] ^ cells[1].axes[0]).Norm() <= cells[0].turn + cells[1].turn;
-}
-
-// Two parts of one surface that overlap have no edge between them.
-bool VekConnectSurSurCx2::AreOnOneSurface() const {
-  VekMathTransformation2D map;
-  VekSurLimits first = supports_[0].GetSurLimits(), second = supports_[1].GetSurLimits();
-  if (supports_[0].surface != supports_[1].surface) {
-    if (!MayCoincide(*supports_[1].surface, *supports_[0].surface) ||
-        !supports_[1].surface->IsConfused(VekMathTransformation(), supports_[0].surface, map))
-      return false;
-    second.ApplyTransformation2D(map);
-    second.SetExtremities(second.GetLow().GetParamU(), second.GetLow().GetParamV(), second.GetHigh().GetParamU(),
-                          second.GetHigh().GetParamV(), first.GetReference());
-  }
-  return first.IsIntersecting(second) != 0;
 }
 
 bool VekConnectSurSurCx2::ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,

@@ -62,7 +62,6 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
 
  private:
   bool IsCrossingPointInserted() const;
-  bool AreOnOneSurface() const;
   bool IsExtrapolated(int support) const;  // the run has made it grow
   void ExtrapolateSupportsAtPointingPoint();
   void SetSingularEnds(VekConnectCutter& cutter) const;

@@ -101,13 +101,12 @@ std::unique_ptr<VekMathSetOfPointsND> VekConnectThreeCx2::FindStartsBesideEdges(
   return starts->GetNumberOfPoints() > 0 ? std::move(starts) : nullptr;
 }
 
-// Two parts of one surface that overlap cannot be told apart: each ball would count once for either of them.
+// Two parts of one surface that overlap cannot be told apart: each ball would count once for either of them. Nor can
+// copies.
 bool VekConnectThreeCx2::IsSurfaceRepeated() const {
   for (int i = 0; i < 3; ++i)
     for (int k = 0; k < i; ++k)
-      if (supports_[i].surface && supports_[i].surface == supports_[k].surface &&
-          supports_[i].GetSurLimits().IsIntersecting(supports_[k].GetSurLimits()))
-        return true;
+      if (supports_[k].Overlaps(supports_[i])) return true;
   return false;
 }
 

@@ -359,10 +359,10 @@ bool VekTriTangentSearch::IsKnown(const Triple& triple) const {
 }
 
 // Sections lie in lines, so a cell that bends belongs to few unclear triples. Where all three cells belong to very
-// many, a ball touches everywhere, as on two copies of one ball, and no fillet comes of it. The price: a fillet in the
-// midst of such a region is lost if none of the guesses with its cells led to it before.
+// many, a ball touches everywhere, as between two balls that are nearly one, and no fillet comes of it. The price: a
+// fillet in the midst of such a region is lost if none of the guesses with its cells led to it before.
 bool VekTriTangentSearch::IsHopeless(const Triple& triple) {
-  constexpr int kMostCuts = 2000;  // half of them would cost a fillet between copies of a hilly sheet
+  constexpr int kMostCuts = 2000;  // half of them would cost a fillet between hilly sheets in each other
   bool isHopeless = true;
   for (int i = 0; i < 3; ++i) {
     VekTriTangentCell& cell = trees_[i][size_t(triple.cells[i])];

@@ -228,9 +228,10 @@ VekSectionShares VekVariableFilletComputer::FindShares() {
 // ball stands outside a bend, as round a branch inside a pipe. Most places there need no ball: how flat the planes are
 // changes steadily.
 std::vector<int> VekVariableFilletComputer::FindFolds(int count) {
-  constexpr double kFarthest = 20;  // in radii: where the supports nearly touch, their tangent planes hold no ball
-  constexpr int kLongestStep = 16;  // in parts
-  constexpr double kSteady = 0.25;  // how far the middle of a step may be off its chord, as a part of what is left
+  constexpr double kFarthest = 20;   // in radii: where the supports nearly touch, their tangent planes hold no ball
+  constexpr int kLongestStep = 16;   // in parts
+  constexpr double kSteady = 0.25;   // how far the middle of a step may be off its chord, as a part of what is left
+  constexpr double kNearFold = 1.5;  // so flat, planes may turn over between any two places
   const VekMathInterval whole = GetWholeSpine();
   std::vector<EdgePlace> places(static_cast<size_t>(count) + 1);
   std::vector<double> flatness(places.size(), HUGE_VAL);
@@ -248,8 +249,9 @@ std::vector<int> VekVariableFilletComputer::FindFolds(int count) {
     if (to - from < 2) return;
     const int middle = std::midpoint(from, to);
     const double low = flatness[size_t(from)], high = flatness[size_t(to)], between = eval(middle);
-    if (to - from <= kLongestStep &&
-        std::fabs(between - std::midpoint(low, high)) <= kSteady * (std::min({low, between, high}) - 1))
+    const double least = std::min({low, between, high});
+    if (to - from <= kLongestStep && least >= kNearFold &&
+        std::fabs(between - std::midpoint(low, high)) <= kSteady * (least - 1))
       return;
     search(from, middle), search(middle, to);
   };

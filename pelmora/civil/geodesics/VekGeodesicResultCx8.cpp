@@ -1,6 +1,7 @@
 #include "VekGeodesicResultCx8.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 #include <vector>
@@ -25,6 +26,7 @@ struct Nodes {
 
 // Where the derivatives of a surface leap, a curve that runs straight on bends in the chart. Two nodes right beside
 // each other let it turn there, and nowhere else.
+constexpr double kWidth = 0.02;  // in resolutions
 Nodes AddBends(const VekGeodesicChart& chart, const VekMathVectorialFunctionX& curve,
                const VekMathSetOfPointsND& places, const VekTolerance& tolerance) {
   const int count = places.GetNumberOfPoints();
@@ -58,7 +60,6 @@ Nodes AddBends(const VekGeodesicChart& chart, const VekMathVectorialFunctionX& c
   std::vector<double>& all = nodes.places;
   all = {start};
   constexpr int kMostBorders = 8;  // between two places: along a border, rounding moves the curve to either side
-  constexpr double kWidth = 0.02;  // in resolutions
   constexpr double kLeap = 1e-6, kSlack = 10;  // a march goes on for a little before it changes its patch
   for (int i = 1; i < count; ++i) {
     const double to = places[i][0];
@@ -93,6 +94,53 @@ Nodes AddBends(const VekGeodesicChart& chart, const VekMathVectorialFunctionX& c
   return nodes;
 }
 
+// Where neighbouring geodesics cross, the curve of their ends stands still and turns back: a quintic would cut the tip
+// off. Two nodes beside it let the curve turn there.
+Nodes AddTips(const VekMathVectorialFunctionX& curve, const Nodes& given, const VekTolerance& tolerance) {
+  using Way = std::array<double, 2>;
+  const auto getWay = [&](double t) {
+    double f[2];
+    Way way;
+    curve.Eval(t, f, way.data());
+    return way;
+  };
+  const auto dot = [](const Way& a, const Way& b) { return a[0] * b[0] + a[1] * b[1]; };
+  Nodes nodes;
+  const auto add = [&nodes](double place, bool isBend) {
+    if (isBend) nodes.bends.push_back(static_cast<int>(nodes.places.size()));
+    nodes.places.push_back(place);
+  };
+  auto bend = given.bends.begin();
+  Way last{};
+  double end = -HUGE_VAL;  // of the last turn
+  for (size_t i = 0; i < given.places.size(); ++i) {
+    const double place = given.places[i];
+    const bool isBend = bend != given.bends.end() && *bend == static_cast<int>(i);
+    if (isBend) ++bend;
+    const Way way = getWay(place);
+    if (i > 0 && !isBend && dot(last, way) < 0) {
+      const double tip = VekBisect(given.places[i - 1], place, [&](double t) {
+                           const Way there = getWay(t);
+                           return dot(there, way) < dot(there, last);
+                         }).inside;
+      double f[2], df[2], d2f[2];
+      curve.Eval(tip, f, df, d2f);
+      const double width = std::sqrt(2 * kWidth * tolerance.Resolution() / std::hypot(d2f[0], d2f[1]));
+      const auto isFree = [&] {
+        return nodes.bends.empty() || nodes.bends.back() + 1 < static_cast<int>(nodes.places.size());
+      };
+      while (nodes.places.size() > 1 && nodes.places.back() >= tip - width && isFree()) nodes.places.pop_back();
+      if (nodes.places.back() < tip - width && tip + 2 * width < given.places.back()) {
+        end = tip + 2 * width;
+        add(tip - width, true), add(end, true);
+      }
+    }
+    if (place > end) add(place, isBend);
+    last = way;
+  }
+  return nodes;
+}
+
 }  // namespace
 
 VekGeodesicResultCx8::VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMathVectorialFunctionX& curve,
@@ -116,7 +164,8 @@ VekGeodesicResultCx8::VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMat
     const double error = byLength ? HUGE_VAL : run(false);
     return error <= tolerance ? error : run(true);
   };
-  const Nodes bent = AddBends(chart, curve, places, modelTolerance);
+  Nodes bent = AddBends(chart, curve, places, modelTolerance);
+  if (byLength) bent = AddTips(curve, bent, modelTolerance);
   double error = follow(bent);
   // An offset surface may leap itself: the places alone may then lead farther.
   if (!bent.bends.empty() && error > resolution) {

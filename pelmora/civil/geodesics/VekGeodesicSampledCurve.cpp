@@ -30,8 +30,8 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
         features_(*curve.surface_, limits),
         chart_(chart) {}
 
-  // Returns false where the geodesic ends before, and the place where it does.
-  bool TryEval(double ratio, double* f, double* df, VekMathVector* velocity = nullptr) const {
+  // Returns false where the geodesic ends before, the place where it does and how much is left of it.
+  bool TryEval(double ratio, double* f, double* df, VekMathVector* velocity = nullptr, double* rest = nullptr) const {
     constexpr int kMostIdle = 100;  // seams crossed one after the other without a way between them
     Shot shot = curve_.Aim(ratio);
     shot.start = VekBringInside(*curve_.surface_, limits_, shot.start);
@@ -51,16 +51,48 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
     const VekMathVector away = end.left * end.neighbour.apart;
     if (f) f[0] = end.xy[0], f[1] = end.xy[1];
     if (velocity) *velocity = away;
+    if (rest) *rest = left;
     VekGeodesicChart::Jet jet;
     if (df && chart_.Eval(end.xy, jet)) VekGeodesicChart::Resolve(jet, away, df);
     return left <= _TolObject->Epsg();
   }
-  bool HasSeam() const { return features_.IsClosed(0) || features_.IsClosed(1); }
   void SetRange(double low, double high) { _Domain = VekMathInterval(low, high); }
+
+  // A place of the curve in the chart, and how it changes with the ratio.
+  struct Look {
+    double at;
+    double xy[2], way[2];
+  };
+  // Where a polynomial through the outer places leads through the middle one, no geodesic is shot again. The stretches
+  // are learned in their order.
+  bool Learn(const Look& first, const Look& middle, const Look& last) {
+    constexpr double kClose = 1;  // resolutions; through all three places it is much closer
+    const double range = last.at - first.at;
+    double off[2];
+    for (int k = 0; k < 2; ++k)
+      off[k] = 0.5 * (first.xy[k] + last.xy[k]) + range * (first.way[k] - last.way[k]) / 8 - middle.xy[k];
+    if (!(std::hypot(off[0], off[1]) <= kClose * _TolObject->Resolution())) return false;
+    Stretch stretch{first.at, last.at, {}};
+    for (int k = 0; k < 2; ++k) {
+      double* const c = stretch.terms[k];
+      const Look* const looks[] = {&first, &middle, &last};
+      for (int i = 0; i < 6; ++i) c[i] = looks[i / 2]->xy[k];
+      for (int order = 1; order < 6; ++order)
+        for (int i = 5; i >= order; --i) {
+          const double width = kNodes[i] - kNodes[i - order];
+          c[i] = width > 0 ? (c[i] - c[i - 1]) / width : range * looks[i / 2]->way[k];
+        }
+    }
+    stretches_.push_back(stretch);
+    return true;
+  }
 
   void Eval(const double& t, double* f) const override { Eval(t, f, nullptr, nullptr); }
   void Eval(const double& t, double* f, double* df) const override { Eval(t, f, df, nullptr); }
   void Eval(const double& t, double* f, double* df, double* d2f) const override {
+    const auto known = std::upper_bound(stretches_.begin(), stretches_.end(), t,
+                                        [](double at, const Stretch& stretch) { return at < stretch.start; });
+    if (known != stretches_.begin() && t <= known[-1].end) return known[-1].Eval(t, f, df, d2f);
     VekMathVector way, last, next;
     TryEval(t, f, df, &way);
     if (!d2f) return;
@@ -109,10 +141,32 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
     return false;
   }
 
+  static constexpr double kNodes[] = {0, 0, 0.5, 0.5, 1, 1};
+  struct Stretch {
+    double start, end;
+    double terms[2][6];  // of Newton's form over the nodes
+
+    void Eval(double t, double* f, double* df, double* d2f) const {
+      const double range = end - start, s = (t - start) / range;
+      for (int k = 0; k < 2; ++k) {
+        double value = terms[k][5], slope = 0, bend = 0;
+        for (int i = 4; i >= 0; --i) {
+          bend = bend * (s - kNodes[i]) + 2 * slope;
+          slope = slope * (s - kNodes[i]) + value;
+          value = value * (s - kNodes[i]) + terms[k][i];
+        }
+        if (f) f[k] = value;
+        if (df) df[k] = slope / range;
+        if (d2f) d2f[k] = bend / (range * range);
+      }
+    }
+  };
+
   const VekGeodesicSampledCurve& curve_;
   const VekSurLimits limits_;
   const VekSurfaceFeatures features_;
   const VekGeodesicChart& chart_;
+  std::vector<Stretch> stretches_;
 };
 
 void VekGeodesicSampledCurve::Run() {
@@ -122,10 +176,10 @@ void VekGeodesicSampledCurve::Run() {
   const VekGeodesicChart chart(*surface_, limits, Aim(0.5).start);
   Function function(*this, limits, chart, tolerance);
 
-  struct Sample {
-    double at;
+  struct Sample : Function::Look {
     bool isThere;
-    double xy[2];
+    bool isLost;  // perhaps there, but not looked for
+    double rest;  // of the geodesic, where it ends at the limits; else 0
     VekMathPoint point;
     VekMathVector velocity;  // of the point
   };
@@ -140,105 +194,149 @@ void VekGeodesicSampledCurve::Run() {
             !chart.IsBesidePole(xy, kBesidePole * std::hypot(high[0] - low[0], high[1] - low[1])));
   };
   // Through a pole the curve leaps in the parameters: it ends there, and another one starts.
-  const auto tryPlace = [&](double at, double* xy, VekMathVector* velocity = nullptr) {
-    return function.TryEval(at, xy, nullptr, velocity) && !chart.IsBesidePole(xy, tolerance.Resolution()) &&
+  const auto tryPlace = [&](double at, double* xy, double* way = nullptr, VekMathVector* velocity = nullptr,
+                            double* rest = nullptr) {
+    return function.TryEval(at, xy, way, velocity, rest) && !chart.IsBesidePole(xy, tolerance.Resolution()) &&
            !isOnTurn(xy);
   };
   const auto look = [&](double at) {
-    Sample sample{at, false, {0, 0}, {}, {}};
-    sample.isThere = tryPlace(at, sample.xy, &sample.velocity);
+    Sample sample{{at, {0, 0}, {0, 0}}, false, false, 0, {}, {}};
+    sample.isThere = tryPlace(at, sample.xy, sample.way, &sample.velocity, &sample.rest);
     if (sample.isThere) sample.point = surface_->EvalPoint(chart.ToParam(sample.xy));
     return sample;
   };
   // On closed surfaces neighbours may end on both sides of the seam, as those do that pass a pole on different sides.
   // Those that pass a peak on different sides end where their velocities do not lead.
-  const auto isFar = [&](const Sample& a, const Sample& b) {
-    constexpr double kPart = 0.25, kBend = 2e-3;  // of the domain; of the way, which is no straight one
-    if (!a.isThere || !b.isThere) return false;
+  const auto isLeap = [&](const Sample& a, const Sample& b) {
+    constexpr double kPart = 0.25;  // of the domain
     const VekMathVector way = (a.velocity + b.velocity) * (0.5 * (b.at - a.at));
     return std::fabs(a.xy[0] - b.xy[0]) > kPart * (high[0] - low[0]) ||
            std::fabs(a.xy[1] - b.xy[1]) > kPart * (high[1] - low[1]) ||
-           (b.point - a.point - way).Norm() > std::fmax(tolerance.Resolution(), kBend * way.Norm());
+           (b.point - a.point - way).Norm() > tolerance.Resolution();
   };
-  // The last place before a gap, or the first one behind it.
+  const auto isShort = [&](const Sample& a, const Sample& b) {
+    constexpr double kShort = 0.1;  // resolutions
+    return (a.velocity.Norm() + b.velocity.Norm()) * 0.5 * (b.at - a.at) <= kShort * tolerance.Resolution();
+  };
   const auto findEdge = [&](const Sample& there, const Sample& gap) {
     double xy[2];
-    return look(VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); }).inside);
+    return VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); });
   };
-  constexpr int kHalvings = 24;
-  // Between two samples: behind a turn of the surface geodesics may leap everywhere, and behind many hills they part
-  // without end. What is not seen by then is a gap between two curves.
-  constexpr int kMostLooks = 400;
-  int looks = 0;
+  // Whether all geodesics between two leave the surface before, as their places of exit lie in a row.
+  const auto isGap = [&](const Sample& a, const Sample& middle, const Sample& b) {
+    constexpr double kBend = 0.1;                                     // of the way
+    if (!(a.rest > 0 && middle.rest > 0 && b.rest > 0)) return true;  // beside a fold
+    const double bend = std::hypot(0.5 * (a.xy[0] + b.xy[0]) - middle.xy[0], 0.5 * (a.xy[1] + b.xy[1]) - middle.xy[1]);
+    const double least = std::min({a.rest, middle.rest, b.rest}) - std::fabs(0.5 * (a.rest + b.rest) - middle.rest);
+    return least > 0 && bend <= kBend * std::hypot(b.xy[0] - a.xy[0], b.xy[1] - a.xy[1]) + tolerance.Resolution();
+  };
+  // Behind many hills the length of the curve grows exponentially with the distance. What would fill the memory is told
+  // as missing.
+  constexpr size_t kMostLooks = 1 << 18, kMostOfPlace = 400;
+  const std::vector<double> places = ChoosePlaces();
+  const size_t mostLooks = std::max(kMostLooks, kMostOfPlace * places.size());
+  size_t looks = 0;
   std::vector<Sample> samples{look(0)};
-  const std::function<void(const Sample&, int)> add = [&](const Sample& next, int halvings) {
+  const auto addGap = [&](double at, bool isLost) {
+    samples.push_back({{at, {0, 0}, {0, 0}}, false, isLost, 0, {}, {}});
+  };
+  const std::function<void(const Sample&)> add = [&](const Sample& next) {
     const Sample last = samples.back();
     if (last.isThere && !next.isThere) {
-      // Up to the edge there may be a seam. Without one, only folds make leaps there: rounding decides where they are.
-      if (const Sample edge = findEdge(last, next); edge.at > last.at)
-        function.HasSeam() ? add(edge, halvings) : samples.push_back(edge);
-    } else if (!last.isThere && next.isThere) {
-      samples.push_back(findEdge(next, last));
-      if (samples.back().at < next.at) function.HasSeam() ? add(next, halvings) : samples.push_back(next);
-      return;
-    } else if (isFar(last, next)) {
-      const double middle = 0.5 * (last.at + next.at);
-      if (halvings > 0 && looks < kMostLooks) {
-        ++looks;
-        add(look(middle), halvings - 1);
-        return add(next, halvings - 1);
+      const VekBisection edge = findEdge(last, next);
+      if (edge.inside > last.at) add(look(edge.inside));
+      if (edge.outside < next.at) {
+        samples.push_back(look(edge.outside));
+        return add(next);
       }
-      samples.push_back({middle, false, {0, 0}, {}, {}});
+    } else if (!last.isThere && next.isThere) {
+      const VekBisection edge = findEdge(next, last);
+      if (edge.outside > last.at) add(look(edge.outside));
+      samples.push_back(look(edge.inside));
+      if (edge.inside < next.at) add(next);
+      return;
+    } else if (last.isThere && next.isThere) {
+      const Sample middle = look(0.5 * (last.at + next.at));
+      const bool isAsFineAsCan = isShort(last, next) || !(middle.at > last.at && middle.at < next.at);
+      if (middle.isThere && function.Learn(last, middle, next)) {
+        samples.push_back(middle);
+      } else if (!isAsFineAsCan && looks < mostLooks) {
+        ++looks;
+        add(middle);
+        return add(next);
+      } else if (!isAsFineAsCan || isLeap(last, next)) {
+        addGap(middle.at, !isAsFineAsCan);
+      }
+    } else if (last.rest > 0 && next.rest > 0 && !isShort(last, next)) {
+      const Sample middle = look(0.5 * (last.at + next.at));
+      if (middle.isThere || !isGap(last, middle, next)) {
+        if (looks < mostLooks && middle.at > last.at && middle.at < next.at) {
+          ++looks;
+          add(middle);
+          return add(next);
+        }
+        addGap(middle.at, true);
+      }
     }
     samples.push_back(next);
   };
   const std::vector<double> breaks = FindBreaks();
-  const std::vector<double> places = ChoosePlaces();
   auto next = breaks.begin();
   for (const double at : places) {
-    looks = 0;
     constexpr double kBeside = 1e-9;
     for (; next != breaks.end() && *next < at + kBeside; ++next) {
       const Sample before = look(*next - kBeside), after = look(*next + kBeside);
-      add(before, kHalvings);
+      add(before);
       if (before.isThere && after.isThere &&
           before.point.DistanceTo(after.point) > std::fmax(tolerance.Resolution(), VekCornerSine * distance_))
-        samples.push_back({*next, false, {0, 0}, {}, {}});
+        addGap(*next, false);
       samples.push_back(after);
     }
-    if (at > samples.back().at) add(look(at), kHalvings);
+    if (at > samples.back().at) add(look(at));
   }
 
-  const auto interpolate = [&](double start, double end) {
-    const double count = (end - start) * static_cast<double>(places.size() - 1);
-    const int parts = std::max(2, static_cast<int>(std::ceil(count / 4)));
+  const auto interpolate = [&](size_t first, size_t last) {
     VekMathSetOfPointsND nodes(1);
-    for (int k = 0; k <= parts; ++k) {
-      const double place = k < parts ? start + (end - start) * k / parts : end;
-      nodes.AddPoint(&place);
-    }
-    function.SetRange(start, end);
+    for (size_t i = first; i <= last; ++i) nodes.AddPoint(&samples[i].at);
+    function.SetRange(samples[first].at, samples[last].at);
     return std::make_unique<VekGeodesicResultCx8>(chart, function, nodes, 0.1 * tolerance.Resolution(), true, tolerance,
                                                   nullptr);
   };
-  // The stretches on which there are places. Where geodesics part at a crease, slivers are left between the leaps.
-  double start = 0;
-  const size_t count = samples.size();
-  for (size_t i = 0; i <= count; ++i) {
-    const bool isThere = i < count && samples[i].isThere, wasThere = i > 0 && samples[i - 1].isThere;
-    if (isThere && !wasThere) start = samples[i].at;
-    if (!isThere && wasThere) {
-      const double end = samples[i - 1].at;
-      if ((end - start) * samples[i - 1].velocity.Norm() <= tolerance.Resolution()) continue;
-      auto result = interpolate(start, end);
-      if (!result->IsFollowed()) {
-        // Right beside a fold of the surface, rounding decides where a geodesic leads: the last resolution is left out.
-        const auto getMargin = [&](double at) { return tolerance.Resolution() / look(at).velocity.Norm(); };
-        const double from = start + getMargin(start), to = end - getMargin(end);
-        if (from < to) result = interpolate(from, to);
-      }
+  const auto addMissing = [this] {
+    if (results_.empty() || results_.back()) results_.push_back(nullptr);
+  };
+  // A stretch that can't be followed as one is cut, down to the places that are to blame.
+  const std::function<void(size_t, size_t)> follow = [&](size_t first, size_t last) {
+    auto result = interpolate(first, last);
+    if (result->IsFollowed())
       results_.push_back(std::move(result));
+    else if (last - first > 1)
+      follow(first, (first + last) / 2), follow((first + last) / 2, last);
+    else if (!isShort(samples[first], samples[last]))
+      addMissing();
+  };
+  // The stretches on which there are places. Where geodesics part at a crease, slivers are left between the leaps.
+  size_t start = 0;
+  double length = 0;
+  for (size_t i = 0; i <= samples.size(); ++i) {
+    const bool isThere = i < samples.size() && samples[i].isThere, wasThere = i > 0 && samples[i - 1].isThere;
+    if (isThere && !wasThere) start = i, length = 0;
+    if (isThere && wasThere) length += samples[i].point.DistanceTo(samples[i - 1].point);
+    if (!isThere && wasThere && length > tolerance.Resolution()) {
+      size_t first = start, last = i - 1;
+      if (auto result = interpolate(first, last); result->IsFollowed()) {
+        results_.push_back(std::move(result));
+      } else {
+        // Right beside a fold of the surface, rounding decides where a geodesic leads: the last resolution is left out.
+        const auto isBeside = [&](size_t a, size_t b) {
+          return samples[a].point.DistanceTo(samples[b].point) <= tolerance.Resolution();
+        };
+        while (first < last && isBeside(start, first + 1)) ++first;
+        while (first < last && isBeside(last - 1, i - 1)) --last;
+        if (first < last) follow(first, last);
+      }
     }
+    if (i < samples.size() && samples[i].isLost) addMissing();
   }
 }
 
@@ -253,8 +351,10 @@ std::vector<double> VekGeodesicSampledCurve::ChoosePlaces() const { return Sprea
 VekListPtrVekPCurve VekGeodesicSampledCurve::GetResult() {
   VekListPtrVekPCurve curves;
   VekGeodesicResultCx8::Diagnostic diagnostic;
-  for (const auto& result : results_)
-    if (VekPCurve* const curve = result->CreatePCurve(factory_, diagnostic)) curves.Append(curve);
+  for (const auto& result : results_) {
+    VekPCurve* const curve = result ? result->CreatePCurve(factory_, diagnostic) : nullptr;
+    if (curve || !result) curves.Append(curve);
+  }
   return curves;
 }
 

@@ -36,7 +36,7 @@ class VekGeodesicSampledCurve : public VekGeodesicOperator {
   VekGeoFactory* factory_;
   const VekSurface* surface_;
   double distance_;
-  std::vector<std::unique_ptr<VekGeodesicResultCx8>> results_;
+  std::vector<std::unique_ptr<VekGeodesicResultCx8>> results_;  // null: something is missing there
 };
 
 // All places at one distance from a centre, between two directions.

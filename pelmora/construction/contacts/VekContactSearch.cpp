@@ -22,13 +22,14 @@ constexpr int kContinuum = 12;       // after as many singular solutions a conti
 constexpr size_t kFewCells = 75000;  // that may wait at a time
 constexpr size_t kMostCells = 10;    // ... or as many for each of the first cells
 
-VekMathInterval Sine(double middle, double width) {
-  if (width >= VekPI) return {-1, 1};
-  const double a = std::sin(middle - width), b = std::sin(middle + width);
-  VekMathInterval range(std::min(a, b), std::max(a, b));
-  if (std::fabs(std::remainder(middle - VekPI / 2, Vek2PI)) <= width) range.Set(range.GetMin(), 1);
-  if (std::fabs(std::remainder(middle + VekPI / 2, Vek2PI)) <= width) range.Set(-1, range.GetMax());
-  return range;
+// Of the angles that differ from one by no more than a width.
+void BoundSine(double middle, double width, double& low, double& high) {
+  low = -1, high = 1;
+  if (width >= VekPI / 2) return;
+  const double a = middle - width, b = middle + width, first = std::sin(a), last = std::sin(b);
+  const bool rises = std::cos(a) >= 0, risesAtEnd = std::cos(b) >= 0;
+  if (rises || !risesAtEnd) low = std::min(first, last);
+  if (!rises || risesAtEnd) high = std::max(first, last);
 }
 
 }  // namespace
@@ -145,30 +146,94 @@ double VekContactSearch::Eval(int index, const State* states, double* slopes) co
   return std::remainder(sum, Vek2PI);
 }
 
-bool VekContactSearch::EvalRange(int index, const Cell& cell, const State* states, double* low, double* high) const {
-  if (radius_) return EvalCentreRange(index, cell, states, low, high);
-  const Condition& condition = (*conditions_)[index];
-  const int n = static_cast<int>(curves_.size());
-  VekMathInterval slopes[kRoom];
-  for (int k = 0; k < n; ++k)
-    slopes[k] = condition.tangents[k] * VekMathInterval(Get(cell, k).turnLow, Get(cell, k).turnHigh);
-  for (const Chord& chord : condition.chords) {
-    const State &a = states[chord.from], &b = states[chord.to];
-    const double dx = b.x - a.x, dy = b.y - a.y, length = std::hypot(dx, dy), angle = std::atan2(dy, dx);
-    const double reach =
-        (chord.from < n ? Get(cell, chord.from).reach : 0) + (chord.to < n ? Get(cell, chord.to).reach : 0);
-    if (!(length > reach * (1 + kSlack))) return false;
-    const double swing = std::asin(reach / length);
-    const VekMathInterval inverse(1 / (length + reach), 1 / (length - reach));
-    for (const int k : {chord.from, chord.to}) {
-      if (k >= n) continue;
-      const Piece& piece = Get(cell, k);
-      const double between = k == chord.from ? angle - a.angle : b.angle - angle;
-      slopes[k] = slopes[k] + chord.factor * (Sine(between, swing + piece.swing) *
-                                              (VekMathInterval(piece.speedLow, piece.speedHigh) * inverse));
+void VekContactSearch::Look(const Cell& cell, const State* states, Sights& sights) const {
+  const int n = static_cast<int>(curves_.size()), places = n + static_cast<int>(points_.size());
+  for (int to = 1; to < places; ++to)
+    for (int from = 0; from < std::min(to, n); ++from) {
+      const State &a = states[from], &b = states[to];
+      const double dx = b.x - a.x, dy = b.y - a.y;
+      Sight& sight = sights[GetPair(from, to)];
+      sight.length = std::hypot(dx, dy), sight.angle = std::atan2(dy, dx);
+      sight.reach = Get(cell, from).reach + (to < n ? Get(cell, to).reach : 0);
+      sight.isClear = sight.length > sight.reach * (1 + kSlack);
+      const double swing = sight.isClear ? std::asin(sight.reach / sight.length) : VekPI;
+      for (int end = 0; end < (to < n ? 2 : 1); ++end) {
+        const State& own = end == 0 ? a : b;
+        const Piece& piece = Get(cell, end == 0 ? from : to);
+        const double between = end == 0 ? sight.angle - own.angle : own.angle - sight.angle;
+        sight.slopes[end] = sight.length > 0 ? own.speed * std::sin(between) / sight.length : 0;
+        if (!sight.isClear) continue;
+        double low, high;
+        BoundSine(between, swing + piece.swing, low, high);
+        const double nearest = sight.length - sight.reach, farthest = sight.length + sight.reach;
+        sight.low[end] = low < 0 ? low * piece.speedHigh / nearest : low * piece.speedLow / farthest;
+        sight.high[end] = high > 0 ? high * piece.speedHigh / nearest : high * piece.speedLow / farthest;
+      }
+    }
+}
+
+bool VekContactSearch::Diameters::Narrow(int side, double height, double room, double nearest, double farthest) {
+  if (side != 0 && side * height < -room) return false;  // no circle of that side comes there
+  const double lowest = side == 0 ? std::fabs(height) - room : side * height - room,
+               highest = side == 0 ? std::fabs(height) + room : side * height + room;
+  if (nearest > 0) least = std::max(least, nearest * nearest / highest * (1 - kSlack));
+  if (lowest > 0) most = std::min(most, farthest * farthest / lowest * (1 + kSlack));
+  return least <= most;
+}
+
+// Whether one circle may touch the curves here: all places lie on one side of each tangent, and as far from it as its
+// size wants. That tells most where a curve is nearly straight.
+bool VekContactSearch::MayBeOnCircle(const Cell& cell, const State* states, const Sights& sights) const {
+  const int n = static_cast<int>(curves_.size()), places = n + static_cast<int>(points_.size());
+  Diameters diameters{0, 2 * largestRadius_};
+  for (int k = 0; k < n; ++k) {
+    const Piece& piece = Get(cell, k);
+    const double turn = std::min(piece.swing, 2.);
+    for (int i = 0; i < places; ++i) {
+      if (i == k) continue;
+      const Sight& sight = sights[GetPair(i, k)];
+      const double height = sight.length * std::sin(sight.angle - states[k].angle) * (k < i ? 1 : -1);
+      double room = (sight.length + sight.reach) * turn + piece.reach * std::min(turn, 1.) + tolerance_.Epsg();
+      if (i < n)
+        room += Get(cell, i).reach *
+                std::min(1., std::fabs(std::sin(states[i].angle - states[k].angle)) + Get(cell, i).swing);
+      if (!diameters.Narrow(sides_[static_cast<size_t>(k)], height, room, sight.length - sight.reach,
+                            sight.length + sight.reach))
+        return false;
     }
   }
-  for (int k = 0; k < n; ++k) slopes[k].GetExtremities(low[k], high[k]);
+  return true;
+}
+
+bool VekContactSearch::EvalOver(int index, const Cell& cell, const State* states, const Sights& sights, double& value,
+                                double* slopes, double* low, double* high) const {
+  if (radius_) {
+    value = EvalCentre(index, states, slopes);
+    return EvalCentreRange(index, cell, states, low, high);
+  }
+  const Condition& condition = (*conditions_)[static_cast<size_t>(index)];
+  const int n = static_cast<int>(curves_.size());
+  double sum = -condition.constant;
+  const auto add = [&](int k, double factor, double slope, double least, double most) {
+    slopes[k] += factor * slope;
+    low[k] += factor * (factor > 0 ? least : most), high[k] += factor * (factor > 0 ? most : least);
+  };
+  for (int k = 0; k < n; ++k) {
+    const double factor = condition.tangents[static_cast<size_t>(k)];
+    slopes[k] = low[k] = high[k] = 0;
+    if (factor == 0) continue;
+    sum += factor * states[k].angle;
+    add(k, factor, states[k].turn, Get(cell, k).turnLow, Get(cell, k).turnHigh);
+  }
+  for (const Chord& chord : condition.chords) {
+    const Sight& sight = sights[GetPair(chord.from, chord.to)];
+    if (!sight.isClear) return false;
+    sum += chord.factor * (chord.from < chord.to ? sight.angle : sight.angle + VekPI);
+    for (int end = 0; end < 2; ++end)
+      if (const int k = end == 0 ? std::min(chord.from, chord.to) : std::max(chord.from, chord.to); k < n)
+        add(k, chord.factor, sight.slopes[end], sight.low[end], sight.high[end]);
+  }
+  value = std::remainder(sum, Vek2PI);
   return true;
 }
 
@@ -229,7 +294,9 @@ bool VekContactSearch::EvalCentreRange(int condition, const Cell& cell, const St
       angle -= std::atan2(dy, dx);
       swing = length > reach ? swing + std::asin(reach / length) : VekPI;
     }
-    const VekMathInterval along = condition == 0 ? Sine(angle + VekPI / 2, swing) : Sine(angle, swing);
+    double least, most;
+    BoundSine(condition == 0 ? angle + VekPI / 2 : angle, swing, least, most);
+    const VekMathInterval along(least, most);
     const VekMathInterval slope = (k == 0 ? unit : -unit) * (speed * along);
     slope.GetExtremities(low[k], high[k]);
   }
@@ -349,8 +416,8 @@ void VekContactSearch::FindContinuum() {
   RememberSolutions();
 }
 
-void VekContactSearch::Run(const std::vector<Condition>& conditions) {
-  conditions_ = &conditions, radius_ = nullptr;
+void VekContactSearch::Run(const std::vector<Condition>& conditions, const std::array<int, kRoom>& sides) {
+  conditions_ = &conditions, radius_ = nullptr, sides_ = sides;
   noise_ = kNoise;
   Search();
 }

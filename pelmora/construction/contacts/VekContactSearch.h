@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <vector>
 
 #include "VekCrvParam.h"
@@ -54,9 +55,12 @@ class VekContactSearch {
   int AddPoint(const VekMathPoint2D& point);
   // Curves that share a stretch are touched by whole families along it. The search then gives up sooner.
   void ExpectContinuum(bool expects) { expectsContinuum_ = expects; }
+  // Larger circles may be left out.
+  void SetLargestRadius(double radius) { largestRadius_ = radius; }
 
   // As many conditions as there are curves determine a solution; further ones, which follow from them, only save work.
-  void Run(const std::vector<Condition>& conditions);
+  // `sides`: on which side of each curve the centre lies, 1 left, -1 right, 0 either.
+  void Run(const std::vector<Condition>& conditions, const std::array<int, kRoom>& sides = {});
   // Centres that come as near to each other as the resolution, and no nearer, are one.
   void Run(const Radius& radius);
 
@@ -104,9 +108,16 @@ class VekContactSearch {
   static constexpr double kNear = 4;            // half cells
 
   void Search();
+  // Of the circles that touch one place and pass through others.
+  struct Diameters {
+    double least = 0, most = HUGE_VAL;
+    // A place at this height above the tangent, which is exact but for a room, and this far away. False: none is left.
+    bool Narrow(int side, double height, double room, double nearest, double farthest);
+  };
   struct Row;
-  std::vector<Cell> FindFirstCells() const;
-  bool MayHold(const std::vector<Row>& rows) const;
+  struct Stretch;
+  std::vector<Cell> FindFirstCells();
+  bool MayHold(const std::vector<Stretch>& stretches, double* effects) const;
   State EvalAt(int curve, int arc, double local) const;
   int AddPiece(int curve, int arc, double low, double high, const Piece* whole);  // that it is a part of, or null
   int Split(int curve, int piece);                                                // the first half; the second follows
@@ -114,8 +125,20 @@ class VekContactSearch {
   // The difference of a condition, between half a turn either way, and its derivatives. With a radius the conditions
   // are the two coordinates between the centres, or the distance from centre to point, by the radius.
   double Eval(int condition, const State* states, double* slopes) const;
-  // Bounds of the derivatives; false where a chord may vanish.
-  bool EvalRange(int condition, const Cell& cell, const State* states, double* low, double* high) const;
+  // The chord between two places of a cell, from the first one, and how its angle follows each of them: in the middle,
+  // and bounds all over the cell. Where the places may meet it has none.
+  struct Sight {
+    double angle, length, reach;
+    bool isClear;
+    double slopes[2], low[2], high[2];
+  };
+  using Sights = std::array<Sight, kRoom>;
+  static size_t GetPair(int i, int k) { return static_cast<size_t>(i + k - 1); }
+  void Look(const Cell& cell, const State* states, Sights& sights) const;
+  bool MayBeOnCircle(const Cell& cell, const State* states, const Sights& sights) const;
+  // The same over a cell, with bounds of the derivatives; false where a chord may vanish.
+  bool EvalOver(int condition, const Cell& cell, const State* states, const Sights& sights, double& value,
+                double* slopes, double* low, double* high) const;
   int GetNumberOfConditions() const;
   struct Centre {
     double x, y, speed;  // along the curve's tangent
@@ -144,9 +167,9 @@ class VekContactSearch {
   bool IsOnlyTouch(const Cell& cell, const double* touch) const;
   bool TakeNearTouch(const Cell& cell);
   Verdict Treat(const Cell& cell, int& widest);
-  bool MayHold(const Cell& cell, const State* states, Linear& linear) const;
-  bool AreTangentsApart(const Condition& condition, const Cell& cell, const State* states) const;
-  bool MeasureEffects(const Cell& cell, const State* states, double* effects) const;
+  bool MayHold(const Cell& cell, const State* states, const Sights& sights, Linear& linear) const;
+  bool AreTangentsApart(const Condition& condition, const Cell& cell, const State* states, const Sights& sights) const;
+  bool MeasureEffects(const Cell& cell, const Sights& sights, double* effects) const;
   Verdict TreatAsSimple(const Cell& cell, const Linear& linear);
   bool TakeNearSingular(const Cell& cell);
   bool Solve(const Cell& cell, double* x, double& flatness, double* atStart = nullptr) const;
@@ -166,6 +189,8 @@ class VekContactSearch {
   std::vector<State> points_;
   const std::vector<Condition>* conditions_ = nullptr;  // null: the radius counts
   const Radius* radius_ = nullptr;
+  std::array<int, kRoom> sides_ = {};
+  double largestRadius_ = HUGE_VAL;
   double noise_ = 0;  // differences below it are none
   std::vector<Solution> solutions_;
   VekPlacesInSpace middles_;        // of each of them

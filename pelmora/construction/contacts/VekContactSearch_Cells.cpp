@@ -16,11 +16,13 @@ VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest)
   State states[2 * kRoom];
   GetStates(cell, states);
   Linear linear;
-  if (!MayHold(cell, states, linear)) return Verdict::Done;
+  Sights sights;
+  if (!radius_) Look(cell, states, sights);
+  if (!MayHold(cell, states, sights, linear)) return Verdict::Done;
   const double apart = MeasureRoomBetweenCentres(cell, linear);
   if (apart > noise_) return Verdict::Done;
   double effects[kRoom];
-  if (!MeasureEffects(cell, states, effects)) return Verdict::Done;
+  if (!MeasureEffects(cell, sights, effects)) return Verdict::Done;
   widest = static_cast<int>(std::max_element(effects, effects + curves_.size()) - effects);
   const double largest = effects[widest];
   if (linear.isBounded) {
@@ -37,20 +39,21 @@ VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest)
 }
 
 // Whether each condition can be met somewhere in the cell.
-bool VekContactSearch::MayHold(const Cell& cell, const State* states, Linear& linear) const {
+bool VekContactSearch::MayHold(const Cell& cell, const State* states, const Sights& sights, Linear& linear) const {
   const int n = static_cast<int>(curves_.size()), conditions = GetNumberOfConditions();
   double further[3 * kRoom];
+  if (!radius_ && !MayBeOnCircle(cell, states, sights)) return false;
   for (int i = 0; i < conditions; ++i) {
     const bool isFurther = i >= n;
     double* const slopes = isFurther ? further : linear.J + i * n;
     double* const low = isFurther ? further + kRoom : linear.low + i * n;
     double* const high = isFurther ? further + 2 * kRoom : linear.high + i * n;
-    if (!radius_ && AreTangentsApart((*conditions_)[i], cell, states)) return false;
-    if (!EvalRange(i, cell, states, low, high)) {
+    if (!radius_ && AreTangentsApart((*conditions_)[i], cell, states, sights)) return false;
+    double value;
+    if (!EvalOver(i, cell, states, sights, value, slopes, low, high)) {
       linear.isBounded = linear.isBounded && isFurther;
       continue;
     }
-    const double value = Eval(i, states, slopes);
     double parts[kRoom], reach = 0;
     for (int k = 0; k < n; ++k) {
       parts[k] = Get(cell, k).half * std::max(std::fabs(low[k]), std::fabs(high[k]));
@@ -66,13 +69,14 @@ bool VekContactSearch::MayHold(const Cell& cell, const State* states, Linear& li
 
 // Two chords to one place, taken with opposite signs, differ by the angle under which their other ends are seen from
 // there. That is almost 0 when these ends come together, whatever the direction between them.
-bool VekContactSearch::AreTangentsApart(const Condition& condition, const Cell& cell, const State* states) const {
+bool VekContactSearch::AreTangentsApart(const Condition& condition, const Cell& cell, const State* states,
+                                        const Sights& sights) const {
   if (condition.chords.size() != 2) return false;
   const Chord &a = condition.chords[0], &b = condition.chords[1];
   if (a.to != b.to || a.factor != -b.factor) return false;
   const int n = static_cast<int>(curves_.size());
   const auto reach = [&](int k) { return k < n ? Get(cell, k).reach : 0; };
-  const auto length = [&](int i, int k) { return std::hypot(states[i].x - states[k].x, states[i].y - states[k].y); };
+  const auto length = [&](int i, int k) { return sights[GetPair(i, k)].length; };
   const double between = length(a.from, b.from) + reach(a.from) + reach(b.from);
   const double away =
       std::max(length(a.from, a.to) - reach(a.from), length(b.from, b.to) - reach(b.from)) - reach(a.to);
@@ -86,16 +90,13 @@ bool VekContactSearch::AreTangentsApart(const Condition& condition, const Cell& 
 }
 
 // What each piece adds to the angles. False when two places have come together: a chord between them has no direction.
-bool VekContactSearch::MeasureEffects(const Cell& cell, const State* states, double* effects) const {
+bool VekContactSearch::MeasureEffects(const Cell& cell, const Sights& sights, double* effects) const {
   const int n = static_cast<int>(curves_.size());
   for (int k = 0; k < n; ++k) effects[k] = Get(cell, k).swing + MeasureMoveOfCentre(cell, k);
   if (radius_) return true;
   for (const Condition& condition : *conditions_)
     for (const Chord& chord : condition.chords) {
-      const double length =
-          std::hypot(states[chord.to].x - states[chord.from].x, states[chord.to].y - states[chord.from].y);
-      double reach = 0;
-      for (const int k : {chord.from, chord.to}) reach += k < n ? Get(cell, k).reach : 0;
+      const auto& [angle, length, reach, isClear, slopes, low, high] = sights[GetPair(chord.from, chord.to)];
       if (length + reach < tolerance_.Epsg()) return false;
       for (const int k : {chord.from, chord.to})
         if (k < n)

@@ -26,8 +26,9 @@ double AngleOf(const VekMathVector2D& v) { return std::atan2(v[1], v[0]); }
 class Finder {
  public:
   // `plane`: the tolerance of the parameter plane.
-  Finder(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekTolerance& plane)
-      : factory_(factory), configuration_(configuration), tolerance_(plane) {}
+  Finder(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekTolerance& plane,
+         double largestRadius)
+      : factory_(factory), configuration_(configuration), tolerance_(plane), largestRadius_(largestRadius) {}
 
   VekTangentCircles Run(const Contacts& contacts);
 
@@ -56,6 +57,7 @@ class Finder {
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const configuration_;
   const VekTolerance& tolerance_;
+  const double largestRadius_;
   bool sharesStretch_ = false;
   VekTangentCircles found_;
 };
@@ -91,7 +93,7 @@ void Finder::AddWithDirection(const Contacts& contacts, size_t first, size_t sec
   const size_t third = 3 - first - second;
   VekCircleContact directed;
   directed.point = place.point, directed.tangent = place.tangent;
-  Finder finder(factory_, configuration_, tolerance_);
+  Finder finder(factory_, configuration_, tolerance_, largestRadius_);
   finder.Solve({directed, contacts[third]});
   for (const VekTangentCircle& circle : finder.found_.circles) {
     VekTangentCircle whole = circle;
@@ -295,6 +297,7 @@ void Finder::Solve(const Contacts& contacts) {
 
   Search search(tolerance_);
   search.ExpectContinuum(sharesStretch_);
+  search.SetLargestRadius(largestRadius_);
   for (const size_t i : curves) search.AddCurve(contacts[i].curve, contacts[i].limits);
   const int n = static_cast<int>(curves.size());
   for (const size_t i : points) search.AddPoint(contacts[i].point);
@@ -315,6 +318,12 @@ void Finder::Solve(const Contacts& contacts) {
         isAsked = isAsked && (product == 0 || (product < 0) == (isOpposite(i) != isOpposite(k)));
       }
     if (!isAsked) continue;
+    // The side that is asked of one curve tells it for all of them.
+    std::array<int, Search::kRoom> sides = {};
+    for (int i = 0; i <= others; ++i)
+      for (int k = 0; k < n; ++k)
+        if (const int side = contacts[sided[i]].side; side != 0)
+          sides[k] = (side > 0) == (isOpposite(i) == isOpposite(k)) ? 1 : -1;
     const auto turn = [&](int i, int k) { return isOpposite(i) != isOpposite(k) ? VekPI : 0; };
 
     std::vector<Search::Condition> conditions;
@@ -334,7 +343,7 @@ void Finder::Solve(const Contacts& contacts) {
       const VekMathVector2D chord = contacts[points[1]].point - contacts[points[0]].point;
       conditions = {{{{0, 1, 2}, {0, 2, 2}}, {-2, 0, 0}, 2 * AngleOf(chord)}};
     }
-    search.Run(conditions);
+    search.Run(conditions, sides);
     found_.hasContinuum = found_.hasContinuum || search.HasContinuum();
     found_.gaveUp = found_.gaveUp || search.GaveUp();
     for (const Search::Solution& solution : search.GetSolutions()) {
@@ -465,11 +474,11 @@ VekTangentCircles Finder::Run(const Contacts& given) {
 }  // namespace
 
 VekTangentCircles VekFindTangentCircles(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                        const Contacts& contacts) {
+                                        const Contacts& contacts, double largestRadius) {
   const auto on = std::find_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.curve != nullptr; });
   const VekTolerance& model = VekToleranceOf(factory);
-  if (on == contacts.end()) return Finder(factory, configuration, model).Run(contacts);
+  if (on == contacts.end()) return Finder(factory, configuration, model, largestRadius).Run(contacts);
   // Parameters may be much shorter or longer than the surface; where they are about lengths, the model's values serve.
   const double ratio = std::pow(10, std::round(std::log10(VekGetResolutionUV(on->curve) / model.Resolution())));
-  return Finder(factory, configuration, VekTolerance(ratio * model.Scale())).Run(contacts);
+  return Finder(factory, configuration, VekTolerance(ratio * model.Scale()), largestRadius).Run(contacts);
 }

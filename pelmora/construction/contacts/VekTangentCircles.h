@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <vector>
 
 #include "VekCrvLimits.h"
@@ -43,6 +44,7 @@ struct VekTangentCircles {
 // fit within the resolution are taken, and families of circles within it are reported as such. The curves are borrowed
 // and must be locked; they and the points lie on one surface. A curve that passes through a point, within the
 // resolution, and two curves that touch each other, are touched there by circles, too. Circles as large as the largest
-// model count as lines and are left out, as are those on which two places of contact are one otherwise.
+// model count as lines and are left out, as are those on which two places of contact are one otherwise. Circles beyond
+// a largest radius may be among them or not: without them the search is much shorter.
 VekTangentCircles VekFindTangentCircles(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                        const std::vector<VekCircleContact>& contacts);
+                                        const std::vector<VekCircleContact>& contacts, double largestRadius = HUGE_VAL);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "VekBoxTree.h"
 #include "VekExtGeoOperator.h"
 #include "VekFactoryTools.h"
 #include "VekFrFNurbsBipar.h"
@@ -116,15 +117,16 @@ VekBoxUVFrom3DLoop::Patches VekBoxUVFrom3DLoop::FindByPCurves() const {
 VekBoxUVFrom3DLoop::Patches VekBoxUVFrom3DLoop::FindByBoxes() const {
   std::vector<VekMathBox> boxes(loop_.size());
   for (size_t k = 0; k < loop_.size(); ++k) loop_[k].curve->GetBoundingBox(loop_[k].limits, boxes[k]);
+  const VekBoxTree curves(boxes);
   Patches all, found;
   all.Add(surface_->GetLimits());
   for (int j = all.lowV; j <= all.highV; ++j)
     for (int i = all.lowU; i <= all.highU; ++i) {
       VekMathBox patch;
       surface_->GetPatchBox(i, j, patch);
-      if (std::any_of(boxes.begin(), boxes.end(),
-                      [&](const VekMathBox& box) { return patch.IsIntersecting(box, tolerance_); }))
-        found.Add(i, j, i, j);
+      patch.Inflate(tolerance_);
+      const VekBoxTree one({patch});
+      if (!VekBoxTree::FindNear({one, 0, 0}, {curves, 0, curves.GetSize() - 1}, 0, 0).empty()) found.Add(i, j, i, j);
     }
   return found;
 }

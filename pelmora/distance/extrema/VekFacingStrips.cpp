@@ -20,6 +20,7 @@ constexpr int kSamples = 32;  // of a profile
 struct Turn {
   double start = 0, angle = Vek2PI;
   bool isBackward = false, isFull = true, isOnAxis = false, crossesAxis = false;
+  bool isTwisted = false;  // the profile lies in no half plane
 
   void SetShares(double from, double to, double* shares) const {  // of angles from the start
     shares[0] = isOnAxis ? 0 : isBackward ? 1 - to / angle : from / angle;
@@ -51,7 +52,7 @@ std::optional<Turn> FindTurn(const VekMathAxis& axis, const VekTurningShape& sha
   if (radius <= same) return turn.isOnAxis = true, turn;
   const VekMathVector first = getAside(0, widest) / radius;
   for (const VekMathVector& aside : asides) {
-    if ((aside ^ first).Norm() > same) return std::nullopt;
+    turn.isTwisted = turn.isTwisted || (aside ^ first).Norm() > same;
     turn.crossesAxis = turn.crossesAxis || aside * first < -same;
   }
   const VekMathVector quarter = getAside(0.25, widest);
@@ -102,6 +103,13 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
   const std::optional<Turn> turns[2] = {FindTurn(axis, own[0], resolution), FindTurn(axis, own[1], resolution)};
   if (!turns[0] || !turns[1]) return {};
   const Turn &a = *turns[0], &b = *turns[1];
+  if (a.isTwisted || b.isTwisted) {  // where one shape turns all round, all that counts is in a strip of the other
+    const int narrow = b.isFull && !a.isOnAxis ? 0 : 1;
+    if (!wantsFarthest || !turns[1 - narrow]->isFull) return {};
+    VekFacingStrips strips{{{0, 1}, {0, 1}}, onAxis, axis};
+    turns[narrow]->SetShares(0, kStrip, strips.shares[narrow]);
+    return {strips};
+  }
   const bool crossesAxis = a.crossesAxis || b.crossesAxis;
   if (crossesAxis && !(wantsFarthest && a.isFull && b.isFull && !a.isOnAxis && !b.isOnAxis)) return {};
   const double ahead = a.isOnAxis || b.isOnAxis ? 0 : Wrap(b.start - a.start + (wantsFarthest ? VekPI : 0));

@@ -30,8 +30,8 @@ struct VekFacingStrips {
 
 // Between shapes that turn about one axis, distances are best where both places lie in one half plane, or at ends of
 // the turns that face each other; the greatest ones across the axis. These strips hold all such places, the first one
-// the best. None where there is no common axis, or a profile lies in no half plane; with one that crosses the axis,
-// only the greatest distances between whole turns are searched so.
+// the best. None where there is no common axis; where a profile crosses the axis, or lies in no half plane, only the
+// greatest distances are searched so: between whole turns, or from a whole turn.
 std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2], bool wantsFarthest,
                                                  const VekTolerance& tolerance);
 

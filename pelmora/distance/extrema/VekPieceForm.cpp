@@ -24,6 +24,14 @@ VekPieceForm::VekPieceForm(const VekSurfacePieces::Cell& piece)
   std::copy(piece.cubic, piece.cubic + 4, third);
 }
 
+VekPieceForm::VekPieceForm(const VekSurfacePieces::Block& block)
+    : count(0), rest(0), restOfSlope{0, 0}, restOfBend{0, 0, 0} {
+  for (int k = 0; k < 3; ++k) {
+    c = c + 0.5 * (block.low[k] + block.high[k]) * block.axes[k];
+    rest = std::hypot(rest, 0.5 * (block.high[k] - block.low[k]));
+  }
+}
+
 VekPieceForm VekPieceForm::GetAlong(const VekMathVector& direction) const {
   VekPieceForm form = *this;
   for (VekMathVector& term : form.first) term = direction * (direction * term);

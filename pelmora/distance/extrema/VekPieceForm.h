@@ -11,6 +11,7 @@
 struct VekPieceForm {
   explicit VekPieceForm(const VekCurvePieces::Cell& piece);
   explicit VekPieceForm(const VekSurfacePieces::Cell& piece);
+  explicit VekPieceForm(const VekSurfacePieces::Block& block);  // a ball around its box: no parameters, all is rest
 
   VekPieceForm GetAlong(const VekMathVector& direction) const;  // moves only along it; of length 1
   VekPieceForm GetPointAt(const VekMathPoint& place) const;     // with as many parameters, which move nothing

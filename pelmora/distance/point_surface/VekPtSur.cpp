@@ -183,9 +183,32 @@ void VekPtSur::TakeSolutionsFrom(const VekPtSur& other) {
 // Without a current place the getters read the first record, so it must not keep that of the point before.
 void VekPtSur::ResetSolutions() {
   nbPoints_ = 0;
+  if (places_.GetSize() > 0) places_ = VekPlacesInSpace();
   currentPoint_ = -1;
   minSquareDistance_ = GetUnreachedSquareDistance();
   solutions_[0] = VekPtSurSolution{limits_.GetLow()};
+}
+
+// Returns the first solution at the same place, or else their number. Among many, only those near by are asked.
+int VekPtSur::FindSame(const VekSurParam& param) {
+  constexpr int kFew = 50;
+  constexpr double kReach = 2;  // resolutions: a solution may have been replaced by a better one beside it
+  const auto isSame = [&](int i) {
+    return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), solutions_[i].Param, param, surface_,
+                                        resolution_);
+  };
+  int first = nbPoints_;
+  if (nbPoints_ <= kFew || !surface_) {
+    for (int i = 0; i < first; ++i)
+      if (isSame(i)) first = i;
+    return first;
+  }
+  for (int i = static_cast<int>(places_.GetSize()); i < nbPoints_; ++i)
+    places_.Add(surface_->EvalPoint(solutions_[i].Param));
+  places_.VisitNear(surface_->EvalPoint(param), kReach * resolution_, [&](size_t i) {
+    if (static_cast<int>(i) < first && isSame(static_cast<int>(i))) first = static_cast<int>(i);
+  });
+  return first;
 }
 
 void VekPtSur::AddSolution(const VekSurParam& param, double squareDistance, int signature) {
@@ -197,11 +220,8 @@ void VekPtSur::AddSolution(const VekSurParam& param, double squareDistance, int 
     nbPoints_ = 1;
     return;
   }
-  for (int i = 0; i < nbPoints_; ++i) {
-    VekPtSurSolution& present = solutions_[i];
-    if (!VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), present.Param, param, surface_, resolution_))
-      continue;
-    if (present.SquareDistance >= squareDistance) present = added;
+  if (const int same = FindSame(param); same < nbPoints_) {
+    if (solutions_[same].SquareDistance >= squareDistance) solutions_[same] = added;
     return;
   }
   if (const size_t capacity = std::max<size_t>(1, grown_.size()); static_cast<size_t>(nbPoints_) == capacity) {
@@ -248,6 +268,7 @@ void VekPtSur::Sort(const int keys[3]) {
     const double x = get(a, std::min(keys[0] / 2, 2)), y = get(b, std::min(keys[0] / 2, 2));
     return keys[0] % 2 ? x > y : x < y;
   };
+  places_ = VekPlacesInSpace();
   for (int i = 0; i < nbPoints_; ++i)
     for (int j = i + 1; j < nbPoints_; ++j)
       if (isBefore(solutions_[j], solutions_[i])) std::swap(solutions_[i], solutions_[j]);

@@ -383,7 +383,8 @@ void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
 std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vector<VekSurSurPlaces>& found,
                                                                  const VekMathVector& only) {
   const double sign = WantsLeast() ? 1 : -1;
-  const auto fill = [&](VekBestPlaces& places, const VekSurSurPlaces& pair) {
+  const auto fill = [&](VekBestPlaces& places, VekSurSurPlaces pair) {
+    if (only.SquareNorm() > 0) MoveToFoot(pair);
     places.x.assign(pair.x, pair.x + 4);
     places.distance = sign * std::sqrt(pair.squareDistance);
     for (int s = 0; s < 2; ++s) places.on[s] = EvalPoint(s, pair.x + 2 * s);
@@ -456,11 +457,10 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
   double low[2], high[2];
   limits_[1].GetExtremities(low[0], low[1], high[0], high[1]);
   const auto isBeside = [&](VekSurSurPlaces& places) {  // the plane; sets the foot on it
-    double natural[2];
-    frame.Project(EvalPoint(0, places.x), natural[0], natural[1]);
+    MoveToFoot(places);
     bool isInside = true;
     for (int k = 0; k < 2; ++k) {
-      const double foot = places.x[2 + k] = plane.GetMap(k + 1).ToParameter(natural[k]);
+      const double foot = places.x[2 + k];
       isInside =
           isInside && foot >= low[k] - GetModelTolerance().Epsg() && foot <= high[k] + GetModelTolerance().Epsg();
     }
@@ -596,6 +596,16 @@ bool VekDistanceSurSurCx2::IsRightAbove(const VekPlane& plane, const VekSurSurPl
          GetModelTolerance().Resolution();
 }
 
+// Sets the place on the plane right below that of the first surface.
+void VekDistanceSurSurCx2::MoveToFoot(VekSurSurPlaces& places) const {
+  const VekPlane& plane = *GetPlane(1);
+  VekMathPlane frame;
+  plane.GetPlane(frame);
+  double natural[2];
+  frame.Project(EvalPoint(0, places.x), natural[0], natural[1]);
+  for (int k = 0; k < 2; ++k) places.x[2 + k] = plane.GetMap(k + 1).ToParameter(natural[k]);
+}
+
 // Whether the straight lines of the first surface, a cylinder or an extruded surface, keep their height over the plane.
 // Kinds of which no part is left out may answer anything.
 bool VekDistanceSurSurCx2::RunsAlong(const VekMathPlane& plane) const {
@@ -699,9 +709,7 @@ void VekDistanceSurSurCx2::MoveToCurve(const VekPlane& plane, const VekPCurve& c
   VekSurParam onFirst;
   curve.GetSurParam(at, onFirst);
   onFirst.GetParams(places.x[0], places.x[1]);
-  double natural[2];
-  frame.Project(EvalPoint(0, places.x), natural[0], natural[1]);
-  for (int k = 0; k < 2; ++k) places.x[2 + k] = plane.GetMap(k + 1).ToParameter(natural[k]);
+  MoveToFoot(places);
   places.squareDistance = 0;
 }
 

@@ -96,6 +96,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   void Descend(VekSurSurPlaces& places, const VekMathVector& only, const VekSurSurNearest::Box* box) const;
   bool GoOnBeside(VekSurSurPlaces& places) const;
   bool IsRightAbove(const VekPlane& plane, const VekSurSurPlaces& places) const;
+  void MoveToFoot(VekSurSurPlaces& places) const;
   bool RunsAlong(const VekMathPlane& plane) const;
   bool FacesPlane(const VekPlane& plane) const;
   bool IsParallelTo(const VekPlane& plane) const;

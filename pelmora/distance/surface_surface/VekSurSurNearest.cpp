@@ -67,6 +67,10 @@ double VekSurSurNearest::GetCost(const VekSurSurPlaces& places) const {
   return sign_ * std::sqrt(places.squareDistance);
 }
 
+VekPieceForm VekSurSurNearest::GetForm(int surface, int piece) const {
+  return piece < 0 ? VekPieceForm(pieces_[surface].GetBlock(piece)) : VekPieceForm(pieces_[surface].GetCell(piece));
+}
+
 double VekSurSurNearest::GetBound(const int pieces[2], double limit) const {
   const bool wantsFarthest = sign_ < 0;
   // How far apart the pieces are along a direction, and by how much that can vary over them.
@@ -106,9 +110,8 @@ double VekSurSurNearest::GetBound(const int pieces[2], double limit) const {
     bound = std::max(bound, std::sqrt(square));
   }
   if (wantsFarthest) {
-    if (bound > limit || pieces[0] < 0 || pieces[1] < 0) return bound;
-    return std::max(bound, -VekGetGreatestDistance(VekPieceForm(pieces_[0].GetCell(pieces[0])),
-                                                   VekPieceForm(pieces_[1].GetCell(pieces[1]))));
+    if (bound > limit || (pieces[0] < 0 && pieces[1] < 0)) return bound;
+    return std::max(bound, -VekGetGreatestDistance(GetForm(0, pieces[0]), GetForm(1, pieces[1])));
   }
   const auto look = [&](const VekMathVector& direction) {
     const double norm = direction.Norm();
@@ -159,10 +162,11 @@ void VekSurSurNearest::Halve(const Pair& pair, double limit) {
   // Against a surface that is tiny beside the distance, pieces of it are in doubt for longer than large ones of the
   // other: halving these would cut a long rim into millions of pieces.
   constexpr double kTiny = 0.01;
-  if (sign_ < 0 && pair.pieces[0] >= 0 && pair.pieces[1] >= 0 &&
-      std::min(wholes_[0], wholes_[1]) < kTiny * std::fabs(pair.bound) && std::fabs(pair.bound) > sizes[larger]) {
+  if (sign_ < 0 && std::min(wholes_[0], wholes_[1]) < kTiny * std::fabs(pair.bound) &&
+      std::fabs(pair.bound) > sizes[larger]) {
     constexpr double kOfBend = 0.001;  // the expansions have the bends: little of them is in doubt
     const auto getDoubt = [&](int s) {
+      if (pair.pieces[s] < 0) return sizes[s];
       return pieces_[s].GetCell(pair.pieces[s]).GetRest() + kOfBend * sizes[s] * sizes[s] / std::fabs(pair.bound);
     };
     if (getDoubt(1 - larger) > getDoubt(larger)) larger = 1 - larger;
@@ -432,8 +436,10 @@ void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) cons
 
 std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::vector<VekSurSurPlaces> known) {
   // Each patch may face each of the other surface. Beyond that, the distance hardly changes over a large area.
-  constexpr long kMostOfPair = 20;
-  const long mostCells = 4 * kMaxVisits + kMostOfPair * GetNumberOfPatches(0) * GetNumberOfPatches(1);
+  // Each patch may have extremes of height over a plane, with many starts for each.
+  constexpr long kMostOfPair = 20, kMostOverPlane = 3000;
+  const long mostCells = 4 * kMaxVisits + (only_.SquareNorm() > 0 ? kMostOverPlane : kMostOfPair) *
+                                              GetNumberOfPatches(0) * GetNumberOfPatches(1);
   if (!FindAll(sign_ > 0 ? maxDistance : 0, mostCells, nullptr, known))
     VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekDistanceSurSur: countless local extremes");
   return known;
@@ -460,7 +466,17 @@ bool VekSurSurNearest::HasNoExtreme(const Pair& pair) {
   if (only_.SquareNorm() > 0) return false;
   for (int s = 0; s < 2; ++s) {
     const int piece = pair.pieces[s], other = pair.pieces[1 - s];
-    if (piece >= 0) continue;
+    if (piece >= 0) {
+      if (!pieces_[1 - s].GetBlock(other).hasBox) continue;
+      const VekSurfacePieces::Cell& cell = pieces_[s].GetCell(piece);
+      bool isLow[2], isHigh[2];
+      VekFindBorders(cell, low_ + 2 * s, high_ + 2 * s, goesOn_ + 2 * s, isLow, isHigh);
+      const bool counts[] = {!isLow[0] && !isHigh[0], !isLow[1] && !isHigh[1]};
+      if (!VekMayHoldExtremum(VekPieceForm(cell), GetForm(1 - s, other), counts,
+                              sign_ > 0 ? VekBest::kLeast : VekBest::kGreatest, false))
+        return true;
+      continue;
+    }
     const bool goesOn[2] = {pieces_[s].GoesOn(piece, 0), pieces_[s].GoesOn(piece, 1)};
     if (!goesOn[0] && !goesOn[1]) continue;
     VekMathPoint middle;
@@ -515,6 +531,7 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
     Halve(pair, limit);
   }
   AddStretches(found);
+  std::erase_if(found, [&](const VekSurSurPlaces& places) { return GetCost(places) > limit; });  // stretches as a whole
   return true;
 }
 

@@ -9,6 +9,7 @@
 
 class VekSurLimits;
 class VekSurface;
+struct VekPieceForm;
 
 // A pair of places of two surfaces, by global values.
 struct VekSurSurPlaces {
@@ -52,6 +53,7 @@ class VekSurSurNearest {
   // Returns whether all pieces were treated.
   bool FindAll(double limit, long mostCells, const Filter& counts, std::vector<VekSurSurPlaces>& found);
   double GetBound(const int pieces[2], double limit) const;  // exact enough below the limit
+  VekPieceForm GetForm(int surface, int piece) const;
   double GetSize(int surface, int piece) const;
   long GetNumberOfPatches(int surface) const;
   // A pair of places in those pieces that promise most. It bounds the search, and stands for a search that ends early.
@@ -64,7 +66,8 @@ class VekSurSurNearest {
   VekSurSurPlaces GetMiddle(const Pair& pair) const;
   // `isEnd`: which low and high ends of the pieces' parameters are borders.
   bool MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat, bool isEnd[2][4]) const;
-  // Whether the distance gets better towards one end of a block of patches everywhere, and the surface goes on there.
+  // Whether no place in a block of patches can be better than its neighbours, whatever place of the other piece faces
+  // it, or the other way round.
   bool HasNoExtreme(const Pair& pair);
   // Moves a pair of places to the best ones in or right beside the pieces, and only when there are none to better ones
   // elsewhere: long steps would pass those that are near.

@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 
+#include "VekCurvesByPlace.h"
 #include "VekFactoryTools.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
@@ -151,6 +152,7 @@ bool LeavesDomain(const VekSurSurPair& pair, const double* x, const double* tang
 }
 
 constexpr double kSameBranch = 0.95;  // cosine
+constexpr double kSurelyApart = 10;   // in resolutions: not one place
 
 // Whether a curve already leaves the place in this direction.
 bool IsFollowed(VekSurSurResultCurve& curve, const double* x, const double* direction, bool isSingular) {
@@ -180,10 +182,27 @@ bool IsFollowed(VekSurSurResultCurve& curve, const double* x, const double* dire
   return std::fabs(ComputeCosine(pair, chord, direction)) > kSameBranch;
 }
 
+// For each curve the ranks of the starts that may lie on it, or at its ends.
+std::vector<std::vector<size_t>> FindStartsNear(const VekSurSurState& state, const VekSurSurInits& inits,
+                                                const VekSurSurPair& pair) {
+  VekCurvesByPlace byPlace(state.curves);
+  std::vector<std::vector<size_t>> found(state.curves.size());
+  for (size_t i = 0; i < inits.starts.size(); ++i) {
+    const VekSurSurInits::Start& start = inits.starts[i];
+    if (!start.isUsable) continue;
+    const VekMathPoint place = pair.EvalPoint(start.x);
+    for (const size_t k : byPlace.FindThrough(start.x, place))
+      if (state.curves[k]->MayContain(start.x, place)) found[k].push_back(i);
+  }
+  return found;
+}
+
 // Marches of the system end at these places as long as this object lives.
 struct EndPoints {
-  EndPoints(VekMathImplicitSystem& system, const VekMathSetOfPointsND& places) : system(system) {
-    system.SetEndPoints(places, 0);
+  EndPoints(const VekSurSurPair& pair, const VekMathSetOfPointsND& places) : system(*pair.system) {
+    const auto getHeight = [&pair](const double* x) { return VekPlacesInSpace::GetHeight(pair.EvalPoint(x)); };
+    const double near = kSurelyApart * pair.resolution;
+    system.SetEndPoints(places, 0, getHeight, near);
   }
   EndPoints(const EndPoints&) = delete;
   ~EndPoints() { system.SetEndPoints(VekMathSetOfPointsND(4), 0); }
@@ -267,7 +286,8 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
   const bool passes = inits_->isNonCutting && inits_->spec != SpecInterOp && inits_->spec != SpecExtrapol;
   for (const VekSurSurInits::Start& start : inits_->starts)
     if (start.isUsable && (!passes || start.sign == VekIntersectionSignExit)) ends.AddPoint(start.x);
-  const EndPoints endPoints(*pair.system, ends);
+  const EndPoints endPoints(pair, ends);
+  VekCurvesByPlace byPlace(state_->curves);
   for (size_t i = 0; i < inits_->starts.size(); ++i) {
     const VekSurSurInits::Start& start = inits_->starts[i];
     if (!start.isUsable || start.isDone || start.sign == VekIntersectionSignExit) continue;
@@ -281,20 +301,23 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
     if (!isContact && pair.system->IsInSingularNeighbourhood(start.x) && MarchInexactContactFrom(i)) continue;
     if (n == 0 && !MarchAlongBorder(i)) StorePointSolution(start.x, PtPlain, InitDefault);  // they share it alone
     const size_t before = state_->curves.size();
-    for (int k = 0; k < n; ++k) MarchFrom(i, tangents + 4 * k, bothWays);
+    for (int k = 0; k < n; ++k) MarchFrom(i, tangents + 4 * k, bothWays, byPlace);
     if (n == 1) MarchBesideBorder(i, tangents, bothWays, before);
-    if (n == 1 && !isContact) MarchBelowCreases(i);
+    if (n == 1 && !isContact) MarchBelowCreases(i, byPlace);
   }
   // Marches end at creases.
-  VekPlacesInSpace knownEnds;
+  VekPlacesInSpace knownEnds, usable;
+  std::vector<size_t> ranks;  // of the usable starts
+  for (size_t i = 0; i < inits_->starts.size() && !pair.creases.empty(); ++i)
+    if (inits_->starts[i].isUsable) usable.Add(pair.EvalPoint(inits_->starts[i].x)), ranks.push_back(i);
   for (size_t i = 0; i < state_->curves.size() && !pair.creases.empty(); ++i)
     for (const bool isStart : {true, false}) {
       double end[4];
       state_->curves[i]->GetExtremity(isStart, end);
-      if (std::any_of(inits_->starts.begin(), inits_->starts.end(), [&](const VekSurSurInits::Start& start) {
-            return start.isUsable && pair.IsSamePlace(start.x, end);
-          }))
-        continue;
+      bool isAtStart = false;
+      usable.VisitNear(pair.EvalPoint(end), kSurelyApart * pair.resolution,
+                       [&](size_t k) { isAtStart |= pair.IsSamePlace(inits_->starts[ranks[k]].x, end); });
+      if (isAtStart) continue;
       const size_t known = state_->curves.size();
       GoOnBeyondCrease(end, knownEnds);
       for (size_t k = known; k < state_->curves.size(); ++k) {  // they run the same way
@@ -307,14 +330,14 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
 
 // A start on a crease belongs to the part of the surface that begins there. From it curves also leave into the parts
 // that end there, in their own directions.
-void VekIntersectionSurSurWithInits::MarchBelowCreases(size_t init) {
+void VekIntersectionSurSurWithInits::MarchBelowCreases(size_t init, VekCurvesByPlace& byPlace) {
   for (const VekCrease& crease : RequireWidePair()->creases) {
     double& at = inits_->starts[init].x[crease.k];
     if (at != crease.value) continue;
     double tangents[4 * 3];
     bool bothWays;
     at = std::nextafter(crease.value, -1e300);
-    if (ComputeTangents(init, tangents, bothWays) == 1) MarchFrom(init, tangents, bothWays);
+    if (ComputeTangents(init, tangents, bothWays) == 1) MarchFrom(init, tangents, bothWays, byPlace);
     at = crease.value;
   }
 }
@@ -437,7 +460,8 @@ bool VekIntersectionSurSurWithInits::MarchFromPole(size_t init) {
   return start.isPole;
 }
 
-void VekIntersectionSurSurWithInits::MarchFrom(size_t init, const double* tangent, bool bothWays) {
+void VekIntersectionSurSurWithInits::MarchFrom(size_t init, const double* tangent, bool bothWays,
+                                               VekCurvesByPlace& byPlace) {
   const VekSurSurPair& pair = *RequireWidePair();
   const VekSurSurInits::Start& start = inits_->starts[init];
   const bool isSingular = pair.system->IsSingularPoint(start.x);
@@ -445,10 +469,11 @@ void VekIntersectionSurSurWithInits::MarchFrom(size_t init, const double* tangen
   for (int k = 0; k < 4; ++k) ways[0][k] = tangent[k], ways[1][k] = -tangent[k];
   if (bothWays && LeavesDomain(pair, start.x, ways[0])) std::swap(ways[0], ways[1]);
   bool isOpen[2];
+  const std::vector<size_t> near = byPlace.FindThrough(start.x, pair.EvalPoint(start.x));
   for (int i = 0; i < 2; ++i)
-    isOpen[i] = (i == 0 || bothWays) &&
-                std::none_of(state_->curves.begin(), state_->curves.end(),
-                             [&](VekSurSurCurveRef& c) { return IsFollowed(*c.Get(), start.x, ways[i], isSingular); });
+    isOpen[i] = (i == 0 || bothWays) && std::ranges::none_of(near, [&](size_t k) {
+                  return IsFollowed(*state_->curves[k].Get(), start.x, ways[i], isSingular);
+                });
   const size_t before = state_->curves.size();
   const auto march = [&](const double* way, bool isJoined) {
     auto* const point = new VekSurSurResultPoint(GetFactory(), state_->configuration.Get(), state_->surfaces[0],
@@ -492,9 +517,11 @@ void VekIntersectionSurSurWithInits::MarchFrom(size_t init, const double* tangen
 // cut, until what lies there is gone.
 void VekIntersectionSurSurWithInits::KeepBetweenInits() {
   const VekSurSurPair& pair = *RequireWidePair();
+  const std::vector<std::vector<size_t>> startsNear = FindStartsNear(*state_, *inits_, pair);
   for (bool isChanged = true; isChanged;) {
     isChanged = false;
-    for (VekSurSurCurveRef& curve : state_->curves) {
+    for (size_t rank = 0; rank < state_->curves.size(); ++rank) {
+      VekSurSurCurveRef& curve = state_->curves[rank];
       const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(curve->GetDefinitionPoints());
       if (!track || curve->_RemovalMark || curve->IsTangentResultCurve()) continue;
       const int last = track->GetNumberOfPoints() - 1;
@@ -503,8 +530,8 @@ void VekIntersectionSurSurWithInits::KeepBetweenInits() {
         const double* x;  // null: the end stays
       } cuts[2] = {{static_cast<double>(last) + 1, nullptr}, {-1, nullptr}};
       bool isHeld[2] = {};
-      for (const VekSurSurInits::Start& start : inits_->starts) {
-        if (!start.isUsable) continue;
+      for (const size_t i : startsNear[rank]) {
+        const VekSurSurInits::Start& start = inits_->starts[i];
         for (const bool isLast : {false, true})
           isHeld[isLast] |= pair.IsSamePlace(start.x, (*track)[isLast ? last : 0]);
         double position;
@@ -570,9 +597,9 @@ void VekIntersectionSurSurWithInits::ComputeIndexes() {
   const VekSurSurPair& pair = *RequireWidePair();
   inits_->visits.clear();
   state_->numberOfIndexes = std::max(state_->numberOfIndexes, inits_->GetNumberOfInits());
-  std::vector<VekMathPoint> places;
-  for (const VekSurSurInits::Start& start : inits_->starts) places.push_back(pair.EvalPoint(start.x));
-  for (VekSurSurCurveRef& curve : state_->curves) {
+  const std::vector<std::vector<size_t>> startsNear = FindStartsNear(*state_, *inits_, pair);
+  for (size_t rank = 0; rank < state_->curves.size(); ++rank) {
+    VekSurSurCurveRef& curve = state_->curves[rank];
     if (curve->IsTangentResultCurve()) {  // such a curve keeps its starting points, and its ends have their numbers
       static_cast<VekSurSurTgResultCurve*>(curve.Get())->GetInitNumbers(inits_->visits.emplace_back().numbers);
       continue;
@@ -581,9 +608,8 @@ void VekIntersectionSurSurWithInits::ComputeIndexes() {
     const double last = track.GetNumberOfPoints() - 1;
     std::vector<std::pair<double, int>> met;
     bool isMet[2] = {};
-    for (size_t i = 0; i < inits_->starts.size(); ++i) {
+    for (const size_t i : startsNear[rank]) {
       const VekSurSurInits::Start& start = inits_->starts[i];
-      if (!start.isUsable || !curve->MayContain(start.x, places[i])) continue;
       const auto isAt = [&](const double* x) {
         return start.isPole ? pair.IsSamePoint(start.x, x) : pair.IsSamePlace(start.x, x);
       };

@@ -6,6 +6,7 @@
 #include "VekMathVector.h"
 #include "VekMoveAcross.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPlacesInSpace.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -186,6 +187,8 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
   const bool movesBoth = inits_->signs.size() == 2 &&
                          std::none_of(inits_->signs.begin(), inits_->signs.end(), isBent) &&
                          (isRecent ? inits_->spec == SpecFillet : inits_->spec != SpecInterOp);
+  VekPlacesInSpace places;
+  std::vector<size_t> ranks;  // of the starts there
   for (int i = 0; i < inits_->GetNumberOfInits(); ++i) {
     const auto rank = static_cast<size_t>(i);
     VekSurSurInits::Start start{
@@ -229,7 +232,13 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
     if (start.isUsable) MoveToCrease(pair, start.x);
     start.isDone = inits_->contacts[rank] == VekSurSurInits::OnContact;
     // Drops a start that is given twice. A plain start replaces an exit.
-    for (size_t j = 0; j < rank && start.isUsable; ++j) {
+    constexpr double kNear = 10;  // in resolutions: surely another place
+    const VekMathPoint place = pair.EvalPoint(start.x);
+    std::vector<size_t> known;
+    if (start.isUsable) places.VisitNear(place, kNear * pair.resolution, [&](size_t j) { known.push_back(ranks[j]); });
+    std::ranges::sort(known);
+    for (const size_t j : known) {
+      if (!start.isUsable) break;
       VekSurSurInits::Start& other = inits_->starts[j];
       const bool isExit = start.sign == VekIntersectionSignExit, wasExit = other.sign == VekIntersectionSignExit;
       const bool hasSameTangent =
@@ -241,5 +250,6 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
     }
     inits_->places.AddPoint(start.x);
     inits_->starts.push_back(start);
+    if (start.isUsable) places.Add(place), ranks.push_back(rank);
   }
 }

@@ -28,6 +28,21 @@ VekCurvesByPlace::Reach VekCurvesByPlace::Measure(VekSurSurResultCurve& curve) {
   return reach;
 }
 
+std::vector<size_t> VekCurvesByPlace::FindThrough(const double* uvrs, const VekMathPoint& point) {
+  std::vector<size_t> found = Find([&](const Reach& reach) { return reach.Holds(uvrs); });
+  if (curves_.empty()) return found;
+  for (; ends_.GetSize() < 2 * curves_.size();) {
+    VekMathPoint start, end;
+    curves_[ends_.GetSize() / 2]->GetExtremityPoints3D(start, end);
+    ends_.Add(start), ends_.Add(end);
+  }
+  constexpr double kNear = 10;  // in resolutions: surely another place
+  ends_.VisitNear(point, kNear * curves_[0]->GetPair().resolution, [&](size_t end) { found.push_back(end / 2); });
+  std::ranges::sort(found);
+  found.erase(std::unique(found.begin(), found.end()), found.end());
+  return found;
+}
+
 void VekCurvesByPlace::AddNew() {
   while (reaches_.size() < curves_.size()) {
     size_t first = reaches_.size();

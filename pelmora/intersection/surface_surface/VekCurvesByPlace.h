@@ -4,10 +4,11 @@
 #include <vector>
 
 #include "VekBoundTree.h"
+#include "VekPlacesInSpace.h"
 #include "VekSurSurCurveRef.h"
 
 // Intersection curves by where they lie in the unknowns: a place is compared with those near by, instead of with all.
-// Curves may be cut and added meanwhile, but not removed.
+// Curves may be cut and added meanwhile, but only those be removed that were added since the last question.
 class VekCurvesByPlace {
  public:
   struct Reach {  // no place outside lies on the curve, nor on a part of it
@@ -26,6 +27,8 @@ class VekCurvesByPlace {
     for (const Tree& part : trees_) part.tree.VisitWhere(passes, [&](size_t i) { found.push_back(part.first + i); });
     return found;
   }
+  // The ranks of the curves that may contain a place of both surfaces (VekSurSurResultCurve::MayContain), rising.
+  std::vector<size_t> FindThrough(const double* uvrs, const VekMathPoint& point);
 
  private:
   void AddNew();
@@ -38,4 +41,5 @@ class VekCurvesByPlace {
     VekBoundTree<Reach> tree;
   };
   std::vector<Tree> trees_;
+  VekPlacesInSpace ends_;  // two of each curve
 };

@@ -137,7 +137,8 @@ class Joint {
   std::vector<Pieces> JoinLines(const Pieces& pieces) const;
   bool IsAtCrease(const Place& x) const;
   bool AreOnOneBorder(const Piece& a, const Piece& b) const;
-  bool IsStraight(const Piece* first, const Piece* last) const;
+  static constexpr double kStraight = 0.5;
+  bool IsStraight(const Piece* first, const Piece* last, double allowed = kStraight) const;
   std::vector<Curve> MakeCurves(const Pieces& row) const;
   Curve MakeCurve(const Piece& first, const Piece& last, bool isStraight) const;
   Curve JoinCurves(const std::vector<Curve>& curves) const;
@@ -266,10 +267,13 @@ Pieces Joint::FindLines() const {
 
 // Other curves pass over faint folds, too, and end at creases.
 bool Joint::IsAtCrease(const Place& x) const {
-  return std::ranges::any_of(pair_.creases, [&](const VekCrease& crease) {
-    const size_t k = static_cast<size_t>(crease.k);
-    return std::fabs(x[k] - crease.value) <= pair_.resolution / pair_.speed[k];
-  });
+  bool isAtCrease = false;
+  for (size_t k = 0; k < 4; ++k) {
+    const double near = pair_.resolution / pair_.speed[k];
+    pair_.creaseValues[k].VisitNear(x[k], 2 * near,
+                                    [&](size_t i) { isAtCrease |= std::fabs(x[k] - pair_.creases[i].value) <= near; });
+  }
+  return isAtCrease;
 }
 
 // Whether they run along one border of a surface.
@@ -293,9 +297,11 @@ std::vector<Pieces> Joint::JoinLines(const Pieces& pieces) const {
     if (isUsed[start]) continue;
     isUsed[start] = true;
     Pieces row = {pieces[start]};
+    Pieces before;  // the nearest first
+    const auto getFirst = [&]() -> const Piece& { return before.empty() ? row.front() : before.back(); };
     for (const bool isForward : {true, false})
       for (bool isEnd = false; !isEnd;) {
-        const size_t at = isForward ? row.back().to : row.front().from;
+        const size_t at = isForward ? row.back().to : getFirst().from;
         const auto [first, last] = ends.equal_range(at);
         isEnd = true;
         if (std::distance(first, last) != 2) break;
@@ -304,21 +310,21 @@ std::vector<Pieces> Joint::JoinLines(const Pieces& pieces) const {
         Piece piece = pieces[next];
         if ((isForward ? piece.from : piece.to) != at)
           std::swap(piece.from, piece.to), std::swap(piece.start, piece.end);
-        const Piece joined[2] = {isForward ? row.back() : piece, isForward ? piece : row.front()};
+        const Piece joined[2] = {isForward ? row.back() : piece, isForward ? piece : getFirst()};
         if (!pair_.IsSamePlace(joined[0].end.data(), joined[1].start.data()) ||
             (IsAtCrease(joined[0].end) && !IsStraight(joined, joined + 1) && !AreOnOneBorder(joined[0], joined[1])))
           break;
         isUsed[next] = true, isEnd = false;
-        row.insert(isForward ? row.end() : row.begin(), piece);
+        (isForward ? row : before).push_back(piece);
       }
+    row.insert(row.begin(), before.rbegin(), before.rend());
     rows.push_back(row);
   }
   return rows;
 }
 
-// Whether one line in both parameter planes stands for a row of pieces.
-bool Joint::IsStraight(const Piece* first, const Piece* last) const {
-  constexpr double kStraight = 0.5;  // in resolutions
+// Whether one line in both parameter planes stands for a row of pieces. `allowed` is in resolutions.
+bool Joint::IsStraight(const Piece* first, const Piece* last, double allowed) const {
   const Place &from = first->start, &to = last->end;
   const auto isOn = [&](const Piece& piece, const Place& x) {
     double along = 0, square = 0;
@@ -328,7 +334,7 @@ bool Joint::IsStraight(const Piece* first, const Piece* last) const {
     }
     for (size_t k = 0; k < 4; ++k)
       if (std::fabs(std::lerp(from[k], to[k], along / square) - x[k]) * piece.cells.GetSpeed(k) >
-          kStraight * pair_.resolution)
+          allowed * pair_.resolution)
         return false;
     return true;
   };
@@ -344,6 +350,14 @@ std::vector<Curve> Joint::MakeCurves(const Pieces& row) const {
   for (size_t i = 0; i < row.size();) {
     size_t last = i;
     const bool isStraight = IsStraight(&row[i], &row[i]);
+    // Where a long row is much straighter than it need be, so are all of its beginnings.
+    constexpr double kSurely = kStraight / 8;
+    size_t step = 1;
+    for (bool grows = true; isStraight && step > 0; step = grows ? 2 * step : step / 2)
+      if (last + step < row.size() && IsStraight(&row[i], &row[last + step], kSurely))
+        last += step;
+      else
+        grows = false;
     while (isStraight && last + 1 < row.size() && IsStraight(&row[i], &row[last + 1])) ++last;
     curves.push_back(MakeCurve(row[i], row[last], isStraight));
     i = last + 1;

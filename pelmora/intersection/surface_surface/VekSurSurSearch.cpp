@@ -119,8 +119,9 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
   if (foldTest_) return false;
   const int side = k / 2;
   Sheet &line = GetLine(k, value), &other = *sheets_[1 - side];
-  std::vector<VekBoxTree::Pair> pairs = nearLine_, next;
-  if (pairs.empty()) return false;
+  if (nearLine_.empty()) return false;
+  std::vector<Pair> pairs, next;  // of the line and the other surface
+  for (const VekBoxTree::Pair& near : nearLine_) pairs.push_back({near.first, near.second});
   double whole = 0;
   for (int i = 0; i < line.GetSize(); ++i) whole += 2 * std::max(line[i].size[0], line[i].size[1]);
   // Shorter stretches are mostly where a border crosses the other surface at a small angle, or touches it. But there
@@ -144,20 +145,21 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
   std::vector<int> cells;  // of the line, that are near the other surface
   for (size_t most = 60; pairs.size() <= mostPairs;) {
     bool isDone = true;
+    ForgetOthers(line, other, pairs);
     next.clear(), cells.clear();
-    for (const VekBoxTree::Pair& pair : pairs) {
-      const Cell &a = line[pair.first], &b = other[pair.second];
+    for (const Pair& pair : pairs) {
+      const Cell &a = line[pair.a], &b = other[pair.b];
       if (AreApart(a, b, pair_.resolution) || CrossesSteeply(a, b, {k, value}, smallSize)) continue;
-      cells.push_back(pair.first);
+      cells.push_back(pair.a);
       const double sizeA = std::max(a.size[0], a.size[1]), sizeB = std::max(b.size[0], b.size[1]);
       if (std::max(sizeA, sizeB) <= smallSize) {
         next.push_back(pair);
         continue;
       }
       isDone = false;
-      const int child = sizeA >= sizeB ? line.GetChildren(pair.first) : other.GetChildren(pair.second);
+      const int child = sizeA >= sizeB ? line.GetChildren(pair.a) : other.GetChildren(pair.b);
       for (const int half : {child, child + 1})
-        next.push_back(sizeA >= sizeB ? VekBoxTree::Pair{half, pair.second} : VekBoxTree::Pair{pair.first, half});
+        next.push_back(sizeA >= sizeB ? Pair{half, pair.b} : Pair{pair.a, half});
     }
     pairs.swap(next);
     std::sort(cells.begin(), cells.end());
@@ -330,10 +332,22 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
     if (EndsAtContinuum(descent)) break;
     if (isOnLine && descent.next.size() > mostPairsOnLine) RaiseDegenerate();
     pairs.swap(descent.next);
+    ForgetOthers(first, second, pairs, descent.close);
   }
   if (!descent.close.empty()) FindApproaches(first, second, std::move(descent.close));
   if (isOnLine) nearLength_ = hasContinuum_ ? kUnknown : descent.nearLength;
   return std::move(descent.finds);
+}
+
+void VekSurSurSearch::ForgetOthers(Sheet& first, Sheet& second, const std::vector<Pair>& open,
+                                   const std::vector<Pair>& close) {
+  for (Sheet* const sheet : {&first, &second}) {
+    if (!sheet->HasMany()) continue;
+    std::vector<int> needed;
+    for (const std::vector<Pair>* const pairs : {&open, &close})
+      for (const Pair& pair : *pairs) needed.push_back(sheet == &first ? pair.a : pair.b);
+    sheet->KeepOnly(needed);
+  }
 }
 
 // Drops the pair, adds the place that it holds, or leaves its halves to the next round.
@@ -506,6 +520,7 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
       }
     }
     pairs.swap(next);
+    ForgetOthers(first, second, pairs);
     if (pairs.size() <= kFewPairs || pairs.size() < next.size()) continue;
     std::erase_if(pairs, [&](const Pair& pair) {
       VekMathInterruption::Check();

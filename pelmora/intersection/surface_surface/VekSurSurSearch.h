@@ -91,6 +91,8 @@ class VekSurSurSearch {
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
   struct Descent;  // the state of a search
   void Examine(const Pair& pair, Descent& descent);
+  // Between the rounds of a search: gives up parts that are in none of these pairs, when there are many.
+  void ForgetOthers(Sheet& first, Sheet& second, const std::vector<Pair>& open, const std::vector<Pair>& close = {});
   bool EndsAtContinuum(Descent& descent);
   void AddPlaceOfSmallest(const Cell& a, const Cell& b, const Condition& condition, std::vector<Find>& finds);
   void AddPlaceOfLine(const double* x, double near, std::vector<Find>& finds) const;

@@ -1,13 +1,16 @@
 #pragma once
 
+#include <atomic>
 #include <map>
 #include <memory>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
 #include "VekGeometry.h"
 #include "VekGeometryUse.h"
 #include "VekLists.h"
+#include "VekPublished.h"
 
 // A topological body: faces with loops of edges, or wires. It is put together by the Add operations; there are no
 // boolean operations.
@@ -21,7 +24,8 @@ class PELMORA_EXPORT VekBody : public VekGeometry {
   VekDomain* GetDomain(int rank) const;  // from 1
   void GetDomains(int dimension, VekListPtrVekDomain& domains) const;
   void GetFaces(VekListPtrVekFace& faces) const;
-  VekDomain* AddDomain(int dimension);  // 2: of faces, 1: of edges
+  void GetFacesAround(const VekEdge* edge, VekListPtrVekFace& faces) const;  // appends them, in the order of the body
+  VekDomain* AddDomain(int dimension);                                       // 2: of faces, 1: of edges
   // 0 when every loop closes within the gaps of its edges and every face has one outer loop, else the number of faults.
   int Close();
 
@@ -40,4 +44,8 @@ class PELMORA_EXPORT VekBody : public VekGeometry {
   Edges& GetEdges();              // made on first need; whoever adds an edge to the body adds it here, too
   std::vector<VekGeometryUse<VekDomain>> domains_;
   std::unique_ptr<Edges> edges_;
+  // Made by the second question after a change: a host may change the body and ask in turn.
+  using FacesOfEdges = std::unordered_map<const VekEdge*, std::vector<VekFace*>>;
+  VekPublished<FacesOfEdges> facesOfEdges_;
+  mutable std::atomic<bool> wasAsked_{false};
 };

@@ -260,12 +260,13 @@ VekGeometry* VekCloneWork::Reshape(const VekGeometry* object, int mode) {
   VekGeoFactory* const factory = VekGeometryContainer::Of(target)->GetFace(mode);
   if (IsCurve(object)) return VekCreateStretchedCurve(factory, static_cast<const VekCurve*>(object), image.map);
   // The image stands on a copy of the surface, so that it is its own and in its own container.
+  const bool isKnown = unmoved.count(object) > 0;
   VekCloneWork plain(target);
-  plain.images = unmoved;
+  plain.images = std::move(unmoved);  // handed back below; an error ends this work, too
   plain.added.push_back(object);
   plain.Run();
   VekSurface* const reference = static_cast<VekSurface*>(plain.Find(object));
-  if (!unmoved.count(object)) reference->SetMode(VekOzmImplicit);
+  if (!isKnown) reference->SetMode(VekOzmImplicit);
   unmoved = std::move(plain.images);
   VekSurface* carrier = nullptr;
   try {

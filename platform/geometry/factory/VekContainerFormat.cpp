@@ -43,9 +43,6 @@ enum ChunkKind : uint32_t {
 // removed with mode 1.
 constexpr uint8_t kPending = 0x80, kCascades = 0x40;
 enum AttributeForm : uint8_t { kStreamed = 1, kLink = 2 };
-// An object is evaluated through what it is built on, each level inside the next: deeper chains would exhaust the
-// stack.
-constexpr int kMostLevels = 1000;
 
 class ObjectSink final : public VekByteSink {
  public:
@@ -172,31 +169,6 @@ std::vector<uint8_t> WriteAttributes(const std::vector<const VekGeometry*>& obje
 
 }  // namespace
 
-namespace {
-
-// Nor may chains too deep to be read be written. The objects come each after what it is built on.
-void CheckLevels(const std::vector<const VekGeometry*>& objects) {
-  struct Levels final : VekReferenceVisitor {
-    void Part(const VekGeometry* object) override {
-      if (!object) return;
-      const auto found = known.find(object);
-      below = std::max(below, found == known.end() ? 1 : found->second);
-    }
-    void Basis(const VekGeometry* object) override { Part(object); }
-    std::unordered_map<const VekGeometry*, int> known;
-    int below = 0;
-  } levels;
-  for (const VekGeometry* const object : objects) {
-    levels.below = 0;
-    object->VisitReferences(levels);
-    if (levels.below >= kMostLevels)
-      VekGeometricObjectsInputError::Raise("Objects stand on each other in too many levels to be written");
-    levels.known[object] = levels.below + 1;
-  }
-}
-
-}  // namespace
-
 uint32_t VekWrittenObjects::Find(const VekGeometry* object) const {
   const auto found = tags_.find({VekGeometryContainer::Holding(object), object->GetPersistentTag()});
   return found == tags_.end() ? 0 : found->second;
@@ -226,7 +198,7 @@ std::vector<uint8_t> VekWriteBlock(const std::vector<const VekGeometry*>& roots,
   const std::vector<const VekGeometry*> objects =
       VekCollectClosure(roots, [&](const VekGeometry* object, bool) { return written.Find(object) != 0; });
 
-  CheckLevels(objects);
+  VekGeometryContainer::RequireLevels(objects);  // changes in place can join two chains; none could be read again
 
   BlockWriter out;
   out.bytes.resize(kHeaderLength);
@@ -368,8 +340,6 @@ class BlockReader final : public VekGeometrySource {
   VekGeometry* Find(uint32_t recordedTag) override {
     const auto found = read_.objects.find(recordedTag);
     if (found == read_.objects.end() || found->second->GetState() != 0) return nullptr;  // removed meanwhile
-    const auto level = levels_.find(found->second);
-    levelBelow_ = std::max(levelBelow_, level == levels_.end() ? 1 : level->second);
     return found->second;
   }
 
@@ -439,7 +409,6 @@ class BlockReader final : public VekGeometrySource {
     offset = record.GetOffset();
     version = dataVersion;
     factory = read_.container->GetFace(mode);
-    levelBelow_ = 0;
     VekGeometryReader reader(*this);
     VekGeometry* const object = kind->read(reader);
     // A replay may have made an object of its own between two blocks: then the recorded tag is taken.
@@ -450,8 +419,6 @@ class BlockReader final : public VekGeometrySource {
     madeTags_.insert(recorded);
     if (stored & kPending) removed_.emplace_back(object, stored & kCascades ? 1 : 0);
     read_.objects[recorded] = object;
-    if (levelBelow_ >= kMostLevels) record.Fail("objects stand on each other in too many levels");
-    levels_[object] = levelBelow_ + 1;
     if (object->IsATypeOf(VekCurve::kType)) {
       VekCurve* const curve = static_cast<VekCurve*>(object);
       if (const VekCrvLimits limits = reader.Limits(curve); !limits.IsEmpty()) {
@@ -490,11 +457,9 @@ class BlockReader final : public VekGeometrySource {
 
   VekReadObjects& read_;
   bool opened_ = false, hasRoots_ = false;
-  int levelBelow_ = 0;
   std::vector<std::pair<uint32_t, VekGeometry*>> made_;
   std::unordered_set<uint32_t> madeTags_;
   std::vector<std::pair<VekGeometry*, int>> removed_;
-  std::map<const VekGeometry*, int> levels_;
   std::vector<VekGeometry*> roots_;
 };
 

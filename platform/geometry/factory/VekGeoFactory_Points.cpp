@@ -6,6 +6,7 @@
 #include "VekCreationChecks.h"
 #include "VekEdgeCurve.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekGeometryContainer.h"
 #include "VekMacroPoint.h"
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
@@ -69,8 +70,8 @@ VekPointOnEdgeCurve* VekGeoFactory::CreatePointOnEdgeCurve(int n, VekCurve** cur
         if (curves[i] != candidate && !candidate->IsOwning(curves[i])) return false;
       return true;
     };
-    for (VekGeometry* object = nullptr; (object = Next(object, VekEdgeCurve::kType));)
-      if (holdsAll(static_cast<VekEdgeCurve*>(object))) edge = static_cast<VekEdgeCurve*>(object);
+    VekGeometryContainer* const container = VekGeometryContainer::Of(this);
+    edge = container->GetEdgeCurves().FindNewest(*container, curves[0], holdsAll);
     if (!edge) VekGeometricObjectsInputError::Raise("No edge curve holds the curves of the point");
   }
   if (!Belongs(this, edge)) return nullptr;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <new>
+#include <unordered_set>
 
 #include "VekClosure.h"
 #include "VekGeoFactory.h"
@@ -152,9 +153,15 @@ void VekGeometry::SettleLocks() const {
       bool NoteAnother(const VekGeometry* target) const {
         try {
           if (!object->lockedMore_) object->lockedMore_ = std::make_unique<std::vector<const VekGeometry*>>();
-          for (const VekGeometry* const known : *object->lockedMore_)
-            if (known == target) return false;
-          object->lockedMore_->push_back(target);
+          std::vector<const VekGeometry*>& more = *object->lockedMore_;
+          constexpr size_t kFew = 16;
+          if (more.size() <= kFew) {
+            if (std::find(more.begin(), more.end(), target) != more.end()) return false;
+          } else {
+            if (known.empty()) known.insert(more.begin(), more.end());
+            if (!known.insert(target).second) return false;
+          }
+          more.push_back(target);
           return true;
         } catch (const std::bad_alloc&) {
           return false;
@@ -162,6 +169,7 @@ void VekGeometry::SettleLocks() const {
       }
       void Basis(const VekGeometry* target) override { Part(target); }
       const VekGeometry* object;
+      mutable std::unordered_set<const VekGeometry*> known;  // the same as the list, once that is long
     } locker(this);
     VisitReferences(locker);
     settling_.store(0, std::memory_order_release);
@@ -185,10 +193,15 @@ void VekGeometry::RequireBasis(const VekGeometry* basis) const {
   if (!basis) return;
   if (basis->GetState() != 0 || basis->holder_ != holder_)
     VekGeometricObjectsInputError::Raise("An object can only be put onto a living one of its container");
-  const std::vector<const VekGeometry*> below =
-      VekCollectClosure({basis}, [](const VekGeometry*, bool) { return false; });
-  if (std::find(below.begin(), below.end(), this) != below.end())
+  std::vector<const VekGeometry*> chain = VekCollectClosure({basis}, [](const VekGeometry*, bool) { return false; });
+  if (std::find(chain.begin(), chain.end(), this) != chain.end())
     VekGeometricObjectsInputError::Raise("An object cannot stand on itself");
+  chain.push_back(this);
+  VekGeometryContainer::RequireLevels(chain);
+  const int above = std::min(basis->levels_.load(std::memory_order_relaxed) + 1, +VekGeometryContainer::kManyLevels);
+  levels_.store(std::max(VekGeometryContainer::CountLevels(this), static_cast<uint8_t>(above)),
+                std::memory_order_relaxed);
+  if (holder_) VekGeometryContainer::Of(holder_)->GetEdgeCurves().NoteBasis(this, basis);
 }
 
 // --- attributes

@@ -100,8 +100,8 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
   // Before this object is put onto another basis, which may have changed less often: a counter that includes the basis
   // must go on growing.
   void TakeOverChanges(unsigned ofFormerBasis) { changes_.fetch_add(ofFormerBasis, std::memory_order_acq_rel); }
-  // Before an object is put onto something new: an input error when that was removed, lives in another container, or
-  // is built on this object itself.
+  // Before an object is put onto something new: an input error when that was removed, lives in another container, is
+  // built on this object itself, or stands on too many others in a row.
   void RequireBasis(const VekGeometry* basis) const;
   virtual void OnUnlocked() const {}  // the last lock ended: functions retired since may be freed
 
@@ -121,6 +121,7 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
   uint8_t mode_ = VekOzmExplicit;
   uint8_t cascades_ = 0;                         // removed with mode 1
   mutable std::atomic<uint8_t> settling_{0};     // a spin lock around the next two
+  mutable std::atomic<uint8_t> levels_{1};       // in which objects stand on each other, up to this one; 255: or more
   mutable const VekGeometry* locked_ = nullptr;  // what this object holds a lock on: the first, and the others
   mutable std::unique_ptr<std::vector<const VekGeometry*>> lockedMore_;
   std::unique_ptr<VekGeometryAttributes> attributes_;  // null without any

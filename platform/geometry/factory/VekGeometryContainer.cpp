@@ -1,12 +1,17 @@
 #include "VekGeometryContainer.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <deque>
 #include <limits>
 #include <mutex>
 #include <new>
+#include <unordered_map>
 #include <vector>
 
+#include "VekBody.h"
+#include "VekCell.h"
+#include "VekClosure.h"
 #include "VekDisplayTable.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryAttributes.h"
@@ -97,16 +102,55 @@ void VekGeometryContainer::SetScale(double scale, double resolution) {
   implicit_.Refresh(), explicit_.Refresh();
 }
 
+uint8_t VekGeometryContainer::CountLevels(const VekGeometry* object) {
+  struct Levels final : VekReferenceVisitor {
+    void Part(const VekGeometry* target) override {
+      if (target) below = std::max(below, target->levels_.load(std::memory_order_relaxed));
+    }
+    void Basis(const VekGeometry* target) override { Part(target); }
+    uint8_t below = 0;
+  } levels;
+  object->VisitReferences(levels);
+  return levels.below < kManyLevels ? static_cast<uint8_t>(levels.below + 1) : kManyLevels;
+}
+
+void VekGeometryContainer::RequireLevels(const std::vector<const VekGeometry*>& objects) {
+  struct Levels final : VekReferenceVisitor {
+    void Part(const VekGeometry* object) override {
+      if (!object) return;
+      const auto found = known.find(object);
+      below = std::max(below, found == known.end() ? 1 : found->second);
+    }
+    void Basis(const VekGeometry* object) override { Part(object); }
+    std::unordered_map<const VekGeometry*, int> known;
+    int below = 0;
+  } levels;
+  for (const VekGeometry* const object : objects) {
+    levels.below = 0;
+    object->VisitReferences(levels);
+    if (levels.below >= kMostLevels && !object->IsATypeOf(VekCell::kType) && !object->IsATypeOf(VekBody::kType))
+      VekGeometricObjectsInputError::Raise("Objects stand on each other in too many levels");
+    levels.known[object] = levels.below + 1;
+  }
+}
+
 void VekGeometryContainer::Adopt(VekGeometry* object, int mode, uint32_t tag) {
   object->mode_ = static_cast<uint8_t>(mode);
   VekGeometryPool::MarkLive(object);
   try {
+    const uint8_t levels = CountLevels(object);
+    if (levels == kManyLevels) [[unlikely]]
+      RequireLevels(VekCollectClosure({object}, [](const VekGeometry*, bool) { return false; }));
+    object->levels_.store(levels, std::memory_order_relaxed);
     object->tag_ = tag;
-    if (tag != 0)
+    if (tag != 0) {
       index_->Insert(tag, object);
-    else
+      edgeCurves_.NoteInserted(tag);
+      if (tag <= leading_) leading_ = 0;
+    } else {
       index_->Append(object, object->tag_, vekRunOfThread.model == this ? vekRunOfThread.number : 0);
-  } catch (...) {  // out of memory: an object that is in no list would be lost, and hold what it is built on
+    }
+  } catch (...) {  // an object that is in no list would be lost, and hold what it is built on
     delete object;
     throw;
   }
@@ -172,10 +216,14 @@ void VekGeometryContainer::Bury(VekGeometry* object) {
 
 VekGeometry* VekGeometryContainer::Next(const VekGeometry* previous, unsigned typeId, int withImplicit) const {
   if (!index_) return nullptr;
-  uint32_t tag = previous ? previous->tag_ : 0;
-  for (; VekGeometry* const object = index_->After(tag); tag = object->tag_)
-    if (!IsPending(object) && (withImplicit || object->IsExplicit()) && (!typeId || object->IsATypeOf(typeId)))
-      return object;
+  uint32_t leading = leading_, tag = previous ? previous->tag_ : leading;
+  bool isLeading = !previous;
+  for (; VekGeometry* const object = index_->After(tag); tag = object->tag_) {
+    if (IsPending(object)) continue;
+    if (isLeading && tag != leading) leading_.compare_exchange_strong(leading, tag);
+    isLeading = false;
+    if ((withImplicit || object->IsExplicit()) && (!typeId || object->IsATypeOf(typeId))) return object;
+  }
   return nullptr;
 }
 

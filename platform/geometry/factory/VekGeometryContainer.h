@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekEdgeCurveTable.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeometry.h"
@@ -46,7 +47,8 @@ class VekGeometryContainer {
   void SetScale(double scale, double resolution);
   void SetC1Modeler(int active) { shared_.c1Modeler_ = active; }
 
-  // tag 0: the next one. A given tag must be free.
+  // tag 0: the next one. A given tag must be free. An input error, which deletes the object, when it stands on too many
+  // others in a row.
   void Adopt(VekGeometry* object, int mode, uint32_t tag = 0);
   void Remove(VekGeometry* object, int mode);
   void Finish(VekGeometry* object);                           // the last hold on a removed object ended
@@ -57,6 +59,7 @@ class VekGeometryContainer {
   // when other threads remove them.
   std::vector<VekGeometryUse<const VekGeometry>> HoldExplicit();
   VekTagIndex& GetIndex() { return *index_; }
+  VekEdgeCurveTable& GetEdgeCurves() { return edgeCurves_; }
 
   VekDisplayTable* GetDisplay(bool make);
   static VekGeometryContainer* Holding(const VekGeometry* object) {  // null for what is in none
@@ -67,10 +70,19 @@ class VekGeometryContainer {
   static bool IsPending(const VekGeometry* object) { return !(object->holds_.load() & kAlive); }
   static int GetRemovalMode(const VekGeometry* object) { return object->cascades_; }  // that a pending one waits with
 
+  // Objects are evaluated, locked and bounded through what they are built on, each level inside the next: longer chains
+  // would exhaust the stack.
+  static constexpr int kMostLevels = 1000;
+  // Raises an error when one of the objects stands on too many others in a row. Each comes after what it is built on.
+  // Bodies and their cells may always stand on what there is: they add a few levels only.
+  static void RequireLevels(const std::vector<const VekGeometry*>& objects);
+  static uint8_t CountLevels(const VekGeometry* object);  // this one included; kManyLevels: so many or more
+
   [[noreturn]] static void FailOnClosed();
   static constexpr uint64_t kAlive = uint64_t{1} << 63, kLock = uint64_t{1} << 32, kUse = 1;
   static constexpr uint64_t kLocks = kAlive - kLock, kUses = kLock - 1;
   static constexpr int kBuildVersion = 1;
+  static constexpr uint8_t kManyLevels = 255;
 
  private:
   struct Closed;
@@ -81,6 +93,8 @@ class VekGeometryContainer {
   std::atomic<bool> open_{true};
   std::unique_ptr<VekGeometryPool> pool_;
   std::unique_ptr<VekTagIndex> index_;
+  VekEdgeCurveTable edgeCurves_;
+  mutable std::atomic<uint32_t> leading_{0};  // all objects up to this tag were removed, and wait for others at most
   std::unique_ptr<VekOzmObject> root_;
   VekOzmDocument* document_;
   VekRootSharedDataOzm shared_;

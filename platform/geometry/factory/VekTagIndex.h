@@ -41,7 +41,7 @@ class VekTagIndex {
     }
     const size_t i = Search(tag);
     if (i == entries_.size() || entries_[i].tag != tag) return;
-    entries_[i].object = nullptr;
+    entries_[i] = {tag, 1, nullptr};
     if (++dead_ * 2 > entries_.size() && dead_ > 64) {
       std::erase_if(entries_, [](const Entry& entry) { return !entry.object; });
       dead_ = 0;
@@ -59,7 +59,14 @@ class VekTagIndex {
     if (!late_.empty()) Merge();
     size_t i = hint_;  // a walk goes on where it stood
     if (i >= entries_.size() || entries_[i].tag != tag) i = tag == 0 ? 0 : Search(tag);
-    while (i < entries_.size() && (entries_[i].tag <= tag || !entries_[i].object)) ++i;
+    while (i < entries_.size() && (entries_[i].tag <= tag || !entries_[i].object)) {
+      const size_t start = i;
+      while (i < entries_.size() && !entries_[i].object) i += entries_[i].run;
+      if (i == start)
+        ++i;
+      else
+        entries_[start].run = static_cast<uint32_t>(i - start);
+    }
     if (i == entries_.size()) return nullptr;
     hint_ = i;
     return entries_[i].object;
@@ -93,7 +100,7 @@ class VekTagIndex {
 
  private:
   struct Entry {
-    uint32_t tag, run;
+    uint32_t tag, run;    // of a removed one: how many entries from here on are known to be removed, too
     VekGeometry* object;  // null: removed
   };
   class Guard {

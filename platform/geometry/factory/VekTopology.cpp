@@ -34,10 +34,7 @@ VekCurve* VekEdge::GetCurve(short* orientation) const {
 }
 VekPCurve* VekEdge::GetPCurve(const VekSurface* surface) const { return curve_->GetPCurve(surface); }
 void VekEdge::GetFaces(const VekBody* body, VekListPtrVekFace& faces) const {
-  VekListPtrVekFace all;
-  if (body) body->GetFaces(all);
-  for (int i = 1; i <= all.Size(); ++i)
-    if (all[i]->GetEdgeOrientation(this) != 0) faces.Append(all[i]);
+  if (body) body->GetFacesAround(this, faces);
 }
 void VekEdge::GetBoundingBox(VekMathBox& box) const {
   curve_->GetBoundingBox(VekCrvLimits(std::min(start_, end_), std::max(start_, end_)), box);
@@ -161,6 +158,7 @@ VekEdge* VekDomain::AddEdge(VekCurve* curve, const VekCrvParam& start, const Vek
     return Member{edge, orientation};
   });
   if (place) *place = edge;
+  if (body_) body_->facesOfEdges_.Take(), body_->wasAsked_ = false;
   MarkChanged();
   return edge;
 }
@@ -326,6 +324,28 @@ void VekBody::GetFaces(VekListPtrVekFace& faces) const {
   for (const VekDomain* const domain : domains_)
     for (const VekDomain::Member& member : domain->members_)
       if (member.cell->IsATypeOf(VekFace::kType)) faces.Append(static_cast<VekFace*>(member.cell.Get()));
+}
+void VekBody::GetFacesAround(const VekEdge* edge, VekListPtrVekFace& faces) const {
+  VekListPtrVekFace all;
+  if (!wasAsked_.exchange(true)) {
+    GetFaces(all);
+    for (int i = 1; i <= all.Size(); ++i)
+      if (all[i]->GetEdgeOrientation(edge) != 0) faces.Append(all[i]);
+    return;
+  }
+  const FacesOfEdges& known = facesOfEdges_.Get([&] {
+    auto made = std::make_unique<FacesOfEdges>();
+    GetFaces(all);
+    for (int i = 1; i <= all.Size(); ++i)
+      for (const VekDomain* const loop : all[i]->loops_)
+        for (const VekDomain::Member& member : loop->members_) {
+          std::vector<VekFace*>& around = (*made)[static_cast<const VekEdge*>(member.cell.Get())];
+          if (around.empty() || around.back() != all[i]) around.push_back(all[i]);
+        }
+    return made;
+  });
+  if (const auto found = known.find(edge); found != known.end())
+    for (VekFace* const face : found->second) faces.Append(face);
 }
 VekDomain* VekBody::AddDomain(int dimension) {
   VekDomain* domain = nullptr;

@@ -14,6 +14,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
+#include "VekPublished.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
@@ -31,22 +32,30 @@ struct VekMultiSurface::Grid {
   const Cell& At(int i, int j) const { return cells[size_t(i * count[1] + j)]; }
   // The cell that gives the widths of a column (direction 0) or a row.
   const Cell& Leader(int direction, int k) const { return direction == 0 ? At(k, 0) : At(0, k); }
-  double Start(int direction, int k) const {
-    double start = cells.empty() ? 0 : cells[0].low[direction];
-    for (int i = 0; i < k; ++i) start += Leader(direction, i).high[direction] - Leader(direction, i).low[direction];
-    return start;
+  // Where each column or row starts, and the last one ends.
+  const std::vector<double>& GetStarts(int direction) const {
+    return starts[direction].Get([&] {
+      auto sums = std::make_unique<std::vector<double>>();
+      sums->push_back(cells.empty() ? 0 : cells[0].low[direction]);
+      for (int k = 0; k < count[direction]; ++k)
+        sums->push_back(sums->back() + (Leader(direction, k).high[direction] - Leader(direction, k).low[direction]));
+      return sums;
+    });
   }
+  double Start(int direction, int k) const { return GetStarts(direction)[size_t(k)]; }
   // The column or row of a global value and its start.
   int Find(int direction, double value, double& start) const {
-    start = cells[0].low[direction];
-    int k = 0;
-    for (; k + 1 < count[direction]; ++k) {
-      const double next = start + Leader(direction, k).high[direction] - Leader(direction, k).low[direction];
-      if (value < next) break;
-      start = next;
-    }
-    return k;
+    const std::vector<double>& all = GetStarts(direction);
+    const auto next = std::upper_bound(all.begin() + 1, all.end() - 1, value);
+    start = *(next - 1);
+    return int(next - 1 - all.begin());
   }
+  void MarkChanged() {  // after a change of cells
+    for (const VekPublished<std::vector<double>>& outdated : starts) outdated.Take();
+  }
+
+ private:
+  VekPublished<std::vector<double>> starts[2];
 };
 
 namespace {
@@ -157,6 +166,7 @@ void VekMultiSurface::SetSurface(int i, int j, VekSurface* surface, const VekSur
   Grid::Cell& cell = grid_->At(i, j);
   cell.surface = surface;
   limits.GetExtremities(cell.low[0], cell.low[1], cell.high[0], cell.high[1]);
+  grid_->MarkChanged();
 }
 
 namespace {
@@ -349,6 +359,7 @@ void VekMultiSurface::ExtendLimits(double lowU, double lowV, double highU, doubl
       if (i == grid_->count[0] - 1) cell.high[0] += grown[2];
       if (j == grid_->count[1] - 1) cell.high[1] += grown[3];
     }
+  grid_->MarkChanged();
 }
 
 int VekMultiSurface::CanExtendLimits(double length, int parametric) const {

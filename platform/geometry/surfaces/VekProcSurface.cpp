@@ -100,6 +100,8 @@ int VekProcSurface::GetContinuityInPatch(int i, int j) const {
   int least = isOblique ? std::min(GetContinuityAcrossPatches(), 3) : 3, nU, nV;
   if (!isOblique && !support_->GetInnerLines(3).empty()) return least;
   support_->GetNumberOfPatches(nU, nV);
+  // A support of this kind answers alike for all its patches: asking each would take ever longer with every level.
+  if (support_->GetType() == kType && static_cast<const VekProcSurface*>(support_.Get())->kind_ == 2) nU = nV = 1;
   const VekSurParamReference* const below = support_->GetParamReference();
   const int firstU = below->GetAxisU() ? below->GetAxisU()->first : 1;
   const int firstV = below->GetAxisV() ? below->GetAxisV()->first : 1;
@@ -165,6 +167,20 @@ void Move(const VekMathTransformation& affine, int order, T* jet) {
 }
 }  // namespace
 
+// The support's patch under the middle of an own one: at its borders either side is wanted, as recorded. False when own
+// patches lie over several ones.
+bool VekProcSurface::LocateBelow(int i, int j, int& k, int& l) const {
+  const VekSurPatchAxis *const axisU = reference_->GetAxisU(), *const axisV = reference_->GetAxisV();
+  if (!axisU || !axisV) return false;
+  const auto middle = [](const VekSurPatchAxis& axis, int patch) {
+    const size_t rank = size_t(axis.Clamp(patch) - axis.first);
+    return 0.5 * (axis.ends[rank] + axis.ends[rank + 1]);
+  };
+  const double u = middle(*axisU, i), v = middle(*axisV, j);
+  support_->GetParamReference()->Locate(map_[0] * u + map_[2] * v + map_[4], map_[1] * u + map_[3] * v + map_[5], k, l);
+  return true;
+}
+
 void VekProcSurface::EvalJet(int i, int j, double u, double v, int order, double* jet) const {
   if (kind_ == 1) {
     support_->EvalJet(i, j, u, v, order, jet);
@@ -173,20 +189,8 @@ void VekProcSurface::EvalJet(int i, int j, double u, double v, int order, double
   }
   double below[3 * VekJetSize(5)];
   const double s = map_[0] * u + map_[2] * v + map_[4], t = map_[1] * u + map_[3] * v + map_[5];
-  // The support's patch under the middle of the own one: at its borders either side is wanted, as recorded.
   int k, l;
-  const VekSurPatchAxis *const axisU = reference_->GetAxisU(), *const axisV = reference_->GetAxisV();
-  if (axisU && axisV) {
-    const auto middle = [](const VekSurPatchAxis& axis, int patch) {
-      const size_t rank = size_t(axis.Clamp(patch) - axis.first);
-      return 0.5 * (axis.ends[rank] + axis.ends[rank + 1]);
-    };
-    const double mu = middle(*axisU, i), mv = middle(*axisV, j);
-    support_->GetParamReference()->Locate(map_[0] * mu + map_[2] * mv + map_[4], map_[1] * mu + map_[3] * mv + map_[5],
-                                          k, l);
-  } else {
-    support_->GetParamReference()->Locate(s, t, k, l);
-  }
+  if (!LocateBelow(i, j, k, l)) support_->GetParamReference()->Locate(s, t, k, l);
   support_->EvalJet(k, l, s, t, order, below);
   Substitute(order, below, jet);
 }
@@ -200,10 +204,14 @@ void VekProcSurface::EvalJet(int i, int j, const VekMathInterval& u, const VekMa
   }
   const VekMathInterval s = map_[0] * u + map_[2] * v + map_[4], t = map_[1] * u + map_[3] * v + map_[5];
   const VekSurParamReference* const reference = support_->GetParamReference();
+  VekMathInterval hull[3 * VekJetSize(5)];
   int k0, l0, k1, l1;
+  if (LocateBelow(i, j, k0, l0)) {
+    support_->EvalJet(k0, l0, s, t, order, hull);
+    return Substitute(order, hull, jet);
+  }
   reference->Locate(s.GetMin(), t.GetMin(), k0, l0);
   reference->Locate(s.GetMax(), t.GetMax(), k1, l1);
-  VekMathInterval hull[3 * VekJetSize(5)];
   for (int k = k0; k <= k1; ++k)
     for (int l = l0; l <= l1; ++l) {
       VekMathInterval part[3 * VekJetSize(5)];

@@ -49,6 +49,7 @@ class PELMORA_EXPORT VekProcSurface : public VekSurface {
 
  private:
   void SetPatches();
+  bool LocateBelow(int i, int j, int& k, int& l) const;
   template <class T>
   void Substitute(int order, const T* below, T* jet) const;
 

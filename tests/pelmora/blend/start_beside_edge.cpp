@@ -398,7 +398,7 @@ TEST(StartBesideEdge, SharesOutARingBesideItsHalves) {
 }
 
 // In two places the floor is too narrow for the ball. The fillet of a named place ends there, also when the edge is the
-// caller's own.
+// caller's own. From the middle all three parts are found.
 TEST(StartBesideEdge, BeginsAtTheNamedPlaceOfACallersOwnEdge) {
   BlendModel model;
   const BlendSupport wall{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, -10, 0, 110, 30), -1},
@@ -410,7 +410,7 @@ TEST(StartBesideEdge, BeginsAtTheNamedPlaceOfACallersOwnEdge) {
   VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
                                  ->CreateMergedCurve(model.factory->CreateLine({0, 0, 0}, {100, 0, 0}));
   VekConstantFilletTool tool(model.newest, 8);
-  for (const auto& [place, length] : {std::pair{0.05, 12.5}, {0.5, 25.}}) {
+  for (const auto& [place, length] : {std::pair{0.05, 12.5}, {0.45, 25.}, {0.5, 50.}}) {
     VekCrvParam named;
     named.SetParam(place, edge->GetLimits());
     const std::unique_ptr<VekConnect> blend = model.Create(wall, floor, tool);
@@ -527,7 +527,7 @@ TEST(StartBesideEdge, LeavesNoHairsBesideSeams) {
 
 // The ball is too large to pass between the pipes: it rolls from one edge to the other, on both sides of the branch. On
 // the ring it rolls along the seam, where each place has two parameters.
-TEST(StartBesideEdge, FindsEachFilletOfClosedEdgesOnce) {
+TEST(StartBesideEdge, FindsEachFilletOnce) {
   BlendModel model;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   const auto addPipe = [&](const VekMathAxis& axis, double radius, double from = -40) {
@@ -570,7 +570,12 @@ TEST(StartBesideEdge, FindsEachFilletOfClosedEdgesOnce) {
       {{{addPipe(VekMathAxis({0, 0, 0}, x, y, z), 3), 1},
         {model.factory->CreateCone(VekMathAxis({0, 0, 0}, y, -x, z), 3, VekPI / 4, 0, Vek2PI, 0, 9), -1}},
        1,
-       2}};
+       2},
+      // The fillet of an open edge leaves the plate and comes back.
+      {{{model.Plane({0, 3, 2}, {0, 4, 2}, {0, 3, 3}, -6, -4, 6, 4), 1},
+        {model.factory->CreateTorus(VekMathAxis({0, 0, 0}, y, z, x), 5, 0, Vek2PI, 2, 0, Vek2PI), -1}},
+       0.25,
+       5}};
   for (const auto& [supports, radius, pieces] : cases) {
     VekConstantFilletTool ball(model.newest, radius);
     const std::vector<double> whole = RunAndMeasure(*model.Create(supports[0], supports[1], ball, true), 2);

@@ -313,22 +313,32 @@ TEST(TriTangentFillets, LieBesideGivenEdges) {
   }
 }
 
-// Both walls of a trough: as two parts of its surface, and as the whole of it twice.
+// Both walls of a trough: as two parts of its surface, and as the whole of it twice. The second may be a copy.
 TEST(TriTangentFillets, NeedPartsOfASurfaceThatDoNotOverlap) {
   Groove model;
-  VekSurface* const trough = MakeSplineSurface(
-      model.factory,
-      [](double u, double v) { return VekMathPoint(80 * u - 40, 100 * v - 50, std::pow(80 * u - 40, 2) / 40); }, 80,
-      100);
+  const auto makeTrough = [&] {
+    return MakeSplineSurface(
+        model.factory,
+        [](double u, double v) { return VekMathPoint(80 * u - 40, 100 * v - 50, std::pow(80 * u - 40, 2) / 40); }, 80,
+        100);
+  };
+  VekSurface *const trough = makeTrough(), *const copy = makeTrough();
   VekSurface* const lid = model.Plane({0, 0, 5}, {1, 0, 5}, {0, 1, 5}, -50, -40, 50, 40);
-  for (const bool areParts : {true, false}) {
-    std::unique_ptr<VekConnect> blend = model.Fill({{{trough, 1}, {lid, 1}, {trough, 1}}});
-    if (areParts) {
-      blend->SetSupportLimits(0, VekSurLimits(0, 0, 39, 100, trough->GetParamReference()));
-      blend->SetSupportLimits(2, VekSurLimits(41, 0, 80, 100, trough->GetParamReference()));
+  for (VekSurface* const other : {trough, copy})
+    for (const bool areParts : {true, false}) {
+      SCOPED_TRACE(testing::Message() << (other == copy ? "copy " : "") << areParts);
+      std::unique_ptr<VekConnect> blend = model.Fill({{{trough, 1}, {lid, 1}, {other, 1}}});
+      if (areParts) {
+        blend->SetSupportLimits(0, VekSurLimits(0, 0, 39, 100, trough->GetParamReference()));
+        blend->SetSupportLimits(2, VekSurLimits(41, 0, 80, 100, other->GetParamReference()));
+      }
+      EXPECT_EQ(model.Blend(std::move(blend)).size(), areParts ? 1u : 0u);
     }
-    EXPECT_EQ(model.Blend(std::move(blend)).size(), areParts ? 1u : 0u);
-  }
+  // Faces that meet at the bottom.
+  VekSurface* const halves[] = {makeTrough(), makeTrough()};
+  halves[0]->SetLimits(VekSurLimits(0, 0, 40, 100, halves[0]->GetParamReference()));
+  halves[1]->SetLimits(VekSurLimits(40, 0, 80, 100, halves[1]->GetParamReference()));
+  EXPECT_EQ(model.Blend(model.Fill({{{halves[0], 1}, {lid, 1}, {halves[1], 1}}})).size(), 1u);
 }
 
 // A floor that ends before the walls grows, when it is marked.

@@ -374,7 +374,7 @@ TEST(VariableFillet, GoesRoundASlantingCut) {
 TEST(VariableFillet, GoesRoundAStrutThatLeansOnAPipe) {
   const struct {
     double pipe, strut, degrees, start, radius;
-  } cases[] = {{15, 8, 15, 1.3, 3}, {20, 6, 20, 1.2, 3}, {20, 5, 12, -1.4, 2}};
+  } cases[] = {{15, 8, 15, 1.3, 3}, {20, 6, 20, 1.2, 3}, {20, 5, 12, -1.4, 2}, {13, 6, 48, 2.938, 4}};
   for (const auto& c : cases) {
     VariableModel model;
     const double lean = c.degrees * VekDegreeToRadian;

@@ -245,6 +245,17 @@ TEST_F(Surfaces, GeodesicCirclesMayGoRoundTheirCentreSeveralTimes) {
   EXPECT_EQ(circle->GetResult().Size(), 4 * kTurns);
 }
 
+// Between two directions that are looked at, too.
+TEST_F(Surfaces, GeodesicCirclesReachIntoCorners) {
+  VekSurface* const square = factory->CreatePlane(VekMathPlane());
+  square->SetLimits(VekSurLimits(-5, -5, 5, 5, square->GetParamReference()));
+  const VekSurParam centre = square->CreateParam(0, 0);
+  constexpr double kStart = 0.03;
+  const std::unique_ptr<VekGeodesicOperator> circle(
+      CreateGeodesicCircle(factory, square, &centre, 7, nullptr, kStart, kStart + 2 * M_PI, VekSkillRunNow));
+  EXPECT_EQ(circle->GetResult().Size(), 4);
+}
+
 // As a thread is wound on a reel.
 TEST_F(Surfaces, GeodesicCirclesGoRoundAReelAsOftenAsTheyHaveTo) {
   constexpr double kRadius = 1, kTurns = 1100, kLeast = 0.001, kMost = 0.01;  // angles to the circles of the reel
@@ -675,6 +686,27 @@ TEST_F(Surfaces, CirclesGoOnBehindHills) {
   const std::unique_ptr<VekGeodesicOperator> op(
       CreateGeodesicCircle(factory, hills, &centre, 31, nullptr, 0, 2 * M_PI, VekSkillRunNow));
   EXPECT_EQ(op->GetResult().Size(), 1);
+}
+
+// Behind a row of steep hills the ends lie on a curve that is far longer than on a plane, and turns back in many tips.
+TEST_F(Surfaces, CirclesGoOnBehindSteepHills) {
+  const VekSurface* const hills = MakeSplineSurface(
+      factory,
+      [](double u, double v) {
+        const double x = 90 * u, y = 30 * v;
+        return VekMathPoint(x, y, 9 * std::sin(x / 4) * std::cos(y / 4));
+      },
+      90, 30, 50, 20);
+  const VekSurParam centre = hills->CreateParam(10, 15.3);
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, hills, &centre, 50, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  const VekListPtrVekPCurve pieces = op->GetResult();
+  double length = 0;
+  for (int i = 1; i <= pieces.Size(); ++i) {
+    ASSERT_TRUE(pieces[i]);
+    length += GetLength(*pieces[i]);
+  }
+  EXPECT_GT(length, 530);
 }
 
 // The speed of the ends is known behind a bent crease, too: else a circle is made of many tiny arcs.

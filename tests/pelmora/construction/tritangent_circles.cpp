@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cmath>
+#include <ctime>
 #include <initializer_list>
 #include <memory>
 
@@ -166,7 +167,6 @@ TEST(TriTangentPCrv, CirclesDoNotDependOnTheNumberOfArcs) {
   EXPECT_EQ(found[0], found[1]);
 }
 
-// The surface is 100 wide and its parameters run to 1: contacts that lie apart on it are near each other there.
 // A ball of 10 in a gutter meets a wave on both sides of each crest that reaches into the gutter.
 TEST(TriTangentPCrv, CirclesBesideEachOfManyCrests) {
   constexpr int kArcs = 300;
@@ -188,6 +188,29 @@ TEST(TriTangentPCrv, CirclesBesideEachOfManyCrests) {
   EXPECT_EQ(op->Run(), 1);
 }
 
+// A circle below a line, above two waves: each pair of arcs has large circles that touch both, but few come near the
+// line. When all pairs are followed, four times as many arcs take twenty times as long.
+TEST(TriTangentPCrv, TwoWavesAreNotComparedArcByArc) {
+  const auto measure = [](int arcs) {
+    Model m;
+    const auto makeWave = [&](double height) {
+      VekMathSetOfPointsND points(2);
+      for (int i = 0; i <= arcs; ++i) {
+        const double row[] = {10. * i, height + (i % 2 ? 4 : -4)};
+        points.AddPoint(row);
+      }
+      return m.factory->CreatePSpline(points, 0, 1, m.plane);
+    };
+    VekPCurve* const curves[] = {makeWave(0), makeWave(12), m.Line(-50, 30, 10 * arcs + 50, 30)};
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(m.Run(curves, 1, 1, -1)->GetNumberOfPCircles(), 0);
+    return std::clock() - start;
+  };
+  const std::clock_t few = measure(150);
+  EXPECT_LT(measure(600), 9 * few);
+}
+
+// The surface is 100 wide and its parameters run to 1: contacts that lie apart on it are near each other there.
 TEST(TriTangentPCrv, SmallParameters) {
   const TestModel m;
   VekMathGridOfPoints poles(2, 2);

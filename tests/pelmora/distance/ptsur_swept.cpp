@@ -2,8 +2,11 @@
 // cases. PELMORA_LONG_RUN=1000 tries that many points for each kind and prints what was missed.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <ctime>
+#include <limits>
 #include <map>
 #include <memory>
 
@@ -18,7 +21,9 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekRevolutionSurface.h"
+#include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekPtSurRevol.h"
@@ -305,6 +310,33 @@ TEST(PointSweptSurface, HasFeetWhereArcsOfTheProfileMeet) {
     op->Run();
     EXPECT_EQ(op->GetNumberOfPoints(), 2) << turn;
   }
+}
+
+// Each wave has two feet. When each foot is compared with all others, four times as many take twelve times as long.
+TEST(PointSweptSurface, ThousandsOfFeetAreToldApart) {
+  const auto measure = [](int waves) {
+    const Model model;
+    VekMathSetOfPointsND nodes(3);
+    for (int i = 0; i <= 2 * waves; ++i) {
+      const double node[] = {10. * i, 0, i % 2 ? 2. : -2.};
+      nodes.AddPoint(node);
+    }
+    VekCurve* const profile = model.factory->CreateSpline(nodes);
+    const std::unique_ptr<VekPtSur> op = model.Solve(model.factory->CreateTabulatedCylinder(
+        profile, profile->GetLimits(), VekMathDirection(VekMathVector(0, 1, 0)), -5, 5));
+    op->ProjMode = true;
+    op->SetPoint(VekMathPoint(10 * waves + 3, 1, 200 * waves));
+    std::clock_t least = std::numeric_limits<std::clock_t>::max();
+    for (int run = 0; run < 3; ++run) {
+      const std::clock_t start = std::clock();
+      op->Run();
+      least = std::min(least, std::clock() - start);
+    }
+    EXPECT_EQ(op->GetNumberOfPoints(), 2 * waves - 1);
+    return least;
+  };
+  const std::clock_t few = measure(1500);
+  EXPECT_LT(measure(6000), 9 * few);
 }
 
 TEST(PointSweptSurface, IsRecordedAndCompared) {

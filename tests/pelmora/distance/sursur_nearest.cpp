@@ -445,6 +445,25 @@ TEST(SurfaceSurfaceDistance, IsLeastAtEachOfManyHills) {
   }
 }
 
+// The ridges of a turned post are equally near, at equal intervals: no line, though places between them seem as near.
+TEST(SurfaceSurfaceDistance, IsLeastAtEachRidgeOfAPostBesideAWall) {
+  const TestModel m;
+  constexpr int kRidges = 15;
+  VekMathSetOfPointsND nodes(3);
+  for (int i = 0; i <= 2 * kRidges; ++i) {
+    const double node[] = {i % 2 ? 52. : 48., 0, 10. * i};
+    nodes.AddPoint(node);
+  }
+  VekCurve* const profile = m.factory->CreateSpline(nodes);
+  const VekSurface* const post =
+      m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, post, VekMathPlane(VekMathPoint(70, 0, 0), kY, kZ),
+                                      VekLocalMinDist, VekSkillRunNow));
+  int count = 0;
+  for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 17.5, 0.51);
+  EXPECT_EQ(count, kRidges);
+}
+
 // Hills below a level ceiling of as many patches. When each patch is compared with each of the other sheet, four times
 // as many take nine times as long.
 TEST(SurfaceSurfaceDistance, HillsFaceOnlyTheCeilingAboveThem) {
@@ -607,12 +626,14 @@ TEST(SurfaceSurfaceDistance, ABumpMayStandBesideTheRestOfAProfile) {
   const Notched bump{41.5, 0.9, 8};
   VekCurve* const profile =
       bump.MakeCurve(model.factory, [](double x, double notch) { return VekMathPoint(x, 10, notch); });
-  VekSurface* const shaft = model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), axis, 0, Vek2PI);
   VekSurface* const pipe = model.factory->CreateCylinder(axis, 15, -10, 110, 0, Vek2PI);
-  for (const VekDistanceType type : {VekAbsoluteMinDist, VekLocalMinDist}) {
-    const Operator op(VekCreateDistance(model.factory, model.newest, shaft, pipe, type, VekSkillRunNow));
-    ASSERT_TRUE(op->NextPoint());
-    EXPECT_NEAR(op->GetAbsoluteMinDistance(), 15 - std::hypot(10, 8), 1e-6);
+  for (const double angle : {Vek2PI, 0.1}) {
+    VekSurface* const shaft = model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), axis, 0, angle);
+    for (const VekDistanceType type : {VekAbsoluteMinDist, VekLocalMinDist}) {
+      const Operator op(VekCreateDistance(model.factory, model.newest, shaft, pipe, type, VekSkillRunNow));
+      ASSERT_TRUE(op->NextPoint());
+      EXPECT_NEAR(op->GetAbsoluteMinDistance(), 15 - std::hypot(10, 8), 1e-6) << angle;
+    }
   }
 }
 
@@ -771,6 +792,19 @@ TEST(SurfaceSurfaceDistance, EndlessConesAreSearchedAgainstFreeFormRings) {
   ASSERT_TRUE(op->NextPoint());
   // From the centre of its section to the nearer half of the cone, which rises from the tip at 20 by 2 for each 1.
   EXPECT_NEAR(op->GetAbsoluteMinDistance(), (2 * 19 - 10) / std::sqrt(5) - 5, 0.001);
+
+  // The rims at the ends of the model are as far from it as from a torus in its place.
+  const VekSurface* const torus =
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(1, 0, 30), kX, kY, kZ), 20, 0, Vek2PI, 5, 0, Vek2PI);
+  std::vector<double> greatest[2];
+  for (const int i : {0, 1}) {
+    const Operator far(
+        VekCreateDistance(m.factory, m.newest, cone, i == 0 ? ring : torus, VekLocalMaxDist, VekSkillRunNow));
+    while (far->NextPoint()) greatest[i].push_back(far->GetDistance());
+    std::ranges::sort(greatest[i]);
+  }
+  ASSERT_EQ(greatest[0].size(), greatest[1].size());
+  for (size_t i = 0; i < greatest[0].size(); ++i) EXPECT_NEAR(greatest[0][i], greatest[1][i], 0.001);
 }
 
 // The ends of both halves of an endless cone are farther from a tiny ring than what is beside them. Limits beyond the
@@ -825,6 +859,30 @@ TEST(SurfaceSurfaceDistance, CoaxialConesAreFarthestAtTheirEnds) {
     ASSERT_EQ(found.size(), expected.size());
     for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], expected[i], 1e-4);
   }
+}
+
+// Slanting lines that turn about one axis are farthest apart at their ends, across the axis, on whole circles. One
+// place stands for each. The circles were searched all round, which took minutes.
+TEST(SurfaceSurfaceDistance, EndlessHyperboloidsAreFarthestAtTheirEnds) {
+  const TestModel m;
+  const VekMathPoint lines[2][2] = {{{10, 1, 0}, {11, 0, 1}}, {{14, 0, 0}, {15, 3, 5}}};
+  const VekSurface* shapes[2];
+  VekMathPoint ends[2][2];
+  for (const int s : {0, 1}) {
+    VekCurve* const line = m.factory->CreateLine(lines[s][0], lines[s][1]);
+    const VekCrvLimits limits = line->GetMaxLimits();
+    shapes[s] = m.factory->CreateRevolutionSurface(line, limits, VekMathAxis(), 0, Vek2PI);
+    ends[s][0] = line->EvalPoint(limits.GetLow()), ends[s][1] = line->EvalPoint(limits.GetHigh());
+  }
+  std::vector<double> expected, found;
+  for (const VekMathPoint& a : ends[0])
+    for (const VekMathPoint& b : ends[1])
+      expected.push_back(std::hypot(std::hypot(a[0], a[1]) + std::hypot(b[0], b[1]), a[2] - b[2]));
+  const Operator op(VekCreateDistance(m.factory, m.newest, shapes[0], shapes[1], VekLocalMaxDist, VekSkillRunNow));
+  while (op->NextPoint()) found.push_back(op->GetDistance());
+  std::ranges::sort(expected), std::ranges::sort(found);
+  ASSERT_EQ(found.size(), expected.size());
+  for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], expected[i], 1e-4);
 }
 
 TEST(SurfaceSurfaceDistance, HeedsItsOptions) {

@@ -30,6 +30,7 @@
 #include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekSetOfSurParams.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
@@ -243,6 +244,51 @@ void WindCoils(const TestModel& model, int n) {
   EXPECT_EQ(meetings->GetNumberOfPoints(), 0);
 }
 
+// A corrugated sheet, and a start on each of its lines on the floor.
+void FollowStarts(const TestModel& model, int n) {
+  VekMathSetOfPointsND waves(3);
+  for (int i = 0; i <= n; ++i) {
+    const double place[] = {double(i), 0, i % 2 ? 1. : -1.};
+    waves.AddPoint(place);
+  }
+  VekCurve* const profile = model.factory->CreateSpline(waves);
+  VekSurface* const sheet =
+      model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), 0, 2);
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  floor->SetLimits(VekSurLimits(-5, -5, n + 5, 5, floor->GetParamReference()));
+  VekSetOfSurParams starts[2];
+  const std::unique_ptr<VekIntersectionCrvSur> crossings(
+      VekCreateIntersection(model.factory, model.newest, profile, floor, VekSkillRunNow));
+  while (crossings->NextPoint()) {
+    VekSurParam onSheet;
+    const VekMathPoint start = profile->EvalPoint(crossings->GetCurveParam()) + VekMathVector(0, 1, 0);
+    sheet->InvertPoint(start, sheet->GetLimits(), onSheet);
+    starts[0].Add(onSheet), starts[1].Add(floor->CreateParam(start[0], start[1]));
+  }
+  const std::unique_ptr<VekIntersectionSurSur> lines(
+      VekCreateIntersectionWithInits(model.factory, model.newest, sheet, floor, VekSkillUnrun));
+  lines->SetStartingPoints(starts[0], starts[1], nullptr, nullptr, 0);
+  lines->Run();
+  EXPECT_EQ(lines->GetNumberOfCurves(), n);
+}
+
+// A slope is cut into flat pieces, and its line on the floor passes all of them.
+void PassPieces(const TestModel& model, int n) {
+  std::vector<double> cuts;
+  VekMathGridOfPoints corners(n + 1, 2);
+  for (int i = 0; i <= n; ++i) {
+    cuts.push_back(i);
+    for (const int k : {0, 1}) corners(i, k) = VekMathPoint(i, k, k - 0.3);
+  }
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  floor->SetLimits(VekSurLimits(-5, -5, n + 5, 5, floor->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> line(VekCreateIntersection(
+      model.factory, model.newest,
+      model.factory->CreateNurbsSurface(MakeKnots(1, cuts), MakeKnots(1, {0, 1}), 0, corners, nullptr), floor,
+      VekSkillRunNow));
+  EXPECT_EQ(line->GetNumberOfCurves(), 1);
+}
+
 // A curve of loops and its copy that part at their ends share all between. They cross in each loop, too.
 void CompareLoops(const TestModel& model, int n) {
   VekCurve* curls[2];
@@ -302,7 +348,8 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
   } questions[] = {{"saws", CrossSaws, 30000},           {"loops", FindLoops, 30000},
                    {"stretches", ShareStretches, 10000}, {"passes", PassOnePlace, 10000},
                    {"coils", WindCoils, 12000},          {"squares", WindSquares, 1200},
-                   {"copies", CompareLoops, 6000},       {"formulas", CrossFormulas, 10000}};
+                   {"copies", CompareLoops, 6000},       {"formulas", CrossFormulas, 10000},
+                   {"starts", FollowStarts, 8000},       {"pieces", PassPieces, 16000}};
   for (const auto& [what, ask, most] : questions) {
     SCOPED_TRACE(what);
     double seconds[2];

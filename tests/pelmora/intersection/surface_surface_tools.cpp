@@ -556,6 +556,31 @@ TEST(SurfaceCells, PatchesWithoutBoundsAreHalvedBothWays) {
   for (const int d : {0, 1}) EXPECT_EQ(cells[quarter].h[d], 0.5 * cells[0].h[d]) << d;
 }
 
+// A search of thousands of places gives up the parts that it has dropped, or they would fill the memory. Those that it
+// keeps stay as they are, and others are the same when they are made again.
+TEST(SurfaceCells, DroppedPartsAreGivenUp) {
+  const TestModel m;
+  const VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(), 10);
+  VekSurfaceCells cells(ball, ball->GetLimits());
+  std::vector<int> parts{0};
+  for (size_t i = 0; !cells.HasMany(); ++i) {
+    const int half = cells.GetChildren(parts[i]);
+    parts.push_back(half), parts.push_back(half + 1);
+    cells.GetBend(half);
+  }
+  const int kept = parts[50], dropped = parts[51];
+  const VekSurfaceCell before[] = {cells[kept], cells[dropped]};
+  const double bend = cells.GetBend(dropped).second[0][0];
+  cells.KeepOnly({kept});
+  EXPECT_FALSE(cells.HasMany());
+  for (const int i : {90, 91, 92}) cells.GetBend(parts[i]);  // they take the places of others
+  for (const int i : {0, 1}) {
+    const VekSurfaceCell& after = cells[i == 0 ? kept : dropped];
+    for (const int k : {0, 1, 2}) EXPECT_EQ(after.low[k], before[i].low[k]) << i;
+  }
+  EXPECT_EQ(cells.GetBend(dropped).second[0][0], bend);
+}
+
 // However a surface with a cusp (t^3, t^2) lies in the model, its two sides are seen to part behind the tip. Else a
 // search for places where it meets itself takes a hundred times as long.
 TEST(SurfaceCells, SidesOfACuspAreApart) {

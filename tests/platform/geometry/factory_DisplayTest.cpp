@@ -173,6 +173,16 @@ TEST(FactoryBodies, ShareEdgesAndCloseTheirLoops) {
   EXPECT_EQ(body->Close(), 2);
   using Refusal = VekGeometricObjectsInputError::ThrowSmartPtr;
   EXPECT_THROW(body->AddDomain(1)->AddFace(nullptr, VekSurLimits(), 1), Refusal);  // a wire of faces
+  const auto countAround = [&] {
+    VekListPtrVekFace now;
+    fold->GetFaces(body, now);
+    return now.Size();
+  };
+  for (int question = 0; question < 3; ++question) EXPECT_EQ(countAround(), 2);
+  VekCrvParam start, end;
+  fold->GetParams(start, end);
+  shell->AddFace(faces[0]->GetSurface(), VekSurLimits(), 1)->AddLoop(1)->AddEdge(fold->GetCurve(), start, end, 1);
+  for (int question = 0; question < 3; ++question) EXPECT_EQ(countAround(), 3);
   VekCurve* const side = lineOf(0, 1);
   EXPECT_THROW(shell->AddEdge(side, side->GetStartLimit(), side->GetEndLimit(), 1), Refusal);
   factory->Remove(body, 1);

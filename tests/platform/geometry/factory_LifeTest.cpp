@@ -1,14 +1,21 @@
 // How long objects live: references, uses, locks, cascades, stale pointers, closing.
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <cmath>
+#include <cstdio>
 #include <new>
+#include <string>
 #include <thread>
 #include <utility>
 #include <vector>
 
+#include "VekBody.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCloneManager.h"
+#include "VekDomain.h"
+#include "VekEdge.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
@@ -23,14 +30,22 @@
 #include "VekMathBox.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation2D.h"
+#include "VekMergedCurve.h"
 #include "VekOzmAttribute.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekProcSurface.h"
 #include "VekRevolutionSurface.h"
+#include "VekSaveContainer.h"
 #include "VekSimCurve.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "curves_allocations.h"
 
 namespace {
@@ -202,6 +217,62 @@ TEST_F(FactoryLife, WhatMovesToAnotherBasisForgetsTheFormerOne) {
     meridians[1]->Set(low, high, pipes[2]);
     for (const VekPLine* const meridian : meridians) EXPECT_NEAR(getRadius(meridian), 20, 1e-9) << changes;
   }
+}
+
+// Each level is evaluated inside the next one, on the stack.
+TEST_F(FactoryLife, ChainsEndBeforeTheStackDoes) {
+  VekGeoFactoryProtected* const creations = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory);
+  VekCurve* top = factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(9, 0, 0));
+  for (int i = 0; i < 900; ++i) top = creations->CreateSimCurve(top);
+  EXPECT_EQ(top->EvalPoint(top->GetEndLimit()).GetX(), 9);
+  const auto goOn = [&] {
+    for (int i = 0; i < 200; ++i) top = creations->CreateSimCurve(top);
+  };
+  EXPECT_THROW(goOn(), VekGeometricObjectsInputError::ThrowSmartPtr);
+  VekBody* const body = factory->CreateBody();  // of the longest chain there can be
+  body->AddDomain(1)->AddEdge(top, top->GetStartLimit(), top->GetEndLimit(), 1);
+  const std::string path = testing::TempDir() + "chain" + std::to_string(getpid());
+  EXPECT_EQ(VekSaveContainer(factory, path.c_str()), 0);
+  VekGeoFactory* const loaded = VekLoadContainer(path.c_str());
+  std::remove(path.c_str());
+  EXPECT_EQ(loaded->GetNumberOfObjects(), factory->GetNumberOfObjects());
+  VekCloseOzmContainer(loaded);
+}
+
+// A level that asked the one below several times would never end.
+TEST_F(FactoryLife, LongChainsOfSurfacesHaveABox) {
+  VekMathSetOfPointsND corners(3);
+  for (const double x : {0., 10., 20., 30.}) {
+    const double row[] = {x, std::fmod(x, 20), 0};
+    corners.AddPoint(row);
+  }
+  VekCurve* const profile = factory->CreateSpline(corners);
+  VekSurface* top =
+      factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(VekMathVector(0, 0, 1)), 0, 10);
+  for (int i = 0; i < 100; ++i)
+    top = VekMakeGeometry<VekProcSurface>(factory, top, VekMathTransformation2D(), top->GetLimits());
+  VekMathBox box;
+  top->GetBoundingBox(box);
+  EXPECT_NEAR(box.GetBoxCenter().GetZ(), 5, 1e-3);
+}
+
+TEST_F(FactoryLife, PointsFindTheNewestEdgeCurveOfTheirCurve) {
+  VekGeoFactoryProtected* const creations = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory);
+  const auto makeLine = [&] { return factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(9, 0, 0)); };
+  VekLine *const line = makeLine(), *const other = makeLine();
+  const auto find = [&](VekCurve* curve) {
+    return factory->CreatePointOnEdgeCurve(curve, curve->CreateParam(1), nullptr)->GetEdgeCurve();
+  };
+  VekEdgeCurve* const first = creations->CreateMergedCurve(line);
+  EXPECT_EQ(find(line), first);
+  EXPECT_EQ(find(first), first);
+  EXPECT_THROW(find(other), VekGeometricObjectsInputError::ThrowSmartPtr);
+  VekEdgeCurve* const second = creations->CreateSimCurve(line);
+  EXPECT_EQ(find(line), second);
+  factory->Remove(second);
+  EXPECT_EQ(find(line), first);
+  ASSERT_EQ(first->MergeCurve(line, line->GetLimits(), other, other->GetLimits(), nullptr, 0), 0);
+  EXPECT_EQ(find(other), first);
 }
 
 #ifndef PELMORA_SANITIZED

@@ -34,6 +34,9 @@ int VekMathExplicitInterpol::Run(const VekMathSetOfPointsND& startParams, VekMat
       values.GetDimension() != dimension_ || d1.GetDimension() != dimension_ || d2.GetDimension() != dimension_)
     return diagnostic_ = 1;
   sense_ = startParams[count - 1][0] < startParams[0][0] ? -1 : 1;
+  std::vector<bool> isExact(static_cast<size_t>(count));
+  for (const int i : exactPoints_)
+    if (i >= 0 && i < count) isExact[static_cast<size_t>(i)] = true;
   std::vector<Node> nodes;
   for (int i = 0; i < count; ++i) {
     const double t = startParams[i][0];
@@ -41,7 +44,7 @@ int VekMathExplicitInterpol::Run(const VekMathSetOfPointsND& startParams, VekMat
     if (i > 0 && !(sense_ * (t - nodes.back().start) > 0)) continue;  // the same parameter twice
     Node node = MakeNode(t);
     node.track = i;
-    node.exact = std::find(exactPoints_.begin(), exactPoints_.end(), i) != exactPoints_.end();
+    node.exact = isExact[static_cast<size_t>(i)];
     if (!DataAt(t, node)) return diagnostic_ = 1;
     nodes.push_back(std::move(node));
   }

@@ -81,12 +81,23 @@ void VekMathImplicitSystem::GetStartEndDiagnosticsOfSol(int i, int& start, int& 
 }
 
 void VekMathImplicitSystem::SetEndPoints(const VekMathSetOfPointsND& points, int mode) {
-  state_->endPoints.clear();
+  SetEndPoints(points, mode, nullptr, 0);
+}
+
+void VekMathImplicitSystem::SetEndPoints(const VekMathSetOfPointsND& points, int mode,
+                                         const std::function<double(const double*)>& getHeight, double near) {
+  state_->endPoints.reset(), state_->endPointsInLengths.reset();
   state_->endMode = mode;
-  const int n = std::min(points.GetDimension(), dimension_);
-  if (n < dimension_) return;
-  for (int i = 0; i < points.GetNumberOfPoints(); ++i)
-    state_->endPoints.insert(state_->endPoints.end(), points[i], points[i] + dimension_);
+  if (points.GetDimension() < dimension_ || points.GetNumberOfPoints() == 0) return;
+  std::vector<double> places;
+  VekNumberedValues heights;
+  for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
+    places.insert(places.end(), points[i], points[i] + dimension_);
+    if (getHeight) heights.Add(getHeight(points[i]), static_cast<size_t>(i));
+  }
+  auto ends = std::make_shared<VekMathEndPoints>(dimension_, std::move(places));
+  if (getHeight) ends->SetHeights(std::move(heights), near), state_->getHeight = getHeight;
+  state_->endPoints = std::move(ends);
 }
 
 void VekMathImplicitSystem::GetConstraintsOfLastMarch(VekMathSetOfLongs& indices) const {

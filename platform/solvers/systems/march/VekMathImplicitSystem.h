@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "VekMathDiagnostic.h"
@@ -73,6 +74,10 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   // that equals a point of the curve (EqualPoints). Add 1: its tangent must also lie within 30 degrees of the march.
   // Add 2: points that are no roots are ignored, else they are tried.
   void SetEndPoints(const VekMathSetOfPointsND&, int mode);
+  // The same for thousands of points. `getHeight` gives a number for each place: where EqualPoints holds, the numbers
+  // differ by no more than `near`.
+  void SetEndPoints(const VekMathSetOfPointsND&, int mode, const std::function<double(const double*)>& getHeight,
+                    double near);
   int GetIndexEndPoint() const;  // the one that ended the last march, else -1
   void SetIndexEndPoint(int);
 

@@ -40,10 +40,17 @@ VekMathMarcher::LengthSystem::LengthSystem(VekMathImplicitSystem& system, const 
   epsSol_ = own_.epsSol_;
   orientation_ = own_.orientation_;
   singularSystem_ = own_.singularSystem_;
-  state_->endPoints = own_.state_->endPoints;
   state_->endMode = own_.state_->endMode;
-  for (size_t i = 0; i < state_->endPoints.size(); ++i)
-    state_->endPoints[i] *= settings.unit[i % static_cast<size_t>(dimension_)];
+  State& kept = *own_.state_;
+  if (!kept.endPoints) return;
+  // Thousands of marches may end at the same points.
+  if (!kept.endPointsInLengths || !std::equal(settings.unit, settings.unit + dimension_, kept.unitsOfEndPoints)) {
+    kept.endPointsInLengths = std::make_shared<const VekMathEndPoints>(kept.endPoints->Scale(settings.unit));
+    std::copy_n(settings.unit, dimension_, kept.unitsOfEndPoints);
+  }
+  state_->endPoints = kept.endPointsInLengths;
+  if (kept.endPoints->HasHeights())
+    state_->getHeight = [this](const double* x) { return own_.state_->getHeight(Place(x)); };
 }
 
 VekMathMarcher::LengthSystem::~LengthSystem() { singularSystem_ = nullptr; }

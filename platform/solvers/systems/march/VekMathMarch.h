@@ -3,9 +3,11 @@
 // The private parts of the marcher: the data of one march, and its steps.
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <vector>
 
+#include "VekMathEndPoints.h"
 #include "VekMathImplicitSystem.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
@@ -46,7 +48,10 @@ struct VekMathImplicitSystem::State {
   VekMathMarchSettings settings;
   int diagnostic = 0;
   int indexEndPoint = -1;
-  std::vector<double> endPoints;
+  std::shared_ptr<const VekMathEndPoints> endPoints;           // null when there are none
+  std::shared_ptr<const VekMathEndPoints> endPointsInLengths;  // as the last marches in lengths needed them
+  double unitsOfEndPoints[VekMathMarchSettings::kRoom];
+  std::function<double(const double*)> getHeight;  // of the caller's unknowns, for end points that have heights
   int endMode = 0;
   int soughtConstraint = 0;  // the watched constraint whose zero is being located
   std::vector<int> stopConstraints;

@@ -188,9 +188,16 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
   std::copy_n(now_.x, n_, s_.previousPoint_);
   std::copy_n(now_.x, n_, s_.currentPoint_);
 
-  const std::vector<double>& ends = s_.state_->endPoints;
-  for (size_t i = 0; i < ends.size(); i += static_cast<size_t>(n_))
-    if (startIsEndPoint_ < 0 && s_.EqualPoints(&ends[i], start_)) startIsEndPoint_ = static_cast<int>(i) / n_;
+  if (const VekMathEndPoints* const ends = s_.state_->endPoints.get()) {
+    const auto isStart = [&](int i) { return s_.EqualPoints((*ends)[i], start_); };
+    if (ends->HasHeights()) {
+      const std::vector<int> near = ends->FindNearHeight(s_.state_->getHeight(start_));
+      if (const auto own = std::ranges::find_if(near, isStart); own != near.end()) startIsEndPoint_ = *own;
+    } else {
+      for (int i = 0; i < ends->GetSize() && startIsEndPoint_ < 0; ++i)
+        if (isStart(i)) startIsEndPoint_ = i;
+    }
+  }
 
   nbConstraints_ = std::clamp(s_.GetNumberOfWatchedConstraints(), 0, kRoom * 4);
   for (int i = 0; i < nbConstraints_; ++i) {

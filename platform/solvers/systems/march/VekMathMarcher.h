@@ -88,6 +88,7 @@ class VekMathMarcher {
   void FindEndPoints(const VekMathArc& arc, Event& end);
   void FindStart(const VekMathArc& arc, Event& end);
   void FindConstraints(const Node& next, const VekMathArc& arc, Event& end);
+  double GetReach(const VekMathArc& arc) const;
   bool MeetsPoint(const VekMathArc& arc, const double* point, double& at, double* t);
   void FindSingularPoint(const VekMathArc& arc, Event& end);
   void Offer(const Event& candidate, Event& end) const;

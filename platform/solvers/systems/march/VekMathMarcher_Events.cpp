@@ -83,6 +83,11 @@ bool VekMathMarcher::OnlyTouches(const VekMathArc& arc, double length, Node& nex
   return true;
 }
 
+// How far from its beginning a point may be that the curve passes on an arc.
+double VekMathMarcher::GetReach(const VekMathArc& arc) const {
+  return 1.5 * arc.length + 10 * s_.tolerance_->Resolution();
+}
+
 // Whether the curve passes through the point on this arc. Distance alone would close figure-eights too early and miss
 // points between two long steps: the curve is solved for beside the point.
 bool VekMathMarcher::MeetsPoint(const VekMathArc& arc, const double* point, double& at, double* t) {
@@ -90,7 +95,7 @@ bool VekMathMarcher::MeetsPoint(const VekMathArc& arc, const double* point, doub
   double far = 0;
   for (int k = 0; k < n_; ++k) far += (point[k] - now_.x[k]) * (point[k] - now_.x[k]);
   const double margin = 10 * s_.tolerance_->Resolution();
-  if (std::sqrt(far) > 1.5 * arc.length + margin) return false;
+  if (std::sqrt(far) > GetReach(arc)) return false;
   at = arc.Nearest(point);
   arc.Point(at, on);
   arc.Tangent(at, t);
@@ -107,10 +112,11 @@ bool VekMathMarcher::MeetsPoint(const VekMathArc& arc, const double* point, doub
 }
 
 void VekMathMarcher::FindEndPoints(const VekMathArc& arc, Event& end) {
-  const std::vector<double>& points = s_.state_->endPoints;
+  if (!s_.state_->endPoints) return;
+  const VekMathEndPoints& points = *s_.state_->endPoints;
   const int mode = s_.state_->endMode;
-  for (int i = 0; i * n_ < static_cast<int>(points.size()); ++i) {
-    const double* point = &points[static_cast<size_t>(i * n_)];
+  for (const int i : points.FindNear(now_.x, GetReach(arc))) {
+    const double* const point = points[i];
     if (i == startIsEndPoint_) continue;  // as the start
     Event found;
     if (!MeetsPoint(arc, point, found.at, found.t)) continue;
@@ -142,7 +148,7 @@ void VekMathMarcher::FindStart(const VekMathArc& arc, Event& end) {
   found.code = isEndPoint ? VekMathStopByEndPoints : VekMathStopByStartingPoint;
   found.rank = isEndPoint ? kEndPoint : kStart;
   found.index = startIsEndPoint_;
-  std::copy_n(isEndPoint ? &s_.state_->endPoints[static_cast<size_t>(startIsEndPoint_ * n_)] : start_, n_, found.x);
+  std::copy_n(isEndPoint ? (*s_.state_->endPoints)[startIsEndPoint_] : start_, n_, found.x);
   std::copy_n(startTangent_, n_, found.t);
   Offer(found, end);
 }
