@@ -101,20 +101,40 @@ const VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double lo
   return *outside_[body];
 }
 
+bool VekClash2DNewOverlaps::IsCornerOutside(const VekClashEdge& edge) {
+  const int body = &edge.GetBody() == bodies_[0] ? 0 : 1;
+  isOutside_[body].resize(static_cast<size_t>(bodies_[body]->GetNumberOfEdges()));
+  std::optional<bool>& isOutside = isOutside_[body][static_cast<size_t>(edge.GetIndex())];
+  if (!isOutside)
+    isOutside = !IsInside(body, edge.EvalPoint2D(edge.GetFrom()), {0, 0}, bodies_[0]->GetContext().tolerance->Epsg());
+  return *isOutside;
+}
+
 bool VekClash2DNewOverlaps::AreKnownHarmful(const VekMathVector2D& move, double radius) {
   const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
   return witnesses_.HaveRefuted(move, depth) || witnesses_.Refute(move, depth);
 }
 
 bool VekClash2DNewOverlaps::AreHarmful(const VekMathVector2D& move, double radius) {
-  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg(), length = move.Norm();
-  return AreKnownHarmful(move, radius) || witnesses_.Hear(0, GetOutside(0, length).FindInside(move, depth, true)) ||
-         witnesses_.Hear(1, GetOutside(1, length).FindInside(-1 * move, depth, true));
+  if (AreKnownHarmful(move, radius)) return true;
+  const auto search = [&] {
+    const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg(), length = move.Norm();
+    return witnesses_.Hear(0, GetOutside(0, length).FindInside(move, depth, true)) ||
+           witnesses_.Hear(1, GetOutside(1, length).FindInside(-1 * move, depth, true));
+  };
+  if (radius > 0) return search();
+  Known& known = Recall(move);
+  if (!known.isHarmful) known.isHarmful = search();
+  return *known.isHarmful;
 }
 
 bool VekClash2DNewOverlaps::HasLarger(const VekMathVector2D& move) {
+  Known& known = Recall(move);
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  return GetOutside(0, move.Norm()).Reaches(move, near) || GetOutside(1, move.Norm()).Reaches(-1 * move, near);
+  if (!known.hasLarger)
+    known.hasLarger =
+        GetOutside(0, move.Norm()).Reaches(move, near) || GetOutside(1, move.Norm()).Reaches(-1 * move, near);
+  return *known.hasLarger;
 }
 
 double VekClash2DNewOverlaps::GetLeastDepth() const {
@@ -134,15 +154,20 @@ bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
 }
 
 bool VekClash2DNewOverlaps::Has(const VekMathVector2D& move) {
+  Known& known = Recall(move);
+  if (!known.hasOverlaps) known.hasOverlaps = Search(move);
+  return *known.hasOverlaps;
+}
+
+// What is known of a move. The next call may move it.
+VekClash2DNewOverlaps::Known& VekClash2DNewOverlaps::Recall(const VekMathVector2D& move) {
   // Rounding moves equal ways out by less than this, and places by less than what counts.
   const double same = 0.01 * bodies_[0]->GetContext().tolerance->Epsg();
-  const Known* known = nullptr;
+  Known* known = nullptr;
   order_.VisitNear(move[0], same, [&](size_t i) {
     if ((known_[i].move - move).Norm() <= same) known = &known_[i];
   });
-  if (known) return known->hasOverlaps;
-  const bool hasOverlaps = Search(move);
+  if (known) return *known;
   order_.Add(move[0], known_.size());
-  known_.push_back({move, hasOverlaps});
-  return hasOverlaps;
+  return known_.emplace_back(Known{move, {}, {}, {}});
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VekClash2DTouch.h"
@@ -31,6 +32,7 @@ class VekClash2DNewOverlaps {
   // before.
   bool IsInside(int body, const VekClashEdge& edge, double low, double high, const VekMathVector2D& move,
                 bool isNew) const;
+  bool IsCornerOutside(const VekClashEdge& edge);  // whether the edge begins where the other body does not lie
   double GetLeastDepth() const;  // of places on the outline that this looks at: it also looks beside them
   // The same for a place on the border of a body. Those no deeper than `slack` do not count.
   bool IsInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double slack) const;
@@ -60,12 +62,14 @@ class VekClash2DNewOverlaps {
   std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
   double reach_[2] = {0, 0};                         // of these
   VekClash2DWitnesses witnesses_;                    // places that did not lie inside before
+  std::vector<std::optional<bool>> isOutside_[2];    // by the edges that begin at corners
   std::map<std::array<double, 3>, VekClash2DMoves> moves_;
   size_t kept_ = 0;
   struct Known {
     VekMathVector2D move;
-    bool hasOverlaps;
+    std::optional<bool> isHarmful, hasOverlaps, hasLarger;
   };
+  Known& Recall(const VekMathVector2D& move);
   std::vector<Known> known_;
   VekNumberedValues order_;  // of the known moves, by their first coordinate
 };

@@ -42,6 +42,15 @@ VekClash2DPenetrationSearch::VekClash2DPenetrationSearch(const Region& region, c
       else
         pieces.push_back(piece);
     }
+    const auto n = static_cast<size_t>(bodies_[k]->GetNumberOfEdges());
+    hasCorner_[k].resize(n);
+    for (const Piece& piece : pieces_[k]) {
+      const VekClashEdge& edge = *piece.edge;
+      if (&edge.GetBody() != bodies_[k]) continue;
+      const auto at = static_cast<size_t>(edge.GetIndex());
+      if (piece.Has(edge.GetFrom())) hasCorner_[k][at] = true;
+      if (piece.Has(edge.GetTo())) hasCorner_[k][(at + 1) % n] = true;
+    }
     for (size_t i = 1; i < pieces_[k].size(); ++i) {
       const Piece& last = pieces_[k][i - 1];
       Piece& piece = pieces_[k][i];

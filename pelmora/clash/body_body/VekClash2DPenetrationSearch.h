@@ -10,9 +10,11 @@
 #include "VekClash2DClashRegionImp.h"
 #include "VekClash2DWitnesses.h"
 
+class VekClash2DFreeMoves;
 class VekClash2DNewOverlaps;
 class VekClash2DStretches;
 struct VekClash2DSeed;
+struct VekClash2DSlide;
 struct VekClash2DTouch;
 
 // Finds the shortest moves of the first body that part it from the second one in a region.
@@ -86,9 +88,15 @@ class VekClash2DPenetrationSearch {
   using Seed = VekClash2DSeed;
   struct Way;
   struct Square;
-  bool CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches) const;
-  std::vector<Seed> GetSeeds(const Square& square, const std::vector<Touch>& touches, double shortest,
-                             double longest) const;
+  using Slide = VekClash2DSlide;
+  bool CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches,
+                      std::vector<Slide>* slides = nullptr) const;
+  // Leaves the touches that may make a way out, and returns the moves that may be one. Null: there is none. `isForAll`:
+  // of any region.
+  std::optional<VekClash2DFreeMoves> FindFreeMoves(const Square& square, bool isForAll, std::vector<Slide>& slides,
+                                                   std::vector<Touch>& touches) const;
+  std::vector<Seed> GetSeeds(const Square& square, const VekClash2DFreeMoves& free, const std::vector<Touch>& touches,
+                             double shortest, double longest) const;
   void AddTouches(const Way& way, std::vector<Candidate>& found) const;
   bool Settle(Touch* touches, int count, VekMathVector2D& move) const;
   bool LeavesNothing(const VekMathVector2D& move) const;
@@ -97,6 +105,7 @@ class VekClash2DPenetrationSearch {
   const VekClashBody* const bodies_[2];
   VekClash2DNewOverlaps& newOverlaps_;
   std::vector<Piece> pieces_[2];
+  std::vector<bool> hasCorner_[2];              // whether an edge begins on the border of the region
   bool isStraight_ = false;                     // all of them
   bool searchesBeside_ = false;                 // on free curves
   double leastDepth_ = 0;                       // no shorter move takes each place of a border out of the other body

@@ -8,6 +8,7 @@
 #include <queue>
 
 #include "VekClash2DContext.h"
+#include "VekClash2DFreeMoves.h"
 #include "VekClash2DNewOverlaps.h"
 #include "VekClash2DPenetrationSearch.h"
 #include "VekClash2DStretches.h"
@@ -62,12 +63,15 @@ struct VekClash2DPenetrationSearch::Square {
 
 // Which places come to touch an edge after moves from a square. Of those that do so after the same moves one is taken.
 // Returns false when there are more than `most`.
-bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches) const {
-  constexpr int kParts = 12;  // of a curve
+bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches,
+                                                 std::vector<Slide>* slides) const {
+  constexpr double kParallel = 1e-9;
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
   touches.clear();
+  if (slides) slides->clear();
   struct Chord {
     VekMathVector2D from, to;
+    size_t touch;
   };
   std::vector<Chord> chords;
   const auto isSame = [&](const VekMathVector2D& a, const VekMathVector2D& b) {
@@ -81,49 +85,61 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
     if (!(half > 0)) return;
     const double low = std::max(0.0, foot - std::sqrt(half)), high = std::min(length, foot + std::sqrt(half));
     if (low > high) return;
+    size_t same = touches.size();
     if (touch.IsExact() && most < SIZE_MAX) {
-      const Chord part{touch.move[0] + low / length * chord, touch.move[0] + high / length * chord};
-      for (const Chord& other : chords)
-        if ((isSame(part.from, other.from) && isSame(part.to, other.to)) ||
-            (isSame(part.from, other.to) && isSame(part.to, other.from)))
-          return;
-      chords.push_back(part);
+      const Chord part{touch.move[0] + low / length * chord, touch.move[0] + high / length * chord, same};
+      const auto known = std::ranges::find_if(chords, [&](const Chord& other) {
+        return (isSame(part.from, other.from) && isSame(part.to, other.to)) ||
+               (isSame(part.from, other.to) && isSame(part.to, other.from));
+      });
+      known == chords.end() ? chords.push_back(part) : void(same = known->touch);
     }
-    touches.push_back(touch);
+    if (slides && !touch.Slides()) {
+      const bool isPassing = touch.IsExact() && low > 0 && high < length;
+      const VekMathVector2D along = touch.other->EvalAround2D(touch.u[0]);
+      slides->push_back({touch.edge, same, isPassing, touch.move[0],
+                         touch.sense / along.Norm() * VekMathVector2D(along[1], -along[0])});
+    }
+    if (same == touches.size()) touches.push_back(touch);
   };
-  const auto addAlong = [&](Touch touch, const VekClashEdge& other, const auto& place) {
-    touch.other = &other;
-    for (int j = 0, n = other.GetType() == VekClashEdge::Line ? 1 : kParts; j < n; ++j) {
-      for (int end = 0; end < 2; ++end)
-        touch.u[end] = std::lerp(other.GetLow(), other.GetHigh(), static_cast<double>(j + end) / n);
-      if (!place(touch)) continue;
-      touch.Measure();
-      add(touch);
+  const auto addCorner = [&](const VekClashEdge& edge, const VekClashEdge& other, int sense) {
+    const double t = edge.GetFrom();
+    const VekMathPoint2D corner = edge.GetMarks()[edge.GetSense() > 0 ? 0 : edge.GetMarks().size() - 1].place;
+    const std::vector<VekClashEdge::Mark>& places = other.GetMarks();
+    for (size_t i = 0; i + 1 < places.size(); ++i) {
+      const VekClashEdge::Mark &from = places[i], &to = places[i + 1];
+      add({&edge,
+           &other,
+           t,
+           t,
+           sense,
+           {t, t},
+           {from.t, to.t},
+           {sense * (from.place - corner), sense * (to.place - corner)}});
     }
   };
   // Of two edges one bends, and slides with its tangent along the other one.
   const auto addBent = [&](const VekClashEdge& bent, const VekClashEdge& other, int sense) {
-    for (int i = 0; i < kParts; ++i) {
-      const double low = std::lerp(bent.GetLow(), bent.GetHigh(), static_cast<double>(i) / kParts),
-                   high = std::lerp(bent.GetLow(), bent.GetHigh(), static_cast<double>(i + 1) / kParts);
-      const VekMathVector2D ways[2] = {bent.EvalAround2D(low), bent.EvalAround2D(high)};
-      addAlong({&bent, nullptr, bent.GetLow(), bent.GetHigh(), sense, {low, high}}, other, [&](Touch& touch) {
-        bool turnsLeft = false, turnsRight = false;
-        for (int end = 0; end < 2; ++end) {
-          const VekMathVector2D along = other.EvalAround2D(touch.u[end]);
-          for (const VekMathVector2D& way : ways) {
-            if (way * along > 0) return false;  // both bodies would lie on one side
-            ((way ^ along) > 0 ? turnsLeft : turnsRight) = true;
-          }
-          touch.t[end] = FindAgainst(bent, low, high, along);
+    const std::vector<VekClashEdge::Mark>&bends = bent.GetMarks(), &places = other.GetMarks();
+    const auto isTouch = [&](size_t i, size_t k) {
+      bool turnsLeft = false, turnsRight = false;
+      for (const VekMathVector2D& along : {places[k].around, places[k + 1].around})
+        for (const VekMathVector2D& way : {bends[i].around, bends[i + 1].around}) {
+          if (way * along > 0) return false;  // both bodies would lie on one side
+          // Where both are parallel at the end of a part, one of the two parts there has the touch.
+          ((way ^ along) > -kParallel * way.Norm() * along.Norm() ? turnsLeft : turnsRight) = true;
         }
-        return turnsLeft && turnsRight;
-      });
-    }
-  };
-  const auto addCorner = [&](const VekClashEdge& edge, const VekClashEdge& other, int sense) {
-    const double t = edge.GetFrom();
-    addAlong({&edge, nullptr, t, t, sense, {t, t}}, other, [](Touch&) { return true; });
+      return turnsLeft && turnsRight;
+    };
+    for (size_t i = 0; i + 1 < bends.size(); ++i)
+      for (size_t k = 0; k + 1 < places.size(); ++k) {
+        if (!isTouch(i, k)) continue;
+        Touch touch{&bent, &other, bent.GetLow(), bent.GetHigh(), sense, {}, {places[k].t, places[k + 1].t}};
+        for (size_t end = 0; end < 2; ++end)
+          touch.t[end] = FindAgainst(bent, bends[i].t, bends[i + 1].t, places[k + end].around);
+        touch.Measure();
+        add(touch);
+      }
   };
   const VekBoxTree& boxes = bodies_[0]->GetEdgeBoxes();
   const VekMathVector2D& move = square.middle;
@@ -232,8 +248,46 @@ bool VekClash2DPenetrationSearch::LeaveInside(const VekMathVector2D& move, doubl
          witnesses_.Hear(1, border_[1]->FindBesideInside(-1 * move, depth));
 }
 
+std::optional<VekClash2DFreeMoves> VekClash2DPenetrationSearch::FindFreeMoves(const Square& square, bool isForAll,
+                                                                              std::vector<Slide>& slides,
+                                                                              std::vector<Touch>& touches) const {
+  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  VekClash2DFreeMoves free(square.middle, square.half + near);
+  std::ranges::sort(slides, {}, &Slide::edge);
+  std::vector<bool> isKept(touches.size(), true);
+  for (size_t i = 0, next; i < slides.size(); i = next) {
+    const Slide& slide = slides[i];
+    for (next = i + 1; next < slides.size() && slides[next].edge == slide.edge;) ++next;
+    // Where a second edge passes, the corner may lie in a notch or behind the body.
+    if (next > i + 1 || !slide.isPassing) continue;
+    const int body = &slide.edge->GetBody() == bodies_[0] ? 0 : 1;
+    if ((isForAll || !hasCorner_[body][static_cast<size_t>(slide.edge->GetIndex())]) &&
+        !newOverlaps_.IsCornerOutside(*slide.edge))
+      continue;
+    if (!free.Keep(slide.on - near * slide.free, slide.free, static_cast<int>(slide.touch))) return std::nullopt;
+    isKept[slide.touch] = false;
+  }
+  size_t kept = 0;
+  for (size_t i = 0; i < touches.size(); ++i)
+    if (!touches[i].IsExact() ||
+        (isKept[i] ? free.IsReached(touches[i].move[0], touches[i].move[1], near) : free.IsBorder(static_cast<int>(i))))
+      touches[kept++] = touches[i];
+  touches.resize(kept);
+  return free;
+}
+
+// Where on the chord of a touch the move is square to it. A curve may turn much faster than its chord tells.
+static double FindFoot(const VekClash2DTouch& touch) {
+  const VekMathVector2D chord = touch.move[1] - touch.move[0];
+  if (touch.IsExact()) return -(touch.move[0] * chord) / chord.SquareNorm();
+  double rise[2];
+  for (int end = 0; end < 2; ++end) rise[end] = touch.move[end] * touch.other->EvalAround2D(touch.u[end]);
+  return rise[0] / (rise[0] - rise[1]);
+}
+
 // Where the chords of two touches cross, or where one is square to its move; the shortest move comes first.
 std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetSeeds(const Square& square,
+                                                                                     const VekClash2DFreeMoves& free,
                                                                                      const std::vector<Touch>& touches,
                                                                                      double shortest,
                                                                                      double longest) const {
@@ -246,7 +300,8 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
     const double length = move.Norm();
     const bool isExact = a.IsExact() && b.IsExact();
     const double slack = isExact ? near : kBeside * length;
-    if (length >= shortest - slack && length <= longest + slack && (!isExact || square.Has(move, near)))
+    if (length >= shortest - slack && length <= longest + slack &&
+        (!isExact || (square.Has(move, near) && free.Has(move, near))))
       seeds.push_back({length, move, {&a, &b}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}, isExact});
   };
   for (size_t i = 0; i < touches.size(); ++i) {
@@ -254,7 +309,7 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
     const VekMathVector2D way = a.move[1] - a.move[0];
     const double length = way.Norm();
     if (!(length > near)) continue;
-    const double slack = a.IsExact() ? near / length : kBeside, foot = -(a.move[0] * way) / way.SquareNorm();
+    const double slack = a.IsExact() ? near / length : kBeside, foot = FindFoot(a);
     if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, a, a, foot, foot);
     for (size_t k = 0; k < i; ++k) {
       const Touch& b = touches[k];
@@ -329,6 +384,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   const double past = std::max(longest, GetWayPastOutline() + 2 * tolerance.Resolution());
   open.push({{0, 0}, std::ldexp(past, -static_cast<int>(std::log2(past / longest))), 0});
   std::vector<Touch> touches;
+  std::vector<Slide> slides;
   const auto areQuartersHarmful = [&](const Square& square) {
     for (int i = 0; i < 4; ++i) {
       const VekClash2DMoves* const quarter = newOverlaps_.FindMoves(square.GetQuarter(i).GetKey());
@@ -347,7 +403,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     if (!here.areHarmful) here.areHarmful = newOverlaps_.AreHarmful(square.middle, radius);
     if (*here.areHarmful) continue;
     const bool isShared = here.visits++ > 0;
-    if (!isShared) here.areMany = !CollectTouches(square, most, touches) && square.half > near;
+    if (!isShared) here.areMany = !CollectTouches(square, most, touches, &slides) && square.half > near;
     if (here.areMany) {
       if (isShared) here.areHarmful = areQuartersHarmful(square);
       if (!*here.areHarmful && !LeaveBorder(square.middle, radius) && !LeaveInside(square.middle, radius))
@@ -355,10 +411,13 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       continue;
     }
     std::vector<Seed> own;
-    if (!isShared) own = GetSeeds(square, touches, leastDepth_, getMost());
+    if (!isShared)
+      if (const auto free = FindFreeMoves(square, false, slides, touches))
+        own = GetSeeds(square, *free, touches, leastDepth_, getMost());
     if (here.visits == 2) {
-      CollectTouches(square, most, here.touches);
-      here.seeds = GetSeeds(square, here.touches, 0, HUGE_VAL);
+      CollectTouches(square, most, here.touches, &slides);
+      if (const auto free = FindFreeMoves(square, true, slides, here.touches))
+        here.seeds = GetSeeds(square, *free, here.touches, 0, HUGE_VAL);
       std::erase_if(here.seeds, [&](const Seed& seed) {
         return seed.isExact && (newOverlaps_.AreHarmful(seed.move, 0) || newOverlaps_.Has(seed.move) ||
                                 newOverlaps_.HasLarger(seed.move));
@@ -378,18 +437,26 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
 // All places that touch after a move, those of the region if there are any.
 void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candidate>& found) const {
   std::vector<Touch> touches(way.touch, way.touch + 2);
-  if (way.isExact) CollectTouches({way.move, bodies_[0]->GetContext().tolerance->Epsg(), 0}, SIZE_MAX, touches);
+  if (way.isExact) {
+    const double near = bodies_[0]->GetContext().tolerance->Epsg();
+    CollectTouches({way.move, near, 0}, SIZE_MAX, touches);
+    std::erase_if(touches, [&](Touch& touch) {
+      const VekMathVector2D chord = touch.move[1] - touch.move[0];
+      const double part = (way.move - touch.move[0]) * chord / chord.SquareNorm();
+      touch.u[0] = std::lerp(touch.u[0], touch.u[1], std::clamp(part, 0.0, 1.0));
+      if (touch.IsExact()) return false;
+      // A curve may only come near.
+      const VekMathPoint2D place = touch.edge->EvalPoint2D(touch.t[0]) + touch.sense * way.move;
+      touch.u[0] = GetNearest(GetWhole({touch.other, 0, 0}), place);
+      return touch.Slides() || touch.other->EvalPoint2D(touch.u[0]).DistanceTo(place) > near;
+    });
+  }
   const auto isOnBorder = [&](const VekClashEdge* edge) {
     return std::ranges::any_of(pieces_[&edge->GetBody() != bodies_[0]],
                                [&](const Piece& piece) { return piece.edge == edge; });
   };
   const auto isOfRegion = [&](const Touch& touch) { return isOnBorder(touch.edge) || isOnBorder(touch.other); };
   for (Touch& touch : touches) {
-    if (way.isExact) {
-      const VekMathVector2D chord = touch.move[1] - touch.move[0];
-      const double part = (way.move - touch.move[0]) * chord / chord.SquareNorm();
-      touch.u[0] = std::lerp(touch.u[0], touch.u[1], std::clamp(part, 0.0, 1.0));
-    }
     if (touch.Slides() || isOnBorder(touch.edge)) continue;
     // A corner also belongs to the edge that ends there.
     const auto& edges = touch.edge->GetBody().GetEdges();

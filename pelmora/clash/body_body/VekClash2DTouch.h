@@ -21,6 +21,15 @@ struct VekClash2DTouch {
   }
 };
 
+// A corner that comes to lie on an edge after moves from a square. When the edge passes through the whole square, those
+// on one side of it take the corner into the other body.
+struct VekClash2DSlide {
+  const VekClashEdge* edge;  // begins at the corner
+  size_t touch;              // one with the same moves
+  bool isPassing;
+  VekMathVector2D on, free;  // a move, and the direction in which others leave the corner outside
+};
+
 // A move after which one or two places touch. Both are the same for one that is square to the outline.
 struct VekClash2DSeed {
   double length;

@@ -148,9 +148,32 @@ bool VekClashBody::IsInLoop(const VekMathPoint2D& place) const {
   return isInside;
 }
 
+// Whether a side comes as near as the root of `square`.
+bool VekClashBody::IsNearChain(size_t chain, size_t first, size_t count, const VekMathPoint2D& point,
+                               double square) const {
+  const size_t n = vertices_.size();
+  const Chain& box = chains_[chain];
+  const double x = std::max({0.0, box.low[0] - point[0], point[0] - box.high[0]}),
+               y = std::max({0.0, box.low[1] - point[1], point[1] - box.high[1]});
+  if (first >= n || x * x + y * y > square) return false;
+  const VekMathPoint2D& from = vertices_[first];
+  if (point.SquareDistanceTo(from) <= square) return true;
+  if (count > 1)
+    return IsNearChain(2 * chain, first, count / 2, point, square) ||
+           IsNearChain(2 * chain + 1, first + count / 2, count / 2, point, square);
+  const VekMathVector2D side = vertices_[first + 1 < n ? first + 1 : 0] - from, way = point - from;
+  const double length = side.SquareNorm(), part = length > 0 ? std::clamp(way * side / length, 0.0, 1.0) : 0;
+  return (way - part * side).SquareNorm() <= square;
+}
+
 bool VekClashBody::IsNearLoop(const VekMathPoint2D& point, double distance) const {
+  GetEdges();
   bool isNear = false;
   const double square = distance * distance;
+  if (!isCurved_) {
+    if (chains_.empty()) BuildChains();
+    return IsNearChain(1, 0, chains_.size() / 2, point, square);
+  }
   GetEdgeBoxes().VisitNear(VekMathPoint(point[0], point[1], 0), 0, GetNumberOfEdges() - 1, square, [&](int i) {
     isNear = edges_[static_cast<size_t>(i)]->IsNear(point, distance);
     return !isNear;

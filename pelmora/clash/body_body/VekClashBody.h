@@ -58,6 +58,7 @@ class VekClashBody {
   void Place() const;
   void BuildChains() const;
   bool IsPassed(size_t chain, size_t first, size_t count, double x, double y) const;
+  bool IsNearChain(size_t chain, size_t first, size_t count, const VekMathPoint2D& point, double square) const;
   template <class Visit>
   void VisitCurved(const VekMathPoint2D& point, const Visit& visit) const;
   bool IsOnChord(const VekMathPoint2D& point) const;

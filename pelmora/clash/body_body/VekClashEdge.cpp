@@ -86,6 +86,7 @@ VekCrvParam VekClashEdge::GetCrvParam(double t) const {
 void VekClashEdge::ForgetPlaced() const {
   segment_.reset();
   placed_.reset();
+  marks_.clear();
 }
 
 // Whether a curve runs along a line at constant speed. Many programs write their lines as NURBS.
@@ -240,6 +241,15 @@ VekMathVector2D VekClashEdge::EvalTangent2D(double t) const {
 
 VekMathVector2D VekClashEdge::EvalAround2D(double t) const {
   return (GetSense() > 0) == body_.IsMatterLeft() ? EvalTangent2D(t) : -1 * EvalTangent2D(t);
+}
+
+const std::vector<VekClashEdge::Mark>& VekClashEdge::GetMarks() const {
+  const int parts = kind_ == Line ? 1 : 12;
+  for (int i = 0; marks_.size() <= static_cast<size_t>(parts); ++i) {
+    const double t = std::lerp(GetLow(), GetHigh(), static_cast<double>(i) / parts);
+    marks_.push_back({t, EvalPoint2D(t), EvalAround2D(t)});
+  }
+  return marks_;
 }
 
 VekMathVector2D VekClashEdge::EvalSecondDerivative2D(double t) const {

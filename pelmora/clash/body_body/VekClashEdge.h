@@ -53,6 +53,13 @@ class VekClashEdge {
   VekMathVector2D EvalTangent2D(double t) const;
   VekMathVector2D EvalAround2D(double t) const;  // the same, with the matter of the body on the left
   VekMathVector2D EvalSecondDerivative2D(double t) const;
+  // Its ends and, on a curve, places in between that cut it into short parts.
+  struct Mark {
+    double t;
+    VekMathPoint2D place;
+    VekMathVector2D around;
+  };
+  const std::vector<Mark>& GetMarks() const;
 
   // Closed forms, with the edge's parameter; for the kinds that have them.
   const VekMathPoint2D& GetOrigin() const { return origin_; }  // of the line at t = 0; the centre
@@ -102,4 +109,5 @@ class VekClashEdge {
   mutable std::shared_ptr<VekPCurve> placed_;  // one for all edges on a curve, which may be thousands
   mutable VekMathTransformation1D toPlaced_;
   mutable std::unique_ptr<Segment> segment_;
+  mutable std::vector<Mark> marks_;
 };

@@ -70,19 +70,27 @@ std::vector<double> GetDepths(VekClash2D& clash, const Polygon& a, const Polygon
   return depths;
 }
 
-// What the first penetration of the first region tells; none is -1.
-double FindDepth(VekClash2D& clash) {
+// What the penetrations of the first region tell.
+std::vector<double> TellDepths(VekClash2D& clash) {
+  std::vector<double> depths;
   VekClash2DClashRegion* region = nullptr;
   clash.BeginningRegion();
-  if (!clash.NextRegion() || !clash.GetRegion(region)) return -1;
+  if (!clash.NextRegion() || !clash.GetRegion(region)) return depths;
   const std::unique_ptr<VekClash2DClashRegion> own(region);
   VekEdge* edge;
   VekCrvParam param;
   VekMathPoint2D point;
   VekMathDirection2D direction;
   double depth = 0;
-  region->BeginningPenetration();
-  return region->NextPenetration() && region->GetCurrentPenetration(edge, param, point, direction, depth) ? depth : -1;
+  for (region->BeginningPenetration(); region->NextPenetration();)
+    if (region->GetCurrentPenetration(edge, param, point, direction, depth)) depths.push_back(depth);
+  return depths;
+}
+
+// The first of them; none is -1.
+double FindDepth(VekClash2D& clash) {
+  const std::vector<double> depths = TellDepths(clash);
+  return depths.empty() ? -1 : depths[0];
 }
 
 }  // namespace
@@ -253,6 +261,52 @@ TEST(ClashDepth, LeadsACornerIntoAnAngle) {
     clash->Run();
     EXPECT_NEAR(FindDepth(*clash), std::hypot(18.89, 1.11), 1e-6) << i;
   }
+}
+
+// A rounded corner gets into a rounded angle. Both arcs lie beside the common area.
+TEST(ClashDepth, LeadsARoundedCornerIntoARoundedAngle) {
+  CurvedBodies model;
+  VekPlane* const on = model.plane;
+  auto clash = model.Make();
+  clash->AddBody(
+      model.MakeBody({model.Line(on, 0, 0, 0, -6), model.Line(on, 0, -6, -1, -6), model.Line(on, -1, -6, -1, -3),
+                      model.factory->CreatePCircle(2, model.On(on, -3, -3), 0, kPi / 2, on),
+                      model.Line(on, -3, -1, -8, -1), model.Line(on, -8, -1, -8, 0), model.Line(on, -8, 0, 0, 0)}),
+      1, nullptr, 0, true);
+  clash->AddBody(model.MakeBody({model.Line(on, -7, -6, 2, -6), model.Line(on, 2, -6, 2, 0),
+                                 model.factory->CreatePCircle(1, model.On(on, 1, 0), 0, kPi / 2, on),
+                                 model.Line(on, 1, 1, -7, 1), model.Line(on, -7, 1, -7, -6)}),
+                 2, nullptr, 0, true);
+  clash->Run();
+  EXPECT_NEAR(FindDepth(*clash), 4, 1e-6);  // the centres are 5 apart
+}
+
+// All ways out of one area are equally long: an arc that only comes near after the move is not among them.
+TEST(ClashDepth, IsOneForAllWaysOut) {
+  CurvedBodies model;
+  VekPlane* const on = model.plane;
+  const auto makeArc = [&](double radius) {
+    return model.factory->CreatePCircle(radius, model.On(on, 3, -2), 0.3, 0.3 + kPi / 2, on);
+  };
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody(Polygon{{0, 0}, {5, 0}, {5, 1}, {3, 1}, {3, 6}, {2, 6}, {2, 1}, {0, 1}}), 1, nullptr, 0,
+                 true);
+  VekBody* const arch = model.factory->CreateBody();
+  VekDomain* const wire = arch->AddDomain(1);
+  const auto add = [&](VekPCurve* curve, short sense) {
+    wire->AddEdge(curve, curve->GetStartLimit(), curve->GetEndLimit(), sense);
+  };
+  const auto addEnd = [&](double angle, double from, double to) {
+    add(model.Line(on, 3 + from * std::cos(angle), -2 + from * std::sin(angle), 3 + to * std::cos(angle),
+                   -2 + to * std::sin(angle)),
+        1);
+  };
+  add(makeArc(5), 1), addEnd(0.3 + kPi / 2, 5, 2), add(makeArc(2), -1), addEnd(0.3, 2, 5);
+  clash->AddBody(arch, 2, nullptr, 0, true);
+  clash->Run();
+  const std::vector<double> depths = TellDepths(*clash);
+  ASSERT_GT(depths.size(), 1u);
+  for (const double depth : depths) EXPECT_NEAR(depth, depths[0], 1e-5);
 }
 
 // The body around a hole ends nowhere: nothing leads past its outline. A plug that is too wide is pressed in, and only
@@ -521,6 +575,32 @@ TEST(ClashDepth, PartsNotchedPlatesThatCross) {
   EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_GT(clash->GetNumberOfRegions(), 100);
   EXPECT_NEAR(FindDepth(*clash), kHalf + kSide - kAside, 1e-6);
+}
+
+// Each tooth of a comb overlaps one of the other comb. All of them leave by the same move, which is looked at once.
+TEST(ClashDepth, PartsCombsInProportionToTheirTeeth) {
+  const auto measure = [](int teeth) {
+    Polygon combs[2];
+    for (int i = 0; i < teeth; ++i)
+      for (const auto& [x, y] : {std::pair(0, 5), {0, 35}, {2, 35}, {2, 5}}) {
+        combs[0].emplace_back(4 * i + x, y);
+        combs[1].emplace_back(4 * i + 1 + x, 45 - y);
+      }
+    combs[0].emplace_back(4 * teeth, 0), combs[0].emplace_back(0, 0);
+    combs[1].emplace_back(4 * teeth, 45), combs[1].emplace_back(1, 45);
+    ClashBodies model;
+    auto clash = model.Make();
+    for (const int tag : {0, 1}) clash->AddBody(model.MakeBody(combs[tag]), tag, nullptr, 0, true);
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t end = std::clock();
+    EXPECT_EQ(clash->GetNumberOfRegions(), teeth);
+    EXPECT_NEAR(FindDepth(*clash), 1, 1e-6);
+    return end - start;
+  };
+  measure(10);
+  const std::clock_t few = measure(100);
+  EXPECT_LT(measure(800), 30 * few);
 }
 
 // Polygons in one place, turned by half a side: no candidate between the sides that overlap leads out, and a corner of
