@@ -28,7 +28,7 @@ std::vector<VekBoxTree::Range> VekBoxTree::JoinRanges(const std::vector<Range>& 
 
 double VekBoxTree::Slant::GetDistanceTo(const Slant& other) const {
   const VekMathVector u = to - from, v = other.to - other.from, w = from - other.from;
-  const double a = u * u, b = u * v, c = v * v, d = u * w, e = v * w, area = a * c - b * b;
+  const double a = u * u, b = u * v, c = v * v, d = u * w, e = v * w;
   // The nearest places of two lines are one inside each, or an end of one of them.
   double least = HUGE_VAL;
   const auto take = [&](double s, double t) {
@@ -40,8 +40,9 @@ double VekBoxTree::Slant::GetDistanceTo(const Slant& other) const {
     take(end, divide(e + end * b, c));
     take(divide(end * b - d, a), end);
   }
-  if (area > 0) {
-    const double s = (b * e - c * d) / area, t = (a * e - b * d) / area;
+  const VekMathVector across = u ^ v;  // keeps its digits where the lines are nearly parallel
+  if (const double area = across * across; area > 0) {
+    const double s = (v ^ w) * across / area, t = (u ^ w) * across / area;
     if (s > 0 && s < 1 && t > 0 && t < 1) take(s, t);
   }
   return std::sqrt(least);

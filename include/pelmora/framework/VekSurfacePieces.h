@@ -80,6 +80,7 @@ class VekSurfacePieces {
   bool HasCrease(int direction, const int patch[2], double border, double low, double high);
   double GetLow(int direction, int patch) const;  // within the limits; that of the next patch is its high end
   Cell& GetOwnCell(int index) { return const_cast<Cell&>(GetCell(index)); }
+  bool IsSliver(int direction, double from, double to) const;
   int AddBlock(const VekPatchBlock& patches);
   int AddCellOfPatch(const int patch[2]);
   int AddCell(const int patch[2], const double low[2], const double high[2], int edges, int points);

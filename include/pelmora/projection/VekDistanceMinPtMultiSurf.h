@@ -3,12 +3,12 @@
 #include <memory>
 #include <vector>
 
-#include "VekMathBox.h"
 #include "VekMathPoint.h"
 #include "VekSurLimits.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
+class VekBoxTree;
 class VekDistanceMinPtSur;
 class VekMultiSurface;
 class VekSurface;
@@ -33,19 +33,20 @@ class PELMORA_EXPORT VekDistanceMinPtMultiSurf : public VekGeoOperator {
   struct Cell {
     VekSurface* surface;
     VekSurLimits limits;
-    VekMathBox box;
-    unsigned changes;                             // of the surface, when it got the box
+    unsigned changes;                             // of the surface, when it got its box
     std::unique_ptr<VekDistanceMinPtSur> search;  // made at first use
   };
   void Ask(int cell);
-  const VekMathBox& RequireBox(int cell);
-  double FindMostDistance();
+  void UpdateBoxes();
+  double FindMostDistance() const;
 
   VekConfigurationRef configuration_;
   VekMathPoint point_;
   VekMultiSurface* surfaces_;
-  std::vector<Cell> cells_;  // v running fastest
-  int first_ = 0;            // cell that is searched first
+  std::vector<Cell> cells_;            // v running fastest
+  std::vector<int> missing_;           // without a surface
+  std::unique_ptr<VekBoxTree> boxes_;  // of all cells
+  int first_ = 0;                      // cell that is searched first
   bool localOnly_ = false;
   double distance_ = -1, u_ = -1, v_ = -1;
   int cell_ = -1;

@@ -471,6 +471,7 @@ void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
     if (MoveOverSeam(c / 2, c, x)) wider.SetInterval(c, domain_.GetInterval(c));
   }
   const StartFinder findStart = GetStartFinder(domain_), findBeyond = GetStartFinder(wider);
+  const KeptTable table(*this);  // for all marches
   const VekBlendSide edge(commonEdge_);
   const int count = CountPlacesAlongEdge();
   std::vector<VekCrvParam> params(static_cast<size_t>(count) + 1);
@@ -703,6 +704,11 @@ std::vector<size_t> VekConnectComputer::FindOwners(const Edges& edges) {
     owners.push_back(FindNearest(edges, middles.back(), resolution));
   }
   const std::vector<bool> areAlong = FindAlong(edges, owners);
+  // Seams cut a blend at other places than its edges. What stands alone between gaps is not given away as a whole.
+  std::vector<bool> areCut;
+  double behind[kRoom];
+  for (const VekBlendTrack& track : tracks_)
+    areCut.push_back(CrossSeam(track, false, behind) || CrossSeam(track, true, behind));
   const auto count = [&owners](size_t edge) { return std::count(owners.begin(), owners.end(), edge); };
   for (size_t i = 0; i < edges.size(); ++i) {
     if (count(i) > 0 || !areAlong[i]) continue;
@@ -710,10 +716,11 @@ std::vector<size_t> VekConnectComputer::FindOwners(const Edges& edges) {
     size_t nearest = owners.size();
     const auto getWay = [&](size_t k) { return edges[i].Measure(middles[k]) - edges[owners[k]].Measure(middles[k]); };
     for (size_t k = 0; k < owners.size(); ++k)
-      if (count(owners[k]) > 1) leastWay = std::min(leastWay, getWay(k));
+      if (areCut[k] && count(owners[k]) > 1) leastWay = std::min(leastWay, getWay(k));
     for (size_t k = 0; k < owners.size(); ++k) {
       const double distance = edges[i].Measure(middles[k]);
-      if (count(owners[k]) < 2 || getWay(k) > leastWay + kSameWay * resolution || distance > least + resolution)
+      if (!areCut[k] || count(owners[k]) < 2 || getWay(k) > leastWay + kSameWay * resolution ||
+          distance > least + resolution)
         continue;
       if (distance < least - resolution || middles[k] * kAnyWay < middles[nearest] * kAnyWay) nearest = k;
       least = std::min(least, distance);

@@ -33,7 +33,7 @@ static bool MayCoincide(const VekSurface& first, const VekSurface& second) {
          (cells[0].axes[0] ^ cells[1].axes[0]).Norm() <= cells[0].turn + cells[1].turn;
 }
 
-bool VekConnectSupport::Overlaps(const VekConnectSupport& other) const {
+bool VekConnectSupport::Overlaps(const VekConnectSupport& other, bool onlyWhole) const {
   if (!surface || !other.surface) return false;
   VekMathTransformation2D map;
   VekSurLimits first = GetSurLimits(), second = other.GetSurLimits();
@@ -43,6 +43,8 @@ bool VekConnectSupport::Overlaps(const VekConnectSupport& other) const {
     second.ApplyTransformation2D(map);
     second.SetExtremities(second.GetLow().GetParamU(), second.GetLow().GetParamV(), second.GetHigh().GetParamU(),
                           second.GetHigh().GetParamV(), first.GetReference());
+    const double same = surface->GetToleranceObject().Epsg();
+    if (onlyWhole && !(first.IsContaining(second, same) && second.IsContaining(first, same))) return false;
   }
   return first.IsIntersecting(second) != 0;
 }

@@ -56,8 +56,9 @@ class VekConnectSupport : public VekOzmVirtual {
   VekSurLimits GetMaxSurLimits() const { return hasMaxLimits ? maxSurLimits : GetSurLimits(); }
   VekCrvLimits GetMaxCrvLimits() const { return hasMaxLimits ? maxCrvLimits : GetCrvLimits(); }
   VekGeometry* GetGeometry() const;
-  // Whether both are parts of one surface, or of copies of it, that have a region in common.
-  bool Overlaps(const VekConnectSupport& other) const;
+  // Whether both are parts of one surface, or of copies of it, that have a region in common. With `onlyWhole`, copies
+  // must have all in common.
+  bool Overlaps(const VekConnectSupport& other, bool onlyWhole = false) const;
 
   // Records. What the support is and how it lies comes first; its geometry is written separately, with the limits in a
   // pack.

@@ -102,11 +102,11 @@ std::unique_ptr<VekMathSetOfPointsND> VekConnectThreeCx2::FindStartsBesideEdges(
 }
 
 // Two parts of one surface that overlap cannot be told apart: each ball would count once for either of them. Nor can
-// copies.
+// copies. Separate sheets that share a strip still have their own parts, between which balls fit.
 bool VekConnectThreeCx2::IsSurfaceRepeated() const {
   for (int i = 0; i < 3; ++i)
     for (int k = 0; k < i; ++k)
-      if (supports_[k].Overlaps(supports_[i])) return true;
+      if (supports_[k].Overlaps(supports_[i], true)) return true;
   return false;
 }
 

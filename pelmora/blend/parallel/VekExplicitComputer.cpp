@@ -9,6 +9,7 @@
 #include "VekConnectEquation.h"
 #include "VekContactPiece.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekSpinePlaces.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -97,7 +98,7 @@ bool VekExplicitComputer::MayLeave(const VekMathIntervalND& domain, const Place&
 
 // One on each stretch of the curve that has its places in the domain.
 void VekExplicitComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  constexpr int kSamples = 60, kHalvings = 10;
+  constexpr int kSamples = 60, kHalvings = 10;  // the former at least
   const auto look = [&](double t) {
     Place place{{t}, {}, false, false};
     place.isKnown = places_(t, place.x + 1, place.way);
@@ -113,8 +114,8 @@ void VekExplicitComputer::FindStarts(const VekMathIntervalND& domain, VekMathSet
     search(a, middle, depth + 1), search(middle, b, depth + 1);
   };
   Place before{{}, {}, false, false};
-  for (int k = 0; k <= kSamples; ++k) {
-    const Place place = look(std::lerp(domain.GetMin(0), domain.GetMax(0), double(k) / kSamples));
+  for (const double t : VekSpreadOverSide(sides_[0], 0, domain.GetInterval(0), kSamples)) {
+    const Place place = look(t);
     if (place.isInside && (!before.isInside || MayLeave(domain, before, place))) add(place);
     if (!place.isInside && !before.isInside) search(before, place, 0);
     before = place;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
 #include "VekMathVector.h"
@@ -31,6 +32,8 @@ struct VekTriTangentCell {
   double cuts[2];                        // where
   int halves = -1;                       // the index of the first of two; -1: not cut yet
   int unclear = 0, guesses = 0;          // how often the search met the cell where it may hold sections, and tried it
+  std::vector<size_t> findsBeside;       // the sections found beside the cell, of those it has looked at
+  size_t looked = 0;
 
   VekTriTangentCell(const VekBlendSide& side, const double* low, const double* high,
                     const std::vector<VekMathVector>& obstacles);

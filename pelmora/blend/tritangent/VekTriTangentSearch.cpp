@@ -339,23 +339,34 @@ void VekTriTangentSearch::Confirm(const double* x) {
   }
 }
 
-// Whether a section was found in these cells or right beside them.
-bool VekTriTangentSearch::IsKnown(const Triple& triple) const {
+// Whether a section was found in these cells or right beside them. A cell belongs to thousands of triples, and
+// remembers which sections lie beside it: only later ones are looked at.
+bool VekTriTangentSearch::IsKnown(const Triple& triple) {
   constexpr double kBeside = 3;  // times their size
-  const auto isBeside = [&](const std::array<double, 6>& x) {
-    for (int k = 0; k < 6; ++k) {
-      const VekTriTangentCell& cell = GetCell(triple, k / 2);
-      const double low = cell.low[k % 2], high = cell.high[k % 2];
-      if (std::fabs(x[size_t(k)] - std::midpoint(low, high)) > kBeside * 0.5 * (high - low)) return false;
+  constexpr size_t kFew = 100;   // more are found sooner by their places
+  const auto isBeside = [&](size_t find, int i) {
+    const VekTriTangentCell& cell = GetCell(triple, i);
+    for (const int k : {0, 1}) {
+      const double low = cell.low[k], high = cell.high[k];
+      if (std::fabs(finds_[find][size_t(2 * i + k)] - std::midpoint(low, high)) > kBeside * 0.5 * (high - low))
+        return false;
     }
     return true;
   };
   const int least = FindSmallest(triple);
-  const VekTriTangentCell& cell = GetCell(triple, least);
-  bool isKnown = false;
-  places_[least].VisitNear(VekMathPoint() + cell.place, kBeside * (cell.GetWidth() + cell.offPlace),
-                           [&](size_t i) { isKnown = isKnown || isBeside(finds_[i]); });
-  return isKnown;
+  VekTriTangentCell& cell = trees_[least][size_t(triple.cells[least])];
+  const auto look = [&](size_t find) {
+    if (isBeside(find, least)) cell.findsBeside.push_back(find);
+  };
+  if (finds_.size() - cell.looked > kFew) {
+    cell.findsBeside.clear();
+    places_[least].VisitNear(VekMathPoint() + cell.place, kBeside * (cell.GetWidth() + cell.offPlace), look);
+  } else {
+    for (size_t find = cell.looked; find < finds_.size(); ++find) look(find);
+  }
+  cell.looked = finds_.size();
+  return std::any_of(cell.findsBeside.begin(), cell.findsBeside.end(),
+                     [&](size_t find) { return isBeside(find, (least + 1) % 3) && isBeside(find, (least + 2) % 3); });
 }
 
 // Sections lie in lines, so a cell that bends belongs to few unclear triples. Where all three cells belong to very

@@ -62,7 +62,7 @@ class VekTriTangentSearch {
   bool MayVanish(const Triple& triple) const;
   bool Cut(const Triple& triple);
   int FindSmallest(const Triple& triple) const;
-  bool IsKnown(const Triple& triple) const;
+  bool IsKnown(const Triple& triple);
   bool IsHopeless(const Triple& triple);
   void GuessContacts(const Triple& triple, double* at) const;
 

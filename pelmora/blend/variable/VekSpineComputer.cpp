@@ -13,6 +13,14 @@ bool VekSpineComputer::IsGoodStart(const double* x) const {
   return VekConnectComputer::IsGoodStart(x) && GetStartTest().HasDirection(x);
 }
 
+std::vector<double> VekSpineComputer::FindKinks(int side) const {
+  const VekMathInterval range = domain_.GetInterval(sides_.GetParam(side));
+  Kinks& kinks = kinks_[size_t(side)];
+  if (kinks.low != range.GetMin() || kinks.high != range.GetMax())
+    kinks = {range.GetMin(), range.GetMax(), VekConnectComputer::FindKinks(side)};
+  return kinks.places;
+}
+
 // Compares tracks by the distance of the middle of the contacts from the places on all spines. A blend may pass the
 // start of a closed spine several times, and counts as a whole.
 void VekSpineComputer::FinishTracks() {

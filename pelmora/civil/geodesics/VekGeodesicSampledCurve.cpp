@@ -9,6 +9,7 @@
 #include "VekFactoryTools.h"
 #include "VekGeodesicDifferentialSystem.h"
 #include "VekMathConstants.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekPCurve.h"
 #include "VekSeamLeap.h"
 #include "VekSmoothEdge.h"
@@ -28,7 +29,8 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
         curve_(curve),
         limits_(limits),
         features_(*curve.surface_, limits),
-        chart_(chart) {}
+        chart_(chart),
+        isCreased_(curve.surface_->GetContinuityAcrossPatches() == 0) {}
 
   // Returns false where the geodesic ends before, the place where it does and how much is left of it.
   bool TryEval(double ratio, double* f, double* df, VekMathVector* velocity = nullptr, double* rest = nullptr) const {
@@ -38,11 +40,14 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
     double left = curve_.distance_;
     const VekGeodesicPath::Options options{1e-5 * _TolObject->Resolution(), false};
     VekGeodesicPath::End end;
+    VekMathSetOfPointsND nodes(1);
     for (int turn = 0, idle = 0; idle < kMostIdle; ++turn) {
       const std::unique_ptr<VekGeodesicPath> path = VekGeodesicPath::Shoot(
           chart_, shot.start, shot.direction, left, &shot.neighbour, options, *_TolObject, nullptr);
       if (!path && turn == 0 && CrossSeam(shot)) continue;
       if (!path) return false;
+      path->GetNodes(nodes);
+      steps_ += static_cast<size_t>(nodes.GetNumberOfPoints());
       end = path->GetEnd(), left -= end.length;
       idle = end.length > _TolObject->Resolution() ? 0 : idle + 1;
       shot = {end.param, end.tangent, end.neighbour};
@@ -56,6 +61,7 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
     if (df && chart_.Eval(end.xy, jet)) VekGeodesicChart::Resolve(jet, away, df);
     return left <= _TolObject->Epsg();
   }
+  size_t GetSteps() const { return steps_; }  // of all geodesics shot until now
   void SetRange(double low, double high) { _Domain = VekMathInterval(low, high); }
 
   // A place of the curve in the chart, and how it changes with the ratio.
@@ -68,15 +74,36 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   bool Learn(const Look& first, const Look& middle, const Look& last) {
     constexpr double kClose = 1;  // resolutions; through all three places it is much closer
     const double range = last.at - first.at;
-    double off[2];
-    for (int k = 0; k < 2; ++k)
+    double off[2], apart = 0;
+    for (int k = 0; k < 2; ++k) {
       off[k] = 0.5 * (first.xy[k] + last.xy[k]) + range * (first.way[k] - last.way[k]) / 8 - middle.xy[k];
+      const double led = range * (first.way[k] + 4 * middle.way[k] + last.way[k]) / 6;
+      apart = std::max({apart, std::fabs(off[k]), std::fabs(first.xy[k] + led - last.xy[k])});
+    }
     if (!(std::hypot(off[0], off[1]) <= kClose * _TolObject->Resolution())) return false;
+    // It may turn at the border of a patch, wherever between the places: one of both tests tells. Where it does,
+    // shorter stretches fit no better; a large curve that does not is soon smooth enough.
+    constexpr double kSmooth = 0.05, kShort = 1000;  // resolutions
+    if (isCreased_ && apart > kSmooth * _TolObject->Resolution() &&
+        !(IsOnSamePatch(first, middle) && IsOnSamePatch(middle, last)))
+      return std::hypot(last.xy[0] - first.xy[0], last.xy[1] - first.xy[1]) <= kShort * _TolObject->Resolution();
+    // Over a short way, the smallest error of a place would be a sharp bend: there the ways alone tell the shape.
+    constexpr double kExact = 1e-4;  // resolutions
+    double from[2], to[2];
+    for (int k = 0; k < 2; ++k) {
+      from[k] = middle.xy[k] - range * (5 * first.way[k] + 8 * middle.way[k] - last.way[k]) / 24;
+      to[k] = middle.xy[k] + range * (5 * last.way[k] + 8 * middle.way[k] - first.way[k]) / 24;
+    }
+    const auto isThere = [this](const double* xy, const Look& look) {
+      return std::hypot(xy[0] - look.xy[0], xy[1] - look.xy[1]) <= kExact * _TolObject->Resolution();
+    };
+    const bool byWays = isThere(from, first) && isThere(to, last);
     Stretch stretch{first.at, last.at, {}};
     for (int k = 0; k < 2; ++k) {
       double* const c = stretch.terms[k];
       const Look* const looks[] = {&first, &middle, &last};
       for (int i = 0; i < 6; ++i) c[i] = looks[i / 2]->xy[k];
+      if (byWays) c[0] = c[1] = from[k], c[4] = c[5] = to[k];
       for (int order = 1; order < 6; ++order)
         for (int i = 5; i >= order; --i) {
           const double width = kNodes[i] - kNodes[i - order];
@@ -141,6 +168,11 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
     return false;
   }
 
+  bool IsOnSamePatch(const Look& a, const Look& b) const {
+    const VekSurParam from = chart_.ToParam(a.xy), to = chart_.ToParam(b.xy);
+    return from.GetPatchU() == to.GetPatchU() && from.GetPatchV() == to.GetPatchV();
+  }
+
   static constexpr double kNodes[] = {0, 0, 0.5, 0.5, 1, 1};
   struct Stretch {
     double start, end;
@@ -166,6 +198,8 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   const VekSurLimits limits_;
   const VekSurfaceFeatures features_;
   const VekGeodesicChart& chart_;
+  const bool isCreased_;
+  mutable size_t steps_ = 0;
   std::vector<Stretch> stretches_;
 };
 
@@ -230,12 +264,14 @@ void VekGeodesicSampledCurve::Run() {
     const double least = std::min({a.rest, middle.rest, b.rest}) - std::fabs(0.5 * (a.rest + b.rest) - middle.rest);
     return least > 0 && bend <= kBend * std::hypot(b.xy[0] - a.xy[0], b.xy[1] - a.xy[1]) + tolerance.Resolution();
   };
-  // Behind many hills the length of the curve grows exponentially with the distance. What would fill the memory is told
-  // as missing.
-  constexpr size_t kMostLooks = 1 << 18, kMostOfPlace = 400;
+  // Behind many hills the length of the curve grows exponentially with the distance. What would take much longer than a
+  // minute, or fill the memory, is told as missing.
+  constexpr size_t kMostSteps = 1 << 26, kMostLooks = 1 << 18, kLooksOfPlace = 400;
   const std::vector<double> places = ChoosePlaces();
-  const size_t mostLooks = std::max(kMostLooks, kMostOfPlace * places.size());
   size_t looks = 0;
+  const auto mayLook = [&] {
+    return looks < kLooksOfPlace * places.size() || (looks < kMostLooks && function.GetSteps() < kMostSteps);
+  };
   std::vector<Sample> samples{look(0)};
   const auto addGap = [&](double at, bool isLost) {
     samples.push_back({{at, {0, 0}, {0, 0}}, false, isLost, 0, {}, {}});
@@ -244,7 +280,7 @@ void VekGeodesicSampledCurve::Run() {
     const Sample last = samples.back();
     if (last.isThere && !next.isThere) {
       const VekBisection edge = findEdge(last, next);
-      if (edge.inside > last.at) add(look(edge.inside));
+      if (const Sample end = look(edge.inside); !isShort(last, end)) add(end);
       if (edge.outside < next.at) {
         samples.push_back(look(edge.outside));
         return add(next);
@@ -252,15 +288,16 @@ void VekGeodesicSampledCurve::Run() {
     } else if (!last.isThere && next.isThere) {
       const VekBisection edge = findEdge(next, last);
       if (edge.outside > last.at) add(look(edge.outside));
-      samples.push_back(look(edge.inside));
-      if (edge.inside < next.at) add(next);
-      return;
+      if (const Sample start = look(edge.inside); !isShort(start, next)) {
+        samples.push_back(start);
+        return add(next);
+      }
     } else if (last.isThere && next.isThere) {
       const Sample middle = look(0.5 * (last.at + next.at));
       const bool isAsFineAsCan = isShort(last, next) || !(middle.at > last.at && middle.at < next.at);
       if (middle.isThere && function.Learn(last, middle, next)) {
         samples.push_back(middle);
-      } else if (!isAsFineAsCan && looks < mostLooks) {
+      } else if (!isAsFineAsCan && mayLook()) {
         ++looks;
         add(middle);
         return add(next);
@@ -270,7 +307,7 @@ void VekGeodesicSampledCurve::Run() {
     } else if (last.rest > 0 && next.rest > 0 && !isShort(last, next)) {
       const Sample middle = look(0.5 * (last.at + next.at));
       if (middle.isThere || !isGap(last, middle, next)) {
-        if (looks < mostLooks && middle.at > last.at && middle.at < next.at) {
+        if (mayLook() && middle.at > last.at && middle.at < next.at) {
           ++looks;
           add(middle);
           return add(next);

@@ -203,8 +203,9 @@ void VekMarchedGeodesicPath::Eval(const double& s, double* f, double* df, double
     }
     return;
   }
-  const auto stretch = std::find_if(stretches_.begin(), stretches_.end() - 1,
-                                    [&](const std::unique_ptr<Stretch>& tried) { return s <= tried->end; });
+  const auto stretch =
+      std::lower_bound(stretches_.begin(), stretches_.end() - 1, s,
+                       [](const std::unique_ptr<Stretch>& tried, double at) { return tried->end < at; });
   double Y[System::kWithNeighbours], dY[System::kWithNeighbours];
   system_.SetPatch((*stretch)->patch);
   (*stretch)->sampler.MakeDOPRI(s, Y, dY);

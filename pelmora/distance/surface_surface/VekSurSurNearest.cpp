@@ -385,13 +385,52 @@ bool VekSurSurNearest::HasCrossing(const Pair& pair) const {
                      [&](const VekMathVector& tangent) { return std::fabs(tangent * pull) < kWellInside; });
 }
 
-// Returns the middle of both pieces. Flat pieces are farthest apart at several of their ends, and each start leads to
-// one of these, so there is a start for each. These starts lie unevenly, because from exactly opposite places of equal
-// shapes no direction leads on.
+// Whether the distance of flat pieces bends down along some way, so that it may be least at several of their ends.
+bool VekSurSurNearest::MayBendDown(const Pair& pair) const {
+  const VekSurfacePieces::Cell* const cells[2] = {&pieces_[0].GetCell(pair.pieces[0]),
+                                                  &pieces_[1].GetCell(pair.pieces[1])};
+  const VekMathVector gap = cells[0]->c - cells[1]->c,
+                      tangents[4] = {cells[0]->a, cells[0]->b, -cells[1]->a, -cells[1]->b};
+  double h[4][4], size = 0;
+  for (int i = 0; i < 4; ++i) {
+    for (int k = 0; k < 4; ++k) h[i][k] = tangents[i] * tangents[k];
+    size += h[i][i];
+  }
+  for (const int s : {0, 1}) {
+    const VekMathVector way = s ? -gap : gap;
+    h[2 * s][2 * s] += 2 * (way * cells[s]->e), h[2 * s + 1][2 * s + 1] += 2 * (way * cells[s]->g);
+    h[2 * s][2 * s + 1] += way * cells[s]->f, h[2 * s + 1][2 * s] += way * cells[s]->f;
+  }
+  // Along shapes that run alongside it is level, but for rounding and errors of approximation.
+  constexpr double kLevel = 1e-4;
+  bool isDone[4] = {false, false, false, false};
+  for (int step = 0; step < 4; ++step) {
+    int steepest = -1;
+    for (int i = 0; i < 4; ++i) {
+      if (isDone[i]) continue;
+      if (h[i][i] < -kLevel * size) return true;
+      if (steepest < 0 || h[i][i] > h[steepest][steepest]) steepest = i;
+    }
+    const int p = steepest;
+    isDone[p] = true;
+    if (h[p][p] <= kLevel * size) return false;
+    for (int i = 0; i < 4; ++i)
+      for (int k = 0; k < 4 && !isDone[i]; ++k)
+        if (!isDone[k]) h[i][k] -= h[i][p] * h[p][k] / h[p][p];
+  }
+  return false;
+}
+
+// Returns the middle of both pieces. Flat pieces are farthest apart at several of their ends, and may be nearest there,
+// too. Each start leads to one of these, so there is a start for each. These starts lie unevenly, because from exactly
+// opposite places of equal shapes no direction leads on.
 std::vector<VekSurSurPlaces> VekSurSurNearest::GetStarts(const Pair& pair, const bool isEnd[2][4]) const {
   std::vector<VekSurSurPlaces> starts{GetMiddle(pair)};
-  for (int i = 0; i < 4 && sign_ < 0; ++i) {
+  const bool areEndsApart = sign_ < 0 || (only_.SquareNorm() == 0 && MayBendDown(pair));
+  for (int i = 0; i < 4 && areEndsApart; ++i) {
     const VekSurfacePieces::Cell& cell = pieces_[i / 2].GetCell(pair.pieces[i / 2]);
+    // Seams and poles end nothing, and around one axis they are as near as countless others.
+    if (sign_ > 0 && (isClosed_[i] || cell.points != 0)) continue;
     const double low = std::max(cell.low[i % 2], low_[i]), high = std::min(cell.high[i % 2], high_[i]);
     const double aside = 1e-4 * (i + 1);
     const size_t count = starts.size();
@@ -409,18 +448,22 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::GetStarts(const Pair& pair, const
 
 void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) const {
   constexpr double kBeside = 0.25, kNearEnd = 0.001;  // of half the piece
-  Box box;
+  Box box, beside;
+  bool isAtEnd = false;
   for (int i = 0; i < 4; ++i) {
     const VekSurfacePieces::Cell& cell = pieces_[i / 2].GetCell(pair.pieces[i / 2]);
     const double reach = (1 + kBeside) * cell.half[i % 2];
-    box.low[i] = std::max(low_[i], cell.middle[i % 2] - reach);
-    box.high[i] = std::min(high_[i], cell.middle[i % 2] + reach);
+    beside.low[i] = box.low[i] = std::max(low_[i], cell.middle[i % 2] - reach);
+    beside.high[i] = box.high[i] = std::min(high_[i], cell.middle[i % 2] + reach);
     // From near one end, a long step would lead past the extreme there to a better one far away.
     const double low = cell.low[i % 2], high = cell.high[i % 2], near = kNearEnd * cell.half[i % 2];
-    if (sign_ < 0 && places.x[i] - low <= near) box.high[i] = std::min(box.high[i], std::max(box.low[i], low + near));
-    if (sign_ < 0 && high - places.x[i] <= near) box.low[i] = std::max(box.low[i], std::min(box.high[i], high - near));
+    const bool isAtLow = places.x[i] - low <= near, isAtHigh = high - places.x[i] <= near;
+    if (isAtLow) beside.high[i] = std::min(box.high[i], std::max(box.low[i], low + near));
+    if (isAtHigh) beside.low[i] = std::max(box.low[i], std::min(beside.high[i], high - near));
+    isAtEnd = isAtEnd || isAtLow || isAtHigh;
   }
-  descend_(places, &box);
+  if (isAtEnd) descend_(places, &beside);
+  descend_(places, &box);  // also from a saddle at the end
   bool isHeld = true;
   for (int i = 0; i < 4 && isHeld; ++i) {
     const bool isAtLow = places.x[i] <= box.low[i], isAtHigh = places.x[i] >= box.high[i];

@@ -72,6 +72,7 @@ class VekSurSurNearest {
   // Moves a pair of places to the best ones in or right beside the pieces, and only when there are none to better ones
   // elsewhere: long steps would pass those that are near.
   void DescendIn(const Pair& pair, VekSurSurPlaces& places) const;
+  bool MayBendDown(const Pair& pair) const;
   std::vector<VekSurSurPlaces> GetStarts(const Pair& pair, const bool isEnd[2][4]) const;
   bool HasCrossing(const Pair& pair) const;
   double GetCost(const VekSurSurPlaces& places) const;  // the distance; its opposite where the farthest is wanted

@@ -210,8 +210,29 @@ bool VekSurfacePieces::Prepare() {
   double unused[4];
   all.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], firstPatch_[0], firstPatch_[1], lastPatch_[0],
                           lastPatch_[1]);
+  for (int k = 0; k < 2; ++k) {
+    while (lastPatch_[k] > firstPatch_[k] && IsSliver(k, GetLow(k, lastPatch_[k]), high_[k])) --lastPatch_[k];
+    while (lastPatch_[k] > firstPatch_[k] && IsSliver(k, low_[k], GetLow(k, firstPatch_[k] + 1))) ++firstPatch_[k];
+  }
   AddBlock(surface_.GetPatchBlock());
   return hasChanged;
+}
+
+// Whether limits reach into a patch by rounding only. That is left to the patch beside it: as a piece of its own it
+// would seem to have a pole at either end.
+bool VekSurfacePieces::IsSliver(int direction, double from, double to) const {
+  constexpr double kNarrow = 1e-6;  // of the surface
+  if (to - from > kNarrow * (high_[direction] - low_[direction])) return false;
+  const double epsilon = surface_.GetToleranceObject().Epsg();
+  for (const double share : {0.0, 0.45, 1.0}) {
+    double a[2], b[2];
+    a[direction] = from, b[direction] = to;
+    a[1 - direction] = b[1 - direction] = std::lerp(low_[1 - direction], high_[1 - direction], share);
+    if (surface_.EvalPoint(surface_.CreateParam(a[0], a[1]))
+            .DistanceTo(surface_.EvalPoint(surface_.CreateParam(b[0], b[1]))) > epsilon)
+      return false;
+  }
+  return true;
 }
 
 int VekSurfacePieces::AddBlock(const VekPatchBlock& patches) {

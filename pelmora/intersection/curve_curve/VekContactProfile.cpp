@@ -75,12 +75,17 @@ void VekContactProfile::Judge() {
   noise_ = kRounding * size;
   if (widest->gap.Norm() <= 4 * noise_) return;
   if (HasSharedPart(static_cast<int>(widest - places_))) return;
-  // Curves that keep their distance do not touch. At the ends of the stretch corners may change it.
+  // Curves that keep their distance, or change it evenly, do not touch. At the ends of the stretch corners may change
+  // it.
   constexpr double kEven = 1e-3;
-  const double usual = places_[kSamples / 2].gap.Norm(), change = std::max(4 * noise_, kEven * usual);
-  if (std::all_of(places_ + 1, places_ + kSamples - 1,
-                  [&](const Place& place) { return std::fabs(place.gap.Norm() - usual) <= change; }))
-    return;
+  constexpr int kFirst = 1, kLast = kSamples - 2;
+  const double usual = places_[kSamples / 2].gap.Norm(), change = std::max(4 * noise_, kEven * usual),
+               start = places_[kFirst].gap.Norm(), end = places_[kLast].gap.Norm();
+  bool isEven = true;
+  for (int i = kFirst; i <= kLast; ++i)
+    isEven = isEven &&
+             std::fabs(places_[i].gap.Norm() - std::lerp(start, end, double(i - kFirst) / (kLast - kFirst))) <= change;
+  if (isEven) return;
   across_ = widest->gap / widest->gap.Norm();
   double bends[kSamples - 2], most = 0;
   for (int i = 1; i + 1 < kSamples; ++i) {

@@ -298,7 +298,9 @@ std::vector<VekIntersectionCrvCrvCx2::Point> VekIntersectionCrvCrvCx2::GetPlaces
   std::vector<Point> places = points_;
   constexpr double kSteep = 0.1;  // radians: flatter crossings may prolong a stretch beside them
   if (places.size() > kMany)
-    std::erase_if(places, [&](const Point& point) { return !IsFlat(point, kSteep) && IsPlainCrossing(point); });
+    std::erase_if(places, [&](const Point& point) {
+      return !IsFlat(point, kSteep) && IsPlainCrossing(point, tolerance_ / kSteep);
+    });
   VekNumberedValues onFirst;
   for (size_t i = 0; i < places.size(); ++i) onFirst.Add(places[i].w[0], i);
   const auto add = [&](const Point& point) {
@@ -462,11 +464,13 @@ bool VekIntersectionCrvCrvCx2::IsFlat(const Point& point, double angle) const {
   return (along[0] ^ along[1]).Norm() <= angle * along[0].Norm() * along[1].Norm();
 }
 
-// Whether the curves cross where neither ends or has a corner: no shared stretch ends there.
-bool VekIntersectionCrvCrvCx2::IsPlainCrossing(const Point& point) const {
+// Whether the curves cross where neither ends or has a corner, also within a reach: no shared stretch ends there.
+bool VekIntersectionCrvCrvCx2::IsPlainCrossing(const Point& point, double reach) const {
   constexpr double kAside = 1e-9, kSmooth = 0.999;  // cosine
   for (int i = 0; i < 2; ++i) {
-    const double low = GetLimits(i).GetLowParam(), high = GetLimits(i).GetHighParam(), way = kAside * (high - low);
+    const double low = GetLimits(i).GetLowParam(), high = GetLimits(i).GetHighParam(),
+                 speed = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i])).Norm(),
+                 way = std::max(kAside * (high - low), reach > 0 ? reach / speed : 0);
     if (point.w[i] - way <= low || point.w[i] + way >= high) return false;
     const VekMathVector before = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i] - way)),
                         after = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i] + way));
@@ -480,17 +484,20 @@ bool VekIntersectionCrvCrvCx2::MayPartLater(const Point& point) const {
   constexpr double kSame = 0.97;  // cosine; tiny chords of one curve may differ so much from the other
   // A curve that stands still at a corner shows its direction a little farther on: the place is less exact there.
   constexpr double kAside = 1e-9, kFarther = 1e-3, kSlow = 0.1;
-  VekMathVector along[2][2], farther[2][2];
+  constexpr double kCorner = 2;  // tolerances: a crossing beside a corner may begin a stretch
+  VekMathVector along[2][2], farther[2][2], beyond[2][2];
   for (int i = 0; i < 2; ++i)
     for (const int sense : {0, 1}) {
-      const auto look = [&](double aside) {
-        const double way = aside * (GetLimits(i).GetHighParam() - GetLimits(i).GetLowParam());
+      const double range = GetLimits(i).GetHighParam() - GetLimits(i).GetLowParam();
+      const auto look = [&](double way) {
         return curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i] + (sense ? way : -way)));
       };
-      along[i][sense] = look(kAside), farther[i][sense] = look(kFarther);
-      if (along[i][sense].Norm() >= kSlow * farther[i][sense].Norm()) farther[i][sense] = along[i][sense];
+      along[i][sense] = look(kAside * range), farther[i][sense] = look(kFarther * range);
+      const double speed = along[i][sense].Norm();
+      if (speed >= kSlow * farther[i][sense].Norm()) farther[i][sense] = along[i][sense];
+      beyond[i][sense] = speed > 0 ? look(kCorner * tolerance_ / speed) : along[i][sense];
     }
-  for (const auto& d : {along, farther})
+  for (const auto& d : {along, farther, beyond})
     for (const int k : {0, 1})
       for (const int m : {0, 1})
         if (d[0][k] * d[1][m] * (k == m ? 1 : -1) >= kSame * d[0][k].Norm() * d[1][m].Norm()) return true;

@@ -452,6 +452,7 @@ void State::FindConfusions() {
 }
 
 std::vector<bool> State::JoinPlaces(bool byWay) {
+  constexpr double kShort = 10;  // tolerances: within so few, a curve runs beside itself at each corner
   confusions.clear();
   const size_t n = points.size();
   std::vector<bool> isInside(n, false), isEnd(n, false), isJoined[2] = {isInside, isInside};
@@ -477,7 +478,8 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
       const auto isHeldBy = [&](const Confusion& known) {
         return IsInside(known, found.start) && IsInside(known, found.end);
       };
-      if (last == i || (!byWay && std::any_of(confusions.begin(), confusions.end(), isHeldBy))) continue;
+      const bool isCorner = GetLength(0, found.start.w[0], found.end.w[0]) <= kShort * confusion;
+      if (last == i || ((!byWay || isCorner) && std::any_of(confusions.begin(), confusions.end(), isHeldBy))) continue;
       if (byWay)
         for (auto j = std::lower_bound(others.begin(), others.end(), i); j != others.end() && *j <= last; ++j)
           isJoined[against][*j] = true;

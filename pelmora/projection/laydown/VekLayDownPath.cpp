@@ -25,6 +25,7 @@ namespace {
 
 constexpr double kAbut = 0.1;   // resolutions of the curve that may lie between two stretches that follow each other
 constexpr double kMeet = 0.99;  // resolutions between stretches that meet: their images end beside them, not there
+constexpr double kOverlap = 4;  // times the slack of two stretches, of the curve that may belong to both
 constexpr double kTouch = 0.5;  // resolutions between two places that are one: searches end so far beside a pole
 
 }  // namespace
@@ -75,6 +76,9 @@ bool VekLayDownPath::IsNearest(const VekLaidStretch& stretch) {
 void VekLayDownPath::Collect(Feet feet) {
   const std::vector<VekLaidStretch> known = std::move(stretches_);
   stretches_.clear();
+  constexpr int kMostLeaps = 10000, kLeapsEach = 4;  // for each surface and arc
+  leapsLeft_ = kMostLeaps + kLeapsEach * (surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() +
+                                          curve_->GetNumberOfArcs());
   feet == Feet::Nearest ? ProjectNearest() : ProjectOnCells(feet == Feet::Closest);
   FillGaps(feet == Feet::Nearest);
   const double same = VekToleranceOf(factory_).Epsg();
@@ -313,12 +317,12 @@ void VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
       return;
     }
   }
-  constexpr size_t kMost = 10000;  // where the nearest place never comes to rest
-  if (places.size() + stretches_.size() < kMost && GetLength(from.w, to.w) > kLeap * resolution_)
+  if (leapsLeft_ > 0 && GetLength(from.w, to.w) > kLeap * resolution_)
     if (const Place between = Locate(0.5 * (from.w + to.w), &from); IsNear(between)) {
       Connect(places, between);
       return Connect(places, to);
     }
+  --leapsLeft_;
   AddAlongBorders(places);
   places = {to};
 }
@@ -544,9 +548,10 @@ double VekLayDownPath::MeasureBorder(const std::vector<Place>& places, size_t fi
 // lie on one surface, a piece of the border between two surfaces.
 void VekLayDownPath::Bridge() {
   if (direction_) return;  // there a curve leaps indeed
+  MeasureLengths();
   const size_t count = stretches_.size();
   for (size_t i = 0; i < count; ++i)
-    for (size_t j = 0; j < count; ++j) {
+    for (const size_t j : FindNeighbours(i, 0)) {
       const VekLaidStretch a = stretches_[i], b = stretches_[j];  // the list grows
       const double gap = a.ends[1].DistanceTo(b.ends[0]);
       if (i == j || gap <= kMeet * resolution_ || gap > 2 * reach_.onSurfaces || !IsNextInOrder(a, b)) continue;
@@ -725,6 +730,11 @@ void VekLayDownPath::MeasureLine(VekLaidStretch& stretch, double from, double to
 
 // --- The way
 
+// How far beside its place on the curve a stretch may begin or end.
+double VekLayDownPath::GetSlack(const VekLaidStretch& stretch) {
+  return std::max(stretch.distance, stretch.projection ? 0 : stretch.ends[0].DistanceTo(stretch.ends[1]));
+}
+
 // Beside sharp valleys the curve is laid down on both sides: there stretches overlap.
 bool VekLayDownPath::IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch& b) const {
   if (b.w[0] < a.w[0] || b.w[1] < a.w[1]) return false;
@@ -732,10 +742,7 @@ bool VekLayDownPath::IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch
   if (b.w[0] == a.w[0] && b.w[1] == a.w[1] && a.w[0] < a.w[1] && (a.isBridge || !b.isBridge)) return false;
   if (b.w[0] >= a.w[1]) return GetLength(a.w[1], b.w[0]) <= kAbut * resolution_;
   // A curve that crosses a valley at a small angle has feet on both sides for as long as the piece between these is.
-  const auto getSlack = [](const VekLaidStretch& s) {
-    return std::max(s.distance, s.projection ? 0 : s.ends[0].DistanceTo(s.ends[1]));
-  };
-  return GetLength(b.w[0], a.w[1]) <= 4 * std::max(getSlack(a), getSlack(b)) + resolution_;
+  return GetLength(b.w[0], a.w[1]) <= kOverlap * std::max(GetSlack(a), GetSlack(b)) + resolution_;
 }
 
 bool VekLayDownPath::GoesOn(const VekLaidStretch& a, const VekLaidStretch& b) const {
@@ -750,7 +757,7 @@ long VekLayDownPath::CountMissing(double length) const {
   return length <= kAbut * resolution_ ? 0 : std::lround(std::ceil(length / resolution_));
 }
 
-// There may be thousands of stretches, and searches compare each with all others.
+// There may be thousands of stretches, and only those that lie near each other on the curve can follow each other.
 void VekLayDownPath::MeasureLengths() {
   std::vector<std::pair<double, double>> places = {{limits_.GetLowParam(), 0}};  // with the length up to there
   for (const VekLaidStretch& stretch : stretches_)
@@ -760,7 +767,23 @@ void VekLayDownPath::MeasureLengths() {
     places[i].second = places[i - 1].second + GetLength(places[i - 1].first, places[i].first);
   const auto find = [&](double w) { return std::lower_bound(places.begin(), places.end(), std::pair(w, 0.))->second; };
   lengths_.clear();
-  for (const VekLaidStretch& stretch : stretches_) lengths_.push_back({find(stretch.w[0]), find(stretch.w[1])});
+  double slack = 0;
+  for (VekNumberedValues& some : numbers_) some.Clear();
+  for (const VekLaidStretch& stretch : stretches_) {
+    lengths_.push_back({find(stretch.w[0]), find(stretch.w[1])});
+    for (const int end : {0, 1}) numbers_[end].Add(lengths_.back()[size_t(end)], lengths_.size() - 1);
+    slack = std::max(slack, GetSlack(stretch));
+  }
+  constexpr double kWinding = 4;  // times the chords that order is judged by, which the curve may be longer than
+  reachOnCurve_ = kWinding * (kOverlap * slack + resolution_);
+}
+
+// In their order, those that may begin (0) or end (1) where a stretch that follows or precedes them ends or begins.
+std::vector<size_t> VekLayDownPath::FindNeighbours(size_t stretch, int end) const {
+  std::vector<size_t> found;
+  numbers_[end].VisitNear(lengths_[stretch][size_t(1 - end)], reachOnCurve_, [&](size_t i) { found.push_back(i); });
+  std::sort(found.begin(), found.end());
+  return found;
 }
 
 std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool mayLeap, const VekMathPoint* start) {
@@ -849,7 +872,7 @@ void VekLayDownPath::Halve(const VekLaidStretch& whole) {
 // Returns the best way within a distance that is hardly farther than the nearest one.
 std::vector<VekLaidStretch> VekLayDownPath::FindNearWay(double distance, bool mayLeap, const VekMathPoint* start) {
   constexpr double kMore = 1.1;
-  if (mayLeap) MeasureLengths();
+  MeasureLengths();
   std::vector<VekLaidStretch> way = Search(distance, mayLeap, start);
   if (way.empty()) return way;
   const double most = kMore * FindLeastDistance(mayLeap, start) + resolution_;
@@ -898,6 +921,7 @@ std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap
   };
   constexpr size_t kStart = static_cast<size_t>(-1);
   std::vector<Way> ways(stretches_.size());
+  std::vector<size_t> neighbours;
   const auto isBetter = [](const Way& a, const Way& b) {
     const auto rank = [](const Way& way) {
       return std::tuple(way.missing, way.leaps, way.farEnds, way.curves, way.gap);
@@ -915,8 +939,10 @@ std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap
     const long before = GetMissing(limits_.GetLowParam(), stretch.w[0]);
     const int leaps = start && stretch.ends[0].DistanceTo(*start) > resolution_;
     if (before == 0 || mayLeap) ways[i] = {before, leaps, before == 0 && isFarEnd(stretch, 0), own, gap, kStart};
-    for (size_t j = 0; j < i; ++j) {
-      if (ways[j].missing < 0) continue;
+    if (!mayLeap) neighbours = FindNeighbours(i, 1);
+    for (size_t k = 0; k < (mayLeap ? i : neighbours.size()); ++k) {
+      const size_t j = mayLeap ? k : neighbours[k];
+      if (j >= i || ways[j].missing < 0) continue;
       Way way = {ways[j].missing, ways[j].leaps, ways[j].farEnds, ways[j].curves + own, ways[j].gap + gap, j};
       if (!isBetter(way, ways[i])) continue;
       if (!GoesOn(stretches_[j], stretch)) {

@@ -10,6 +10,7 @@
 #include "VekCrvLimits.h"
 #include "VekMathPoint.h"
 #include "VekNearestOnSurfaces.h"
+#include "VekNumberedValues.h"
 #include "VekOzmOperator.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -116,10 +117,12 @@ class VekLayDownPath {
   VekMathPoint EvalCurve(double w) const;
   double GetLength(double from, double to) const;
   bool GoesOn(const VekLaidStretch& a, const VekLaidStretch& b) const;
+  static double GetSlack(const VekLaidStretch& stretch);
   bool IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch& b) const;
   long GetMissing(double from, double to) const;  // length of the curve there, in resolutions; 0 for next to nothing
   long CountMissing(double length) const;
   void MeasureLengths();
+  std::vector<size_t> FindNeighbours(size_t stretch, int end) const;
   std::vector<VekLaidStretch> FindCurves(double distance, bool mayLeap, const VekMathPoint* start);
   bool MakeImage(VekLaidStretch& stretch);
   void JoinOverPlaces(std::vector<VekLaidStretch>& way) const;
@@ -144,6 +147,9 @@ class VekLayDownPath {
   VekNearestOnSurfaces& nearest_;
   std::vector<VekLaidStretch> stretches_;
   std::vector<std::array<double, 2>> lengths_;  // of the curve up to the start and end of each stretch
+  VekNumberedValues numbers_[2];                // of the stretches, by these lengths
+  double reachOnCurve_ = 0;                     // how far apart those may begin and end that follow each other
   std::optional<VekMathPoint> nearestEnd_;      // where the next curve begins: a way to another place ends with a leap
+  int leapsLeft_ = 0;                           // to be located; more mean that the nearest place never comes to rest
   bool isFar_ = false;                          // a place of the curve is farther from the surfaces than the reach
 };

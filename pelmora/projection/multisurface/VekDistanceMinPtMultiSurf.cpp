@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBoxTree.h"
 #include "VekMultiSurface.h"
 #include "VekOzmnull.h"
 #include "VekSurface.h"
@@ -46,52 +47,61 @@ int VekDistanceMinPtMultiSurf::Run() {
   }
   Ask(first_);
   if (localOnly_) return 0;
+  UpdateBoxes();
   // From a far cell each one on the way to the nearest would be nearer than those before.
-  double most = -1;
-  for (int i = 0; i < static_cast<int>(cells_.size()); ++i) {
-    if (i == first_) continue;
-    if (cells_[static_cast<size_t>(i)].surface) {
-      const double square = RequireBox(i).SquareDistanceTo(point_);
-      if (distance_ >= 0 && square > distance_ * distance_) continue;
-      if (most < 0) most = FindMostDistance();
-      if (square > most * most) continue;
-    }
-    Ask(i);
-  }
-  const bool isFound = distance_ >= 0 && (most < 0 || distance_ <= most);
+  const double most = FindMostDistance(), reach = distance_ < 0 ? most : std::min(distance_, most),
+               squareReach = reach * reach;
+  std::vector<int> near = missing_;
+  boxes_->VisitNear(point_, 0, boxes_->GetSize() - 1, squareReach, [&](int i) { return near.push_back(i), true; });
+  std::sort(near.begin(), near.end());
+  for (const int i : near)
+    if (i != first_) Ask(i);
+  const bool isFound = distance_ >= 0 && distance_ <= most;
   for (int i = 0; i < static_cast<int>(cells_.size()) && !isFound; ++i)  // the near cell has no answer
     if (i != first_) Ask(i);
   return 0;
 }
 
-const VekMathBox& VekDistanceMinPtMultiSurf::RequireBox(int i) {
-  Cell& cell = cells_[static_cast<size_t>(i)];
-  if (const unsigned changes = cell.surface->GetChangeCounter(); changes != cell.changes) {
-    cell.surface->GetBoundingBox(cell.limits, cell.box);
-    cell.changes = changes;
+// Makes the tree of boxes anew when a surface has changed.
+void VekDistanceMinPtMultiSurf::UpdateBoxes() {
+  bool isChanged = !boxes_;
+  for (Cell& cell : cells_)
+    if (cell.surface && cell.surface->GetChangeCounter() != cell.changes) isChanged = true;
+  if (!isChanged) return;
+  std::vector<VekMathBox> boxes(cells_.size());
+  missing_.clear();
+  for (size_t i = 0; i < cells_.size(); ++i) {
+    Cell& cell = cells_[i];
+    if (!cell.surface) {
+      missing_.push_back(static_cast<int>(i));
+      continue;
+    }
+    cell.changes = cell.surface->GetChangeCounter();
+    cell.surface->GetBoundingBox(cell.limits, boxes[i]);
   }
-  return cell.box;
+  boxes_ = std::make_unique<VekBoxTree>(boxes);
 }
 
 // Some cell is no farther than this, wherever it lies in its box.
-double VekDistanceMinPtMultiSurf::FindMostDistance() {
-  double most = HUGE_VAL;
-  for (int i = 0; i < static_cast<int>(cells_.size()); ++i) {
-    if (!cells_[static_cast<size_t>(i)].surface || RequireBox(i).IsEmpty()) continue;
-    double ends[6], away[3];
-    RequireBox(i).GetLimits(ends);
+double VekDistanceMinPtMultiSurf::FindMostDistance() const {
+  double squareMost = HUGE_VAL;
+  boxes_->VisitNear(point_, 0, boxes_->GetSize() - 1, squareMost, [&](int i) {
+    if ((*boxes_)[i].IsEmpty()) return true;
+    double ends[6], square = 0;
+    (*boxes_)[i].GetLimits(ends);
     for (int k = 0; k < 3; ++k)
-      away[k] = std::max(std::fabs(point_[k] - ends[2 * k]), std::fabs(point_[k] - ends[2 * k + 1]));
-    most = std::min(most, std::hypot(away[0], away[1], away[2]));
-  }
-  return most + GetModelTolerance().Resolution();
+      square += std::pow(std::max(std::fabs(point_[k] - ends[2 * k]), std::fabs(point_[k] - ends[2 * k + 1])), 2);
+    squareMost = std::min(squareMost, square);
+    return true;
+  });
+  return std::sqrt(squareMost) + GetModelTolerance().Resolution();
 }
 
 void VekDistanceMinPtMultiSurf::Ask(int i) {
   constexpr double kClearly = 1e-4;  // resolutions
   Cell& cell = cells_[static_cast<size_t>(i)];
   if (!cell.surface) return VekOzmnull();
-  if (distance_ >= 0 && RequireBox(i).SquareDistanceTo(point_) > distance_ * distance_) return;
+  if (distance_ >= 0 && (*boxes_)[i].SquareDistanceTo(point_) > distance_ * distance_) return;
   if (!cell.search) {
     cell.search.reset(VekCreateDistanceMin(GetFactory(), configuration_.Get(), point_, cell.surface, 1, VekSkillUnrun));
     cell.search->SetLimits(cell.limits);

@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekFollowEdgeCurves.h"
 #include "VekFormulaBreaks.h"
+#include "VekHelix.h"
+#include "VekMathConstants.h"
 #include "VekSurface.h"
 
 static std::vector<double> Spread(std::vector<double> breaks, double from, double to, int steps) {
@@ -25,6 +28,12 @@ static std::vector<double> Spread(std::vector<double> breaks, double from, doubl
 std::vector<double> VekSpreadOverArcs(const VekCurve* curve, double from, double to, int steps) {
   std::vector<double> breaks;
   VekAddFormulaBreaks(curve, std::min(from, to), std::max(from, to), breaks);
+  if (const VekCurve* const known = VekFollowEdgeCurves(curve); known->IsATypeOf(VekHelix::kType)) {
+    const auto* const helix = static_cast<const VekHelix*>(known);
+    const double angle = helix->GetAngle(helix->CreateParam(to)) - helix->GetAngle(helix->CreateParam(from));
+    const double halfTurns = std::ceil(std::fabs(angle) / VekPI);
+    for (int i = 1; i < halfTurns; ++i) breaks.push_back(std::lerp(from, to, i / halfTurns));
+  }
   return Spread(std::move(breaks), from, to, steps);
 }
 

@@ -9,6 +9,7 @@ class VekSurface;
 // evenly over all of it miss a notch in a short arc, so each arc has some of its own: an even number of equal steps,
 // never fewer than 4, and altogether at least as many as wanted.
 
+// Each half turn of a helix counts as an arc.
 std::vector<double> VekSpreadOverArcs(const VekCurve* curve, double from, double to, int steps);
 // Along u (0) or v (1), patch by patch.
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, int k, double from, double to, int steps);

@@ -537,6 +537,23 @@ TEST(Parallels, OfHostsMayRest) {
   }
 }
 
+// Each crest of the wave lies beyond the plate.
+TEST(Parallels, OfHostsComeBackAsOftenAsTheirCurve) {
+  constexpr int kArcs = 200;
+  Model model;
+  VekSurface* const plate = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -5, -20, 10 * kArcs + 5, 4);
+  VekMathSetOfPointsND uv(2);
+  for (int i = 0; i <= kArcs; ++i) uv.AddPoint(std::array{10. * i, i % 2 ? 4. : -4.}.data());
+  VekPSpline* const wave = model.factory->CreatePSpline(uv, 0, 1, plate);
+  Unrolled distance(model.factory->CreateConstantLaw(0, 1, 1), true);
+  VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+  const std::unique_ptr<VekConnect> blend = model.Create(wave, plate, tool);
+  blend->Run();
+  int count = 0;
+  for (blend->Beginning(); blend->Next();) ++count;
+  EXPECT_EQ(count, kArcs / 2 + 1);
+}
+
 // Inside a rounded corner of the same radius they rest, and then go on.
 TEST(Parallels, OfHostsGoOnBehindARoundedCorner) {
   Model model;

@@ -5,6 +5,7 @@
 #include <ctime>
 
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "SplineSurface.h"
 #include "VekBlendSides.h"
@@ -21,6 +22,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -590,6 +592,26 @@ TEST(StartBesideEdge, FindsEachFilletOnce) {
     }
     EXPECT_NEAR(sum, whole[1], 0.1);
   }
+}
+
+// The twisted wall ends too low for a part of the blend. Another edge of both faces begins nearby, and has none.
+TEST(StartBesideEdge, KeepsAllPartsBesideTheirEdge) {
+  BlendModel model;
+  const double heights[] = {1, -7, -1, -1, -4};
+  VekMathGridOfPoints poles(5, 2);
+  for (int i = 0; i < 5; ++i)
+    for (const int side : {-1, 1}) poles(i, side > 0) = VekMathPoint(25 * i, 20 * side, side * heights[i]);
+  const BlendSupport wall{
+      model.factory->CreateNurbsSurface(MakeKnots(3, {0, 50, 100}), MakeKnots(1, {0, 40}), 0, poles, nullptr), 1},
+      floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -25, 100, 25), -1};
+  const std::unique_ptr<VekIntersectionSurSur> joint(
+      VekCreateIntersection(model.factory, model.newest, wall.surface, floor.surface, VekSkillRunNow));
+  ASSERT_TRUE(joint->NextCurve());
+  VekChordalFilletTool chord(model.newest, 2);
+  const std::unique_ptr<VekConnect> blend = model.Create(wall, floor, chord, true);
+  blend->SetCommonCurve(joint->GetEdgeCurve(), nullptr, nullptr);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 2);
 }
 
 // Both faces end at their edge: only on one side of each is there a blend.

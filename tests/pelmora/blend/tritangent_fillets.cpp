@@ -334,11 +334,13 @@ TEST(TriTangentFillets, NeedPartsOfASurfaceThatDoNotOverlap) {
       }
       EXPECT_EQ(model.Blend(std::move(blend)).size(), areParts ? 1u : 0u);
     }
-  // Faces that meet at the bottom.
-  VekSurface* const halves[] = {makeTrough(), makeTrough()};
-  halves[0]->SetLimits(VekSurLimits(0, 0, 40, 100, halves[0]->GetParamReference()));
-  halves[1]->SetLimits(VekSurLimits(40, 0, 80, 100, halves[1]->GetParamReference()));
-  EXPECT_EQ(model.Blend(model.Fill({{{halves[0], 1}, {lid, 1}, {halves[1], 1}}})).size(), 1u);
+  // Faces that meet at the bottom, or overlap there.
+  for (const double shared : {0., 4.}) {
+    VekSurface* const halves[] = {makeTrough(), makeTrough()};
+    halves[0]->SetLimits(VekSurLimits(0, 0, 40 + shared, 100, halves[0]->GetParamReference()));
+    halves[1]->SetLimits(VekSurLimits(40 - shared, 0, 80, 100, halves[1]->GetParamReference()));
+    EXPECT_EQ(model.Blend(model.Fill({{{halves[0], 1}, {lid, 1}, {halves[1], 1}}})).size(), 1u) << shared;
+  }
 }
 
 // A floor that ends before the walls grows, when it is marked.

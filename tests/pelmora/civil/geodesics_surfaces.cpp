@@ -256,6 +256,45 @@ TEST_F(Surfaces, GeodesicCirclesReachIntoCorners) {
   EXPECT_EQ(circle->GetResult().Size(), 4);
 }
 
+// A circle round a corner of a sheet ends on its borders, where geodesics just stay on the sheet.
+TEST_F(Surfaces, GeodesicCirclesRoundACornerAreWhole) {
+  VekSurface* const square = factory->CreatePlane(VekMathPlane());
+  square->SetLimits(VekSurLimits(-50, -50, 50, 50, square->GetParamReference()));
+  const VekSurParam corner = square->CreateParam(-50, -50);
+  for (const double distance : {0.01, 0.5, 40.}) {
+    SCOPED_TRACE(distance);
+    const std::unique_ptr<VekGeodesicOperator> circle(
+        CreateGeodesicCircle(factory, square, &corner, distance, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+    const VekListPtrVekPCurve curves = circle->GetResult();
+    ASSERT_EQ(curves.Size(), 1);
+    EXPECT_NEAR(GetLength(*curves[1]), M_PI / 2 * distance, 1e-3);
+  }
+}
+
+// Up the steps of a folded sheet, a geodesic is as long as it goes forwards and upwards.
+TEST_F(Surfaces, GeodesicCirclesTurnSharplyAtFolds) {
+  const double profile[][2] = {{0, 0}, {40, 0}, {40, 30}, {90, 30}}, distance = 60;
+  VekMathGridOfPoints poles(4, 2);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(profile[i][0], 80 * j, profile[i][1]);
+  const VekSurface* const sheet =
+      factory->CreateNurbsSurface(MakeKnots(1, {0, 1000. / 3, 500, 1000}), MakeKnots(1, {0, 1000}), 0, poles, nullptr);
+  const VekSurParam centre = sheet->CreateParam(750, 956.125);
+  const VekMathPoint from = sheet->EvalPoint(centre);
+  const std::unique_ptr<VekGeodesicOperator> circle(
+      CreateGeodesicCircle(factory, sheet, &centre, distance, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  const VekListPtrVekPCurve curves = circle->GetResult();
+  ASSERT_EQ(curves.Size(), 1);
+  const VekCrvLimits limits = curves[1]->GetLimits();
+  double off = 0;
+  for (int i = 0; i <= 20000; ++i) {
+    const double t = std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / 20000.);
+    const VekMathVector way(from, curves[1]->EvalPoint(curves[1]->CreateParam(t)));
+    off = std::fmax(off, std::fabs(std::hypot(way[0] + way[2], way[1]) - distance));
+  }
+  EXPECT_LE(off, 1e-3);
+}
+
 // As a thread is wound on a reel.
 TEST_F(Surfaces, GeodesicCirclesGoRoundAReelAsOftenAsTheyHaveTo) {
   constexpr double kRadius = 1, kTurns = 1100, kLeast = 0.001, kMost = 0.01;  // angles to the circles of the reel

@@ -885,6 +885,47 @@ TEST(SurfaceSurfaceDistance, EndlessHyperboloidsAreFarthestAtTheirEnds) {
   for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], expected[i], 1e-4);
 }
 
+// A short part of a ring bends away from the pipe behind it: both its ends are nearer than what is between them, as a
+// dense search shows.
+TEST(SurfaceSurfaceDistance, IsLeastAtBothEndsOfAShortPart) {
+  const TestModel m;
+  const VekSurface* const part = m.factory->CreateTorus(VekMathAxis(), 30, 0, 1, 2, 0, 3);
+  const VekSurface* const pipe =
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(-16, -20, 3), kY, kZ, kX), 4, -5, 5, 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, part, pipe, VekLocalMinDist, VekSkillRunNow));
+  std::vector<double> found;
+  while (op->NextPoint()) found.push_back(op->GetDistance());
+  std::ranges::sort(found);
+  ASSERT_EQ(found.size(), 2u);
+  EXPECT_NEAR(found[0], 42.24307, 1e-4);
+  EXPECT_NEAR(found[1], 47.50149, 1e-4);
+}
+
+// The limits of a face may end beyond a joint of patches by rounding. The sliver there seemed to be a pole, and half of
+// the distances were lost.
+TEST(SurfaceSurfaceDistance, LimitsMayEndRightBesideAJoint) {
+  const TestModel m;
+  VekSurface* const face = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) {
+        const double x = 100 * u - 50, y = 100 * v - 50;
+        return VekMathPoint(x, y, 0.01 * (x * x - y * y));
+      },
+      100, 100, 8, 8);
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(10, 20, 30), kX, kY, kZ), 5);
+  std::vector<double> found[2];
+  for (const int i : {0, 1}) {
+    const double end = i == 0 ? 80 : std::nextafter(80., 100.);
+    face->SetLimits(VekSurLimits(20, 40, 90, end, face->GetParamReference()));
+    const Operator op(VekCreateDistance(m.factory, m.newest, face, ball, VekLocalMaxDist, VekSkillRunNow));
+    while (op->NextPoint()) found[i].push_back(op->GetDistance());
+    std::ranges::sort(found[i]);
+  }
+  ASSERT_EQ(found[0].size(), 4u);  // one for each corner
+  ASSERT_EQ(found[1].size(), 4u);
+  for (size_t i = 0; i < 4; ++i) EXPECT_NEAR(found[1][i], found[0][i], 1e-6);
+}
+
 TEST(SurfaceSurfaceDistance, HeedsItsOptions) {
   TestModel model;
   VekSphere* sphere = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), kX, kY, kZ), 5);

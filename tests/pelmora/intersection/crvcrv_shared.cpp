@@ -299,6 +299,48 @@ TEST(CurveCrossings, TellStretchesBetweenCornersWhole) {
     }
 }
 
+// A battlement and a copy that lies half the tolerance higher share each top and each foot, although the copy
+// crosses the first one a little before its corners.
+TEST(CurveCrossings, TellStretchesThatBeginBesideCorners) {
+  for (const int corners : {5, 301}) {
+    const Model m(1);
+    VekCurve* walls[2];
+    for (const int k : {0, 1}) {
+      VekMathSetOfPoints poles(corners);
+      std::vector<double> knots;
+      for (int i = 0; i < corners; ++i) {
+        poles.Set(i, m.At(5 * (i / 2) + k, ((i + 1) / 2 % 2 ? 20 : 0) + k * (5e-4 + 1e-6 * i)));
+        knots.push_back(i);
+      }
+      walls[k] = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+    }
+    const std::unique_ptr<VekIntersectionCrvCrv> op(
+        VekCreateIntersection(m.factory, m.newest, walls[0], walls[1], VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    EXPECT_EQ(op->GetNumberOfCurves(), corners / 2);
+  }
+}
+
+// Each side of a large star crosses those of its copy, which runs against it and is turned by a hair.
+TEST(CurveCrossings, TellWhereLongLinesCrossAtTinyAngles) {
+  const Model m(1);
+  constexpr int kSides = 149;
+  VekCurve* stars[2];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPoints poles(kSides + 1);
+    std::vector<double> knots;
+    for (int i = 0; i <= kSides; ++i) {
+      const double angle = (k ? kSides - i : i) * VekPI * (kSides - 1) / kSides + k * 1e-6;
+      poles.Set(i, m.At(1e5 * std::cos(angle), 1e5 * std::sin(angle)));
+      knots.push_back(i);
+    }
+    stars[k] = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> op(
+      VekCreateIntersection(m.factory, m.newest, stars[0], stars[1], VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfPoints(), kSides * (kSides - 1));
+}
+
 // So many arcs that the search leaves out what lies inside.
 TEST(CurveCrossings, TellLongSharedStretchesWhole) {
   const Model m(1);

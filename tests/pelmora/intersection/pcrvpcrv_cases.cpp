@@ -442,7 +442,11 @@ TEST(PCurveCases, CurvesThatTurnBackShareEachStretch) {
   } cases[] = {
       {{{{10, 0}, {15, 10}, {20, 0}, {10, 0}, {50, 0}, {0, 0}, {5, 10}}, {{-20, 0}, {120, 0}}}, {10, 40, 50}},
       {{{{30, 20}, {30, 30}, {30, 0}, {20, 0}, {20, 10}}, {{0, 10}, {0, 30}, {30, 30}, {30, 20}, {30, 30}, {20, 30}}},
-       {10, 10, 10, 10}}};
+       {10, 10, 10, 10}},
+      // Beside a sharp corner, each side is also near the next one.
+      {{{{0, 0}, {100, 0}, {0, 10}, {100, 20}, {0, 0}},
+        {{0, 3e-4}, {100, 3e-4}, {0, 10 + 3e-4}, {100, 20 + 3e-4}, {0, 3e-4}}},
+       {403}}};
   for (const auto& [corners, lengths] : cases)
     for (const int first : {0, 1}) {
       const TestModel m;

@@ -27,6 +27,7 @@
 #include "VekIntCurve.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -225,6 +226,24 @@ TEST(LayDown, DistancesAndBorders) {
     int first, second;
     VekCurve* const far = model.Line(at(10, 10, 6), at(90, 50, 0));
     EXPECT_NEAR(model.LayDown(far, square, 4)->GetLayDownDistance(first, second), 4 * scale, 1e-9 * scale);
+  }
+}
+
+// All turns are told, however many there are.
+TEST(LayDown, SpringRoundASquare) {
+  LayDownModel model;
+  VekSurface* const square = model.Square(VekMathPoint(-5, -5, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), 10);
+  for (const int turns : {100, 2600}) {
+    VekCurve* const spring =
+        model.factory->CreateHelix(VekMathAxis(), VekMathPoint(8, 2, -1), 2. / turns, 0, Vek2PI * turns);
+    const std::unique_ptr<VekLayDownCrvSur> op = model.LayDown(spring, square, 5);
+    double length = 0;
+    VekSurface* on;
+    for (VekCrvLimits limits; op->NextCurve();) {
+      const VekPCurve* const curve = op->GetCurve(on, limits);
+      length += curve->EvalPoint(limits.GetLow()).DistanceTo(curve->EvalPoint(limits.GetHigh()));
+    }
+    EXPECT_NEAR(length, 40 * turns, 1e-3 * turns);
   }
 }
 

@@ -39,10 +39,13 @@ double ChooseStep(double wished, double left, bool sharesRest, bool& isLast) {
 double FindExit(const VekRungeKuttaStep& step, const double* Y, double taken, const VekMathIntervalND* domain,
                 double* at) {
   constexpr int kHalvings = 60;
+  const int count = domain ? domain->GetDimension() : 0;
+  VekMathSmallArray<VekRungeKuttaStep::Course, 4> courses(count);
+  for (int i = 0; i < count; ++i) courses[i] = step.GetCourse(Y, taken, i);
   double inside = 0.0, outside = 1.0;
   for (int k = 0; k < kHalvings; ++k) {
     const double theta = 0.5 * (inside + outside);
-    step.Interpolate(Y, taken, theta, at);
+    for (int i = 0; i < count; ++i) at[i] = courses[i].Eval(theta);
     (Leaves(domain, at) >= 0 ? outside : inside) = theta;
   }
   return outside;

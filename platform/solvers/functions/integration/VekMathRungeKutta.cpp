@@ -50,17 +50,18 @@ double VekRungeKuttaStep::GetError(const double* Y, double absolute, double rela
   return std::sqrt(sum / n_);
 }
 
-void VekRungeKuttaStep::Interpolate(const double* Y, double h, double theta, double* out) const {
+VekRungeKuttaStep::Course VekRungeKuttaStep::GetCourse(const double* Y, double h, int i) const {
   // Hermite's cubic with the correction that makes it of the fourth order.
   constexpr double d[7] = {-12715105075.0 / 11282082432.0,  0.0,
                            87487479700.0 / 32700410799.0,   -10690763975.0 / 1880347072.0,
                            701980252875.0 / 199316789632.0, -1453857185.0 / 822651844.0,
                            69997945.0 / 29380423.0};
-  const double rest = 1.0 - theta;
-  for (int i = 0; i < n_; ++i) {
-    const double rise = y_[i] - Y[i], first = h * k_[i] - rise, last = rise - h * k_[6 * n_ + i] - first;
-    double fifth = 0.0;
-    for (int j = 0; j < 7; ++j) fifth += d[j] * k_[j * n_ + i];
-    out[i] = Y[i] + theta * (rise + rest * (first + theta * (last + rest * h * fifth)));
-  }
+  const double rise = y_[i] - Y[i], first = h * k_[i] - rise, last = rise - h * k_[6 * n_ + i] - first;
+  double fifth = 0.0;
+  for (int j = 0; j < 7; ++j) fifth += d[j] * k_[j * n_ + i];
+  return {Y[i], h, rise, first, last, fifth};
+}
+
+void VekRungeKuttaStep::Interpolate(const double* Y, double h, double theta, double* out) const {
+  for (int i = 0; i < n_; ++i) out[i] = GetCourse(Y, h, i).Eval(theta);
 }

@@ -19,6 +19,16 @@ class VekRungeKuttaStep {
   double GetError(const double* Y, double absolute, double relative) const;  // against the tolerances: 1 is just good
   void Interpolate(const double* Y, double h, double theta, double* out) const;  // theta from 0 to 1
 
+  // One unknown over the whole step.
+  struct Course {
+    double start, h, rise, first, last, fifth;
+    double Eval(double theta) const {
+      const double rest = 1.0 - theta;
+      return start + theta * (rise + rest * (first + theta * (last + rest * h * fifth)));
+    }
+  };
+  Course GetCourse(const double* Y, double h, int i) const;
+
  private:
   int n_;
   VekMathSmallArray<double, 56> k_;
