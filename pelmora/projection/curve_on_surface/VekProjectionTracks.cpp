@@ -52,6 +52,7 @@ bool FindChange(const VekProjectionPair& pair, const double* a, const double* b,
 template <class Quantity>
 std::vector<VekProjectionTrack> CutAtChanges(const VekProjectionPair& pair, const Track& track,
                                              const Quantity& quantity) {
+  constexpr double kRounding = 1e-9, kClearly = 0.1;  // of a tangent
   std::vector<VekProjectionTrack> pieces;
   auto piece = std::make_unique<Track>(3);
   double former = 0;
@@ -59,14 +60,18 @@ std::vector<VekProjectionTrack> CutAtChanges(const VekProjectionPair& pair, cons
     double vector[3], x[3], tangent[3];
     track.GetVector(i, vector);
     const double value = quantity(track[i], vector);
-    if (value * former < 0 && FindChange(pair, track[i - 1], track[i], quantity, former, x, tangent)) {
+    const bool isChange = value * former < 0 && FindChange(pair, track[i - 1], track[i], quantity, former, x, tangent);
+    // Where branches cross, rounding may give the sign. A search for the change then ends on another branch.
+    const bool isRounding = isChange && std::min(std::fabs(value), std::fabs(former)) <= kRounding &&
+                            std::fabs(quantity(x, tangent)) > kClearly;
+    if (isChange && !isRounding) {
       piece->AddPointWithVector(x, tangent);
       pieces.push_back(std::move(piece));
       piece = std::make_unique<Track>(3);
       piece->AddPointWithVector(x, tangent);
     }
     piece->AddPointWithVector(track[i], vector);
-    if (value != 0) former = value;
+    if (value != 0 && !(isRounding && std::fabs(value) <= kRounding)) former = value;
   }
   pieces.push_back(std::move(piece));
   return pieces;

@@ -65,6 +65,7 @@
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekMassProperties1D.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
@@ -2179,4 +2180,34 @@ TEST(CurvesOnSurfaces, ImagesOnBothWallsComeInASureOrder) {
       const VekPCurve* const image = op.GetPCurve();
       EXPECT_NEAR(image->EvalPoint(image->GetStartLimit()).GetX(), by + radius, 1e-6) << by << " " << radius;
     }
+}
+
+// Above a trough that is wide and narrow in turn, the line has a foot in the bottom, and between two narrow places one
+// on each side, too. All three meet where a centre of curvature lies on the line.
+TEST(CurvesOnSurfaces, ImagesBesideATroughMeetThatInItsBottom) {
+  TestModel model;
+  for (const int waves : {3, 5, 8}) {
+    const double length = 10 * waves;
+    const auto eval = [&](double u, double v) {
+      const double x = u * length, y = 16 * (v - 0.5);
+      return VekMathPoint(x, y, (0.1 + 0.05 * std::sin(VekPI * x / 10 + 0.3)) * y * y);
+    };
+    VekSurface* const trough = MakeSplineSurface(model.factory, eval, length, 20, 8 * waves + 1, 13);
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint(0.01, 0, 5), VekMathPoint(length - 0.01, 0, 5));
+    VekProjectionCrvSurGen op(model.factory, model.newest, line, trough);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 2 * (waves / 2) + 3) << waves;
+    int whole = 0;
+    while (op.NextCurve()) {
+      const VekPCurve* const image = op.GetPCurve();
+      const double way = VekMassProperties1D(nullptr, image).GetLength();
+      if (op.IsComplete()) {
+        ++whole;
+        EXPECT_NEAR(way, length - 0.02, 1e-3) << waves;
+      } else {
+        EXPECT_LT(way, 14.3) << waves;
+      }
+    }
+    EXPECT_EQ(whole, 1) << waves;
+  }
 }
