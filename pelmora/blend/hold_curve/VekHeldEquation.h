@@ -1,9 +1,15 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <optional>
+#include <vector>
 
+#include "VekCurve.h"
+#include "VekFormulaBreaks.h"
 #include "VekFormulaEquation.h"
+#include "VekSurface.h"
 
 // The equation of a blend that a curve on a face holds: the first of the formula's `sides`. A march ends before the
 // normals of both supports are parallel. Chamfers and circles across a spine also keep to one side of the curve: a
@@ -24,6 +30,18 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
   }
   void KeepSides(const double* x) override { side_ = EvalOpening(x) < 0 ? -1 : 1; }
   bool IsOnKeptSides(const double* x) const override { return side_ * EvalOpening(x) >= kLeastSine; }
+  // Beside waving supports a blend may be straight in their parameters, and its steps long. It may end in each wave.
+  bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override {
+    constexpr int kPlaces = 4;  // in each arc
+    if (!VekFormulaEquation<Formula>::ValidateNextPoint(x1, x2, t1, t2)) return false;
+    const int arcs = CountWholeArcs(x1, x2);
+    double x[VekMathImplicitSystem::kMaxUnknowns], allowed = 0;
+    for (int k = 1; k < kPlaces * arcs && allowed >= 0; ++k) {
+      for (int c = 0; c < this->dimension_; ++c) x[c] = std::lerp(x1[c], x2[c], double(k) / (kPlaces * arcs));
+      EvalConstraint(x, allowed);
+    }
+    return allowed >= 0;
+  }
 
  private:
   // Smaller sines count as none; and that of half a degree, at which a blend ends.
@@ -49,5 +67,31 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
     return (held ^ arm) * c[1] / (arm.Norm() * c[1].Norm());
   }
 
+  // Of the curve, or patches of the surface, that a step leads over from end to end.
+  int CountWholeArcs(const double* x1, const double* x2) {
+    if (!breaks_) FindBreaks();
+    int most = 0;
+    for (int k = 0; k < 3; ++k) {
+      const auto [low, high] = std::minmax(x1[k], x2[k]);
+      const std::vector<double>& breaks = (*breaks_)[size_t(k)];
+      most = std::max(most, static_cast<int>(std::upper_bound(breaks.begin(), breaks.end(), high) -
+                                             std::lower_bound(breaks.begin(), breaks.end(), low)));
+    }
+    return most > 1 ? most : 0;
+  }
+  void FindBreaks() {
+    const VekBlendSide &held = this->formula_.sides[0], &other = this->formula_.sides[1];
+    std::array<std::vector<double>, 3>& breaks = breaks_.emplace();
+    double low[2], high[2];
+    held.GetCurve()->GetMaxLimits().GetExtremities(low[0], high[0]);
+    VekAddFormulaBreaks(held.GetCurve(), low[0], high[0], breaks[0]);
+    for (double& place : breaks[0]) place *= held.GetParamScale();
+    std::sort(breaks[0].begin(), breaks[0].end());
+    if (!other.GetSurface()) return;
+    other.GetSurface()->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    for (int k = 0; k < 2; ++k) breaks[size_t(k) + 1] = VekFindFormulaBreaks(*other.GetSurface(), k, low[k], high[k]);
+  }
+
   int side_ = 1;
+  std::optional<std::array<std::vector<double>, 3>> breaks_;  // of the curve, and of the surface along u and v
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <numeric>
 
 #include "VekBlendStartSystem.h"
@@ -89,16 +90,21 @@ void VekHoldCurveComputer::FindStarts(const VekMathIntervalND& domain, VekMathSe
 }
 
 void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
-  constexpr int kAlong = 32;
+  constexpr int kAlong = 32, kAsNeeded = std::numeric_limits<int>::max();
   const int across = HasRadius() ? 0 : 4;  // chamfers may be long on the surface that are short along the curve
   VekMathSetOfPointsND found(dimension_);
-  for (int unknown = 0; unknown < sides_.GetParam(GetNumberOfSupports()); ++unknown) {
+  const auto find = [&](int unknown, int count) {
     const VekMathInterval whole = domain.GetInterval(unknown);
-    const int places = unknown == 0 ? kAlong : across;
     std::vector<double> values;
-    for (int k = 0; k < places; ++k) values.push_back(whole.GetMin() + (k + 0.5) / places * whole.Length());
-    if (places > 0) FindPlaces(unknown, values, domain, found);
-  }
+    for (int k = 0; k < count; ++k) values.push_back(whole.GetMin() + (k + 0.5) / count * whole.Length());
+    if (count > 0) FindPlaces(unknown, values, domain, found);
+  };
+  const int supports = sides_.GetParam(GetNumberOfSupports());
+  for (int unknown = 0; unknown < supports; ++unknown) find(unknown, unknown == 0 ? kAlong : across);
+  // Each arc of the curve, and each patch of the surface, may have a blend of its own. What the places above lead to
+  // comes first.
+  const std::vector<int> samples = CountSamples(domain, kAsNeeded);
+  if (const int along = *std::max_element(samples.begin(), samples.begin() + supports); along > kAlong) find(0, along);
   for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
     double x[VekMathImplicitSystem::kMaxUnknowns];
     found.GetPoint(k, x);

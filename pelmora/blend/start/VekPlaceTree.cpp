@@ -70,16 +70,14 @@ struct VekPlaceTree::Samples {
 
 int VekPlaceTree::FindRoot(const double* low, const double* high) {
   const int count = side_.GetNumberOfParams();
-  for (const int root : roots_) {
-    const VekPlaceCell& cell = cells_[size_t(root)];
-    if (std::equal(low, low + count, cell.low) && std::equal(high, high + count, cell.high)) return root;
-  }
+  std::array<double, 4> ends = {};
+  std::copy_n(low, count, ends.begin()), std::copy_n(high, count, ends.begin() + 2);
+  if (const auto known = roots_.find(ends); known != roots_.end()) return known->second;
   const Borders borders = FindBorders(low, high);
   const int first[2] = {0, 0},
             last[2] = {static_cast<int>(borders[0].size()) - 1, static_cast<int>(borders[1].size()) - 1};
   if (double(last[0]) * last[1] > kMostPatches) return -1;
-  roots_.push_back(Build(borders, first, last));
-  return roots_.back();
+  return roots_[ends] = Build(borders, first, last);
 }
 
 // The ends, and where the formula changes between them.

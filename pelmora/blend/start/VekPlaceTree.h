@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <vector>
 
 #include "VekBlendConditions.h"
@@ -53,5 +54,5 @@ class VekPlaceTree {
   VekBlendSide side_;
   const VekPlaceLine* line_ = nullptr;  // null for supports and spines
   VekPageList<VekPlaceCell> cells_;
-  std::vector<int> roots_;
+  std::map<std::array<double, 4>, int> roots_;  // by their ends, with zeros for what a curve has not
 };

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
@@ -900,6 +901,27 @@ TEST(HeldFillet, RunsOnShortCurves) {
         EXPECT_NEAR(answer[2], length, 1e-6) << length << " " << lean;
       }
     }
+}
+
+// The line on a floor waves more than the wall beside it, and lies behind it once in each wave.
+TEST(HeldFillet, IsMadeInEveryWave) {
+  constexpr int kWaves = 100;
+  constexpr double kLength = 70 * kWaves;
+  const auto wave = [](double u) { return std::sin(kWaves * Vek2PI * u); };
+  Model model;
+  const auto make = [&](const std::function<VekMathPoint(double, double)>& f) {
+    return MakeSplineSurface(model.factory, f, kLength, 20, 8 * kWaves + 1, 4);
+  };
+  VekSurface* const wall = make([&](double u, double v) { return VekMathPoint(kLength * u, wave(u), 25 * v - 5); });
+  VekSurface* const floor =
+      make([&](double u, double v) { return VekMathPoint(kLength * u, -10 + v * (12.2 + 2 * wave(u)), 0); });
+  const Held held = model.Hold(floor, 0, 17, kLength, 17);
+  const std::unique_ptr<VekConnect> ball = model.Fill(held, wall, -1),
+                                    chamfer = model.Chamfer(held, wall, -1, VekHoldCurveChamferGenericD2ToolType, 6);
+  for (VekConnect* const blend : {ball.get(), chamfer.get()}) {
+    ASSERT_EQ(blend->Run(), 0);
+    EXPECT_EQ(RunAndMeasure(*blend, 1)[0], kWaves + 1);  // the line begins and ends inside a blend
+  }
 }
 
 // At every place of the curve where a search from random places finds a section, there is one that is as narrow: of
