@@ -268,11 +268,15 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   bool LeaveRegionsOut();
   // Finds start points of the curves that leave the known regions.
   void ComputePointsBesideRegions();
-  bool FindConfusedFace();  // stores one region, and removes its border from the list of curves
+  bool FindConfusedFaces();  // stores regions, and removes their borders from the list of curves; false without any
   // Stores a region with a known border: a closed chain of curves, whether it runs along each of them, and whether the
   // region lies on its left in each parameter plane.
   void StoreRegion(const std::vector<VekSurSurResultCurve*>& edges, const std::vector<short>& senses,
                    const std::array<bool, 2>& isLeftInside);
+  // Does the same in two steps: for many regions the list is cleared once.
+  void AddRegion(const std::vector<VekSurSurResultCurve*>& edges, const std::vector<short>& senses,
+                 const std::array<bool, 2>& isLeftInside);
+  void RemoveBordersOfRegions(size_t first);
   void StoreSheet(const VekSharedSheet& sheet);  // stores its regions and lines
   // Stores the region that copies of one surface share. Returns whether it is all of both.
   bool ComputeSharedCopy();

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <type_traits>
 
 #include "VekBisect.h"
 #include "VekCrvLimits.h"
@@ -490,12 +492,15 @@ std::vector<size_t> VekCrvSurSearch::FindWalks(double low, double high) const {
 }
 
 // Whether a walk was in a rectangle of the surface when it was at w on the curve, or next to that.
-bool VekCrvSurSearch::ComesBy(std::vector<VekCrvSurNode>& nodes, double w, const double middle[2],
-                              const double half[2]) {
-  auto next = std::upper_bound(nodes.begin(), nodes.end(), w,
-                               [](double value, const VekCrvSurNode& node) { return value < node.w; });
+template <class Nodes>
+bool VekCrvSurSearch::ComesBy(Nodes& nodes, double w, const double middle[2], const double half[2]) {
+  auto next = nodes.begin();
+  if constexpr (std::is_same_v<Nodes, std::vector<VekCrvSurNode>>)
+    next = std::upper_bound(nodes.begin(), nodes.end(), w, ByPlace());
+  else
+    next = nodes.upper_bound(w);
   if (next == nodes.begin()) ++next;
-  const VekCrvSurNode& a = *(next - 1);
+  const VekCrvSurNode& a = *std::prev(next);
   // Beyond its first and last node, where it left over a border, the foot goes on along that.
   const double beyond = w < a.w || next == nodes.end() ? w - a.w : 0;
   const VekCrvSurNode& b = beyond != 0 || next == nodes.end() ? a : *next;
@@ -550,7 +555,7 @@ bool VekCrvSurSearch::CutCovered(const Pair& pair) {
   const double least = std::max(1e-14 * (std::fabs(ends[0].w) + std::fabs(ends[1].w)),
                                 std::min(1e-6 * (ends[1].w - ends[0].w), speed > 0 ? 0.01 * tolerance_ / speed : 0));
   for (const size_t i : FindWalks(ends[0].w, ends[1].w)) {
-    VekCrvSurFollower::Walk& walk = walks_[i];
+    KnownWalk& walk = walks_[i];
     const double from = std::max(ends[0].w, walk.covered[0]), to = std::min(ends[1].w, walk.covered[1]);
     if (!(to - from > least)) continue;
     if (!ComesBy(walk.nodes, 0.5 * (from + to), on2.middle, on2.half)) continue;
@@ -574,7 +579,7 @@ bool VekCrvSurSearch::Explore(VekCrvSurNode node) {
   TakeWalk(walk);
   walkMiddles_.Add(0.5 * (walk.covered[0] + walk.covered[1]), walks_.size());
   longestWalk_ = std::max(longestWalk_, walk.covered[1] - walk.covered[0]);
-  walks_.push_back(std::move(walk));
+  walks_.push_back({{walk.nodes.begin(), walk.nodes.end()}, {walk.covered[0], walk.covered[1]}});
   return least > 0;
 }
 

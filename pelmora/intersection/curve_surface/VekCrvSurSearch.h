@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "VekCrvSurFollower.h"
@@ -76,7 +77,8 @@ class VekCrvSurSearch {
   bool CutCovered(const Pair& pair);
   std::vector<size_t> FindWalks(double low, double high) const;
   bool IsOnWalk(const VekCrvSurNode& node);
-  bool ComesBy(std::vector<VekCrvSurNode>& nodes, double w, const double middle[2], const double half[2]);
+  template <class Nodes>
+  bool ComesBy(Nodes& nodes, double w, const double middle[2], const double half[2]);
   bool IsPartOf(const VekCrvSurStretch& part, VekCrvSurStretch& whole);
   bool Explore(VekCrvSurNode node);
   struct Mark;
@@ -113,7 +115,17 @@ class VekCrvSurSearch {
   unsigned generation_ = 0;     // of the pieces that they belong to
   std::vector<Pair> waiting_;
   VekNumberedValues alongCurve_;  // of the points
-  std::vector<VekCrvSurFollower::Walk> walks_;
+  struct ByPlace {                // on the curve
+    using is_transparent = void;
+    bool operator()(const VekCrvSurNode& a, const VekCrvSurNode& b) const { return a.w < b.w; }
+    bool operator()(double w, const VekCrvSurNode& node) const { return w < node.w; }
+    bool operator()(const VekCrvSurNode& node, double w) const { return node.w < w; }
+  };
+  struct KnownWalk {  // of thousands of nodes, and each question may add one
+    std::multiset<VekCrvSurNode, ByPlace> nodes;
+    double covered[2];
+  };
+  std::vector<KnownWalk> walks_;
   VekNumberedValues walkMiddles_;  // of what they cover
   double longestWalk_ = 0;
   VekNumberedValues stretchMiddles_;  // of their reaches; one that was joined to another has no nodes until the end

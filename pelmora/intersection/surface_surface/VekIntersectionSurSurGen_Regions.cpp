@@ -114,7 +114,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
 
 void VekIntersectionSurSurGen::ComputeConfusedFaces() {
   // Regions on both sides of a seam have each a curve along it, and so all are found before any curve goes.
-  while (FindConfusedFace()) {
+  while (FindConfusedFaces()) {
   }
   CleanCurveInSurface();
 }
@@ -124,17 +124,19 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
   const VekSurSurPair& pair = RequirePair();
   using Regions = std::vector<std::array<VekRegionPolygon, 2>>;
   const auto regions = std::make_shared<const Regions>(VekMakePolygons(*state_));
+  const VekRegionsByPlace byPlace(*regions);
   std::array<double, 4> near, margin;
   for (size_t k = 0; k < 4; ++k) near[k] = pair.resolution / pair.speed[k], margin[k] = kBesideRegion * near[k];
-  RequireSearch().SetSharedAreas([regions, near, margin](int side, const double* c, const double* h) {
+  RequireSearch().SetSharedAreas([regions, byPlace, near, margin](int side, const double* c, const double* h) {
     const size_t i = static_cast<size_t>(side);
     const double wide[2] = {h[0] + margin[2 * i], h[1] + margin[2 * i + 1]};
     int answer = -1;
-    for (const auto& region : *regions) {
-      if (answer == 1) break;
-      answer = std::max(answer, region[i].Compare(c, wide));
-      if (answer == 0 && region[i].Holds(c, h, &near[2 * i], &margin[2 * i])) answer = 1;
-    }
+    byPlace.VisitNear(side, c, wide, [&](size_t rank) {
+      const VekRegionPolygon& region = (*regions)[rank][i];
+      answer = std::max(answer, region.Compare(c, wide));
+      if (answer == 0 && region.Holds(c, h, &near[2 * i], &margin[2 * i])) answer = 1;
+      return answer < 1;
+    });
     return answer;
   });
   return std::ranges::none_of(std::array{0, 1}, [&](int side) {
@@ -157,10 +159,15 @@ bool VekIntersectionSurSurGen::FindPartner(const VekSurSurResultCurve&, double* 
   return true;
 }
 
-bool VekIntersectionSurSurGen::FindConfusedFace() {
+bool VekIntersectionSurSurGen::FindConfusedFaces() {
   const VekSurSurPair& pair = RequirePair();
+  const size_t known = state_->regions.size();
+  const auto hasNew = [&] { return state_->regions.size() > known; };
   VekClosedChainFinder finder(pair, state_->curves);
-  for (std::vector<VekChainLink> chain; finder.Next(chain) || finder.NextAround(chain);) {
+  std::optional<VekRegionHoles> holes;
+  bool hasOtherCurve = false;  // than the finder: it doesn't know what is left
+  for (std::vector<VekChainLink> chain;
+       !hasOtherCurve && (finder.Next(chain) || (!hasNew() && finder.NextAround(chain)));) {
     // A loop that is crossed may be so flat inside that all of it lies within the resolution.
     if (std::any_of(chain.begin(), chain.end(), [&](const VekChainLink& link) {
           return state_->curves[link.curve]->GetCreatorFlag() == CurveMarched;
@@ -173,19 +180,24 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
     };
     // From pole to pole a closed surface has a border on either side of its seam, and the first one may lead straight
     // back.
+    bool isOther = false;
     if (!isAround() && chain.size() == 2) {
       const VekChainLink first = chain[1];
       for (size_t i = 0; i < state_->curves.size(); ++i) {
-        if (i == chain[0].curve || i == first.curve) continue;
+        if (i == chain[0].curve || i == first.curve || state_->curves[i]->_RemovalMark == 3) continue;
         chain[1].curve = i;
         if (finder.HaveSameEnds(i, first.curve) && isAround()) break;
         chain[1] = first;
       }
       if (!isAround()) continue;
+      isOther = chain[1].curve != first.curve;
     }
     VekRegionPolygon inner = polygons[0];
     double x[4];
-    if (!VekIsInnerBorder(*state_->curves[chain[0].curve].Get())) VekAddHoles(inner, pair, state_->curves, 0);
+    if (!VekIsInnerBorder(*state_->curves[chain[0].curve].Get())) {
+      if (!holes) holes.emplace(pair, state_->curves, 0);
+      holes->AddTo(inner);
+    }
     // Two curves of one contact are no region.
     constexpr double kLeastSize = 50;  // in resolutions
     const double beside[2] = {kLeastSize * pair.resolution / pair.speed[0],
@@ -207,14 +219,21 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
     std::vector<short> senses;
     for (const VekChainLink& link : chain)
       edges.push_back(state_->curves[link.curve].Get()), senses.push_back(link.isForward ? 1 : -1);
-    StoreRegion(edges, senses, {polygons[0].GetArea() > 0, polygons[1].GetArea() > 0});
-    return true;
+    AddRegion(edges, senses, {polygons[0].GetArea() > 0, polygons[1].GetArea() > 0});
+    hasOtherCurve = isOther;
   }
-  return false;
+  if (hasNew()) RemoveBordersOfRegions(known);
+  return hasNew();
 }
 
 void VekIntersectionSurSurGen::StoreRegion(const std::vector<VekSurSurResultCurve*>& edges,
                                            const std::vector<short>& senses, const std::array<bool, 2>& isLeftInside) {
+  AddRegion(edges, senses, isLeftInside);
+  RemoveBordersOfRegions(state_->regions.size() - 1);
+}
+
+void VekIntersectionSurSurGen::AddRegion(const std::vector<VekSurSurResultCurve*>& edges,
+                                         const std::vector<short>& senses, const std::array<bool, 2>& isLeftInside) {
   auto region = std::make_unique<VekSurSurResultLoop>(state_->surfaces[0], state_->surfaces[1], edges.data(),
                                                       static_cast<int>(edges.size()));
   region->SetOrientations(isLeftInside[0] ? 1 : -1, isLeftInside[1] ? 1 : -1);
@@ -223,8 +242,13 @@ void VekIntersectionSurSurGen::StoreRegion(const std::vector<VekSurSurResultCurv
     edges[i]->_RemovalMark = 3;  // it belongs to the region now
   }
   StoreSurfaceSolution(region.release());
+}
+
+void VekIntersectionSurSurGen::RemoveBordersOfRegions(size_t first) {
   RemoveRedundantCurves();
-  for (VekSurSurResultCurve* edge : edges) edge->_RemovalMark = 0;
+  for (; first < state_->regions.size(); ++first)
+    for (int i = 0; i < state_->regions[first]->GetNumberOfEdges(); ++i)
+      state_->regions[first]->GetEdge(i)->_RemovalMark = 0;
 }
 
 VekSurSurResultCurve* VekIntersectionSurSurGen::StoreLine(const double* from, const double* to,
@@ -372,7 +396,7 @@ bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSur
     const auto isInside = [&](double u, double v) {
       if (!polygon.Contains(u, v, margin)) return false;
       VekRegionPolygon whole = polygon;
-      VekAddHoles(whole, pair, state_->curves, side);
+      VekRegionHoles(pair, state_->curves, side).AddTo(whole);
       return whole.Contains(u, v, margin);
     };
     const double at[2] = {uvrs[2 * side], uvrs[2 * side + 1]};
@@ -391,14 +415,16 @@ bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSur
 
 // Drops curves inside a region or on its border, where a seam of either surface may give them twice.
 void VekIntersectionSurSurGen::CleanCurveInSurface() {
+  if (state_->regions.empty()) return RemoveRedundantCurves();
+  const VekRegionsByPlace byPlace(VekMakePolygons(*state_));
   for (VekSurSurCurveRef& curve : state_->curves) {
     double x[3][4];
     if (VekIsInnerBorder(*curve.Get())) continue;  // of a hole, or of another region
     curve->GetExtremities(x[0], x[2]), curve->GetMiddlePoint(x[1]);
-    const auto holds = [&](const auto& region) {
-      return std::all_of(x, x + 3, [&](const double* place) { return IsPointInLoop(place, *region); });
+    const auto holds = [&](size_t region) {
+      return std::all_of(x, x + 3, [&](const double* place) { return IsPointInLoop(place, *state_->regions[region]); });
     };
-    if (std::any_of(state_->regions.begin(), state_->regions.end(), holds)) curve->_RemovalMark = 1;
+    if (std::ranges::any_of(byPlace.FindAround(RequirePair(), x[1]), holds)) curve->_RemovalMark = 1;
   }
   RemoveRedundantCurves();
 }

@@ -389,10 +389,14 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   const std::vector<std::array<VekRegionPolygon, 2>> regions = VekMakePolygons(*state_);
   double strip[4];
   for (int k = 0; k < 4; ++k) strip[k] = kBesideContact * state_->pair->resolution / state_->pair->speed[k];
+  const VekRegionsByPlace byPlace(regions);
   const auto isInside = [&](const double* x) {
-    return std::ranges::any_of(regions, [&](const auto& region) {
-      return region[0].Compare(x, strip) == 1 && region[1].Compare(x + 2, strip + 2) == 1;
+    bool isIn = false;
+    byPlace.VisitNear(0, x, strip, [&](size_t i) {
+      isIn = regions[i][0].Compare(x, strip) == 1 && regions[i][1].Compare(x + 2, strip + 2) == 1;
+      return !isIn;
     });
+    return isIn;
   };
   std::erase_if(state_->points, [&](const auto& start) {
     return start->_Type == PtBothWays &&

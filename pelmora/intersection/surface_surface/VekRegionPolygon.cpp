@@ -185,10 +185,10 @@ VekRegionPolygon VekMakePolygon(const VekSurSurResultLoop& region, int side) {
 
 std::vector<std::array<VekRegionPolygon, 2>> VekMakePolygons(const VekSurSurState& state) {
   std::vector<std::array<VekRegionPolygon, 2>> regions;
-  for (const auto& region : state.regions) {
-    regions.push_back({VekMakePolygon(*region, 0), VekMakePolygon(*region, 1)});
-    for (const int side : {0, 1})
-      VekAddHoles(regions.back()[static_cast<size_t>(side)], *state.pair, state.curves, side);
+  for (const auto& region : state.regions) regions.push_back({VekMakePolygon(*region, 0), VekMakePolygon(*region, 1)});
+  for (size_t side = 0; side < 2 && !regions.empty(); ++side) {
+    const VekRegionHoles holes(*state.pair, state.curves, static_cast<int>(side));
+    for (auto& region : regions) holes.AddTo(region[side]);
   }
   return regions;
 }
@@ -201,20 +201,62 @@ bool VekIsInnerBorder(VekSurSurResultCurve& curve) {
   return std::ranges::none_of(std::array{0, 1, 2, 3}, [&](int k) { return pair.IsOnBorder(k, x[k]); });
 }
 
-void VekAddHoles(VekRegionPolygon& polygon, const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves,
-                 int side) {
+VekRegionHoles::VekRegionHoles(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, int side)
+    : margin_{pair.resolution / pair.speed[2 * side], pair.resolution / pair.speed[2 * side + 1]} {
   std::vector<VekSurSurCurveRef> inner;
   for (const VekSurSurCurveRef& curve : curves)
     if (VekIsInnerBorder(*curve.Get())) inner.push_back(VekSurSurCurveRef::Share(curve.Get()));
   if (inner.empty()) return;
-  const double margin[2] = {pair.resolution / pair.speed[2 * side], pair.resolution / pair.speed[2 * side + 1]};
   VekClosedChainFinder finder(pair, inner);
   for (std::vector<VekChainLink> chain; finder.Next(chain);) {
-    const VekRegionPolygon hole = VekMakePolygon(inner, chain, side);
-    double x, y;
-    if (!hole.FindInside(0, 0, x, y) || !polygon.Contains(x, y, margin)) continue;
-    polygon.u.insert(polygon.u.end(), hole.u.begin(), hole.u.end());
-    polygon.v.insert(polygon.v.end(), hole.v.begin(), hole.v.end());
+    Hole hole{VekMakePolygon(inner, chain, side), 0, 0, {}};
+    if (!hole.polygon.FindInside(0, 0, hole.x, hole.y)) continue;
+    for (const VekChainLink& link : chain) hole.border.push_back(inner[link.curve].Get());
+    holes_.push_back(std::move(hole));
+  }
+}
+
+void VekRegionHoles::AddTo(VekRegionPolygon& polygon) const {
+  const auto isTaken = [](const VekSurSurResultCurve* curve) { return curve->_RemovalMark == 3; };
+  for (const Hole& hole : holes_) {
+    if (hole.x < polygon.low[0] - margin_[0] || hole.x > polygon.high[0] + margin_[0] ||
+        hole.y < polygon.low[1] - margin_[1] || hole.y > polygon.high[1] + margin_[1] ||
+        std::ranges::any_of(hole.border, isTaken) || !polygon.Contains(hole.x, hole.y, margin_))
+      continue;
+    polygon.u.insert(polygon.u.end(), hole.polygon.u.begin(), hole.polygon.u.end());
+    polygon.v.insert(polygon.v.end(), hole.polygon.v.begin(), hole.polygon.v.end());
     polygon.ends.push_back(polygon.u.size());
   }
+}
+
+void VekRegionsByPlace::Reach::Join(const Reach& other) {
+  for (const int d : {0, 1}) low[d] = std::min(low[d], other.low[d]), high[d] = std::max(high[d], other.high[d]);
+}
+
+VekRegionsByPlace::VekRegionsByPlace(const std::vector<std::array<VekRegionPolygon, 2>>& regions) {
+  for (const size_t side : {0, 1}) {
+    std::vector<Reach> reaches;
+    for (const auto& region : regions)
+      reaches.push_back({{region[side].low[0], region[side].low[1]}, {region[side].high[0], region[side].high[1]}});
+    reaches_[side] = VekBoundTree<Reach>(reaches);
+  }
+}
+
+std::vector<size_t> VekRegionsByPlace::FindAround(const VekSurSurPair& pair, const double* uvrs) const {
+  std::vector<size_t> found;
+  for (const int side : {0, 1}) {
+    double half[2];
+    for (const int d : {0, 1}) {
+      const int k = 2 * side + d;
+      half[d] = pair.resolution / pair.speed[k];
+      const VekMathInterval all = pair.domain.GetInterval(k);
+      const bool isOnSeam =
+          pair.features[side].IsClosed(d) && std::min(uvrs[k] - all.GetMin(), all.GetMax() - uvrs[k]) <= half[d];
+      if (isOnSeam) half[d] += all.Length();  // both sides of it are one place
+    }
+    VisitNear(side, uvrs + 2 * side, half, [&](size_t i) { return found.push_back(i), true; });
+  }
+  std::ranges::sort(found);
+  found.erase(std::unique(found.begin(), found.end()), found.end());
+  return found;
 }

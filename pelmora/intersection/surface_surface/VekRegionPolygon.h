@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <vector>
 
+#include "VekBoundTree.h"
 #include "VekClosedChainFinder.h"
 
 class VekSurSurPair;
@@ -47,7 +48,46 @@ bool VekIsBesideRegion(const VekSurSurPair& pair, const double* x, const VekSurS
 
 // Whether a curve belongs to the border of a shared area and lies inside both surfaces.
 bool VekIsInnerBorder(VekSurSurResultCurve& curve);
-// Adds the holes inside a polygon. Regions keep their borders apart, so the inner borders among the other curves go
+// The holes of regions on one surface. Regions keep their borders apart, so the inner borders among the other curves go
 // around holes.
-void VekAddHoles(VekRegionPolygon& polygon, const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves,
-                 int side);
+class VekRegionHoles {
+ public:
+  VekRegionHoles(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, int side);
+  void AddTo(VekRegionPolygon& polygon) const;  // those inside, but for holes whose border a region has taken since
+
+ private:
+  struct Hole {
+    VekRegionPolygon polygon;
+    double x, y;  // inside
+    std::vector<VekSurSurResultCurve*> border;
+  };
+  std::vector<Hole> holes_;
+  double margin_[2];
+};
+
+// Regions by where they lie on both surfaces: places and rectangles are compared with those near them.
+class VekRegionsByPlace {
+ public:
+  explicit VekRegionsByPlace(const std::vector<std::array<VekRegionPolygon, 2>>& regions);
+  // Calls visit(i) for the regions that may reach into a rectangle on a surface, in their order, as long as it returns
+  // true.
+  template <class Visit>
+  void VisitNear(int side, const double* centre, const double* half, const Visit& visit) const {
+    bool goesOn = true;
+    const auto isNear = [&](const Reach& reach) {
+      for (const int d : {0, 1})
+        if (centre[d] + half[d] < reach.low[d] || centre[d] - half[d] > reach.high[d]) return false;
+      return goesOn;
+    };
+    reaches_[side].VisitWhere(isNear, [&](size_t i) { goesOn = goesOn && visit(i); });
+  }
+  // The ranks of those that may hold a place or have it on their border, on either surface; rising.
+  std::vector<size_t> FindAround(const VekSurSurPair& pair, const double* uvrs) const;
+
+ private:
+  struct Reach {
+    double low[2], high[2];
+    void Join(const Reach& other);
+  };
+  VekBoundTree<Reach> reaches_[2];
+};

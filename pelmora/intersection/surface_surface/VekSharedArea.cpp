@@ -40,25 +40,24 @@ bool VekSharedArea::IsCheap() const {
 // Approximations that are worse than the resolution in places share nothing: they never part clearly.
 void VekSharedArea::Explore(const double* place) {
   const size_t borders = borders_.size(), contacts = contacts_.size(), parted = parted_.size();
-  const std::set<Cells> explored = explored_;
   parting_ = 0;
   AddCells({place[0], place[1], place[2], place[3]});
   while (!open_.empty()) {
     const auto [cells, given] = open_.back();
     open_.pop_back();
-    if (!explored_.insert(cells).second) continue;
+    if (explored_.contains(cells) || !exploredNow_.insert(cells).second) continue;
     const VekCommonPart& part = Compare(cells, given);
     for (const VekCommonPart::Side& side : part.sides)
       if (side.gap <= pair_->resolution) PassSide(cells, part, side);
   }
-  std::set<Cells> judged = explored;
-  for (const Cells& cells : explored_)
+  std::set<Cells> judged;
+  for (const Cells& cells : exploredNow_)
     if (!judged.contains(cells)) LeaveContactOut(cells, judged);
   const bool isKnown = parted_.size() == parted;
   if (parting_ > 0 || !isKnown) borders_.resize(borders), contacts_.resize(contacts);
-  if (isKnown) return;
-  explored_ = explored;
-  Explore(place);
+  if (isKnown) explored_.merge(exploredNow_);
+  exploredNow_.clear();
+  if (!isKnown) Explore(place);
 }
 
 // Sharply folded walls may share an area that no border leads to.
@@ -180,7 +179,8 @@ static bool PartAsTheyBend(const VekSurSurPair& pair, const std::array<double, 4
 void VekSharedArea::LeaveContactOut(const Cells& start, std::set<Cells>& judged) {
   std::vector<Cells> area;
   const auto add = [&](const Cells& cells, const Place& near) {
-    if (AreOne(cells, Compare(cells, near)) && judged.insert(cells).second) area.push_back(cells);
+    if (AreOne(cells, Compare(cells, near)) && !explored_.contains(cells) && judged.insert(cells).second)
+      area.push_back(cells);
   };
   add(start, {});
   constexpr double kLeastSize = 50;  // in resolutions: nothing that is shorter has room for a region
@@ -230,7 +230,7 @@ void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, cons
   }
   if (std::min(part.gap, next.gap) <= pair_->resolution || !EndsAtLines(piece)) return;
   piece.inside = 0;
-  if (!explored_.contains(beyond)) contacts_.push_back(piece);
+  if (!IsExplored(beyond)) contacts_.push_back(piece);
   AddCells(side.start), AddCells(side.end);
 }
 

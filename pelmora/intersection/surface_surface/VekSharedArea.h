@@ -47,6 +47,7 @@ class VekSharedArea {
   bool AreOne(const Cells& cells, const VekCommonPart& part) const {
     return part.areOne && !parted_.contains(GetWhole(cells));
   }
+  bool IsExplored(const Cells& cells) const { return explored_.contains(cells) || exploredNow_.contains(cells); }
   void LeaveContactOut(const Cells& start, std::set<Cells>& judged);  // if the area around is none
   void PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side);
   bool PartClearly(Cells cells, const VekCommonPart::Side& side);
@@ -59,7 +60,7 @@ class VekSharedArea {
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
   bool isDivided_[4] = {};        // into parts of one cell
   std::map<Cells, VekCommonPart> parts_;
-  std::set<Cells> explored_;
+  std::set<Cells> explored_, exploredNow_;     // before the present area, and for it
   std::set<Cells> parted_;                     // whole ones that are not one, though some of their parts are
   std::vector<std::pair<Cells, Place>> open_;  // not explored yet; with a place that both have
   std::vector<Piece> borders_, contacts_;

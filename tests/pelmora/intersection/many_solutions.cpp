@@ -324,6 +324,38 @@ void WindSquares(const TestModel& model, int n) {
   }
 }
 
+// A smooth sheet lies flat on the floor between its bumps.
+void LieFlat(const TestModel& model, int n) {
+  constexpr int kPatches = 4;  // one of them is flat
+  std::vector<double> cuts;
+  VekMathGridOfPoints poles(kPatches * n + 2, 2);
+  for (int i = 0; i <= kPatches * n; ++i) cuts.push_back(i);
+  for (int i = 0; i < kPatches * n + 2; ++i)
+    for (const int k : {0, 1}) poles(i, k) = VekMathPoint(i, 5 * k, i % kPatches == 3 ? 1 : 0);
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  floor->SetLimits(VekSurLimits(-5, -5, kPatches * n + 5, 10, floor->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> areas(VekCreateIntersection(
+      model.factory, model.newest,
+      model.factory->CreateNurbsSurface(MakeKnots(2, cuts), MakeKnots(1, {0, 5}), 0, poles, nullptr), floor,
+      VekSkillRunNow));
+  EXPECT_EQ(areas->GetNumberOfSurfaces(), n);
+}
+
+// A wave lies on the corrugated sheet that was made from it.
+void RunAlong(const TestModel& model, int n) {
+  VekMathSetOfPointsND waves(3);
+  for (int i = 0; i <= n; ++i) {
+    const double place[] = {double(i), 0, i % 2 ? 1. : -1.};
+    waves.AddPoint(place);
+  }
+  VekCurve* const profile = model.factory->CreateSpline(waves);
+  const std::unique_ptr<VekIntersectionCrvSur> stretch(VekCreateIntersection(
+      model.factory, model.newest, profile,
+      model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), -1, 2),
+      VekSkillRunNow));
+  EXPECT_EQ(stretch->GetNumberOfCurves(), 1);
+}
+
 // Each of these curves is a single arc, however many waves it has.
 void CrossFormulas(const TestModel& model, int n) {
   VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
@@ -345,11 +377,11 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
     const char* what;
     void (*ask)(const TestModel& model, int n);
     int most;
-  } questions[] = {{"saws", CrossSaws, 30000},           {"loops", FindLoops, 30000},
-                   {"stretches", ShareStretches, 10000}, {"passes", PassOnePlace, 10000},
-                   {"coils", WindCoils, 12000},          {"squares", WindSquares, 1200},
-                   {"copies", CompareLoops, 6000},       {"formulas", CrossFormulas, 10000},
-                   {"starts", FollowStarts, 8000},       {"pieces", PassPieces, 16000}};
+  } questions[] = {
+      {"saws", CrossSaws, 30000},      {"loops", FindLoops, 30000},        {"stretches", ShareStretches, 10000},
+      {"passes", PassOnePlace, 10000}, {"coils", WindCoils, 12000},        {"squares", WindSquares, 1200},
+      {"copies", CompareLoops, 6000},  {"formulas", CrossFormulas, 10000}, {"starts", FollowStarts, 8000},
+      {"pieces", PassPieces, 16000},   {"areas", LieFlat, 3000},           {"walks", RunAlong, 12000}};
   for (const auto& [what, ask, most] : questions) {
     SCOPED_TRACE(what);
     double seconds[2];
