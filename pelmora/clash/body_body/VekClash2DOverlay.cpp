@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 #include <optional>
+#include <unordered_map>
 
 #include "VekClash2DContext.h"
 #include "VekClashBody.h"
@@ -152,8 +153,7 @@ bool VekClash2DOverlay::IsThin(int side, double from, double length) const {
 }
 
 bool VekClash2DOverlay::IsThin(const Loop& border) const {
-  if (std::any_of(border.begin(), border.end(), [](const Piece* one) { return one->state != Same && !one->isThin; }))
-    return false;
+  if (std::any_of(border.begin(), border.end(), [](const Piece* one) { return !IsThin(*one); })) return false;
   // Many pieces that both outlines share can enclose anything.
   double area = 0, length = 0;
   std::optional<VekMathPoint2D> first, last;
@@ -201,10 +201,56 @@ double VekClash2DOverlay::GetAngle(const Piece& piece, bool atEnd, double distan
   return std::atan2(way[1], way[0]);
 }
 
+// At every node as many pieces should arrive as leave. But a stretch stands for all places within the reach, so beside
+// a sharp corner it can swallow the meeting that belongs to one with the next edge: then the border ends where nothing
+// goes on. Thin pieces are as good on the border as off it, and some of them lead from one such end to another.
+std::vector<bool> VekClash2DOverlay::FindBorderPieces() const {
+  std::vector<bool> isOn;
+  std::vector<int> open(parents_.size());  // how many more pieces arrive than leave
+  const auto getNode = [this](size_t i, bool atEnd) {
+    const Piece& piece = pieces_[i];
+    return static_cast<size_t>(RunsWithLoop(piece.side) == atEnd ? piece.end : piece.start);
+  };
+  for (size_t i = 0; i < pieces_.size(); ++i) {
+    isOn.push_back(IsOnBorder(pieces_[i]));
+    if (isOn[i]) --open[getNode(i, false)], ++open[getNode(i, true)];
+  }
+  if (std::all_of(open.begin(), open.end(), [](int n) { return n == 0; })) return isOn;
+
+  std::vector<std::vector<size_t>> thin(open.size());
+  for (size_t i = 0; i < pieces_.size(); ++i)
+    for (int end = 0; end < 2 && IsThin(pieces_[i]); ++end) thin[getNode(i, end)].push_back(i);
+  const auto closeFrom = [&](size_t node) {
+    std::unordered_map<size_t, size_t> reachedBy{{node, 0}};
+    std::vector<size_t> next{node};
+    for (size_t k = 0; k < next.size(); ++k) {
+      size_t at = next[k];
+      if (open[at] < 0) {
+        for (++open[at], --open[node]; at != node;) {
+          const size_t piece = reachedBy[at];
+          isOn[piece] = !isOn[piece];
+          at = getNode(piece, !isOn[piece]);
+        }
+        return true;
+      }
+      // One that is left out can leave here, or one that arrives can be left out.
+      for (const size_t i : thin[at])
+        if (getNode(i, isOn[i]) == at && reachedBy.emplace(getNode(i, !isOn[i]), i).second)
+          next.push_back(getNode(i, !isOn[i]));
+    }
+    return false;
+  };
+  for (size_t node = 0; node < open.size(); ++node)
+    while (open[node] > 0 && closeFrom(node)) {
+    }
+  return isOn;
+}
+
 bool VekClash2DOverlay::FindBorders(std::vector<Loop>& borders) const {
+  const std::vector<bool> isOn = FindBorderPieces();
   std::vector<std::vector<const Piece*>> leaving(parents_.size());
-  for (const Piece& piece : pieces_)
-    if (IsOnBorder(piece))
+  for (size_t i = 0; i < pieces_.size(); ++i)
+    if (const Piece& piece = pieces_[i]; isOn[i])
       leaving[static_cast<size_t>(RunsWithLoop(piece.side) ? piece.start : piece.end)].push_back(&piece);
   const auto getLength = [this](const Piece& piece) {
     const double length = GetAbscissa(piece.side, piece.to) - GetAbscissa(piece.side, piece.from);

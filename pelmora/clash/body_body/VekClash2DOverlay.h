@@ -53,7 +53,10 @@ class VekClash2DOverlay {
   void CutOutline(int side);
   State Judge(int side, const Place& place) const;
   bool IsOnBorder(const Piece& piece) const { return piece.state == Inside || (piece.state == Same && !piece.side); }
+  std::vector<bool> FindBorderPieces() const;
   bool IsThin(int side, double from, double length) const;
+  // Never farther from the other outline than the reach.
+  static bool IsThin(const Piece& piece) { return piece.isThin || piece.state == Same || piece.state == Opposite; }
   bool IsThin(const Loop& border) const;
   double GetAngle(const Piece& piece, bool atEnd, double distance) const;
 

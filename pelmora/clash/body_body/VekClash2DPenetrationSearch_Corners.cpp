@@ -135,8 +135,12 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
       for (size_t k = 0; k + 1 < places.size(); ++k) {
         if (!isTouch(i, k)) continue;
         Touch touch{&bent, &other, bent.GetLow(), bent.GetHigh(), sense, {}, {places[k].t, places[k + 1].t}};
-        for (size_t end = 0; end < 2; ++end)
+        for (size_t end = 0; end < 2; ++end) {
           touch.t[end] = FindAgainst(bent, bends[i].t, bends[i + 1].t, places[k + end].around);
+          // The parts may turn together for a while only: then the touch ends there on both.
+          if (other.GetType() != VekClashEdge::Line)
+            touch.u[end] = FindAgainst(other, places[k].t, places[k + 1].t, bent.EvalAround2D(touch.t[end]));
+        }
         touch.Measure();
         add(touch);
       }

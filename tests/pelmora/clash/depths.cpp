@@ -281,6 +281,34 @@ TEST(ClashDepth, LeadsARoundedCornerIntoARoundedAngle) {
   EXPECT_NEAR(FindDepth(*clash), 4, 1e-6);  // the centres are 5 apart
 }
 
+// The round end of a slot gets into a wider arc of which only a part turns with it, until a corner meets the far side.
+TEST(ClashDepth, LeadsARoundEndIntoAnOpenRing) {
+  CurvedBodies model;
+  VekPlane* const on = model.plane;
+  VekBody* const ring = model.factory->CreateBody();
+  VekDomain* const wire = ring->AddDomain(1);
+  const auto add = [&](VekPCurve* curve, short sense) {
+    wire->AddEdge(curve, curve->GetStartLimit(), curve->GetEndLimit(), sense);
+  };
+  const double from = kPi / 6, to = 5 * kPi / 3;
+  const auto addEnd = [&](double angle, double first, double last) {
+    const double x = std::cos(angle), y = std::sin(angle);
+    add(model.Line(on, first * x, first * y, last * x, last * y), 1);
+  };
+  add(model.factory->CreatePCircle(5, model.On(on, 0, 0), from, to, on), 1), addEnd(to, 5, 2);
+  add(model.factory->CreatePCircle(2, model.On(on, 0, 0), from, to, on), -1), addEnd(from, 2, 5);
+  auto clash = model.Make();
+  clash->AddBody(ring, 1, nullptr, 0, true);
+  clash->AddBody(model.MakeBody({model.Line(on, -2, -4, 5, -4),
+                                 model.factory->CreatePCircle(1, model.On(on, 5, -3), -kPi / 2, kPi / 2, on),
+                                 model.Line(on, 5, -2, -2, -2),
+                                 model.factory->CreatePCircle(1, model.On(on, -2, -3), kPi / 2, 3 * kPi / 2, on)}),
+                 2, nullptr, 0, true);
+  clash->Run();
+  const double y = std::sqrt(3) - 4, x = std::sqrt(1 - (y + 3) * (y + 3)) - 2;  // the centres end up 1 apart
+  EXPECT_NEAR(FindDepth(*clash), std::hypot(x, y), 1e-6);
+}
+
 // All ways out of one area are equally long: an arc that only comes near after the move is not among them.
 TEST(ClashDepth, IsOneForAllWaysOut) {
   CurvedBodies model;

@@ -92,3 +92,29 @@ TEST(PlanarClash, BarsOnAGridLikePolygons) {
     Compare(a, b, i % 3 - 1, i % 2 * noise);
   }
 }
+
+// Needle teeth that nearly coincide run together along one flank and cross the next one close to the tip.
+TEST(PlanarClash, SawsOnTheirMovedCopies) {
+  std::mt19937 random(4);
+  std::uniform_real_distribution<double> shift(-0.05, 0.05), turn(-0.005, 0.005);
+  for (int i = 0; i < 200 && !HasFailure(); ++i) {
+    SCOPED_TRACE(i);
+    constexpr int kTeeth = 12;
+    constexpr double kPitch = 0.2, kDepth = 2;
+    Polygon saw{{0, -1}, {kTeeth * kPitch, -1}};
+    for (int k = 2 * kTeeth; k >= 0; --k) saw.emplace_back(k * kPitch / 2, k % 2 * kDepth);
+    const double x = shift(random), y = shift(random), angle = turn(random);
+    Polygon copy;
+    for (const VekMathPoint2D& p : saw)
+      copy.emplace_back(p[0] * std::cos(angle) - p[1] * std::sin(angle) + x,
+                        p[0] * std::sin(angle) + p[1] * std::cos(angle) + y);
+    ClashBodies model;
+    auto clash = model.Make();
+    ASSERT_TRUE(clash->AddBody(model.MakeBody(saw), 1, nullptr, 0, true));
+    ASSERT_TRUE(clash->AddBody(model.MakeBody(copy), 2, nullptr, 0, true));
+    clash->Run();
+    EXPECT_EQ(clash->GetClassification(), VekClash2D::Clash);
+    int areas;
+    EXPECT_NEAR(GetRegionArea(*clash, areas), PolygonOverlay(saw, copy, 1e-3).area, 1e-3 * 4 * kTeeth * kDepth);
+  }
+}
