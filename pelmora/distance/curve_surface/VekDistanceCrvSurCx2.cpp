@@ -493,14 +493,15 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   crvLimits_.GetLocalExtremities(local[0], local[1], arcs[0], arcs[1]);
   surLimits_.GetLocalExtremities(ends[0], ends[1], ends[2], ends[3], patches[0][0], patches[1][0], patches[0][1],
                                  patches[1][1]);
-  // One arc may wind many times. Where only the farthest place is wanted, a search follows: a few starts are enough.
-  constexpr int kEach = 5, kLeast = 24, kMost = 60, kOfPatch = 2;
+  // Where only the farthest place is wanted, a search follows: a few starts are enough.
+  constexpr int kEach = 5, kLeast = 24, kMost = 60, kOfPatch = 2, kOwn = 4;
   const auto getCount = [&](int pieces, int most) { return std::clamp(kEach * pieces, kLeast, most) + 1; };
   crvLimits_.GetExtremities(range[0], range[1]);
   surLimits_.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
   std::vector<double> starts[3];
-  starts[0] = SpreadStarts(getCount(arcs[1] - arcs[0] + 1, WantsAll() ? INT_MAX : kMost),
-                           VekSpreadOverArcs(curve_, range[0], range[1], 1));
+  const std::vector<double> ofArcs = VekSpreadOverArcs(curve_, range[0], range[1], 1);  // some of each half turn, too
+  const int pieces = std::max(arcs[1] - arcs[0] + 1, static_cast<int>(ofArcs.size()) / kOwn);
+  starts[0] = SpreadStarts(getCount(pieces, WantsAll() ? INT_MAX : kMost), ofArcs);
   for (int k = 0; k < 2; ++k) {
     const int count = patches[k][1] - patches[k][0] + 1;
     starts[k + 1] = SpreadStarts(getCount(count, WantsAll() ? std::max(kMost, kOfPatch * count) : kMost),
@@ -546,8 +547,8 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
       tree.VisitWhere(mayBeTop, [&](size_t at) {
         const int i = int(at);
         const double square = getSquare(i, j, k);
-        if ((i > 0 && getSquare(i - 1, j, k) > square) || (i + 1 < counts[0] && getSquare(i + 1, j, k) > square))
-          return;
+        const bool isEnd = i == 0 || i == counts[0] - 1;  // the same holds there
+        if (!isEnd && (getSquare(i - 1, j, k) > square || getSquare(i + 1, j, k) > square)) return;
         if (std::none_of(neighbours, neighbours + count,
                          [&](const std::array<int, 2>& on) { return getSquare(i, on[0], on[1]) > square; }))
           tops.push_back({i, j, k});

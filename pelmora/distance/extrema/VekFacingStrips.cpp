@@ -69,10 +69,9 @@ bool IsOn(const VekMathPoint& point, const VekMathAxis& axis, double distance) {
   return ((point - axis.GetOrigin()) ^ axis.GetThirdDirection()).Norm() <= distance;
 }
 
-// The parameter that runs round.
-int GetAround(const VekSurface& surface) { return surface.IsATypeOf(VekRevolutionSurface::kType) ? 1 : 0; }
-
 }  // namespace
+
+int VekGetAround(const VekSurface& surface) { return surface.IsATypeOf(VekRevolutionSurface::kType) ? 1 : 0; }
 
 bool VekFacingStrips::Holds(const VekMathPoint& onFirst, const VekMathPoint& onSecond, double resolution) const {
   if (isAcross) {
@@ -106,7 +105,7 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
   if (a.isTwisted || b.isTwisted) {  // where one shape turns all round, all that counts is in a strip of the other
     const int narrow = b.isFull && !a.isOnAxis ? 0 : 1;
     if (!wantsFarthest || !turns[1 - narrow]->isFull) return {};
-    VekFacingStrips strips{{{0, 1}, {0, 1}}, onAxis, axis};
+    VekFacingStrips strips{{{0, 1}, {0, 1}}, onAxis, axis, 1 - narrow};
     turns[narrow]->SetShares(0, kStrip, strips.shares[narrow]);
     return {strips};
   }
@@ -145,7 +144,7 @@ std::optional<VekTurningShape> VekFindTurn(const VekSurface& surface, const VekS
     return std::nullopt;
   shape.place = [&surface, &limits](double turn, double profile) {
     VekSurParam at;
-    GetAround(surface) == 0 ? at.SetParam(turn, profile, limits) : at.SetParam(profile, turn, limits);
+    VekGetAround(surface) == 0 ? at.SetParam(turn, profile, limits) : at.SetParam(profile, turn, limits);
     return surface.EvalPoint(at);
   };
   if (surface.IsATypeOf(VekRevolutionSurface::kType)) {
@@ -166,7 +165,7 @@ std::optional<VekTurningShape> VekFindTurn(const VekSurface& surface, const VekS
 VekSurLimits VekGetStrip(const VekSurface& surface, const VekSurLimits& limits, const double* shares) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  const int k = GetAround(surface);
+  const int k = VekGetAround(surface);
   const double from = low[k], to = high[k];
   low[k] = std::lerp(from, to, shares[0]), high[k] = std::lerp(from, to, shares[1]);
   return VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference());

@@ -25,6 +25,7 @@ struct VekFacingStrips {
   bool Holds(const VekMathPoint& onFirst, const VekMathPoint& onSecond, double resolution) const;
   enum class OnAxis { kAny, kNone, kBoth } onAxis = OnAxis::kAny;  // how many of a pair may lie there
   VekMathAxis axis;
+  int turning = -1;       // the shape that turns all round, where only the other one is a strip
   bool isAcross = false;  // only pairs across the axis are results, and none of the strips is known to hold the best
 };
 
@@ -37,4 +38,5 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
 
 // A part of a basic surface as such a shape, if it is one. Borrows both.
 std::optional<VekTurningShape> VekFindTurn(const VekSurface& surface, const VekSurLimits& limits);
+int VekGetAround(const VekSurface& surface);  // which of its parameters runs round: 0 or 1
 VekSurLimits VekGetStrip(const VekSurface& surface, const VekSurLimits& limits, const double* shares);

@@ -201,6 +201,20 @@ TEST(CurveSurfaceDistance, EachOfManyGroovesIsAFarthestPlace) {
   EXPECT_EQ(grooves, kGrooves);
 }
 
+// Each turn of a spring has a place that is farthest from a ball beside it. Its start is one more, though the distance
+// falls only a little before it rises to the first of them.
+TEST(CurveSurfaceDistance, EachTurnOfASpringHasAFarthestPlace) {
+  TestModel m;
+  const VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(60, 20, 30), kX, kY, kZ), 3);
+  for (const int turns : {3, 20}) {
+    const VekCurve* const spring = m.factory->CreateHelix(VekMathAxis(), VekMathPoint(20, 0, 0), 4, 0, Vek2PI * turns);
+    const Operator op(VekCreateDistance(m.factory, m.newest, spring, ball, VekLocalMaxDist, VekSkillRunNow));
+    int found = 0;
+    while (op->NextPoint()) ++found;
+    EXPECT_EQ(found, turns + 1);
+  }
+}
+
 TEST(CurveSurfaceDistance, SurfaceLimitsMayRunBackwards) {
   TestModel model;
   VekSurface* const sheet = Notched{43.1, 0.3, 8}.MakeSheet(model.factory);

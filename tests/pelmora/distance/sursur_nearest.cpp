@@ -901,6 +901,27 @@ TEST(SurfaceSurfaceDistance, IsLeastAtBothEndsOfAShortPart) {
   EXPECT_NEAR(found[1], 47.50149, 1e-4);
 }
 
+// From the middle of a part of a disc only one way seems to lead on, but what turns all round it is as far away on the
+// other side.
+TEST(SurfaceSurfaceDistance, TheMiddleOfADiscIsNotFarthestFromAHyperboloid) {
+  const TestModel m;
+  const auto turn = [&](const VekMathPoint& from, const VekMathPoint& to, double angle) {
+    VekLine* const line = m.factory->CreateLine(from, to);
+    return m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, angle);
+  };
+  const VekSurface* const hyperboloid = turn(VekMathPoint(10, 0, 0), VekMathPoint(5, 10, 6), Vek2PI);
+  for (const double fall : {0., 5.}) {
+    const VekSurface* const part = turn(VekMathPoint(0, 0, 20), VekMathPoint(20, 0, 20 - fall), 1.25 * VekPI);
+    const Operator op(VekCreateDistance(m.factory, m.newest, hyperboloid, part, VekLocalMaxDist, VekSkillRunNow));
+    std::vector<double> found;
+    while (op->NextPoint()) found.push_back(op->GetDistance());
+    std::ranges::sort(found);
+    ASSERT_EQ(found.size(), 2u);
+    EXPECT_NEAR(found[0], std::hypot(20 + std::sqrt(125), 14 - fall), 1e-6);
+    EXPECT_NEAR(found[1], std::hypot(30, 20 - fall), 1e-6);
+  }
+}
+
 // The limits of a face may end beyond a joint of patches by rounding. The sliver there seemed to be a pole, and half of
 // the distances were lost.
 TEST(SurfaceSurfaceDistance, LimitsMayEndRightBesideAJoint) {
