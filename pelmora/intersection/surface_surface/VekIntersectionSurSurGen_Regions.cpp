@@ -79,12 +79,15 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     area.Explore(place);
   }
   // An area that reaches no border shows itself by places of contact everywhere.
+  bool isInside = false;
   for (const auto& start : state_->points) {
     if (!state_->search || !state_->search->HasContinuum() || start->_InitType != InitLoop) continue;
     start->GetUVRS(place);
     const auto holds = [&](const auto& region) { return IsPointInLoop(place, *region); };
-    if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place);
+    if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place), isInside = true;
   }
+  // The search shows places of some areas only, and there may be thousands.
+  if (isInside && area.HasBorders()) area.ExploreAll();
   for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
   state_->areApproximations |= !borders.empty();  // as nearly all smooth surfaces that share an area
@@ -131,11 +134,16 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
     const size_t i = static_cast<size_t>(side);
     const double wide[2] = {h[0] + margin[2 * i], h[1] + margin[2 * i + 1]};
     int answer = -1;
-    byPlace.VisitNear(side, c, wide, [&](size_t rank) {
+    constexpr double kPoint[2] = {0, 0};
+    byPlace.VisitNear(side, c, kPoint, [&](size_t rank) {  // no other region can hold all of it
       const VekRegionPolygon& region = (*regions)[rank][i];
-      answer = std::max(answer, region.Compare(c, wide));
-      if (answer == 0 && region.Holds(c, h, &near[2 * i], &margin[2 * i])) answer = 1;
+      if (region.Compare(c, wide) == 1 || region.Holds(c, h, &near[2 * i], &margin[2 * i])) answer = 1;
       return answer < 1;
+    });
+    if (answer == 1) return answer;
+    byPlace.VisitNear(side, c, wide, [&](size_t rank) {
+      answer = (*regions)[rank][i].Compare(c, wide);
+      return answer < 0;
     });
     return answer;
   });

@@ -26,6 +26,7 @@ class VekSharedArea {
   void Explore(const double* place);
   // Explores every area, from all pairs of cells that lie near each other.
   void ExploreAll();
+  bool HasBorders() const { return !borders_.empty(); }
   // The whole border of all that was explored, in as few pieces as it has corners.
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeBorders() const { return MakeCurves(borders_, false); }
   // The lines on which the surfaces touch, and part on both sides.

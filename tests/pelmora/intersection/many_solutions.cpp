@@ -396,6 +396,28 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
   }
 }
 
+// None of these areas reaches a border of the sheet, so that only places inside lead to them.
+TEST(ManySolutions, AllFlatAreasInsideASheetAreTold) {
+  constexpr int kAreas = 6, kPoles = 8 * kAreas + 1;  // along each side
+  const TestModel model;
+  std::vector<double> cuts;
+  for (int i = 0; i < kPoles - 2; ++i) cuts.push_back(i);
+  VekMathGridOfPoints poles(kPoles, kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    for (int k = 0; k < kPoles; ++k) poles(i, k) = VekMathPoint(i, k, i % 8 % 7 && k % 8 % 7 ? 0 : 2);
+  VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(3, cuts), MakeKnots(3, cuts), 0, poles, nullptr);
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  floor->SetLimits(VekSurLimits(-5, -5, kPoles + 5, kPoles + 5, floor->GetParamReference()));
+  for (const bool isSheetFirst : {true, false}) {
+    const std::unique_ptr<VekIntersectionSurSur> areas(
+        isSheetFirst ? VekCreateIntersection(model.factory, model.newest, sheet, floor, VekSkillRunNow)
+                     : VekCreateIntersection(model.factory, model.newest, floor, sheet, VekSkillRunNow));
+    EXPECT_EQ(areas->GetNumberOfSurfaces(), kAreas * kAreas);
+    EXPECT_EQ(areas->GetNumberOfCurves() + areas->GetNumberOfPoints(), 0);
+  }
+}
+
 // A drawing stands still at its corners, but does not come back there. Else each side is compared with its neighbours,
 // which takes a hundred times as long.
 TEST(ManySolutions, CopiesOfDrawingsAreSharedAtOnce) {
