@@ -438,6 +438,20 @@ TEST(CurveCases, AContactOverAClosingPointIsOnePlace) {
   }
 }
 
+// All of the ring is equally far from where the line starts, but for rounding.
+TEST(CurveCases, ALineFromTheCentreLeavesARingOnce) {
+  TestModel m;
+  const VekMathPoint centre(20000, 10, 0);
+  VekCurve* const ring =
+      m.factory->CreateEllipse(2, 2, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI);
+  for (const double x : {0., 1., 3.}) {
+    VekCurve* const line = m.factory->CreateLine(centre, centre + VekMathVector(x, 20, 0));
+    VekIntersectionCrvCrvCx2 op(m.factory, m.newest, line, ring);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), 1) << x;
+  }
+}
+
 // The closing point of a curve was one solution, and stands at both of its ends since then; but an end of the first
 // curve is one solution wherever it lies on the second. Where two curves stay within the tolerance between two
 // crossings they share a stretch, which newer levels know to be one point.

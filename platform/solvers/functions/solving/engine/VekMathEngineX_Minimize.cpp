@@ -119,7 +119,8 @@ void VekEngineX::ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema, int wante
       while (last + 1 < n && Sign(last + 1) == 0) ++last;
       const int after = last + 1 < n ? Sign(last + 1) : 0;
       double x = i == last ? nodes_[i].x : 0.5 * (nodes_[i].x + nodes_[last].x);
-      if (before * after == -1 && i == last) x = polish(i - 1, i + 1, x);
+      if (before * after == -1 && i == last)
+        if (const double polished = polish(i - 1, i + 1, x); polished == polished) x = polished;
       if (before * after == -1 || (i == 0 && std::abs(after) == 1) || (last + 1 == n && std::abs(before) == 1))
         add(x, after == 1 || before == -1, true);
       i = last;
