@@ -43,12 +43,12 @@ bool VekExtrapolConnect::RunsAlongV(const VekSurface& blend) {
 }
 
 bool VekExtrapolConnect::Run(bool atHighEnd, double length) {
-  constexpr int kMostParts = 20;
+  constexpr int kMostIdle = 20;          // parts in a row that bring it no farther
   constexpr double kFartherAlong = 1.1;  // parameters of two tracks differ by less
   if (!kind_) return false;
   if (!dynamic_cast<const VekSectionSurface*>(blend_.GetBasicSurface())) return GrowCarrier(atHighEnd, length);
   bool hasGrown = false;
-  for (int part = 0; part < kMostParts && length > factory_->GetToleranceObject().Epsg(); ++part) {
+  for (int idle = 0; idle < kMostIdle && length > factory_->GetToleranceObject().Epsg();) {
     const VekSurLimits limits = blend_.GetMaxLimits();
     const double end = (atHighEnd ? limits.GetHigh() : limits.GetLow()).GetParamU();
     Section last;
@@ -61,12 +61,14 @@ bool VekExtrapolConnect::Run(bool atHighEnd, double length) {
     const std::vector<int> ahead = FindContactsAhead(end, atHighEnd, room);
     if (!RollOn(last, ahead.empty() ? room : kFartherAlong * room, arc)) {
       if (!GrowSupports(last, length)) break;
+      ++idle;
       continue;
     }
     if (!ahead.empty()) FollowContacts(ahead, end, room, atHighEnd, arc);
     if (arc.GetLength() > room) arc = arc.GetRange(0, room, factory_->GetToleranceObject().Epsg());
     const bool isLast = EndAtFold(arc, !ahead.empty());
-    if (isLast && arc.GetLength() <= factory_->GetResolution()) break;
+    idle = arc.GetLength() > factory_->GetResolution() ? 0 : idle + 1;
+    if (isLast && idle > 0) break;
     length = EndInRing(arc, (atHighEnd ? limits.GetLow() : limits.GetHigh()).GetParamU()) || isLast
                  ? 0
                  : length - arc.GetLength();

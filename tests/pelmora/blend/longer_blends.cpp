@@ -902,6 +902,23 @@ TEST(LongerBlends, RunRoundARing) {
     }
 }
 
+// Each turn round a post crosses its seam.
+TEST(LongerBlends, WindAsOftenAsTheirEdge) {
+  constexpr int kTurns = 24;
+  LongModel model(false);
+  VekSurface* const post = model.factory->CreateCylinder(VekMathAxis(), 20, -60, 12 * kTurns + 60, 0, Vek2PI);
+  VekEdgeCurve* const edge =
+      model.Edge(model.factory->CreateHelix(VekMathAxis(), VekMathPoint(24, 0, 0), 12, 0, Vek2PI * kTurns));
+  const std::unique_ptr<VekConnect> blend(CreateConnect(model.factory, model.newest, edge, nullptr, 1, 0, nullptr, 1, 0,
+                                                        1, post, 1, model.Tell<VekConstantFilletTool>(model.newest, 6),
+                                                        VekSkillUnrun));
+  const BlendPiece part = MakePart({"", nullptr}, *blend);
+  ASSERT_NE(part.surface, nullptr);
+  const double turn = 5 * GetLength(*part.surface);
+  Grow(model.newest, part.surface, kTurns * turn);
+  EXPECT_GT(GetLength(*part.surface), (kTurns - 0.1) * turn);
+}
+
 TEST(LongerBlends, AreWiderPlanesBetweenPlanes) {
   LongModel model;
   const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},
