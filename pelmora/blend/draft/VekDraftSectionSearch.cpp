@@ -1,9 +1,12 @@
 #include "VekDraftSectionSearch.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <optional>
+#include <span>
 
+#include "VekFormulaBreaks.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
@@ -11,6 +14,7 @@
 
 // Of the grid over a support: a curve, and each way of a surface. Where there are many steps, a part of them has lines.
 constexpr int kMostLines[] = {24, 16}, kStepsPerLine = 4;
+constexpr int kMostAtBends = 32;  // more lines of that grid, each way
 // Of the grid over the common surface, each way: between curves, and between surfaces, where a place costs more.
 constexpr int kLinesOnSurface[] = {16, 8};
 
@@ -154,8 +158,73 @@ std::vector<double> VekDraftSectionSearch<Params>::GetLines(int support, int k, 
 template <int Params>
 VekSideSamples VekDraftSectionSearch<Params>::Sample(int support) const {
   const size_t param = size_t(formula_.sides.GetParam(support));
-  return {formula_.sides[support], GetLines(support, 0, steps_[param]),
-          Params == 2 ? GetLines(support, 1, steps_[param + 1]) : std::vector<double>()};
+  std::vector<double> lines[2] = {GetLines(support, 0, steps_[param])};
+  if constexpr (Params == 2) {
+    lines[1] = GetLines(support, 1, steps_[param + 1]);
+    AddLinesAtBends(support, INT_MAX, lines);
+  }
+  return {formula_.sides[support], lines[0], lines[1]};
+}
+
+// On a sheet of more patches than there are steps a hill may stand between the lines. The rows and columns of cells in
+// which it turns, and is steep enough for a draft, get lines on the borders and in the middles of their patches: at
+// most so many each way.
+template <int Params>
+void VekDraftSectionSearch<Params>::AddLinesAtBends(int support, int most, std::vector<double>* lines) const {
+  constexpr double kLeastTurn = 0.2, kSame = 1e-9;  // the last one of the whole range
+  const VekBlendSide& side = formula_.sides[support];
+  std::vector<double> places[2];
+  bool hasMany = false;
+  for (const int k : {0, 1}) {
+    const double scale = side.GetParamScale(), low = lines[k].front() / scale, high = lines[k].back() / scale;
+    std::vector<double> borders = VekFindFormulaBreaks(*side.GetSurface(), k, low, high);
+    std::sort(borders.begin(), borders.end());
+    double last = low;
+    for (const double border : borders) {
+      for (const double place : {(last + border) / 2, border}) places[k].push_back(place * scale);
+      last = border;
+    }
+    places[k].push_back((last + high) / 2 * scale);
+    hasMany = hasMany || places[k].size() > size_t(steps_[size_t(formula_.sides.GetParam(support) + k)]);
+  }
+  if (!hasMany) return;
+  // The places from one line to the next one.
+  const auto find = [&](int k, size_t line) {
+    const auto from = std::lower_bound(places[k].begin(), places[k].end(), lines[k][line - 1]);
+    return std::span(from, std::upper_bound(from, places[k].end(), lines[k][line]));
+  };
+  const double flattest = std::sin(GetLargest(support));
+  const auto isBent = [&](std::span<const double> rows, std::span<const double> columns) {
+    std::optional<VekMathVector> first;
+    bool isSteep = false, turns = false;
+    for (const double u : rows)
+      for (const double v : columns) {
+        const double uv[] = {u, v};
+        const VekMathVector normal = side.EvalNormal(uv);
+        if (!first) first = normal;
+        isSteep = isSteep || std::fabs(normal * formula_.directions[support]) < flattest;
+        turns = turns || (normal - *first).Norm() > kLeastTurn;
+        if (isSteep && turns) return true;
+      }
+    return false;
+  };
+  std::vector<bool> areBent[] = {std::vector<bool>(lines[0].size()), std::vector<bool>(lines[1].size())};
+  for (size_t i = 1; i < lines[0].size(); ++i) {
+    VekMathInterruption::Check();
+    for (size_t j = 1; j < lines[1].size(); ++j)
+      if (!(areBent[0][i] && areBent[1][j]) && isBent(find(0, i), find(1, j))) areBent[0][i] = areBent[1][j] = true;
+  }
+  for (const int k : {0, 1}) {
+    std::vector<double> added;
+    for (size_t i = 1; i < lines[k].size(); ++i)
+      if (const auto inside = find(k, i); areBent[k][i]) added.insert(added.end(), inside.begin(), inside.end());
+    const size_t step = added.size() / size_t(most) + 1;
+    for (size_t i = 0; i < added.size(); i += step) lines[k].push_back(added[i]);
+    std::sort(lines[k].begin(), lines[k].end());
+    const double same = kSame * (lines[k].back() - lines[k].front());
+    const auto isSame = [&](double a, double b) { return b - a <= same; };
+    lines[k].erase(std::unique(lines[k].begin(), lines[k].end(), isSame), lines[k].end());
+  }
 }
 
 template <int Params>
@@ -413,16 +482,19 @@ typename VekDraftSectionSearch<Params>::Line VekDraftSectionSearch<Params>::GetG
 
 template <int Params>
 void VekDraftSectionSearch<Params>::SearchSupport(int support, const Report& report) const {
-  const auto search = [&](const Line& second, double side) {
+  const auto search = [&](const Line& first, const Line& second, double side) {
     const auto findSections = [&](const double* place) {
       return FindFromSupport(support, place, GetWay(support, place, side * place[1]));
     };
-    SearchGrid(GetGridLine(support, 0), second, findSections, report);
+    SearchGrid(first, second, findSections, report);
   };
   if constexpr (Params == 1) {
-    for (const double side : {1., -1.}) search({kAngles + support, GetAngles(support)}, side);
+    for (const double side : {1., -1.}) search(GetGridLine(support, 0), {kAngles + support, GetAngles(support)}, side);
   } else {
-    search(GetGridLine(support, 1), 1);
+    const Line lines[] = {GetGridLine(support, 0), GetGridLine(support, 1)};
+    std::vector<double> values[] = {lines[0].values, lines[1].values};
+    AddLinesAtBends(support, kMostAtBends, values);
+    search({lines[0].unknown, values[0]}, {lines[1].unknown, values[1]}, 1);
   }
 }
 

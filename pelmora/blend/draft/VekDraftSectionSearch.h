@@ -64,6 +64,7 @@ class VekDraftSectionSearch {
   VekMathVector GetWay(int support, const double* place, double angle) const;
   // The values of a parameter of a support that lines of the grid have: `steps` steps, and some in short patches.
   std::vector<double> GetLines(int support, int k, int steps) const;
+  void AddLinesAtBends(int support, int most, std::vector<double>* lines) const;  // along u and v
   VekSideSamples Sample(int support) const;
 
   const Formula& formula_;

@@ -32,6 +32,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
+#include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
@@ -586,6 +587,28 @@ TEST(DraftsOnBothSides, TouchLongBarsAtEachOfManyWaves) {
       bars, sides, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, 6.8, 10 * kWaves + 10, 50), least, 0.2);
   blend->Run();
   EXPECT_EQ(blend->GetNumberOfResults(), kWaves);
+}
+
+// All round a ball, to the near flank of the hill and to the far one.
+TEST(DraftsOnBothSides, TouchASmallHillOnAWideSheet) {
+  const double least[] = {20 * kDegree, 20 * kDegree};
+  for (const auto& [x, y, width] : {std::array{50., 50., 1.}, {37.3, 61.8, 1.5}}) {
+    Model model;
+    VekSurface* const supports[] = {
+        MakeSplineSurface(
+            model.factory,
+            [=](double u, double v) {
+              const double away = std::hypot(100 * u - x, 100 * v - y) / width;
+              return VekMathPoint(100 * u, 100 * v, 12 + 5 * width * std::exp(-away * away));
+            },
+            100, 100, 100, 100),
+        model.factory->CreateSphere(VekMathAxis({x, y, -12}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 2)};
+    const int sides[] = {1, 1};
+    const auto blend =
+        model.Draft(supports, sides, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 150, 150), least, 0.2);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 2) << x << " " << y;
+  }
 }
 
 TEST(DraftsOnBothSides, MissNoStretchOfWavyEdges) {
