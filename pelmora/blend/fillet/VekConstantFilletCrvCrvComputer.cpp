@@ -1,12 +1,15 @@
 #include "VekConstantFilletCrvCrvComputer.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "VekArcInterpol.h"
 #include "VekConnectSupport.h"
 #include "VekConstantFilletCrvCrvEquation.h"
 #include "VekConstantFilletCrvCrvInitSystem.h"
 #include "VekConstantFilletCrvCrvTurnSystem.h"
+#include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathBox.h"
@@ -71,18 +74,53 @@ void VekConstantFilletCrvCrvComputer::FindStarts(const VekMathIntervalND& domain
 void VekConstantFilletCrvCrvComputer::FindInnerStarts(const VekMathIntervalND& domain,
                                                       VekMathSetOfPointsND& places) const {
   constexpr int kMaxTurns = 10000;
-  for (int turning = 0; turning < 2; ++turning) {
-    VekConstantFilletCrvCrvTurnSystem system(configuration_, sides_[turning], sides_[1 - turning], radius_, tolerance_);
-    system.SetMaxNumberOfRoots(kMaxTurns);
-    VekMathSetOfPointsND roots(2);
-    system.Solve(VekMathInterval2D(domain.GetInterval(turning), domain.GetInterval(1 - turning)), roots);
-    for (int k = 0; k < roots.GetNumberOfPoints(); ++k) {
-      double x[5];
-      x[turning] = roots[k][0], x[1 - turning] = roots[k][1];
-      system.EvalCentre(roots[k][0], roots[k][1]).GetCoord(x + 2);
-      places.AddPoint(x);
+  // On long curves short blends would lie between the samples of one search: each part gets its own.
+  bool isWhole = true;
+  const auto narrow = [&](VekMathIntervalND& part) { return std::exchange(isWhole, false) || NarrowToReach(part); };
+  for (const VekMathIntervalND& part : CutForSamples(domain, narrow))
+    for (int turning = 0; turning < 2; ++turning) {
+      VekConstantFilletCrvCrvTurnSystem system(configuration_, sides_[turning], sides_[1 - turning], radius_,
+                                               tolerance_);
+      system.SetMaxNumberOfRoots(kMaxTurns);
+      VekMathSetOfPointsND roots(2);
+      system.Solve(VekMathInterval2D(part.GetInterval(turning), part.GetInterval(1 - turning)), roots);
+      for (int k = 0; k < roots.GetNumberOfPoints(); ++k) {
+        double x[5];
+        x[turning] = roots[k][0], x[1 - turning] = roots[k][1];
+        system.EvalCentre(roots[k][0], roots[k][1]).GetCoord(x + 2);
+        places.AddPoint(x);
+      }
     }
+}
+
+// Cuts off the ends of both curves that no ball reaches from the other one. False where nothing is left.
+bool VekConstantFilletCrvCrvComputer::NarrowToReach(VekMathIntervalND& part) const {
+  constexpr double kLargestCut = 0.25, kLeastCut = 0.05;  // of what is left
+  const auto measure = [&](int i, double low, double high) {
+    const VekCurve& curve = *sides_[i].GetCurve();
+    const double scale = sides_[i].GetParamScale();
+    VekMathBox box;
+    curve.GetBoundingBox(VekCrvLimits(curve.CreateParam(low / scale), curve.CreateParam(high / scale)), box);
+    return box;
+  };
+  const double reach = 2 * radius_ + tolerance_.Resolution();
+  VekMathBox boxes[2];
+  for (int i = 0; i < 2; ++i) boxes[i] = measure(i, part.GetMin(i), part.GetMax(i));
+  if (!boxes[0].IsIntersecting(boxes[1], reach)) return false;
+  for (double share = kLargestCut; share > kLeastCut;) {
+    bool isNarrower = false;
+    for (int i = 0; i < 2; ++i)
+      for (const bool atEnd : {false, true}) {
+        const double low = part.GetMin(i), high = part.GetMax(i), cut = std::lerp(low, high, atEnd ? 1 - share : share);
+        if (measure(i, atEnd ? cut : low, atEnd ? high : cut).IsIntersecting(boxes[1 - i], reach)) continue;
+        part.SetInterval(i, atEnd ? VekMathInterval(low, cut) : VekMathInterval(cut, high));
+        boxes[i] = measure(i, part.GetMin(i), part.GetMax(i));
+        if (!boxes[i].IsIntersecting(boxes[1 - i], reach)) return false;
+        isNarrower = true;
+      }
+    if (!isNarrower) share /= 2;
   }
+  return true;
 }
 
 bool VekConstantFilletCrvCrvComputer::ReportInit(const VekCurve*, const VekCrvLimits&, int support, double* x, double&,

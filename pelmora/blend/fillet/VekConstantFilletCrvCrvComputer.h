@@ -23,6 +23,7 @@ class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
  private:
   // The balls that touch one curve at a given place, and the other one anywhere.
   VekMathSetOfPointsND FindBallsAt(int fixed, double t) const;
+  bool NarrowToReach(VekMathIntervalND& part) const;
 
   const VekConnectEdge* const edges_;
   const double radius_;

@@ -25,6 +25,7 @@
 #include "VekOzmStream.h"
 #include "VekPLine.h"
 #include "VekPoint.h"
+#include "VekSplineCurve.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -359,6 +360,23 @@ TEST(FilletBetweenCurves, AreWholeWhereEdgesNearlyCross) {
     VekEdgeCurve* const arc = model.Circle(2 - apart, 1, std::numbers::pi, 2 * std::numbers::pi);
     EXPECT_NEAR(RunAndMeasure(*model.Connect(parabola, arc, 4), 2)[1], 15.8, 0.5) << apart;
   }
+}
+
+// The ball reaches the high crests alone. Each holds it on both sides of the line.
+TEST(FilletBetweenCurves, FindsShortPiecesOnALongEdge) {
+  constexpr int kWaves = 1000, kHigh = 100;  // one of so many is high
+  constexpr double kWave = 20;
+  EdgeModel model;
+  VekMathSetOfPointsND places(3);
+  for (int k = 0; k <= 8 * kWaves; ++k) {
+    const double height = k / 8 % kHigh == kHigh / 2 ? 0.8 : 0.3;
+    const double place[] = {kWave / 8 * k, 0, 0.5 + height * std::sin(k * std::numbers::pi / 4)};
+    places.AddPoint(place);
+  }
+  const auto blend = model.Connect(model.Segment({0, 0, 7}, {kWave * kWaves, 0, 7}),
+                                   model.Edge(model.factory->CreateSpline(places)), 3);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 2 * (kWaves / kHigh));
 }
 
 // Conics are tangent to the ball, too; the parameter tells where the middle stands between the chord and the pole.
