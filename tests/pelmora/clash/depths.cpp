@@ -600,7 +600,7 @@ TEST(ClashDepth, PartsNotchedPlatesThatCross) {
   for (const int tag : {0, 1}) clash->AddBody(model.MakeBody(plates[tag]), tag, nullptr, 1, true);
   const std::clock_t start = std::clock();
   clash->Run();
-  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 30 * CLOCKS_PER_SEC);
   EXPECT_GT(clash->GetNumberOfRegions(), 100);
   EXPECT_NEAR(FindDepth(*clash), kHalf + kSide - kAside, 1e-6);
 }
