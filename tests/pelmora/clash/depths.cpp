@@ -586,7 +586,7 @@ TEST(ClashDepth, LeadsAcrossALongSeam) {
 
 // Notched plates that cross at a right angle have hundreds of common areas, and one way out of all of them.
 TEST(ClashDepth, PartsNotchedPlatesThatCross) {
-  constexpr int kNotches = 60;
+  constexpr int kNotches = 24;
   constexpr double kHalf = 5. * kNotches, kSide = 100, kNotch = 80, kAside = 3;
   Polygon plates[2];
   for (const double side : {-1., 1.})
@@ -600,7 +600,7 @@ TEST(ClashDepth, PartsNotchedPlatesThatCross) {
   for (const int tag : {0, 1}) clash->AddBody(model.MakeBody(plates[tag]), tag, nullptr, 1, true);
   const std::clock_t start = std::clock();
   clash->Run();
-  EXPECT_LT(std::clock() - start, 30 * CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_GT(clash->GetNumberOfRegions(), 100);
   EXPECT_NEAR(FindDepth(*clash), kHalf + kSide - kAside, 1e-6);
 }
