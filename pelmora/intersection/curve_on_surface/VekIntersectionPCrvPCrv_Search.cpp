@@ -453,6 +453,8 @@ void State::FindConfusions() {
   std::erase_if(points, [&](const Place&) { return isInside[k++]; });
 }
 
+namespace {
+
 // A line never turns back: what runs along it ends where the other curve does.
 class Turns {
  public:
@@ -496,6 +498,8 @@ class Turns {
   };
   std::vector<double> turns_;
 };
+
+}  // namespace
 
 std::vector<bool> State::JoinPlaces(bool byWay) {
   constexpr double kShort = 10;  // tolerances: within so few, a curve runs beside itself at each corner
