@@ -250,6 +250,20 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
   }
 }
 
+// Of more than a hundred places, those on a long stretch are not tried again with each other: two curves that turn back
+// run through the same corners on other stretches, too.
+TEST(CurveCrossings, TellEachStretchOfWalksThatOftenTurnBack) {
+  Model m;
+  VekCurve *const first = m.Walk("11010001000111010001110111010001000111"),
+                  *const second = m.Walk("0100011110000111010001001011010010000111");
+  const std::unique_ptr<VekIntersectionCrvCrv> op(
+      VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 60);
+  double length = 0;
+  while (op->NextCurve()) length += op->GetCurveLimits(first).GetHighParam() - op->GetCurveLimits(first).GetLowParam();
+  EXPECT_NEAR(length, 1200, 1e-3);
+}
+
 TEST(CurveCrossings, TellStretchesSharedWithAMovedCopy) {
   Model m(1);
   const VekMathVector moves[] = {m.x * 1e-4, m.y * 1e-4, m.z * 1e-4, (m.x - m.y) * 2e-4};
