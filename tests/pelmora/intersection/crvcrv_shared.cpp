@@ -24,6 +24,7 @@
 #include "VekNurbsCurve.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSplineCurve.h"
@@ -262,6 +263,27 @@ TEST(CurveCrossings, TellEachStretchOfWalksThatOftenTurnBack) {
   double length = 0;
   while (op->NextCurve()) length += op->GetCurveLimits(first).GetHighParam() - op->GetCurveLimits(first).GetLowParam();
   EXPECT_NEAR(length, 1200, 1e-3);
+}
+
+// Drawings that are farther apart at their corners than on their sides.
+TEST(CurveCrossings, TellEachSideSharedWithACopyJustBeyondTheTolerance) {
+  const TestModel m;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+  const VekCurve* spirals[2];
+  for (const int k : {0, 1}) {
+    std::vector<double> places;
+    const double move = k * 1.1e-3;
+    for (const auto& [x, y] : {std::pair(20, 0), {0, 21}, {-22, 0}, {0, -23}, {24, 0}, {0, 25}, {-26, 0}})
+      places.insert(places.end(), {x + move, double(y)});
+    spirals[k] =
+        m.factory->CreatePNurbs(MakeKnots(1, {0, 30, 60, 90, 120, 150, 180}), 0, places.data(), nullptr, plane);
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> op(
+      VekCreateIntersection(m.factory, m.newest, spirals[0], spirals[1], VekSkillRunNow));
+  double shared = 0;
+  while (op->NextCurve())
+    shared += op->GetCurveLimits(spirals[0]).GetHighParam() - op->GetCurveLimits(spirals[0]).GetLowParam();
+  EXPECT_NEAR(shared, 180, 0.01);
 }
 
 TEST(CurveCrossings, TellStretchesSharedWithAMovedCopy) {
