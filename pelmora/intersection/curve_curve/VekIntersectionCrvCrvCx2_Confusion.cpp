@@ -169,11 +169,12 @@ std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncove
 // The closing point of a curve stands at both of its ends. False for any other place.
 bool VekIntersectionCrvCrvCx2::GoToOtherEnd(int side, double& w) const {
   const VekCrvLimits limits = GetLimits(side);
-  const double low = limits.GetLowParam(), high = limits.GetHighParam();
-  if ((w != low && w != high) ||
+  const double low = limits.GetLowParam(), high = limits.GetHighParam(), same = GetModelTolerance().Epsg();
+  const bool isLow = std::fabs(w - low) <= same;
+  if ((!isLow && std::fabs(w - high) > same) ||
       curve_[side]->EvalPoint(limits.GetLow()).DistanceTo(curve_[side]->EvalPoint(limits.GetHigh())) > tolerance_)
     return false;
-  w = w == low ? high : low;
+  w = isLow ? high : low;
   return true;
 }
 
