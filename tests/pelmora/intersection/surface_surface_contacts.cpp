@@ -1257,6 +1257,22 @@ TEST(Contacts, BesideABorderAreToldOnce) {
   }
 }
 
+// The border lies inside the pipe by a rounding error, and hardly farther from where the pipe would cross the table.
+TEST(Contacts, OfAPipeThatDipsIntoTheBorderOfATableAreWhole) {
+  const TestModel m;
+  constexpr double kRadius = 5, kLength = 300;
+  VekPlane* const table = m.factory->CreatePlane(VekMathPlane());
+  table->SetLimits(VekSurLimits(0, 0, 200, kLength, table->GetParamReference()));
+  const VekMathAxis axis(VekMathPoint(0, -10, kRadius - 1e-6), VekMathVector(0, 0, -1), VekMathVector(1, 0, 0),
+                         VekMathVector(0, 1, 0));
+  VekSurface* const pipe = m.factory->CreateCylinder(axis, kRadius, 0, kLength + 20, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, pipe, table, VekSkillRunNow));
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  op->NextCurve();
+  EXPECT_NEAR(GetLength(*op), kLength, 1e-3);
+}
+
 // Water at the level of a free-form floor that rises slowly from it touches it where the floor is level: a march would
 // stray from there, or never end.
 TEST(Contacts, OfAFloorThatRisesSlowlyEndWhereItIsLevel) {
