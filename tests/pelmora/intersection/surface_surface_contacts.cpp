@@ -264,6 +264,24 @@ TEST(Contacts, CurvesThatTouchABorderAreToldOnce) {
   EXPECT_NEAR(lengths[0], lengths[1], 0.001);
 }
 
+// The outermost circle of the larger ring, where its seam lies, touches the side of the smaller one in two places, but
+// for a rounding error. A march ends there, and nothing else leads to what lies between them.
+TEST(Contacts, CurvesGoOnWhereTheyTouchASeam) {
+  const TestModel m;
+  const auto makeRing = [&](const VekMathPoint& centre, double radius) {
+    const VekMathAxis axis(centre, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0));
+    return m.factory->CreateTorus(axis, radius, VekPI / 2, VekPI / 2 + Vek2PI, 5, 0, Vek2PI);
+  };
+  VekSurface* const rings[] = {makeRing(VekMathPoint(4.999999, -5, 0), 10), makeRing(VekMathPoint(0, 15, 5), 25)};
+  for (const int i : {0, 1}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, rings[i], rings[1 - i], VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(*op);
+    EXPECT_NEAR(length, 95.13, 0.05) << i;  // the whole loop
+  }
+}
+
 // The tube of a ring and a straight one as wide meet in a circle, where they touch, and in a loop that crosses it
 // twice. One on top of the other touches it in a point, around which they part so slowly that the contact is a line.
 TEST(Contacts, RingAndTubeOfItsWidth) {
