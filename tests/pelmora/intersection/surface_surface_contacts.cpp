@@ -282,6 +282,26 @@ TEST(Contacts, CurvesGoOnWhereTheyTouchASeam) {
   }
 }
 
+// The middle circles of equal rings touch: so do the rings, around their tubes, and a loop crosses that circle. Beside
+// such a crossing all keep within the resolution of each other, and short curves between them mean nothing.
+TEST(Contacts, EqualRingsSideBySideHaveNoShortCurves) {
+  const TestModel m;
+  for (const auto& [radius, tube] : {std::array{10., 5.}, std::array{25., 7.}}) {
+    const auto makeRing = [&](double y) {
+      return m.factory->CreateTorus(
+          VekMathAxis(VekMathPoint(0, y, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+          radius, 0, Vek2PI, tube, 0, Vek2PI);
+    };
+    VekSurface* const rings[] = {makeRing(0), makeRing(2 * radius)};
+    for (const int i : {0, 1}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, rings[i], rings[1 - i], VekSkillRunNow));
+      EXPECT_GE(op->GetNumberOfCurves(), 4);
+      while (op->NextCurve()) EXPECT_GT(GetLength(*op), tube) << radius << ", " << i;
+    }
+  }
+}
+
 // The tube of a ring and a straight one as wide meet in a circle, where they touch, and in a loop that crosses it
 // twice. One on top of the other touches it in a point, around which they part so slowly that the contact is a line.
 TEST(Contacts, RingAndTubeOfItsWidth) {
