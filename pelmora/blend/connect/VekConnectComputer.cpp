@@ -7,6 +7,7 @@
 #include <numeric>
 #include <optional>
 
+#include "VekBreakLines.h"
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
@@ -152,6 +153,11 @@ const VekBlendTrack& VekConnectComputer::GetCurrent(const char* question) const 
   if (current_ < 0 || current_ >= GetNumberOfResults())
     VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Beginning and Next", question);
   return tracks_[static_cast<size_t>(current_)];
+}
+
+const VekBreakLines& VekConnectComputer::GetBreakLines() const {
+  if (!breakLines_) breakLines_ = std::make_shared<const VekBreakLines>(sides_, layout_.unknowns);
+  return *breakLines_;
 }
 
 VekConnectEquation* VekConnectComputer::GetImplicitSystem() const {

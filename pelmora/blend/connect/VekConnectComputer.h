@@ -23,6 +23,7 @@
 #include "VekSurfaceFeatures.h"
 #include "VekTrackTable.h"
 
+class VekBreakLines;
 class VekConnectEquation;
 class VekConnectSmoothBoundaryData;
 struct VekConnectEdge;
@@ -69,7 +70,7 @@ class VekConnectComputer : public VekOzmVirtual {
   VekMathSetOfPointsND GetComputedInit(short kind) const;
 
   // Answers about the current track; an input error outside Beginning and Next.
-  void Beginning() { current_ = -1; }
+  void Beginning() { current_ = -1, breakLines_ = nullptr; }
   bool Next() { return ++current_ < GetNumberOfResults(); }
   int GetNumberOfResults() const { return static_cast<int>(tracks_.size()); }
   const VekBlendTrack& GetResult() const { return GetCurrent("GetResult"); }
@@ -116,6 +117,7 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekMathIntervalND& GetExactDomain() const { return exactDomain_; }  // what the caller really needs
   const VekBlendLayout& GetLayout() const { return layout_; }
   const VekBlendSides& GetSides() const { return sides_; }
+  const VekBreakLines& GetBreakLines() const;  // kept until the next Beginning
   int GetNumberOfSupports() const { return layout_.GetNumberOfSupports(); }
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
@@ -312,6 +314,7 @@ class VekConnectComputer : public VekOzmVirtual {
   VekMathIntervalND exactDomain_;
   std::optional<VekMathIntervalND> ownDomain_;  // while there is room beyond borders: the domain without it
   std::vector<VekBlendTrack> tracks_;
+  mutable std::shared_ptr<const VekBreakLines> breakLines_;
   mutable std::unique_ptr<VekTrackTable> table_;  // of the tracks, as long as there is a KeptTable
   int current_ = -1;
   bool isCrossingInserted_ = false;
@@ -433,6 +436,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void AddStartOf(const VekBlendTrack& track, const VekEdgeArcs& edge, const VekMathSetOfPointsND& onSupports,
                   VekMathSetOfPointsND& starts) const;
   bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;
+  const VekBlendTrack* FindTrackThrough(const double* x) const;
   void LeaveToOtherEdges();
   const double* AddNearest(const VekMathVector& place);
   std::vector<bool> FindAlong(const Edges& edges, const std::vector<size_t>& owners);

@@ -39,80 +39,43 @@ VekTrackBreaks::VekTrackBreaks(const VekConnectComputer& computer, const VekTole
       tolerance_(tolerance),
       allowedLength_(allowedLength),
       beside_(10 * tolerance.Epsg()),
-      lengths_(computer.GetSides(), computer.GetLayout().unknowns) {
-  FindLines();
-}
+      lengths_(computer.GetSides(), computer.GetLayout().unknowns),
+      lines_(computer.GetBreakLines()),
+      along_(FindAlong()) {}
 
-void VekTrackBreaks::FindLines() {
-  const VekBlendSides& sides = computer_.GetSides();
-  for (int i = 0; i < sides.GetNumber(); ++i) {
-    const int column = sides.GetParam(i);
-    if (const VekCurve* const curve = sides[i].GetCurve()) {
-      // A curve on a surface also bends where the surface does.
-      std::vector<double> places;
-      VekAddFormulaBreaks(curve, curve->GetMaxLimits().GetLowParam(), curve->GetMaxLimits().GetHighParam(), places);
-      // A line is an equation between two unknowns that follow each other.
-      const bool isLast = column + 1 == computer_.GetLayout().unknowns;
-      for (const double place : places)
-        lines_.push_back({{double(!isLast), double(isLast), place * sides[i].GetParamScale()}, column - isLast});
-    }
-    const VekSurface* const surface = sides[i].GetSurface();
-    if (!surface || (surface->GetContinuityAcrossPatches() >= 2 && surface->GetInnerLines(2).empty())) continue;
-    std::vector<VekSurLine> found;
-    surface->FindLines(found);
-    for (const VekSurLine& line : found) lines_.push_back({line, column});
-  }
-  for (Line& line : lines_) {
-    double gradient[VekMathImplicitSystem::kMaxUnknowns] = {};
-    line.Move(gradient, 1);
-    line.length = std::sqrt(lengths_.Dot(gradient, gradient)) / (line.GetGradient() * line.GetGradient());
-  }
-  // A contact that runs along a line never crosses it.
+std::vector<int> VekTrackBreaks::FindAlong() const {
   const VekMathSetOfPointsND& track = *computer_.GetResult().points;
-  std::erase_if(lines_, [&](const Line& line) {
+  std::vector<int> found =
+      lines_.Find([&](const Line& line) { return GetRange(line, track[0], GetRoomOn(line, track[0])); });
+  std::erase_if(found, [&](int i) {
     int k = 0;
-    while (k < track.GetNumberOfPoints() && IsOn(line, track[k])) ++k;
-    return k == track.GetNumberOfPoints();
+    while (k < track.GetNumberOfPoints() && std::fabs(lines_[i].GetHeight(track[k])) <= GetRoomOn(lines_[i], track[k]))
+      ++k;
+    return k < track.GetNumberOfPoints();
   });
-  std::map<std::tuple<int, double, double>, size_t> rows;
-  for (size_t i = 0; i < lines_.size(); ++i) {
-    const auto& [line, column, length] = lines_[i];
-    const auto [row, isNew] = rows.try_emplace({column, line.a, line.b}, rows_.size());
-    if (isNew) rows_.emplace_back();
-    rows_[row->second].emplace_back(line.c, static_cast<int>(i));
-  }
-  for (Row& row : rows_) std::ranges::sort(row);
+  return found;
 }
 
 template <class Select>
 std::vector<int> VekTrackBreaks::SelectLines(const Select& select) const {
-  std::vector<int> found;
-  for (const Row& row : rows_) {
-    const Range range = select(lines_[row.front().second]);
-    if (!range) continue;
-    const auto [low, high] = std::minmax(range->first, range->second);
-    for (auto it = std::ranges::lower_bound(row, low, {}, &std::pair<double, int>::first);
-         it != row.end() && it->first <= high; ++it)
-      found.push_back(it->second);
-  }
-  std::ranges::sort(found);
+  std::vector<int> found = lines_.Find(select);
+  std::erase_if(found, [this](int i) { return std::ranges::binary_search(along_, i); });
   return found;
 }
 
-// Near a pole, parameters that are far apart may stand for one place: those of a track that runs along a line there are
-// exact as lengths only.
-bool VekTrackBreaks::IsOn(const Line& line, const double* x) const {
-  const double way = std::fabs(line.GetHeight(x)) / line.GetGradient();
-  if (way <= beside_) return true;
+// Up to which height a contact lies on a line. Near a pole, parameters that are far apart may stand for one place:
+// those of a track that runs along a line there are exact as lengths only.
+double VekTrackBreaks::GetRoomOn(const Line& line, const double* x) const {
+  const double gradient = line.GetGradient();
   for (const VekBlendSide& side : computer_.GetSides()) {
     const int column = computer_.GetSides().GetParam(static_cast<int>(&side - computer_.GetSides().begin()));
     if (column != line.column || !side.GetSurface()) continue;
-    const double across[] = {line.line.a / line.GetGradient(), line.line.b / line.GetGradient()};
+    const double across[] = {line.line.a / gradient, line.line.b / gradient};
     VekBlendContact contact;
     side.Eval(x + column, false, contact);
-    return contact.GetWay(across).Norm() * way <= beside_;
+    return beside_ * gradient / std::min(1., contact.GetWay(across).Norm());
   }
-  return false;
+  return beside_ * gradient;
 }
 
 // The constants of parallel lines above or below which a place lies by a height at most.
@@ -147,7 +110,11 @@ VekTrackBreaks::Stretch VekTrackBreaks::GetTrack() const {
   for (const int point : fixed) {
     // A hair beside a place where branches cross, the solution's own tangent is still noise.
     const bool isSingular = computer_.GetImplicitSystem()->IsSingularPoint(track.points[point]);
-    for (const Line& line : lines_) MoveOffLine(track.points, point, isSingular, line);
+    // From one line it may get onto another.
+    constexpr double kAround = 3;
+    const std::vector<int> near = SelectLines(
+        [&](const Line& line) { return GetRange(line, track.points[point], kAround * beside_ * line.GetGradient()); });
+    for (const int i : near) MoveOffLine(track.points, point, isSingular, lines_[i]);
   }
   return track;
 }
