@@ -270,6 +270,27 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
       StorePointSolution(new VekSurSurResultPoint(GetFactory(), state_->configuration.Get(), state_->surfaces[0],
                                                   state_->surfaces[1], places[1], PtPlain));
     }
+    // Where a branch crosses a contact, they keep within the resolution of each other for longer. A march between them
+    // runs from one to the other.
+    constexpr double kLongestBetween = 1000;  // in resolutions
+    const auto isOnContact = [&](const double* x) {
+      const auto mayReach = [&](const auto& reach) {
+        for (int k = 0; k < 4; ++k)
+          if (const double near = length / pair.speed[k]; x[k] < reach.low[k] - near || x[k] > reach.high[k] + near)
+            return false;
+        return true;
+      };
+      return std::ranges::any_of(byPlace.Find(mayReach), [&](size_t j) {
+        VekSurSurResultCurve& other = *state_->curves[j].Get();
+        double foot[4];
+        return i != j && !other._RemovalMark && other.IsContact() && other.GetApproximateLength() > length &&
+               pair.FindFoot(*other.GetDefinitionPoints(), x, foot) <= length && pair.KeepsTouching(x, foot);
+      });
+    };
+    if (!isRedundant && length <= kLongestBetween * pair.resolution && !state_->curves[i]->IsContact() &&
+        state_->curves[i]->GetCreatorFlag() == CurveMarched && pair.system->IsInSingularNeighbourhood(places[1]) &&
+        std::all_of(places, places + 3, isOnContact))
+      isRedundant = true;
     if (isRedundant) state_->curves[i]->_RemovalMark = 1;
   }
   RemoveRedundantCurves();

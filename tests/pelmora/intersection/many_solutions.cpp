@@ -27,6 +27,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurveEquation.h"
+#include "VekPLine.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
@@ -324,6 +325,17 @@ void WindSquares(const TestModel& model, int n) {
   }
 }
 
+// A polyline that runs to and fro over a line on a plane shares each of its sides with it.
+void RunToAndFro(const TestModel& model, int n) {
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
+  const VekCurve* const curves[] = {
+      Draw(model, plane, n, [](int i) { return VekMathPoint2D(i + (i % 2 ? 3 : 0), 0); }),
+      model.factory->CreatePLine(plane->CreateParam(-5, 0), plane->CreateParam(n + 5, 0), plane)};
+  const std::unique_ptr<VekIntersectionCrvCrv> sides(
+      VekCreateIntersection(model.factory, model.newest, curves[0], curves[1], VekSkillRunNow));
+  EXPECT_EQ(sides->GetNumberOfCurves(), n);
+}
+
 // A smooth sheet lies flat on the floor between its bumps.
 void LieFlat(const TestModel& model, int n) {
   constexpr int kPatches = 4;  // one of them is flat
@@ -379,9 +391,10 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
     int most;
   } questions[] = {
       {"saws", CrossSaws, 30000},      {"loops", FindLoops, 30000},        {"stretches", ShareStretches, 10000},
-      {"passes", PassOnePlace, 10000}, {"coils", WindCoils, 12000},        {"squares", WindSquares, 1200},
-      {"copies", CompareLoops, 6000},  {"formulas", CrossFormulas, 10000}, {"starts", FollowStarts, 8000},
-      {"pieces", PassPieces, 16000},   {"areas", LieFlat, 3000},           {"walks", RunAlong, 12000}};
+      {"passes", PassOnePlace, 10000}, {"coils", WindCoils, 12000},        {"squares", WindSquares, 12000},
+      {"copies", CompareLoops, 24000}, {"formulas", CrossFormulas, 10000}, {"starts", FollowStarts, 8000},
+      {"pieces", PassPieces, 16000},   {"areas", LieFlat, 3000},           {"walks", RunAlong, 12000},
+      {"returns", RunToAndFro, 2000}};
   for (const auto& [what, ask, most] : questions) {
     SCOPED_TRACE(what);
     double seconds[2];
@@ -416,6 +429,27 @@ TEST(ManySolutions, AllFlatAreasInsideASheetAreTold) {
     EXPECT_EQ(areas->GetNumberOfSurfaces(), kAreas * kAreas);
     EXPECT_EQ(areas->GetNumberOfCurves() + areas->GetNumberOfPoints(), 0);
   }
+}
+
+// Two borders of the sheet lie on the floor only where its flat areas end, and two come down to it beyond them.
+TEST(ManySolutions, BordersTouchInOnePieceForEachFlatArea) {
+  constexpr int kAreas = 5, kPoles = 8 * kAreas + 3;  // along each side
+  const TestModel model;
+  std::vector<double> cuts;
+  for (int i = 0; i < kPoles - 2; ++i) cuts.push_back(i);
+  const auto isRaised = [](int i) { return i > 0 && i < kPoles - 1 && (i - 1) % 8 > 5; };
+  VekMathGridOfPoints poles(kPoles, kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    for (int k = 0; k < kPoles; ++k) poles(i, k) = VekMathPoint(i, k, isRaised(i) || isRaised(k) ? 2 : 0);
+  VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(3, cuts), MakeKnots(3, cuts), 0, poles, nullptr);
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  floor->SetLimits(VekSurLimits(-5, -5, kPoles + 5, kPoles + 5, floor->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, sheet, floor, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), kAreas * kAreas);
+  EXPECT_EQ(op->GetNumberOfCurves(), 2 * kAreas);
+  EXPECT_EQ(op->GetNumberOfPoints(), 1);  // the last corner
 }
 
 // A drawing stands still at its corners, but does not come back there. Else each side is compared with its neighbours,
