@@ -13,8 +13,8 @@
 constexpr int kMostLines[] = {24, 16}, kStepsPerLine = 4;
 // Of the grid over the common surface, each way: between curves, and between surfaces, where a place costs more.
 constexpr int kLinesOnSurface[] = {16, 8};
-// How far a normal may turn between places, and between lines of a grid.
-constexpr double kMostTurn = 0.4, kMostTurnOfLines = 0.8;
+// How far a normal may turn between places, and in a cell of a grid.
+constexpr double kMostTurn = 0.4, kMostTurnOfCell = 0.4;
 constexpr double kBesideLargest = 0.05;  // the search compares sections on both sides of the largest angle
 
 namespace {
@@ -184,10 +184,10 @@ VekSideSamples VekDraftSectionSearch<Params>::SampleCurve(int support) const {
 
 template <int Params>
 VekSurfaceParts VekDraftSectionSearch<Params>::CutSurface(int side) const {
-  std::vector<double> lines[2];
+  VekSurfaceParts::Lines lines;
   for (const int k : {0, 1}) {
     const int unknown = formula_.sides.GetParam(side) + k, steps = steps_[size_t(unknown)];
-    lines[k] = side == 2 ? VekSpreadEvenly(domain_.GetInterval(unknown), steps) : GetLines(side, k, steps);
+    lines[size_t(k)] = side == 2 ? VekSpreadEvenly(domain_.GetInterval(unknown), steps) : GetLines(side, k, steps);
   }
   return {formula_.sides[side], lines, kMostTurn, GetSlopes(side)};
 }
@@ -495,26 +495,10 @@ template <int Params>
 template <class FindSections>
 void VekDraftSectionSearch<Params>::SearchBends(int side, const Line& first, const Line& second,
                                                 const FindSections& findSections, const Report& report) const {
-  const double ends[][2] = {{first.values.front(), second.values.front()}, {first.values.back(), second.values.back()}};
-  const VekSurfaceCutter cutter(formula_.sides[side], ends[0], ends[1], kMostTurnOfLines, GetSlopes(side));
-  std::vector<VekSurfaceCutter::Part> parts;
-  for (size_t i = 1; i < first.values.size(); ++i)
-    for (size_t j = 1; j < second.values.size(); ++j) {
-      const double low[] = {first.values[i - 1], second.values[j - 1]}, high[] = {first.values[i], second.values[j]};
-      parts.clear();
-      cutter.Cut(low, high, parts);
-      if (parts.size() == 1 && parts[0].steps[0] * parts[0].steps[1] == 1) continue;
-      Line lines[] = {{first.unknown, {low[0]}}, {second.unknown, {low[1]}}};
-      for (const int k : {0, 1}) {
-        std::vector<double>& values = lines[k].values;
-        for (const VekSurfaceCutter::Part& part : parts)
-          for (int step = 1; step <= part.steps[k]; ++step)
-            values.push_back(std::lerp(part.low[k], part.high[k], double(step) / part.steps[k]));
-        std::sort(values.begin(), values.end());
-        values.erase(std::unique(values.begin(), values.end()), values.end());
-      }
-      SearchGrid(lines[0], lines[1], findSections, report);
-    }
+  const size_t spacing = side == 2 ? 3 : 1;  // a place of the common surface costs more
+  for (const VekSurfaceParts::Lines& lines :
+       GetParts(side).FindBends({first.values, second.values}, kMostTurnOfCell, spacing))
+    SearchGrid({first.unknown, lines[0]}, {second.unknown, lines[1]}, findSections, report);
 }
 
 template <int Params>

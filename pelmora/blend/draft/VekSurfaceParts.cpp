@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekFormulaBreaks.h"
 #include "VekMathInterruption.h"
+#include "VekNurbsSurface.h"
 
 // A border belongs to the next patch, which may have another normal there: places stay inside by this part of a cell.
 constexpr double kHair = 1e-6;
@@ -17,10 +19,13 @@ VekSurfaceCutter::VekSurfaceCutter(const VekBlendSide& surface, const double* lo
     borders_[k] = VekFindFormulaBreaks(*surface.GetSurface(), k, low[k] / scale, high[k] / scale);
     for (double& border : borders_[k]) border *= scale;
   }
+  constexpr int kUsual = 3;
+  const auto* const nurbs = dynamic_cast<const VekNurbsSurface*>(surface.GetSurface());
+  places_ = nurbs ? (std::max({nurbs->GetDegreeU(), nurbs->GetDegreeV(), 3}) + 1) / 2 : kUsual;
 }
 
 void VekSurfaceCutter::Cut(const double* low, const double* high, std::vector<Part>& parts) const {
-  constexpr double kPlaces[] = {0.13, 0.43, 0.77};  // in each patch: uneven, since bumps stand in the middle
+  constexpr double kOffMiddle = 0.43;  // bumps stand in the middle of patches, and their tops are flat
   std::vector<double> places[2];
   const double* middles[2];
   std::ptrdiff_t counts[2];
@@ -33,7 +38,7 @@ void VekSurfaceCutter::Cut(const double* low, const double* high, std::vector<Pa
     double from = low[k];
     for (auto border = first; border <= last; ++border) {
       const double to = border == last ? high[k] : *border;
-      for (const double place : kPlaces) places[k].push_back(std::lerp(from, to, place));
+      for (int i = 0; i < places_; ++i) places[k].push_back(std::lerp(from, to, (i + kOffMiddle) / places_));
       from = to;
     }
   }
@@ -99,7 +104,7 @@ void VekSurfaceParts::Bound::Join(const Bound& other) {
   for (int c = 0; c < 6; ++c) low[c] = std::min(low[c], other.low[c]), high[c] = std::max(high[c], other.high[c]);
 }
 
-VekSurfaceParts::VekSurfaceParts(const VekBlendSide& surface, const std::vector<double>* lines, double mostTurn,
+VekSurfaceParts::VekSurfaceParts(const VekBlendSide& surface, const Lines& lines, double mostTurn,
                                  const VekSurfaceCutter::Slopes* slopes)
     : low_{lines[0].front(), lines[1].front()}, high_{lines[0].back(), lines[1].back()} {
   const VekSurfaceCutter cutter(surface, low_, high_, mostTurn, slopes);
@@ -117,9 +122,9 @@ VekSurfaceParts::VekSurfaceParts(const VekBlendSide& surface, const std::vector<
     for (int i = 0; i <= part.steps[0]; ++i)
       for (int j = 0; j <= part.steps[1]; ++j) {
         double uv[2];
-        for (const int k : {0, 1})
-          uv[k] = std::lerp(part.low[k], part.high[k],
-                            std::clamp(double(k == 0 ? i : j) / part.steps[k], kHair, 1 - kHair));
+        for (const int c : {0, 1})
+          uv[c] = std::lerp(part.low[c], part.high[c],
+                            std::clamp(double(c == 0 ? i : j) / part.steps[c], kHair, 1 - kHair));
         VekBlendContact contact;
         surface.Eval(uv, false, contact);
         const VekMathVector normal = contact.N * surface.GetSide();
@@ -134,4 +139,43 @@ VekSurfaceParts::VekSurfaceParts(const VekBlendSide& surface, const std::vector<
       }
   }
   tree_ = VekBoundTree<Bound>(bounds);
+}
+
+std::vector<VekSurfaceParts::Lines> VekSurfaceParts::FindBends(const Lines& grid, double mostTurn,
+                                                               size_t spacing) const {
+  const size_t columns = grid[1].size() - 1;
+  std::vector<std::vector<size_t>> cells((grid[0].size() - 1) * columns);  // the parts of each
+  for (size_t i = 0; i < parts_.size(); ++i) {
+    size_t at[2];
+    for (const size_t k : {0, 1}) {
+      const double middle = std::midpoint(parts_[i].low[k], parts_[i].high[k]);
+      at[k] = size_t(std::upper_bound(grid[k].begin() + 1, grid[k].end() - 1, middle) - grid[k].begin()) - 1;
+    }
+    cells[at[0] * columns + at[1]].push_back(i);
+  }
+  std::vector<Lines> bends;
+  for (const std::vector<size_t>& cell : cells) {
+    if (cell.empty()) continue;
+    Bound all = tree_[cell[0]];
+    for (const size_t i : cell) all.Join(tree_[i]);
+    const double turn = std::hypot(all.high[3] - all.low[3], all.high[4] - all.low[4], all.high[5] - all.low[5]);
+    if (turn <= mostTurn) continue;
+    Lines lines;
+    for (const size_t i : cell) {
+      const Part& part = parts_[i];
+      for (const size_t k : {0, 1})
+        for (int step = 0, steps = std::max(1, part.steps[k] / 2); step <= steps; ++step)
+          lines[k].push_back(std::lerp(part.low[k], part.high[k], double(step) / steps));
+    }
+    for (std::vector<double>& own : lines) {
+      std::sort(own.begin(), own.end());
+      own.erase(std::unique(own.begin(), own.end()), own.end());
+      std::vector<double> kept;
+      for (size_t i = 0; i + 1 < own.size(); i += spacing) kept.push_back(own[i]);
+      kept.push_back(own.back());
+      own = std::move(kept);
+    }
+    bends.push_back(std::move(lines));
+  }
+  return bends;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "VekBlendSide.h"
@@ -33,6 +34,7 @@ class VekSurfaceCutter {
   const double mostTurn_;
   const Slopes* const slopes_;
   std::vector<double> borders_[2];  // of patches, along u and v
+  int places_;                      // that tell how a patch bends, along each
 };
 
 // Such parts with places and normals at their steps, and a tree above them: what vanishes somewhere on the surface is
@@ -50,8 +52,13 @@ class VekSurfaceParts {
     void Join(const Bound& other);
   };
   // `lines`: along u and v, where it is cut at least.
-  VekSurfaceParts(const VekBlendSide& surface, const std::vector<double>* lines, double mostTurn,
+  VekSurfaceParts(const VekBlendSide& surface, const std::array<std::vector<double>, 2>& lines, double mostTurn,
                   const VekSurfaceCutter::Slopes* slopes);
+
+  // The cells of a wider grid in which the normal turns by more than that: lines along u and v that show it, or every
+  // second one where `spacing` is 2.
+  using Lines = std::array<std::vector<double>, 2>;
+  std::vector<Lines> FindBends(const Lines& grid, double mostTurn, size_t spacing) const;
 
   double GetLow(int k) const { return low_[k]; }
   double GetHigh(int k) const { return high_[k]; }
