@@ -502,6 +502,47 @@ void VekDraftSectionSearch<Params>::SearchBends(int side, const Line& first, con
 }
 
 template <int Params>
+template <class FindSections>
+void VekDraftSectionSearch<Params>::SearchLeastAngle(int support, const Line& first, const Line& second,
+                                                     const FindSections& findSections, const Report& report) const {
+  constexpr int kHalvings = 12;
+  constexpr double kBeside[] = {-0.01, 0.01};  // parts of a step
+  const double least = std::sin(formula_.least[support]);
+  const Line* const lines[] = {&first, &second};
+  for (const int k : {0, 1}) {
+    // They are few, so that there may be more lines.
+    const int unknown = lines[1 - k]->unknown;
+    for (const double across : GetLines(support, 1 - k, steps_[size_t(unknown)])) {
+      const auto locate = [&](double t, double* uv) { uv[k] = t, uv[1 - k] = across; };
+      const auto isBelow = [&](double t) {
+        double uv[2];
+        locate(t, uv);
+        return formula_.sides[support].EvalNormalToBlend(uv) * formula_.directions[support] < least;
+      };
+      const std::vector<double>& values = lines[k]->values;
+      bool wasBelow = isBelow(values[0]);
+      for (size_t i = 1; i < values.size(); ++i) {
+        const bool isNowBelow = isBelow(values[i]);
+        if (isNowBelow == wasBelow) continue;
+        double low = values[i - 1], high = values[i];
+        for (int step = 0; step < kHalvings; ++step) {
+          const double middle = 0.5 * (low + high);
+          (isBelow(middle) == wasBelow ? low : high) = middle;
+        }
+        wasBelow = isNowBelow;
+        Sections sections[2];
+        for (const size_t n : {0, 1}) {
+          double uv[2];
+          locate(std::clamp(low + kBeside[n] * (values[i] - values[i - 1]), values[i - 1], values[i]), uv);
+          sections[n] = findSections(uv);
+        }
+        Compare(sections[0], sections[1], unknown, report);
+      }
+    }
+  }
+}
+
+template <int Params>
 typename VekDraftSectionSearch<Params>::Line VekDraftSectionSearch<Params>::GetGridLine(int support, int k) const {
   const int unknown = formula_.sides.GetParam(support) + k;
   const int steps = steps_[size_t(unknown)], most = kMostLines[Params - 1];
@@ -524,6 +565,7 @@ void VekDraftSectionSearch<Params>::SearchSupport(int support, const Report& rep
     };
     SearchGrid(lines[0], lines[1], findSections, report);
     SearchBends(support, lines[0], lines[1], findSections, report);
+    if (formula_.isMaster && support == 0) SearchLeastAngle(support, lines[0], lines[1], findSections, report);
   }
 }
 

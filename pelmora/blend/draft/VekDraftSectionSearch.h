@@ -83,6 +83,11 @@ class VekDraftSectionSearch {
   template <class FindSections>
   void SearchBends(int side, const Line& first, const Line& second, const FindSections& findSections,
                    const Report& report) const;
+  // The same beside the places where lines over a support pass its least angle, for drafts that have just that: the
+  // stretch in which they reach the other support, too, may be shorter than a cell.
+  template <class FindSections>
+  void SearchLeastAngle(int support, const Line& first, const Line& second, const FindSections& findSections,
+                        const Report& report) const;
   // The values of a parameter of a support that lines of the grid have: `steps` steps, and some in short patches.
   std::vector<double> GetLines(int support, int k, int steps) const;
   VekSideSamples SampleCurve(int support) const;

@@ -613,7 +613,7 @@ TEST(DraftsOnBothSides, TouchASmallHillOnAWideSheet) {
   }
 }
 
-// Each hill on the ceiling faces one on the ground: steep drafts lead from either of its flanks to either flank there.
+// Each hill on the ceiling faces one on the ground. Steep drafts touch no others, and a pair has four pieces.
 TEST(DraftsOnBothSides, TouchEachOfManyHills) {
   constexpr int kHills = 5, kPitch = 16, kSize = kHills * kPitch;
   Model model;
