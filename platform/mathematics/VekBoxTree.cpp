@@ -26,6 +26,23 @@ std::vector<VekBoxTree::Range> VekBoxTree::JoinRanges(const std::vector<Range>& 
   return joint;
 }
 
+std::vector<VekBoxTree::Slant> VekBoxTree::JoinSlants(const std::vector<Slant>& slants) const {
+  std::vector<Slant> joint(nodes_.size());
+  std::copy(slants.begin(), slants.end(), joint.begin() + leaves_);
+  for (size_t i = static_cast<size_t>(leaves_) - 1; i > 0; --i) {
+    const Slant &a = joint[2 * i], &b = joint[2 * i + 1];
+    if (Get(static_cast<int>(2 * i + 1)).IsEmpty()) {
+      joint[i] = a;
+      continue;
+    }
+    // Midway between both lines, which lie nowhere farther from it than at their ends.
+    const VekMathVector ways[] = {0.5 * (b.from - a.from), 0.5 * (b.to - a.to)};
+    joint[i] = {a.from + ways[0], a.to + ways[1],
+                std::max(a.aside, b.aside) + std::max(ways[0].Norm(), ways[1].Norm())};
+  }
+  return joint;
+}
+
 double VekBoxTree::Slant::GetDistanceTo(const Slant& other) const {
   const VekMathVector u = to - from, v = other.to - other.from, w = from - other.from;
   const double a = u * u, b = u * v, c = v * v, d = u * w, e = v * w;
@@ -49,6 +66,21 @@ double VekBoxTree::Slant::GetDistanceTo(const Slant& other) const {
 }
 
 std::vector<VekBoxTree::Pair> VekBoxTree::FindNear(const Run& a, const Run& b, double distance, size_t most) {
+  std::vector<Pair> found;
+  FindNear(a, b, distance, most, SIZE_MAX, found);
+  return found;
+}
+
+std::optional<std::vector<VekBoxTree::Pair>> VekBoxTree::FindFewNear(const Run& a, const Run& b, double distance,
+                                                                     size_t most) {
+  constexpr size_t kLooks = 8;  // for each pair that there may be
+  std::vector<Pair> found;
+  if (!FindNear(a, b, distance, most, kLooks * most, found)) return std::nullopt;
+  return found;
+}
+
+bool VekBoxTree::FindNear(const Run& a, const Run& b, double distance, size_t most, size_t mostLooks,
+                          std::vector<Pair>& found) {
   struct Node {  // with the boxes below it
     int index, start, count;
     Node Half(int i) const { return {2 * index + i, start + i * (count / 2), count / 2}; }
@@ -72,27 +104,26 @@ std::vector<VekBoxTree::Pair> VekBoxTree::FindNear(const Run& a, const Run& b, d
   const auto haveGap = [&](int first, int second) {
     if (!a.slants || !b.slants) return false;
     const Slant &x = (*a.slants)[static_cast<size_t>(first)], &y = (*b.slants)[static_cast<size_t>(second)];
-    const double reach = distance + x.aside + y.aside;
-    return reach < HUGE_VAL && x.GetDistanceTo(y) > reach * (1 + kRounding);
+    const double reach = (distance + x.aside + y.aside) * (1 + kRounding);
+    return reach < HUGE_VAL && x.GetDistanceTo(y) > reach;
   };
-  std::vector<Pair> found;
   std::vector<Both> open = {{{1, 0, a.tree.leaves_}, {1, 0, b.tree.leaves_}}};
-  while (!open.empty() && found.size() <= most) {
+  for (size_t looks = 0; !open.empty(); ++looks) {
+    if (found.size() > most || looks > mostLooks) return false;
     const auto [x, y] = open.back();
     open.pop_back();
     if (x.Misses(a) || y.Misses(b) || areInOtherRanges(x.index, y.index) ||
-        areApart(a.tree.Get(x.index), b.tree.Get(y.index)))
+        areApart(a.tree.Get(x.index), b.tree.Get(y.index)) || haveGap(x.index, y.index))
       continue;
     if (x.count == 1 && y.count == 1) {
-      if (!haveGap(x.start, y.start)) found.push_back({x.start, y.start});
+      found.push_back({x.start, y.start});
     } else if (x.count >= y.count) {
       open.push_back({x.Half(1), y}), open.push_back({x.Half(0), y});
     } else {
       open.push_back({x, y.Half(1)}), open.push_back({x, y.Half(0)});
     }
   }
-  if (found.size() > most) return found;
   std::sort(found.begin(), found.end(),
             [](const Pair& p, const Pair& q) { return p.first != q.first ? p.first < q.first : p.second < q.second; });
-  return found;
+  return found.size() <= most;
 }

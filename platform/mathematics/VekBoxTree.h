@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -41,10 +42,11 @@ class VekBoxTree {
 
     double GetDistanceTo(const Slant& other) const;  // from line to line
   };
+  // The same for slants.
+  std::vector<Slant> JoinSlants(const std::vector<Slant>& slants) const;
 
   // The boxes of two runs that come within a distance of each other, by the first and then the second run. Ranges, if
-  // given for both runs, are about the same centre; slants are those of the row. When there are more than `most`, some
-  // of them, in any order.
+  // given for both runs, are about the same centre. When there are more than `most`, some of them, in any order.
   struct Run {
     const VekBoxTree& tree;
     int first, last;
@@ -55,6 +57,8 @@ class VekBoxTree {
     int first, second;
   };
   static std::vector<Pair> FindNear(const Run& a, const Run& b, double distance, size_t most = SIZE_MAX);
+  // Gives up when there are more than `most`, or when the trees have to be searched for many times as long.
+  static std::optional<std::vector<Pair>> FindFewNear(const Run& a, const Run& b, double distance, size_t most);
   static std::vector<Pair> FindNear(const VekBoxTree& a, const VekBoxTree& b, double distance) {
     return FindNear({a, 0, a.size_ - 1}, {b, 0, b.size_ - 1}, distance);
   }
@@ -67,6 +71,10 @@ class VekBoxTree {
   }
 
  private:
+  // Returns false when it has found or looked at more than allowed.
+  static bool FindNear(const Run& a, const Run& b, double distance, size_t most, size_t mostLooks,
+                       std::vector<Pair>& found);
+
   const VekMathBox& Get(int node) const { return nodes_[static_cast<size_t>(node)]; }
 
   template <class Test, class Visit>

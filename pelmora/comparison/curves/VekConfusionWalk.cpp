@@ -34,7 +34,8 @@ void VekConfusionWalk::Stand(Walker& walker, double place) const {
   const double squareSpeed = walker.direction.SquareNorm(), turning = (walker.direction ^ bend).Norm();
   // Where a curve all but stands still, as at corners of drawings, rounding makes its direction.
   const bool isMoving = squareSpeed * step * step > model_.SquareResolution();
-  if (isMoving && turning * step > kMostTurn * squareSpeed) step = kMostTurn * squareSpeed / turning;
+  const double mostTurn = (isNearlyApart_ ? kCarefulShare : 1) * kMostTurn * squareSpeed;
+  if (isMoving && turning * step > mostTurn) step = mostTurn / turning;
   const double rest = end - place;
   walker.next.place = step < rest ? place + rest / std::ceil(rest / step) : end;
   // A bend may begin after a straight run, and the curve may nearly stop and turn back.

@@ -340,12 +340,15 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
   constexpr double kNear = 10;    // within so little, curves run together at any angle
   struct {
     size_t start, end, tried;
-  } last = {0, 0, 0};  // the last stretch, and up to which point it did not go on
+    std::vector<size_t> others;  // points between its ends that it does not hold
+  } last = {0, 0, 0, {}};        // the last stretch, and up to which point it did not go on
+  const auto isOnLast = [&](size_t i) {
+    return IsCovered(points[last.start], points[i]) && IsCovered(points[i], points[last.end]);
+  };
   for (size_t i = 0; i + 1 < n; ++i) {
     const bool mayPartLater = MayPartLater(points[i]);
     // Where a stretch does not go on from its start, it doesn't from its inside.
-    const bool isInside =
-        n > kMany && i < last.end && IsCovered(points[last.start], points[i]) && IsCovered(points[i], points[last.end]);
+    const bool isInside = n > kMany && i < last.end && isOnLast(i);
     const auto isBeyond = [&](size_t j) {
       const auto goesOn = [&](int side) {
         const double to = points[last.end].w[side];
@@ -357,6 +360,10 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
     size_t found = i, end = i, tried = i;
     // A long stretch has solutions all along: each success doubles the step, and a miss resets it.
     for (size_t j = i + 1, step = 1; j < n && misses < kMostMisses;) {
+      if (isInside && j < last.end) {
+        const auto next = std::lower_bound(last.others.begin(), last.others.end(), j);
+        j = next == last.others.end() ? last.end : *next;
+      }
       const bool isKnown = IsCovered(points[i], points[j]);
       const bool isNear = points[i].at.DistanceTo(points[j].at) <= kNear * tolerance_;
       const bool isFound = !isKnown && !isBeyond(j) && (mayPartLater || isNear) &&
@@ -373,7 +380,10 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
         ++j;
       }
     }
-    if (!isInside && end > i) last = {i, end, tried};
+    if (isInside || end == i) continue;
+    last = {i, end, tried, {}};
+    for (size_t k = i + 1; n > kMany && k < end; ++k)
+      if (!isOnLast(k)) last.others.push_back(k);
   }
 }
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <memory>
 #include <numeric>
 #include <optional>
 
@@ -19,6 +20,7 @@
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
+#include "VekMathLine.h"
 #include "VekMathLinearX.h"
 #include "VekMathMinimizeXY.h"
 #include "VekMathSquareDistXYs.h"
@@ -451,6 +453,54 @@ void State::FindConfusions() {
   std::erase_if(points, [&](const Place&) { return isInside[k++]; });
 }
 
+namespace {
+
+// A line never turns back: what runs along it ends where the other curve does.
+class Turns {
+ public:
+  // Compares the ends of arcs. A curve that goes back by no more than a distance has not turned.
+  Turns(const VekPCurve& curve, const VekCrvLimits& limits, const VekCurve& other, double distance) {
+    const std::unique_ptr<VekMathCurve> form(other.HasMathCurve() ? other.CreateMathCurve() : nullptr);
+    if (!form || !form->IsATypeOf(VekMathCurve::kLine)) return;
+    const VekMathVector along = static_cast<const VekMathLine&>(*form).GetDirection();
+    const auto look = [&](const VekCrvParam& at) {
+      return Corner{at.GetParam(), along * (curve.EvalPoint(at) - VekMathPoint())};
+    };
+    std::vector<Corner> corners = {look(limits.GetLow())};
+    for (int arc = limits.GetLow().GetArc(); arc < limits.GetHigh().GetArc(); ++arc) {
+      VekCrvLimits span;
+      curve.GetInternalArcLimits(arc, span);
+      corners.push_back(look(span.GetHigh()));
+    }
+    corners.push_back(look(limits.GetHigh()));
+    double sense = 0;
+    Corner farthest = corners[0];
+    for (const Corner& corner : corners) {
+      const double way = corner.place - farthest.place;
+      if (sense == 0 ? std::fabs(way) <= distance : sense * way <= 0 && -sense * way <= distance) continue;
+      if (sense * way < 0) turns_.push_back(farthest.w);
+      sense = way > 0 ? 1 : -1, farthest = corner;
+    }
+  }
+  // Whether the curve turns between two values, surely in another place than at these.
+  template <class GetLength>
+  bool AreBetween(double from, double to, double distance, const GetLength& getLength) const {
+    if (turns_.empty()) return false;
+    if (to < from) std::swap(from, to);
+    auto next = std::upper_bound(turns_.begin(), turns_.end(), from);
+    while (next != turns_.end() && *next < to && getLength(from, *next) <= distance) ++next;
+    return next != turns_.end() && *next < to && getLength(*next, to) > distance;
+  }
+
+ private:
+  struct Corner {
+    double w, place;  // the place on the line
+  };
+  std::vector<double> turns_;
+};
+
+}  // namespace
+
 std::vector<bool> State::JoinPlaces(bool byWay) {
   constexpr double kShort = 10;  // tolerances: within so few, a curve runs beside itself at each corner
   confusions.clear();
@@ -463,6 +513,15 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
     rows[against] = byWay ? GetRows(against ? -1 : 1) : std::vector<int>(n, 0);
     for (size_t i = 0; i < n; ++i) neighbours[against][{parts[i][0], parts[i][1], rows[against][i]}].push_back(i);
   }
+  const double far = kShort * confusion;
+  double reached = 0;  // by the stretches so far, on the first curve
+  std::optional<Turns> turns[2];
+  if (n > kFew)
+    for (const int c : {0, 1}) turns[c].emplace(*curve[c], limits[c], *curve[1 - c], far);
+  const auto turnBack = [&](int c, const Place& from, const Place& to) {
+    return turns[c] &&
+           turns[c]->AreBetween(from.w[c], to.w[c], far, [&](double a, double b) { return GetLength(c, a, b); });
+  };
   for (size_t i = 0; i < n; ++i) {
     if (isInside[i] && !isEnd[i] && !byWay) continue;
     for (const int against : {0, 1}) {
@@ -470,6 +529,8 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
       size_t last = i;
       const std::vector<size_t>& others = neighbours[against][{parts[i][0], parts[i][1], rows[against][i]}];
       for (auto j = std::upper_bound(others.begin(), others.end(), i); j != others.end(); ++j) {
+        if (turnBack(0, points[last], points[*j])) break;
+        if (turnBack(1, points[last], points[*j])) continue;
         const double from = points[last].w[1], to = points[*j].w[1];
         if ((against ? to > from : to < from) && GetLength(1, from, to) > extremity) continue;
         if (RunTogether(points[last], points[*j])) last = *j;
@@ -479,12 +540,20 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
         return IsInside(known, found.start) && IsInside(known, found.end);
       };
       const bool isCorner = GetLength(0, found.start.w[0], found.end.w[0]) <= kShort * confusion;
-      if (last == i || ((!byWay || isCorner) && std::any_of(confusions.begin(), confusions.end(), isHeldBy))) continue;
+      const bool isBeyond =
+          confusions.empty() || (found.end.w[0] > reached && GetLength(0, reached, found.end.w[0]) > extremity);
+      if (last == i ||
+          ((!byWay || isCorner) && !isBeyond && std::any_of(confusions.begin(), confusions.end(), isHeldBy)))
+        continue;
       if (byWay)
         for (auto j = std::lower_bound(others.begin(), others.end(), i); j != others.end() && *j <= last; ++j)
           isJoined[against][*j] = true;
-      for (size_t k = 0; k < n; ++k)
+      const auto isBeside = [&](size_t k, double end) { return GetLength(0, end, points[k].w[0]) <= extremity; };
+      for (size_t k = i; k > 0 && isBeside(k - 1, found.start.w[0]); --k)
+        if (IsInside(found, points[k - 1])) isInside[k - 1] = true;
+      for (size_t k = i; k < n && (k <= last || isBeside(k, found.end.w[0])); ++k)
         if (IsInside(found, points[k])) isInside[k] = true;
+      reached = confusions.empty() ? found.end.w[0] : std::max(reached, found.end.w[0]);
       isEnd[i] = isEnd[last] = true;
       confusions.push_back(found);
     }
@@ -536,6 +605,7 @@ std::vector<std::array<int, 2>> State::GetParts() const {
       constexpr double kForRounding = 1.01;
       const VekMathPoint place = At(c, w);
       if (single) return single->FindNear(VekMathBox(place, place), kForRounding * confusion, false).empty();
+      if (IsOnAnArc(other, place)) return false;
       VekDistanceMinPtCrvCx2 nearest(factory, configuration.Get(), place, curve[other].Get(), limits[other]);
       nearest.Run();
       return nearest.GetDistance() > kForRounding * confusion;
@@ -553,6 +623,23 @@ std::vector<std::array<int, 2>> State::GetParts() const {
     }
   }
   return parts;
+}
+
+// Whether a curve passes a place within the tolerance. It may do so thousands of times, and one is enough.
+bool State::IsOnAnArc(int side, const VekMathPoint& place) const {
+  bool isFound = false;
+  const double square = confusion * confusion;
+  curve[side]->VisitArcsNear(
+      place, limits[side].GetLow().GetArc(), limits[side].GetHigh().GetArc(), square, [&](int arc) {
+        VekCrvLimits span;
+        curve[side]->GetInternalArcLimits(arc, span);
+        if (span.SetToIntersection(limits[side]) != 0) return true;
+        VekDistanceMinPtCrvCx2 nearest(factory, configuration.Get(), place, curve[side].Get(), span);
+        nearest.Run();
+        isFound = nearest.GetDistance() <= confusion;
+        return !isFound;
+      });
+  return isFound;
 }
 
 bool State::IsInside(const Confusion& found, const Place& place) const {

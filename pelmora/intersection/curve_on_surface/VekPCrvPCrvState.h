@@ -87,6 +87,7 @@ struct VekIntersectionPCrvPCrv::State {
   std::vector<int> GetRows(int sense) const;
   const VekReturningCurves& GetReturning() const;
   std::vector<std::array<int, 2>> GetParts() const;
+  bool IsOnAnArc(int side, const VekMathPoint& place) const;
   bool IsInside(const Confusion& found, const Place& place) const;
   bool RunTogether(const Place& from, const Place& to) const;
   double GetFoot(int side, double w, double guess, double bound1, double bound2) const;

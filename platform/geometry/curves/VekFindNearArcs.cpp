@@ -58,15 +58,79 @@ Slant GetSlant(const VekMathBernstein* forms) {
   return slant;
 }
 
+// The arcs of a row in another order, in which those stand together that run side by side, as the sides of a coil do
+// turn for turn. So whole groups of them are found to be apart.
+class Groups {
+ public:
+  Groups(const VekArcRow& row, const VekMathPoint& centre) {
+    for (int i = std::max(row.first, 0); i <= std::min(row.last, row.tree.GetSize() - 1); ++i) {
+      const VekMathBox& box = row.tree[i];
+      if (box.IsEmpty()) continue;
+      VekMathBernstein forms[3];
+      const bool hasForms = row.getForms(i, forms);
+      Slant slant = GetSlant(hasForms ? forms : nullptr);
+      if (slant.aside == HUGE_VAL) {
+        box.GetLow(slant.from), box.GetHigh(slant.to);
+        slant.aside = slant.from.DistanceTo(slant.to);
+      }
+      arcs_.push_back({i, GetDistances(centre, box, hasForms ? forms : nullptr), slant});
+    }
+    size_t places = 1;
+    while (places < arcs_.size()) places *= 2;
+    Sort(0, places);
+    std::vector<VekMathBox> boxes;
+    std::vector<Range> ranges;
+    std::vector<Slant> slants;
+    for (const Arc& arc : arcs_)
+      boxes.push_back(row.tree[arc.number]), ranges.push_back(arc.range), slants.push_back(arc.slant);
+    tree_ = VekBoxTree(boxes);
+    ranges_ = tree_.JoinRanges(ranges), slants_ = tree_.JoinSlants(slants);
+  }
+  VekBoxTree::Run GetRun() const { return {tree_, 0, tree_.GetSize() - 1, &ranges_, &slants_}; }
+  int GetArc(int i) const { return arcs_[static_cast<size_t>(i)].number; }
+
+ private:
+  struct Arc {
+    int number;
+    Range range;
+    Slant slant;
+    double Get(int k) const { return k < 3 ? slant.from[k] : slant.to[k - 3]; }
+  };
+
+  // Parts those below a node of the tree where their ends lie farthest apart.
+  void Sort(size_t first, size_t count) {
+    const size_t last = std::min(first + count, arcs_.size()), middle = first + count / 2;
+    if (count < 2 || first >= last) return;
+    if (middle < last) {
+      int widest = 0;
+      double most = -1;
+      for (int k = 0; k < 6; ++k) {
+        double low = HUGE_VAL, high = -HUGE_VAL;
+        for (size_t i = first; i < last; ++i)
+          low = std::min(low, arcs_[i].Get(k)), high = std::max(high, arcs_[i].Get(k));
+        if (high - low > most) most = high - low, widest = k;
+      }
+      const auto at = [this](size_t i) { return arcs_.begin() + static_cast<std::ptrdiff_t>(i); };
+      std::nth_element(at(first), at(middle), at(last),
+                       [widest](const Arc& a, const Arc& b) { return a.Get(widest) < b.Get(widest); });
+    }
+    Sort(first, count / 2), Sort(middle, count / 2);
+  }
+
+  std::vector<Arc> arcs_;
+  VekBoxTree tree_{{}};
+  std::vector<Range> ranges_;
+  std::vector<Slant> slants_;
+};
+
 }  // namespace
 
 std::vector<VekBoxTree::Pair> VekFindNearArcs(const VekArcRow& a, const VekArcRow& b, double distance) {
   const VekArcRow* const rows[2] = {&a, &b};
   constexpr size_t kMany = 32;  // pairs for each arc
   const size_t most = kMany * static_cast<size_t>(a.tree.GetSize() + b.tree.GetSize());
-  std::vector<VekBoxTree::Pair> near =
-      VekBoxTree::FindNear({a.tree, a.first, a.last}, {b.tree, b.first, b.last}, distance, most);
-  if (near.size() <= most) return near;
+  if (const auto few = VekBoxTree::FindFewNear({a.tree, a.first, a.last}, {b.tree, b.first, b.last}, distance, most))
+    return *few;
   VekMathVector sum;
   int count = 0;
   for (const VekArcRow* row : rows)
@@ -77,21 +141,11 @@ std::vector<VekBoxTree::Pair> VekFindNearArcs(const VekArcRow& a, const VekArcRo
       sum = sum + 0.5 * ((low - VekMathPoint()) + (high - VekMathPoint())), ++count;
     }
   const VekMathPoint centre = VekMathPoint() + sum * (1. / count);
-  std::vector<Range> ranges[2];
-  std::vector<Slant> slants[2];
-  for (const int i : {0, 1}) {
-    const VekBoxTree& tree = rows[i]->tree;
-    std::vector<Range> ofArcs(static_cast<size_t>(tree.GetSize()));
-    slants[i].resize(ofArcs.size());
-    for (int k = 0; k < tree.GetSize(); ++k) {
-      if (tree[k].IsEmpty()) continue;
-      VekMathBernstein forms[3];
-      const bool hasForms = rows[i]->getForms(k, forms);
-      ofArcs[static_cast<size_t>(k)] = GetDistances(centre, tree[k], hasForms ? forms : nullptr);
-      slants[i][static_cast<size_t>(k)] = GetSlant(hasForms ? forms : nullptr);
-    }
-    ranges[i] = tree.JoinRanges(ofArcs);
-  }
-  return VekBoxTree::FindNear({a.tree, a.first, a.last, &ranges[0], &slants[0]},
-                              {b.tree, b.first, b.last, &ranges[1], &slants[1]}, distance);
+  const Groups groups[] = {{a, centre}, {b, centre}};
+  std::vector<VekBoxTree::Pair> near = VekBoxTree::FindNear(groups[0].GetRun(), groups[1].GetRun(), distance);
+  for (VekBoxTree::Pair& pair : near) pair = {groups[0].GetArc(pair.first), groups[1].GetArc(pair.second)};
+  std::sort(near.begin(), near.end(), [](const VekBoxTree::Pair& p, const VekBoxTree::Pair& q) {
+    return p.first != q.first ? p.first < q.first : p.second < q.second;
+  });
+  return near;
 }

@@ -34,7 +34,9 @@
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 
@@ -473,6 +475,36 @@ TEST(CurveConfusion, IsRecordedAndCompared) {
     question.FillParamMapping(pairs);
     question.Run();
   });
+}
+
+// Hairpins and a copy that lies aside by a little more than the tolerance: in each bend they are too far apart.
+TEST(CurveConfusion, SeesAGapInTightBends) {
+  const Model m;
+  constexpr double kAside = 1.1e-3, kStart = 5.3, kEnd = 16;  // behind a bend, and behind the next one
+  for (int degrees = 0; degrees < 180; degrees += 3) {
+    const double aside = degrees * VekPI / 180;
+    const VekCurve* hairpins[2];
+    for (const int k : {0, 1}) {
+      VekMathSetOfPoints poles(4);
+      for (int i = 0; i < 4; ++i) {
+        const double angle = i * VekPI * 70 / 71;
+        poles.Set(i, m.At(100 * std::cos(angle) + k * kAside * std::cos(aside),
+                          100 * std::sin(angle) + k * kAside * std::sin(aside)));
+      }
+      hairpins[k] = m.factory->CreateNurbsCurve(MakeKnots(2, {0, 10, 20}), 0, poles, nullptr);
+    }
+    double feet[2];
+    for (const int k : {0, 1})
+      feet[k] = std::unique_ptr<VekDistanceMinPtCrv>(
+                    VekCreateDistanceMin(m.factory, m.newest,
+                                         hairpins[0]->EvalPoint(hairpins[0]->CreateParam(k ? kEnd : kStart)),
+                                         hairpins[1], VekSkillRunNow))
+                    ->GetParam()
+                    .GetParam();
+    Question question(m, {hairpins[0], kStart, kEnd}, {hairpins[1], feet[0], feet[1]});
+    question.Run();
+    EXPECT_FALSE(question.GetConfusion()) << degrees;
+  }
 }
 
 TEST(CurveConfusion, SeesANotchInAShortArc) {

@@ -27,6 +27,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurveEquation.h"
+#include "VekPLine.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
@@ -324,6 +325,17 @@ void WindSquares(const TestModel& model, int n) {
   }
 }
 
+// A polyline that runs to and fro over a line on a plane shares each of its sides with it.
+void RunToAndFro(const TestModel& model, int n) {
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
+  const VekCurve* const curves[] = {
+      Draw(model, plane, n, [](int i) { return VekMathPoint2D(i + (i % 2 ? 3 : 0), 0); }),
+      model.factory->CreatePLine(plane->CreateParam(-5, 0), plane->CreateParam(n + 5, 0), plane)};
+  const std::unique_ptr<VekIntersectionCrvCrv> sides(
+      VekCreateIntersection(model.factory, model.newest, curves[0], curves[1], VekSkillRunNow));
+  EXPECT_EQ(sides->GetNumberOfCurves(), n);
+}
+
 // A smooth sheet lies flat on the floor between its bumps.
 void LieFlat(const TestModel& model, int n) {
   constexpr int kPatches = 4;  // one of them is flat
@@ -379,9 +391,10 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
     int most;
   } questions[] = {
       {"saws", CrossSaws, 30000},      {"loops", FindLoops, 30000},        {"stretches", ShareStretches, 10000},
-      {"passes", PassOnePlace, 10000}, {"coils", WindCoils, 12000},        {"squares", WindSquares, 1200},
-      {"copies", CompareLoops, 6000},  {"formulas", CrossFormulas, 10000}, {"starts", FollowStarts, 8000},
-      {"pieces", PassPieces, 16000},   {"areas", LieFlat, 3000},           {"walks", RunAlong, 12000}};
+      {"passes", PassOnePlace, 10000}, {"coils", WindCoils, 12000},        {"squares", WindSquares, 12000},
+      {"copies", CompareLoops, 24000}, {"formulas", CrossFormulas, 10000}, {"starts", FollowStarts, 8000},
+      {"pieces", PassPieces, 16000},   {"areas", LieFlat, 3000},           {"walks", RunAlong, 12000},
+      {"returns", RunToAndFro, 2000}};
   for (const auto& [what, ask, most] : questions) {
     SCOPED_TRACE(what);
     double seconds[2];
