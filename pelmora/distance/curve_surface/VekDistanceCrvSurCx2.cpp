@@ -275,7 +275,7 @@ std::vector<VekDistanceCrvSurCx2::SearchedParts> VekDistanceCrvSurCx2::FindSearc
   std::vector<SearchedParts> parts;
   for (const VekFacingStrips& strips : VekFindFacingStrips(shapes, false, GetModelTolerance()))
     parts.push_back({VekCrvLimits(getPlace(strips.shares[0][0]), getPlace(strips.shares[0][1])),
-                     VekGetStrip(surface, searched_, strips.shares[1]), strips});
+                     VekGetStrip(surface, searched_, strips, 1), strips});
   return parts.empty() ? whole : parts;
 }
 

@@ -2,19 +2,23 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <optional>
 
+#include "VekCylinder.h"
 #include "VekIsClosed.h"
 #include "VekMathConstants.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSpreadOverArcs.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 
 namespace {
 
 constexpr double kStrip = 1e-6 * Vek2PI;
-constexpr int kSamples = 32;  // of a profile
+constexpr int kSamples = 32;    // of a profile
+constexpr double kThin = 1e-3;  // of the length of straight lines
 
 // The angles that a shape covers, from a start on. A shape on the axis covers all, and is a strip itself.
 struct Turn {
@@ -63,6 +67,27 @@ std::optional<Turn> FindTurn(const VekMathAxis& axis, const VekTurningShape& sha
   const VekMathVector x = axis.GetFirstDirection();
   turn.start = std::atan2((x ^ first) * up, first * x) + std::min(angle, 0.);
   return turn.angle > kStrip ? std::optional(turn) : std::nullopt;
+}
+
+// A part of a surface that consists of lines with one direction, which end on two levels.
+struct StraightShape {
+  VekMathPoint start;
+  VekMathVector lines;
+};
+
+std::optional<StraightShape> FindStraightLines(const VekSurface& surface, const VekSurLimits& limits, double same) {
+  const bool isExtruded = surface.IsATypeOf(VekTabulatedCylinder::kType);
+  if (!isExtruded && !surface.IsATypeOf(VekCylinder::kType)) return std::nullopt;
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto getPlace = [&](double u, double v) { return surface.EvalPoint(surface.CreateParam(u, v)); };
+  const StraightShape shape{getPlace(low[0], low[1]), getPlace(low[0], high[1]) - getPlace(low[0], low[1])};
+  const double length = shape.lines.Norm();
+  if (!(length > 0)) return std::nullopt;
+  if (isExtruded)
+    for (const double u : VekSpreadOverArcs(&surface, 0, low[0], high[0], kSamples))
+      if (std::fabs((getPlace(u, low[1]) - shape.start) * shape.lines) > same * length) return std::nullopt;
+  return shape;
 }
 
 bool IsOn(const VekMathPoint& point, const VekMathAxis& axis, double distance) {
@@ -134,6 +159,33 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
   return strips;
 }
 
+std::optional<VekFacingStrips> VekFindFacingLevels(const VekSurface* const surfaces[2], const VekSurLimits limits[2],
+                                                   const VekTolerance& tolerance) {
+  const double same = 0.01 * tolerance.Resolution();
+  const std::optional<StraightShape> shapes[2] = {FindStraightLines(*surfaces[0], limits[0], same),
+                                                  FindStraightLines(*surfaces[1], limits[1], same)};
+  if (!shapes[0] || !shapes[1]) return std::nullopt;
+  const VekMathVector up = shapes[0]->lines / shapes[0]->lines.Norm();
+  if ((up ^ shapes[1]->lines).Norm() * tolerance.ModelSize() > same * shapes[1]->lines.Norm()) return std::nullopt;
+  double starts[2], lengths[2], low[2], high[2];  // along the lines of the first one
+  for (const int s : {0, 1}) {
+    starts[s] = (shapes[s]->start - shapes[0]->start) * up, lengths[s] = shapes[s]->lines * up;
+    low[s] = std::min(starts[s], starts[s] + lengths[s]), high[s] = std::max(starts[s], starts[s] + lengths[s]);
+  }
+  const double thickness =
+      std::min({0.1 * tolerance.Resolution(), kThin * (high[0] - low[0]), kThin * (high[1] - low[1])});
+  const double middle = std::midpoint(std::max(low[0], low[1]), std::min(high[0], high[1]));
+  VekFacingStrips strips;
+  strips.isLevel = true;
+  for (const int s : {0, 1}) {
+    const double level = std::clamp(middle, low[s], high[s] - thickness);  // an end, where they face each other nowhere
+    const double shares[2] = {(level - starts[s]) / lengths[s], (level + thickness - starts[s]) / lengths[s]};
+    strips.shares[s][0] = std::clamp(std::min(shares[0], shares[1]), 0., 1.);
+    strips.shares[s][1] = std::clamp(std::max(shares[0], shares[1]), 0., 1.);
+  }
+  return strips;
+}
+
 std::optional<VekTurningShape> VekFindTurn(const VekSurface& surface, const VekSurLimits& limits) {
   VekTurningShape shape;
   if (surface.IsATypeOf(VekCanonicalSurface::kType))
@@ -162,10 +214,12 @@ std::optional<VekTurningShape> VekFindTurn(const VekSurface& surface, const VekS
   return shape;
 }
 
-VekSurLimits VekGetStrip(const VekSurface& surface, const VekSurLimits& limits, const double* shares) {
+VekSurLimits VekGetStrip(const VekSurface& surface, const VekSurLimits& limits, const VekFacingStrips& strips,
+                         int side) {
+  const double* const shares = strips.shares[side];
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  const int k = VekGetAround(surface);
+  const int k = strips.isLevel ? 1 : VekGetAround(surface);
   const double from = low[k], to = high[k];
   low[k] = std::lerp(from, to, shares[0]), high[k] = std::lerp(from, to, shares[1]);
   return VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference());

@@ -27,6 +27,7 @@ struct VekFacingStrips {
   VekMathAxis axis;
   int turning = -1;       // the shape that turns all round, where only the other one is a strip
   bool isAcross = false;  // only pairs across the axis are results, and none of the strips is known to hold the best
+  bool isLevel = false;   // the strips run across straight lines, not along a profile: shares of their length
 };
 
 // Between shapes that turn about one axis, distances are best where both places lie in one half plane, or at ends of
@@ -36,7 +37,13 @@ struct VekFacingStrips {
 std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2], bool wantsFarthest,
                                                  const VekTolerance& tolerance);
 
-// A part of a basic surface as such a shape, if it is one. Borrows both.
+// Cylinders and extruded surfaces that run along one direction are nearest on lines. Strips at one level of both hold a
+// place of each line. None for other surfaces.
+std::optional<VekFacingStrips> VekFindFacingLevels(const VekSurface* const surfaces[2], const VekSurLimits limits[2],
+                                                   const VekTolerance& tolerance);
+
+// A part of a basic surface as a shape that turns, if it is one. Borrows both.
 std::optional<VekTurningShape> VekFindTurn(const VekSurface& surface, const VekSurLimits& limits);
 int VekGetAround(const VekSurface& surface);  // which of its parameters runs round: 0 or 1
-VekSurLimits VekGetStrip(const VekSurface& surface, const VekSurLimits& limits, const double* shares);
+VekSurLimits VekGetStrip(const VekSurface& surface, const VekSurLimits& limits, const VekFacingStrips& strips,
+                         int side);

@@ -245,7 +245,7 @@ int VekDistanceSurSurCx2::RunOperator() {
   return 0;
 }
 
-// Surfaces that turn about an axis are searched only where they face each other.
+// Surfaces that turn about one axis, or run along one direction, are searched only where they face each other.
 void VekDistanceSurSurCx2::SearchStrips() {
   const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
   const std::optional<VekTurningShape> turns[2] = {VekFindTurn(*basic[0], limits_[0]),
@@ -255,10 +255,12 @@ void VekDistanceSurSurCx2::SearchStrips() {
     const VekTurningShape shapes[2] = {*turns[0], *turns[1]};
     strips = VekFindFacingStrips(shapes, !WantsLeast(), GetModelTolerance());
   }
+  if (strips.empty() && type_ == VekLocalMinDist)
+    if (const auto levels = VekFindFacingLevels(basic, limits_, GetModelTolerance())) strips.push_back(*levels);
   if (strips.empty() || (strips[0].isAcross && !WantsAll())) strips.assign(1, {});
   if (!WantsAll()) strips.resize(1);
   for (const VekFacingStrips& strip : strips) {
-    for (const int s : {0, 1}) searched_[s] = VekGetStrip(*basic[s], limits_[s], strip.shares[s]);
+    for (const int s : {0, 1}) searched_[s] = VekGetStrip(*basic[s], limits_[s], strip, s);
     FindCreases();
     Search(strip);
   }

@@ -2,16 +2,23 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
 #include "VekCone.h"
+#include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekFlatCurve.h"
+#include "VekGeoFactory.h"
+#include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSurSurPair.h"
 #include "VekTorus.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
 
 namespace {
 
@@ -117,9 +124,78 @@ std::optional<VekRing> FindInTube(const VekSurSurPair& pair) {
   return std::nullopt;
 }
 
+// The limits with a whole turn about the axis.
+VekSurLimits GetWholeTurn(const VekSurface& surface, const VekSurLimits& limits) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const bool isTurned = surface.IsATypeOf(VekRevolutionSurface::kType);
+  const double period = isTurned ? surface.GetPeriodV() : surface.GetPeriodU();
+  high[isTurned] = low[isTurned] + std::fabs(period);
+  return VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference());
+}
+
+// Surfaces of revolution meet in a ring for each place in which the profile of one meets the other.
+std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) {
+  VekSurface* const basic[2] = {pair.surface[0]->GetBasicSurface(), pair.surface[1]->GetBasicSurface()};
+  const auto hasProfile = [&](int i) {  // a line meets little, and may be endless
+    return basic[i]->IsATypeOf(VekRevolutionSurface::kType) &&
+           !static_cast<const VekRevolutionSurface*>(basic[i])->GetProfile()->IsATypeOf(VekLine::kType);
+  };
+  if (!hasProfile(0) && !hasProfile(1)) return std::nullopt;
+  const int given = hasProfile(0) ? 0 : 1, other = 1 - given;
+  VekMathAxis axes[2];
+  for (const int i : {0, 1}) {
+    if (basic[i]->IsATypeOf(VekRevolutionSurface::kType))
+      static_cast<const VekRevolutionSurface*>(basic[i])->GetAxis(axes[i]);
+    else if (basic[i]->IsATypeOf(VekCanonicalSurface::kType) && !basic[i]->IsATypeOf(VekSphere::kType))
+      static_cast<const VekCanonicalSurface*>(basic[i])->GetAxis(axes[i]);
+    else
+      return std::nullopt;
+  }
+  const VekMathVector up = axes[given].GetThirdDirection(), way = axes[other].GetOrigin() - axes[given].GetOrigin();
+  const double near = kOneAxis * pair.resolution, reach = std::max({GetReach(pair, 0), GetReach(pair, 1), way.Norm()});
+  if ((way ^ up).Norm() > near || (up ^ axes[other].GetThirdDirection()).Norm() * reach > near) return std::nullopt;
+
+  VekCurve* const profile = static_cast<const VekRevolutionSurface*>(basic[given])->GetProfile();
+  const std::unique_ptr<VekIntersectionCrvSur> meetings(VekCreateIntersection(
+      pair.factory->GetImplicitFactory(), pair.configuration.Get(), profile, basic[other], VekSkillUnrun));
+  meetings->SetCurveLimits(
+      VekCrvLimits(pair.domain.GetMin(2 * given), pair.domain.GetMax(2 * given), profile->GetParamReference()));
+  meetings->SetSurfaceLimits(GetWholeTurn(*basic[other], pair.limits[other]));
+  meetings->Run();
+  if (meetings->GetNumberOfCurves() > 0) return std::nullopt;  // they share an area
+  VekCoaxialSections sections;
+  const VekMathVector x = axes[given].GetFirstDirection();
+  VekMathPoint first, last;
+  for (meetings->BeginningPoint(); meetings->NextPoint();) {
+    const VekCrvParam at = meetings->GetCurveParam();
+    const VekMathPoint place = profile->EvalPoint(at);
+    // Places on a seam, and at the closing point of the profile, are told twice.
+    if (sections.rings.empty())
+      first = place;
+    else if (std::min(place.DistanceTo(first), place.DistanceTo(last)) <= pair.resolution)
+      continue;
+    last = place;
+    const VekMathVector fromOrigin = place - axes[given].GetOrigin();
+    const VekMathPoint centre = axes[given].GetOrigin() + up * (fromOrigin * up);
+    const VekMathPoint there = basic[other]->EvalPoint(meetings->GetSurfaceParam());
+    const double radius = 0.5 * ((place - centre).Norm() + ((there - axes[given].GetOrigin()) ^ up).Norm());
+    constexpr double kLeast = 10;  // in resolutions: tips are more than rings
+    if (radius < kLeast * pair.resolution) return std::nullopt;
+    VekRing ring{centre, x * radius, (up ^ x) * radius};
+    double unused;
+    ring.profile[given] = at.GetParam();
+    meetings->GetSurfaceParam().GetParams(ring.profile[other], unused);
+    sections.rings.push_back(ring);
+  }
+  return sections;
+}
+
 }  // namespace
 
 std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pair) {
+  for (const int i : {0, 1})
+    if (pair.surface[i]->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType)) return FindTurnedSections(pair);
   if (const std::optional<VekRing> ring = FindInTube(pair)) return VekCoaxialSections{{*ring}, {}};
   enum { kOther, kBall, kPlane } kinds[2];
   Axis axes[2];

@@ -5,15 +5,14 @@
 
 #include "VekRingOnSurface.h"
 
-// The circles, and places on the axis, that two canonical surfaces around one axis have in common, by what their
-// meridians have in common: lines and circles. A ball lies around any axis through its centre, and in a tube
-// that it fits into. Surfaces that come
-// within the resolution without crossing share the circle of contact.
+// The circles, and places on the axis, that two canonical surfaces or surfaces of revolution around one axis have in
+// common, by what their meridians have in common. A ball lies around any axis through its centre, and in a tube that it
+// fits into. Surfaces that come within the resolution without crossing share the circle of contact.
 struct VekCoaxialSections {
   std::vector<VekRing> rings;
   std::vector<VekMathPoint> points;  // on the axis
 };
 
-// Nothing for other surfaces, and where both are nearly one. Rings are whole, wherever the surfaces begin around the
+// Nothing for other surfaces, and where they share an area. Rings are whole, wherever the surfaces begin around the
 // axis.
 std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pair);

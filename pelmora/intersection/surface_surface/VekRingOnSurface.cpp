@@ -7,7 +7,9 @@
 #include "VekCanonicalSurface.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathTransformation1D.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSurSurPair.h"
 #include "VekTorus.h"
 
@@ -15,19 +17,32 @@ namespace {
 
 constexpr double kRounding = 1e-9;  // of angles and directions
 
+// To the angle (0) and the parameter of the profile (1).
+VekSurNaturalMap GetMap(const VekRevolutionSurface& turned, int natural) {
+  if (natural == 1) return VekSurNaturalMap();
+  VekMathTransformation1D u, v;
+  turned.GetTransformation1D(u, v);
+  double a, b;
+  v.GetCoef(a, b);
+  return {1 / a, b};
+}
+
 }  // namespace
 
 std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair, int side, const VekRing& ring) {
   const VekSurface* const basic = pair.surface[side]->GetBasicSurface();
   const bool isPlane = basic->IsATypeOf(VekPlane::kType);
   const std::optional<VekBallMap> ball = VekBallMap::Find(pair, side);
-  if (!isPlane && !ball && !basic->IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
+  const bool isTurned = !ball && basic->IsATypeOf(VekRevolutionSurface::kType);
+  if (!isPlane && !ball && !isTurned && !basic->IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
   VekRingOnSurface on(pair, side);
   for (int d = 0; d < 2; ++d) {
-    const VekSurNaturalMap& map = isPlane ? static_cast<const VekPlane*>(basic)->GetMap(d + 1)
-                                  : ball  ? ball->maps[d]
-                                          : static_cast<const VekCanonicalSurface*>(basic)->GetMap(d + 1);
+    const VekSurNaturalMap map = isPlane    ? static_cast<const VekPlane*>(basic)->GetMap(d + 1)
+                                 : ball     ? ball->maps[d]
+                                 : isTurned ? GetMap(static_cast<const VekRevolutionSurface&>(*basic), d)
+                                            : static_cast<const VekCanonicalSurface*>(basic)->GetMap(d + 1);
     if (ball) on.order_[d] = ball->order[d];
+    if (isTurned) on.order_[d] = 1 - d;
     on.maps_[d] = map;
     on.low_[d] = map.ToNatural(pair.domain.GetMin(2 * side + on.order_[d]));
     on.high_[d] = map.ToNatural(pair.domain.GetMax(2 * side + on.order_[d]));
@@ -36,6 +51,10 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
   if (isPlane) {
     on.SetPlane(*static_cast<const VekPlane*>(basic), ring);
     return on;
+  }
+  if (isTurned) {
+    on.SetTurned(static_cast<const VekRevolutionSurface&>(*basic), ring);
+    return on.LiesOn(ring) ? std::optional(on) : std::nullopt;
   }
   VekMathPoint origin;
   VekMathVector directions[3], normal = ring.first ^ ring.second;
@@ -86,14 +105,19 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
   }
   on.isTurned_ = !ball && basic->GetPeriodV() > 0;
   on.FindCuts();
+  return on.LiesOn(ring) ? std::optional(on) : std::nullopt;
+}
+
+bool VekRingOnSurface::LiesOn(const VekRing& ring) const {
+  const VekSurface& basic = *pair_.surface[side_]->GetBasicSurface();
   for (const double angle : {0.1, 2.2, 4.3}) {
     double natural[2], x[2], first[2], second[2];
-    on.EvalNatural(angle, angle, natural, first, second);  // wherever the limits are
-    for (int d = 0; d < 2; ++d) x[on.order_[d]] = on.maps_[d].ToParameter(natural[d]);
+    EvalNatural(angle, angle, natural, first, second);  // wherever the limits are
+    for (int d = 0; d < 2; ++d) x[order_[d]] = maps_[d].ToParameter(natural[d]);
     const VekMathPoint place = ring.centre + ring.first * std::cos(angle) + ring.second * std::sin(angle);
-    if (basic->EvalPoint(basic->CreateParam(x[0], x[1])).DistanceTo(place) > pair.resolution) return std::nullopt;
+    if (basic.EvalPoint(basic.CreateParam(x[0], x[1])).DistanceTo(place) > pair_.resolution) return false;
   }
-  return on;
+  return true;
 }
 
 // Where cosine cos(s) + sine sin(s) + constant = 0; `half` is a direction on whose side the place must lie, or null.
@@ -120,6 +144,17 @@ void VekRingOnSurface::SetPlane(const VekPlane& plane, const VekRing& ring) {
   for (int k = 0; k < 2; ++k)
     for (const double border : {low_[k], high_[k]}) AddCuts(place_[1][k], place_[2][k], place_[0][k] - border, nullptr);
   SortCuts();
+}
+
+void VekRingOnSurface::SetTurned(const VekRevolutionSurface& turned, const VekRing& ring) {
+  kind_ = kParallel, fixed_ = ring.profile[side_];
+  VekMathVector along, around;
+  const VekSurParam start = turned.CreateParam(fixed_, maps_[0].ToParameter(0));
+  turned.EvalFirstDeriv(start, along, around);
+  const VekMathVector out = turned.EvalPoint(start) - ring.centre, next = around * maps_[0].unit;  // both of one length
+  shift_ = std::atan2(ring.first * next, ring.first * out);
+  sense_ = (out ^ next) * (ring.first ^ ring.second) > 0 ? 1 : -1;
+  FindCuts();
 }
 
 // A ring that misses a pole by almost nothing shall pass through it, because beside the pole the longitude would turn

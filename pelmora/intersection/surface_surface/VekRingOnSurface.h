@@ -8,16 +8,18 @@
 #include "VekSurface.h"
 
 class VekPlane;
+class VekRevolutionSurface;
 class VekSurSurPair;
 
 // A circle in space: centre + cos(s) first + sin(s) second.
 struct VekRing {
   VekMathPoint centre;
   VekMathVector first, second;  // perpendicular and as long as the radius
+  double profile[2] = {0, 0};   // on surfaces of revolution: the parameter of their profile
 };
 
-// How a circle runs on a canonical surface, or on a turned ball, on which it lies: along a parallel or a meridian, or
-// anyhow on a ball. All is in closed form, by the angle on the circle.
+// How a circle runs on a canonical surface, a surface of revolution, or a turned ball, on which it lies: along a
+// parallel or a meridian, or anyhow on a ball. All is in closed form, by the angle on the circle.
 class VekRingOnSurface {
  public:
   // `side` is the rank of the surface in the pair, which has its limits. Returns nothing where the ring does not lie on
@@ -36,6 +38,8 @@ class VekRingOnSurface {
   enum Kind { kParallel, kMeridian, kOnBall, kInPlane };
   VekRingOnSurface(const VekSurSurPair& pair, int side) : pair_(pair), side_(side) {}
   void SetPlane(const VekPlane& plane, const VekRing& ring);
+  void SetTurned(const VekRevolutionSurface& turned, const VekRing& ring);
+  bool LiesOn(const VekRing& ring) const;  // within the resolution
   void MeetPoles(double near);
   void FindCuts();
   void SortCuts();

@@ -548,6 +548,32 @@ TEST(SurfaceSurfaceDistance, IsFoundBetweenExtrudedProfilesOfManyArcs) {
     EXPECT_NEAR(getDistance(1000, 70, type), getDistance(60, 70, type), 1e-3);
 }
 
+// A wavy wall and a pipe beside it run along one direction: however high they are, each crest has one place.
+TEST(SurfaceSurfaceDistance, HighWallsAreAsNearAsLowOnes) {
+  const TestModel m;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= 10; ++i) {
+    const double row[] = {10. * i, i % 2 ? 4. : -4., 0};
+    points.AddPoint(row);
+  }
+  VekCurve* const wave = m.factory->CreateSpline(points);
+  std::vector<double> distances[2];
+  for (const int i : {0, 1}) {
+    const double high = i == 0 ? 10 : 1e5;
+    const VekSurface* const wall =
+        m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(0, 0, -1), -high, high);
+    const VekSurface* const pipe =
+        m.factory->CreateCylinder(VekMathAxis(VekMathPoint(50, 40, 0), kX, kY, kZ), 5, -high, high / 2, 0, Vek2PI);
+    const Operator op(VekCreateDistance(m.factory, m.newest, wall, pipe, VekLocalMinDist, VekSkillRunNow));
+    while (op->NextPoint()) distances[i].push_back(op->GetDistance());
+    std::ranges::sort(distances[i]);
+  }
+  ASSERT_EQ(distances[0].size(), 5u);
+  EXPECT_NEAR(distances[0][0], 40 - 4 - 5, 1e-6);
+  ASSERT_EQ(distances[1].size(), 5u);
+  for (size_t i = 0; i < 5; ++i) EXPECT_NEAR(distances[0][i], distances[1][i], 1e-6);
+}
+
 // Parts of turns about one axis are nearest in a common half plane and where their ends face each other, and farthest
 // apart across the axis.
 class PartsOfTurns : public testing::TestWithParam<VekMathVector> {};  // the second direction of their axis

@@ -18,14 +18,18 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
+#include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/mass/VekDynMassProperties1D.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
@@ -108,6 +112,44 @@ TEST(CoaxialSurfaces, MeetInAllTheirCircles) {
     meetings += op->GetNumberOfCurves() > 0;
   }
   EXPECT_GE(meetings, 60);
+}
+
+// A rod with hundreds of ribs meets a pipe in two circles for each, and in one where the rib only comes near. A search
+// over both surfaces took seconds.
+TEST(CoaxialSurfaces, RibsMeetAPipeInWholeCircles) {
+  TestModel model;
+  constexpr int kRibs = 300;
+  const VekMathAxis axis(VekMathPoint(5, 6, 7), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0));
+  VekSurface* const pipe = model.factory->CreateCylinder(axis, 10, -5, 10 * kRibs + 5, 1, 1 + Vek2PI);
+  for (const double top : {10.5, 9.9995}) {
+    VekMathSetOfPointsND points(3);
+    for (int i = 0; i <= 2 * kRibs; ++i) {
+      const double row[] = {5 + 5. * i, 6 + (i % 2 ? top : 9.5), 7};
+      points.AddPoint(row);
+    }
+    VekCurve* const profile = model.factory->CreateSpline(points);
+    VekSurface* const rod = model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), axis, 0, Vek2PI);
+    for (const bool isSwapped : {false, true}) {
+      VekIntersectionSurSurGen op(model.factory, model.newest, isSwapped ? rod : pipe, isSwapped ? pipe : rod);
+      static int calls;
+      calls = 0;
+      op.EnableInterrupt([](int, int) -> unsigned char { return ++calls > 50 * kRibs; });
+      op.Run();
+      std::vector<double> places;
+      for (op.BeginningCurve(); op.NextCurve();) {
+        const VekPCurve* const circle = op.GetPCurve(rod);
+        for (const double share : {0.2, 0.7}) {
+          VekCrvParam at;
+          at.SetParam(share, circle->GetLimits());
+          const VekMathVector aside = circle->EvalPoint(at) - axis.GetOrigin();
+          EXPECT_NEAR(std::hypot(aside[1], aside[2]), 10, model.factory->GetResolution());
+          places.push_back(aside[0]);
+        }
+      }
+      // Each circle is cut at the seam of either surface.
+      ASSERT_GE(places.size(), size_t(top > 10 ? 8 : 4) * kRibs) << isSwapped;
+    }
+  }
 }
 
 // A ball that is moved along a diagonal meets its former place in one circle, here in two pieces of it. Wherever the
