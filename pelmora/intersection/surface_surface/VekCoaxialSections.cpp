@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <memory>
+#include <numeric>
 
 #include "VekCone.h"
 #include "VekCurve.h"
@@ -12,6 +14,7 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
@@ -23,6 +26,7 @@
 namespace {
 
 constexpr double kOneAxis = 0.01;  // in resolutions: axes that are nearer are one
+constexpr double kOneContact = 2;  // in resolutions: crossings that are nearer are one contact
 
 // A place in the half plane beside the axis is its distance from the axis and its height.
 using Meridian = VekFlatCurve;
@@ -170,6 +174,74 @@ void Direct(const VekSurSurPair& pair, const VekMathVector& up, VekRing& ring) {
   if (sine < 0) ring.second = -ring.second;
 }
 
+struct Meeting {
+  VekCrvParam at;  // on the profile
+  VekSurParam on;  // on the other surface
+};
+
+// Beside a contact, a profile keeps within the resolution for a while. Where it both comes and leaves inside a cell
+// that is no area, but one contact, or two crossings that are far enough apart. False for areas. The options of
+// `meetings` change.
+bool AddFlatMeetings(const VekSurSurPair& pair, int given, VekIntersectionCrvSur& meetings,
+                     std::vector<Meeting>& places) {
+  if (meetings.GetNumberOfCurves() == 0) return true;
+  const int other = 1 - given,
+            along = pair.surface[other]->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType) ? 0 : 1;
+  std::vector<VekCrvLimits> stretches;
+  const auto endsInside = [&](int k, double a, double b) {
+    const double near = pair.resolution / pair.speed[k], low = std::min(a, b) - near, high = std::max(a, b) + near;
+    bool isInside = low > pair.domain.GetMin(k) && high < pair.domain.GetMax(k);
+    pair.creaseValues[k].VisitNear(std::midpoint(low, high), 0.5 * (high - low), [&](size_t) { isInside = false; });
+    return isInside;
+  };
+  for (meetings.BeginningCurve(); meetings.NextCurve();) {
+    const VekMathSetOfPointsND* const track = meetings.GetSetOfPoints();
+    if (!track) return false;
+    const double *const first = (*track)[0], *const last = (*track)[track->GetNumberOfPoints() - 1];
+    if (!endsInside(2 * given, first[0], last[0]) || !endsInside(2 * other + along, first[1 + along], last[1 + along]))
+      return false;
+    stretches.push_back(meetings.GetCurveBoundaries());
+  }
+  VekCurve* const profile =
+      static_cast<const VekRevolutionSurface*>(pair.surface[given]->GetBasicSurface())->GetProfile();
+  const VekSurface* const surface = pair.surface[other]->GetBasicSurface();
+  const VekSurLimits turn = GetWholeTurn(*surface, pair.limits[other]);
+  meetings.SetTolerance(pair.exact);
+  const double margin = pair.resolution / pair.speed[2 * given];
+  std::ranges::sort(stretches, {}, &VekCrvLimits::GetLowParam);
+  std::erase_if(places, [&](const Meeting& known) {  // they are found again
+    const double at = known.at.GetParam();
+    const auto next = std::ranges::upper_bound(stretches, at + margin, {}, &VekCrvLimits::GetLowParam);
+    return next != stretches.begin() && std::prev(next)->GetHighParam() >= at - margin;
+  });
+  for (const VekCrvLimits& stretch : stretches) {
+    const double low = stretch.GetLowParam() - margin, high = stretch.GetHighParam() + margin;
+    meetings.SetCurveLimits(VekCrvLimits(low, high, profile->GetParamReference()));
+    meetings.Run();
+    std::vector<Meeting> crossings;
+    while (meetings.NextPoint()) crossings.push_back({meetings.GetCurveParam(), meetings.GetSurfaceParam()});
+    if (meetings.GetNumberOfCurves() + (crossings.empty() ? 0 : 1) > 1) return false;
+    VekCrvLimits contact = stretch;
+    if (meetings.NextCurve()) contact = meetings.GetCurveBoundaries();
+    if (!crossings.empty()) {
+      contact =
+          VekCrvLimits(crossings.front().at.GetParam(), crossings.back().at.GetParam(), profile->GetParamReference());
+      const VekMathPoint first = profile->EvalPoint(crossings.front().at),
+                         last = profile->EvalPoint(crossings.back().at);
+      if (crossings.size() == 1 || first.DistanceTo(last) > kOneContact * pair.resolution) {
+        places.insert(places.end(), crossings.begin(), crossings.end());
+        continue;
+      }
+    }
+    Meeting middle;
+    middle.at = profile->CreateParam(std::midpoint(contact.GetLowParam(), contact.GetHighParam()));
+    if (!surface->InvertPoint(profile->EvalPoint(middle.at), turn, middle.on)) return false;
+    places.push_back(middle);
+  }
+  std::ranges::stable_sort(places, {}, [](const Meeting& meeting) { return meeting.at.GetParam(); });
+  return true;
+}
+
 // Surfaces of revolution meet in a ring for each place in which the profile of one meets the other.
 std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) {
   VekSurface* const basic[2] = {pair.surface[0]->GetBasicSurface(), pair.surface[1]->GetBasicSurface()};
@@ -207,7 +279,9 @@ std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) 
     meetings->SetSearchBox(box);
   }
   meetings->Run();
-  if (meetings->GetNumberOfCurves() > 0) return std::nullopt;  // they share an area
+  std::vector<Meeting> places;
+  while (meetings->NextPoint()) places.push_back({meetings->GetCurveParam(), meetings->GetSurfaceParam()});
+  if (!AddFlatMeetings(pair, given, *meetings, places)) return std::nullopt;  // they share an area
   VekCoaxialSections sections;
   const VekMathPoint origin = axes[given].GetOrigin();
   const VekMathVector x = axes[given].GetFirstDirection(), y = up ^ x;
@@ -226,16 +300,15 @@ std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) 
     }
     return isSame;
   };
-  for (meetings->BeginningPoint(); meetings->NextPoint();) {
-    const VekCrvParam at = meetings->GetCurveParam();
-    const VekMathPoint place = profile->EvalPoint(at), there = basic[other]->EvalPoint(meetings->GetSurfaceParam());
+  for (const auto& [at, on] : places) {
+    const VekMathPoint place = profile->EvalPoint(at), there = basic[other]->EvalPoint(on);
     const VekMathPoint centre = origin + up * ((place - origin) * up);
     const double radius = 0.5 * ((place - centre).Norm() + ((there - origin) ^ up).Norm());
     constexpr double kLeast = 10;  // in resolutions: tips are more than rings
     if (radius < kLeast * pair.resolution) return std::nullopt;
     VekRing ring{centre, x * radius, y * radius};
     double params[2];
-    meetings->GetSurfaceParam().GetParams(params[0], params[1]);
+    on.GetParams(params[0], params[1]);
     ring.profile[given] = at.GetParam();
     ring.profile[other] = params[basic[other]->IsATypeOf(VekRevolutionSurface::kType) ? 0 : 1];
     std::vector<VekRing>& rings = sections.rings;

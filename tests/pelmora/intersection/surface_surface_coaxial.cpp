@@ -117,14 +117,14 @@ TEST(CoaxialSurfaces, MeetInAllTheirCircles) {
   EXPECT_GE(meetings, 60);
 }
 
-// A rod with hundreds of ribs meets a pipe in two circles for each, and in one where the rib only comes near. A search
+// A rod with hundreds of ribs meets a pipe in two circles for each, and in one where the rib only touches it. A search
 // over both surfaces took seconds.
 TEST(CoaxialSurfaces, RibsMeetAPipeInWholeCircles) {
   TestModel model;
   constexpr int kRibs = 300;
   const VekMathAxis axis(VekMathPoint(5, 6, 7), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0));
   VekSurface* const pipe = model.factory->CreateCylinder(axis, 10, -5, 10 * kRibs + 5, 1, 1 + Vek2PI);
-  for (const double top : {10.5, 9.9995}) {
+  for (const double top : {10.5, 9.9995, 10.}) {
     VekMathSetOfPointsND points(3);
     for (int i = 0; i <= 2 * kRibs; ++i) {
       const double row[] = {5 + 5. * i, 6 + (i % 2 ? top : 9.5), 7};
