@@ -86,8 +86,10 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, doub
   VekMathSystemSpecialPoints system(pair.configuration.Get(), pair.tolerance, pair.equations[0], pair.equations[1]);
   constexpr int kSteps = 12, kStepsAcross = 4;
   constexpr double kAlike = 0.05, kLostRank = 1e-5;
+  constexpr double kFast = 0.4;  // of the last step: from far off, the way to the place may begin late
   const int rows = fixed >= 0 ? 5 : 4;
-  for (int n = 0; n < kSteps; ++n) {
+  double last = HUGE_VAL;
+  for (int n = 0;; ++n) {
     VekMathInterruption::Check();
     VekMathNxNFullMatrix J(4);
     double f[5], matrix[20] = {}, step[4];
@@ -106,8 +108,11 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, doub
       const double next = std::clamp(x[i] + step[i], pair.domain.GetMin(i), pair.domain.GetMax(i));
       hasMoved |= next != x[i], x[i] = next;
     }
-    if (pair.ComputeLength(step) < 1e-3 * pair.tolerance.Epsg()) break;
+    const double length = pair.ComputeLength(step);
+    if (length < 1e-3 * pair.tolerance.Epsg()) break;
     if (!hasMoved && (!staysBeside || n >= kStepsAcross)) break;  // held by borders
+    if (n + 1 >= kSteps && !(length < kFast * last)) break;
+    last = length;
   }
 }
 

@@ -838,6 +838,8 @@ void VekIntersectionSurSurGen::MultiMarching() {
       MarchBranchesBeside(start.GetUVRSPtr(), byPlace);
   }
   // New curves may go on, too.
+  for (size_t i = 0; i < state_->curves.size(); ++i)
+    for (const bool isStart : {true, false}) GoOnBeyondTouch(*state_->curves[i].Get(), isStart, byPlace);
   VekPlacesInSpace ends;
   for (size_t i = 0; i < state_->curves.size() && !RequireWidePair()->creases.empty(); ++i)
     for (const bool isStart : {true, false}) {
@@ -965,6 +967,33 @@ void VekIntersectionSurSurGen::MarchFlatCrossing(VekSurSurResultPoint* start, Ve
   start->SetSingularPointType(VekFunctionIntersectionSurSur::Regular);
   if (n > 0) ReverseTangent(start, x, tangents);
   if (!IsCovered(start, false, &byPlace)) SingleComponentMarching(start, false, false);
+}
+
+// A march may end where its curve only touches a border from inside. What follows need not have a start of its own.
+void VekIntersectionSurSurGen::GoOnBeyondTouch(VekSurSurResultCurve& curve, bool isStart, VekCurvesByPlace& byPlace) {
+  const VekSurSurPair& pair = RequirePair();
+  constexpr double kAlong = 0.01;  // the sine of an angle with the border
+  constexpr double kAway = 100;    // in resolutions: from there the curve has left the border
+  double x[4], tangent[4], y[4], offset = 0;
+  curve.GetExtremity(isStart, x), curve.GetTangentAtExtremity(isStart, tangent, true);
+  const double length = pair.ComputeLength(tangent);
+  int border = 0;
+  while (border < 4 &&
+         !(pair.IsOnBorder(border, x[border]) && std::fabs(tangent[border]) * pair.speed[border] <= kAlong * length))
+    ++border;
+  if (border == 4 || !(length > 0) || curve.GetCreatorFlag() != CurveMarched || curve.IsContact() || IsSingularPoint(x))
+    return;
+  const double step = (isStart ? -kAway : kAway) * pair.resolution / length;
+  for (int k = 0; k < 4; ++k) y[k] = x[k] + step * tangent[k], offset -= tangent[k] * y[k];
+  if (pair.system->SolveOnHyperPlane(pair.domain, tangent, offset, y) != VekMathOK || IsSingularPoint(y)) return;
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair.tolerance.Epsg() / pair.speed[k];
+    if (!(y[k] > pair.domain.GetMin(k) + near && y[k] < pair.domain.GetMax(k) - near)) return;
+  }
+  if (VekSurSurResultPoint* const start = StorePointSolution(y, PtBothWays, InitLoop)) {
+    MarchFlatCrossing(start, byPlace);
+    if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
+  }
 }
 
 // A curve that ends on a crease goes on from there in another direction. Mostly that part has a start of its own, but

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "VekCommonNormal.h"
+#include "VekCurvesByPlace.h"
 #include "VekEdgeCurve.h"
 #include "VekEndNumbers.h"
 #include "VekFoldedSheets.h"
@@ -101,9 +102,22 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     });
   });
   if (borders.empty()) return;
-  // They replace the stretches that go on until the surfaces are a resolution apart.
-  for (VekSurSurCurveRef& curve : state_->curves)
-    if (curve->GetCreatorFlag() == CurveOnBorder && endsInside(*curve.Get())) curve->_RemovalMark = 1;
+  // They replace the stretches that go on until the surfaces are a resolution apart. Elsewhere a border may only touch.
+  const auto replace = [&](VekSurSurResultCurve& curve) {
+    if (curve.GetCreatorFlag() == CurveOnBorder && endsInside(curve)) curve._RemovalMark = 1;
+  };
+  VekCurvesByPlace byPlace(state_->curves);
+  for (const auto& border : borders) {
+    border->GetMiddlePoint(place);
+    for (const size_t i : byPlace.Find([&](const auto& reach) { return reach.Holds(place); }))
+      if (state_->curves[i]->IsContaining(place) == 2) replace(*state_->curves[i].Get());
+  }
+  for (VekSurSurCurveRef& curve : state_->curves) {
+    if (curve->_RemovalMark) continue;
+    curve->GetMiddlePoint(place);
+    const auto holds = [&](const auto& border) { return border->IsContaining(place) == 2; };
+    if (VekIsInnerBorder(*curve.Get()) || std::ranges::any_of(borders, holds)) replace(*curve.Get());
+  }
   RemoveRedundantCurves();
   const size_t known = state_->curves.size();
   for (auto& border : borders) {

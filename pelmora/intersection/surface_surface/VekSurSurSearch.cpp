@@ -1096,7 +1096,7 @@ bool VekSurSurSearch::FindOnPart(const Cell& a, const Cell& b, const Condition& 
     matrix[12 + on] = 1, f[3] = (x[on] - condition.value) * speed[on];
     if (keepsPlace) matrix[16 + along] = 1, f[4] = (x[along] - c[along]) * speed[along];
     for (double& value : f) value = -value;
-    VekMathLeastNorm(rows, 4, matrix, f, step, kLostRank);
+    VekMathLeastNorm(rows, 4, matrix, f, step, kLostRank, true);
     for (int k = 0; k < 4; ++k) x[k] += step[k] / speed[k];
   }
   const double reach = 2 * (std::max(a.size[0], a.size[1]) + std::max(b.size[0], b.size[1])) + pair_.resolution;

@@ -431,6 +431,27 @@ TEST(ManySolutions, AllFlatAreasInsideASheetAreTold) {
   }
 }
 
+// Two borders of the sheet lie on the floor only where its flat areas end, and two come down to it beyond them.
+TEST(ManySolutions, BordersTouchInOnePieceForEachFlatArea) {
+  constexpr int kAreas = 5, kPoles = 8 * kAreas + 3;  // along each side
+  const TestModel model;
+  std::vector<double> cuts;
+  for (int i = 0; i < kPoles - 2; ++i) cuts.push_back(i);
+  const auto isRaised = [](int i) { return i > 0 && i < kPoles - 1 && (i - 1) % 8 > 5; };
+  VekMathGridOfPoints poles(kPoles, kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    for (int k = 0; k < kPoles; ++k) poles(i, k) = VekMathPoint(i, k, isRaised(i) || isRaised(k) ? 2 : 0);
+  VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(3, cuts), MakeKnots(3, cuts), 0, poles, nullptr);
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  floor->SetLimits(VekSurLimits(-5, -5, kPoles + 5, kPoles + 5, floor->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, sheet, floor, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), kAreas * kAreas);
+  EXPECT_EQ(op->GetNumberOfCurves(), 2 * kAreas);
+  EXPECT_EQ(op->GetNumberOfPoints(), 1);  // the last corner
+}
+
 // A drawing stands still at its corners, but does not come back there. Else each side is compared with its neighbours,
 // which takes a hundred times as long.
 TEST(ManySolutions, CopiesOfDrawingsAreSharedAtOnce) {

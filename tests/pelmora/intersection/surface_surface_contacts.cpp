@@ -264,6 +264,44 @@ TEST(Contacts, CurvesThatTouchABorderAreToldOnce) {
   EXPECT_NEAR(lengths[0], lengths[1], 0.001);
 }
 
+// The outermost circle of the larger ring, where its seam lies, touches the side of the smaller one in two places, but
+// for a rounding error. A march ends there, and nothing else leads to what lies between them.
+TEST(Contacts, CurvesGoOnWhereTheyTouchASeam) {
+  const TestModel m;
+  const auto makeRing = [&](const VekMathPoint& centre, double radius) {
+    const VekMathAxis axis(centre, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0));
+    return m.factory->CreateTorus(axis, radius, VekPI / 2, VekPI / 2 + Vek2PI, 5, 0, Vek2PI);
+  };
+  VekSurface* const rings[] = {makeRing(VekMathPoint(4.999999, -5, 0), 10), makeRing(VekMathPoint(0, 15, 5), 25)};
+  for (const int i : {0, 1}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, rings[i], rings[1 - i], VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(*op);
+    EXPECT_NEAR(length, 95.13, 0.05) << i;  // the whole loop
+  }
+}
+
+// The middle circles of equal rings touch: so do the rings, around their tubes, and a loop crosses that circle. Beside
+// such a crossing all keep within the resolution of each other, and short curves between them mean nothing.
+TEST(Contacts, EqualRingsSideBySideHaveNoShortCurves) {
+  const TestModel m;
+  for (const auto& [radius, tube] : {std::array{10., 5.}, std::array{25., 7.}}) {
+    const auto makeRing = [&](double y) {
+      return m.factory->CreateTorus(
+          VekMathAxis(VekMathPoint(0, y, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+          radius, 0, Vek2PI, tube, 0, Vek2PI);
+    };
+    VekSurface* const rings[] = {makeRing(0), makeRing(2 * radius)};
+    for (const int i : {0, 1}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, rings[i], rings[1 - i], VekSkillRunNow));
+      EXPECT_GE(op->GetNumberOfCurves(), 4);
+      while (op->NextCurve()) EXPECT_GT(GetLength(*op), tube) << radius << ", " << i;
+    }
+  }
+}
+
 // The tube of a ring and a straight one as wide meet in a circle, where they touch, and in a loop that crosses it
 // twice. One on top of the other touches it in a point, around which they part so slowly that the contact is a line.
 TEST(Contacts, RingAndTubeOfItsWidth) {
@@ -945,6 +983,38 @@ TEST(Contacts, FreeFormBranchAsWideAsItsPipe) {
   }
 }
 
+// The plane lies a third of a resolution above the ridges. The way from far off to one of them may be long.
+TEST(Contacts, PlaneOverManyRidgesTouchesEach) {
+  const TestModel m;
+  constexpr int kPatches = 56, kAcross = 2;
+  const double height = 3 * std::cos(1);
+  std::vector<double> along, across;
+  for (int i = 0; i <= kPatches; ++i) along.push_back(10 * i);
+  for (int i = 0; i <= kAcross; ++i) across.push_back(10 * i);
+  const auto getMean = [](const std::vector<double>& cuts, int i) {  // of three knots
+    double sum = 0;
+    for (int k = i - 2; k <= i; ++k) sum += cuts[static_cast<size_t>(std::clamp(k, 0, int(cuts.size()) - 1))];
+    return sum / 3;
+  };
+  VekMathGridOfPoints poles(kPatches + 3, kAcross + 3);
+  for (int i = 0; i < kPatches + 3; ++i)
+    for (int k = 0; k < kAcross + 3; ++k) {
+      const double x = getMean(along, i);
+      poles(i, k) = VekMathPoint(x, getMean(across, k), 3 * std::cos(x * VekPI / 10 + 1));
+    }
+  VekSurface* const sheet = m.factory->CreateNurbsSurface(MakeKnots(3, along), MakeKnots(3, across), 0, poles, nullptr);
+  VekPlane* const plane = m.factory->CreatePlane(
+      VekMathPlane(VekMathPoint(0, 0, height / 3 + 0.0003), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  plane->SetLimits(VekSurLimits(-5, -5, 10 * kPatches + 5, 10, plane->GetParamReference()));
+  for (const bool isSheetFirst : {true, false}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        isSheetFirst ? VekCreateIntersection(m.factory, m.newest, sheet, plane, VekSkillRunNow)
+                     : VekCreateIntersection(m.factory, m.newest, plane, sheet, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), kPatches / 2 + 1) << isSheetFirst;  // at both ends it crosses
+    EXPECT_EQ(op->GetNumberOfPoints(), 0) << isSheetFirst;
+  }
+}
+
 // A pipe lies on a wall with a dimple. The contact runs on through one that is shallower than the resolution, and ends
 // on both sides of a deeper one.
 TEST(Contacts, PipeOnADimpledWall) {
@@ -1255,6 +1325,22 @@ TEST(Contacts, BesideABorderAreToldOnce) {
     const VekEdgeCurve* const edge = op->GetEdgeCurve();
     EXPECT_NEAR(edge->EvalPoint(edge->GetStartLimit()).GetY(), 0, 1e-6) << beside;
   }
+}
+
+// The border lies inside the pipe by a rounding error, and hardly farther from where the pipe would cross the table.
+TEST(Contacts, OfAPipeThatDipsIntoTheBorderOfATableAreWhole) {
+  const TestModel m;
+  constexpr double kRadius = 5, kLength = 300;
+  VekPlane* const table = m.factory->CreatePlane(VekMathPlane());
+  table->SetLimits(VekSurLimits(0, 0, 200, kLength, table->GetParamReference()));
+  const VekMathAxis axis(VekMathPoint(0, -10, kRadius - 1e-6), VekMathVector(0, 0, -1), VekMathVector(1, 0, 0),
+                         VekMathVector(0, 1, 0));
+  VekSurface* const pipe = m.factory->CreateCylinder(axis, kRadius, 0, kLength + 20, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, pipe, table, VekSkillRunNow));
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  op->NextCurve();
+  EXPECT_NEAR(GetLength(*op), kLength, 1e-3);
 }
 
 // Water at the level of a free-form floor that rises slowly from it touches it where the floor is level: a march would
