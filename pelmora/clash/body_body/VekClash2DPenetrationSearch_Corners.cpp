@@ -148,7 +148,13 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
               {from.t, to.t},
               {sense * (from.place - corner), sense * (to.place - corner)}});
   };
-  // Of two edges one bends, and slides with its tangent along the other one.
+  // Of two parts the one that turns more slides with its tangent along the other one, which may be straight.
+  const auto getTurn = [](const Part& part) {
+    const VekClashEdge::Mark* const ends = &part.edge->GetMarks()[part.mark];
+    return part.edge->GetType() == VekClashEdge::Line
+               ? 0
+               : std::fabs(ends[0].around ^ ends[1].around) / (ends[0].around.Norm() * ends[1].around.Norm());
+  };
   const auto addBent = [&](const Part& part, const Part& on, int sense) {
     const VekClashEdge &bent = *part.edge, &other = *on.edge;
     const VekClashEdge::Mark *const bends = &bent.GetMarks()[part.mark], *const places = &other.GetMarks()[on.mark];
@@ -187,9 +193,10 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
         const Part &first = bodies_[0]->GetParts()[static_cast<size_t>(i)],
                    &second = bodies_[1]->GetParts()[static_cast<size_t>(k)];
         addCorner(first, second, 1), addCorner(second, first, -1);
-        if (first.edge->GetType() != VekClashEdge::Line)
+        const double turns[2] = {getTurn(first), getTurn(second)};
+        if (turns[0] > 0 && turns[0] >= turns[1])
           addBent(first, second, 1);
-        else if (second.edge->GetType() != VekClashEdge::Line)
+        else if (turns[1] > 0)
           addBent(second, first, -1);
         return touches.size() <= most;
       });

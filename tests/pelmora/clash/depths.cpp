@@ -680,6 +680,29 @@ TEST(ClashDepth, PartsGearsUponEachOther) {
   }
 }
 
+// A free curve runs straight beside its bump, and is left there like a line, whichever body comes first.
+TEST(ClashDepth, LeadsOverTheStraightPartOfAFreeCurve) {
+  CurvedBodies model;
+  const double poles[] = {60, 0, 57, 0, 50, 0, 40, 30, 30, 0, 20, 0, 10, 0, 3, 0, 0, 0};
+  VekBody* const board = model.MakeBody(
+      {model.factory->CreatePNurbs(MakeKnots(3, {0, 10, 20, 30, 40, 50, 60}), 0, poles, nullptr, model.plane),
+       model.Line(model.plane, 0, 0, 0, -60), model.Line(model.plane, 0, -60, 60, -60),
+       model.Line(model.plane, 60, -60, 60, 0)});
+  VekBody* const ellipse = model.MakeBody(model.MakeLoop(3, 15, model.plane));
+  const VekMathTransformation2D placement(VekMath2x2Matrix(), {20, -5});
+  const double height = std::hypot(15 * std::sin(0.3), 7.5 * std::cos(0.3));
+  for (const bool isBoardFirst : {true, false}) {
+    auto clash = model.Make();
+    if (isBoardFirst) clash->AddBody(board, 1, nullptr, 0, true);
+    clash->AddBody(ellipse, 2, &placement, 0, true);
+    if (!isBoardFirst) clash->AddBody(board, 1, nullptr, 0, true);
+    clash->Run();
+    const double aside = FindDepth(*clash) - (5 + height);  // the bump leans over the way straight up
+    EXPECT_GT(aside, 0);
+    EXPECT_LT(aside, 0.1);
+  }
+}
+
 // Outlines that are one free curve, with bumps that lie close together and others far apart. After the told way nothing
 // is left of the clash.
 TEST(ClashDepth, PartsFreeOutlines) {
