@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
 
 #include "VekBoundTree.h"
 #include "VekMathSetOfPointsND.h"
@@ -32,6 +31,7 @@ class Track {
   }
   int GetLast() const { return track_.GetNumberOfPoints() - 1; }
   const VekBoundTree<Area>& GetChords() const { return chords_; }
+  const Area& GetArea() const { return chords_.Get(chords_.GetWhole()); }
   void GetChord(int i, double* start, double* way) const {
     for (int k = 0; k < 2; ++k)
       start[k] = track_[i][k] * pair_.speed[k], way[k] = track_[i + 1][k] * pair_.speed[k] - start[k];
@@ -48,11 +48,10 @@ class Track {
   Area GetArea(int i) const {
     double start[2], way[2];
     GetChord(i, start, way);
-    const double margin = kBeyond * std::hypot(way[0], way[1]);
     Area area;
     for (int k = 0; k < 2; ++k) {
-      area.low[k] = std::min(start[k], start[k] + way[k]) - margin;
-      area.high[k] = std::max(start[k], start[k] + way[k]) + margin;
+      const double from = start[k] - kBeyond * way[k], to = start[k] + (1 + kBeyond) * way[k];
+      area.low[k] = std::min(from, to), area.high[k] = std::max(from, to);
     }
     return area;
   }
@@ -102,33 +101,35 @@ bool VekIsContactCurve(VekSurSurResultCurve& curve) {
   return curve.IsContact() || curve.GetPair().system->IsInSingularNeighbourhood(middle);
 }
 
-std::vector<std::array<double, 4>> VekFindContactCrossings(const std::vector<VekSurSurCurveRef>& curves,
-                                                           VekCurvesByPlace& byPlace) {
+std::vector<std::array<double, 4>> VekFindContactCrossings(const std::vector<VekSurSurCurveRef>& curves) {
   std::vector<std::array<double, 4>> crossings;
   std::vector<bool> isContact;
   for (const VekSurSurCurveRef& curve : curves) isContact.push_back(VekIsContactCurve(*curve.Get()));
-  std::vector<std::unique_ptr<Track>> tracks(curves.size());
-  const auto requireTrack = [&](size_t i) {
-    if (!tracks[i]) tracks[i] = std::make_unique<Track>(*curves[i].Get());
-    return tracks[i].get();
+  if (std::ranges::find(isContact, true) == isContact.end()) return crossings;
+  std::vector<Track> tracks;
+  std::vector<Area> areas;
+  for (const VekSurSurCurveRef& curve : curves)
+    tracks.emplace_back(*curve.Get()), areas.push_back(tracks.back().GetArea());
+  const VekBoundTree<Area> byArea(areas);
+  const auto cross = [&](size_t contact, size_t other) {
+    const Track* const both[2] = {&tracks[contact], &tracks[other]};
+    for (int i = 0; i < both[0]->GetLast(); ++i) {
+      const Area& area = both[0]->GetChords()[static_cast<size_t>(i)];
+      both[1]->GetChords().VisitWhere([&](const Area& chord) { return chord.Meets(area); },
+                                      [&](size_t j) {
+                                        const int chords[2] = {i, static_cast<int>(j)};
+                                        std::array<double, 4> crossing;
+                                        if (FindCrossing(curves[contact]->GetPair(), both, chords, crossing.data()))
+                                          crossings.push_back(crossing);
+                                      });
+    }
   };
   for (size_t i = 0; i < curves.size(); ++i) {
     if (!isContact[i]) continue;
-    const VekCurvesByPlace::Reach own = byPlace.GetReach(i);
-    for (const size_t j : byPlace.Find([&](const auto& reach) { return reach.Meets(own); })) {
-      if (j == i || (isContact[j] && j < i)) continue;
-      const Track* const both[2] = {requireTrack(i), requireTrack(j)};
-      for (int chord = 0; chord < both[0]->GetLast(); ++chord) {
-        const Area& area = both[0]->GetChords()[static_cast<size_t>(chord)];
-        both[1]->GetChords().VisitWhere([&](const Area& other) { return other.Meets(area); },
-                                        [&](size_t other) {
-                                          const int chords[2] = {chord, static_cast<int>(other)};
-                                          std::array<double, 4> crossing;
-                                          if (FindCrossing(curves[i]->GetPair(), both, chords, crossing.data()))
-                                            crossings.push_back(crossing);
-                                        });
-      }
-    }
+    byArea.VisitWhere([&](const Area& area) { return area.Meets(areas[i]); },
+                      [&](size_t j) {
+                        if (j != i && (!isContact[j] || j > i)) cross(i, j);
+                      });
   }
   return crossings;
 }

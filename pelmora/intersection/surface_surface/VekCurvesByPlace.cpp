@@ -13,12 +13,6 @@ bool VekCurvesByPlace::Reach::Holds(const double* uvrs) const {
   return true;
 }
 
-bool VekCurvesByPlace::Reach::Meets(const Reach& other) const {
-  for (int k = 0; k < 4; ++k)
-    if (low[k] > other.high[k] || high[k] < other.low[k]) return false;
-  return true;
-}
-
 VekCurvesByPlace::Reach VekCurvesByPlace::Measure(VekSurSurResultCurve& curve) {
   constexpr double kForParts = 4;  // a cut may lie beside the chords, and the parts reach as far from there again
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();

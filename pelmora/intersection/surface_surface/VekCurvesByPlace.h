@@ -15,7 +15,6 @@ class VekCurvesByPlace {
     double low[4], high[4];
     void Join(const Reach& other);
     bool Holds(const double* uvrs) const;
-    bool Meets(const Reach& other) const;
   };
   explicit VekCurvesByPlace(const std::vector<VekSurSurCurveRef>& curves) : curves_(curves) {}
 
@@ -27,10 +26,6 @@ class VekCurvesByPlace {
     std::vector<size_t> found;
     for (const Tree& part : trees_) part.tree.VisitWhere(passes, [&](size_t i) { found.push_back(part.first + i); });
     return found;
-  }
-  Reach GetReach(size_t rank) {
-    AddNew();
-    return reaches_[rank];
   }
   // The ranks of the curves that may contain a place of both surfaces (VekSurSurResultCurve::MayContain), rising.
   std::vector<size_t> FindThrough(const double* uvrs, const VekMathPoint& point);

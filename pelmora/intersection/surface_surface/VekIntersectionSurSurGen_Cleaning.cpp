@@ -188,8 +188,7 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
   const size_t before = state_->curves.size();
   VekCurvesByPlace byPlace(state_->curves);
   std::vector<Sight> ends;
-  for (const auto& crossing : VekFindContactCrossings(state_->curves, byPlace))
-    ends.emplace_back(pair, crossing.data());
+  for (const auto& crossing : VekFindContactCrossings(state_->curves)) ends.emplace_back(pair, crossing.data());
   const size_t exact = ends.size();
   for (const auto& start : state_->points)
     if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents ||
