@@ -107,6 +107,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   void CleanResults();
   bool IsEnd(double w, double end) const;  // of the curve, within the resolution
   bool IsUprightOnPlane() const;           // whether it projects on a plane along its normal
+  bool EndsBesidePlane() const;
 
   struct Options {
     bool closest = false, noClosed = false, cuspCut = false, pointIndexing = false, layDown = false;

@@ -9,6 +9,7 @@
 
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
+#include "VekCurvatureLines.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
@@ -146,6 +147,16 @@ VekMathSetOfPointsND VekConnectComputer::GetComputedInit(short kind) const {
   if (kind != kAllInits) return computedInits_[kind - 1];
   for (const VekMathSetOfPointsND& some : computedInits_) all.AddSet(some, 0);
   return all;
+}
+
+void VekConnectComputer::Beginning() {
+  current_ = -1;
+  curvatureLines_.reset();  // the supports may have changed since
+}
+
+const VekCurvatureLines& VekConnectComputer::GetCurvatureLines() const {
+  if (!curvatureLines_) curvatureLines_ = std::make_unique<VekCurvatureLines>(sides_, dimension_);
+  return *curvatureLines_;
 }
 
 const VekBlendTrack& VekConnectComputer::GetCurrent(const char* question) const {

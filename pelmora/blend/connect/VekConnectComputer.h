@@ -28,6 +28,7 @@ class VekConnectSmoothBoundaryData;
 struct VekConnectEdge;
 class VekConnectSupport;
 class VekConnectTool;
+class VekCurvatureLines;
 class VekCurve;
 class VekEdgeArcs;
 class VekEdgeCurve;
@@ -69,11 +70,12 @@ class VekConnectComputer : public VekOzmVirtual {
   VekMathSetOfPointsND GetComputedInit(short kind) const;
 
   // Answers about the current track; an input error outside Beginning and Next.
-  void Beginning() { current_ = -1; }
+  void Beginning();
   bool Next() { return ++current_ < GetNumberOfResults(); }
   int GetNumberOfResults() const { return static_cast<int>(tracks_.size()); }
   const VekBlendTrack& GetResult() const { return GetCurrent("GetResult"); }
   int GetRest() const { return GetCurrent("GetRest").rest; }
+  const VekCurvatureLines& GetCurvatureLines() const;  // of the supports; collected once in a walk over the tracks
   // The point that a blend is judged by: the start, when it lies on the track; else the middle of what lies in the
   // exact domain.
   virtual int GetInitIndex() const;
@@ -277,6 +279,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void RunUpwards(int unknown);  // turns tracks round in which it falls
   // Cuts the tracks where a function of the unknowns changes its sign. It must be smooth along them.
   void CutWhere(const std::function<double(const double*)>& function);
+  void CutAt(int unknown, std::vector<double> values);                   // along tracks in which it rises
   void KeepWhere(const std::function<double(const double*)>& function);  // cuts, and removes what is negative
   // The solution between two points of a track that lie close together, with its tangent.
   bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const;
@@ -313,6 +316,7 @@ class VekConnectComputer : public VekOzmVirtual {
   std::optional<VekMathIntervalND> ownDomain_;  // while there is room beyond borders: the domain without it
   std::vector<VekBlendTrack> tracks_;
   mutable std::unique_ptr<VekTrackTable> table_;  // of the tracks, as long as there is a KeptTable
+  mutable std::unique_ptr<const VekCurvatureLines> curvatureLines_;
   int current_ = -1;
   bool isCrossingInserted_ = false;
   const double* pointingPoint_ = nullptr;
@@ -321,6 +325,7 @@ class VekConnectComputer : public VekOzmVirtual {
 
  private:
   const VekBlendTrack& GetCurrent(const char* question) const;
+  void Cut(const std::function<std::vector<VekBlendTrack>(VekBlendTrack)>& cut);
   struct Law {
     int side;  // the spine
     std::unique_ptr<VekSpineLaw> size;
@@ -433,6 +438,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void AddStartOf(const VekBlendTrack& track, const VekEdgeArcs& edge, const VekMathSetOfPointsND& onSupports,
                   VekMathSetOfPointsND& starts) const;
   bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;
+  const VekBlendTrack* FindTrackThrough(const double* x) const;
   void LeaveToOtherEdges();
   const double* AddNearest(const VekMathVector& place);
   std::vector<bool> FindAlong(const Edges& edges, const std::vector<size_t>& owners);

@@ -60,9 +60,18 @@ void VekConnectComputer::RemoveShort(std::vector<VekBlendTrack>& pieces) const {
 }
 
 void VekConnectComputer::CutWhere(const std::function<double(const double*)>& function) {
+  Cut([&](VekBlendTrack track) { return GetCutter().CutWhere(function, std::move(track)); });
+}
+
+void VekConnectComputer::CutAt(int unknown, std::vector<double> values) {
+  std::ranges::sort(values);
+  Cut([&](VekBlendTrack track) { return GetCutter().CutAt(unknown, values, std::move(track)); });
+}
+
+void VekConnectComputer::Cut(const std::function<std::vector<VekBlendTrack>(VekBlendTrack)>& cut) {
   std::vector<VekBlendTrack> all;
   for (VekBlendTrack& track : tracks_)
-    for (VekBlendTrack& piece : GetCutter().CutWhere(function, std::move(track))) {
+    for (VekBlendTrack& piece : cut(std::move(track))) {
       if (!CheckLength(*piece.points)) continue;
       piece.rest = FindRest(*piece.points);
       all.push_back(std::move(piece));

@@ -18,6 +18,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekPlacesInSpace.h"
 #include "VekPlane.h"
 #include "VekPoint.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
@@ -216,18 +217,21 @@ void VekConnectCx2::NumberPieceExtremities(int first) {
     unsigned numbers[2];
   };
   std::vector<Ends> known;
+  VekPlacesInSpace places;  // the first contacts of both rows
+  const auto getContact = [&](const std::vector<double>& row, int i) {
+    return VekMathVector(row.data() + layout.contacts[i].point);
+  };
   const auto areOne = [&](const std::vector<double>& a, const std::vector<double>& b) {
-    for (int i = 0; i < layout.GetNumberOfContacts(); ++i) {
-      const int column = layout.contacts[i].point;
-      if (!((VekMathVector(a.data() + column) - VekMathVector(b.data() + column)).Norm() <= resolution)) return false;
-    }
+    for (int i = 0; i < layout.GetNumberOfContacts(); ++i)
+      if (!((getContact(a, i) - getContact(b, i)).Norm() <= resolution)) return false;
     return true;
   };
   const auto find = [&](const std::vector<double>& row) -> unsigned {
-    for (const Ends& ends : known)
-      for (int k = 0; k < 2; ++k)
-        if (areOne(row, ends.rows[k])) return ends.numbers[k];
-    return 0;
+    size_t found = places.GetSize();
+    places.VisitNear(VekMathPoint() + getContact(row, 0), resolution, [&](size_t i) {
+      if (i < found && areOne(row, known[i / 2].rows[i % 2])) found = i;
+    });
+    return found < places.GetSize() ? known[found / 2].numbers[found % 2] : 0;
   };
   for (size_t i = static_cast<size_t>(first); i < pieces_.size(); ++i) {
     Ends ends;
@@ -238,6 +242,7 @@ void VekConnectCx2::NumberPieceExtremities(int first) {
     ends.numbers[0] = start != 0 ? start : nextExtremity_++;
     ends.numbers[1] = end != 0 && !closesChain ? end : nextExtremity_++;
     pieces_[i]->SetExtremityNumbers(ends.numbers[0], ends.numbers[1]);
+    for (const std::vector<double>& row : ends.rows) places.Add(VekMathPoint() + getContact(row, 0));
     known.push_back(std::move(ends));
   }
 }

@@ -2,14 +2,10 @@
 
 #include <algorithm>
 #include <functional>
-#include <map>
 #include <numeric>
-#include <tuple>
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
-#include "VekCurve.h"
-#include "VekFormulaBreaks.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekSmoothEdge.h"
 #include "VekTolerance.h"
@@ -39,63 +35,21 @@ VekTrackBreaks::VekTrackBreaks(const VekConnectComputer& computer, const VekTole
       tolerance_(tolerance),
       allowedLength_(allowedLength),
       beside_(10 * tolerance.Epsg()),
-      lengths_(computer.GetSides(), computer.GetLayout().unknowns) {
-  FindLines();
-}
-
-void VekTrackBreaks::FindLines() {
-  const VekBlendSides& sides = computer_.GetSides();
-  for (int i = 0; i < sides.GetNumber(); ++i) {
-    const int column = sides.GetParam(i);
-    if (const VekCurve* const curve = sides[i].GetCurve()) {
-      // A curve on a surface also bends where the surface does.
-      std::vector<double> places;
-      VekAddFormulaBreaks(curve, curve->GetMaxLimits().GetLowParam(), curve->GetMaxLimits().GetHighParam(), places);
-      // A line is an equation between two unknowns that follow each other.
-      const bool isLast = column + 1 == computer_.GetLayout().unknowns;
-      for (const double place : places)
-        lines_.push_back({{double(!isLast), double(isLast), place * sides[i].GetParamScale()}, column - isLast});
-    }
-    const VekSurface* const surface = sides[i].GetSurface();
-    if (!surface || (surface->GetContinuityAcrossPatches() >= 2 && surface->GetInnerLines(2).empty())) continue;
-    std::vector<VekSurLine> found;
-    surface->FindLines(found);
-    for (const VekSurLine& line : found) lines_.push_back({line, column});
-  }
-  for (Line& line : lines_) {
-    double gradient[VekMathImplicitSystem::kMaxUnknowns] = {};
-    line.Move(gradient, 1);
-    line.length = std::sqrt(lengths_.Dot(gradient, gradient)) / (line.GetGradient() * line.GetGradient());
-  }
+      lengths_(computer.GetSides(), computer.GetLayout().unknowns),
+      lines_(computer.GetCurvatureLines()) {
   // A contact that runs along a line never crosses it.
-  const VekMathSetOfPointsND& track = *computer_.GetResult().points;
-  std::erase_if(lines_, [&](const Line& line) {
+  const VekMathSetOfPointsND& track = *computer.GetResult().points;
+  for (const int i : lines_.Find([&](const Line& line) { return GetRangeOn(line, track[0]); })) {
     int k = 0;
-    while (k < track.GetNumberOfPoints() && IsOn(line, track[k])) ++k;
-    return k == track.GetNumberOfPoints();
-  });
-  std::map<std::tuple<int, double, double>, size_t> rows;
-  for (size_t i = 0; i < lines_.size(); ++i) {
-    const auto& [line, column, length] = lines_[i];
-    const auto [row, isNew] = rows.try_emplace({column, line.a, line.b}, rows_.size());
-    if (isNew) rows_.emplace_back();
-    rows_[row->second].emplace_back(line.c, static_cast<int>(i));
+    while (k < track.GetNumberOfPoints() && IsOn(lines_[i], track[k])) ++k;
+    if (k == track.GetNumberOfPoints()) ignored_.push_back(i);
   }
-  for (Row& row : rows_) std::ranges::sort(row);
 }
 
 template <class Select>
 std::vector<int> VekTrackBreaks::SelectLines(const Select& select) const {
-  std::vector<int> found;
-  for (const Row& row : rows_) {
-    const Range range = select(lines_[row.front().second]);
-    if (!range) continue;
-    const auto [low, high] = std::minmax(range->first, range->second);
-    for (auto it = std::ranges::lower_bound(row, low, {}, &std::pair<double, int>::first);
-         it != row.end() && it->first <= high; ++it)
-      found.push_back(it->second);
-  }
-  std::ranges::sort(found);
+  std::vector<int> found = lines_.Find(select);
+  std::erase_if(found, [this](int i) { return std::ranges::binary_search(ignored_, i); });
   return found;
 }
 
@@ -103,16 +57,26 @@ std::vector<int> VekTrackBreaks::SelectLines(const Select& select) const {
 // exact as lengths only.
 bool VekTrackBreaks::IsOn(const Line& line, const double* x) const {
   const double way = std::fabs(line.GetHeight(x)) / line.GetGradient();
-  if (way <= beside_) return true;
+  return way <= beside_ || MeasureAcross(line, x) * way <= beside_;
+}
+
+// How far the contact on a surface moves when it leaves the line by a parameter of 1. Infinite on other supports.
+double VekTrackBreaks::MeasureAcross(const Line& line, const double* x) const {
   for (const VekBlendSide& side : computer_.GetSides()) {
     const int column = computer_.GetSides().GetParam(static_cast<int>(&side - computer_.GetSides().begin()));
     if (column != line.column || !side.GetSurface()) continue;
     const double across[] = {line.line.a / line.GetGradient(), line.line.b / line.GetGradient()};
     VekBlendContact contact;
     side.Eval(x + column, false, contact);
-    return contact.GetWay(across).Norm() * way <= beside_;
+    return contact.GetWay(across).Norm();
   }
-  return false;
+  return HUGE_VAL;
+}
+
+// Holds all parallel lines on which the contact may lie.
+VekTrackBreaks::Range VekTrackBreaks::GetRangeOn(const Line& line, const double* x) const {
+  constexpr double kForRounding = 2;
+  return GetRange(line, x, kForRounding * line.GetGradient() * beside_ / std::min(1., MeasureAcross(line, x)));
 }
 
 // The constants of parallel lines above or below which a place lies by a height at most.
@@ -147,7 +111,14 @@ VekTrackBreaks::Stretch VekTrackBreaks::GetTrack() const {
   for (const int point : fixed) {
     // A hair beside a place where branches cross, the solution's own tangent is still noise.
     const bool isSingular = computer_.GetImplicitSystem()->IsSingularPoint(track.points[point]);
-    for (const Line& line : lines_) MoveOffLine(track.points, point, isSingular, line);
+    // Each move is tiny, but may lead to another line.
+    for (int next = 0; next >= 0;) {
+      const std::vector<int> near = SelectLines(
+          [&](const Line& line) { return GetRange(line, track.points[point], 2 * beside_ * line.GetGradient()); });
+      const auto line = std::ranges::lower_bound(near, next);
+      next = line == near.end() ? -1 : *line + 1;
+      if (next > 0) MoveOffLine(track.points, point, isSingular, lines_[*line]);
+    }
   }
   return track;
 }

@@ -1,13 +1,10 @@
 #pragma once
 
-#include <cmath>
-#include <optional>
-#include <utility>
 #include <vector>
 
 #include "VekBlendLengths.h"
+#include "VekCurvatureLines.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
-#include "VekSurface.h"
 
 class VekConnectComputer;
 class VekTolerance;
@@ -34,31 +31,13 @@ class VekTrackBreaks {
   std::vector<Stretch> Cut() const;
 
  private:
-  // A line on a support at which its curvature may jump, in the unknowns from `column` on. That of a curve is a place
-  // of it: there may be no second column.
-  struct Line {
-    VekSurLine line;
-    int column;
-    double length = 1;  // that a height of 1 above it stands for
-    double GetGradient() const { return std::hypot(line.a, line.b); }
-    double GetAcross(const double* way) const {
-      return line.a * way[column] + (line.b != 0 ? line.b * way[column + 1] : 0);
-    }
-    double GetHeight(const double* x) const { return GetAcross(x) - line.c; }
-    void Move(double* x, double way) const {  // along the gradient, by its length times `way`
-      x[column] += way * line.a;
-      if (line.b != 0) x[column + 1] += way * line.b;
-    }
-  };
+  using Line = VekCurvatureLines::Line;
+  using Range = VekCurvatureLines::Range;
   struct Break {
     double along;  // the step in which it lies
     std::vector<double> before, after, tangents;
   };
-  void FindLines();
-  // Parallel lines lie in a row, by their constants c. A range of them has its ends in any order, or none.
-  using Row = std::vector<std::pair<double, int>>;  // c, and the number of the line
-  using Range = std::optional<std::pair<double, double>>;
-  // Returns the numbers of lines, in their order. `select` gives the range in a row, of which it is shown one line.
+  // Returns the numbers of lines that count, in their order, as those do.
   template <class Select>
   std::vector<int> SelectLines(const Select& select) const;
   static Range GetRange(const Line& line, const double* x, double height);
@@ -66,6 +45,8 @@ class VekTrackBreaks {
                       const double* to) const;
   // Whether the contact lies on a line.
   bool IsOn(const Line& line, const double* x) const;
+  double MeasureAcross(const Line& line, const double* x) const;
+  Range GetRangeOn(const Line& line, const double* x) const;
   void JoinRing(std::vector<Stretch>& stretches) const;
   Stretch GetTrack() const;
   std::vector<Break> FindBreaks(const VekMathSetOfPointsNDWithVectors& track, int first, int second) const;
@@ -85,6 +66,6 @@ class VekTrackBreaks {
   const double allowedLength_;
   const double beside_;  // points that are nearer to a line say nothing about its sides
   const VekBlendLengths lengths_;
-  std::vector<Line> lines_;
-  std::vector<Row> rows_;  // of all lines
+  const VekCurvatureLines& lines_;
+  std::vector<int> ignored_;  // numbers of lines, in their order
 };

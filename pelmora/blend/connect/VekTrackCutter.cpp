@@ -202,33 +202,24 @@ void VekTrackCutter::StraightenTangent(const VekMathSetOfPointsNDWithVectors& tr
   for (int c = 0; c < dimension_ && length > 0; ++c) tangent[c] /= length;
 }
 
-std::vector<VekBlendTrack> VekTrackCutter::CutWhere(const Function& function, VekBlendTrack track) const {
+template <class CutOneStep>
+std::vector<VekBlendTrack> VekTrackCutter::Cut(VekBlendTrack track, const CutOneStep& cutStep) const {
   const std::unique_ptr<VekMathSetOfPointsNDWithVectors> points = std::move(track.points);
   const int endDiagnostic = track.endDiagnostic, endCode = track.endCode, init = std::exchange(track.init, -1);
   const std::vector<int> kept = std::exchange(track.pointsToKeep, {});
-  std::vector<VekBlendTrack> pieces;
+  Pieces pieces;
   const auto follow = [&](int k) {  // the last point of the last piece is point k of the track
     const int own = pieces.back().points->GetNumberOfPoints() - 1;
     if (k == init) pieces.back().init = own;
     if (std::find(kept.begin(), kept.end(), k) != kept.end()) pieces.back().pointsToKeep.push_back(own);
   };
-  const auto begin = [&](const double* x, const double* tangent) {
-    pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
-    pieces.back().points->AddPointWithVector(x, tangent);
-  };
   double x[kRoom], tangent[kRoom];
   points->GetPointWithVector(0, x, tangent);
   pieces.push_back(std::move(track));
-  begin(x, tangent), follow(0);
+  pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+  pieces.back().points->AddPointWithVector(x, tangent), follow(0);
   for (int k = 1; k < points->GetNumberOfPoints(); ++k) {
-    for (const double part : FindSignChanges(*points, k - 1, function)) {
-      if (!EvalBetween((*points)[k - 1], (*points)[k], part, x, tangent)) continue;
-      StraightenTangent(*points, k - 1, part, tangent);
-      pieces.back().points->AddPointWithVector(x, tangent);
-      pieces.back().endDiagnostic = pieces.back().endCode = 0;
-      pieces.emplace_back();
-      begin(x, tangent);
-    }
+    cutStep(*points, k - 1, pieces);
     points->GetPointWithVector(k, x, tangent);
     // A cut may lie on a point.
     const VekMathSetOfPointsND& piece = *pieces.back().points;
@@ -238,4 +229,40 @@ std::vector<VekBlendTrack> VekTrackCutter::CutWhere(const Function& function, Ve
   }
   pieces.back().endDiagnostic = endDiagnostic, pieces.back().endCode = endCode;
   return pieces;
+}
+
+std::vector<VekBlendTrack> VekTrackCutter::CutWhere(const Function& function, VekBlendTrack track) const {
+  return Cut(std::move(track), [&](const VekMathSetOfPointsNDWithVectors& points, int first, Pieces& pieces) {
+    CutStep(points, first, function, pieces);
+  });
+}
+
+std::vector<VekBlendTrack> VekTrackCutter::CutAt(int unknown, const std::vector<double>& values,
+                                                 VekBlendTrack track) const {
+  auto next = std::ranges::upper_bound(values, (*track.points)[0][unknown]);
+  return Cut(std::move(track), [&](const VekMathSetOfPointsNDWithVectors& points, int first, Pieces& pieces) {
+    for (; next != values.end() && *next < points[first + 1][unknown]; ++next) {
+      VekMathSetOfPointsNDWithVectors step(dimension_);  // from the last cut
+      const VekMathSetOfPointsNDWithVectors& piece = *pieces.back().points;
+      double x[kRoom], tangent[kRoom];
+      piece.GetPointWithVector(piece.GetNumberOfPoints() - 1, x, tangent), step.AddPointWithVector(x, tangent);
+      points.GetPointWithVector(first + 1, x, tangent), step.AddPointWithVector(x, tangent);
+      CutStep(
+          step, 0, [unknown, value = *next](const double* at) { return at[unknown] - value; }, pieces);
+    }
+  });
+}
+
+// The last piece ends where the step begins.
+void VekTrackCutter::CutStep(const VekMathSetOfPointsNDWithVectors& track, int first, const Function& function,
+                             Pieces& pieces) const {
+  double x[kRoom], tangent[kRoom];
+  for (const double part : FindSignChanges(track, first, function)) {
+    if (!EvalBetween(track[first], track[first + 1], part, x, tangent)) continue;
+    StraightenTangent(track, first, part, tangent);
+    pieces.back().points->AddPointWithVector(x, tangent);
+    pieces.back().endDiagnostic = pieces.back().endCode = 0;
+    pieces.emplace_back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+    pieces.back().points->AddPointWithVector(x, tangent);
+  }
 }

@@ -25,11 +25,18 @@ class VekTrackCutter {
                                       const Function& function) const;
   // The pieces of a track between such places. The function must be smooth along it.
   std::vector<VekBlendTrack> CutWhere(const Function& function, VekBlendTrack track) const;
+  // The pieces between the places where an unknown, which rises along the track, has one of these values. They rise,
+  // too.
+  std::vector<VekBlendTrack> CutAt(int unknown, const std::vector<double>& values, VekBlendTrack track) const;
   // The pieces between the places where the contact on one of the supports, which are curves, turns back.
   std::vector<VekBlendTrack> CutAtTurns(const std::vector<int>& curves, const VekBlendTrack& track) const;
 
  private:
   struct Senses;
+  using Pieces = std::vector<VekBlendTrack>;
+  template <class CutOneStep>
+  std::vector<VekBlendTrack> Cut(VekBlendTrack track, const CutOneStep& cutStep) const;
+  void CutStep(const VekMathSetOfPointsNDWithVectors& track, int first, const Function& function, Pieces& pieces) const;
   std::vector<double> FindTurnsBefore(int point, const std::vector<int>& curves, const VekBlendTrack& track,
                                       Senses& senses) const;
   double FindTurn(const double* from, const double* to, int unknown, double sense) const;

@@ -219,5 +219,5 @@ void VekHostParallelComputer::CutAtTurns() {
   if (tool_.GetCheckTwist() == VekParallelConnectTool::kRefuseTwists &&
       (!cusps.empty() || std::any_of(tracks_.begin(), tracks_.end(), isTwisted)))
     (new VekGeoOpInError("GeoOpInConnectTooLargeOffset_ERR_3050", "VekPelmora"))->Throw(__FILE__, __LINE__);
-  for (const double cusp : cusps) CutWhere([cusp](const double* x) { return x[0] - cusp; });
+  if (!cusps.empty()) CutAt(0, std::move(cusps));
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "VekBisect.h"
 #include "VekFindTips.h"
@@ -66,25 +67,33 @@ VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLi
   limits.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   double unused[4];
   limits.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first_[0], first_[1], last_[0], last_[1]);
-  const VekSurParamReference& reference = *surface.GetParamReference();
   for (int k = 0; k < 2; ++k) {
     // A few places in each patch, and one where there are many: a notch may be as short as one of these. Never a
     // multiple of a likely symmetry.
     constexpr int kLeast = 9, kMany = 64;
     last_[k] = std::max(first_[k], last_[k]);  // limits of another surface may end before they begin
     const int patches = last_[k] - first_[k] + 1;
-    const int each = patches > kMany ? 1 : std::max(2, (kLeast + patches - 1) / patches);
-    for (int patch = first_[k]; patch <= last_[k]; ++patch) {
-      const double from = patch == first_[k] ? low_[k] : k ? reference.GetLowV(patch) : reference.GetLowU(patch);
-      const double to = patch == last_[k] ? high_[k] : k ? reference.GetLowV(patch + 1) : reference.GetLowU(patch + 1);
-      for (int i = 0; i < each; ++i) samples_[k].push_back(std::lerp(from, to, (i + 0.47) / each));
-    }
+    samplesEach_[k] = patches > kMany ? 1 : std::max(2, (kLeast + patches - 1) / patches);
   }
   MeasureSpeeds();
   if (surface.IsATypeOf(VekPlane::kType)) return;
   for (int k = 0; k < 2; ++k)
     for (const bool isHigh : {false, true}) isPole_[k][isHigh] = MeasurePole(k, isHigh ? high_[k] : low_[k]);
   for (int k = 0; k < 2; ++k) isClosed_[k] = VekIsClosed(surface, limits, k);
+}
+
+// Computed one by one: most surfaces with many patches are known by a few of them.
+auto VekSurfaceFeatures::GetSamples(int k) const {
+  const int each = samplesEach_[k], count = each * (last_[k] - first_[k] + 1);
+  return std::views::iota(0, count) | std::views::transform([this, k, each](int rank) {
+           const VekSurParamReference& reference = *surface_.GetParamReference();
+           const int patch = first_[k] + rank / each;
+           const double from = patch == first_[k] ? low_[k] : k ? reference.GetLowV(patch) : reference.GetLowU(patch);
+           const double to = patch == last_[k] ? high_[k]
+                             : k               ? reference.GetLowV(patch + 1)
+                                               : reference.GetLowU(patch + 1);
+           return std::lerp(from, to, (rank % each + 0.47) / each);
+         });
 }
 
 void VekSurfaceFeatures::MeasureSpeeds() {
@@ -161,7 +170,7 @@ std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) c
         }
         return jumps(sides, width);
       };
-      if (std::ranges::any_of(samples_[1 - k], jumpsAt)) creases.push_back({k, value});
+      if (std::ranges::any_of(GetSamples(1 - k), jumpsAt)) creases.push_back({k, value});
     };
     const size_t known = creases.size();
     std::vector<double> inner = VekFindLeaps(surface_, k);
@@ -227,7 +236,7 @@ std::vector<VekCrease> VekSurfaceFeatures::FindGaps(double length) const {
 // they are checked last.
 template <class Condition>
 bool VekSurfaceFeatures::AreAll(int k, const Condition& holds) const {
-  return std::all_of(samples_[k].begin(), samples_[k].end(), holds) && holds(high_[k]) && holds(low_[k]);
+  return std::ranges::all_of(GetSamples(k), holds) && holds(high_[k]) && holds(low_[k]);
 }
 
 bool VekSurfaceFeatures::IsPoint(int k, double value) const {
@@ -277,7 +286,7 @@ bool VekSurfaceFeatures::GoesOn(int k, bool isHigh) const {
   };
   bool isSeam = true, isPole = true;
   const double halfTurn = 0.5 * (high_[1 - k] - low_[1 - k]);
-  for (const double other : samples_[1 - k]) {
+  for (const double other : GetSamples(1 - k)) {
     if (!isSeam && !isPole) break;
     const double opposite = other < low_[1 - k] + halfTurn ? other + halfTurn : other - halfTurn;
     const BorderPlace here = EvalBorder(k, isHigh, other);

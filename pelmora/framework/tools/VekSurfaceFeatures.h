@@ -86,6 +86,7 @@ class VekSurfaceFeatures {
   std::vector<VekCrease> Find(int order, const Jumps& jumps) const;
   template <class Condition>
   bool AreAll(int k, const Condition& holds) const;
+  auto GetSamples(int k) const;  // values of k inside every patch
   VekMathPoint EvalPoint(double u, double v) const;
   VekMathPoint EvalOn(int k, double value, double other) const;
   bool IsPoint(int k, double value) const;
@@ -100,8 +101,8 @@ class VekSurfaceFeatures {
   const VekSurface& surface_;
   double resolution_;
   double low_[2], high_[2];
-  int first_[2], last_[2];          // patches
-  std::vector<double> samples_[2];  // values of k inside every patch
+  int first_[2], last_[2];  // patches
+  int samplesEach_[2];      // in each patch
   double speed_[2] = {1, 1};
   bool isPole_[2][2] = {}, isClosed_[2] = {};
 };

@@ -391,13 +391,14 @@ int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const dou
   }
   cell.a = terms[1], cell.b = terms[2], cell.e = terms[3], cell.f = terms[4], cell.g = terms[5];
   std::copy(terms + 6, terms + kTerms, cell.cubic);
-  // On an endless surface, pieces along its straight lines need not be as short as they are wide.
+  // In an endless patch, pieces along its straight lines need not be as short as they are wide.
   constexpr double kLength = 0.05, kEndlessLength = 1e-3, kEndless = 1000;
   const double bends[2] = {2 * sizes[3] + 6 * sizes[6] + rest.ss, 2 * sizes[5] + 6 * sizes[9] + rest.tt};
   const double straight = 1e-12 * (sizes[1] + sizes[2]);
-  const auto getWhole = [&](int k) { return sizes[1 + k] / cell.half[k] * (high_[k] - low_[k]); };
+  const auto measure = [&](int k, double from, double to) { return sizes[1 + k] / cell.half[k] * (to - from); };
   const auto getNeed = [&](int k) {
-    const bool isEndless = bends[k] + sizes[4] <= straight && getWhole(k) > kEndless * getWhole(1 - k);
+    const bool isEndless = bends[k] + sizes[4] <= straight && measure(k, GetLow(k, patch[k]), GetLow(k, patch[k] + 1)) >
+                                                                  kEndless * measure(1 - k, low_[1 - k], high_[1 - k]);
     return bends[k] + (isEndless ? kEndlessLength : kLength) * sizes[1 + k];
   };
   cell.splitsU = getNeed(0) > getNeed(1);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <unordered_map>
 #include <utility>
 
 #include "VekMathConstants.h"
@@ -57,20 +58,41 @@ bool VekClosedChainFinder::Next(std::vector<VekChainLink>& chain) {
   return false;
 }
 
+// Tries the ways from each place in turn. No recursion: a border may consist of any number of curves.
 bool VekClosedChainFinder::GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal) {
+  struct Visit {
+    size_t place, tried = 0;
+    std::vector<VekChainLink> sorted{};  // empty: as they are
+  };
+  std::vector<Visit> visits;
+  const auto isLeading = [&](size_t place) {
+    if (isDeadEnd_[place]) return false;
+    visits.push_back({.place = place});
+    if (isAround_ && leaving_[place].size() > 2)
+      visits.back().sorted = leaving_[place], SortByTurn(chain.back(), visits.back().sorted);
+    return true;
+  };
   if (at == goal) return true;
-  if (isDeadEnd_[at]) return false;
-  std::vector<VekChainLink> sorted;
-  if (isAround_ && leaving_[at].size() > 2) sorted = leaving_[at], SortByTurn(chain.back(), sorted);
-  for (const VekChainLink& link : sorted.empty() ? leaving_[at] : sorted) {
-    if (used_[link.curve]) continue;
-    used_[link.curve] = true;
-    chain.push_back(link);
-    if (GoOn(chain, ends_[link.curve][link.isForward ? 1 : 0], goal)) return true;
+  if (!isLeading(at)) return false;
+  while (!visits.empty()) {
+    Visit& visit = visits.back();
+    const std::vector<VekChainLink>& links = visit.sorted.empty() ? leaving_[visit.place] : visit.sorted;
+    while (visit.tried < links.size() && used_[links[visit.tried].curve]) ++visit.tried;
+    if (visit.tried < links.size()) {
+      const VekChainLink link = links[visit.tried++];
+      used_[link.curve] = true;
+      chain.push_back(link);
+      const size_t end = ends_[link.curve][link.isForward ? 1 : 0];
+      if (end == goal) return true;
+      if (isLeading(end)) continue;
+    } else {
+      isDeadEnd_[visit.place] = true;
+      visits.pop_back();
+      if (visits.empty()) break;
+    }
+    used_[chain.back().curve] = false;
     chain.pop_back();
-    used_[link.curve] = false;
   }
-  isDeadEnd_[at] = true;
   return false;
 }
 
@@ -130,11 +152,13 @@ void VekClosedChainFinder::SortByTurn(const VekChainLink& last, std::vector<VekC
 // Keeps the first links between two passages of one place, and gives the others back: regions may touch at a corner.
 void VekClosedChainFinder::CutAtCorner(std::vector<VekChainLink>& chain) {
   const auto getStart = [&](const VekChainLink& link) { return ends_[link.curve][link.isForward ? 0 : 1]; };
-  for (size_t end = 1; end < chain.size(); ++end)
-    for (size_t start = 0; start < end; ++start) {
-      if (getStart(chain[start]) != getStart(chain[end])) continue;
-      for (size_t i = 0; i < chain.size(); ++i) used_[chain[i].curve] = i >= start && i < end;
-      chain = {chain.begin() + static_cast<long>(start), chain.begin() + static_cast<long>(end)};
-      return;
-    }
+  std::unordered_map<size_t, size_t> passages;  // the link that starts at a place
+  for (size_t end = 0; end < chain.size(); ++end) {
+    const auto [passage, isFirst] = passages.try_emplace(getStart(chain[end]), end);
+    if (isFirst) continue;
+    const size_t start = passage->second;
+    for (size_t i = 0; i < chain.size(); ++i) used_[chain[i].curve] = i >= start && i < end;
+    chain = {chain.begin() + static_cast<long>(start), chain.begin() + static_cast<long>(end)};
+    return;
+  }
 }

@@ -211,9 +211,31 @@ bool VekProjectionCrvSurGen::IsUprightOnPlane() const {
   return (normal ^ *direction_).Norm() <= GetModelTolerance().RelativeEpsilon();
 }
 
+// Whether an end of the curve has its foot clearly beside the limits. Then an exact image would have to be cut, and a
+// long curve above many small planes has none of them made in vain.
+bool VekProjectionCrvSurGen::EndsBesidePlane() const {
+  constexpr double kClearly = 10;  // resolutions
+  const VekMathPoint origin = surface_->EvalPoint(onSurface_.GetLow());
+  VekMathVector along[2];
+  surface_->EvalFirstDeriv(onSurface_.GetLow(), along[0], along[1]);
+  double low[2], high[2];
+  onSurface_.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double clearly = kClearly * GetModelTolerance().Resolution();
+  for (const VekCrvParam& end : {onCurve_.GetLow(), onCurve_.GetHigh()}) {
+    const VekMathVector arm = curve_->EvalPoint(end) - origin;
+    for (const int k : {0, 1}) {
+      const VekMathVector across = along[k] - along[1 - k] * (along[k] * along[1 - k] / along[1 - k].SquareNorm());
+      const double length = across.Norm(), place = arm * across / length;  // from the border
+      if (place < -clearly || place > (high[k] - low[k]) * length + clearly) return true;
+    }
+  }
+  return false;
+}
+
 // On a plane, along its normal: lines, conics and NURBS have exact images.
 bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair) {
-  if (start_ || options_.canonicalMode == 0 || options_.layDown || !IsUprightOnPlane()) return false;
+  if (start_ || options_.canonicalMode == 0 || options_.layDown || !IsUprightOnPlane() || EndsBesidePlane())
+    return false;
   const std::vector<VekCrvLimits> parts = CutAtUprightPlaces();
   for (const VekCrvLimits& part : parts)
     if (!AddExactImage(parts.size() > 1 ? CreatePair(part) : pair)) {

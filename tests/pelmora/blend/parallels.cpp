@@ -554,6 +554,29 @@ TEST(Parallels, OfHostsComeBackAsOftenAsTheirCurve) {
   EXPECT_EQ(count, kArcs / 2 + 1);
 }
 
+// In each trough of the wave. When each turn is looked for on the whole parallel, or each piece asks for all arcs of
+// the curve, four times as many take ten times as long.
+TEST(Parallels, OfHostsTurnBackInEachOfManyTroughs) {
+  const auto measure = [](int arcs) {
+    Model model;
+    VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, -20, 10 * arcs + 10, 20);
+    VekMathSetOfPointsND uv(2);
+    for (int i = 0; i <= arcs; ++i) uv.AddPoint(std::array{10. * i, i % 2 ? 4. : -4.}.data());
+    VekPSpline* const wave = model.factory->CreatePSpline(uv, 0, 1, plane);
+    Unrolled distance(model.factory->CreateConstantLaw(0, 1, 4), true);
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);
+    const std::unique_ptr<VekConnect> blend = model.Create(wave, plane, tool);
+    const std::clock_t start = std::clock();
+    blend->Run();
+    const std::clock_t time = std::clock() - start;
+    EXPECT_EQ(blend->GetNumberOfResults(), arcs - 1);
+    return time;
+  };
+  const std::clock_t few = measure(500);
+  EXPECT_LT(measure(2000), 7 * few);
+}
+
 // Inside a rounded corner of the same radius they rest, and then go on.
 TEST(Parallels, OfHostsGoOnBehindARoundedCorner) {
   Model model;

@@ -1034,6 +1034,34 @@ TEST(CurvesOnSurfaces, ManyArcsOnManyPatchesKeepAllImages) {
   }
 }
 
+// A strip of many patches is no endless surface, whose pieces may be much longer than wide: on such pieces a wave that
+// goes on and off it took 30 times as long as on a strip of 1,000 patches.
+TEST(CurvesOnSurfaces, WavesAreQuicklyProjectedOnLongStrips) {
+  const auto measure = [](int patches) {
+    TestModel model;
+    VekMathSetOfPointsND points(3);
+    VekMathGridOfPoints poles(patches + 1, 2);
+    std::vector<double> knots;
+    for (int i = 0; i <= patches; ++i) {
+      const double x[] = {10. * i, i % 2 ? 4. : -4., 9};
+      points.AddPoint(x), knots.push_back(x[0]);
+      for (const int j : {0, 1}) poles(i, j) = VekMathPoint(x[0], 20 * j, 0);
+    }
+    VekSurface* const strip =
+        model.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 20}), 0, poles, nullptr);
+    const VekMathDirection down(0, 0, -1);
+    VekCurve* const wave = model.factory->CreateSpline(points);
+    VekProjectionCrvSurGen op(model.factory, model.newest, strip, strip->GetLimits(), wave, wave->GetLimits(), &down);
+    const std::clock_t start = std::clock();
+    op.Run();
+    const std::clock_t time = std::clock() - start;
+    EXPECT_EQ(op.GetNumberOfCurves(), patches / 2);
+    return time;
+  };
+  const std::clock_t few = measure(1000);
+  EXPECT_LT(measure(2500), 8 * few);
+}
+
 // A spline through places on the rim of a surface winds about it, so closely that some images are hardly off the
 // border.
 TEST(CurvesOnSurfaces, RimsThatWindAboutABorderHaveAllTheirCurves) {
@@ -2209,5 +2237,26 @@ TEST(CurvesOnSurfaces, ImagesBesideATroughMeetThatInItsBottom) {
       }
     }
     EXPECT_EQ(whole, 1) << waves;
+  }
+}
+
+// Above each dent the line has a foot on both sides, too. Where these images end they meet the one in the middle, and
+// marches go on in it, even to the next dents.
+TEST(CurvesOnSurfaces, ImagesInDentsAreAllFoundAndNoneRunsOn) {
+  TestModel model;
+  for (const int dents : {3, 14}) {
+    const double length = 20 * dents;
+    const auto eval = [&](double u, double v) {
+      const double x = u * length, y = 16 * (v - 0.5);
+      return VekMathPoint(x, y, 1.2 * std::sin(VekPI * x / 10 + 0.9) * std::cos(VekPI * y / 8));
+    };
+    VekSurface* const sheet = MakeSplineSurface(model.factory, eval, length, 20, 16 * dents + 1, 13);
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 0, 5), VekMathPoint(length, 0, 5));
+    VekProjectionCrvSurGen op(model.factory, model.newest, line, sheet);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 2 * dents + 1);
+    int longOnes = 0;
+    while (op.NextCurve()) longOnes += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength() > 7;
+    EXPECT_EQ(longOnes, 1) << dents;
   }
 }
