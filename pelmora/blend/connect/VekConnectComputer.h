@@ -438,6 +438,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void AddStartOf(const VekBlendTrack& track, const VekEdgeArcs& edge, const VekMathSetOfPointsND& onSupports,
                   VekMathSetOfPointsND& starts) const;
   bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;
+  const VekBlendTrack* FindTrackThrough(const double* x) const;
   void LeaveToOtherEdges();
   const double* AddNearest(const VekMathVector& place);
   std::vector<bool> FindAlong(const Edges& edges, const std::vector<size_t>& owners);

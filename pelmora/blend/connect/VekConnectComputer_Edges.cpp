@@ -197,16 +197,6 @@ bool VekConnectComputer::KeepFromTouch() {
   return true;
 }
 
-// The first one of those that are as good as equally near.
-static size_t FindNearest(const std::vector<VekEdgeArcs>& edges, const VekMathVector& place, double slack) {
-  std::vector<double> distances;
-  for (const VekEdgeArcs& edge : edges) distances.push_back(edge.Measure(place));
-  const double least = *std::min_element(distances.begin(), distances.end());
-  return static_cast<size_t>(
-      std::find_if(distances.begin(), distances.end(), [&](double distance) { return distance <= least + slack; }) -
-      distances.begin());
-}
-
 // The curves in which both supports meet, and their points in the parameters of both. A surface that is blended with
 // itself, along its seam, has none. `onWhole`: on all of the supports, not only on the wanted parts.
 VekConnectComputer::Edges VekConnectComputer::FindEdges(std::vector<VekMathSetOfPointsND>& onSupports,
@@ -238,15 +228,16 @@ size_t VekConnectComputer::FindNamed(const Edges& edges) const {
   const double low = commonEdge_->GetLimits().GetLowParam(), high = commonEdge_->GetLimits().GetHighParam(),
                named =
                    std::clamp(onCommonEdge_.GetParam(), std::lerp(low, high, kInside), std::lerp(high, low, kInside));
-  return FindNearest(edges, EvalPlace(VekBlendSide(commonEdge_), named), 0);
+  return VekNearestEdge(edges).Find(EvalPlace(VekBlendSide(commonEdge_), named), 0);
 }
 
 // Whether the common edge runs along several of the edges, as a caller's own one may.
 bool VekConnectComputer::EndsBesideOther(const Edges& edges, size_t named) const {
   const double slack = kSameEnd * tolerance_.Resolution();
   const std::array<VekMathVector, 2> ends = FindEndPlaces(*commonEdge_);
+  const VekNearestEdge nearest(edges);
   return std::any_of(ends.begin(), ends.end(), [&](const VekMathVector& end) {
-    return edges[FindNearest(edges, end, 0)].Measure(end) + slack < edges[named].Measure(end);
+    return edges[nearest.Find(end, 0)].Measure(end) + slack < edges[named].Measure(end);
   });
 }
 
@@ -280,8 +271,9 @@ void VekConnectComputer::LeaveOutOthers(Edges& edges, std::vector<VekMathSetOfPo
   };
   // Behind a gap another edge may have a part at which no march from its middle arrives.
   const bool hasGaps = !RunsRound();
+  const VekNearestEdge nearestEdge(edges);
   const auto addBeside = [&](const VekBlendTrack& track) {
-    const size_t nearest = FindNearest(edges, FindMiddleOf(track), tolerance_.Resolution());
+    const size_t nearest = nearestEdge.Find(FindMiddleOf(track), tolerance_.Resolution());
     if (hasGaps && nearest != named) AddStartOf(track, edges[nearest], onSupports[nearest], starts[nearest]);
   };
   for (size_t known = 0; known < tracks_.size();) {
@@ -320,18 +312,13 @@ static void FindPlaceOnBoth(const VekBlendSides& sides, const VekMathSetOfPoints
   MoveOntoBoth(sides, on);
 }
 
-// The place of both supports on an edge that is nearest to another place. `line`: the points of the edge.
-static void FindNearestOnBoth(const VekBlendSides& sides, const VekMathSetOfPointsND& edge, const Line& line,
-                              const VekMathVector& place, double* on) {
-  double least = std::numeric_limits<double>::infinity();
-  for (size_t k = 1; k < line.size(); ++k) {
-    const VekMathVector chord = line[k] - line[k - 1], way = place - line[k - 1];
-    const double distance = VekDistanceToChord(way, chord);
-    if (distance >= least) continue;
-    least = distance;
-    const double part = chord.SquareNorm() > 0 ? std::clamp(way * chord / chord.SquareNorm(), 0., 1.) : 0;
-    for (int c = 0; c < 4; ++c) on[c] = std::lerp(edge[int(k) - 1][c], edge[int(k)][c], part);
-  }
+// The place of both supports on an edge that is nearest to another place. `onSupports`: the points of the edge.
+static void FindNearestOnBoth(const VekBlendSides& sides, const VekMathSetOfPointsND& onSupports,
+                              const VekEdgeArcs& edge, const VekMathVector& place, double* on) {
+  const size_t k = edge.FindNearestChord(place);
+  const VekMathVector &start = edge.GetPlaces()[k], &end = edge.GetPlaces()[k + 1];
+  const double part = VekNearestShare(place - start, end - start);
+  for (int c = 0; c < 4; ++c) on[c] = std::lerp(onSupports[int(k)][c], onSupports[int(k) + 1][c], part);
   MoveOntoBoth(sides, on);
 }
 
@@ -366,7 +353,7 @@ void VekConnectComputer::FindStartsBeside(const VekMathSetOfPointsND& edge, VekM
 void VekConnectComputer::AddStartOf(const VekBlendTrack& track, const VekEdgeArcs& edge,
                                     const VekMathSetOfPointsND& onSupports, VekMathSetOfPointsND& starts) const {
   double on[4], x[kRoom];
-  FindNearestOnBoth(sides_, onSupports, edge.GetPlaces(), FindMiddleOf(track), on);
+  FindNearestOnBoth(sides_, onSupports, edge, FindMiddleOf(track), on);
   if (FindStartThrough(domain_, on, x)) starts.AddPoint(x);
 }
 
@@ -375,14 +362,18 @@ void VekConnectComputer::AddStartOf(const VekBlendTrack& track, const VekEdgeArc
 VekConnectComputer::StartFinder VekConnectComputer::GetStartFinder(const VekMathIntervalND& domain) const {
   if (GetCommonEdgeOn(0) && GetCommonEdgeOn(1))
     return [this, domain](const VekCrvParam& at, double* x) { return FindStartAt(domain, at, x); };
-  std::vector<VekMathSetOfPointsND> onSupports;
-  const Edges edges = FindEdges(onSupports);
-  return [this, domain, edges, onSupports](const VekCrvParam& at, double* x) {
-    if (edges.empty()) return false;
+  struct Known {
+    std::vector<VekMathSetOfPointsND> onSupports;
+    Edges edges;
+    VekNearestEdge nearest;
+    explicit Known(const VekConnectComputer& computer) : edges(computer.FindEdges(onSupports)), nearest(edges) {}
+  };
+  return [this, domain, known = std::make_shared<const Known>(*this)](const VekCrvParam& at, double* x) {
+    if (known->edges.empty()) return false;
     const VekMathVector place = EvalPlace(VekBlendSide(commonEdge_), at.GetParam());
-    const size_t nearest = FindNearest(edges, place, 0);
+    const size_t nearest = known->nearest.Find(place, 0);
     double on[4];
-    FindNearestOnBoth(sides_, onSupports[nearest], edges[nearest].GetPlaces(), place, on);
+    FindNearestOnBoth(sides_, known->onSupports[nearest], known->edges[nearest], place, on);
     return FindStartThrough(domain, on, x);
   };
 }
@@ -402,6 +393,7 @@ int VekConnectComputer::CountPlacesAlongEdge() const {
 void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
   const int count = CountPlacesAlongEdge();
   const StartFinder findStart = GetStartFinder(domain_);
+  const KeptTable table(*this);  // for all marches
   for (int k = 0; k < count; ++k) {
     VekCrvParam place;
     place.SetParam(double(k) / count, commonEdge_->GetLimits());
@@ -488,11 +480,8 @@ void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
       continue;
     }
     MarchFrom(x, starts);
-    VekMathSetOfPointsND start(dimension_);
-    start.AddPoint(x);
-    const auto track =
-        std::find_if(tracks_.rbegin(), tracks_.rend(), [&](const VekBlendTrack& some) { return IsAnyOn(start, some); });
-    k = track == tracks_.rend() ? k + 1 : FindPlaceBehind(*track, x, places, k);
+    const VekBlendTrack* const track = FindTrackThrough(x);
+    k = track ? FindPlaceBehind(*track, x, places, k) : k + 1;
   }
 }
 
@@ -517,6 +506,20 @@ bool VekConnectComputer::IsAnyOn(const VekMathSetOfPointsND& starts, const VekBl
   return MoveOverSeams(twins) && areAnyOn(twins);
 }
 
+// The last track on which a start lies, or null.
+const VekBlendTrack* VekConnectComputer::FindTrackThrough(const double* x) const {
+  VekMathSetOfPointsND places(dimension_);
+  places.AddPoint(x);
+  if (MoveOverSeams(places)) places.AddPoint(x);
+  const KeptTable table(*this);
+  const VekBlendTrack* found = nullptr;
+  for (int k = 0; k < places.GetNumberOfPoints(); ++k)
+    table->VisitHolding(places[k], [&](size_t i) {
+      if (&tracks_[i] > found && system_->IsContaining(domain_, *tracks_[i].points, places[k])) found = &tracks_[i];
+    });
+  return found;
+}
+
 // A search of everything also finds the blends of other edges. Removes those, with all that continues them behind
 // seams, unless it lies beside the named edge. Of the others each belongs to the nearest edge at which no blend begins.
 void VekConnectComputer::LeaveToOtherEdges() {
@@ -536,15 +539,16 @@ void VekConnectComputer::LeaveToOtherEdges() {
       FindStartsBeside(onSupports[k], starts);
     if (starts.GetNumberOfPoints() == known) without.push_back(edges[k]);
   }
+  const VekNearestEdge nearestEdge(edges), nearestWithout(without);
   for (const VekBlendTrack& track : tracks_) {
-    const size_t nearest = FindNearest(edges, FindMiddleOf(track), tolerance_.Resolution());
+    const size_t nearest = nearestEdge.Find(FindMiddleOf(track), tolerance_.Resolution());
     if (nearest != named) AddStartOf(track, edges[nearest], onSupports[nearest], starts);
   }
   std::vector<bool> areUnwanted(tracks_.size());
   VekMathSetOfPointsND behind(dimension_);
   const auto isOfOther = [&](const VekBlendTrack& track) {
     return IsAnyOn(starts, track) ||
-           (IsAnyOn(behind, track) && FindNearest(edges, FindMiddleOf(track), tolerance_.Resolution()) != named);
+           (IsAnyOn(behind, track) && nearestEdge.Find(FindMiddleOf(track), tolerance_.Resolution()) != named);
   };
   for (bool isNew = starts.GetNumberOfPoints() > 0; isNew;) {
     isNew = false;
@@ -552,7 +556,7 @@ void VekConnectComputer::LeaveToOtherEdges() {
       if (!areUnwanted[i] && isOfOther(tracks_[i])) areUnwanted[i] = isNew = true, CrossSeams(tracks_[i], behind);
   }
   for (size_t i = 0; i < tracks_.size(); ++i)
-    areUnwanted[i] = areUnwanted[i] || FindNearest(without, FindMiddleOf(tracks_[i]), tolerance_.Resolution()) != own;
+    areUnwanted[i] = areUnwanted[i] || nearestWithout.Find(FindMiddleOf(tracks_[i]), tolerance_.Resolution()) != own;
   // A ball that just fits between the supports may stand beside several edges: each gets its part.
   const bool isShared = std::find(areUnwanted.begin(), areUnwanted.end(), false) == areUnwanted.end();
   if (isShared) {
@@ -574,7 +578,7 @@ void VekConnectComputer::LeaveToSeparateEdges(const VekCurve& edge) {
   const VekCrvLimits limits = edge.GetLimits();
   const VekMathVector middle =
       EvalPlace(VekBlendSide(&edge), std::midpoint(limits.GetLowParam(), limits.GetHighParam()));
-  const size_t named = FindNearest(edges, middle, 0);
+  const size_t named = VekNearestEdge(edges).Find(middle, 0);
   if (edges[named].Measure(middle) > same) return;
   const auto join = [&](const Line& a, const Line& b) {
     for (const VekMathVector& end : {a.front(), a.back()})
@@ -693,6 +697,7 @@ VekMathVector VekConnectComputer::FindMiddleOf(const VekBlendTrack& track) const
 // To which edge each track belongs: that beside its middle. An edge that has none gets a track of one that has several:
 // the one that lies least nearer to that, or else the nearest. Empty when there are too few, or rings.
 std::vector<size_t> VekConnectComputer::FindOwners(const Edges& edges) {
+  const VekNearestEdge nearestEdge(edges);
   const VekMathVector kAnyWay(0.48, -0.36, 0.8);  // decides between two that are equally near
   constexpr double kSameWay = 30;                 // as exactly as middles are known, in resolutions
   const double resolution = tolerance_.Resolution();
@@ -701,7 +706,7 @@ std::vector<size_t> VekConnectComputer::FindOwners(const Edges& edges) {
   for (const VekBlendTrack& track : tracks_) {
     if (MeasureMove(track.GetEnd(false), track.GetEnd(true)) <= resolution) return {};  // a ring has no middle
     middles.push_back(FindMiddleOf(track));
-    owners.push_back(FindNearest(edges, middles.back(), resolution));
+    owners.push_back(nearestEdge.Find(middles.back(), resolution));
   }
   const std::vector<bool> areAlong = FindAlong(edges, owners);
   // Seams cut a blend at other places than its edges. What stands alone between gaps is not given away as a whole.

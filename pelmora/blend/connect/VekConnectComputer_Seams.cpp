@@ -166,8 +166,7 @@ void VekConnectComputer::MarchFrom(const double* x, VekMathSetOfPointsND& starts
   VekMathSetOfPointsND start(dimension_);
   start.AddPoint(x);
   const size_t known = tracks_.size();
-  if (std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& track) { return IsAnyOn(start, track); }))
-    return;
+  if (FindTrackThrough(x)) return;
   March(start);
   for (size_t i = known; i < tracks_.size(); ++i)
     for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "VekBlendSides.h"
 #include "VekMathChord.h"
@@ -26,7 +27,20 @@ static VekMathVector Reflect(const VekMathVector& way, const VekMathVector& chor
   return chord * (2 * (way * chord) / chord.SquareNorm()) - way;
 }
 
-VekEdgeArcs::VekEdgeArcs(const VekBlendSides& sides, const VekMathSetOfPointsND& edge) {
+// Measuring to the boxes of what is searched rounds otherwise than measuring to itself.
+static double SquareReach(double distance) {
+  constexpr double kForRounding = 1 + 1e-9;
+  return distance * distance * kForRounding;
+}
+
+static VekBoxTree MakeBoxes(const std::vector<VekMathVector>& places) {
+  std::vector<VekMathBox> boxes;
+  for (size_t k = 1; k < places.size(); ++k)
+    boxes.emplace_back(VekMathPoint() + places[k - 1], VekMathPoint() + places[k]);
+  return VekBoxTree(boxes);
+}
+
+VekEdgeArcs::VekEdgeArcs(const VekBlendSides& sides, const VekMathSetOfPointsND& edge) : chords_({}) {
   for (int k = 0; k < edge.GetNumberOfPoints(); ++k) {
     places_.push_back(sides.EvalPoint(0, edge[k]));
     if (k == 0) continue;
@@ -44,14 +58,36 @@ VekEdgeArcs::VekEdgeArcs(const VekBlendSides& sides, const VekMathSetOfPointsND&
     for (const int i : {0, 1}) ways[i].GetCoord(tangents[i]);
     arcs_.emplace_back().SetHermite(3, ends[0], tangents[0], ends[1], tangents[1], length > 0 ? length : 1);
   }
+  chords_ = MakeBoxes(places_);
+}
+
+VekMathBox VekEdgeArcs::GetBox() const {
+  VekMathBox box;
+  for (const VekMathVector& place : places_) box.AddInside(VekMathPoint() + place);
+  for (const VekMathArc& arc : arcs_) {
+    double low[3], high[3];
+    for (int k = 0; k < 3; ++k) arc.Surround(k, low[k], high[k]);
+    box.AddInside(VekMathPoint(low)), box.AddInside(VekMathPoint(high));
+  }
+  return box;
+}
+
+// The first one of those that are equally near.
+size_t VekEdgeArcs::FindNearestChord(const VekMathVector& place) const {
+  double least = std::numeric_limits<double>::infinity(), squareReach = least;
+  size_t nearest = 0;
+  chords_.VisitNear(VekMathPoint() + place, 0, chords_.GetSize() - 1, squareReach, [&](int i) {
+    const auto k = static_cast<size_t>(i);
+    const double distance = VekDistanceToChord(place - places_[k], places_[k + 1] - places_[k]);
+    if (distance < least || (distance == least && k < nearest))
+      least = distance, nearest = k, squareReach = SquareReach(least);
+    return true;
+  });
+  return nearest;
 }
 
 double VekEdgeArcs::MeasureSquare(const VekMathVector& place, double behind) const {
-  double least = std::numeric_limits<double>::infinity();
-  size_t nearest = 0;
-  for (size_t k = 0; k < arcs_.size(); ++k)
-    if (const double distance = VekDistanceToChord(place - places_[k], places_[k + 1] - places_[k]); distance < least)
-      least = distance, nearest = k;
+  const size_t nearest = FindNearestChord(place);
   // The nearest place may lie beside the end of the nearest chord.
   double x[3], there[3], way[3], square = std::numeric_limits<double>::infinity();
   place.GetCoord(x);
@@ -63,4 +99,25 @@ double VekEdgeArcs::MeasureSquare(const VekMathVector& place, double behind) con
     square = std::min(square, from * from + (isEnd ? behind * std::fabs(from * VekMathVector(way)) : 0));
   }
   return square;
+}
+
+VekNearestEdge::VekNearestEdge(const std::vector<VekEdgeArcs>& edges) : edges_(edges), boxes_({}) {
+  std::vector<VekMathBox> boxes;
+  for (const VekEdgeArcs& edge : edges) boxes.push_back(edge.GetBox());
+  boxes_ = VekBoxTree(boxes);
+}
+
+size_t VekNearestEdge::Find(const VekMathVector& place, double slack) const {
+  double least = std::numeric_limits<double>::infinity(), squareReach = least;
+  std::vector<std::pair<size_t, double>> near;
+  boxes_.VisitNear(VekMathPoint() + place, 0, boxes_.GetSize() - 1, squareReach, [&](int i) {
+    const double distance = edges_[static_cast<size_t>(i)].Measure(place);
+    near.emplace_back(i, distance);
+    if (distance < least) least = distance, squareReach = SquareReach(least + slack);
+    return true;
+  });
+  size_t first = edges_.size() - 1;
+  for (const auto& [i, distance] : near)
+    if (distance <= least + slack) first = std::min(first, i);
+  return first;
 }

@@ -34,7 +34,8 @@ VekTrackContest::VekTrackContest(const VekConnectComputer& blend, VekConnectEqua
       areWidths_(!isAlongSpine_ && !areRivals),
       places_(CountPlaces(isAlongSpine_, areWidths_)),
       turn_(FindTurn()),
-      ranges_(FindRanges()) {}
+      ranges_(FindRanges()),
+      behindEnds_(FindBehindEnds()) {}
 
 double VekTrackContest::FindTurn() const {
   const VekBlendSides& sides = blend_.GetSides();
@@ -49,16 +50,24 @@ double VekTrackContest::FindTurn() const {
   return turn;
 }
 
-std::vector<VekMathInterval> VekTrackContest::FindRanges() const {
-  std::vector<VekMathInterval> ranges;
+std::vector<VekTrackContest::Range> VekTrackContest::FindRanges() const {
+  std::vector<Range> ranges;
   for (const VekBlendTrack& track : tracks_) {
     const VekMathSetOfPointsND& points = *track.points;
-    VekMathInterval range(points[0][unknown_], points[0][unknown_]);
-    for (int k = 1; k < points.GetNumberOfPoints(); ++k)
-      range.Set(std::min(range.GetMin(), points[k][unknown_]), std::max(range.GetMax(), points[k][unknown_]));
-    ranges.push_back(range);
+    ranges.push_back({points[0][unknown_], points[0][unknown_]});
+    for (int k = 1; k < points.GetNumberOfPoints(); ++k) ranges.back().Join({points[k][unknown_], points[k][unknown_]});
   }
   return ranges;
+}
+
+std::vector<double> VekTrackContest::FindBehindEnds() const {
+  std::vector<double> values;
+  for (size_t i = 0; i < tracks_.size() && areWidths_; ++i)
+    for (const bool atEnd : {false, true}) {
+      const double *const end = tracks_[i].GetEnd(atEnd), behind = 1.01 * GetGrace(end);
+      values.push_back(end[unknown_] + (end[unknown_] > tracks_[i].GetEnd(!atEnd)[unknown_] ? behind : -behind));
+    }
+  return values;
 }
 
 bool VekTrackContest::IsOutdone(const std::vector<size_t>& blend, const std::vector<double>& lengths) {
@@ -111,17 +120,13 @@ void VekTrackContest::Compare(size_t track, double length, double enough, Standi
 bool VekTrackContest::IsBestAtAnyEnd(size_t track) {
   const VekMathSetOfPointsND& own = *tracks_[track].points;
   std::vector<double> values = {own[0][unknown_], own[own.GetNumberOfPoints() - 1][unknown_]};
-  for (size_t i = 0; i < tracks_.size(); ++i)
-    for (const bool atEnd : {false, true}) {
-      const double *const end = tracks_[i].GetEnd(atEnd), behind = 1.01 * GetGrace(end);
-      if (!isOwn_[i])
-        values.push_back(end[unknown_] + (end[unknown_] > tracks_[i].GetEnd(!atEnd)[unknown_] ? behind : -behind));
-    }
+  for (size_t i = 0; i < behindEnds_.size(); ++i)
+    if (!isOwn_[i / 2]) values.push_back(behindEnds_[i]);
+  std::erase_if(values, [&](double value) { return !ranges_[track].Contains(value, tolerance_.Epsg()); });
   Place place;
   for (const double value : values)
     for (int k = 1; k < own.GetNumberOfPoints(); ++k)
-      if (ranges_[track].Contains(value, tolerance_.Epsg()) && EvalAt(own, k, value, 0, place) &&
-          GetDeficit(place, GetGrace(place.x)) < -tolerance_.Resolution())
+      if (EvalAt(own, k, value, 0, place) && GetDeficit(place, GetGrace(place.x)) < -tolerance_.Resolution())
         return true;
   return false;
 }
@@ -167,16 +172,21 @@ double VekTrackContest::GetDeficit(const Place& own, double beyond) {
   const double measure = measure_(own.x), value = own.x[unknown_];
   Place place;
   double deficit = Standing::kNone;
-  const size_t first = rival_;
-  for (size_t n = 0; n < tracks_.size() && deficit <= tolerance_.Resolution(); ++n) {
-    const size_t i = n == 0 ? first : n <= first ? n - 1 : n;
+  const auto isThere = [&, room = std::max(beyond, tolerance_.Epsg())](const Range& range) {
+    return turn_ != 0 || range.Contains(value, room);
+  };
+  const auto compare = [&](size_t i) {
+    if (isOwn_[i] || deficit > tolerance_.Resolution()) return;
     rival_ = i;
-    if (isOwn_[i] || (turn_ == 0 && !ranges_[i].Contains(value, std::max(beyond, tolerance_.Epsg())))) continue;
     const VekMathSetOfPointsND& other = *tracks_[i].points;
     for (int k = 1; k < other.GetNumberOfPoints() && deficit <= tolerance_.Resolution(); ++k)
       if (EvalAt(other, k, value, beyond, place) && (!areRivals_ || areRivals_(own.x, place.x)))
         deficit = std::max(deficit, MeasureLead(place, own, measure));
-  }
+  };
+  const size_t first = rival_;
+  if (isThere(ranges_[first])) compare(first);
+  if (deficit <= tolerance_.Resolution())
+    ranges_.VisitWhere(isThere, [&](size_t i) { i != first ? compare(i) : void(); });
   return deficit;
 }
 

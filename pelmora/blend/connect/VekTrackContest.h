@@ -1,12 +1,13 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <limits>
 #include <vector>
 
 #include "VekBlendTrack.h"
+#include "VekBoundTree.h"
 #include "VekMathImplicitSystem.h"
-#include "VekMathInterval.h"
 
 class VekConnectComputer;
 class VekConnectEquation;
@@ -44,6 +45,11 @@ class VekTrackContest {
     };
     std::vector<Step> alone;  // where there is none of them, along a spine
   };
+  struct Range {  // of the unknown
+    double low, high;
+    void Join(const Range& other) { low = std::min(low, other.low), high = std::max(high, other.high); }
+    bool Contains(double value, double room) const { return low - room <= value && value <= high + room; }
+  };
   // A place on the chord between two points of a track.
   struct Place {
     const double *from, *to;
@@ -63,7 +69,8 @@ class VekTrackContest {
   double MeasureExactly(const Place& place) const;
   bool IsWanted(const Standing& standing, double enough) const;
   double FindTurn() const;
-  std::vector<VekMathInterval> FindRanges() const;
+  std::vector<Range> FindRanges() const;
+  std::vector<double> FindBehindEnds() const;
 
   const VekConnectComputer& blend_;
   VekConnectEquation& equation_;
@@ -76,7 +83,8 @@ class VekTrackContest {
   const bool isAlongSpine_, areWidths_;  // drafts compare their angles
   const int places_;                     // that are compared on each step
   const double turn_;                    // of a closed curve, which blends may go round beyond its end; else 0
-  std::vector<VekMathInterval> ranges_;  // of the unknown, on each track: most are far from each other
+  VekBoundTree<Range> ranges_;           // on each track: most are far from each other
+  std::vector<double> behindEnds_;       // the values of the unknown a little behind both ends of each track
   std::vector<bool> isOwn_;              // which tracks belong to the blend that is compared
   size_t rival_ = 0;                     // the track that was below the last place
 };

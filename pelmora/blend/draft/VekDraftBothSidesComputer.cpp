@@ -15,6 +15,7 @@
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekTrackCutter.h"
+#include "VekTrackTable.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
@@ -154,8 +155,8 @@ bool VekDraftBothSidesComputer<Params>::MarchBlocked(VekMathSetOfPointsND& start
 template <int Params>
 void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   // A curve has some samples in each arc, however many there are: each may be the only one with a draft. So has a
-  // surface that is a strip. On others all the rows and columns of patches would take too long: the search adds those
-  // in which they bend.
+  // surface that is a strip. On others all the rows and columns of patches would take too long: the search looks
+  // closer where they bend.
   constexpr int kLeast = 16, kAsNeeded = 1 << 20, kMostOnSurfaces = 48, kMostAcrossStrip = 24;
   std::vector<int> steps = CountSamples(domain, kAsNeeded);
   for (int& count : steps) count = std::max(count / 2, kLeast);
@@ -200,18 +201,19 @@ bool VekDraftBothSidesComputer<Params>::LeansToBothSides(const double* x, const 
   return leansToBoth;
 }
 
-// Both contacts run through the sections in one sense: drafts don't cross over to the far side of a ring.
+// Those that leave curves run through the sections in one sense at both contacts: drafts don't cross over to the far
+// side of a ring. On surfaces a piece ends where a contact turns back, and another one begins.
 template <int Params>
 bool VekDraftBothSidesComputer<Params>::IsGoodStart(const double* x) const {
   double way[VekMathImplicitSystem::kMaxUnknowns], straight[2] = {};
   if (!VekConnectComputer::IsGoodStart(x) || system_->EvalTangent(x, way) != VekMathOK) return false;
-  if (onlyFromSurface_ && LeadsToSurface(x)) return false;
-  if (Params == 1 && LeansToBothSides(x, way)) return false;
+  if (Params == 2) return true;
+  if ((onlyFromSurface_ && LeadsToSurface(x)) || LeansToBothSides(x, way)) return false;
   const VekMathVector point = sides_.EvalPoint(2, x),
                       ways[] = {sides_.EvalPoint(0, x) - point, sides_.EvalPoint(1, x) - point};
   const VekMathVector across = ways[0] ^ ways[1];
   if (across.Norm() <= tolerance_.AngleEpsilon() * ways[0].Norm() * ways[1].Norm())
-    return Params == 2 || supports_[0].curve != supports_[1].curve || ways[0] * ways[1] < 0;  // one straight line
+    return supports_[0].curve != supports_[1].curve || ways[0] * ways[1] < 0;  // one straight line
   double speeds[2];
   for (int i = 0; i < 2; ++i) {
     VekBlendMotion contact, normal;
@@ -360,19 +362,24 @@ void VekDraftBothSidesComputer<Params>::KeepLeastAngles() {
 template <int Params>
 void VekDraftBothSidesComputer<Params>::RemoveRepeated() {
   const bool isOneCurve = Params == 1 && supports_[0].curve == supports_[1].curve;
-  const auto isExchanged = [this](const VekMathSetOfPointsND& own, const VekMathSetOfPointsND& other) {
+  VekTrackTable table(*this, *system_, tolerance_);
+  table.Complete(tracks_);
+  std::vector<bool> areUnwanted(tracks_.size());
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    const VekMathSetOfPointsND& own = *tracks_[i].points;
+    table.VisitHolding(own[table[i].inner[0]], [&](size_t j) {
+      if (i != j && !areUnwanted[i] && !areUnwanted[j])
+        areUnwanted[i] = table.GetComparison().IsPart(extendedDomain_, own, *tracks_[j].points);
+    });
+    if (!isOneCurve) continue;
     double x[kUnknowns];
     std::copy_n(own[own.GetNumberOfPoints() / 2], kUnknowns, x);
     std::swap(x[0], x[1]), std::swap(x[kAngles], x[kAngles + 1]);
-    return system_->IsContaining(extendedDomain_, other, x) != 0;
-  };
-  std::vector<bool> areUnwanted(tracks_.size());
-  for (size_t i = 0; i < tracks_.size(); ++i)
-    for (size_t j = 0; j < tracks_.size() && !areUnwanted[i]; ++j) {
-      if (i == j || areUnwanted[j]) continue;
-      const VekMathSetOfPointsND &own = *tracks_[i].points, &other = *tracks_[j].points;
-      areUnwanted[i] = IsPart(extendedDomain_, own, other) || (isOneCurve && j < i && isExchanged(own, other));
-    }
+    table.VisitHolding(x, [&](size_t j) {
+      if (j < i && !areUnwanted[i] && !areUnwanted[j])
+        areUnwanted[i] = system_->IsContaining(extendedDomain_, *tracks_[j].points, x) != 0;
+    });
+  }
   RemoveTracks(areUnwanted);
 }
 

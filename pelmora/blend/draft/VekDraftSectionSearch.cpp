@@ -1,12 +1,9 @@
 #include "VekDraftSectionSearch.h"
 
 #include <algorithm>
-#include <climits>
 #include <cmath>
 #include <optional>
-#include <span>
 
-#include "VekFormulaBreaks.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
@@ -14,13 +11,22 @@
 
 // Of the grid over a support: a curve, and each way of a surface. Where there are many steps, a part of them has lines.
 constexpr int kMostLines[] = {24, 16}, kStepsPerLine = 4;
-constexpr int kMostAtBends = 32;  // more lines of that grid, each way
 // Of the grid over the common surface, each way: between curves, and between surfaces, where a place costs more.
 constexpr int kLinesOnSurface[] = {16, 8};
+// How far a normal may turn between places, and in a cell of a grid.
+constexpr double kMostTurn = 0.4, kMostTurnOfCell = 0.4;
+constexpr double kBesideLargest = 0.05;  // the search compares sections on both sides of the largest angle
 
 namespace {
 
 using Place = std::array<double, 2>;
+
+// What a number of a formula may be on several parts of a surface.
+struct Range : VekMathInterval {
+  Range(double x = 0) : VekMathInterval(x, x) {}
+  Range(double low, double high) : VekMathInterval(low, high) {}
+  Range(const VekMathInterval& x) : VekMathInterval(x) {}
+};
 
 // Where a function of a curve changes its sign. It takes the point and the derivative there.
 template <class Function>
@@ -63,72 +69,83 @@ void FindZerosOnCurve(const VekBlendSide& curve, const VekSideSamples& samples, 
 }
 
 // Where two functions of a surface are null together. They take its place with the normal, and may bend in a cell
-// between samples by a quarter of their change there.
-template <class Function>
-void FindZerosOnSurface(const VekBlendSide& surface, const VekSideSamples& samples, const Function& function,
-                        std::vector<Place>& zeros) {
+// between places by a quarter of their change there. `mayHold`: false for parts whose places are not wanted.
+template <class Function, class Test>
+void FindZerosOnSurface(const VekBlendSide& surface, const VekSurfaceParts& parts, const Function& function,
+                        const Test& mayHold, std::vector<Place>& zeros) {
   static constexpr double kSlack = 0.25, kSame = 1e-9, kBeside = 1;  // the last ones in cells
   constexpr int kSteps = 12;
-  const size_t columns = size_t(samples.columns), rows = samples.places.size() / columns;
-  std::vector<Place> values(samples.places.size());
-  for (size_t k = 0; k < values.size(); ++k)
-    function(
-        VekPlace<double>{VekMakeTriple<double>(samples.places[k].P), VekMakeTriple<double>(samples.places[k].N), {}},
-        values[k].data());
-  // Whether both functions may vanish where they have these values: most places are far off, as a rule whole rows.
-  struct Range {
-    double low[2] = {HUGE_VAL, HUGE_VAL}, high[2] = {-HUGE_VAL, -HUGE_VAL};
-    void Add(const Place& value) {
-      for (size_t f = 0; f < 2; ++f) low[f] = std::min(low[f], value[f]), high[f] = std::max(high[f], value[f]);
-    }
-    bool MayHold() const {
-      for (size_t f = 0; f < 2; ++f)
-        if (const double slack = kSlack * (high[f] - low[f]); !(low[f] <= slack && high[f] >= -slack)) return false;
-      return true;
-    }
+  const auto mayVanish = [](double low, double high) {
+    const double slack = kSlack * (high - low);
+    return low <= slack && high >= -slack;
   };
-  const double *const first = samples.places.front().param, *const last = samples.places.back().param;
-  for (size_t i = 0; i + 1 < rows; ++i) {
-    Range both;
-    for (size_t k = i * columns; k < (i + 2) * columns; ++k) both.Add(values[k]);
-    if (!both.MayHold()) continue;
-    for (size_t j = 0; j + 1 < columns; ++j) {
-      const size_t corner = i * columns + j, corners[] = {corner, corner + 1, corner + columns, corner + columns + 1};
-      Range cell;
-      for (const size_t k : corners) cell.Add(values[k]);
-      if (!cell.MayHold()) continue;
-      const double *const from = samples.places[corners[0]].param, *const to = samples.places[corners[3]].param;
-      const double size[] = {to[0] - from[0], to[1] - from[1]};
-      Place uv = {0.5 * (from[0] + to[0]), 0.5 * (from[1] + to[1])};
-      bool isFound = false;
-      for (int step = 0; step < kSteps && !isFound; ++step) {
-        using Real = VekGradient<2>;
-        Real at[2] = {uv[0], uv[1]}, f[2];
-        at[0].d[0] = at[1].d[1] = 1;
-        function(VekPlaceOnSurface(surface, at), f);
-        const double det = f[0].d[0] * f[1].d[1] - f[0].d[1] * f[1].d[0];
-        const double move[] = {(f[1].value * f[0].d[1] - f[0].value * f[1].d[1]) / det,
-                               (f[0].value * f[1].d[0] - f[1].value * f[0].d[0]) / det};
-        bool isNear = true;
-        isFound = true;
-        for (size_t k = 0; k < 2; ++k) {
-          uv[k] += move[k];
-          isNear = isNear && uv[k] >= from[k] - kBeside * size[k] && uv[k] <= to[k] + kBeside * size[k];
-          isFound = isFound && std::fabs(move[k]) <= kSame * size[k];
-        }
-        if (!isNear) break;
+  const auto passes = [&](const VekSurfaceParts::Bound& bound) {
+    VekPlace<Range> place;
+    for (int c = 0; c < 3; ++c)
+      place.P.x[c] = {bound.low[c], bound.high[c]}, place.N.x[c] = {bound.low[c + 3], bound.high[c + 3]};
+    if (!mayHold(place)) return false;
+    Range f[2];
+    function(place, f);
+    return mayVanish(f[0].GetMin(), f[0].GetMax()) && mayVanish(f[1].GetMin(), f[1].GetMax());
+  };
+  const auto searchCell = [&](const double* from, const double* to) {
+    const double size[] = {to[0] - from[0], to[1] - from[1]};
+    Place uv = {0.5 * (from[0] + to[0]), 0.5 * (from[1] + to[1])};
+    bool isFound = false;
+    for (int step = 0; step < kSteps && !isFound; ++step) {
+      using Real = VekGradient<2>;
+      Real at[2] = {uv[0], uv[1]}, f[2];
+      at[0].d[0] = at[1].d[1] = 1;
+      function(VekPlaceOnSurface(surface, at), f);
+      const double det = f[0].d[0] * f[1].d[1] - f[0].d[1] * f[1].d[0];
+      const double move[] = {(f[1].value * f[0].d[1] - f[0].value * f[1].d[1]) / det,
+                             (f[0].value * f[1].d[0] - f[1].value * f[0].d[0]) / det};
+      bool isNear = true;
+      isFound = true;
+      for (size_t k = 0; k < 2; ++k) {
+        uv[k] += move[k];
+        isNear = isNear && uv[k] >= from[k] - kBeside * size[k] && uv[k] <= to[k] + kBeside * size[k];
+        isFound = isFound && std::fabs(move[k]) <= kSame * size[k];
       }
-      const auto isOutside = [&](size_t k) {
-        return uv[k] < first[k] - kSame * size[k] || uv[k] > last[k] + kSame * size[k];
-      };
-      const auto isSame = [&](const Place& other) {
-        return std::fabs(other[0] - uv[0]) <= 100 * kSame * size[0] &&
-               std::fabs(other[1] - uv[1]) <= 100 * kSame * size[1];
-      };
-      if (isFound && !isOutside(0) && !isOutside(1) && std::none_of(zeros.begin(), zeros.end(), isSame))
-        zeros.push_back(uv);
+      if (!isNear) break;
     }
-  }
+    const auto isOutside = [&](int k) {
+      const double same = kSame * size[k], x = uv[size_t(k)];
+      return x < parts.GetLow(k) - same || x > parts.GetHigh(k) + same;
+    };
+    const auto isSame = [&](const Place& other) {
+      return std::fabs(other[0] - uv[0]) <= 100 * kSame * size[0] &&
+             std::fabs(other[1] - uv[1]) <= 100 * kSame * size[1];
+    };
+    if (isFound && !isOutside(0) && !isOutside(1) && std::none_of(zeros.begin(), zeros.end(), isSame))
+      zeros.push_back(uv);
+  };
+  std::vector<Place> values;
+  parts.VisitWhere(passes, [&](const VekSurfaceParts::Part& part) {
+    const int columns = part.steps[1] + 1, count = (part.steps[0] + 1) * columns;
+    values.resize(size_t(count));
+    const VekSurfaceParts::Place* const places = parts.GetPlaces(part);
+    for (int k = 0; k < count; ++k)
+      function(VekPlace<double>{VekMakeTriple<double>(places[k].P), VekMakeTriple<double>(places[k].N), {}},
+               values[size_t(k)].data());
+    for (int i = 0; i < part.steps[0]; ++i)
+      for (int j = 0; j < part.steps[1]; ++j) {
+        const size_t corner = size_t(i * columns + j), next = corner + size_t(columns);
+        const auto mayBeNull = [&](size_t f) {
+          const auto [low, high] =
+              std::minmax({values[corner][f], values[corner + 1][f], values[next][f], values[next + 1][f]});
+          return mayVanish(low, high);
+        };
+        if (!mayBeNull(0) || !mayBeNull(1)) continue;
+        const int cell[] = {i, j};
+        double from[2], to[2];
+        for (int k = 0; k < 2; ++k) {
+          from[k] = std::lerp(part.low[k], part.high[k], double(cell[k]) / part.steps[k]);
+          to[k] = std::lerp(part.low[k], part.high[k], double(cell[k] + 1) / part.steps[k]);
+        }
+        searchCell(from, to);
+      }
+  });
 }
 
 }  // namespace
@@ -136,10 +153,15 @@ void FindZerosOnSurface(const VekBlendSide& surface, const VekSideSamples& sampl
 template <int Params>
 VekDraftSectionSearch<Params>::VekDraftSectionSearch(const Formula& formula, const VekMathIntervalND& domain,
                                                      const std::vector<int>& steps)
-    : formula_(formula),
-      domain_(domain),
-      steps_(steps),
-      samples_{Sample(0), Sample(1), {formula.sides, 2, domain, steps}} {}
+    : formula_(formula), domain_(domain), steps_(steps) {
+  for (const int i : {0, 1})
+    slopes_[i] = {formula.directions[i], std::cos(std::min(GetLargest(i) + kBesideLargest, VekPIBY2))};
+  for (int i = 0; i < 3; ++i)
+    if (formula.sides[i].GetSurface())
+      surfaces_.push_back(CutSurface(i));
+    else
+      curves_.push_back(SampleCurve(i));
+}
 
 template <int Params>
 std::vector<double> VekDraftSectionSearch<Params>::GetLines(int support, int k, int steps) const {
@@ -156,75 +178,18 @@ std::vector<double> VekDraftSectionSearch<Params>::GetLines(int support, int k, 
 }
 
 template <int Params>
-VekSideSamples VekDraftSectionSearch<Params>::Sample(int support) const {
-  const size_t param = size_t(formula_.sides.GetParam(support));
-  std::vector<double> lines[2] = {GetLines(support, 0, steps_[param])};
-  if constexpr (Params == 2) {
-    lines[1] = GetLines(support, 1, steps_[param + 1]);
-    AddLinesAtBends(support, INT_MAX, lines);
-  }
-  return {formula_.sides[support], lines[0], lines[1]};
+VekSideSamples VekDraftSectionSearch<Params>::SampleCurve(int support) const {
+  return {formula_.sides[support], GetLines(support, 0, steps_[size_t(formula_.sides.GetParam(support))]), {}};
 }
 
-// On a sheet of more patches than there are steps a hill may stand between the lines. The rows and columns of cells in
-// which it turns, and is steep enough for a draft, get lines on the borders and in the middles of their patches: at
-// most so many each way.
 template <int Params>
-void VekDraftSectionSearch<Params>::AddLinesAtBends(int support, int most, std::vector<double>* lines) const {
-  constexpr double kLeastTurn = 0.2, kSame = 1e-9;  // the last one of the whole range
-  const VekBlendSide& side = formula_.sides[support];
-  std::vector<double> places[2];
-  bool hasMany = false;
+VekSurfaceParts VekDraftSectionSearch<Params>::CutSurface(int side) const {
+  VekSurfaceParts::Lines lines;
   for (const int k : {0, 1}) {
-    const double scale = side.GetParamScale(), low = lines[k].front() / scale, high = lines[k].back() / scale;
-    std::vector<double> borders = VekFindFormulaBreaks(*side.GetSurface(), k, low, high);
-    std::sort(borders.begin(), borders.end());
-    double last = low;
-    for (const double border : borders) {
-      for (const double place : {(last + border) / 2, border}) places[k].push_back(place * scale);
-      last = border;
-    }
-    places[k].push_back((last + high) / 2 * scale);
-    hasMany = hasMany || places[k].size() > size_t(steps_[size_t(formula_.sides.GetParam(support) + k)]);
+    const int unknown = formula_.sides.GetParam(side) + k, steps = steps_[size_t(unknown)];
+    lines[size_t(k)] = side == 2 ? VekSpreadEvenly(domain_.GetInterval(unknown), steps) : GetLines(side, k, steps);
   }
-  if (!hasMany) return;
-  // The places from one line to the next one.
-  const auto find = [&](int k, size_t line) {
-    const auto from = std::lower_bound(places[k].begin(), places[k].end(), lines[k][line - 1]);
-    return std::span(from, std::upper_bound(from, places[k].end(), lines[k][line]));
-  };
-  const double flattest = std::sin(GetLargest(support));
-  const auto isBent = [&](std::span<const double> rows, std::span<const double> columns) {
-    std::optional<VekMathVector> first;
-    bool isSteep = false, turns = false;
-    for (const double u : rows)
-      for (const double v : columns) {
-        const double uv[] = {u, v};
-        const VekMathVector normal = side.EvalNormal(uv);
-        if (!first) first = normal;
-        isSteep = isSteep || std::fabs(normal * formula_.directions[support]) < flattest;
-        turns = turns || (normal - *first).Norm() > kLeastTurn;
-        if (isSteep && turns) return true;
-      }
-    return false;
-  };
-  std::vector<bool> areBent[] = {std::vector<bool>(lines[0].size()), std::vector<bool>(lines[1].size())};
-  for (size_t i = 1; i < lines[0].size(); ++i) {
-    VekMathInterruption::Check();
-    for (size_t j = 1; j < lines[1].size(); ++j)
-      if (!(areBent[0][i] && areBent[1][j]) && isBent(find(0, i), find(1, j))) areBent[0][i] = areBent[1][j] = true;
-  }
-  for (const int k : {0, 1}) {
-    std::vector<double> added;
-    for (size_t i = 1; i < lines[k].size(); ++i)
-      if (const auto inside = find(k, i); areBent[k][i]) added.insert(added.end(), inside.begin(), inside.end());
-    const size_t step = added.size() / size_t(most) + 1;
-    for (size_t i = 0; i < added.size(); i += step) lines[k].push_back(added[i]);
-    std::sort(lines[k].begin(), lines[k].end());
-    const double same = kSame * (lines[k].back() - lines[k].front());
-    const auto isSame = [&](double a, double b) { return b - a <= same; };
-    lines[k].erase(std::unique(lines[k].begin(), lines[k].end(), isSame), lines[k].end());
-  }
+  return {formula_.sides[side], lines, kMostTurn, GetSlopes(side)};
 }
 
 template <int Params>
@@ -243,7 +208,7 @@ std::vector<Place> VekDraftSectionSearch<Params>::FindPartners(int support, cons
   const VekMathVector& direction = formula_.directions[support];
   if constexpr (Params == 1) {
     FindZerosOnCurve(
-        formula_.sides[support], samples_[support],
+        formula_.sides[support], curves_[size_t(support)],
         // The line to the curve touches a cone about the direction.
         [&](const VekMathVector& P, const VekMathVector& D) {
           const VekMathVector way = point - P;
@@ -252,11 +217,19 @@ std::vector<Place> VekDraftSectionSearch<Params>::FindPartners(int support, cons
         places);
   } else {
     FindZerosOnSurface(
-        formula_.sides[support], samples_[support],
+        formula_.sides[support], GetParts(support),
         // The line touches the surface in the direction of steepest descent.
         [&]<class Real>(const VekPlace<Real>& place, Real* f) {
           const VekTriple<Real> way = place.P - VekMakeTriple<Real>(point);
           f[0] = way * place.N, f[1] = way * (place.N ^ VekMakeTriple<Real>(direction));
+        },
+        // It is not too flat.
+        [&, least = slopes_[support].leastSine](const VekPlace<Range>& place) {
+          const VekTriple<Range> way = place.P - VekMakeTriple<Range>(point);
+          const Range along = way * VekMakeTriple<Range>(direction);
+          double square = 0;
+          for (const Range& x : way.x) square += std::pow(std::max({0., x.GetMin(), -x.GetMax()}), 2);
+          return std::max(along.GetMax(), -along.GetMin()) >= least * std::sqrt(square);
         },
         places);
   }
@@ -293,7 +266,6 @@ void VekDraftSectionSearch<Params>::Complete(Section& section) const {
 template <int Params>
 void VekDraftSectionSearch<Params>::AddThrough(const double* onSurface, int known, const double* place,
                                                Sections& sections) const {
-  constexpr double kBeside = 0.05;  // the search compares sections on both sides of the largest angle
   Section section{};
   std::copy_n(onSurface, 2, section.x + kPlace);
   const VekMathVector point = formula_.sides.EvalPoint(2, section.x);
@@ -310,7 +282,7 @@ void VekDraftSectionSearch<Params>::AddThrough(const double* onSurface, int know
       Complete(section);
       bool isAllowed = true;  // lines to far parts of a support are too flat
       for (int i = 0; i < 2; ++i)
-        isAllowed = isAllowed && std::fabs(section.x[kAngles + i]) < (GetLargest(i) + kBeside) * formula_.radian;
+        isAllowed = isAllowed && std::fabs(section.x[kAngles + i]) < (GetLargest(i) + kBesideLargest) * formula_.radian;
       if (isAllowed) sections.push_back(section);
     }
 }
@@ -327,12 +299,12 @@ typename VekDraftSectionSearch<Params>::Sections VekDraftSectionSearch<Params>::
   const VekMathVector across = way ^ VekMathVector(least == 0, least == 1, least == 2), beside = way ^ across;
   std::vector<Place> places;
   FindZerosOnSurface(
-      formula_.sides[2], samples_[2],
+      formula_.sides[2], GetParts(2),
       [&]<class Real>(const VekPlace<Real>& there, Real* f) {
         const VekTriple<Real> arm = there.P - VekMakeTriple<Real>(from);
         f[0] = arm * VekMakeTriple<Real>(across), f[1] = arm * VekMakeTriple<Real>(beside);
       },
-      places);
+      [](const VekPlace<Range>&) { return true; }, places);
   for (const Place& onSurface : places) AddThrough(onSurface.data(), support, place, sections);
   return sections;
 }
@@ -346,15 +318,21 @@ void VekDraftSectionSearch<Params>::Compare(const Sections& before, const Sectio
                                             const Report& report) const {
   if (before.empty()) return;
   const bool isOnSurface = held >= kPlace && held < kAngles;
-  std::optional<Sections> middle;
+  constexpr int kLeans = Params == 1 ? 4 : 1;
+  const Neighbours neighbours(before);
+  Sections middle;
+  std::optional<Neighbours> middles;
   for (const Section& section : now) {
-    const Section* ends[] = {&FindNearest(before, section), &section};
-    for (int lean = 0; lean < (Params == 1 ? 4 : 1); ++lean) {
+    int changes = 0;
+    for (int lean = 0; lean < kLeans; ++lean) changes += neighbours.HasOtherSign(section, lean);
+    if (changes == 0) continue;
+    const Section* ends[] = {&neighbours.Find(section), &section};
+    for (int lean = 0; lean < kLeans; ++lean) {
       const Section* pair[] = {ends[0], ends[1]};
       if ((pair[0]->rests[lean] < 0) == (pair[1]->rests[lean] < 0) || (formula_.isMaster && lean > 1)) continue;
       if (isOnSurface) {
-        if (!middle) middle = FindHalfway(*pair[0], *pair[1]);
-        if (!middle->empty() && !Halve(*middle, lean, pair)) continue;
+        if (!middles) middle = FindHalfway(*pair[0], *pair[1]), middles.emplace(middle);
+        if (!middle.empty() && !Halve(*middles, lean, pair)) continue;
       }
       const double rests[] = {pair[0]->rests[lean], pair[1]->rests[lean]}, part = rests[0] / (rests[0] - rests[1]);
       // Between them may lie the start of a ring: the place is on either side of it.
@@ -377,15 +355,49 @@ void VekDraftSectionSearch<Params>::Compare(const Sections& before, const Sectio
 }
 
 template <int Params>
-const typename VekDraftSectionSearch<Params>::Section& VekDraftSectionSearch<Params>::FindNearest(
-    const Sections& sections, const Section& to) {
-  const auto measure = [&](const Section& section) {
-    double most = 0;
-    for (int i = 0; i < 3; ++i) most = std::max(most, (section.points[i] - to.points[i]).SquareNorm());
-    return most;
+VekDraftSectionSearch<Params>::Neighbours::Neighbours(const Sections& sections) : sections_(sections) {
+  constexpr size_t kMany = 20;
+  for (const Section& section : sections)
+    for (int lean = 0; lean < 4; ++lean) hasSign_[lean][section.rests[lean] < 0] = true;
+  if (sections.size() < kMany) return;
+  double widest = -1;
+  for (int i = 0; i < 3; ++i) {
+    for (const Section& section : sections) boxes_[i].AddInside(VekMathPoint() + section.points[i]);
+    VekMathPoint low, high;
+    boxes_[i].GetLow(low), boxes_[i].GetHigh(high);
+    if (const double width = low.DistanceTo(high); width > widest) widest = width, sorted_ = i;
+  }
+  std::vector<VekMathBox> places;
+  for (const Section& section : sections) {
+    const VekMathPoint place = VekMathPoint() + section.points[sorted_];
+    places.emplace_back(place, place);
+  }
+  tree_.emplace(places);
+}
+
+// Of equal ones the first. On a grid many have one contact in common: all three count.
+template <int Params>
+const typename VekDraftSectionSearch<Params>::Section& VekDraftSectionSearch<Params>::Neighbours::Find(
+    const Section& to) const {
+  constexpr double kRounding = 1e-12;
+  double others = 0;  // at least as far away are the other contacts
+  for (int i = 0; tree_ && i < 3; ++i)
+    if (i != sorted_) others += boxes_[i].SquareDistanceTo(VekMathPoint() + to.points[i]);
+  double least = HUGE_VAL, reach = HUGE_VAL;
+  size_t nearest = 0;
+  const auto compare = [&](size_t i) {
+    double square = 0;
+    for (int k = 0; k < 3; ++k) square += (sections_[i].points[k] - to.points[k]).SquareNorm();
+    if (square < least || (square == least && i < nearest)) least = square, nearest = i;
+    reach = least - others + kRounding * least;
+    return true;
   };
-  return *std::min_element(sections.begin(), sections.end(),
-                           [&](const Section& a, const Section& b) { return measure(a) < measure(b); });
+  if (tree_)
+    tree_->VisitNear(VekMathPoint() + to.points[sorted_], 0, tree_->GetSize() - 1, reach,
+                     [&](int i) { return compare(size_t(i)); });
+  else
+    for (size_t i = 0; i < sections_.size(); ++i) compare(i);
+  return sections_[nearest];
 }
 
 template <int Params>
@@ -400,10 +412,10 @@ typename VekDraftSectionSearch<Params>::Sections VekDraftSectionSearch<Params>::
 // Replaces one of two sections by one halfway between them, so that the condition still changes its sign. False where
 // it leaps: then the two do not belong together, and no solution is there.
 template <int Params>
-bool VekDraftSectionSearch<Params>::Halve(const Sections& middle, int lean, const Section** pair) {
+bool VekDraftSectionSearch<Params>::Halve(const Neighbours& middle, int lean, const Section** pair) {
   constexpr double kMostLeft = 0.8;  // of the change between both: a half where the condition is even
   const double rests[] = {pair[0]->rests[lean], pair[1]->rests[lean]};
-  const Section& half = FindNearest(middle, *pair[std::fabs(rests[0]) < std::fabs(rests[1]) ? 0 : 1]);
+  const Section& half = middle.Find(*pair[std::fabs(rests[0]) < std::fabs(rests[1]) ? 0 : 1]);
   const int replaced = (half.rests[lean] < 0) == (rests[0] < 0) ? 0 : 1;
   pair[replaced] = &half;
   return std::fabs(half.rests[lean] - rests[1 - replaced]) <= kMostLeft * std::fabs(rests[0] - rests[1]);
@@ -457,6 +469,12 @@ VekMathVector VekDraftSectionSearch<Params>::GetWay(int support, const double* p
 }
 
 template <int Params>
+bool VekDraftSectionSearch<Params>::MayLeaveFrom(int support, const double* place) const {
+  const double cosine = formula_.sides[support].EvalNormal(place) * formula_.directions[support];
+  return std::asin(std::min(1., std::fabs(cosine))) < GetLargest(support) + kBesideLargest;
+}
+
+template <int Params>
 template <class FindSections>
 void VekDraftSectionSearch<Params>::SearchGrid(const Line& first, const Line& second, const FindSections& findSections,
                                                const Report& report) const {
@@ -474,6 +492,57 @@ void VekDraftSectionSearch<Params>::SearchGrid(const Line& first, const Line& se
 }
 
 template <int Params>
+template <class FindSections>
+void VekDraftSectionSearch<Params>::SearchBends(int side, const Line& first, const Line& second,
+                                                const FindSections& findSections, const Report& report) const {
+  const size_t spacing = side == 2 ? 3 : 1;  // a place of the common surface costs more
+  for (const VekSurfaceParts::Lines& lines :
+       GetParts(side).FindBends({first.values, second.values}, kMostTurnOfCell, spacing))
+    SearchGrid({first.unknown, lines[0]}, {second.unknown, lines[1]}, findSections, report);
+}
+
+template <int Params>
+template <class FindSections>
+void VekDraftSectionSearch<Params>::SearchLeastAngle(int support, const Line& first, const Line& second,
+                                                     const FindSections& findSections, const Report& report) const {
+  constexpr int kHalvings = 12;
+  constexpr double kBeside[] = {-0.01, 0.01};  // parts of a step
+  const double least = std::sin(formula_.least[support]);
+  const Line* const lines[] = {&first, &second};
+  for (const int k : {0, 1}) {
+    // They are few, so that there may be more lines.
+    const int unknown = lines[1 - k]->unknown;
+    for (const double across : GetLines(support, 1 - k, steps_[size_t(unknown)])) {
+      const auto locate = [&](double t, double* uv) { uv[k] = t, uv[1 - k] = across; };
+      const auto isBelow = [&](double t) {
+        double uv[2];
+        locate(t, uv);
+        return formula_.sides[support].EvalNormalToBlend(uv) * formula_.directions[support] < least;
+      };
+      const std::vector<double>& values = lines[k]->values;
+      bool wasBelow = isBelow(values[0]);
+      for (size_t i = 1; i < values.size(); ++i) {
+        const bool isNowBelow = isBelow(values[i]);
+        if (isNowBelow == wasBelow) continue;
+        double low = values[i - 1], high = values[i];
+        for (int step = 0; step < kHalvings; ++step) {
+          const double middle = 0.5 * (low + high);
+          (isBelow(middle) == wasBelow ? low : high) = middle;
+        }
+        wasBelow = isNowBelow;
+        Sections sections[2];
+        for (const size_t n : {0, 1}) {
+          double uv[2];
+          locate(std::clamp(low + kBeside[n] * (values[i] - values[i - 1]), values[i - 1], values[i]), uv);
+          sections[n] = findSections(uv);
+        }
+        Compare(sections[0], sections[1], unknown, report);
+      }
+    }
+  }
+}
+
+template <int Params>
 typename VekDraftSectionSearch<Params>::Line VekDraftSectionSearch<Params>::GetGridLine(int support, int k) const {
   const int unknown = formula_.sides.GetParam(support) + k;
   const int steps = steps_[size_t(unknown)], most = kMostLines[Params - 1];
@@ -482,19 +551,21 @@ typename VekDraftSectionSearch<Params>::Line VekDraftSectionSearch<Params>::GetG
 
 template <int Params>
 void VekDraftSectionSearch<Params>::SearchSupport(int support, const Report& report) const {
-  const auto search = [&](const Line& first, const Line& second, double side) {
-    const auto findSections = [&](const double* place) {
-      return FindFromSupport(support, place, GetWay(support, place, side * place[1]));
-    };
-    SearchGrid(first, second, findSections, report);
-  };
   if constexpr (Params == 1) {
-    for (const double side : {1., -1.}) search(GetGridLine(support, 0), {kAngles + support, GetAngles(support)}, side);
+    for (const double side : {1., -1.}) {
+      const auto findSections = [&](const double* place) {
+        return FindFromSupport(support, place, GetWay(support, place, side * place[1]));
+      };
+      SearchGrid(GetGridLine(support, 0), {kAngles + support, GetAngles(support)}, findSections, report);
+    }
   } else {
     const Line lines[] = {GetGridLine(support, 0), GetGridLine(support, 1)};
-    std::vector<double> values[] = {lines[0].values, lines[1].values};
-    AddLinesAtBends(support, kMostAtBends, values);
-    search({lines[0].unknown, values[0]}, {lines[1].unknown, values[1]}, 1);
+    const auto findSections = [&](const double* place) {
+      return MayLeaveFrom(support, place) ? FindFromSupport(support, place, GetWay(support, place, 0)) : Sections();
+    };
+    SearchGrid(lines[0], lines[1], findSections, report);
+    SearchBends(support, lines[0], lines[1], findSections, report);
+    if (formula_.isMaster && support == 0) SearchLeastAngle(support, lines[0], lines[1], findSections, report);
   }
 }
 
@@ -509,6 +580,7 @@ void VekDraftSectionSearch<Params>::SearchSurface(const Report& report) const {
     return Line{unknown, VekSpreadEvenly(domain_.GetInterval(unknown), kLinesOnSurface[Params - 1])};
   };
   SearchGrid(getLine(kPlace), getLine(kPlace + 1), findSections, report);
+  SearchBends(2, getLine(kPlace), getLine(kPlace + 1), findSections, report);
 }
 
 template <int Params>

@@ -2,19 +2,23 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <vector>
 
+#include "VekBoxTree.h"
 #include "VekDraftBothSidesEquation.h"
 #include "VekSideSamples.h"
+#include "VekSurfaceParts.h"
 
 // Finds places on all solutions of two drafts that meet on a surface.
 //
 // One place determines nearly a whole section: from a support the draft leads to the surface, from the surface drafts
 // lead back to both supports. Only the condition that ties both angles is open. It is evaluated on a grid over each
 // side, and closer together along the borders of the surface: where it changes its sign between neighbours, a solution
-// passes. The grid over the surface finds those in short stretches of the supports: beyond a stretch drafts pass by the
-// surface, and there is nothing to compare. A solution that fits between the lines of all grids and meets no border is
-// missed.
+// passes. Where a side bends within a cell of its grid, the cell has a closer grid of its own, so that the work grows
+// with the patches that bend. The grid over the surface finds those in short stretches of the supports: beyond a
+// stretch drafts pass by the surface, and there is nothing to compare. A solution that fits between the lines of all
+// grids and meets no border is missed.
 template <int Params>
 class VekDraftSectionSearch {
  public:
@@ -43,9 +47,22 @@ class VekDraftSectionSearch {
   void Complete(Section& section) const;
   static double GetSide(int lean, int draft) { return Params == 2 || (lean >> draft & 1) == 0 ? 1 : -1; }
   void Compare(const Sections& before, const Sections& now, int held, const Report& report) const;
-  static const Section& FindNearest(const Sections& sections, const Section& to);
+  // Finds the section whose contacts are nearest to those of another one. Borrows the sections.
+  class Neighbours {
+   public:
+    explicit Neighbours(const Sections& sections);
+    const Section& Find(const Section& to) const;
+    bool HasOtherSign(const Section& than, int lean) const { return hasSign_[lean][!(than.rests[lean] < 0)]; }
+
+   private:
+    const Sections& sections_;
+    bool hasSign_[4][2] = {};         // of the open condition: positive, negative
+    std::optional<VekBoxTree> tree_;  // of many: the places of one contact
+    int sorted_ = 0;                  // that contact
+    VekMathBox boxes_[3];             // around all places of each
+  };
   Sections FindHalfway(const Section& a, const Section& b) const;  // between their places on the surface
-  static bool Halve(const Sections& middle, int lean, const Section** pair);
+  static bool Halve(const Neighbours& middle, int lean, const Section** pair);
 
   // The values that an unknown has on a grid.
   struct Line {
@@ -62,13 +79,29 @@ class VekDraftSectionSearch {
   double GetLargest(int draft) const;  // angle that the domain allows
   std::vector<double> GetAngles(int draft) const;
   VekMathVector GetWay(int support, const double* place, double angle) const;
+  // The same in the cells of that grid in which the side bends.
+  template <class FindSections>
+  void SearchBends(int side, const Line& first, const Line& second, const FindSections& findSections,
+                   const Report& report) const;
+  // The same beside the places where lines over a support pass its least angle, for drafts that have just that: the
+  // stretch in which they reach the other support, too, may be shorter than a cell.
+  template <class FindSections>
+  void SearchLeastAngle(int support, const Line& first, const Line& second, const FindSections& findSections,
+                        const Report& report) const;
   // The values of a parameter of a support that lines of the grid have: `steps` steps, and some in short patches.
   std::vector<double> GetLines(int support, int k, int steps) const;
-  void AddLinesAtBends(int support, int most, std::vector<double>* lines) const;  // along u and v
-  VekSideSamples Sample(int support) const;
+  VekSideSamples SampleCurve(int support) const;
+  VekSurfaceParts CutSurface(int side) const;
+  const VekSurfaceParts& GetParts(int side) const { return surfaces_[side - (Params == 1 ? 2 : 0)]; }
+  const VekSurfaceCutter::Slopes* GetSlopes(int side) const {
+    return Params == 2 && side < 2 ? &slopes_[side] : nullptr;
+  }
+  bool MayLeaveFrom(int support, const double* place) const;  // under an angle that is allowed
 
   const Formula& formula_;
   const VekMathIntervalND& domain_;
   const std::vector<int> steps_;
-  const VekSideSamples samples_[3];
+  VekSurfaceCutter::Slopes slopes_[2];
+  std::vector<VekSideSamples> curves_;
+  std::vector<VekSurfaceParts> surfaces_;
 };

@@ -310,6 +310,12 @@ bool VekBallSearch::Converge(const VekBallCell& a, const VekBallCell& b, double*
       trees_[0].places.GetSide().GetSurface()->GetToleranceObject().Epsg(),
       kGoodPart * std::min(std::fabs(trees_[0].places.GetDistance()), std::fabs(trees_[1].places.GetDistance())));
   constexpr double kFar = 16;  // cells
+  // Balls that nearly fill a gap may be far aside of the curve although they fit: one more step leads there.
+  double fitting[4], least = HUGE_VAL;
+  const auto takeFitting = [&] {
+    if (least < HUGE_VAL) std::copy_n(fitting, 4, x);
+    return least < HUGE_VAL;
+  };
   for (int step = 0; step < kMostSteps; ++step) {
     VekMathVector gap;
     double columns[12], units[4], right[3], move[4];
@@ -320,21 +326,23 @@ bool VekBallSearch::Converge(const VekBallCell& a, const VekBallCell& b, double*
         trees_[i].places.GetSide().Eval(x + 2 * i, true, contact);
       else
         trees_[i].places.GetSide().EvalPatch(cells[i]->patch, x + 2 * i, true, contact);
-      if (!contact.isRegular) return false;
+      if (!contact.isRegular) return takeFitting();
       gap += (contact.P + contact.N * r) * sign;
       const VekMathVector centre[2] = {contact.Pu + contact.Nu * r, contact.Pv + contact.Nv * r};
       for (int k = 0; k < 2; ++k) units[2 * i + k] = cells[i]->high[k] - cells[i]->low[k];
       for (int row = 0; row < 3; ++row)
         for (int k = 0; k < 2; ++k) columns[4 * row + 2 * i + k] = centre[k][row] * (sign * units[2 * i + k]);
     }
-    if (gap.Norm() <= good) {
+    const double miss = gap.Norm();
+    if (least < HUGE_VAL) return miss < least || takeFitting();
+    if (miss <= good) {
+      std::copy_n(x, 4, fitting), least = miss;
       for (int k = 0; k < 4 && tangent; ++k) {
         VekMathVector others[3];
         for (int j = 0, n = 0; j < 4; ++j)
           if (j != k) others[n++] = VekMathVector(columns[j], columns[4 + j], columns[8 + j]);
         tangent[k] = (k % 2 ? -1 : 1) * ((others[0] ^ others[1]) * others[2]) * units[k];
       }
-      return true;
     }
     (-gap).GetCoord(right);
     // Where both balls stand still in one way, in a plane along the axes, a whole row is rounding.
@@ -352,11 +360,11 @@ bool VekBallSearch::Converge(const VekBallCell& a, const VekBallCell& b, double*
     } else {
       VekMathLeastNorm(3, 4, columns, right, move, kLeastPart);  // a ball that can't go everywhere
     }
-    if (!(VekMathDot(4, move, move) < kFar * kFar)) return false;
+    if (!(VekMathDot(4, move, move) < kFar * kFar)) return takeFitting();
     for (int k = 0; k < 4; ++k) {
       const double width = domain_.GetMax(k) - domain_.GetMin(k);
       x[k] = std::clamp(x[k] + move[k] * units[k], domain_.GetMin(k) - width, domain_.GetMax(k) + width);
     }
   }
-  return false;
+  return takeFitting();
 }

@@ -298,39 +298,46 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
 
 uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
   const VekSurSurPair& pair = RequirePair();
-  for (size_t i = 0; i < state_->curves.size(); ++i) {
-    VekSurSurResultCurve& border = *state_->curves[i].Get();
-    if (border.GetCreatorFlag() != CurveOnBorder) continue;
-    double ends[2][4];
-    border.GetExtremities(ends[0], ends[1]);
-    for (VekSurSurCurveRef& other : state_->curves)
-      for (const bool isStart : {true, false}) {
-        if (other.Get() == &border) continue;
-        double x[4];
-        other->GetExtremity(isStart, x);
-        // CutAtCrossings cuts the borders of surfaces that are one, but not those of approximations.
-        if (other->GetCreatorFlag() != CurveMarched &&
-            (!VekIsInnerBorder(*other.Get()) || pair.ComputeGap(x) <= pair.exact))
-          continue;
-        if (border.IsContaining(x) != 2) continue;
-        const int k = pair.FindBorder(ends[0], ends[1]);
-        if (k == 4) continue;
-        const int along = k ^ 1;
-        // Beside an end of the border, on a curve that runs along it, nothing is left to cut off.
-        const double near = pair.resolution / pair.speed[along];
-        if (std::min(std::fabs(x[along] - ends[0][along]), std::fabs(x[along] - ends[1][along])) <= near) continue;
-        std::unique_ptr<VekSurSurResultCurve> parts[2];
-        for (int part = 0; part < 2; ++part) {
-          double middle[4];
-          for (int d = 0; d < 4; ++d) middle[d] = d == k ? ends[0][k] : 0.5 * (ends[part][d] + x[d]);
-          const auto [low, high] = std::minmax(ends[part][along], x[along]);
-          parts[part] = VekFollowLine(state_->pair, k, middle, {low, high}, CurveOnBorder);
-        }
-        if (!parts[0] || !parts[1]) continue;
-        state_->curves[i] = VekSurSurCurveRef(parts[0].release());
-        StoreCurveSolution(parts[1].release());
-        return 1;
-      }
+  struct Meeting {  // of a border with an end of another curve
+    size_t border, other;
+    int end;
+    auto operator<=>(const Meeting&) const = default;
+  };
+  std::vector<Meeting> meetings;
+  VekCurvesByPlace byPlace(state_->curves);
+  for (size_t k = 0; k < state_->curves.size(); ++k)
+    for (const int end : {0, 1}) {
+      double x[4];
+      state_->curves[k]->GetExtremity(end == 0, x);
+      for (const size_t i : byPlace.FindThrough(x, pair.EvalPoint(0, x)))
+        if (i != k && state_->curves[i]->GetCreatorFlag() == CurveOnBorder) meetings.push_back({i, k, end});
+    }
+  std::ranges::sort(meetings);
+  for (const auto& [i, other, end] : meetings) {
+    VekSurSurResultCurve &border = *state_->curves[i].Get(), &curve = *state_->curves[other].Get();
+    double x[4], ends[2][4];
+    curve.GetExtremity(end == 0, x), border.GetExtremities(ends[0], ends[1]);
+    // CutAtCrossings cuts the borders of surfaces that are one, but not those of approximations.
+    if (curve.GetCreatorFlag() != CurveMarched && (!VekIsInnerBorder(curve) || pair.ComputeGap(x) <= pair.exact))
+      continue;
+    if (border.IsContaining(x) != 2) continue;
+    const int k = pair.FindBorder(ends[0], ends[1]);
+    if (k == 4) continue;
+    const int along = k ^ 1;
+    // Beside an end of the border, on a curve that runs along it, nothing is left to cut off.
+    const double near = pair.resolution / pair.speed[along];
+    if (std::min(std::fabs(x[along] - ends[0][along]), std::fabs(x[along] - ends[1][along])) <= near) continue;
+    std::unique_ptr<VekSurSurResultCurve> parts[2];
+    for (int part = 0; part < 2; ++part) {
+      double middle[4];
+      for (int d = 0; d < 4; ++d) middle[d] = d == k ? ends[0][k] : 0.5 * (ends[part][d] + x[d]);
+      const auto [low, high] = std::minmax(ends[part][along], x[along]);
+      parts[part] = VekFollowLine(state_->pair, k, middle, {low, high}, CurveOnBorder);
+    }
+    if (!parts[0] || !parts[1]) continue;
+    state_->curves[i] = VekSurSurCurveRef(parts[0].release());
+    StoreCurveSolution(parts[1].release());
+    return 1;
   }
   return 0;
 }

@@ -7,7 +7,9 @@
 #include "VekFormulaBreaks.h"
 #include "VekHelix.h"
 #include "VekMathConstants.h"
+#include "VekRevolutionSurface.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 
 static std::vector<double> Spread(std::vector<double> breaks, double from, double to, int steps) {
   constexpr int kLeast = 4;
@@ -25,20 +27,30 @@ static std::vector<double> Spread(std::vector<double> breaks, double from, doubl
   return places;
 }
 
+static void AddHalfTurns(const VekCurve* curve, double from, double to, std::vector<double>& breaks) {
+  const VekCurve* const known = VekFollowEdgeCurves(curve);
+  if (!known->IsATypeOf(VekHelix::kType)) return;
+  const auto* const helix = static_cast<const VekHelix*>(known);
+  const double angle = helix->GetAngle(helix->CreateParam(to)) - helix->GetAngle(helix->CreateParam(from));
+  const double halfTurns = std::ceil(std::fabs(angle) / VekPI);
+  for (int i = 1; i < halfTurns; ++i) breaks.push_back(std::lerp(from, to, i / halfTurns));
+}
+
 std::vector<double> VekSpreadOverArcs(const VekCurve* curve, double from, double to, int steps) {
   std::vector<double> breaks;
   VekAddFormulaBreaks(curve, std::min(from, to), std::max(from, to), breaks);
-  if (const VekCurve* const known = VekFollowEdgeCurves(curve); known->IsATypeOf(VekHelix::kType)) {
-    const auto* const helix = static_cast<const VekHelix*>(known);
-    const double angle = helix->GetAngle(helix->CreateParam(to)) - helix->GetAngle(helix->CreateParam(from));
-    const double halfTurns = std::ceil(std::fabs(angle) / VekPI);
-    for (int i = 1; i < halfTurns; ++i) breaks.push_back(std::lerp(from, to, i / halfTurns));
-  }
+  AddHalfTurns(curve, from, to, breaks);
   return Spread(std::move(breaks), from, to, steps);
 }
 
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, int k, double from, double to, int steps) {
-  return Spread(VekFindFormulaBreaks(*surface, k, std::min(from, to), std::max(from, to)), from, to, steps);
+  std::vector<double> breaks = VekFindFormulaBreaks(*surface, k, std::min(from, to), std::max(from, to));
+  const VekSurface* const basic = surface->GetBasicSurface();
+  if (const auto* const wall = dynamic_cast<const VekTabulatedCylinder*>(basic); wall && k == 0)
+    AddHalfTurns(wall->GetProfile(), from, to, breaks);
+  else if (const auto* const turned = dynamic_cast<const VekRevolutionSurface*>(basic); turned && k == 0)
+    AddHalfTurns(turned->GetProfile(), from, to, breaks);
+  return Spread(std::move(breaks), from, to, steps);
 }
 
 // Where a straight way enters other patches, as ratios.

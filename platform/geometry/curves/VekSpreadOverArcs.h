@@ -11,7 +11,7 @@ class VekSurface;
 
 // Each half turn of a helix counts as an arc.
 std::vector<double> VekSpreadOverArcs(const VekCurve* curve, double from, double to, int steps);
-// Along u (0) or v (1), patch by patch.
+// Along u (0) or v (1), patch by patch, and by half turns of a helix that is the profile.
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, int k, double from, double to, int steps);
 // Along the straight way from one place (u, v) to another one, as ratios from 0 to 1.
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, const double from[2], const double to[2], int steps);

@@ -12,7 +12,10 @@
 
 namespace {
 
-constexpr size_t kMaxKnots = 400, kMostOfKnot = 4;  // in each direction; for each patch of the surface
+// A long shape may need nearly all knots in one direction, so only their product is limited: to as many in each
+// direction, and more for each patch of the surface.
+constexpr size_t kMaxKnots = 400, kMostOfKnot = 4;
+constexpr double kLeastStretch = 1e-12;  // between two knots, of the whole width: no formula needs shorter ones
 
 VekKnotVector MakeKnots(const std::vector<double>& values, int degree, int inner) {
   std::vector<int> multiplicities(values.size(), inner);
@@ -84,7 +87,8 @@ VekNurbsBiparData VekApproximateSurface(const VekSurface& surface, const VekSurL
   }
   std::vector<double> knots[2] = {Start(surface.GetParamReference()->GetAxisU(), low[0], high[0]),
                                   Start(surface.GetParamReference()->GetAxisV(), low[1], high[1])};
-  const size_t most[2] = {kMaxKnots + kMostOfKnot * knots[0].size(), kMaxKnots + kMostOfKnot * knots[1].size()};
+  const size_t most = (kMaxKnots + kMostOfKnot * knots[0].size()) * (kMaxKnots + kMostOfKnot * knots[1].size());
+  bool isHopeless = false;
   for (;;) {
     VekNurbsBiparData data = Interpolate(surface, knots[0], knots[1]);
     const VekNurbsPatches patches(data);
@@ -114,12 +118,14 @@ VekNurbsBiparData VekApproximateSurface(const VekSurface& surface, const VekSurL
       std::vector<double> finer;
       for (size_t k = 0; k < knots[direction].size(); ++k) {
         finer.push_back(knots[direction][k]);
-        if (k + 1 < knots[direction].size() && isBad[direction][k])
-          finer.push_back(0.5 * (knots[direction][k] + knots[direction][k + 1]));
+        if (k + 1 == knots[direction].size() || !isBad[direction][k]) continue;
+        const double start = knots[direction][k], end = knots[direction][k + 1];
+        finer.push_back(0.5 * (start + end));
+        isHopeless = isHopeless || end - start <= kLeastStretch * (high[direction] - low[direction]);
       }
       knots[direction].swap(finer);
     }
-    if (knots[0].size() > most[0] || knots[1].size() > most[1])
+    if (isHopeless || knots[0].size() * knots[1].size() > most)
       (new VekGeoObIntError("GeoObIntBadGeometry", "VekGeometricObjects"))->Throw(__FILE__, __LINE__);
   }
 }

@@ -69,6 +69,8 @@ struct Model : BlendModel {
     itf->Release();
     return blend;
   }
+  // Of the last drafts, before they run.
+  void SetMostAngle(double most) { tools_.back()->SetAlphaLimits(0, most), tools_.back()->SetBetaLimits(0, most); }
 
  private:
   VekIPGMConnectTool* MakeTool(const double* least, double smooth, const VekMathVector& up, int second = -1) {
@@ -609,6 +611,34 @@ TEST(DraftsOnBothSides, TouchASmallHillOnAWideSheet) {
     blend->Run();
     EXPECT_EQ(blend->GetNumberOfResults(), 2) << x << " " << y;
   }
+}
+
+// Each hill on the ceiling faces one on the ground. Steep drafts touch no others, and a pair has four pieces.
+TEST(DraftsOnBothSides, TouchEachOfManyHills) {
+  constexpr int kHills = 5, kPitch = 16, kSize = kHills * kPitch;
+  Model model;
+  VekSurface* sheets[2];
+  int sides[2];
+  for (const int i : {0, 1}) {
+    const double width = 1.5 + 0.1 * i, sign = i ? -1 : 1;
+    sheets[i] = MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          const double x = std::fmod(kSize * u, kPitch) - kPitch / 2, y = std::fmod(kSize * v, kPitch) - kPitch / 2;
+          const double hill = 5 * width * std::exp(-(x * x + y * y) / (width * width));
+          return VekMathPoint(kSize * u, kSize * v, sign * (8 + hill));
+        },
+        kSize, kSize, kSize, kSize);
+    VekMathVector normal;
+    sheets[i]->EvalNormal(sheets[i]->GetLimits().GetLow(), normal);
+    sides[i] = normal[2] * sign > 0 ? 1 : -1;
+  }
+  const double least[] = {20 * kDegree, 20 * kDegree};
+  const auto blend =
+      model.Draft(sheets, sides, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 150, 150), least, 0.2);
+  model.SetMostAngle(0.6);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 4 * kHills * kHills);
 }
 
 TEST(DraftsOnBothSides, MissNoStretchOfWavyEdges) {

@@ -624,6 +624,23 @@ TEST(ConstantFillet, IsRoundNearHalfTurns) {
   for (const BlendPiece& piece : blend) ExpectRollingBall(piece, supports[0], supports[1], radius);
 }
 
+// Under a roof that is hardly bent the ball goes round the highest place. It fits nearly as well far aside of its way.
+TEST(ConstantFillet, GoesRoundUnderAFlatRoof) {
+  constexpr double kRadius = 6, kAway = 20, kBend = 5000;
+  BlendModel model;
+  VekConstantFilletTool tool(model.newest, kRadius);
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, -10, 110, 110), 1};
+  for (const double x : {40, 50})
+    for (const double y : {40, 50}) {
+      const auto roof = [&](double u, double v) {
+        const double away = std::hypot(100 * u - x, 100 * v - y);
+        return VekMathPoint(100 * u, 100 * v, 2 * kRadius + (kAway * kAway - away * away) / (2 * kBend));
+      };
+      const BlendSupport top{MakeSplineSurface(model.factory, roof, 100, 100, 4, 4), -1};
+      EXPECT_NEAR(RunAndMeasure(*model.Create(floor, top, tool), 1)[1], Vek2PI * kAway, 0.2) << x << " " << y;
+    }
+}
+
 // Beyond a sharp bend of a support the blend goes on as on another face, however small the bend is and whatever the
 // parameters stand for.
 TEST(ConstantFillet, EndsAtSharpBends) {

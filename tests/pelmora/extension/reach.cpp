@@ -9,7 +9,9 @@
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCrvLimits.h"
+#include "VekHelix.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
@@ -128,28 +130,35 @@ TEST(ExtrapolSurfaces, LimitsReachTheOtherSurface) {
       }
 }
 
-// The lowest place of a wavy border has the longest way to the roof.
+// The lowest place of a wavy border has the longest way to the roof. So has each turn of a lying spring.
 TEST(ExtrapolSurfaces, LimitsReachAPlaneFromEachOfManyWaves) {
   const Model m;
-  constexpr int kWaves = 40, kLowest = 17;
+  constexpr int kWaves = 40, kLowest = 17, kTurns = 63;
   VekMathSetOfPointsND points(3);
   for (int i = 0; i <= 16 * kWaves; ++i) {
     const double a = Vek2PI * i / 16, place[] = {a, 0, (i / 16 == kLowest ? 3 : 1) * std::sin(a)};
     points.AddPoint(place);
   }
-  VekCurve* const wave = m.factory->CreateSpline(points);
-  VekSurface* const wall =
-      m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(0, 0, 1), 0, 100);
-  VekSurface* const roof =
-      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 20), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
-  const VekSurLimits part(0, 0, wall->GetLimits().GetHigh().GetParamU(), 4, wall->GetParamReference()),
-      all = roof->GetLimits();
-  const std::unique_ptr<VekExtrapolSurfaces> op(
-      VekCreateExtrapolSurfaces(m.factory, m.newest, wall, &part, roof, &all));
-  op->Run();
-  VekSurLimits onWall, onRoof;
-  op->GetLimits(onWall, onRoof);
-  EXPECT_NEAR(onWall.GetHigh().GetParamV(), 20 + 3 + 5, 0.1);  // and a margin
+  const VekMathAxis lying(VekMathPoint(0, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1),
+                          VekMathVector(1, 0, 0));
+  VekCurve* const profiles[] = {
+      m.factory->CreateSpline(points),
+      m.factory->CreateHelix(lying, VekMathPoint(0, 3, 0), 5, 0, Vek2PI * kTurns),
+  };
+  for (VekCurve* const profile : profiles) {
+    VekSurface* const wall =
+        m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 100);
+    VekSurface* const roof =
+        m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 20), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    const VekSurLimits part(0, 0, wall->GetLimits().GetHigh().GetParamU(), 4, wall->GetParamReference()),
+        all = roof->GetLimits();
+    const std::unique_ptr<VekExtrapolSurfaces> op(
+        VekCreateExtrapolSurfaces(m.factory, m.newest, wall, &part, roof, &all));
+    op->Run();
+    VekSurLimits onWall, onRoof;
+    op->GetLimits(onWall, onRoof);
+    EXPECT_NEAR(onWall.GetHigh().GetParamV(), 20 + 3 + 5, 0.1) << profile->IsA();  // and a margin
+  }
 }
 
 TEST(ExtrapolSurfaces, GrowthIsPredicted) {

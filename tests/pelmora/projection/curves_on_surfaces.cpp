@@ -2239,3 +2239,24 @@ TEST(CurvesOnSurfaces, ImagesBesideATroughMeetThatInItsBottom) {
     EXPECT_EQ(whole, 1) << waves;
   }
 }
+
+// Above each dent the line has a foot on both sides, too. Where these images end they meet the one in the middle, and
+// marches go on in it, even to the next dents.
+TEST(CurvesOnSurfaces, ImagesInDentsAreAllFoundAndNoneRunsOn) {
+  TestModel model;
+  for (const int dents : {3, 14}) {
+    const double length = 20 * dents;
+    const auto eval = [&](double u, double v) {
+      const double x = u * length, y = 16 * (v - 0.5);
+      return VekMathPoint(x, y, 1.2 * std::sin(VekPI * x / 10 + 0.9) * std::cos(VekPI * y / 8));
+    };
+    VekSurface* const sheet = MakeSplineSurface(model.factory, eval, length, 20, 16 * dents + 1, 13);
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 0, 5), VekMathPoint(length, 0, 5));
+    VekProjectionCrvSurGen op(model.factory, model.newest, line, sheet);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 2 * dents + 1);
+    int longOnes = 0;
+    while (op.NextCurve()) longOnes += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength() > 7;
+    EXPECT_EQ(longOnes, 1) << dents;
+  }
+}

@@ -17,9 +17,11 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekHelix.h"
 #include "VekIntCurve.h"
 #include "VekLine.h"
 #include "VekLists.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathFunctionXY.h"
@@ -43,6 +45,8 @@
 #include "VekSpecSurface.h"
 #include "VekSphere.h"
 #include "VekSubdivSurface.h"
+#include "VekSurEvalCommand.h"
+#include "VekSurEvalLocal.h"
 #include "VekSurfaceDomainTools.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
@@ -291,6 +295,24 @@ TEST(SurfaceRulings, ChamfersAndDrafts) {
     EXPECT_EQ(static_cast<VekSimpleDraftSurfaceCreationData&>(*description).angle, 12);
     const VekPCurve* const end = draft->CreateEndCurve(scene.factory, VekCrvSideHigh);
     EXPECT_LT(end->EvalPoint(end->GetLimits().GetHigh()).DistanceTo(VekMathPoint(6, 0, 1)), 1e-12);
+  }
+}
+
+// One patch winds so often that nearly all knots are needed along it.
+TEST(SurfaceTools, SpringsOfManyTurnsHaveNurbsData) {
+  constexpr int kTurns = 100, kPlaces = 997;
+  const SurfaceScene scene;
+  VekCurve* const spring = scene.factory->CreateHelix(VekMathAxis(), VekMathPoint(20, 0, 0), 5, 0, Vek2PI * kTurns);
+  const VekSurface* const wall =
+      scene.factory->CreateTabulatedCylinder(spring, spring->GetLimits(), VekMathDirection(0, 1, 0), 0, 10);
+  const VekMathNurbsBipar data(wall, nullptr, scene.factory->GetToleranceObject());
+  const double end = spring->GetLimits().GetHighParam();
+  for (int i = 0; i <= kPlaces; ++i) {
+    VekSurEvalLocal result;
+    VekMathPoint point;
+    data.Eval(end * i / kPlaces, 3, VekSurEvalCommand::EvalPoint, result);
+    result.GetPoint(point);
+    ASSERT_LT(point.DistanceTo(wall->EvalPoint(wall->CreateParam(end * i / kPlaces, 3))), 2e-4) << i;
   }
 }
 

@@ -681,6 +681,21 @@ TEST(SystemsMarch, ClosesAtAStartBesideTheCurve) {
   EXPECT_NEAR(march.track->Length(), 2 * kPi, 0.02);
 }
 
+// Where two surfaces nearly touch, a start beside their curve meets the equations to the last digit.
+TEST(SystemsMarch, ClosesAtAStartThatSeemsSingular) {
+  constexpr double kSlope = 5e-6;
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrList list(&steps);
+  Curve ring(3, [](const double* x, double* f, double* J) {
+    const double slope = 1 + kSlope - x[0];
+    f[0] = x[0] * x[0] + x[1] * x[1] - 1, f[1] = f[0] + slope * x[2];
+    J[0] = J[3] = 2 * x[0], J[1] = J[4] = 2 * x[1], J[2] = 0;
+    J[3] -= x[2], J[5] = slope;
+  });
+  const March march = Go(ring, Box(3, -2, 2), {1, 0, 3e-6}, {0, 1, 0}, list);
+  EXPECT_EQ(march.code, VekMathStopByStartingPoint);
+}
+
 // --- End points
 
 TEST(SystemsMarch, EndPointsAreMetBitByBit) {

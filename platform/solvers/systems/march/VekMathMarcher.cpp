@@ -184,6 +184,13 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
   Replace(0, null ? start : now_.x, now_.t);
   std::copy_n(track_[0], n_, start_);
   std::copy_n(now_.x, n_, solvedStart_);
+  if (singularStart_) {
+    // A start that only seems singular may lie so far beside the curve that the march would pass it on each round.
+    constexpr double kBeside = 10;  // tolerances
+    double exact[kRoom];
+    std::copy_n(now_.x, n_, exact);
+    if (corrector_.Run(exact, now_.t) && corrector_.total <= kBeside * epsg_) std::copy_n(exact, n_, solvedStart_);
+  }
   std::copy_n(now_.t, n_, startTangent_);
   std::copy_n(now_.x, n_, s_.previousPoint_);
   std::copy_n(now_.x, n_, s_.currentPoint_);
