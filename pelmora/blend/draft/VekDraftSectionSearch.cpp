@@ -15,7 +15,7 @@ constexpr int kMostLines[] = {24, 16}, kStepsPerLine = 4;
 // Of the grid over the common surface, each way: between curves, and between surfaces, where a place costs more.
 constexpr int kLinesOnSurface[] = {16, 8};
 // How far a normal may turn between places, and in a cell of a grid.
-constexpr double kMostTurn = 0.4, kMostTurnOfCell = 0.4;
+constexpr double kMostTurn = 0.4, kMostTurnOfCell = 0.7;
 constexpr double kBesideLargest = 0.05;  // the search compares sections on both sides of the largest angle
 
 namespace {
@@ -529,7 +529,8 @@ template <class FindSections>
 void VekDraftSectionSearch<Params>::SearchLeastAngle(int support, const Line& first, const Line& second,
                                                      const FindSections& findSections, const Report& report) const {
   constexpr int kHalvings = 12;
-  constexpr double kBeside[] = {-0.01, 0.01};  // parts of a step
+  // Parts of a step towards steeper slopes. Where angles share what is needed, each is a little above its least one.
+  const std::vector<double> beside = formula_.isMaster ? std::vector{-0.01, 0.01} : std::vector{-0.01, 0.01, 0.1, 0.4};
   const double least = std::sin(formula_.least[support]);
   const Line* const lines[] = {&first, &second};
   for (const int k : {0, 1}) {
@@ -553,13 +554,15 @@ void VekDraftSectionSearch<Params>::SearchLeastAngle(int support, const Line& fi
           (isBelow(middle) == wasBelow ? low : high) = middle;
         }
         wasBelow = isNowBelow;
-        Sections sections[2];
-        for (const size_t n : {0, 1}) {
+        Sections before;
+        for (const double part : beside) {
           double uv[2];
-          locate(std::clamp(low + kBeside[n] * (values[i] - values[i - 1]), values[i - 1], values[i]), uv);
-          sections[n] = findSections(uv);
+          locate(std::clamp(low + (isNowBelow ? -part : part) * (values[i] - values[i - 1]), values[i - 1], values[i]),
+                 uv);
+          Sections now = findSections(uv);
+          Compare(before, now, unknown, report);
+          before = std::move(now);
         }
-        Compare(sections[0], sections[1], unknown, report);
       }
     }
   }
@@ -587,7 +590,7 @@ void VekDraftSectionSearch<Params>::SearchSupport(int support, const Report& rep
       return MayLeaveFrom(support, place) ? FindFromSupport(support, place, GetWay(support, place, 0)) : Sections();
     };
     SearchWithBends(support, lines[0], lines[1], findSections, report);
-    if (formula_.isMaster && support == 0) SearchLeastAngle(support, lines[0], lines[1], findSections, report);
+    if (!formula_.isMaster || support == 0) SearchLeastAngle(support, lines[0], lines[1], findSections, report);
   }
 }
 

@@ -83,8 +83,8 @@ class VekDraftSectionSearch {
   template <class FindSections>
   void SearchWithBends(int side, const Line& first, const Line& second, const FindSections& findSections,
                        const Report& report) const;
-  // Compares sections beside the places where lines over a support pass its least angle, for drafts that have just
-  // that: the stretch in which they reach the other support, too, may be shorter than a cell.
+  // Compares sections beside the places where lines over a support pass its least angle, which one of the drafts often
+  // nearly has: the stretch in which they reach the other support, too, may be shorter than a cell.
   template <class FindSections>
   void SearchLeastAngle(int support, const Line& first, const Line& second, const FindSections& findSections,
                         const Report& report) const;
