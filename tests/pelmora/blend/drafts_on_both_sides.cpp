@@ -1302,6 +1302,27 @@ TEST(DraftsOnBothSides, HaveNoCrumbsWhereTheyTurn) {
   }
 }
 
+// The seams of a ball and of a shell face each other, but for a hair between them.
+TEST(DraftsOnBothSides, HaveNoCrumbsBesideSeams) {
+  Model model;
+  VekSurface* const supports[] = {
+      model.factory->CreateSphere(VekMathAxis({0, 0, 10}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 5),
+      MakeSplineSurface(
+          model.factory,
+          [](double u, double v) {
+            const double turn = Vek2PI * u, rise = 0.05 + 1.4 * v;
+            return VekMathPoint(12 * std::cos(turn) * std::cos(rise) - 2, 8 * std::sin(turn) * std::cos(rise),
+                                -10 - 6 * std::sin(rise));
+          },
+          60, 10, 24, 10)};
+  const int sides[] = {1, -1};
+  const double least[] = {10 * kDegree, 20 * kDegree};
+  const auto blend =
+      model.Draft(supports, sides, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60), least, 0.5);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 1);
+}
+
 TEST(DraftsOnBothSides, CanBeReplayed) {
   CheckReplay("VekConnectDraftBothSidesNtrlNtrl", [](bool other) {
     Parting model;
