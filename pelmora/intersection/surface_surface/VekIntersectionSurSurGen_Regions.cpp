@@ -107,10 +107,20 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     if (curve.GetCreatorFlag() == CurveOnBorder && endsInside(curve)) curve._RemovalMark = 1;
   };
   VekCurvesByPlace byPlace(state_->curves);
-  for (const auto& border : borders) {
-    border->GetMiddlePoint(place);
+  const auto replaceThere = [&] {
     for (const size_t i : byPlace.Find([&](const auto& reach) { return reach.Holds(place); }))
       if (state_->curves[i]->IsContaining(place) == 2) replace(*state_->curves[i].Get());
+  };
+  for (const auto& border : borders) {
+    border->GetMiddlePoint(place);
+    replaceThere();
+    for (int k = 0; k < 4; ++k) {  // along a seam it has a copy on the other side
+      const double here = place[k], low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
+      if (!pair.features[k / 2].IsClosed(k % 2) || !pair.IsOnBorder(k, here)) continue;
+      place[k] = here - low < high - here ? high : low;
+      replaceThere();
+      place[k] = here;
+    }
   }
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (curve->_RemovalMark) continue;
