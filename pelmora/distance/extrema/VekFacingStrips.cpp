@@ -17,8 +17,8 @@
 namespace {
 
 constexpr double kStrip = 1e-6 * Vek2PI;
-constexpr int kSamples = 32;    // of a profile
-constexpr double kThin = 1e-3;  // of the length of straight lines
+constexpr int kSamples = 32;   // of a profile
+constexpr double kThick = 30;  // resolutions: a strip across straight lines
 
 // The angles that a shape covers, from a start on. A shape on the axis covers all, and is a strip itself.
 struct Turn {
@@ -180,13 +180,14 @@ std::optional<VekFacingStrips> VekFindFacingLevels(const VekSurface* const surfa
     starts[s] = (shapes[s]->start - shapes[0]->start) * up, lengths[s] = shapes[s]->lines * up;
     low[s] = std::min(starts[s], starts[s] + lengths[s]), high[s] = std::max(starts[s], starts[s] + lengths[s]);
   }
-  const double thickness =
-      std::min({0.1 * tolerance.Resolution(), kThin * (high[0] - low[0]), kThin * (high[1] - low[1])});
-  const double middle = std::midpoint(std::max(low[0], low[1]), std::min(high[0], high[1]));
+  // So thick that its borders are two places: else the search has to decide everywhere between them.
+  const double thickness = kThick * tolerance.Resolution(), bottom = std::max(low[0], low[1]),
+               top = std::min(high[0], high[1]);
+  if (top - bottom < thickness) return std::nullopt;  // ends face ends, which a search finds at once
+  const double level = std::midpoint(bottom, top) - 0.5 * thickness;
   VekFacingStrips strips;
   strips.isLevel = true;
   for (const int s : {0, 1}) {
-    const double level = std::clamp(middle, low[s], high[s] - thickness);  // an end, where they face each other nowhere
     const double shares[2] = {(level - starts[s]) / lengths[s], (level + thickness - starts[s]) / lengths[s]};
     strips.shares[s][0] = std::clamp(std::min(shares[0], shares[1]), 0., 1.);
     strips.shares[s][1] = std::clamp(std::max(shares[0], shares[1]), 0., 1.);

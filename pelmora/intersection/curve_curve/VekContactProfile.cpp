@@ -389,15 +389,20 @@ bool VekContactProfile::FindEvenPart(Place& start, Place& end) const {
   for (int length = kSamples - 2; length >= kLeast; --length)
     for (int first = 0; first + length < kSamples; ++first) {
       int last = first + length;
-      double within = 4 * noise_;
+      double within = 4 * noise_, change = 4 * noise_;
       // Curves that touch within the tolerance, yet not exactly, are apart at the contact as well: so the change of the
       // gap is compared, not only its size.
       const VekMathVector usual = places_[first + length / 2].gap;
-      for (int i = first; i <= last; ++i)
-        within = std::max({within, places_[i].gap.Norm(), (places_[i].gap - usual).Norm()});
+      for (int i = first; i <= last; ++i) {
+        change = std::max(change, (places_[i].gap - usual).Norm());
+        within = std::max({within, places_[i].gap.Norm(), change});
+      }
+      // Behind a corner they may keep another distance, hardly a greater one. No polynomial that changes so little in
+      // the part changes more beyond it than Chebyshev's.
       const auto isLeft = [&](int i) {
-        const double beyond = i < first ? first - i : i - last;
-        return within < places_[i].gap.Norm() * std::pow(0.5 * length / (0.5 * length + beyond), kHighestOrder);
+        const double reach = 1 + 2. * (i < first ? first - i : i - last) / length;
+        return within < places_[i].gap.Norm() * std::pow(reach, -kHighestOrder) ||
+               change * std::cosh(kHighestOrder * std::acosh(reach)) < (places_[i].gap - usual).Norm();
       };
       bool leaves[2] = {first == 0, last == kSamples - 1};
       for (int i = 0; i < first; ++i) leaves[0] = leaves[0] || isLeft(i);
@@ -408,7 +413,9 @@ bool VekContactProfile::FindEvenPart(Place& start, Place& end) const {
       double gaps[kSamples];
       for (int i = first; i <= last; ++i) gaps[i - first] = places_[i].gap.Norm();
       std::nth_element(gaps, gaps + length / 2, gaps + length + 1);
-      const double most = std::max(4 * noise_, kUsual * gaps[length / 2]);
+      double widest = 0;  // within the tolerance
+      for (const Place& place : places_) widest = std::max(widest, place.gap.Norm());
+      const double most = std::max(4 * noise_, std::min(kUsual * gaps[length / 2], widest));
       while (places_[first].gap.Norm() > most) ++first;
       while (places_[last].gap.Norm() > most) --last;
       start = first > 0 ? FindParting(places_[first], places_[first - 1], most) : places_[first];

@@ -169,11 +169,12 @@ std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncove
 // The closing point of a curve stands at both of its ends. False for any other place.
 bool VekIntersectionCrvCrvCx2::GoToOtherEnd(int side, double& w) const {
   const VekCrvLimits limits = GetLimits(side);
-  const double low = limits.GetLowParam(), high = limits.GetHighParam();
-  if ((w != low && w != high) ||
+  const double low = limits.GetLowParam(), high = limits.GetHighParam(), same = GetModelTolerance().Epsg();
+  const bool isLow = std::fabs(w - low) <= same;
+  if ((!isLow && std::fabs(w - high) > same) ||
       curve_[side]->EvalPoint(limits.GetLow()).DistanceTo(curve_[side]->EvalPoint(limits.GetHigh())) > tolerance_)
     return false;
-  w = w == low ? high : low;
+  w = isLow ? high : low;
   return true;
 }
 
@@ -342,13 +343,10 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
     size_t start, end, tried;
     std::vector<size_t> others;  // points between its ends that it does not hold
   } last = {0, 0, 0, {}};        // the last stretch, and up to which point it did not go on
-  const auto isOnLast = [&](size_t i) {
-    return IsCovered(points[last.start], points[i]) && IsCovered(points[i], points[last.end]);
-  };
   for (size_t i = 0; i + 1 < n; ++i) {
     const bool mayPartLater = MayPartLater(points[i]);
     // Where a stretch does not go on from its start, it doesn't from its inside.
-    const bool isInside = n > kMany && i < last.end && isOnLast(i);
+    const bool isInside = n > kMany && i < last.end && !std::binary_search(last.others.begin(), last.others.end(), i);
     const auto isBeyond = [&](size_t j) {
       const auto goesOn = [&](int side) {
         const double to = points[last.end].w[side];
@@ -382,8 +380,18 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
     }
     if (isInside || end == i) continue;
     last = {i, end, tried, {}};
-    for (size_t k = i + 1; n > kMany && k < end; ++k)
-      if (!isOnLast(k)) last.others.push_back(k);
+    if (n <= kMany) continue;
+    const VekConfusionStretch* holding = nullptr;
+    confusions_->VisitAt(points[i].w[0], points[i].at, GetReach(), [&](const VekConfusionStretch& stretch) {
+      if (!holding && Holds(stretch, points[i], points[end])) holding = &stretch;
+    });
+    // A curve that turns back passes each place of the stretch several times, and runs along it only once.
+    const auto isHeld = [&](const Point& point) {
+      return holding && Holds(*holding, points[i], point) && Holds(*holding, point, points[end]) &&
+             (!GetReturning().DoBoth() || GetReturning().IsOn(holding->ends, point.w));
+    };
+    for (size_t k = i + 1; k < end; ++k)
+      if (!isHeld(points[k])) last.others.push_back(k);
   }
 }
 

@@ -176,24 +176,31 @@ bool MayComeBack(const VekCurve& curve, const VekCrvLimits& limits, double toler
 
 VekReturningCurves::VekReturningCurves(VekSoftwareConfiguration* configuration, const VekCurve* const curves[2],
                                        const VekCrvLimits limits[2], double tolerance)
-    : curves_{curves[0], curves[1]},
+    : configuration_(configuration),
+      curves_{curves[0], curves[1]},
       limits_{limits[0], limits[1]},
       tolerance_(tolerance),
       doBoth_(curves[0] != curves[1] && MayComeBack(*curves[0], limits[0], tolerance) &&
               MayComeBack(*curves[1], limits[1], tolerance)) {
   if (!doBoth_) return;
-  for (const int i : {0, 1}) {
+  for (const int i : {0, 1})
     isClosed_[i] =
         curves[i]->EvalPoint(limits[i].GetLow()).DistanceTo(curves[i]->EvalPoint(limits[i].GetHigh())) <= tolerance;
-    lengths_[i] = std::make_unique<VekCrvLengths>(configuration, curves[i]);
-    lengths_[i]->SetCurveInterval(limits[i].GetLowParam(), limits[i].GetHighParam());
-    lengths_[i]->Run();
-  }
 }
 
 VekReturningCurves::~VekReturningCurves() = default;
 
-double VekReturningCurves::GetWay(int side, double w) const { return lengths_[side]->GetLengthFromCurveParam(w, 0); }
+VekCrvLengths& VekReturningCurves::GetLengths(int side) const {
+  std::unique_ptr<VekCrvLengths>& lengths = lengths_[side];
+  if (!lengths) {
+    lengths = std::make_unique<VekCrvLengths>(configuration_.Get(), curves_[side]);
+    lengths->SetCurveInterval(limits_[side].GetLowParam(), limits_[side].GetHighParam());
+    lengths->Run();
+  }
+  return *lengths;
+}
+
+double VekReturningCurves::GetWay(int side, double w) const { return GetLengths(side).GetLengthFromCurveParam(w, 0); }
 
 bool VekReturningCurves::AreEven(const double from[2], const double to[2]) const {
   const double ways[2] = {std::fabs(GetWay(0, to[0]) - GetWay(0, from[0])),
@@ -229,7 +236,7 @@ bool VekReturningCurves::LeadAlong(const double ends[2][2], const double low[2],
   double from = low[1], to = high[1];
   for (const double w : {low[0], high[0]}) {
     const double there =
-        lengths_[1]->GetCurveParamFromLength(start[1] + (GetWay(0, w) - start[0]) / whole[0] * whole[1], 0);
+        GetLengths(1).GetCurveParamFromLength(start[1] + (GetWay(0, w) - start[0]) / whole[0] * whole[1], 0);
     from = std::min(from, there), to = std::max(to, there);
   }
   const VekCrvParam first = curves_[1]->CreateParam(from), last = curves_[1]->CreateParam(to);

@@ -25,13 +25,16 @@ class VekReturningCurves {
   bool AreEven(const double from[2], const double to[2]) const;
   // Returns whether parts of both curves, from low to high values, meet only where a shared stretch joins them.
   bool LeadAlong(const double ends[2][2], const double low[2], const double high[2]) const;
-  // Along one of the curves, from its start.
+  // Along one of the curves, from its start. May be asked of all curves.
   double GetWay(int side, double w) const;
 
  private:
+  VekCrvLengths& GetLengths(int side) const;
+
+  const VekConfigurationRef configuration_;
   const VekCurve* const curves_[2];
   const VekCrvLimits limits_[2];
   const double tolerance_;
   bool doBoth_, isClosed_[2];
-  std::unique_ptr<VekCrvLengths> lengths_[2];
+  mutable std::unique_ptr<VekCrvLengths> lengths_[2];  // once they are asked for
 };

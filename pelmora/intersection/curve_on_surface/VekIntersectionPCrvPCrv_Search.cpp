@@ -20,7 +20,6 @@
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
-#include "VekMathLine.h"
 #include "VekMathLinearX.h"
 #include "VekMathMinimizeXY.h"
 #include "VekMathSquareDistXYs.h"
@@ -453,54 +452,6 @@ void State::FindConfusions() {
   std::erase_if(points, [&](const Place&) { return isInside[k++]; });
 }
 
-namespace {
-
-// A line never turns back: what runs along it ends where the other curve does.
-class Turns {
- public:
-  // Compares the ends of arcs. A curve that goes back by no more than a distance has not turned.
-  Turns(const VekPCurve& curve, const VekCrvLimits& limits, const VekCurve& other, double distance) {
-    const std::unique_ptr<VekMathCurve> form(other.HasMathCurve() ? other.CreateMathCurve() : nullptr);
-    if (!form || !form->IsATypeOf(VekMathCurve::kLine)) return;
-    const VekMathVector along = static_cast<const VekMathLine&>(*form).GetDirection();
-    const auto look = [&](const VekCrvParam& at) {
-      return Corner{at.GetParam(), along * (curve.EvalPoint(at) - VekMathPoint())};
-    };
-    std::vector<Corner> corners = {look(limits.GetLow())};
-    for (int arc = limits.GetLow().GetArc(); arc < limits.GetHigh().GetArc(); ++arc) {
-      VekCrvLimits span;
-      curve.GetInternalArcLimits(arc, span);
-      corners.push_back(look(span.GetHigh()));
-    }
-    corners.push_back(look(limits.GetHigh()));
-    double sense = 0;
-    Corner farthest = corners[0];
-    for (const Corner& corner : corners) {
-      const double way = corner.place - farthest.place;
-      if (sense == 0 ? std::fabs(way) <= distance : sense * way <= 0 && -sense * way <= distance) continue;
-      if (sense * way < 0) turns_.push_back(farthest.w);
-      sense = way > 0 ? 1 : -1, farthest = corner;
-    }
-  }
-  // Whether the curve turns between two values, surely in another place than at these.
-  template <class GetLength>
-  bool AreBetween(double from, double to, double distance, const GetLength& getLength) const {
-    if (turns_.empty()) return false;
-    if (to < from) std::swap(from, to);
-    auto next = std::upper_bound(turns_.begin(), turns_.end(), from);
-    while (next != turns_.end() && *next < to && getLength(from, *next) <= distance) ++next;
-    return next != turns_.end() && *next < to && getLength(*next, to) > distance;
-  }
-
- private:
-  struct Corner {
-    double w, place;  // the place on the line
-  };
-  std::vector<double> turns_;
-};
-
-}  // namespace
-
 std::vector<bool> State::JoinPlaces(bool byWay) {
   constexpr double kShort = 10;  // tolerances: within so few, a curve runs beside itself at each corner
   confusions.clear();
@@ -513,14 +464,17 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
     rows[against] = byWay ? GetRows(against ? -1 : 1) : std::vector<int>(n, 0);
     for (size_t i = 0; i < n; ++i) neighbours[against][{parts[i][0], parts[i][1], rows[against][i]}].push_back(i);
   }
-  const double far = kShort * confusion;
   double reached = 0;  // by the stretches so far, on the first curve
-  std::optional<Turns> turns[2];
+  std::vector<double> ways[2];
   if (n > kFew)
-    for (const int c : {0, 1}) turns[c].emplace(*curve[c], limits[c], *curve[1 - c], far);
-  const auto turnBack = [&](int c, const Place& from, const Place& to) {
-    return turns[c] &&
-           turns[c]->AreBetween(from.w[c], to.w[c], far, [&](double a, double b) { return GetLength(c, a, b); });
+    for (const int c : {0, 1})
+      for (const Place& place : points) ways[c].push_back(GetReturning().GetWay(c, place.w[c]));
+  // Curves that run together are equally long, but for those that waver. One that turns back on the other is longer.
+  const auto areEven = [&](size_t from, size_t to) {
+    if (ways[0].empty()) return true;
+    constexpr double kEven = 0.01;
+    const double way[] = {std::fabs(ways[0][to] - ways[0][from]), std::fabs(ways[1][to] - ways[1][from])};
+    return std::fabs(way[0] - way[1]) <= std::max(kShort * confusion, kEven * way[0]);
   };
   for (size_t i = 0; i < n; ++i) {
     if (isInside[i] && !isEnd[i] && !byWay) continue;
@@ -529,8 +483,7 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
       size_t last = i;
       const std::vector<size_t>& others = neighbours[against][{parts[i][0], parts[i][1], rows[against][i]}];
       for (auto j = std::upper_bound(others.begin(), others.end(), i); j != others.end(); ++j) {
-        if (turnBack(0, points[last], points[*j])) break;
-        if (turnBack(1, points[last], points[*j])) continue;
+        if (!areEven(last, *j)) continue;
         const double from = points[last].w[1], to = points[*j].w[1];
         if ((against ? to > from : to < from) && GetLength(1, from, to) > extremity) continue;
         if (RunTogether(points[last], points[*j])) last = *j;

@@ -24,6 +24,7 @@
 #include "VekNurbsCurve.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSplineCurve.h"
@@ -205,6 +206,11 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
         {"a walk that crosses itself, twice", loop, loop, {10 * (std::sqrt(8.) + std::sqrt(2.) + std::sqrt(5.))}, 0},
         {"a drawing, twice", drawing, drawing, {150}, 0},
         {"a closed walk", m.Walk("01001020211101"), m.Walk("00011112"), {10, 10}, 0},
+        {"walks that meet at a start told with rounding",
+         m.Walk("21113133303212102021"),
+         m.Walk("3212111333033332"),
+         {10, 10, 10, 30},
+         2},
         {"a drawing and its copy with a notch",
          drawing,
          m.Drawing({{0, 0}, {20, 0}, {20, 10}, {30, 10}, {30, 0}, {60, 0}, {60, 30}, {0, 30}}),
@@ -248,6 +254,41 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
         EXPECT_EQ(op->GetNumberOfPoints(), c.points);
       }
   }
+}
+
+// Of more than a hundred places, those on a long stretch are not tried again with each other: two curves that turn back
+// run through the same corners on other stretches, too.
+TEST(CurveCrossings, TellEachStretchOfWalksThatOftenTurnBack) {
+  Model m;
+  VekCurve *const first = m.Walk("11010001000111010001110111010001000111"),
+                  *const second = m.Walk("0100011110000111010001001011010010000111");
+  const std::unique_ptr<VekIntersectionCrvCrv> op(
+      VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 60);
+  double length = 0;
+  while (op->NextCurve()) length += op->GetCurveLimits(first).GetHighParam() - op->GetCurveLimits(first).GetLowParam();
+  EXPECT_NEAR(length, 1200, 1e-3);
+}
+
+// Drawings that are farther apart at their corners than on their sides.
+TEST(CurveCrossings, TellEachSideSharedWithACopyJustBeyondTheTolerance) {
+  const TestModel m;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+  const VekCurve* spirals[2];
+  for (const int k : {0, 1}) {
+    std::vector<double> places;
+    const double move = k * 1.1e-3;
+    for (const auto& [x, y] : {std::pair(20, 0), {0, 21}, {-22, 0}, {0, -23}, {24, 0}, {0, 25}, {-26, 0}})
+      places.insert(places.end(), {x + move, double(y)});
+    spirals[k] =
+        m.factory->CreatePNurbs(MakeKnots(1, {0, 30, 60, 90, 120, 150, 180}), 0, places.data(), nullptr, plane);
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> op(
+      VekCreateIntersection(m.factory, m.newest, spirals[0], spirals[1], VekSkillRunNow));
+  double shared = 0;
+  while (op->NextCurve())
+    shared += op->GetCurveLimits(spirals[0]).GetHighParam() - op->GetCurveLimits(spirals[0]).GetLowParam();
+  EXPECT_NEAR(shared, 180, 0.01);
 }
 
 TEST(CurveCrossings, TellStretchesSharedWithAMovedCopy) {

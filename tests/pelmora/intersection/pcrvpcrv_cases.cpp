@@ -473,6 +473,29 @@ TEST(PCurveCases, CurvesThatTurnBackShareEachStretch) {
     }
 }
 
+// A smooth curve on a line turns inside its arcs: each stretch goes on to there.
+TEST(PCurveCases, SwingsAlongALineAreWhole) {
+  const TestModel m;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+  std::vector<double> poles;
+  for (const double at : {0, 10, 0, -10, -10, 0, -10, -10}) poles.insert(poles.end(), {at, at});
+  const VekPCurve* const swing =
+      m.factory->CreatePNurbs(MakeKnots(2, {0, 10, 20, 30, 40, 50, 60}), 0, poles.data(), nullptr, plane);
+  const VekPLine* const line =
+      m.factory->CreatePLine(plane->CreateParam(-50, -50), plane->CreateParam(2000, 2000), plane);
+  for (const bool swaps : {false, true}) {
+    const std::unique_ptr<VekIntersectionPCrvPCrv> op(
+        VekCreateIntersection(m.factory, m.newest, swaps ? line : swing, swaps ? swing : line, VekSkillRunNow));
+    double shared = 0;
+    for (op->BeginningConfusion(); op->NextConfusion();) {
+      VekCrvLimits stretch;
+      op->GetConfusionLimits(line, stretch);
+      shared += stretch.GetHighParam() - stretch.GetLowParam();
+    }
+    EXPECT_NEAR(shared, 54.212, 0.01);
+  }
+}
+
 TEST(PCurveReplay, SolutionsAreRecordedAndCompared) {
   CheckReplay("VekIntersectionPCrvPCrv", [](bool first) {
     const Model m;
