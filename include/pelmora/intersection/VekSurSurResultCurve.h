@@ -196,6 +196,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   bool PassesOwnEnds();
   bool HasCusp() const;
   bool EvalParting(const double* uvrs, const double* tangent, double& parting) const;
+  bool RestsOnCrease(int k, double value, bool isParallelAbove) const;
 
   const int creatorFlag_;
   std::unique_ptr<VekMathIntervalND> smoothPart_;         // null: the whole domain

@@ -8,7 +8,6 @@
 #include "VekClash2DStretches.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
-#include "VekSpreadOverArcs.h"
 
 // How far beside an edge its body is looked at, in resolutions.
 constexpr double kBeside = 10;
@@ -26,9 +25,6 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekMathPoint2D& place, cons
 
 bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double low, double high,
                                      const VekMathVector2D& move, bool isNew) const {
-  // A line reaches into the other body with a corner, or one of that body or a place of its curves reaches over the
-  // line: all of them are looked at, so that more places would add nothing. On a free curve each arc has some.
-  constexpr int kPlaces = 32, kOnLine = 8;
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double beside = kBeside * tolerance.Resolution(), near = tolerance.Epsg();
   const VekClashBody& other = *bodies_[1 - body];
@@ -40,44 +36,49 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
     return !other.IsNearLoop(place + way, near);
   };
   const auto isInside = [&](double t) {
-    const VekMathVector2D along = edge.EvalAround2D(t);
     const VekMathPoint2D place = edge.EvalPoint2D(t);
+    if (isPlaceInside(place)) return true;
+    if (!other.MayBeNearLoop(place + way, beside) && !other.IsInMatter(place + way)) return false;
+    const VekMathVector2D along = edge.EvalAround2D(t);
     const VekMathPoint2D inner = place + beside / along.Norm() * VekMathVector2D(-along[1], along[0]);
     // Near a sharp corner the place beside the edge lies outside its own body.
-    return isPlaceInside(place) || (isPlaceInside(inner) && bodies_[body]->IsInMatter(inner));
+    return isPlaceInside(inner) && bodies_[body]->IsInMatter(inner);
   };
-  // A corner may reach into a free curve by less than its sides have places.
+  // Whether a corner of the other body reaches in between.
+  const double margin = near / edge.GetSpeed();  // a place at the end is none between
+  const auto hasCorner = [&](double from, double to) {
+    const VekMathPoint2D start = edge.EvalPoint2D(from);
+    const VekMathVector2D chord = edge.EvalPoint2D(to) - start;
+    const VekMathPoint2D middle = start + 0.5 * chord + way;
+    const double length = chord.SquareNorm(), square = length / 4;
+    bool isReached = false;
+    other.GetEdgeBoxes().VisitNear(
+        VekMathPoint(middle[0], middle[1], 0), 0, other.GetNumberOfEdges() - 1, square, [&](int i) {
+          const VekClashEdge& next = *other.GetEdges()[static_cast<size_t>(i)];
+          for (const double end : {next.GetFrom(), next.GetTo()}) {
+            const double part = (next.EvalPoint2D(end) - way - start) * chord / length, t = std::lerp(from, to, part);
+            isReached = isReached || (part >= 0 && part <= 1 && t > low + margin && t < high - margin && isInside(t));
+          }
+          return !isReached;
+        });
+    return isReached;
+  };
   if (isPlaceInside(edge.EvalPoint2D(low)) || isPlaceInside(edge.EvalPoint2D(high))) return true;
-  if (edge.GetType() == VekClashEdge::General) {
-    const std::vector<double> places = VekSpreadOverArcs(edge.GetPCurve(), low, high, kPlaces);
-    return std::any_of(places.begin() + 1, places.end() - 1, isInside);
-  }
-  const int places = edge.GetType() == VekClashEdge::Line ? kOnLine : kPlaces;
-  for (int i = 0; i < places; ++i)
-    if (isInside(std::lerp(low, high, (i + 0.5) / places))) return true;
+  if (edge.GetType() != VekClashEdge::Line)
+    return VekClash2DStretches::FindOnCurve({&edge, low, high}, way, other, GetLeastDepth(), isNew, isInside,
+                                            hasCorner);
+  // A line reaches into the other body with a corner, or one of that body or a place of its curves reaches over the
+  // line: all of them are looked at, so that more places would add nothing.
+  constexpr int kPlaces = 8;
+  for (int i = 0; i < kPlaces; ++i)
+    if (isInside(std::lerp(low, high, (i + 0.5) / kPlaces))) return true;
   // The other body may be narrow where it reaches across. An overlap that only grows along the edge is not new.
   const std::vector<double> crossings = VekClash2DStretches::GetCrossings({&edge, low, high}, way, other);
   for (size_t i = 0; i + 1 < crossings.size(); ++i)
     if (isInside(std::midpoint(crossings[i], crossings[i + 1])) &&
         (!isNew || VekClash2DStretches::GetCrossings({&edge, crossings[i], crossings[i + 1]}, {0, 0}, other).empty()))
       return true;
-  // Corners of the other body may reach in between.
-  const VekMathPoint2D middle = edge.EvalPoint2D(std::midpoint(low, high)) + way;
-  const double reach = 0.5 * (high - low) * edge.GetSpeed(), square = reach * reach;
-  const double margin = near / edge.GetSpeed();  // a place at the end is none between
-  bool isReached = false;
-  other.GetEdgeBoxes().VisitNear(
-      VekMathPoint(middle[0], middle[1], 0), 0, other.GetNumberOfEdges() - 1, square, [&](int i) {
-        const VekClashEdge& next = *other.GetEdges()[static_cast<size_t>(i)];
-        for (const double end : {next.GetFrom(), next.GetTo()}) {
-          const VekMathPoint2D corner = next.EvalPoint2D(end) - way;
-          const double t = edge.GetType() == VekClashEdge::Line ? edge.GetNearestOnLine(corner, low, high)
-                                                                : edge.GetNearestOnCircle(corner, low, high);
-          isReached = isReached || (t > low + margin && t < high - margin && isInside(t));
-        }
-        return !isReached;
-      });
-  return isReached;
+  return hasCorner(low, high);
 }
 
 // A small part may lie on a sheet of thousands of edges, and many such parts on one sheet.
@@ -147,7 +148,9 @@ bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
     if (GetOutside(k, move.Norm())
             .FindWhere((k ? -1 : 1) * move, GetLeastDepth(), [&](const VekClash2DStretches::Stretch& one) {
               VekMathInterruption::Check();
-              return IsInside(k, *one.edge, one.edge->GetLow(), one.edge->GetHigh(), move, true);
+              const bool isLine = one.edge->GetType() == VekClashEdge::Line;
+              return IsInside(k, *one.edge, isLine ? one.edge->GetLow() : one.low,
+                              isLine ? one.edge->GetHigh() : one.high, move, true);
             }))
       return true;
   return false;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdint>
 #include <numbers>
+#include <numeric>
 #include <queue>
 
 #include "VekClash2DContext.h"
@@ -66,7 +67,8 @@ struct VekClash2DPenetrationSearch::Square {
 bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches,
                                                  std::vector<Slide>* slides) const {
   constexpr double kParallel = 1e-9;
-  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
+  const double near = tolerance.Epsg();
   touches.clear();
   if (slides) slides->clear();
   struct Chord {
@@ -102,54 +104,84 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
     }
     if (same == touches.size()) touches.push_back(touch);
   };
-  const auto addCorner = [&](const VekClashEdge& edge, const VekClashEdge& other, int sense) {
-    const double t = edge.GetFrom();
-    const VekMathPoint2D corner = edge.GetMarks()[edge.GetSense() > 0 ? 0 : edge.GetMarks().size() - 1].place;
-    const std::vector<VekClashEdge::Mark>& places = other.GetMarks();
-    for (size_t i = 0; i + 1 < places.size(); ++i) {
-      const VekClashEdge::Mark &from = places[i], &to = places[i + 1];
-      add({&edge,
-           &other,
-           t,
-           t,
-           sense,
-           {t, t},
-           {from.t, to.t},
-           {sense * (from.place - corner), sense * (to.place - corner)}});
+  // Curves lie beside the chord of a touch. In a square that is smaller than that, only a shorter one tells which moves
+  // pass it.
+  const auto addCurved = [&](const Touch& whole) {
+    std::vector<Touch> open = {whole};
+    while (!open.empty()) {
+      const Touch touch = open.back();
+      open.pop_back();
+      const VekMathVector2D chord = touch.move[1] - touch.move[0], way = square.middle - touch.move[0];
+      const double length = chord.Norm(), beside = kBeside * length;
+      if (beside <= square.half || (touch.u[1] - touch.u[0]) * touch.other->GetSpeed() <= tolerance.Resolution() ||
+          touch.other->GetType() == VekClashEdge::Line) {
+        add(touch);
+        continue;
+      }
+      const double part = std::clamp(way * chord / (length * length), 0.0, 1.0);
+      if ((way - part * chord).Norm() > square.GetRadius() + beside) continue;
+      const double u = std::midpoint(touch.u[0], touch.u[1]),
+                   t = touch.Slides() ? FindAgainst(*touch.edge, touch.t[0], touch.t[1], touch.other->EvalAround2D(u))
+                                      : touch.t[0];
+      const VekMathVector2D move = touch.sense * (touch.other->EvalPoint2D(u) - touch.edge->EvalPoint2D(t));
+      for (const size_t end : {1, 0}) {
+        Touch& half = open.emplace_back(touch);
+        half.u[1 - end] = u, half.t[1 - end] = t, half.move[1 - end] = move;
+      }
     }
   };
-  // Of two edges one bends, and slides with its tangent along the other one.
-  const auto addBent = [&](const VekClashEdge& bent, const VekClashEdge& other, int sense) {
-    const std::vector<VekClashEdge::Mark>&bends = bent.GetMarks(), &places = other.GetMarks();
-    const auto isTouch = [&](size_t i, size_t k) {
-      bool turnsLeft = false, turnsRight = false;
-      for (const VekMathVector2D& along : {places[k].around, places[k + 1].around})
-        for (const VekMathVector2D& way : {bends[i].around, bends[i + 1].around}) {
-          if (way * along > 0) return false;  // both bodies would lie on one side
-          // Where both are parallel at the end of a part, one of the two parts there has the touch.
-          ((way ^ along) > -kParallel * way.Norm() * along.Norm() ? turnsLeft : turnsRight) = true;
-        }
-      return turnsLeft && turnsRight;
-    };
-    for (size_t i = 0; i + 1 < bends.size(); ++i)
-      for (size_t k = 0; k + 1 < places.size(); ++k) {
-        if (!isTouch(i, k)) continue;
-        Touch touch{&bent, &other, bent.GetLow(), bent.GetHigh(), sense, {}, {places[k].t, places[k + 1].t}};
-        for (size_t end = 0; end < 2; ++end) {
-          touch.t[end] = FindAgainst(bent, bends[i].t, bends[i + 1].t, places[k + end].around);
-          // The parts may turn together for a while only: then the touch ends there on both.
-          if (other.GetType() != VekClashEdge::Line)
-            touch.u[end] = FindAgainst(other, places[k].t, places[k + 1].t, bent.EvalAround2D(touch.t[end]));
-        }
-        touch.Measure();
-        add(touch);
-      }
+  using Part = VekClashBody::Part;
+  const auto addCorner = [&](const Part& part, const Part& on, int sense) {
+    const VekClashEdge &edge = *part.edge, &other = *on.edge;
+    const size_t first = edge.GetSense() > 0 ? 0 : edge.GetMarks().size() - 1;
+    if (part.mark != first && part.mark + 1 != first) return;
+    const VekMathPoint2D& corner = edge.GetMarks()[first].place;
+    const VekClashEdge::Mark &from = other.GetMarks()[on.mark], &to = other.GetMarks()[on.mark + 1];
+    const double t = edge.GetFrom();
+    const auto addTouch = [&](const Touch& touch) { touch.IsExact() ? add(touch) : addCurved(touch); };
+    addTouch({&edge,
+              &other,
+              t,
+              t,
+              sense,
+              {t, t},
+              {from.t, to.t},
+              {sense * (from.place - corner), sense * (to.place - corner)}});
   };
-  const VekBoxTree& boxes = bodies_[0]->GetEdgeBoxes();
+  // Of two parts the one that turns more slides with its tangent along the other one, which may be straight.
+  const auto getTurn = [](const Part& part) {
+    const VekClashEdge::Mark* const ends = &part.edge->GetMarks()[part.mark];
+    return part.edge->GetType() == VekClashEdge::Line
+               ? 0
+               : std::fabs(ends[0].around ^ ends[1].around) / (ends[0].around.Norm() * ends[1].around.Norm());
+  };
+  const auto addBent = [&](const Part& part, const Part& on, int sense) {
+    const VekClashEdge &bent = *part.edge, &other = *on.edge;
+    const VekClashEdge::Mark *const bends = &bent.GetMarks()[part.mark], *const places = &other.GetMarks()[on.mark];
+    bool turnsLeft = false, turnsRight = false;
+    for (const VekMathVector2D& along : {places[0].around, places[1].around})
+      for (const VekMathVector2D& way : {bends[0].around, bends[1].around}) {
+        if (way * along > 0) return;  // both bodies would lie on one side
+        // Where both are parallel at the end of a part, one of the two parts there has the touch.
+        ((way ^ along) > -kParallel * way.Norm() * along.Norm() ? turnsLeft : turnsRight) = true;
+      }
+    if (!turnsLeft || !turnsRight) return;
+    Touch touch{&bent, &other, bent.GetLow(), bent.GetHigh(), sense, {}, {places[0].t, places[1].t}};
+    for (size_t end = 0; end < 2; ++end) {
+      touch.t[end] = FindAgainst(bent, bends[0].t, bends[1].t, places[end].around);
+      // The parts may turn together for a while only: then the touch ends there on both.
+      const VekMathVector2D &along = places[end].around, reached = bent.EvalAround2D(touch.t[end]);
+      if ((bends[0].around ^ along) * (bends[1].around ^ along) >= 0 &&
+          std::fabs(reached ^ along) > kParallel * reached.Norm() * along.Norm())
+        touch.u[end] = FindAgainst(other, places[0].t, places[1].t, reached);
+    }
+    touch.Measure();
+    addCurved(touch);
+  };
   const VekMathVector2D& move = square.middle;
   const double reach = square.half + near;
   return VekBoxTree::VisitPairsWhere(
-      boxes, bodies_[1]->GetEdgeBoxes(),
+      bodies_[0]->GetPartBoxes(), bodies_[1]->GetPartBoxes(),
       [&](const VekMathBox& a, const VekMathBox& b) {
         VekMathPoint low[2], high[2];
         a.GetLow(low[0]), a.GetHigh(high[0]), b.GetLow(low[1]), b.GetHigh(high[1]);
@@ -158,12 +190,13 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
         return true;
       },
       [&](int i, int k) {
-        const VekClashEdge &first = *bodies_[0]->GetEdges()[static_cast<size_t>(i)],
-                           &second = *bodies_[1]->GetEdges()[static_cast<size_t>(k)];
+        const Part &first = bodies_[0]->GetParts()[static_cast<size_t>(i)],
+                   &second = bodies_[1]->GetParts()[static_cast<size_t>(k)];
         addCorner(first, second, 1), addCorner(second, first, -1);
-        if (first.GetType() != VekClashEdge::Line)
+        const double turns[2] = {getTurn(first), getTurn(second)};
+        if (turns[0] > 0 && turns[0] >= turns[1])
           addBent(first, second, 1);
-        else if (second.GetType() != VekClashEdge::Line)
+        else if (turns[1] > 0)
           addBent(second, first, -1);
         return touches.size() <= most;
       });
@@ -321,9 +354,12 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
       const double otherLength = other.Norm(), sine = way ^ other,
                    flat = a.IsExact() && b.IsExact() ? kParallel : kFlat;
       if (!(std::fabs(sine) > flat * length * otherLength)) continue;
-      const double s = (apart ^ other) / sine, r = (apart ^ way) / sine,
-                   otherSlack = b.IsExact() ? near / otherLength : kBeside;
-      if (s >= -slack && s <= 1 + slack && r >= -otherSlack && r <= 1 + otherSlack)
+      const double s = (apart ^ other) / sine, r = (apart ^ way) / sine;
+      // Where chords cross flatly, the curves do so farther away.
+      const double beside =
+          a.IsExact() && b.IsExact() ? near : kBeside * (length + otherLength) * length * otherLength / std::fabs(sine);
+      if (s >= -beside / length && s <= 1 + beside / length && r >= -beside / otherLength &&
+          r <= 1 + beside / otherLength)
         add(a.move[0] + s * way, a, b, s, r);
     }
   }
@@ -336,10 +372,11 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
 void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candidate>& found) {
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double near = tolerance.Epsg();
-  // Bodies of many sides touch each other with many at once.
-  constexpr size_t kFewTouches = 32, kOfTouches = 32;
+  // Bodies of many sides touch each other with many at once, and so do those of curves with many arcs.
+  constexpr size_t kFewTouches = 32, kOfTouches = 32, kOfBent = 16;
   const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
-  const size_t most = kFewTouches + edges / kOfTouches;
+  const size_t parts = bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size();
+  const size_t most = kFewTouches + edges / kOfTouches + (parts - edges) / kOfBent;
 
   double shortest = longest - tolerance.Resolution();
   std::vector<Way> ways;
@@ -359,21 +396,39 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   const auto getMost = [&] {
     return ways.size() >= kMany ? (1 - kGain) * shortest : shortest + (ways.empty() ? 0 : near);
   };
-  const auto test = [&](const Seed& seed) {
+  const auto settle = [&](const Seed& seed) {
+    const int count = seed.touch[0] == seed.touch[1] ? 1 : 2;
+    std::optional<Way> way = Way{seed.move, {*seed.touch[0], *seed.touch[1]}, seed.isExact};
+    for (int i = 0; i < 2; ++i)
+      way->touch[i].t[0] = std::lerp(way->touch[i].t[0], way->touch[i].t[1], seed.part[i]),
+      way->touch[i].u[0] = std::lerp(way->touch[i].u[0], way->touch[i].u[1], seed.part[i]);
+    if (!Settle(way->touch, count, way->move))
+      way.reset();
+    else if (count == 1)
+      way->touch[1] = way->touch[0];
+    return way;
+  };
+  const auto test = [&](Seed& seed) {
+    if (seed.isRefuted) return;
     if (seed.isExact && seed.length > getMost() + near) return;
     const double slack = seed.isExact ? 0 : 2 * kBeside * seed.length;
     if (AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack) || isKnown(seed.move))
       return;
-    const int count = seed.touch[0] == seed.touch[1] ? 1 : 2;
-    Way way{seed.move, {*seed.touch[0], *seed.touch[1]}, seed.isExact};
-    for (int i = 0; i < 2; ++i)
-      way.touch[i].t[0] = std::lerp(way.touch[i].t[0], way.touch[i].t[1], seed.part[i]),
-      way.touch[i].u[0] = std::lerp(way.touch[i].u[0], way.touch[i].u[1], seed.part[i]);
-    if (!Settle(way.touch, count, way.move) || isKnown(way.move)) return;
-    if (count == 1) way.touch[1] = way.touch[0];
+    const auto isPossible = [&](const VekMathVector2D& move) {
+      const double length = move.Norm();
+      return length <= getMost() + near && length >= leastDepth_ - near && length > tolerance.Resolution() &&
+             !isKnown(move);
+    };
+    if (seed.settled && !isPossible(*seed.settled)) return;
+    const std::optional<Way> settled = settle(seed);
+    seed.isRefuted = !settled;
+    if (!settled) return;
+    const Way& way = *settled;
+    seed.settled = way.move;
+    if (!isPossible(way.move)) return;
     const double length = way.move.Norm();
-    if (length > getMost() + near || length < leastDepth_ - near || length <= tolerance.Resolution()) return;
-    if (!LeadsOut(way.move) || newOverlaps_.HasLarger(way.move)) {
+    seed.isRefuted = newOverlaps_.HasLarger(way.move);
+    if (seed.isRefuted || !LeadsOut(way.move)) {
       refused[next++ % kRefused] = way.move;
       return;
     }
@@ -430,7 +485,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       if (*here.areHarmful) here.touches = {};
       newOverlaps_.Keep(here.touches.size() + here.seeds.size());
     }
-    for (const Seed& seed : isShared ? here.seeds : own) {
+    for (Seed& seed : isShared ? here.seeds : own) {
       if (seed.length > (1 + kBeside) * getMost() + near) break;
       test(seed);
     }

@@ -8,17 +8,29 @@
 
 VekClash2DStretches::VekClash2DStretches(std::vector<Stretch> stretches, const VekClashBody& own,
                                          const VekClashBody& other)
-    : stretches_(std::move(stretches)), own_(own), other_(other) {
+    : own_(own), other_(other) {
+  // A free curve may have thousands of parts: then a stretch has a few of them.
+  constexpr size_t kParts = 12;
+  for (const Stretch& one : stretches) {
+    double low = one.low;
+    if (one.edge->GetType() == VekClashEdge::General) {
+      const std::vector<VekClashEdge::Mark>& marks = one.edge->GetMarks();
+      for (size_t i = kParts; i + kParts < marks.size(); i += kParts)
+        if (marks[i].t > low && marks[i].t < one.high)
+          stretches_.push_back({one.edge, low, marks[i].t}), low = marks[i].t;
+    }
+    stretches_.push_back({one.edge, low, one.high, {one.isCut[0], one.isCut[1]}});
+  }
   while (leaves_ < stretches_.size()) leaves_ *= 2;
   std::vector<VekMathBox> boxes(2 * leaves_);
   for (size_t i = 0; i < stretches_.size(); ++i) {
     const Stretch& one = stretches_[i];
-    const int chords = one.edge->GetType() == VekClashEdge::Line ? 1 : 8;
-    for (int k = 0; k <= chords; ++k) {
-      const VekMathPoint2D place = one.edge->EvalPoint2D(std::lerp(one.low, one.high, static_cast<double>(k) / chords));
-      boxes[leaves_ + i].AddInside(VekMathPoint(place[0], place[1], 0));
-    }
-    if (chords > 1) boxes[leaves_ + i].Inflate(0.1 * (one.high - one.low) * one.edge->GetSpeed() / chords);
+    for (const VekClashEdge::Chord& chord : one.edge->GetChords(one.low, one.high))
+      for (const VekMathPoint2D& end : chord.ends) {
+        VekMathBox box;
+        box.AddInside(VekMathPoint(end[0], end[1], 0)), box.Inflate(chord.beside);
+        boxes[leaves_ + i].AddInside(box);
+      }
   }
   for (size_t i = leaves_ - 1; i > 0; --i) boxes[i] = boxes[2 * i], boxes[i].AddInside(boxes[2 * i + 1]);
   circles_.resize(2 * leaves_);
@@ -86,26 +98,26 @@ std::vector<VekClash2DStretches::Stretch> VekClash2DStretches::GetOutside(const 
 // Whether a place of the circle may lie so deep.
 bool VekClash2DStretches::MayReach(const Circle& circle, const VekMathVector2D& way, double depth) const {
   const VekMathPoint2D middle = circle.middle + way;
-  if (circle.radius > depth && other_.IsNearLoop(middle, circle.radius - depth)) return true;
+  if (circle.radius > depth && other_.MayBeNearLoop(middle, circle.radius - depth)) return true;
   return other_.IsInMatter(middle) && (circle.radius >= depth || !other_.IsNearLoop(middle, depth - circle.radius));
 }
 
 bool VekClash2DStretches::Reaches(const VekMathVector2D& way, double depth) const {
-  constexpr int kOnCurve = 32, kBetween = 4;
+  constexpr int kBetween = 4;
   return FindWhere(way, depth, [&](const Stretch& one) {
     const auto isInside = [&](double t) {
       const VekMathPoint2D place = one.edge->EvalPoint2D(t) + way;
       return other_.IsInMatter(place) && !other_.IsNearLoop(place, depth);
     };
     if (isInside(one.low) || isInside(one.high)) return true;
+    if (one.edge->GetType() != VekClashEdge::Line)
+      return FindOnCurve(one, way, other_, depth, false, isInside, [](double, double) { return false; });
     std::vector<double> ends = GetCrossings(one, way, other_);
     ends.insert(ends.begin(), one.low), ends.push_back(one.high);
-    const int places = one.edge->GetType() == VekClashEdge::Line ? kBetween : kOnCurve;
     for (size_t i = 0; i + 1 < ends.size(); ++i) {
-      if (!other_.IsInMatter(one.edge->EvalPoint2D(std::midpoint(ends[i], ends[i + 1])) + way) && places == kBetween)
-        continue;
-      for (int k = 1; k < places; ++k)
-        if (isInside(std::lerp(ends[i], ends[i + 1], static_cast<double>(k) / places))) return true;
+      if (!other_.IsInMatter(one.edge->EvalPoint2D(std::midpoint(ends[i], ends[i + 1])) + way)) continue;
+      for (int k = 1; k < kBetween; ++k)
+        if (isInside(std::lerp(ends[i], ends[i + 1], static_cast<double>(k) / kBetween))) return true;
     }
     return false;
   });
@@ -133,9 +145,11 @@ std::optional<VekMathPoint2D> VekClash2DStretches::FindInside(const VekMathVecto
     if ((!one.isCut[0] && test(one.low)) || (!one.isCut[1] && test(one.high))) return true;
     const VekClashEdge& edge = *one.edge;
     if ((one.high - one.low) * edge.GetSpeed() < kSmall * depth) return false;
-    const int places = std::clamp(static_cast<int>(edge.GetLength() / depth), 1, kPlaces);
+    const bool isFree = edge.GetType() == VekClashEdge::General;  // it may have thousands of stretches
+    const double low = isFree ? one.low : edge.GetLow(), high = isFree ? one.high : edge.GetHigh();
+    const int places = std::clamp(static_cast<int>((high - low) * edge.GetSpeed() / depth), 1, kPlaces);
     for (int i = 0; i < places; ++i) {
-      const double t = std::lerp(edge.GetLow(), edge.GetHigh(), (i + 0.5) / places);
+      const double t = std::lerp(low, high, (i + 0.5) / places);
       if (t > one.low && t < one.high && test(t)) return true;
     }
     if (edge.GetType() != VekClashEdge::Line || (one.high - one.low) * edge.GetSpeed() < 2 * depth) return false;

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <algorithm>
+#include <numeric>
 #include <optional>
 #include <vector>
 
+#include "VekClash2DContext.h"
 #include "VekClashBody.h"
 
 // Stretches of the outline of one body, and above them a tree of the circles around them. It finds those that reach
@@ -29,8 +32,13 @@ class VekClash2DStretches {
   bool FindWhere(const VekMathVector2D& way, double depth, const Visit& visit) const {
     return Walk(1, way, depth, 0, visit);
   }
-  // Whether a stretch reaches deeper into the other body after it moved, wherever on it. Curves are looked at in
-  // places.
+  // Looks along a curve that was moved for a place that passes `test(t)`: ever closer where it may lie deeper than this
+  // in the other body, until it is straight in between. Then `testStraight(low, high)` decides. `isNew`: leaves out
+  // what lay inside before.
+  template <class Test, class TestStraight>
+  static bool FindOnCurve(const Stretch& stretch, const VekMathVector2D& way, const VekClashBody& other, double depth,
+                          bool isNew, const Test& test, const TestStraight& testStraight);
+  // Whether a stretch reaches deeper into the other body after it moved, wherever on it.
   bool Reaches(const VekMathVector2D& way, double depth) const;
   // A place that lies deeper. Not each one is found, fewest when it must lie deeper than the tolerance. `isNew`: and
   // did not lie inside before.
@@ -60,3 +68,27 @@ class VekClash2DStretches {
   size_t leaves_ = 1;
   std::vector<Circle> circles_;  // node 1 is the root, node i has the children 2i and 2i + 1
 };
+
+template <class Test, class TestStraight>
+bool VekClash2DStretches::FindOnCurve(const Stretch& stretch, const VekMathVector2D& way, const VekClashBody& other,
+                                      double depth, bool isNew, const Test& test, const TestStraight& testStraight) {
+  const double straight = other.GetContext().GetReach();
+  std::vector<VekClashEdge::Chord> open = stretch.edge->GetChords(stretch.low, stretch.high);
+  while (!open.empty()) {
+    const VekClashEdge::Chord chord = open.back();
+    open.pop_back();
+    const VekMathVector2D half = 0.5 * (chord.ends[1] - chord.ends[0]);
+    const VekMathPoint2D middle = chord.ends[0] + half;
+    const double reach = std::max(0.0, half.Norm() + chord.beside - depth);
+    if (!other.MayBeNearLoop(middle + way, reach) && !other.IsInMatter(middle + way)) continue;
+    if (isNew && !other.MayBeNearLoop(middle, reach) && other.IsInMatter(middle)) continue;
+    if (test(std::midpoint(chord.t[0], chord.t[1]))) return true;
+    if (chord.beside > straight) {
+      const auto halves = chord.Halve();
+      open.insert(open.end(), halves.begin(), halves.end());
+    } else if (testStraight(chord.t[0], chord.t[1])) {
+      return true;
+    }
+  }
+  return false;
+}

@@ -37,6 +37,8 @@ struct VekClash2DSeed {
   const VekClash2DTouch* touch[2];
   double part[2];  // of the way along their chords
   bool isExact;
+  bool isRefuted = false;                       // for all common areas
+  std::optional<VekMathVector2D> settled = {};  // the exact move, once it was asked for
 };
 
 // What all common areas of two bodies share about the moves from a square.

@@ -51,17 +51,16 @@ void VekClashBody::Place() const {
       if (!first) first = edges_.back().get();
     }
   }
-  box_.SetEmpty(), vertices_.clear(), chains_.clear(), isCurved_ = false;
+  box_.SetEmpty(), vertices_.clear(), sides_.clear(), chains_.clear(), parts_.clear(), isCurved_ = false;
   std::vector<VekMathBox> boxes;
-  boxes.reserve(edges_.size()), vertices_.reserve(edges_.size());
+  boxes.reserve(edges_.size());
   double area = 0;
   VekMathPoint2D first, last;
   for (const auto& edge : edges_) {
     edge->Place(toCommon * geometry_.edges[static_cast<size_t>(edge->GetIndex())].toBody);
     boxes.push_back(edge->GetBox());
     box_.AddInside(edge->GetBox());
-    vertices_.push_back(edge->EvalPoint2D(edge->GetFrom()));
-    if (vertices_.size() == 1) first = last = vertices_[0];
+    if (boxes.size() == 1) first = last = edge->EvalPoint2D(edge->GetFrom());
     const int chords = edge->GetType() == VekClashEdge::Line ? 1 : 16;  // enough to find the sense of a loop
     isCurved_ = isCurved_ || chords > 1;
     for (int i = 1; i <= chords; ++i) {
@@ -77,14 +76,56 @@ void VekClashBody::Place() const {
   isPlaced_ = true;
 }
 
+const std::vector<VekClashBody::Part>& VekClashBody::GetParts() const {
+  GetEdges();
+  if (!parts_.empty()) return parts_;
+  std::vector<VekMathBox> boxes;
+  for (const auto& edge : edges_) {
+    const std::vector<VekClashEdge::Mark>& marks = edge->GetMarks();
+    for (size_t i = 0; i + 1 < marks.size(); ++i) {
+      parts_.push_back({edge.get(), i});
+      VekMathBox& box = boxes.emplace_back();
+      for (const VekClashEdge::Mark& end : {marks[i], marks[i + 1]})
+        box.AddInside(VekMathPoint(end.place[0], end.place[1], 0));
+      box.Inflate(marks[i].beside);
+    }
+  }
+  partBoxes_ = std::make_unique<VekBoxTree>(boxes);
+  return parts_;
+}
+
 void VekClashBody::BuildChains() const {
+  vertices_.reserve(edges_.size());
+  const auto add = [this](VekClashEdge::Chord side) {
+    if (side.edge->GetSense() < 0) std::swap(side.t[0], side.t[1]);
+    vertices_.push_back(side.edge->EvalPoint2D(side.t[0]));
+    if (isCurved_) sides_.push_back(side);
+  };
+  for (const auto& edge : edges_) {
+    if (edge->GetType() != VekClashEdge::General) {
+      add({edge.get(), {edge->GetLow(), edge->GetHigh()}, {}, 0});
+      continue;
+    }
+    std::vector<VekClashEdge::Chord> chords = edge->GetChords(edge->GetLow(), edge->GetHigh());
+    if (edge->GetSense() < 0) std::ranges::reverse(chords);
+    std::ranges::for_each(chords, add);
+  }
   const size_t n = vertices_.size();
+  for (size_t i = 0; i < sides_.size(); ++i)
+    sides_[i].ends[0] = vertices_[i], sides_[i].ends[1] = vertices_[i + 1 < n ? i + 1 : 0];
   size_t leaves = 1;
   while (leaves < n) leaves *= 2;
   chains_.assign(2 * leaves, {{HUGE_VAL, HUGE_VAL}, {-HUGE_VAL, -HUGE_VAL}});
   for (size_t i = 0; i < n; ++i) {
     const VekMathPoint2D &a = vertices_[i], &b = vertices_[i + 1 < n ? i + 1 : 0];
-    chains_[leaves + i] = {{std::min(a[0], b[0]), std::min(a[1], b[1])}, {std::max(a[0], b[0]), std::max(a[1], b[1])}};
+    Chain& box = chains_[leaves + i];
+    box = {{std::min(a[0], b[0]), std::min(a[1], b[1])}, {std::max(a[0], b[0]), std::max(a[1], b[1])}};
+    if (!isCurved_) continue;
+    for (int k = 0; k < 2; ++k) box.low[k] -= sides_[i].beside, box.high[k] += sides_[i].beside;
+    if (sides_[i].edge->GetType() != VekClashEdge::Circle) continue;
+    VekMathPoint low, high;
+    sides_[i].edge->GetBox().GetLow(low), sides_[i].edge->GetBox().GetHigh(high);
+    for (int k = 0; k < 2; ++k) box.low[k] = std::min(box.low[k], low[k]), box.high[k] = std::max(box.high[k], high[k]);
   }
   for (size_t i = leaves - 1; i > 0; --i)
     for (int k = 0; k < 2; ++k) {
@@ -92,6 +133,23 @@ void VekClashBody::BuildChains() const {
       chains_[i].low[k] = std::min(first.low[k], second.low[k]);
       chains_[i].high[k] = std::max(first.high[k], second.high[k]);
     }
+}
+
+// Whether a chord passes a place on its right.
+static bool IsChordPassed(const VekMathPoint2D& a, const VekMathPoint2D& b, double x, double y) {
+  const double side = (b[0] - a[0]) * (y - a[1]) - (b[1] - a[1]) * (x - a[0]);
+  return (a[1] > y) != (b[1] > y) && (side > 0) == (b[1] > a[1]);
+}
+
+// The same for what lies beside a chord: farther away the chord tells, else its halves do.
+bool VekClashBody::IsSidePassed(const VekClashEdge::Chord& side, const VekMathPoint2D& point) const {
+  const VekMathPoint2D &a = side.ends[0], &b = side.ends[1];
+  if (side.beside > GetStraight() && side.GetDistanceTo(point) <= side.beside) {
+    const auto halves = side.Halve();
+    return IsSidePassed(halves[0], point) != IsSidePassed(halves[1], point);
+  }
+  const bool isBeside = side.edge->GetType() == VekClashEdge::Circle && side.edge->IsBesideChord(point, a, b);
+  return IsChordPassed(a, b, point[0], point[1]) != isBeside;
 }
 
 // Whether an odd number of sides pass a place on its right, at its height. Of a chain that lies on the right as a
@@ -104,81 +162,63 @@ bool VekClashBody::IsPassed(size_t chain, size_t first, size_t count, double x, 
   if (box.low[0] > x) return (a[1] > y) != (b[1] > y);
   if (count > 1)
     return IsPassed(2 * chain, first, count / 2, x, y) != IsPassed(2 * chain + 1, first + count / 2, count / 2, x, y);
-  const double side = (b[0] - a[0]) * (y - a[1]) - (b[1] - a[1]) * (x - a[0]);
-  return (a[1] > y) != (b[1] > y) && (side > 0) == (b[1] > a[1]);
+  return isCurved_ ? IsSidePassed(sides_[first], {x, y}) : IsChordPassed(a, b, x, y);
 }
 
-// Visits the curved edges whose boxes reach a place: the chord and the area beside it lie in the box.
-template <class Visit>
-void VekClashBody::VisitCurved(const VekMathPoint2D& point, const Visit& visit) const {
-  if (!isCurved_) return;
-  const double near = context_.tolerance->Epsg(), square = near * near;
-  boxes_->VisitNear(VekMathPoint(point[0], point[1], 0), 0, GetNumberOfEdges() - 1, square, [&](int i) {
-    const auto at = static_cast<size_t>(i);
-    if (edges_[at]->GetType() != VekClashEdge::Line)
-      visit(*edges_[at], vertices_[at], vertices_[at + 1 < vertices_.size() ? at + 1 : 0]);
-    return true;
-  });
-}
-
-// Whether a chord of a free curve passes here: the polygon and the area beside the chord might both count the place, or
-// neither.
-bool VekClashBody::IsOnChord(const VekMathPoint2D& point) const {
-  bool isOn = false;
-  VisitCurved(point, [&](const VekClashEdge& edge, const VekMathPoint2D& from, const VekMathPoint2D& to) {
-    isOn = isOn || (edge.GetType() == VekClashEdge::General &&
-                    std::fabs(VekMathDirection2D(to - from) ^ (point - from)) < context_.tolerance->Epsg() / 2);
-  });
-  return isOn;
-}
-
-// The polygon of the vertices, with the areas between its sides and the edges taken off or added.
 bool VekClashBody::IsInLoop(const VekMathPoint2D& place) const {
-  GetEdges();
-  VekMathPoint2D point = place;
-  constexpr int kMostTries = 20;
-  for (int i = 1; i <= kMostTries && IsOnChord(point); ++i)  // a place beside it is as good
-    point = place + i * context_.tolerance->Epsg() * VekMathVector2D(std::cos(i), std::sin(i));
-  if (vertices_.empty()) return false;
+  if (GetEdges().empty()) return false;
   if (chains_.empty()) BuildChains();
-  bool isInside = IsPassed(1, 0, chains_.size() / 2, point[0], point[1]);
-  VisitCurved(point, [&](const VekClashEdge& edge, const VekMathPoint2D& from, const VekMathPoint2D& to) {
-    if (edge.IsBesideChord(point, from, to)) isInside = !isInside;
-  });
-  return isInside;
+  return IsPassed(1, 0, chains_.size() / 2, place[0], place[1]);
 }
 
-// Whether a side comes as near as the root of `square`.
-bool VekClashBody::IsNearChain(size_t chain, size_t first, size_t count, const VekMathPoint2D& point,
-                               double square) const {
+// What lies less beside its chord is straight.
+double VekClashBody::GetStraight() const {
+  constexpr double kStraight = 0.01;
+  return kStraight * context_.tolerance->Epsg();
+}
+
+static bool IsSideNear(const VekClashEdge::Chord& side, const VekMathPoint2D& point, double distance, double slack) {
+  const double apart = side.GetDistanceTo(point);
+  if (apart + side.beside <= distance) return true;
+  if (apart - side.beside > distance) return false;
+  if (side.beside <= slack) return true;
+  const auto halves = side.Halve();
+  return IsSideNear(halves[0], point, distance, slack) || IsSideNear(halves[1], point, distance, slack);
+}
+
+// Whether a side comes as near as this, or may do so when it lies no more than `slack` beside a chord.
+bool VekClashBody::IsNearChain(size_t chain, size_t first, size_t count, const VekMathPoint2D& point, double distance,
+                               double slack) const {
   const size_t n = vertices_.size();
   const Chain& box = chains_[chain];
   const double x = std::max({0.0, box.low[0] - point[0], point[0] - box.high[0]}),
-               y = std::max({0.0, box.low[1] - point[1], point[1] - box.high[1]});
+               y = std::max({0.0, box.low[1] - point[1], point[1] - box.high[1]}), square = distance * distance;
   if (first >= n || x * x + y * y > square) return false;
   const VekMathPoint2D& from = vertices_[first];
   if (point.SquareDistanceTo(from) <= square) return true;
   if (count > 1)
-    return IsNearChain(2 * chain, first, count / 2, point, square) ||
-           IsNearChain(2 * chain + 1, first + count / 2, count / 2, point, square);
+    return IsNearChain(2 * chain, first, count / 2, point, distance, slack) ||
+           IsNearChain(2 * chain + 1, first + count / 2, count / 2, point, distance, slack);
+  if (isCurved_) {
+    const VekClashEdge::Chord& side = sides_[first];
+    return side.edge->GetType() == VekClashEdge::General ? IsSideNear(side, point, distance, slack)
+                                                         : side.edge->IsNear(point, distance);
+  }
   const VekMathVector2D side = vertices_[first + 1 < n ? first + 1 : 0] - from, way = point - from;
   const double length = side.SquareNorm(), part = length > 0 ? std::clamp(way * side / length, 0.0, 1.0) : 0;
   return (way - part * side).SquareNorm() <= square;
 }
 
 bool VekClashBody::IsNearLoop(const VekMathPoint2D& point, double distance) const {
-  GetEdges();
-  bool isNear = false;
-  const double square = distance * distance;
-  if (!isCurved_) {
-    if (chains_.empty()) BuildChains();
-    return IsNearChain(1, 0, chains_.size() / 2, point, square);
-  }
-  GetEdgeBoxes().VisitNear(VekMathPoint(point[0], point[1], 0), 0, GetNumberOfEdges() - 1, square, [&](int i) {
-    isNear = edges_[static_cast<size_t>(i)]->IsNear(point, distance);
-    return !isNear;
-  });
-  return isNear;
+  if (GetEdges().empty()) return false;
+  if (chains_.empty()) BuildChains();
+  return IsNearChain(1, 0, chains_.size() / 2, point, distance, GetStraight());
+}
+
+bool VekClashBody::MayBeNearLoop(const VekMathPoint2D& point, double distance) const {
+  if (GetEdges().empty()) return false;
+  if (chains_.empty()) BuildChains();
+  return IsNearChain(1, 0, chains_.size() / 2, point, distance, HUGE_VAL);
 }
 
 double VekClashBody::GetLeastDistance(const VekMathPoint2D& point) const {

@@ -45,11 +45,19 @@ class VekClashBody {
   const std::vector<std::unique_ptr<VekClashEdge>>& GetEdges() const;
   const VekMathBox& GetBox() const { return GetEdges(), box_; }
   const VekBoxTree& GetEdgeBoxes() const { return GetEdges(), *boxes_; }
+  // Of each edge, from one mark to the next.
+  struct Part {
+    const VekClashEdge* edge;
+    size_t mark;
+  };
+  const std::vector<Part>& GetParts() const;
+  const VekBoxTree& GetPartBoxes() const { return GetParts(), *partBoxes_; }
 
   // The area that the loop encloses, to rounding: nothing lies on the loop.
   bool IsInLoop(const VekMathPoint2D& place) const;
   bool IsInMatter(const VekMathPoint2D& point) const { return IsInLoop(point) != isOutside_; }
   bool IsNearLoop(const VekMathPoint2D& point, double distance) const;
+  bool MayBeNearLoop(const VekMathPoint2D& point, double distance) const;  // costs less, and rules most places out
   // A lower bound of the distance to the loop: exact for lines and circles, 0 when there are other curves.
   double GetLeastDistance(const VekMathPoint2D& point) const;
   bool IsMatterLeft() const { return GetEdges(), isMatterLeft_; }  // of the loop's way
@@ -58,10 +66,10 @@ class VekClashBody {
   void Place() const;
   void BuildChains() const;
   bool IsPassed(size_t chain, size_t first, size_t count, double x, double y) const;
-  bool IsNearChain(size_t chain, size_t first, size_t count, const VekMathPoint2D& point, double square) const;
-  template <class Visit>
-  void VisitCurved(const VekMathPoint2D& point, const Visit& visit) const;
-  bool IsOnChord(const VekMathPoint2D& point) const;
+  bool IsSidePassed(const VekClashEdge::Chord& side, const VekMathPoint2D& point) const;
+  bool IsNearChain(size_t chain, size_t first, size_t count, const VekMathPoint2D& point, double distance,
+                   double slack) const;
+  double GetStraight() const;
 
   const VekClash2DContext& context_;
   const VekClashBodyGeometry& geometry_;
@@ -74,15 +82,20 @@ class VekClashBody {
   // As placed.
   mutable bool isPlaced_ = false;
   mutable std::vector<std::unique_ptr<VekClashEdge>> edges_;
-  mutable std::vector<VekMathPoint2D> vertices_;  // where the edges begin
-  // Boxes around chains of sides of the polygon of the vertices: around each side, around two neighbours, and so on up
-  // to the first one, around all. The halves of chain i are 2i and 2i + 1. Made by the first question.
+  // Where the sides of a polygon begin: at each edge, and at the marks of free curves. Made by the first question, as
+  // are the following.
+  mutable std::vector<VekMathPoint2D> vertices_;
+  mutable std::vector<VekClashEdge::Chord> sides_;  // when there are curves
+  // Boxes around chains of sides: around each one with the curve beside it, around two neighbours, and so on up to the
+  // first one, around all. The halves of chain i are 2i and 2i + 1.
   struct Chain {
     double low[2], high[2];
   };
   mutable std::vector<Chain> chains_;
-  mutable bool isCurved_ = false;  // whether an edge has an area beside its chord
+  mutable bool isCurved_ = false;  // whether an edge is no line
   mutable std::unique_ptr<VekBoxTree> boxes_;
+  mutable std::vector<Part> parts_;  // made by the first question
+  mutable std::unique_ptr<VekBoxTree> partBoxes_;
   mutable VekMathBox box_;
   mutable bool isMatterLeft_ = true, isOutside_ = false;
 };

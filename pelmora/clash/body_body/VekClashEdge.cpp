@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "VekClash2DContext.h"
 #include "VekClashBody.h"
@@ -17,52 +18,6 @@
 #include "VekPlane.h"
 #include "VekSurLimits.h"
 #include "VekSurParam.h"
-#include "pelmora/intersection/VekPositionPtLoop.h"
-
-struct VekClashEdge::Segment {
-  Segment(const VekClash2DContext& context, const VekPCurve* curve, double low, double high)
-      : curve(curve),
-        start(curve->CreateParam(low)),
-        end(curve->CreateParam(high)),
-        inside(context.copies, context.configuration.Get(), context.commonPlane->CreateParam(0, 0), 1, &this->curve,
-               &start, &end, 0.0) {
-    VekCrvParam last;
-    for (int i = 0; i <= kParts; ++i) {
-      const VekCrvParam param = curve->CreateParam(std::lerp(low, high, static_cast<double>(i) / kParts));
-      VekSurParam at;
-      curve->GetSurParam(param, at);
-      places[i] = {at.GetParamU(), at.GetParamV()};
-      if (i > 0) beside[i - 1] = last < param ? BoundBeside(last, param) : BoundBeside(param, last);
-      last = param;
-    }
-  }
-  // How far the curve may lie beside its chord between two places.
-  double BoundBeside(const VekCrvParam& from, const VekCrvParam& to) const {
-    if (from.GetArc() == to.GetArc() && curve->GetContinuityInArcs() >= 2) {
-      const VekMathFunctionX* functions[2];
-      curve->GetArcEquationUV(from.GetArc(), functions[0], functions[1]);
-      const VekMathInterval range(from.GetLocalParam(), to.GetLocalParam());
-      double bend[2];
-      for (int k = 0; k < 2; ++k) {
-        const VekMathInterval second = functions[k]->EvalSecondDeriv(range);
-        bend[k] = std::max(std::fabs(second.GetMin()), std::fabs(second.GetMax()));
-      }
-      const double step = to - from;
-      return std::hypot(bend[0], bend[1]) * step * step / 8;
-    }
-    VekSurLimits range;
-    curve->GetBoxUV(VekCrvLimits(from, to), range);
-    double u0, v0, u1, v1;
-    range.GetExtremities(u0, v0, u1, v1);
-    return std::hypot(u1 - u0, v1 - v0);
-  }
-  const VekPCurve* const curve;
-  const VekCrvParam start, end;
-  VekPositionPtLoop inside;
-  static constexpr int kParts = 32;
-  VekMathPoint2D places[kParts + 1];  // spread over the curve
-  double beside[kParts];              // how far it may lie from the chords between them
-};
 
 VekClashEdge::VekClashEdge(const VekClashBody& body, VekEdge* input, VekPCurve* curve, double from, double to,
                            int index, const VekClashEdge* first)
@@ -84,7 +39,6 @@ VekCrvParam VekClashEdge::GetCrvParam(double t) const {
 }
 
 void VekClashEdge::ForgetPlaced() const {
-  segment_.reset();
   placed_.reset();
   marks_.clear();
 }
@@ -243,13 +197,99 @@ VekMathVector2D VekClashEdge::EvalAround2D(double t) const {
   return (GetSense() > 0) == body_.IsMatterLeft() ? EvalTangent2D(t) : -1 * EvalTangent2D(t);
 }
 
-const std::vector<VekClashEdge::Mark>& VekClashEdge::GetMarks() const {
-  const int parts = kind_ == Line ? 1 : 12;
-  for (int i = 0; marks_.size() <= static_cast<size_t>(parts); ++i) {
-    const double t = std::lerp(GetLow(), GetHigh(), static_cast<double>(i) / parts);
-    marks_.push_back({t, EvalPoint2D(t), EvalAround2D(t)});
+// About where a function changes its sign. `low`: nowhere.
+template <class Function>
+static double FindSignChange(const Function& eval, double low, double high) {
+  constexpr int kSteps = 24;
+  const double atLow = eval(low);
+  if (!(atLow * eval(high) < 0)) return low;
+  for (int i = 0; i < kSteps; ++i) {
+    const double middle = std::midpoint(low, high);
+    (eval(middle) * atLow > 0 ? low : high) = middle;
   }
+  return high;
+}
+
+const std::vector<VekClashEdge::Mark>& VekClashEdge::GetMarks() const {
+  if (!marks_.empty()) return marks_;
+  constexpr int kParts = 12;  // of a circle
+  if (kind_ != General) {
+    const int parts = kind_ == Line ? 1 : kParts;
+    const double beside = kind_ == Line ? 0 : radius_ * (1 - std::cos(rate_ * (GetHigh() - GetLow()) / parts / 2));
+    for (int i = 0; i <= parts; ++i)
+      marks_.push_back(MakeMark(std::lerp(GetLow(), GetHigh(), static_cast<double>(i) / parts), beside));
+    return marks_;
+  }
+  // A free curve turns no more between two of them, whatever it does there, and to one side only: all its directions
+  // lie between those at the ends.
+  const double turn = std::sin(std::numbers::pi / kParts), shortest = body_.GetContext().GetReach();
+  struct Piece {
+    double low, high, beside;
+  };
+  std::vector<Piece> pieces;
+  for (const Arc& arc : GetPlacedArcs(GetLow(), GetHigh())) {
+    const auto getOwn = [&](double local) { return FromPlaced(placed_->CreateParam(local, arc.arc).GetParam()); };
+    const auto getBend = [&](double local) {
+      return arc.x->EvalFirstDeriv(local) * arc.y->EvalSecondDeriv(local) -
+             arc.y->EvalFirstDeriv(local) * arc.x->EvalSecondDeriv(local);
+    };
+    std::vector<VekMathInterval> ahead = {{arc.low, arc.high}};
+    while (!ahead.empty()) {
+      const double low = ahead.back().GetMin(), high = ahead.back().GetMax(), middle = std::midpoint(low, high);
+      const VekMathInterval bends[2] = {arc.x->EvalSecondDeriv(ahead.back()), arc.y->EvalSecondDeriv(ahead.back())};
+      ahead.pop_back();
+      const double speed = std::hypot(arc.x->EvalFirstDeriv(middle), arc.y->EvalFirstDeriv(middle)),
+                   half = (high - low) / 2,
+                   change = half * std::hypot(std::max(std::fabs(bends[0].GetMin()), std::fabs(bends[0].GetMax())),
+                                              std::max(std::fabs(bends[1].GetMin()), std::fabs(bends[1].GetMax())));
+      if (change > turn * speed && half * (speed + change) > shortest && middle > low && middle < high)
+        ahead.emplace_back(middle, high), ahead.emplace_back(low, middle);
+      else if (const double turning = FindSignChange(getBend, low, high); turning > low && turning < high)
+        pieces.push_back({getOwn(low), getOwn(turning), half * change / 2}),
+            pieces.push_back({getOwn(turning), getOwn(high), half * change / 2});
+      else
+        pieces.push_back({getOwn(low), getOwn(high), half * change / 2});
+    }
+  }
+  if (pieces.empty()) pieces = {{GetLow(), GetHigh(), 0}};
+  if (pieces.back().high < pieces.front().low) {
+    std::ranges::reverse(pieces);
+    for (Piece& piece : pieces) std::swap(piece.low, piece.high);
+  }
+  pieces.front().low = GetLow(), pieces.back().high = GetHigh();
+  for (const Piece& piece : pieces) marks_.push_back(MakeMark(piece.low, piece.beside));
+  marks_.push_back(MakeMark(GetHigh()));
   return marks_;
+}
+
+std::vector<VekClashEdge::Chord> VekClashEdge::GetChords(double low, double high) const {
+  const std::vector<Mark>& marks = GetMarks();
+  std::vector<Chord> chords;
+  Chord chord{this, {low, low}, {EvalPoint2D(low), {}}, 0};
+  auto next = std::ranges::upper_bound(marks, low, {}, &Mark::t);
+  if (next == marks.begin()) ++next;
+  do {
+    const bool isLast = next == marks.end() || next->t >= high;
+    chord.t[1] = isLast ? high : next->t;
+    chord.ends[1] = isLast ? EvalPoint2D(high) : next->place;
+    chord.beside = std::prev(next)->beside;
+    chords.push_back(chord);
+    chord.t[0] = chord.t[1], chord.ends[0] = chord.ends[1];
+    ++next;
+  } while (chord.t[1] < high);
+  return chords;
+}
+
+double VekClashEdge::Chord::GetDistanceTo(const VekMathPoint2D& point) const {
+  const VekMathVector2D side = ends[1] - ends[0], way = point - ends[0];
+  const double square = side.SquareNorm(), part = square > 0 ? std::clamp(way * side / square, 0.0, 1.0) : 0;
+  return (way - part * side).Norm();
+}
+
+std::array<VekClashEdge::Chord, 2> VekClashEdge::Chord::Halve() const {
+  const double middle = std::midpoint(t[0], t[1]);
+  const VekMathPoint2D place = edge->EvalPoint2D(middle);
+  return {{{edge, {t[0], middle}, {ends[0], place}, beside / 4}, {edge, {middle, t[1]}, {place, ends[1]}, beside / 4}}};
 }
 
 VekMathVector2D VekClashEdge::EvalSecondDerivative2D(double t) const {
@@ -279,52 +319,17 @@ double VekClashEdge::GetNearestOnLine(const VekMathPoint2D& point, double low, d
 
 bool VekClashEdge::IsBesideChord(const VekMathPoint2D& point, const VekMathPoint2D& from,
                                  const VekMathPoint2D& to) const {
-  if (kind_ == Line) return false;
-  if (kind_ == Circle) {
-    if (point.SquareDistanceTo(origin_) >= radius_ * radius_) return false;
-    if (from.DistanceTo(to) <= body_.GetContext().GetReach() && length_ > radius_) return true;  // a whole circle
-    const VekMathVector2D chord = to - from;
-    const double side = chord ^ (EvalPoint2D(0.5 * (from_ + to_)) - from), own = chord ^ (point - from);
-    // Places on the chord get the answer of the polygon of the vertices, for which a place on a level side lies above
-    // it.
-    const bool isAbove = own == 0 && from[1] <= point[1] && to[1] <= point[1] && chord[0] > 0;
-    return (own > 0 || isAbove) == (side > 0);
-  }
-  if (!box_.IsContaining(VekMathPoint(point[0], point[1], 0))) return false;  // nor is the chord outside it
-  const VekPositionPtLoop* const found = LookAt(point, 0);
-  return found && found->GetPosition() == 1;
+  if (point.SquareDistanceTo(origin_) >= radius_ * radius_) return false;
+  if (from.DistanceTo(to) <= body_.GetContext().GetReach() && length_ > radius_) return true;  // a whole circle
+  const VekMathVector2D chord = to - from;
+  const double side = chord ^ (EvalPoint2D(0.5 * (from_ + to_)) - from), own = chord ^ (point - from);
+  // Places on the chord get the answer of the polygon of the vertices, for which a place on a level side lies above it.
+  const bool isAbove = own == 0 && from[1] <= point[1] && to[1] <= point[1] && chord[0] > 0;
+  return (own > 0 || isAbove) == (side > 0);
 }
 
 bool VekClashEdge::IsNear(const VekMathPoint2D& point, double distance) const {
-  if (kind_ == Line) return point.DistanceTo(EvalPoint2D(GetNearestOnLine(point, GetLow(), GetHigh()))) <= distance;
-  if (kind_ == Circle) return point.DistanceTo(EvalPoint2D(GetNearestOnCircle(point, GetLow(), GetHigh()))) <= distance;
-  const Segment* const segment = GetSegment();
-  if (!segment) return false;
-  // Thousands of places are asked for, and most lie clearly on one side of the distance.
-  bool isPossible = false;
-  for (int i = 0; i < Segment::kParts; ++i) {
-    const VekMathVector2D chord = segment->places[i + 1] - segment->places[i], way = point - segment->places[i];
-    const double square = chord.SquareNorm(), part = square > 0 ? std::clamp(way * chord / square, 0.0, 1.0) : 0,
-                 apart = (way - part * chord).Norm();
-    if (apart + segment->beside[i] <= distance) return true;
-    isPossible = isPossible || apart - segment->beside[i] <= distance;
-  }
-  if (!isPossible) return false;
-  const VekPositionPtLoop* const found = LookAt(point, distance);
-  return found && found->GetPosition() == 0 && !found->IsInGap();
-}
-
-VekClashEdge::Segment* VekClashEdge::GetSegment() const {
-  if (!segment_)
-    if (const VekPCurve* const placed = GetTransformedPCurve())
-      segment_ = std::make_unique<Segment>(body_.GetContext(), placed, ToPlaced(from_), ToPlaced(to_));
-  return segment_.get();
-}
-
-VekPositionPtLoop* VekClashEdge::LookAt(const VekMathPoint2D& point, double tolerance) const {
-  if (!GetSegment()) return nullptr;
-  segment_->inside.SetSurParam(body_.GetContext().commonPlane->CreateParam(point[0], point[1]));
-  segment_->inside.SetTolerance(tolerance);
-  segment_->inside.Run();
-  return &segment_->inside;
+  const double nearest =
+      kind_ == Line ? GetNearestOnLine(point, GetLow(), GetHigh()) : GetNearestOnCircle(point, GetLow(), GetHigh());
+  return point.DistanceTo(EvalPoint2D(nearest)) <= distance;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -53,13 +54,25 @@ class VekClashEdge {
   VekMathVector2D EvalTangent2D(double t) const;
   VekMathVector2D EvalAround2D(double t) const;  // the same, with the matter of the body on the left
   VekMathVector2D EvalSecondDerivative2D(double t) const;
-  // Its ends and, on a curve, places in between that cut it into short parts.
+  // Its ends and, on a curve, places in between: from one to the next it turns to one side, by 30 degrees at most.
   struct Mark {
     double t;
     VekMathPoint2D place;
     VekMathVector2D around;
+    double beside;  // how far the edge may lie beside the chord to the next one
   };
   const std::vector<Mark>& GetMarks() const;
+  // A short part of the edge, and how far it may lie beside the chord of its ends.
+  struct Chord {
+    const VekClashEdge* edge;
+    double t[2];
+    VekMathPoint2D ends[2];
+    double beside;
+
+    double GetDistanceTo(const VekMathPoint2D& point) const;
+    std::array<Chord, 2> Halve() const;
+  };
+  std::vector<Chord> GetChords(double low, double high) const;  // from mark to mark
 
   // Closed forms, with the edge's parameter; for the kinds that have them.
   const VekMathPoint2D& GetOrigin() const { return origin_; }  // of the line at t = 0; the centre
@@ -82,16 +95,15 @@ class VekClashEdge {
     const VekMathFunctionX *x, *y;
   };
   std::vector<Arc> GetPlacedArcs(double low, double high) const;
+  // Of lines and circles.
   bool IsNear(const VekMathPoint2D& point, double distance) const;
-  // Inside the area between the curve and its chord. Lines have none.
+  // Inside the area between a circle and its chord.
   bool IsBesideChord(const VekMathPoint2D& point, const VekMathPoint2D& from, const VekMathPoint2D& to) const;
 
  private:
-  struct Segment;  // the area beside the chord of a general curve
   void ForgetPlaced() const;
+  Mark MakeMark(double t, double beside = 0) const { return {t, EvalPoint2D(t), EvalAround2D(t), beside}; }
   VekCrvParam GetPlacedParam(double t) const;  // on the placed curve, which must exist
-  Segment* GetSegment() const;                 // null: the curve can't be placed
-  VekPositionPtLoop* LookAt(const VekMathPoint2D& point, double tolerance) const;  // null: likewise
 
   const VekClashBody& body_;
   VekEdge* const input_;
@@ -108,6 +120,5 @@ class VekClashEdge {
   VekMathBox box_;
   mutable std::shared_ptr<VekPCurve> placed_;  // one for all edges on a curve, which may be thousands
   mutable VekMathTransformation1D toPlaced_;
-  mutable std::unique_ptr<Segment> segment_;
   mutable std::vector<Mark> marks_;
 };

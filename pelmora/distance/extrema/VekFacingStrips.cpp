@@ -17,13 +17,13 @@
 namespace {
 
 constexpr double kStrip = 1e-6 * Vek2PI;
-constexpr int kSamples = 32;    // of a profile
-constexpr double kThin = 1e-3;  // of the length of straight lines
+constexpr int kSamples = 32;   // of a profile
+constexpr double kThick = 30;  // resolutions: a strip across straight lines
 
 // The angles that a shape covers, from a start on. A shape on the axis covers all, and is a strip itself.
 struct Turn {
   double start = 0, angle = Vek2PI;
-  bool isBackward = false, isFull = true, isOnAxis = false, crossesAxis = false;
+  bool isBackward = false, isFull = true, isOnAxis = false, crossesAxis = false, reachesAxis = false;
   bool isTwisted = false;  // the profile lies in no half plane
 
   void SetShares(double from, double to, double* shares) const {  // of angles from the start
@@ -58,6 +58,7 @@ std::optional<Turn> FindTurn(const VekMathAxis& axis, const VekTurningShape& sha
   for (const VekMathVector& aside : asides) {
     turn.isTwisted = turn.isTwisted || (aside ^ first).Norm() > same;
     turn.crossesAxis = turn.crossesAxis || aside * first < -same;
+    turn.reachesAxis = turn.reachesAxis || aside.Norm() <= same;
   }
   const VekMathVector quarter = getAside(0.25, widest);
   const double angle = 4 * std::atan2((first ^ quarter) * up, first * quarter);
@@ -129,7 +130,14 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
   const Turn &a = *turns[0], &b = *turns[1];
   if (a.isTwisted || b.isTwisted) {  // where one shape turns all round, all that counts is in a strip of the other
     const int narrow = b.isFull && !a.isOnAxis ? 0 : 1;
-    if (!wantsFarthest || !turns[1 - narrow]->isFull) return {};
+    if (!wantsFarthest) return {};
+    if (!turns[1 - narrow]->isFull) {
+      // From a place on the axis all of a turn is as far. Elsewhere the search needs no strips.
+      if (!a.reachesAxis && !b.reachesAxis) return {};
+      std::vector<VekFacingStrips> halves(2, {{{0, 1}, {0, 1}}, onAxis, axis});
+      for (const int s : {0, 1}) turns[s]->SetShares(0, kStrip, halves[s].shares[s]), halves[s].isHalf = true;
+      return halves;
+    }
     VekFacingStrips strips{{{0, 1}, {0, 1}}, onAxis, axis, 1 - narrow};
     turns[narrow]->SetShares(0, kStrip, strips.shares[narrow]);
     return {strips};
@@ -172,13 +180,14 @@ std::optional<VekFacingStrips> VekFindFacingLevels(const VekSurface* const surfa
     starts[s] = (shapes[s]->start - shapes[0]->start) * up, lengths[s] = shapes[s]->lines * up;
     low[s] = std::min(starts[s], starts[s] + lengths[s]), high[s] = std::max(starts[s], starts[s] + lengths[s]);
   }
-  const double thickness =
-      std::min({0.1 * tolerance.Resolution(), kThin * (high[0] - low[0]), kThin * (high[1] - low[1])});
-  const double middle = std::midpoint(std::max(low[0], low[1]), std::min(high[0], high[1]));
+  // So thick that its borders are two places: else the search has to decide everywhere between them.
+  const double thickness = kThick * tolerance.Resolution(), bottom = std::max(low[0], low[1]),
+               top = std::min(high[0], high[1]);
+  if (top - bottom < thickness) return std::nullopt;  // ends face ends, which a search finds at once
+  const double level = std::midpoint(bottom, top) - 0.5 * thickness;
   VekFacingStrips strips;
   strips.isLevel = true;
   for (const int s : {0, 1}) {
-    const double level = std::clamp(middle, low[s], high[s] - thickness);  // an end, where they face each other nowhere
     const double shares[2] = {(level - starts[s]) / lengths[s], (level + thickness - starts[s]) / lengths[s]};
     strips.shares[s][0] = std::clamp(std::min(shares[0], shares[1]), 0., 1.);
     strips.shares[s][1] = std::clamp(std::max(shares[0], shares[1]), 0., 1.);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <memory>
+#include <numeric>
 
 #include "VekCone.h"
 #include "VekCurve.h"
@@ -12,6 +14,7 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
@@ -23,6 +26,7 @@
 namespace {
 
 constexpr double kOneAxis = 0.01;  // in resolutions: axes that are nearer are one
+constexpr double kOneContact = 2;  // in resolutions: crossings that are nearer are one contact
 
 // A place in the half plane beside the axis is its distance from the axis and its height.
 using Meridian = VekFlatCurve;
@@ -134,6 +138,110 @@ VekSurLimits GetWholeTurn(const VekSurface& surface, const VekSurLimits& limits)
   return VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference());
 }
 
+// A ring runs along the product of the normals, as other intersections do. Where only what ends at a crease runs along
+// the other surface, the ring belongs to that: it shows how they touch.
+void Direct(const VekSurSurPair& pair, const VekMathVector& up, VekRing& ring) {
+  constexpr double kParallel = 1e-4;  // a sine
+  struct Normal {
+    double out, up;
+  } normals[2];
+  const auto getNormal = [&](int i) {
+    VekSurface* const surface = pair.surface[i];
+    const bool isTurned = surface->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType);
+    const double along = ring.profile[i], around = pair.domain.GetMin(2 * i + isTurned);
+    const VekSurParam place = isTurned ? surface->CreateParam(along, around) : surface->CreateParam(around, along);
+    VekMathVector normal, out = surface->EvalPoint(place) - ring.centre;
+    surface->EvalNormal(place, normal);
+    out.Normalize();
+    return Normal{normal * out, normal * up};
+  };
+  const auto getSine = [&] { return normals[0].up * normals[1].out - normals[0].out * normals[1].up; };
+  for (const int i : {0, 1}) normals[i] = getNormal(i);
+  double sine = getSine();
+  for (const int i : {0, 1}) {
+    if (!pair.surface[i]->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType)) continue;
+    pair.creaseValues[2 * i].VisitNear(ring.profile[i], pair.tolerance.Epsg() / pair.speed[2 * i], [&](size_t crease) {
+      const double value = pair.creases[crease].value;
+      const auto getSineAt = [&](double param) {
+        ring.profile[i] = param, normals[i] = getNormal(i);
+        return getSine();
+      };
+      const double below = getSineAt(std::nextafter(value, -HUGE_VAL)), above = getSineAt(value);
+      sine = std::fabs(below) > std::fabs(above) ? below : above;
+      if (std::fabs(below) <= kParallel && std::fabs(above) > kParallel) getSineAt(std::nextafter(value, -HUGE_VAL));
+    });
+  }
+  if (sine < 0) ring.second = -ring.second;
+}
+
+struct Meeting {
+  VekCrvParam at;  // on the profile
+  VekSurParam on;  // on the other surface
+};
+
+// Beside a contact, a profile keeps within the resolution for a while. Where it both comes and leaves inside a cell
+// that is no area, but one contact, or two crossings that are far enough apart. False for areas. The options of
+// `meetings` change.
+bool AddFlatMeetings(const VekSurSurPair& pair, int given, VekIntersectionCrvSur& meetings,
+                     std::vector<Meeting>& places) {
+  if (meetings.GetNumberOfCurves() == 0) return true;
+  const int other = 1 - given,
+            along = pair.surface[other]->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType) ? 0 : 1;
+  std::vector<VekCrvLimits> stretches;
+  const auto endsInside = [&](int k, double a, double b) {
+    const double near = pair.resolution / pair.speed[k], low = std::min(a, b) - near, high = std::max(a, b) + near;
+    bool isInside = low > pair.domain.GetMin(k) && high < pair.domain.GetMax(k);
+    pair.creaseValues[k].VisitNear(std::midpoint(low, high), 0.5 * (high - low), [&](size_t) { isInside = false; });
+    return isInside;
+  };
+  for (meetings.BeginningCurve(); meetings.NextCurve();) {
+    const VekMathSetOfPointsND* const track = meetings.GetSetOfPoints();
+    if (!track) return false;
+    const double *const first = (*track)[0], *const last = (*track)[track->GetNumberOfPoints() - 1];
+    if (!endsInside(2 * given, first[0], last[0]) || !endsInside(2 * other + along, first[1 + along], last[1 + along]))
+      return false;
+    stretches.push_back(meetings.GetCurveBoundaries());
+  }
+  VekCurve* const profile =
+      static_cast<const VekRevolutionSurface*>(pair.surface[given]->GetBasicSurface())->GetProfile();
+  const VekSurface* const surface = pair.surface[other]->GetBasicSurface();
+  const VekSurLimits turn = GetWholeTurn(*surface, pair.limits[other]);
+  meetings.SetTolerance(pair.exact);
+  const double margin = pair.resolution / pair.speed[2 * given];
+  std::ranges::sort(stretches, {}, &VekCrvLimits::GetLowParam);
+  std::erase_if(places, [&](const Meeting& known) {  // they are found again
+    const double at = known.at.GetParam();
+    const auto next = std::ranges::upper_bound(stretches, at + margin, {}, &VekCrvLimits::GetLowParam);
+    return next != stretches.begin() && std::prev(next)->GetHighParam() >= at - margin;
+  });
+  for (const VekCrvLimits& stretch : stretches) {
+    const double low = stretch.GetLowParam() - margin, high = stretch.GetHighParam() + margin;
+    meetings.SetCurveLimits(VekCrvLimits(low, high, profile->GetParamReference()));
+    meetings.Run();
+    std::vector<Meeting> crossings;
+    while (meetings.NextPoint()) crossings.push_back({meetings.GetCurveParam(), meetings.GetSurfaceParam()});
+    if (meetings.GetNumberOfCurves() + (crossings.empty() ? 0 : 1) > 1) return false;
+    VekCrvLimits contact = stretch;
+    if (meetings.NextCurve()) contact = meetings.GetCurveBoundaries();
+    if (!crossings.empty()) {
+      contact =
+          VekCrvLimits(crossings.front().at.GetParam(), crossings.back().at.GetParam(), profile->GetParamReference());
+      const VekMathPoint first = profile->EvalPoint(crossings.front().at),
+                         last = profile->EvalPoint(crossings.back().at);
+      if (crossings.size() == 1 || first.DistanceTo(last) > kOneContact * pair.resolution) {
+        places.insert(places.end(), crossings.begin(), crossings.end());
+        continue;
+      }
+    }
+    Meeting middle;
+    middle.at = profile->CreateParam(std::midpoint(contact.GetLowParam(), contact.GetHighParam()));
+    if (!surface->InvertPoint(profile->EvalPoint(middle.at), turn, middle.on)) return false;
+    places.push_back(middle);
+  }
+  std::ranges::stable_sort(places, {}, [](const Meeting& meeting) { return meeting.at.GetParam(); });
+  return true;
+}
+
 // Surfaces of revolution meet in a ring for each place in which the profile of one meets the other.
 std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) {
   VekSurface* const basic[2] = {pair.surface[0]->GetBasicSurface(), pair.surface[1]->GetBasicSurface()};
@@ -153,40 +261,67 @@ std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) 
       return std::nullopt;
   }
   const VekMathVector up = axes[given].GetThirdDirection(), way = axes[other].GetOrigin() - axes[given].GetOrigin();
-  const double near = kOneAxis * pair.resolution, reach = std::max({GetReach(pair, 0), GetReach(pair, 1), way.Norm()});
-  if ((way ^ up).Norm() > near || (up ^ axes[other].GetThirdDirection()).Norm() * reach > near) return std::nullopt;
+  const double near = kOneAxis * pair.resolution, tilt = (up ^ axes[other].GetThirdDirection()).Norm();
+  const auto getReach = [&] { return std::max({GetReach(pair, 0), GetReach(pair, 1), way.Norm()}); };
+  if ((way ^ up).Norm() > near || (tilt * pair.tolerance.ModelSize() > near && tilt * getReach() > near))
+    return std::nullopt;
 
   VekCurve* const profile = static_cast<const VekRevolutionSurface*>(basic[given])->GetProfile();
   const std::unique_ptr<VekIntersectionCrvSur> meetings(VekCreateIntersection(
       pair.factory->GetImplicitFactory(), pair.configuration.Get(), profile, basic[other], VekSkillUnrun));
-  meetings->SetCurveLimits(
-      VekCrvLimits(pair.domain.GetMin(2 * given), pair.domain.GetMax(2 * given), profile->GetParamReference()));
+  const VekCrvLimits range(pair.domain.GetMin(2 * given), pair.domain.GetMax(2 * given), profile->GetParamReference());
+  meetings->SetCurveLimits(range);
   meetings->SetSurfaceLimits(GetWholeTurn(*basic[other], pair.limits[other]));
+  if (basic[other]->IsATypeOf(VekRevolutionSurface::kType)) {  // spares the bounds of the whole turn
+    VekMathBox box;
+    profile->GetBoundingBox(range, box);
+    box.Inflate(pair.resolution);
+    meetings->SetSearchBox(box);
+  }
   meetings->Run();
-  if (meetings->GetNumberOfCurves() > 0) return std::nullopt;  // they share an area
+  std::vector<Meeting> places;
+  while (meetings->NextPoint()) places.push_back({meetings->GetCurveParam(), meetings->GetSurfaceParam()});
+  if (!AddFlatMeetings(pair, given, *meetings, places)) return std::nullopt;  // they share an area
   VekCoaxialSections sections;
-  const VekMathVector x = axes[given].GetFirstDirection();
-  VekMathPoint first, last;
-  for (meetings->BeginningPoint(); meetings->NextPoint();) {
-    const VekCrvParam at = meetings->GetCurveParam();
-    const VekMathPoint place = profile->EvalPoint(at);
-    // Places on a seam, and at the closing point of the profile, are told twice.
-    if (sections.rings.empty())
-      first = place;
-    else if (std::min(place.DistanceTo(first), place.DistanceTo(last)) <= pair.resolution)
-      continue;
-    last = place;
-    const VekMathVector fromOrigin = place - axes[given].GetOrigin();
-    const VekMathPoint centre = axes[given].GetOrigin() + up * (fromOrigin * up);
-    const VekMathPoint there = basic[other]->EvalPoint(meetings->GetSurfaceParam());
-    const double radius = 0.5 * ((place - centre).Norm() + ((there - axes[given].GetOrigin()) ^ up).Norm());
+  const VekMathPoint origin = axes[given].GetOrigin();
+  const VekMathVector x = axes[given].GetFirstDirection(), y = up ^ x;
+  // The place of a ring on one side, wherever around the axis.
+  const auto getPlace = [&](const VekRing& ring, int i, double place[2]) {
+    const int along = basic[i]->IsATypeOf(VekRevolutionSurface::kType) ? 0 : 1;
+    place[along] = ring.profile[i], place[1 - along] = pair.domain.GetMin(2 * i + 1 - along);
+  };
+  // Places on a seam, and at the closing point of a profile, are told twice. But one circle may lie on several sheets.
+  const auto isTold = [&](const VekRing& ring, const VekRing& known) {
+    bool isSame = true;
+    for (int i = 0; i < 2 && isSame; ++i) {
+      double here[2], there[2];
+      getPlace(ring, i, here), getPlace(known, i, there);
+      isSame = pair.features[i].IsSamePoint(here, there, pair.resolution);
+    }
+    return isSame;
+  };
+  for (const auto& [at, on] : places) {
+    const VekMathPoint place = profile->EvalPoint(at), there = basic[other]->EvalPoint(on);
+    const VekMathPoint centre = origin + up * ((place - origin) * up);
+    const double radius = 0.5 * ((place - centre).Norm() + ((there - origin) ^ up).Norm());
     constexpr double kLeast = 10;  // in resolutions: tips are more than rings
     if (radius < kLeast * pair.resolution) return std::nullopt;
-    VekRing ring{centre, x * radius, (up ^ x) * radius};
-    double unused;
+    VekRing ring{centre, x * radius, y * radius};
+    double params[2];
+    on.GetParams(params[0], params[1]);
     ring.profile[given] = at.GetParam();
-    meetings->GetSurfaceParam().GetParams(ring.profile[other], unused);
-    sections.rings.push_back(ring);
+    ring.profile[other] = params[basic[other]->IsATypeOf(VekRevolutionSurface::kType) ? 0 : 1];
+    std::vector<VekRing>& rings = sections.rings;
+    const auto isNear = [&](const VekRing& known) {
+      return known.centre.DistanceTo(centre) <= 2 * pair.resolution &&
+             std::fabs(known.first.Norm() - radius) <= 2 * pair.resolution;
+    };
+    bool isKnown = false;
+    for (size_t i = 0; i < rings.size() && !isKnown && isNear(rings[i]); ++i) isKnown = isTold(ring, rings[i]);
+    for (size_t i = rings.size(); i > 0 && !isKnown && isNear(rings[i - 1]); --i) isKnown = isTold(ring, rings[i - 1]);
+    if (isKnown) continue;
+    Direct(pair, up, ring);
+    rings.push_back(ring);
   }
   return sections;
 }

@@ -319,6 +319,25 @@ double VekSurSurResultCurve::EvalSide(const double* uvrs, const double* tangent)
   return signature != 0 ? signature * std::sqrt(squareSine) : 0;
 }
 
+// On one side of a crease the surfaces are parallel, on the other one they are not. Returns whether both sides lie on
+// one side of the other surface.
+bool VekSurSurResultCurve::RestsOnCrease(int k, double value, bool isParallelAbove) const {
+  const auto& track = static_cast<const VekMathSetOfPointsNDWithVectors&>(*track_);
+  double x[4], t[4], parting;
+  track.GetPointWithVector(track.GetNumberOfPoints() / 2, x, t);
+  const int side = k / 2;
+  const auto setSide = [&](bool isAbove) { x[k] = isAbove ? value : std::nextafter(value, -HUGE_VAL); };
+  setSide(!isParallelAbove);
+  VekMathVector slopes[2], normals[2];
+  pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, x), slopes[0], slopes[1]);
+  pair_->surface[1 - side]->EvalNormal(pair_->CreateParam(1 - side, x), normals[1 - side]);
+  const double rise = (isParallelAbove ? -1 : 1) * (slopes[k % 2] * normals[1 - side]);
+  setSide(isParallelAbove);
+  if (!pair_->surface[side]->EvalNormal(pair_->CreateParam(side, x), normals[side]) || !EvalParting(x, t, parting))
+    return false;
+  return rise * parting * (side == 1 ? -1 : normals[0] * normals[1]) > 0;
+}
+
 VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(int side) {
   if (side < 0 || side > 1) return VekIntersectionSignUnset;
   if (signatures_[0] != VekIntersectionSignUnset) return signatures_[side];
@@ -349,7 +368,9 @@ VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(int side) {
     while (i < track->GetNumberOfPoints() && std::fabs((*track)[i][k] - value) <= getNear(k)) ++i;
     if (i < track->GetNumberOfPoints()) continue;
     const double above = findClearest(k, value), below = findClearest(k, std::nextafter(value, -HUGE_VAL));
-    best = above * below < 0 ? 0 : std::fabs(above) > std::fabs(below) ? above : below;
+    best = above * below < 0 || ((above == 0) != (below == 0) && RestsOnCrease(k, value, above == 0)) ? 0
+           : std::fabs(above) > std::fabs(below)                                                      ? above
+                                                                                                      : below;
   }
   const bool isSmooth = creatorFlag_ == VekIntersectionSurSurGen::CurveOnBorder && std::fabs(best) <= kSmoothSine;
   if (isSmooth && std::fabs(best) > pair_->tolerance.AngularTolerance()) {

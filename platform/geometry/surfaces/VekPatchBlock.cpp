@@ -67,7 +67,7 @@ const VekPatchBlock::Box& VekPatchBlock::GetBox() const {
       axes[1].Normalize();
       axes[0] = axes[1] ^ axes[2];
     }
-    if (std::fabs(axes[0] * axes[2]) > 1e-6)  // no tangent plane
+    if (std::max(std::fabs(axes[0] * axes[2]), std::fabs(axes[1] * axes[2])) > 1e-6)  // no tangent plane
       axes[0] = VekMathVector(1, 0, 0), axes[1] = VekMathVector(0, 1, 0), axes[2] = VekMathVector(0, 0, 1);
     VekMathInterval extents[3];
     // Surfaces without control points are evaluated once, patch by patch.

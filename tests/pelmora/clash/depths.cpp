@@ -679,3 +679,78 @@ TEST(ClashDepth, PartsGearsUponEachOther) {
     EXPECT_LT(depth, 2 * one.tip);
   }
 }
+
+// A free curve runs straight beside its bump, and is left there like a line, whichever body comes first.
+TEST(ClashDepth, LeadsOverTheStraightPartOfAFreeCurve) {
+  CurvedBodies model;
+  const double poles[] = {60, 0, 57, 0, 50, 0, 40, 30, 30, 0, 20, 0, 10, 0, 3, 0, 0, 0};
+  VekBody* const board = model.MakeBody(
+      {model.factory->CreatePNurbs(MakeKnots(3, {0, 10, 20, 30, 40, 50, 60}), 0, poles, nullptr, model.plane),
+       model.Line(model.plane, 0, 0, 0, -60), model.Line(model.plane, 0, -60, 60, -60),
+       model.Line(model.plane, 60, -60, 60, 0)});
+  VekBody* const ellipse = model.MakeBody(model.MakeLoop(3, 15, model.plane));
+  const VekMathTransformation2D placement(VekMath2x2Matrix(), {20, -5});
+  const double height = std::hypot(15 * std::sin(0.3), 7.5 * std::cos(0.3));
+  for (const bool isBoardFirst : {true, false}) {
+    auto clash = model.Make();
+    if (isBoardFirst) clash->AddBody(board, 1, nullptr, 0, true);
+    clash->AddBody(ellipse, 2, &placement, 0, true);
+    if (!isBoardFirst) clash->AddBody(board, 1, nullptr, 0, true);
+    clash->Run();
+    const double aside = FindDepth(*clash) - (5 + height);  // the bump leans over the way straight up
+    EXPECT_GT(aside, 0);
+    EXPECT_LT(aside, 0.1);
+  }
+}
+
+// Outlines that are one free curve, with bumps that lie close together and others far apart. After the told way nothing
+// is left of the clash.
+TEST(ClashDepth, PartsFreeOutlines) {
+  std::mt19937 random(8);
+  std::uniform_int_distribution<int> shift(-60, 60), bump(5, 14);
+  int parted = 0;
+  for (int i = 0; i < 400 && !HasFailure(); ++i) {
+    SCOPED_TRACE(i);
+    CurvedBodies model;
+    const auto makeStar = [&](double size) {
+      const int arcs = 3 + static_cast<int>(random() % 12), last = arcs + 2;
+      std::vector<double> knots, poles;
+      for (int k = 0; k <= arcs; ++k) knots.push_back(k);
+      for (int k = 0; k <= last; ++k) {
+        const double angle = 2 * kPi * (k % last) / last, radius = k % last ? size * bump(random) / 10 : size;
+        poles.push_back(radius * std::cos(angle)), poles.push_back(radius * std::sin(angle));
+      }
+      return model.MakeBody({model.factory->CreatePNurbs(MakeKnots(3, knots), 0, poles.data(), nullptr, model.plane)});
+    };
+    VekBody* const bodies[2] = {makeStar(60), makeStar(20)};
+    const VekMathVector2D aside(shift(random), shift(random));
+    // Returns the deepest of all areas.
+    const auto run = [&](const VekMathVector2D& move, VekMathVector2D& way) {
+      const VekMathTransformation2D placement(VekMath2x2Matrix(), aside + move);
+      auto clash = model.Make();
+      clash->AddBody(bodies[0], 1, &placement, 0, true), clash->AddBody(bodies[1], 2, nullptr, 0, true);
+      clash->Run();
+      double deepest = 0;
+      for (clash->BeginningRegion(); clash->NextRegion();) {
+        VekClash2DClashRegion* region = nullptr;
+        EXPECT_TRUE(clash->GetRegion(region));
+        const std::unique_ptr<VekClash2DClashRegion> own(region);
+        VekEdge* edge;
+        VekCrvParam param;
+        VekMathPoint2D point;
+        VekMathDirection2D direction;
+        double depth;
+        region->BeginningPenetration();
+        if (!region->NextPenetration() || !region->GetCurrentPenetration(edge, param, point, direction, depth))
+          continue;
+        if (depth > deepest) deepest = depth, way = depth * direction;
+      }
+      return clash->GetNumberOfRegions() == 1 || move.Norm() > 0 ? deepest : 0;
+    };
+    VekMathVector2D way, rest;
+    if (!(run({0, 0}, way) > 0)) continue;
+    EXPECT_LT(run(way, rest), 5e-3);
+    ++parted;
+  }
+  EXPECT_GT(parted, 100);
+}

@@ -10,6 +10,7 @@
 #include "DenseIntersection.h"
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -18,7 +19,9 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
@@ -114,14 +117,14 @@ TEST(CoaxialSurfaces, MeetInAllTheirCircles) {
   EXPECT_GE(meetings, 60);
 }
 
-// A rod with hundreds of ribs meets a pipe in two circles for each, and in one where the rib only comes near. A search
+// A rod with hundreds of ribs meets a pipe in two circles for each, and in one where the rib only touches it. A search
 // over both surfaces took seconds.
 TEST(CoaxialSurfaces, RibsMeetAPipeInWholeCircles) {
   TestModel model;
   constexpr int kRibs = 300;
   const VekMathAxis axis(VekMathPoint(5, 6, 7), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0));
   VekSurface* const pipe = model.factory->CreateCylinder(axis, 10, -5, 10 * kRibs + 5, 1, 1 + Vek2PI);
-  for (const double top : {10.5, 9.9995}) {
+  for (const double top : {10.5, 9.9995, 10.}) {
     VekMathSetOfPointsND points(3);
     for (int i = 0; i <= 2 * kRibs; ++i) {
       const double row[] = {5 + 5. * i, 6 + (i % 2 ? top : 9.5), 7};
@@ -148,6 +151,62 @@ TEST(CoaxialSurfaces, RibsMeetAPipeInWholeCircles) {
       }
       // Each circle is cut at the seam of either surface.
       ASSERT_GE(places.size(), size_t(top > 10 ? 8 : 4) * kRibs) << isSwapped;
+    }
+  }
+}
+
+// Turned profiles meet in whole circles, which run along the product of the normals. At a corner they cross or touch,
+// whichever leg runs along the other surface; a profile drawn over both sides of the axis gives two sheets, and a
+// doubled point changes nothing.
+TEST(CoaxialSurfaces, TurnedProfilesTellHowTheyMeet) {
+  struct Place {
+    double radius, height;
+  };
+  const struct {
+    const char* name;
+    std::vector<Place> corners;
+    Place centre;
+    double radius;    // of a circle, or 0: the second profile is a flat ring
+    double expected;  // the radii of all circles together
+    bool isCrossing;
+  } cases[] = {{"wall from the lowest ring up", {{3, 3}, {8, 3}, {8, 6}}, {8, 7}, 4, 8, true},
+               {"wall from the lowest ring down", {{3, 3}, {8, 3}, {8, -1}}, {8, 7}, 4, 8, false},
+               {"wall up to the lowest ring", {{8, -1}, {8, 3}, {3, 3}}, {8, 7}, 4, 8, false},
+               {"circle over both sides", {{1, 3}, {9, 3}}, {0, 0}, 5, 8, true},
+               {"doubled point", {{3, -3}, {3, 1}, {3, 1}, {3, 6}, {4, 6}, {4, 8}, {8, 8}}, {6, 4}, 0, 3, true}};
+  const TestModel m;
+  const VekMathPoint base(-19331, 11368, 17500);
+  const VekMathVector out(1, 0, 0), up(0, 0, 1);
+  const VekMathAxis axis(base, out, up ^ out, up);
+  for (const auto& c : cases) {
+    const auto draw = [&](const std::vector<Place>& corners) -> VekCurve* {
+      std::vector<double> knots;
+      VekMathSetOfPoints poles(static_cast<int>(corners.size()));
+      for (size_t i = 0; i < corners.size(); ++i)
+        knots.push_back(10. * i), poles.Set(int(i), base + out * corners[i].radius + up * corners[i].height);
+      return m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+    };
+    const VekMathPoint centre = base + out * c.centre.radius + up * c.centre.height;
+    VekCurve* profiles[] = {draw(c.corners), nullptr};
+    if (c.radius > 0)
+      profiles[1] = m.factory->CreateCircle(c.radius, VekMathPlane(centre, out, up), 1, 1 + Vek2PI);
+    else
+      profiles[1] = draw({{1, c.centre.height}, c.centre});
+    VekSurface* turned[2];
+    for (const int i : {0, 1})
+      turned[i] = m.factory->CreateRevolutionSurface(profiles[i], profiles[i]->GetLimits(), axis, 0, Vek2PI);
+    for (const int first : {0, 1}) {
+      SCOPED_TRACE(c.name);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, turned[first], turned[1 - first], VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve()) {
+        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+        length += mass->GetLength();
+        EXPECT_EQ(op->GetSignatureOn(turned[first]) == VekIntersectionSignPositive, c.isCrossing);
+        EXPECT_EQ(op->GetCrossingOn(turned[first]) == VekIntersectionCrossingTrue, c.isCrossing);
+      }
+      EXPECT_NEAR(length, Vek2PI * c.expected, 0.01);
     }
   }
 }
