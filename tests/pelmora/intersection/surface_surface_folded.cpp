@@ -428,3 +428,21 @@ TEST(FlatWalls, CrossAFloorThatTheirEdgeDipsThrough) {
       EXPECT_NEAR(length, 10 - 0.1 * lean * dip, 0.011 / dip) << lean << " " << dip;
     }
 }
+
+// It runs to a border at a small angle, where the strip bends by less than the resolution: beyond that border both
+// would be too far apart for an edge.
+TEST(FlatWalls, CutHardlyBentStripsInAnEdge) {
+  const TestModel model;
+  VekMathGridOfPoints poles(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (int k = 0; k < 2; ++k) poles(i, k) = VekMathPoint(50 * i, k, i == 1 ? 6e-4 : 0);
+  VekSurface* const strip =
+      model.factory->CreateNurbsSurface(MakeKnots(2, {0, 100}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  VekPlane* const wall =
+      model.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0.4, 0), VekMathVector(50, -0.4, 0), {0, 0, 1}));
+  wall->SetLimits(VekSurLimits(-200, -200, 200, 200, wall->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, strip, wall, VekSkillRunNow));
+  ASSERT_TRUE(op->NextCurve());
+  EXPECT_NE(op->GetEdgeCurve(), nullptr);
+}
