@@ -84,6 +84,8 @@ bool FindCrossing(const VekSurSurPair& pair, const Track* const tracks[2], const
   for (int step = 0; step < kSteps; ++step) {
     for (const int i : {0, 1}) tracks[i]->Eval(positions[i], x[i], starts[i], ways[i]);
     if (std::hypot(starts[1][0] - starts[0][0], starts[1][1] - starts[0][1]) <= pair.exact) {
+      // Between its points a track keeps less close to the second surface.
+      if (!pair.Project(0, x[0]) || !pair.Project(0, x[1])) return false;
       std::copy_n(x[0], 4, crossing);
       return pair.IsSamePlace(x[0], x[1]);
     }

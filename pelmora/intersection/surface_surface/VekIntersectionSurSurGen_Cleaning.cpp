@@ -181,6 +181,24 @@ int VekIntersectionSurSurGen::CleanSolutions() {
   return 1;
 }
 
+// Follows a curve along which unknown k is constant once more, up to a place on it and from there on. False beside its
+// ends, where nothing is left to cut off.
+static bool FollowParts(const std::shared_ptr<VekSurSurPair>& pair, VekSurSurResultCurve& curve, int k, const double* x,
+                        std::unique_ptr<VekSurSurResultCurve> parts[2]) {
+  double ends[2][4];
+  curve.GetExtremities(ends[0], ends[1]);
+  const int along = k ^ 1;
+  const double near = pair->resolution / pair->speed[along];
+  if (std::min(std::fabs(x[along] - ends[0][along]), std::fabs(x[along] - ends[1][along])) <= near) return false;
+  for (int part = 0; part < 2; ++part) {
+    double middle[4];
+    for (int d = 0; d < 4; ++d) middle[d] = d == k ? ends[0][k] : 0.5 * (ends[part][d] + x[d]);
+    const auto [low, high] = std::minmax(ends[part][along], x[along]);
+    parts[part] = VekFollowLine(pair, k, middle, {low, high}, curve.GetCreatorFlag());
+  }
+  return parts[0] && parts[1];
+}
+
 // All curves end where branches cross, and where another one ends: overlapping marches then share whole pieces, and
 // each piece is reported once.
 void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
@@ -239,7 +257,19 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
           std::ranges::none_of(byPlace.Find([&](const auto& reach) { return end.MayLieIn(reach); }), passes) &&
           (isOnBorder || std::ranges::any_of(byPlace.Find(liesNear), touchesUpTo)))
         continue;
-      if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) StoreCurveSolution(rest.release());
+      if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) {
+        StoreCurveSolution(rest.release());
+      } else if (curve.IsCrease()) {  // a line between patches has its arcs from the start
+        double first[4], last[4];
+        curve.GetExtremities(first, last);
+        int constant = 0;
+        while (constant < 4 && first[constant] != last[constant]) ++constant;
+        std::unique_ptr<VekSurSurResultCurve> parts[2];
+        if (constant == 4 || !FollowParts(state_->pair, curve, constant, here, parts)) continue;
+        for (const auto& part : parts) part->SetCrease();
+        state_->curves[i] = VekSurSurCurveRef(parts[0].release());
+        StoreCurveSolution(parts[1].release());
+      }
     }
   // Where a curve crosses a seam at next to no angle, the marches on both sides of it run past the crossing.
   if (state_->curves.size() > before) CleanCurveSolutions(acrossSeams);
@@ -344,18 +374,8 @@ uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
     if (border.IsContaining(x) != 2) continue;
     const int k = pair.FindBorder(ends[0], ends[1]);
     if (k == 4) continue;
-    const int along = k ^ 1;
-    // Beside an end of the border, on a curve that runs along it, nothing is left to cut off.
-    const double near = pair.resolution / pair.speed[along];
-    if (std::min(std::fabs(x[along] - ends[0][along]), std::fabs(x[along] - ends[1][along])) <= near) continue;
     std::unique_ptr<VekSurSurResultCurve> parts[2];
-    for (int part = 0; part < 2; ++part) {
-      double middle[4];
-      for (int d = 0; d < 4; ++d) middle[d] = d == k ? ends[0][k] : 0.5 * (ends[part][d] + x[d]);
-      const auto [low, high] = std::minmax(ends[part][along], x[along]);
-      parts[part] = VekFollowLine(state_->pair, k, middle, {low, high}, CurveOnBorder);
-    }
-    if (!parts[0] || !parts[1]) continue;
+    if (!FollowParts(state_->pair, border, k, x, parts)) continue;
     state_->curves[i] = VekSurSurCurveRef(parts[0].release());
     StoreCurveSolution(parts[1].release());
     return 1;

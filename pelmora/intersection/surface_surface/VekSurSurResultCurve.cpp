@@ -139,6 +139,9 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
     std::copy_n(place, 4, cut);
     // Where another curve crosses this one, the system's tangent may be the other's.
     for (int k = 0; k < 4 && !isCrossing; ++k) along[k] = sense < 0 ? -tangent[k] : tangent[k];
+  } else if (!isExact) {  // at a crossing the system may have no answer
+    std::copy_n(cut, 4, place);
+    if (pair_->Project(0, place)) std::copy_n(place, 4, cut);
   }
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> parts[2];
   for (auto& part : parts) part = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);

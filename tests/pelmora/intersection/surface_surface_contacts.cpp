@@ -304,6 +304,27 @@ TEST(Contacts, EqualRingsSideBySideHaveNoShortCurves) {
   }
 }
 
+// On top, a loop crosses the circle in which a pipe touches the free-form ring through which it runs: both end there,
+// also when the circle runs between two patches.
+TEST(Contacts, EndWhereALoopCrossesThem) {
+  constexpr double kRing = 10, kTube = 4;
+  const Place m((VekMathAxis()));
+  VekSurface* const upperHalf = m.Turn(m.frame, {{kRing - kTube, 0, 1},
+                                                 {kRing - kTube, kTube, kHalf},
+                                                 {kRing, kTube, 1},
+                                                 {kRing + kTube, kTube, kHalf},
+                                                 {kRing + kTube, 0, 1}});
+  for (const double turn : {VekPIBY2, 2.}) {
+    const VekMathVector out = m.Along(std::cos(turn), std::sin(turn), 0), down = m.Along(0, 0, -1);
+    VekSurface* const pipe = m.factory->CreateCylinder(
+        VekMathAxis(m.frame.GetOrigin() + kRing * out, down, out, down ^ out), kTube, -20, 20, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, upperHalf, pipe, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 4) << turn;
+    while (op->NextCurve()) EXPECT_NE(op->GetEdgeCurve(), nullptr) << turn;
+  }
+}
+
 // The tube of a ring and a straight one as wide meet in a circle, where they touch, and in a loop that crosses it
 // twice. One on top of the other touches it in a point, around which they part so slowly that the contact is a line.
 TEST(Contacts, RingAndTubeOfItsWidth) {
