@@ -39,7 +39,9 @@ struct VekDraftBothSidesFormula {
       const VekTriple<Real> way = place.P - point;
       lengths[i] = VekSqrt(way * way + Real(softness));
     }
-    f[kUnknowns - 2] = Mix(angles, lengths);
+    Real excess[2];
+    EvalExcess(angles, lengths, excess);
+    f[kUnknowns - 2] = Mix(excess);
   }
 
   // How far aside the draft from a curve leads, by the side to which it leans.
@@ -49,14 +51,18 @@ struct VekDraftBothSidesFormula {
     return (c[1] ^ (c[0] - sides.EvalPoint(2, x))) * directions[side] / c[1].Norm();
   }
 
-  // The condition that ties both angles. `lengths`: those of the drafts, never 0.
+  // How far both angles are over their least ones, as lengths at the common line. `lengths`: those of the drafts,
+  // never 0.
   template <class Real>
-  Real Mix(const Real* angles, const Real* lengths) const {
-    Real excess[2];  // over the least angles, as lengths at the common line
+  void EvalExcess(const Real* angles, const Real* lengths, Real* excess) const {
     for (int i = 0; i < 2; ++i) {
       excess[i] = (angles[i] - Real(least[i])) * lengths[i];
       if (least[i] < 0) excess[i] = Real(0) - excess[i];
     }
+  }
+  // The condition that ties them.
+  template <class Real>
+  Real Mix(const Real* excess) const {
     return isMaster ? excess[0] : VekShares(excess[0], excess[1], mean);
   }
 };

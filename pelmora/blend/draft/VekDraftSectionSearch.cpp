@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <optional>
 
 #include "VekMathConstants.h"
@@ -272,7 +273,8 @@ void VekDraftSectionSearch<Params>::Complete(Section& section) const {
   for (int lean = 0; lean < 4; ++lean) {
     double own[2];
     for (int i = 0; i < 2; ++i) own[i] = angles[i] * GetSide(lean, i) * (Params == 1 && formula_.least[i] < 0 ? -1 : 1);
-    section.rests[lean] = formula_.Mix(own, lengths);
+    formula_.EvalExcess(own, lengths, section.excess);
+    section.rests[lean] = formula_.Mix(section.excess);
   }
 }
 
@@ -323,14 +325,23 @@ typename VekDraftSectionSearch<Params>::Sections VekDraftSectionSearch<Params>::
   return sections;
 }
 
+template <int Params>
+typename VekDraftSectionSearch<Params>::Sections VekDraftSectionSearch<Params>::FindFromSurface(
+    const double* place) const {
+  Sections sections;
+  AddThrough(place, -1, nullptr, sections);
+  return sections;
+}
+
 // --- Neighbours
 
 // Reports where the open condition changes its sign between two places. Sections belong together when they are nearest
 // to each other.
 template <int Params>
-void VekDraftSectionSearch<Params>::Compare(const Sections& before, const Sections& now, int held,
-                                            const Report& report) const {
-  if (before.empty()) return;
+std::vector<double> VekDraftSectionSearch<Params>::Compare(const Sections& before, const Sections& now, int held,
+                                                           const Report& report) const {
+  std::vector<double> peaks;
+  if (before.empty()) return peaks;
   const bool isOnSurface = held >= kPlace && held < kAngles;
   constexpr int kLeans = Params == 1 ? 4 : 1;
   const Neighbours neighbours(before);
@@ -339,8 +350,12 @@ void VekDraftSectionSearch<Params>::Compare(const Sections& before, const Sectio
   for (const Section& section : now) {
     int changes = 0;
     for (int lean = 0; lean < kLeans; ++lean) changes += neighbours.HasOtherSign(section, lean);
-    if (changes == 0) continue;
+    const bool mayRise =
+        Params == 2 && !formula_.isMaster && section.rests[0] < 0 && std::max(section.excess[0], section.excess[1]) > 0;
+    if (changes == 0 && !mayRise) continue;
     const Section* ends[] = {&neighbours.Find(section), &section};
+    if (const std::optional<double> peak = mayRise ? FindPeak(*ends[0], *ends[1]) : std::nullopt)
+      peaks.push_back(*peak);
     for (int lean = 0; lean < kLeans; ++lean) {
       const Section* pair[] = {ends[0], ends[1]};
       if ((pair[0]->rests[lean] < 0) == (pair[1]->rests[lean] < 0) || (formula_.isMaster && lean > 1)) continue;
@@ -366,6 +381,56 @@ void VekDraftSectionSearch<Params>::Compare(const Sections& before, const Sectio
       }
     }
   }
+  return peaks;
+}
+
+// Where angles share what is needed, the condition may hold only for a short stretch: one angle has not yet fallen to
+// its least one, and the other one is over it already. Both change nearly evenly, which shows the peak between.
+template <int Params>
+std::optional<double> VekDraftSectionSearch<Params>::FindPeak(const Section& a, const Section& b) const {
+  const double changes[] = {b.excess[0] - a.excess[0], b.excess[1] - a.excess[1]};
+  if (b.rests[0] >= 0 || a.rests[0] >= 0 || changes[0] * changes[1] >= 0) return std::nullopt;
+  const double part = -0.5 * (a.excess[0] / changes[0] + a.excess[1] / changes[1]);
+  const double atPeak[] = {std::lerp(a.excess[0], b.excess[0], part), std::lerp(a.excess[1], b.excess[1], part)};
+  if (part <= 0 || part >= 1 || formula_.Mix(atPeak) <= 0) return std::nullopt;
+  return part;
+}
+
+template <int Params>
+template <class FindSections>
+void VekDraftSectionSearch<Params>::CompareOnLine(const Sample& before, const Sample& now, int held,
+                                                  const FindSections& findSections, const Report& report) const {
+  for (const double part : Compare(before.sections, now.sections, held, report)) {
+    const Place peak = {std::lerp(before.place[0], now.place[0], part), std::lerp(before.place[1], now.place[1], part)};
+    const Sections sections = findSections(peak.data());
+    Compare(before.sections, sections, held, report), Compare(sections, now.sections, held, report);
+  }
+  // Where drafts from the border of a support begin to pass by, all places that have sections make a corner. A solution
+  // may cut it off without meeting a line. The borders of the common surface have lines enough.
+  if (Params == 1 || held >= kPlace || before.sections.size() == now.sections.size()) return;
+  const double value = before.place[size_t(held % Params)];
+  if (value != domain_.GetMin(held) && value != domain_.GetMax(held)) return;
+  const bool isMoreBefore = before.sections.size() > now.sections.size();
+  const Sample &more = isMoreBefore ? before : now, &less = isMoreBefore ? now : before;
+  Compare(FindLast(more, less.place, findSections), more.sections, held, report);
+}
+
+// The last sections on the way to a place that has fewer. None where they end at once.
+template <int Params>
+template <class FindSections>
+typename VekDraftSectionSearch<Params>::Sections VekDraftSectionSearch<Params>::FindLast(
+    const Sample& from, const Place& to, const FindSections& findSections) const {
+  constexpr int kHalvings = 5;  // of a step: solutions in what is left of it are crumbs
+  Sections last;
+  Place inside = from.place, outside = to;
+  for (int step = 0; step < kHalvings; ++step) {
+    const Place middle = {std::midpoint(inside[0], outside[0]), std::midpoint(inside[1], outside[1])};
+    Sections sections = findSections(middle.data());
+    const bool isInside = sections.size() >= from.sections.size();
+    (isInside ? inside : outside) = middle;
+    if (isInside) last = std::move(sections);
+  }
+  return last;
 }
 
 template <int Params>
@@ -418,9 +483,7 @@ template <int Params>
 typename VekDraftSectionSearch<Params>::Sections VekDraftSectionSearch<Params>::FindHalfway(const Section& a,
                                                                                             const Section& b) const {
   const double place[] = {(a.x[kPlace] + b.x[kPlace]) / 2, (a.x[kPlace + 1] + b.x[kPlace + 1]) / 2};
-  Sections sections;
-  AddThrough(place, -1, nullptr, sections);
-  return sections;
+  return FindFromSurface(place);
 }
 
 // Replaces one of two sections by one halfway between them, so that the condition still changes its sign. False where
@@ -488,18 +551,39 @@ bool VekDraftSectionSearch<Params>::MayLeaveFrom(int support, const double* plac
   return std::asin(std::min(1., std::fabs(cosine))) < GetLargest(support) + kBesideLargest;
 }
 
+// Where a support has less than its least angle, the condition is negative on all sections.
+template <int Params>
+bool VekDraftSectionSearch<Params>::MayHold(int unknown, const double* place) const {
+  const int support = unknown / Params;
+  if (Params == 1 || support > 1 || (formula_.isMaster && support == 1)) return true;
+  const double over = formula_.sides[support].EvalNormalToBlend(place) * formula_.directions[support] -
+                      std::sin(formula_.least[support]);
+  return formula_.least[support] < 0 ? over <= 0 : over >= 0;
+}
+
 template <int Params>
 template <class FindSections>
 void VekDraftSectionSearch<Params>::SearchGrid(const Line& first, const Line& second, const FindSections& findSections,
                                                const Report& report) const {
-  std::vector<Sections> line(second.values.size()), next(second.values.size());
-  for (size_t i = 0; i < first.values.size(); ++i) {
+  const size_t rows = first.values.size(), columns = second.values.size();
+  const auto locate = [&](size_t i, size_t j) { return Place{first.values[i], second.values[j]}; };
+  std::vector<bool> mayHold;
+  for (size_t i = 0; i < rows; ++i)
+    for (size_t j = 0; j < columns; ++j) mayHold.push_back(MayHold(first.unknown, locate(i, j).data()));
+  // Places with nothing to compare need no sections, which take nearly all the time.
+  const auto mayChange = [&](size_t a, size_t b) { return mayHold[a] || mayHold[b]; };
+  std::vector<Sample> line(columns), next(columns);
+  for (size_t i = 0; i < rows; ++i) {
     VekMathInterruption::Check();
-    for (size_t j = 0; j < second.values.size(); ++j) {
-      const double place[] = {first.values[i], second.values[j]};
-      next[j] = findSections(place);
-      if (j > 0) Compare(next[j - 1], next[j], first.unknown, report);
-      if (i > 0) Compare(line[j], next[j], second.unknown, report);
+    for (size_t j = 0; j < columns; ++j) {
+      const size_t k = i * columns + j;
+      const bool isRowCompared = j > 0 && mayChange(k - 1, k), isColumnCompared = i > 0 && mayChange(k - columns, k);
+      next[j] = {locate(i, j), {}};
+      if (isRowCompared || isColumnCompared || (j + 1 < columns && mayChange(k, k + 1)) ||
+          (i + 1 < rows && mayChange(k, k + columns)))
+        next[j].sections = findSections(next[j].place.data());
+      if (isRowCompared) CompareOnLine(next[j - 1], next[j], first.unknown, findSections, report);
+      if (isColumnCompared) CompareOnLine(line[j], next[j], second.unknown, findSections, report);
     }
     std::swap(line, next);
   }
@@ -554,13 +638,13 @@ void VekDraftSectionSearch<Params>::SearchLeastAngle(int support, const Line& fi
           (isBelow(middle) == wasBelow ? low : high) = middle;
         }
         wasBelow = isNowBelow;
-        Sections before;
+        Sample before;
         for (const double part : beside) {
-          double uv[2];
+          Place uv;
           locate(std::clamp(low + (isNowBelow ? -part : part) * (values[i] - values[i - 1]), values[i - 1], values[i]),
-                 uv);
-          Sections now = findSections(uv);
-          Compare(before, now, unknown, report);
+                 uv.data());
+          Sample now = {uv, findSections(uv.data())};
+          CompareOnLine(before, now, unknown, findSections, report);
           before = std::move(now);
         }
       }
@@ -596,11 +680,7 @@ void VekDraftSectionSearch<Params>::SearchSupport(int support, const Report& rep
 
 template <int Params>
 void VekDraftSectionSearch<Params>::SearchSurface(const Report& report) const {
-  const auto findSections = [&](const double* place) {
-    Sections sections;
-    AddThrough(place, -1, nullptr, sections);
-    return sections;
-  };
+  const auto findSections = [this](const double* place) { return FindFromSurface(place); };
   const auto getLine = [&](int unknown) {
     return Line{unknown, VekSpreadEvenly(domain_.GetInterval(unknown), kLinesOnSurface[Params - 1])};
   };
@@ -609,17 +689,17 @@ void VekDraftSectionSearch<Params>::SearchSurface(const Report& report) const {
 
 template <int Params>
 void VekDraftSectionSearch<Params>::SearchBorders(const Report& report) const {
+  const auto findSections = [this](const double* place) { return FindFromSurface(place); };
   for (const int held : {kPlace, kPlace + 1})
     for (const double value : {domain_.GetMin(held), domain_.GetMax(held)}) {
       const int along = 2 * kPlace + 1 - held, steps = steps_[size_t(along)];
-      Sections before;
+      Sample before;
       for (int k = 0; k <= steps; ++k) {
-        double onSurface[2];
-        onSurface[held - kPlace] = value;
-        onSurface[along - kPlace] = std::lerp(domain_.GetMin(along), domain_.GetMax(along), double(k) / steps);
-        Sections now;
-        AddThrough(onSurface, -1, nullptr, now);
-        Compare(before, now, held, report);
+        Place onSurface;
+        onSurface[size_t(held - kPlace)] = value;
+        onSurface[size_t(along - kPlace)] = std::lerp(domain_.GetMin(along), domain_.GetMax(along), double(k) / steps);
+        Sample now = {onSurface, findSections(onSurface.data())};
+        CompareOnLine(before, now, held, findSections, report);
         before = std::move(now);
       }
     }

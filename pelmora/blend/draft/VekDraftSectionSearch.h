@@ -17,8 +17,9 @@
 // side, and closer together along the borders of the surface: where it changes its sign between neighbours, a solution
 // passes. Where a side bends within a cell of its grid, the cell has a closer grid of its own, so that the work grows
 // with the patches that bend. The grid over the surface finds those in short stretches of the supports: beyond a
-// stretch drafts pass by the surface, and there is nothing to compare. A solution that fits between the lines of all
-// grids and meets no border is missed.
+// stretch drafts pass by the surface, and there is nothing to compare. Some solutions fit between the lines of all
+// grids. Those are found that surround a peak of the condition between two places, or cut off a corner where a support
+// ends.
 template <int Params>
 class VekDraftSectionSearch {
  public:
@@ -36,17 +37,32 @@ class VekDraftSectionSearch {
   struct Section {
     double x[kUnknowns];
     VekMathVector points[3];
-    double rests[4];  // of the open condition, for drafts that lean to one side or the other
+    double excess[2];  // of the angles between surfaces
+    double rests[4];   // of the open condition, for drafts that lean to one side or the other
   };
   using Sections = std::vector<Section>;
   using Place = std::array<double, 2>;
+  struct Sample {
+    Place place;  // on a support or on the surface
+    Sections sections;
+  };
 
   Sections FindFromSupport(int support, const double* place, const VekMathVector& way) const;
+  Sections FindFromSurface(const double* place) const;
   void AddThrough(const double* onSurface, int known, const double* place, Sections& sections) const;
   std::vector<Place> FindPartners(int support, const VekMathVector& point) const;
   void Complete(Section& section) const;
   static double GetSide(int lean, int draft) { return Params == 2 || (lean >> draft & 1) == 0 ? 1 : -1; }
-  void Compare(const Sections& before, const Sections& now, int held, const Report& report) const;
+  // Returns the parts of the way between both places at which the condition may rise above 0 for a moment.
+  std::vector<double> Compare(const Sections& before, const Sections& now, int held, const Report& report) const;
+  std::optional<double> FindPeak(const Section& a, const Section& b) const;
+  // The same for neighbours on a line on which an unknown is held, with such peaks, and with the ends of sections along
+  // the border of a support.
+  template <class FindSections>
+  void CompareOnLine(const Sample& before, const Sample& now, int held, const FindSections& findSections,
+                     const Report& report) const;
+  template <class FindSections>
+  Sections FindLast(const Sample& from, const Place& to, const FindSections& findSections) const;
   // Finds the section whose contacts are nearest to those of another one. Borrows the sections.
   class Neighbours {
    public:
@@ -70,6 +86,8 @@ class VekDraftSectionSearch {
     std::vector<double> values;
   };
   Line GetGridLine(int support, int k) const;
+  // False where the condition holds on no section. `unknown`: the first one of the place.
+  bool MayHold(int unknown, const double* place) const;
   // Compares all neighbours on a grid. `findSections` gets a value of each line, and returns the sections there.
   template <class FindSections>
   void SearchGrid(const Line& first, const Line& second, const FindSections& findSections, const Report& report) const;

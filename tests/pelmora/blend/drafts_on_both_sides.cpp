@@ -16,6 +16,7 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekError.h"
 #include "VekGeoFactoryProtected.h"
@@ -1302,25 +1303,63 @@ TEST(DraftsOnBothSides, HaveNoCrumbsWhereTheyTurn) {
   }
 }
 
+static VekSurface* MakeHalfShell(Model& model, double x, double y, double z, double height) {
+  return MakeSplineSurface(
+      model.factory,
+      [=](double u, double v) {
+        const double turn = Vek2PI * u, rise = 0.05 + 1.4 * v;
+        return VekMathPoint(x + 12 * std::cos(turn) * std::cos(rise), y + 8 * std::sin(turn) * std::cos(rise),
+                            z + height * std::sin(rise));
+      },
+      60, 10, 24, 10);
+}
+
 // The seams of a ball and of a shell face each other, but for a hair between them.
 TEST(DraftsOnBothSides, HaveNoCrumbsBesideSeams) {
   Model model;
   VekSurface* const supports[] = {
       model.factory->CreateSphere(VekMathAxis({0, 0, 10}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 5),
-      MakeSplineSurface(
-          model.factory,
-          [](double u, double v) {
-            const double turn = Vek2PI * u, rise = 0.05 + 1.4 * v;
-            return VekMathPoint(12 * std::cos(turn) * std::cos(rise) - 2, 8 * std::sin(turn) * std::cos(rise),
-                                -10 - 6 * std::sin(rise));
-          },
-          60, 10, 24, 10)};
+      MakeHalfShell(model, -2, 0, -10, -6)};
   const int sides[] = {1, -1};
   const double least[] = {10 * kDegree, 20 * kDegree};
   const auto blend =
       model.Draft(supports, sides, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60), least, 0.5);
   blend->Run();
   EXPECT_EQ(blend->GetNumberOfResults(), 1);
+}
+
+// One cuts off the corner of all places that both drafts reach, where the shells end. The other one is a small ring on
+// the floor, within which both angles are just over their least ones.
+TEST(DraftsOnBothSides, MissNoShortPiece) {
+  Model model;
+  VekMathVector axis(-0.2, 0.08, 1);
+  axis.Normalize();
+  VekMathVector across = VekMathVector(0, 1, 0) ^ axis;
+  across.Normalize();
+  VekSurface* const cone = model.factory->CreateCone(VekMathAxis({0, 2, 10}, across, axis ^ across, axis), 6,
+                                                     VekPIBY2 - 0.1, 0, Vek2PI, -5, 5);
+  VekSurface* const bar = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double round = 0.9 * VekPI * (v - 0.5);
+        return VekMathPoint(40 * u - 20, 1 + std::sin(7 * u + 2.476) + 2 * std::cos(round), -8 - 2 * std::sin(round));
+      },
+      40, 10, 24, 8);
+  const struct {
+    VekSurface* supports[2];
+    int sides[2];
+    double smooth;
+    int pieces;
+  } cases[] = {{{MakeHalfShell(model, 0, 0, 15, 6), MakeHalfShell(model, -2, 1, -8, -6)}, {1, -1}, 0.5, 2},
+               {{cone, bar}, {1, 1}, 0.2, 1}};
+  const double least[] = {3 * kDegree, 3 * kDegree};
+  for (const auto& [supports, sides, smooth, pieces] : cases) {
+    const auto blend =
+        model.Draft(supports, sides, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60), least, smooth);
+    model.SetMostAngle(1);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), pieces) << smooth;
+  }
 }
 
 TEST(DraftsOnBothSides, CanBeReplayed) {
