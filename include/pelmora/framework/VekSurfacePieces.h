@@ -57,7 +57,10 @@ class VekSurfacePieces {
   VekSurfacePieces(const VekSurface& surface, const VekSurLimits& limits);
 
   void Cover(const double low[2], const double high[2]);  // going beyond the former limits discards all pieces
-  bool Prepare();                                         // before each search; true when the surface has changed
+  // About how long the parts are that the pieces will be compared with. Pieces of a strip may stay as long when these
+  // are far longer than it is wide. To be called before the first search.
+  void SetLengthOfOthers(double length) { lengthOfOthers_ = length; }
+  bool Prepare();  // before each search; true when the surface has changed
   // Cells have indices from 0 on, blocks below 0; kAll is the block of all patches.
   static constexpr int kAll = -1;
   const Block& GetBlock(int index) const { return blocks_[static_cast<size_t>(-1 - index)]; }
@@ -92,6 +95,7 @@ class VekSurfacePieces {
   std::vector<std::unique_ptr<Cell[]>> chunks_;  // of cells
   size_t count_ = 0;                             // of cells
   double low_[2], high_[2];                      // what they cover
+  double lengthOfOthers_ = 0;                    // 0: not known
   int firstPatch_[2], lastPatch_[2];             // within that
   std::vector<double> leaps_[2];                 // lines of constant u, v at which the surface is torn
   unsigned changes_;                             // of the surface that they are made from

@@ -391,16 +391,21 @@ int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const dou
   }
   cell.a = terms[1], cell.b = terms[2], cell.e = terms[3], cell.f = terms[4], cell.g = terms[5];
   std::copy(terms + 6, terms + kTerms, cell.cubic);
-  // In an endless patch, pieces along its straight lines need not be as short as they are wide.
-  constexpr double kLength = 0.05, kEndlessLength = 1e-3, kEndless = 1000;
+  // On an endless surface, pieces along its straight lines need not be as short as they are wide: in an endless patch,
+  // or while they are no longer than the long parts that they are compared with.
+  constexpr double kLength = 0.05, kEndlessLength = 1e-3, kEndless = 1000, kLong = 50;
   const double bends[2] = {2 * sizes[3] + 6 * sizes[6] + rest.ss, 2 * sizes[5] + 6 * sizes[9] + rest.tt};
   const double straight = 1e-12 * (sizes[1] + sizes[2]);
   const auto measure = [&](int k, double from, double to) { return sizes[1 + k] / cell.half[k] * (to - from); };
-  const auto getNeed = [&](int k) {
-    const bool isEndless = bends[k] + sizes[4] <= straight && measure(k, GetLow(k, patch[k]), GetLow(k, patch[k] + 1)) >
-                                                                  kEndless * measure(1 - k, low_[1 - k], high_[1 - k]);
-    return bends[k] + (isEndless ? kEndlessLength : kLength) * sizes[1 + k];
+  const double wholes[2] = {measure(0, low_[0], high_[0]), measure(1, low_[1], high_[1])};
+  const double width = std::min(wholes[0], wholes[1]);
+  const bool isEndless = std::max(wholes[0], wholes[1]) > kEndless * width;
+  const auto mayBeLong = [&](int k) {
+    if (!isEndless || bends[k] + sizes[4] > straight) return false;
+    if (lengthOfOthers_ > kLong * width) return 2 * sizes[1 + k] <= lengthOfOthers_;
+    return measure(k, GetLow(k, patch[k]), GetLow(k, patch[k] + 1)) > kEndless * wholes[1 - k];
   };
+  const auto getNeed = [&](int k) { return bends[k] + (mayBeLong(k) ? kEndlessLength : kLength) * sizes[1 + k]; };
   cell.splitsU = getNeed(0) > getNeed(1);
   // On a straight patch both are rounding. Then the expansion is known to the second order all the same.
   constexpr double kNothing = 1e-3;

@@ -37,6 +37,19 @@ double GetExtent(const VekMathVector& direction, const VekSurfacePieces::Block& 
   return reach;
 }
 
+// About how long the arcs of a curve are on average.
+double GetLengthOfArcs(const VekCurve& curve, const VekCrvLimits& limits) {
+  constexpr int kSteps = 16;
+  double length = 0;
+  VekMathPoint last = curve.EvalPoint(limits.GetLow());
+  for (int i = 1; i <= kSteps; ++i) {
+    const double at = std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(i) / kSteps);
+    const VekMathPoint next = curve.EvalPoint(curve.CreateParam(at));
+    length += last.DistanceTo(next), last = next;
+  }
+  return length / (1 + limits.GetHigh().GetArc() - limits.GetLow().GetArc());
+}
+
 // How far the curve may be from the surface on which its feet are looked for.
 double GetReach(const VekProjectionPair& pair, double maxDistance) {
   return maxDistance < 0 ? maxDistance : maxDistance + pair.footDistance;
@@ -70,6 +83,7 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
   double low[2], high[2];
   pair.onSurface.GetExtremities(low[0], low[1], high[0], high[1]);
   surfacePieces_.Cover(low, high);
+  surfacePieces_.SetLengthOfOthers(GetLengthOfArcs(*pair.curve, pair.onCurve));
   surfacePieces_.Prepare();
   waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
   long most = kMaxVisits;
