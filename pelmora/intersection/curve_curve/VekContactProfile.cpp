@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "VekBisect.h"
 #include "VekCrvLimits.h"
@@ -360,8 +361,9 @@ bool VekContactProfile::FindSharedPart(const VekCurve* const curves[2], const Ve
   reach.Go(!rises, from), reach.Go(rises, to);
   if (from[0] == to[0] || from[1] == to[1]) return false;
   const VekContactProfile profile(*curves[0], *curves[1], from, to);
+  const auto getSample = [&](double w) { return (w - from[0]) / (to[0] - from[0]) * (kSamples - 1); };
   Place first, last;
-  if (!profile.FindEvenPart(first, last)) return false;
+  if (!profile.FindEvenPart(getSample(start[0]), getSample(end[0]), first, last)) return false;
   // The given ends are more exact, unless the curves stay together well beyond them.
   const double step = std::fabs(to[0] - from[0]) / (kSamples - 1), sense = rises ? 1 : -1;
   if (sense * (start[0] - first.on[0]) > step) std::copy_n(first.on, 2, start);
@@ -382,13 +384,24 @@ VekContactProfile::Place VekContactProfile::FindParting(Place near, const Place&
   return near;
 }
 
+// How much a polynomial can grow from [-1, 1] to a place beyond: the value of Chebyshev's.
+static double GetMostGrowth(int order, double at) {
+  double last = 1, value = at;
+  for (int k = 1; k < order; ++k) last = std::exchange(value, 2 * at * value - last);
+  return value;
+}
+
 // The longest part that the curves leave, on every side on which they go on, faster than they could from a contact
-// inside it: there the gap grows as a power of the way, the seventh at most.
-bool VekContactProfile::FindEvenPart(Place& start, Place& end) const {
+// inside it: there the gap grows as a power of the way, the seventh at most. Behind a corner they may run together as
+// well, at another distance: so one that goes on from the samples between low and high comes before longer ones.
+bool VekContactProfile::FindEvenPart(double low, double high, Place& start, Place& end) const {
   constexpr int kHighestOrder = 7, kLeast = 4;
+  bool isFound = false;
   for (int length = kSamples - 2; length >= kLeast; --length)
     for (int first = 0; first + length < kSamples; ++first) {
       int last = first + length;
+      const bool goesOn = first <= high + 1 && last >= low - 1 && (first < low - 1 || last > high + 1);
+      if (isFound && !goesOn) continue;
       double within = 4 * noise_, change = 4 * noise_;
       // Curves that touch within the tolerance, yet not exactly, are apart at the contact as well: so the change of the
       // gap is compared, not only its size.
@@ -402,7 +415,7 @@ bool VekContactProfile::FindEvenPart(Place& start, Place& end) const {
       const auto isLeft = [&](int i) {
         const double reach = 1 + 2. * (i < first ? first - i : i - last) / length;
         return within < places_[i].gap.Norm() * std::pow(reach, -kHighestOrder) ||
-               change * std::cosh(kHighestOrder * std::acosh(reach)) < (places_[i].gap - usual).Norm();
+               change * GetMostGrowth(kHighestOrder, reach) < (places_[i].gap - usual).Norm();
       };
       bool leaves[2] = {first == 0, last == kSamples - 1};
       for (int i = 0; i < first; ++i) leaves[0] = leaves[0] || isLeft(i);
@@ -420,7 +433,8 @@ bool VekContactProfile::FindEvenPart(Place& start, Place& end) const {
       while (places_[last].gap.Norm() > most) --last;
       start = first > 0 ? FindParting(places_[first], places_[first - 1], most) : places_[first];
       end = last + 1 < kSamples ? FindParting(places_[last], places_[last + 1], most) : places_[last];
-      return true;
+      if (goesOn) return true;
+      isFound = true;
     }
-  return false;
+  return isFound;
 }

@@ -48,7 +48,7 @@ class VekContactProfile {
   bool HasCrossedBefore(int i) const { return i > 0 && places_[i].gap * places_[i - 1].gap < 0; }
   void Judge();
   bool HasSharedPart(int widest) const;
-  bool FindEvenPart(Place& start, Place& end) const;
+  bool FindEvenPart(double low, double high, Place& start, Place& end) const;
   Place FindParting(Place near, const Place& apart, double most) const;
 
   const VekCurve* curve_[2];

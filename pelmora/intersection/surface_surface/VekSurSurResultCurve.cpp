@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <optional>
 
 #include "VekCrvLimits.h"
 #include "VekCrvParam.h"
 #include "VekFactoryTools.h"
 #include "VekIntCurve.h"
+#include "VekMathConstants.h"
+#include "VekMathCurvature.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -31,6 +34,43 @@ std::shared_ptr<VekSurSurPair> MakePair(VekGeoFactory* factory, VekSoftwareConfi
                                domain->GetMax(2 * i + 1), surfaces[i]->GetParamReference());
   }
   return std::make_shared<VekSurSurPair>(factory, configuration, surfaces, limits);
+}
+
+// Where a crease of each surface runs along a curve, four sheets meet there. The surfaces cross if those of the second
+// one lie on both sides of the first: 1 or -1, as the curve runs along the product of the normals or against it. Else
+// one rests on the other: 0. Returns nothing where two sheets touch, so that only their curvature could tell.
+std::optional<int> FindCrossingOnCreases(const VekSurSurPair& pair, const VekCrease* const creases[2],
+                                         const VekMathSetOfPointsNDWithVectors& track) {
+  constexpr double kLeastSine = 1e-4;
+  double x[4], t[4];
+  track.GetPointWithVector(track.GetNumberOfPoints() / 2, x, t);
+  VekMathVector along, sheets[2][2];  // ways from the curve into them: below and above each crease
+  int sense = 1;
+  for (const int side : {0, 1}) {
+    for (const int above : {0, 1}) {
+      const auto& [k, value] = *creases[side];
+      x[k] = above ? value : std::nextafter(value, -HUGE_VAL);
+      VekMathVector slopes[2];
+      pair.surface[side]->EvalFirstDeriv(pair.CreateParam(side, x), slopes[0], slopes[1]);
+      if (!IsARegularParam(slopes[0], slopes[1])) return std::nullopt;
+      if (side == 0 && !above) along = slopes[0] * t[0] + slopes[1] * t[1], along.Normalize();
+      VekMathVector& way = sheets[side][above];
+      way = slopes[k % 2] - along * (slopes[k % 2] * along);
+      way.Normalize();
+      if (above && (way ^ along) * (slopes[0] ^ slopes[1]) < 0) sense = -sense;
+      if (!above) way = -way;
+    }
+  }
+  const auto getAngle = [&](const VekMathVector& way) {  // around the curve
+    const double angle = std::atan2((sheets[0][0] ^ way) * along, sheets[0][0] * way);
+    return angle < 0 ? angle + Vek2PI : angle;
+  };
+  for (const VekMathVector& first : sheets[0])
+    for (const VekMathVector& second : sheets[1])
+      if (first * second > 0 && (first ^ second).Norm() <= kLeastSine) return std::nullopt;
+  const double corner = getAngle(sheets[0][1]);
+  const bool comesInside = getAngle(sheets[1][0]) < corner, leavesInside = getAngle(sheets[1][1]) < corner;
+  return comesInside == leavesInside ? 0 : comesInside ? sense : -sense;
 }
 
 }  // namespace
@@ -362,16 +402,19 @@ VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(int side) {
   for (int k = 0; k < 4 && track && track->GetNumberOfPoints() > 0; ++k)
     pair_->creaseValues[k].VisitNear((*track)[0][k], 2 * getNear(k), [&](size_t i) { creases.push_back(i); });
   std::sort(creases.begin(), creases.end());
+  const VekCrease* along[2] = {nullptr, nullptr};  // the one of each surface on which it runs
   for (const size_t crease : creases) {
     const auto& [k, value] = pair_->creases[crease];
     int i = 0;
     while (i < track->GetNumberOfPoints() && std::fabs((*track)[i][k] - value) <= getNear(k)) ++i;
     if (i < track->GetNumberOfPoints()) continue;
+    along[k / 2] = &pair_->creases[crease];
     const double above = findClearest(k, value), below = findClearest(k, std::nextafter(value, -HUGE_VAL));
     best = above * below < 0 || ((above == 0) != (below == 0) && RestsOnCrease(k, value, above == 0)) ? 0
            : std::fabs(above) > std::fabs(below)                                                      ? above
                                                                                                       : below;
   }
+  if (along[0] && along[1]) best = FindCrossingOnCreases(*pair_, along, *track).value_or(best);
   const bool isSmooth = creatorFlag_ == VekIntersectionSurSurGen::CurveOnBorder && std::fabs(best) <= kSmoothSine;
   if (isSmooth && std::fabs(best) > pair_->tolerance.AngularTolerance()) {
     ResetSignatures();

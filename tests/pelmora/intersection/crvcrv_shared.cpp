@@ -291,6 +291,24 @@ TEST(CurveCrossings, TellEachSideSharedWithACopyJustBeyondTheTolerance) {
   EXPECT_NEAR(shared, 180, 0.01);
 }
 
+// A copy that slid along one of the sides lies on that one, and beside its neighbours.
+TEST(CurveCrossings, TellSidesSharedAtDifferentDistances) {
+  const Model m(1);
+  const VekCurve* zigzags[2];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPoints poles(4);
+    int i = 0;
+    for (const auto& [a, b] : {std::pair(10, 10), {20, 20}, {20, 10}, {10, 0}}) poles.Set(i++, m.At(a, b + k * 1.1e-3));
+    zigzags[k] = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20, 30}), 0, poles, nullptr);
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> op(
+      VekCreateIntersection(m.factory, m.newest, zigzags[0], zigzags[1], VekSkillRunNow));
+  double shared = 0;
+  while (op->NextCurve())
+    shared += op->GetCurveLimits(zigzags[0]).GetHighParam() - op->GetCurveLimits(zigzags[0]).GetLowParam();
+  EXPECT_NEAR(shared, 30, 0.01);
+}
+
 TEST(CurveCrossings, TellStretchesSharedWithAMovedCopy) {
   Model m(1);
   const VekMathVector moves[] = {m.x * 1e-4, m.y * 1e-4, m.z * 1e-4, (m.x - m.y) * 2e-4};

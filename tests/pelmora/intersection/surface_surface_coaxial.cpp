@@ -156,8 +156,8 @@ TEST(CoaxialSurfaces, RibsMeetAPipeInWholeCircles) {
 }
 
 // Turned profiles meet in whole circles, which run along the product of the normals. At a corner they cross or touch,
-// whichever leg runs along the other surface; a profile drawn over both sides of the axis gives two sheets, and a
-// doubled point changes nothing.
+// whichever leg runs along the other surface, and whether that has a corner there, too; a profile drawn over both sides
+// of the axis gives two sheets, and a doubled point changes nothing.
 TEST(CoaxialSurfaces, TurnedProfilesTellHowTheyMeet) {
   struct Place {
     double radius, height;
@@ -169,11 +169,15 @@ TEST(CoaxialSurfaces, TurnedProfilesTellHowTheyMeet) {
     double radius;    // of a circle, or 0: the second profile is a flat ring
     double expected;  // the radii of all circles together
     bool isCrossing;
+    std::vector<Place> others = {};  // corners of the second profile, if it is neither
   } cases[] = {{"wall from the lowest ring up", {{3, 3}, {8, 3}, {8, 6}}, {8, 7}, 4, 8, true},
                {"wall from the lowest ring down", {{3, 3}, {8, 3}, {8, -1}}, {8, 7}, 4, 8, false},
                {"wall up to the lowest ring", {{8, -1}, {8, 3}, {3, 3}}, {8, 7}, 4, 8, false},
                {"circle over both sides", {{1, 3}, {9, 3}}, {0, 0}, 5, 8, true},
-               {"doubled point", {{3, -3}, {3, 1}, {3, 1}, {3, 6}, {4, 6}, {4, 8}, {8, 8}}, {6, 4}, 0, 3, true}};
+               {"doubled point", {{3, -3}, {3, 1}, {3, 1}, {3, 6}, {4, 6}, {4, 8}, {8, 8}}, {6, 4}, 0, 3, true},
+               {"groove beside a doubled step", {{5, 0}, {5, 4}, {5, 6}}, {}, 0, 5, false, {{9, 0}, {5, 4}, {8, 7}}},
+               {"corner in a corner", {{2, 4}, {5, 4}, {5, 9}}, {}, 0, 5, false, {{1, 6}, {5, 4}, {4, 8}}},
+               {"corner through a corner", {{2, 4}, {5, 4}, {5, 9}}, {}, 0, 5, true, {{1, 6}, {5, 4}, {7, 5}}}};
   const TestModel m;
   const VekMathPoint base(-19331, 11368, 17500);
   const VekMathVector out(1, 0, 0), up(0, 0, 1);
@@ -191,7 +195,7 @@ TEST(CoaxialSurfaces, TurnedProfilesTellHowTheyMeet) {
     if (c.radius > 0)
       profiles[1] = m.factory->CreateCircle(c.radius, VekMathPlane(centre, out, up), 1, 1 + Vek2PI);
     else
-      profiles[1] = draw({{1, c.centre.height}, c.centre});
+      profiles[1] = draw(c.others.empty() ? std::vector<Place>{{1, c.centre.height}, c.centre} : c.others);
     VekSurface* turned[2];
     for (const int i : {0, 1})
       turned[i] = m.factory->CreateRevolutionSurface(profiles[i], profiles[i]->GetLimits(), axis, 0, Vek2PI);
