@@ -18,6 +18,8 @@
 #include "VekRestingEquation.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekGeoOpeInternError.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 // An arc may replace up to 2^kMergeDepth steps of the march. A small jog of a support needs shorter arcs than others:
 // only where these leave it, halving goes on down to the resolution.
@@ -103,12 +105,15 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
     next->SetMaxSquareSecondDeriv(kMaxSquareCurvature / factory_->GetToleranceObject().SquareScale());
     next->SetSecondDerivToNullIfTooBig(1);
     VekBlendArc found(next->GetDimension(), stretch.points.GetNumberOfPoints());
-    if (next->Run(stretch.points, found.params, found.points, found.d1, found.d2) != 0) break;
+    const int answer = next->Run(stretch.points, found.params, found.points, found.d1, found.d2);
+    if (answer == VekMathInterpol::kTooManyArcs && !interpol)
+      VekRaiseIntern(VekGeoOpeInternError::MarchingStop, "VekMathMaxIteration");
+    if (answer != 0) break;
     if (arc && next->GetMaxError() > allowed) break;  // only more arcs, which are off all the same
     interpol = std::move(next), arc.emplace(std::move(found)), rows = std::move(nextRows);
     if (interpol->GetMaxError() <= allowed) break;
   }
-  if (!interpol) return;
+  if (!interpol) return;  // a crumb without two different points
   arc->initRow = rows[0];
   const size_t known = arcs_.size();
   const VekBlendSides& sides = computer_.GetSides();

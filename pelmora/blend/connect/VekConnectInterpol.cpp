@@ -39,6 +39,19 @@ VekConnectInterpol::VekConnectInterpol(VekSoftwareConfiguration* configuration, 
   SetQualityNeedsDerivatives(layout.contacts[0].point, layout.contacts[contacts_ - 1].point + 3);
 }
 
+// Between two points of the march, supports may have any number of ripples that it doesn't feel: as long as all arcs
+// are good, there may be more of them.
+int VekConnectInterpol::Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params,
+                            VekMathSetOfPointsND& values, VekMathSetOfPointsND& firstDerivs,
+                            VekMathSetOfPointsND& secondDerivs) {
+  constexpr int kMore = 4, kMostArcs = 1000000;  // then the memory fills
+  while (true) {
+    const int answer = VekMathCleverInterpol::Run(track, params, values, firstDerivs, secondDerivs);
+    if (answer != kTooManyArcs || GetMaxError() > squareTol_ || mostArcs_ >= kMostArcs) return answer;
+    mostArcs_ *= kMore;
+  }
+}
+
 void VekConnectInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) {
   if (equation_->EvalSecondDerivative(X, dX, d2X)) {
     // Across the tangent in length, so that the arc length stays the parameter.

@@ -19,6 +19,9 @@ class VekConnectInterpol : public VekMathCleverInterpol {
                      VekConnectEquation* equation, const VekMathIntervalND& domain, double length, double angle,
                      const VekTolerance& tolerance);
 
+  // Fails with kTooManyArcs only where arcs don't follow the track, or more would fill the memory.
+  int Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params, VekMathSetOfPointsND& values,
+          VekMathSetOfPointsND& firstDerivs, VekMathSetOfPointsND& secondDerivs) override;
   // Completes a row for others than the interpolation: X holds the unknowns, dX their tangent.
   void CompleteRow(double* X, double* dX, double* d2X) { ComputeDataAtPoint(X, dX, d2X); }
   // The same for contacts with a given motion, on the blend or beside it: the unknowns have both derivatives.

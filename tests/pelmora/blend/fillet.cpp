@@ -11,9 +11,12 @@
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekArcInterpol.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCone.h"
+#include "VekConnectComputer.h"
+#include "VekConnectCutter.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -46,6 +49,7 @@
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/framework/VekGeoOpeInternError.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
@@ -733,6 +737,52 @@ TEST(ConstantFillet, RollsOnBumpsThatAreSmallBesideTheBall) {
   const std::vector<BlendPiece> blend = model.Blend(floor, top, tool);
   ASSERT_EQ(blend.size(), 1u);
   ExpectRollingBall(blend[0], floor, top, 3000);
+}
+
+// The march doesn't feel ripples as low as these, and steps over many of them.
+TEST(ConstantFillet, FollowsAnyNumberOfRipples) {
+  constexpr int kRipples = 11000;
+  constexpr double kLength = 10. * kRipples;
+  BlendModel model;
+  VekCurve* const ripples = model.factory->CreateHelix(
+      VekMathAxis({}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)),
+      VekMathPoint(0, 0.0011, 0), 10, 0, kRipples * Vek2PI);
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -5, -20, kLength + 5, 20), 1},
+      wall{model.factory->CreateTabulatedCylinder(ripples, ripples->GetLimits(), VekMathVector(0, 0, 1), -20, 20), 1};
+  VekConstantFilletTool tool(model.newest, 2);
+  const std::vector<double> found = RunAndMeasure(*model.Create(floor, wall, tool), 2);
+  EXPECT_EQ(found[0], 1);
+  EXPECT_NEAR(found[1], kLength, 0.1);
+}
+
+// A track that no arcs follow is not left out without a word.
+TEST(ConstantFillet, TellsWhereNoArcsFollowIt) {
+  struct Interpol : VekArcInterpol {
+    using VekArcInterpol::Quality;
+    using VekArcInterpol::VekArcInterpol;
+    double Quality(const double*) override { return 1; }
+    void AllowFewArcs() { mostArcs_ = 0; }
+  };
+  struct Cutter : VekConnectCutter {
+    using VekConnectCutter::VekConnectCutter;
+    std::unique_ptr<VekConnectInterpol> CreateInterpolator() const override {
+      const VekTolerance& tolerance = factory_->GetToleranceObject();
+      auto interpol = std::make_unique<Interpol>(configuration_, computer_.GetLayout(), computer_.GetSides(), 5,
+                                                 computer_.GetImplicitSystem(), computer_.GetDomain(),
+                                                 tolerance.Resolution(), 1e-5, tolerance);
+      interpol->AllowFewArcs();
+      return interpol;
+    }
+  };
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 5);
+  const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.Hill(), 1}, tool);
+  VekConnectComputer& computer = *blend->CreateComputer();
+  computer.Run();
+  computer.Beginning();
+  ASSERT_TRUE(computer.Next());
+  Cutter cutter(model.factory, model.newest, computer);
+  EXPECT_THROW(cutter.Run(), VekGeoOpeInternError::ThrowSmartPtr);
 }
 
 // What is nothing for a length is a large angle on a small ball: how far a wall turns, and by how much it is bent.
