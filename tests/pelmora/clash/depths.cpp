@@ -680,6 +680,22 @@ TEST(ClashDepth, PartsGearsUponEachOther) {
   }
 }
 
+// A plug gets out of a notch while the round part of its body still lies in the other one, and no deeper than before.
+TEST(ClashDepth, LeadsOutOfANotchBesideARoundClash) {
+  CurvedBodies model;
+  const auto line = [&](double x0, double y0, double x1, double y1) { return model.Line(model.plane, x0, y0, x1, y1); };
+  VekBody* const plug = model.MakeBody({line(-0.7, -0.5, 1.3, -0.5), line(1.3, -0.5, 1.3, 15), line(1.3, 15, 12, 15),
+                                        model.factory->CreatePCircle(8, model.At({20, 15}), kPi, 2 * kPi, model.plane),
+                                        line(28, 15, 28, 30), line(28, 30, -0.7, 30), line(-0.7, 30, -0.7, -0.5)});
+  auto clash = model.Make();
+  clash->AddBody(plug, 1, nullptr, 0, true);
+  clash->AddBody(model.MakeBody({{-40, -20}, {40, -20}, {40, 12}, {12, 12}, {0, 0}, {-12, 12}, {-40, 12}}), 2, nullptr,
+                 0, true);
+  clash->Run();
+  EXPECT_EQ(clash->GetNumberOfRegions(), 2);
+  EXPECT_NEAR(FindDepth(*clash), std::hypot(0.3, 1.5), 1e-6);
+}
+
 // A free curve runs straight beside its bump, and is left there like a line, whichever body comes first.
 TEST(ClashDepth, LeadsOverTheStraightPartOfAFreeCurve) {
   CurvedBodies model;
