@@ -455,7 +455,8 @@ void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
   VekCrvParam middle;
   middle.SetParam(0.5, commonEdge_->GetLimits());
   if (pointingPoint_ || onCommonEdge_.GetParam() != middle.GetParam() || EndsWithEdge()) return;
-  // A blend that has left the supports is found soon when there is room: else its search goes on to the very border.
+  // A blend that has left the supports is found soon when there is room: else its search goes on to the very border. And
+  // where there is none with room, there is none without.
   VekMathIntervalND wider = GetWiderDomain(kBeyond * GetReach());
   for (int c = 0; c < 4; ++c) {
     double x[4];
@@ -474,8 +475,7 @@ void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
   }
   for (size_t k = 0; k < params.size();) {
     double x[kRoom];
-    const bool isOutside = findBeyond(params[k], x) && !domain_.ContainsPoint(x, tolerance_.Epsg());
-    if (isOutside || !findStart(params[k], x)) {
+    if (!findBeyond(params[k], x) || !domain_.ContainsPoint(x, tolerance_.Epsg()) || !findStart(params[k], x)) {
       ++k;
       continue;
     }

@@ -256,14 +256,16 @@ void VekDraftBothSidesComputer<Params>::FinishTracks() {
   RemoveFarEnds();
 }
 
-// Both drafts must be wide enough for a surface.
+// Both drafts must be wide enough for a surface. Contacts on surfaces never rest: a piece on which one hardly moves is
+// a crumb beside a seam.
 template <int Params>
 bool VekDraftBothSidesComputer<Params>::CheckLength(const VekMathSetOfPointsND& track) const {
   if (!VekConnectComputer::CheckLength(track)) return false;
   double ways[3] = {};
   for (int k = 1; k < track.GetNumberOfPoints(); ++k)
     for (const int i : {0, 1, 2}) ways[i] += (sides_.EvalPoint(i, track[k]) - sides_.EvalPoint(i, track[k - 1])).Norm();
-  return std::max(std::min(ways[0], ways[1]), ways[2]) > tolerance_.Resolution();
+  const double contacts = std::min(ways[0], ways[1]);
+  return (Params == 2 ? contacts : std::max(contacts, ways[2])) > tolerance_.Resolution();
 }
 
 // The numbers are those that pieces report.

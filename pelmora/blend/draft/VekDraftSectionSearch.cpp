@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 
 #include "VekMathConstants.h"
@@ -14,18 +15,25 @@ constexpr int kMostLines[] = {24, 16}, kStepsPerLine = 4;
 // Of the grid over the common surface, each way: between curves, and between surfaces, where a place costs more.
 constexpr int kLinesOnSurface[] = {16, 8};
 // How far a normal may turn between places, and in a cell of a grid.
-constexpr double kMostTurn = 0.4, kMostTurnOfCell = 0.4;
+constexpr double kMostTurn = 0.4, kMostTurnOfCell = 0.7;
 constexpr double kBesideLargest = 0.05;  // the search compares sections on both sides of the largest angle
 
 namespace {
 
 using Place = std::array<double, 2>;
 
-// What a number of a formula may be on several parts of a surface.
-struct Range : VekMathInterval {
-  Range(double x = 0) : VekMathInterval(x, x) {}
-  Range(double low, double high) : VekMathInterval(low, high) {}
-  Range(const VekMathInterval& x) : VekMathInterval(x) {}
+// What a number of a formula may be on several parts of a surface: by its middle, which takes fewer products than both
+// ends.
+struct Range {
+  double middle, reach;
+  Range(double x = 0, double aside = 0) : middle(x), reach(aside) {}
+  double GetLow() const { return middle - reach; }
+  double GetHigh() const { return middle + reach; }
+  friend Range operator+(const Range& a, const Range& b) { return {a.middle + b.middle, a.reach + b.reach}; }
+  friend Range operator-(const Range& a, const Range& b) { return {a.middle - b.middle, a.reach + b.reach}; }
+  friend Range operator*(const Range& a, const Range& b) {
+    return {a.middle * b.middle, std::fabs(a.middle) * b.reach + a.reach * (std::fabs(b.middle) + b.reach)};
+  }
 };
 
 // Where a function of a curve changes its sign. It takes the point and the derivative there.
@@ -81,12 +89,14 @@ void FindZerosOnSurface(const VekBlendSide& surface, const VekSurfaceParts& part
   };
   const auto passes = [&](const VekSurfaceParts::Bound& bound) {
     VekPlace<Range> place;
-    for (int c = 0; c < 3; ++c)
-      place.P.x[c] = {bound.low[c], bound.high[c]}, place.N.x[c] = {bound.low[c + 3], bound.high[c + 3]};
+    const auto join = [&](int c) {
+      return Range(0.5 * (bound.low[c] + bound.high[c]), 0.5 * (bound.high[c] - bound.low[c]));
+    };
+    for (int c = 0; c < 3; ++c) place.P.x[c] = join(c), place.N.x[c] = join(c + 3);
     if (!mayHold(place)) return false;
     Range f[2];
     function(place, f);
-    return mayVanish(f[0].GetMin(), f[0].GetMax()) && mayVanish(f[1].GetMin(), f[1].GetMax());
+    return mayVanish(f[0].GetLow(), f[0].GetHigh()) && mayVanish(f[1].GetLow(), f[1].GetHigh());
   };
   const auto searchCell = [&](const double* from, const double* to) {
     const double size[] = {to[0] - from[0], to[1] - from[1]};
@@ -228,8 +238,12 @@ std::vector<Place> VekDraftSectionSearch<Params>::FindPartners(int support, cons
           const VekTriple<Range> way = place.P - VekMakeTriple<Range>(point);
           const Range along = way * VekMakeTriple<Range>(direction);
           double square = 0;
-          for (const Range& x : way.x) square += std::pow(std::max({0., x.GetMin(), -x.GetMax()}), 2);
-          return std::max(along.GetMax(), -along.GetMin()) >= least * std::sqrt(square);
+          for (const Range& x : way.x) {
+            const double away = std::max(0., std::fabs(x.middle) - x.reach);
+            square += away * away;
+          }
+          const double most = std::fabs(along.middle) + along.reach;
+          return most * most >= least * least * square;
         },
         places);
   }
@@ -493,12 +507,21 @@ void VekDraftSectionSearch<Params>::SearchGrid(const Line& first, const Line& se
 
 template <int Params>
 template <class FindSections>
-void VekDraftSectionSearch<Params>::SearchBends(int side, const Line& first, const Line& second,
-                                                const FindSections& findSections, const Report& report) const {
+void VekDraftSectionSearch<Params>::SearchWithBends(int side, const Line& first, const Line& second,
+                                                    const FindSections& findSections, const Report& report) const {
+  std::map<Place, Sections> known;  // cells share their borders
+  const auto findOnce = [&](const double* place) -> const Sections& {
+    const auto [found, isNew] = known.try_emplace({place[0], place[1]});
+    if (isNew) found->second = findSections(place);
+    return found->second;
+  };
+  SearchGrid(first, second, findOnce, report);
   const size_t spacing = side == 2 ? 3 : 1;  // a place of the common surface costs more
   for (const VekSurfaceParts::Lines& lines :
-       GetParts(side).FindBends({first.values, second.values}, kMostTurnOfCell, spacing))
-    SearchGrid({first.unknown, lines[0]}, {second.unknown, lines[1]}, findSections, report);
+       GetParts(side).FindBends({first.values, second.values}, kMostTurnOfCell, spacing)) {
+    known.erase(known.begin(), known.lower_bound({lines[0].front(), -HUGE_VAL}));  // no cell to come has them
+    SearchGrid({first.unknown, lines[0]}, {second.unknown, lines[1]}, findOnce, report);
+  }
 }
 
 template <int Params>
@@ -506,7 +529,8 @@ template <class FindSections>
 void VekDraftSectionSearch<Params>::SearchLeastAngle(int support, const Line& first, const Line& second,
                                                      const FindSections& findSections, const Report& report) const {
   constexpr int kHalvings = 12;
-  constexpr double kBeside[] = {-0.01, 0.01};  // parts of a step
+  // Parts of a step towards steeper slopes. Where angles share what is needed, each is a little above its least one.
+  const std::vector<double> beside = formula_.isMaster ? std::vector{-0.01, 0.01} : std::vector{-0.01, 0.01, 0.1, 0.4};
   const double least = std::sin(formula_.least[support]);
   const Line* const lines[] = {&first, &second};
   for (const int k : {0, 1}) {
@@ -530,13 +554,15 @@ void VekDraftSectionSearch<Params>::SearchLeastAngle(int support, const Line& fi
           (isBelow(middle) == wasBelow ? low : high) = middle;
         }
         wasBelow = isNowBelow;
-        Sections sections[2];
-        for (const size_t n : {0, 1}) {
+        Sections before;
+        for (const double part : beside) {
           double uv[2];
-          locate(std::clamp(low + kBeside[n] * (values[i] - values[i - 1]), values[i - 1], values[i]), uv);
-          sections[n] = findSections(uv);
+          locate(std::clamp(low + (isNowBelow ? -part : part) * (values[i] - values[i - 1]), values[i - 1], values[i]),
+                 uv);
+          Sections now = findSections(uv);
+          Compare(before, now, unknown, report);
+          before = std::move(now);
         }
-        Compare(sections[0], sections[1], unknown, report);
       }
     }
   }
@@ -563,9 +589,8 @@ void VekDraftSectionSearch<Params>::SearchSupport(int support, const Report& rep
     const auto findSections = [&](const double* place) {
       return MayLeaveFrom(support, place) ? FindFromSupport(support, place, GetWay(support, place, 0)) : Sections();
     };
-    SearchGrid(lines[0], lines[1], findSections, report);
-    SearchBends(support, lines[0], lines[1], findSections, report);
-    if (formula_.isMaster && support == 0) SearchLeastAngle(support, lines[0], lines[1], findSections, report);
+    SearchWithBends(support, lines[0], lines[1], findSections, report);
+    if (!formula_.isMaster || support == 0) SearchLeastAngle(support, lines[0], lines[1], findSections, report);
   }
 }
 
@@ -579,8 +604,7 @@ void VekDraftSectionSearch<Params>::SearchSurface(const Report& report) const {
   const auto getLine = [&](int unknown) {
     return Line{unknown, VekSpreadEvenly(domain_.GetInterval(unknown), kLinesOnSurface[Params - 1])};
   };
-  SearchGrid(getLine(kPlace), getLine(kPlace + 1), findSections, report);
-  SearchBends(2, getLine(kPlace), getLine(kPlace + 1), findSections, report);
+  SearchWithBends(2, getLine(kPlace), getLine(kPlace + 1), findSections, report);
 }
 
 template <int Params>

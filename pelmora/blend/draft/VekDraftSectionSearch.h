@@ -79,12 +79,12 @@ class VekDraftSectionSearch {
   double GetLargest(int draft) const;  // angle that the domain allows
   std::vector<double> GetAngles(int draft) const;
   VekMathVector GetWay(int support, const double* place, double angle) const;
-  // The same in the cells of that grid in which the side bends.
+  // The same, and once more in the cells of that grid in which the side bends.
   template <class FindSections>
-  void SearchBends(int side, const Line& first, const Line& second, const FindSections& findSections,
-                   const Report& report) const;
-  // The same beside the places where lines over a support pass its least angle, for drafts that have just that: the
-  // stretch in which they reach the other support, too, may be shorter than a cell.
+  void SearchWithBends(int side, const Line& first, const Line& second, const FindSections& findSections,
+                       const Report& report) const;
+  // Compares sections beside the places where lines over a support pass its least angle, which one of the drafts often
+  // nearly has: the stretch in which they reach the other support, too, may be shorter than a cell.
   template <class FindSections>
   void SearchLeastAngle(int support, const Line& first, const Line& second, const FindSections& findSections,
                         const Report& report) const;

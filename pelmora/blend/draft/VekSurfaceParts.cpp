@@ -1,6 +1,7 @@
 #include "VekSurfaceParts.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <numeric>
 
@@ -116,9 +117,13 @@ VekSurfaceParts::VekSurfaceParts(const VekBlendSide& surface, const Lines& lines
       cutter.Cut(low, high, parts);
     }
   }
-  std::vector<Bound> bounds;
+  size_t count = 0;
   for (const VekSurfaceCutter::Part& part : parts) {
-    parts_.push_back({part, places_.size()});
+    parts_.push_back({part, count});
+    count += size_t((part.steps[0] + 1) * (part.steps[1] + 1));
+  }
+  places_.reserve(count);
+  for (const Part& part : parts_)
     for (int i = 0; i <= part.steps[0]; ++i)
       for (int j = 0; j <= part.steps[1]; ++j) {
         double uv[2];
@@ -127,18 +132,40 @@ VekSurfaceParts::VekSurfaceParts(const VekBlendSide& surface, const Lines& lines
                             std::clamp(double(c == 0 ? i : j) / part.steps[c], kHair, 1 - kHair));
         VekBlendContact contact;
         surface.Eval(uv, false, contact);
-        const VekMathVector normal = contact.N * surface.GetSide();
-        Bound bound;
-        for (int c = 0; c < 3; ++c)
-          bound.low[c] = bound.high[c] = contact.P[c], bound.low[c + 3] = bound.high[c + 3] = normal[c];
-        if (i + j == 0)
-          bounds.push_back(bound);
-        else
-          bounds.back().Join(bound);
-        places_.push_back({contact.P, normal});
+        places_.push_back({contact.P, contact.N * surface.GetSide()});
       }
+  SortForTree(0, parts_.size());
+  std::vector<Bound> bounds;
+  for (const Part& part : parts_) {
+    const Place* const places = GetPlaces(part);
+    for (int i = 0; i < (part.steps[0] + 1) * (part.steps[1] + 1); ++i) {
+      Bound bound;
+      for (int c = 0; c < 3; ++c)
+        bound.low[c] = bound.high[c] = places[i].P[c], bound.low[c + 3] = bound.high[c + 3] = places[i].N[c];
+      if (i == 0)
+        bounds.push_back(bound);
+      else
+        bounds.back().Join(bound);
+    }
   }
   tree_ = VekBoundTree<Bound>(bounds);
+}
+
+// So that each half of a bound tree is as compact as can be.
+void VekSurfaceParts::SortForTree(size_t from, size_t count) {
+  if (count < 2) return;
+  const auto first = parts_.begin() + std::ptrdiff_t(from), last = first + std::ptrdiff_t(count);
+  double widths[2];
+  for (const int k : {0, 1}) {
+    double low = high_[k], high = low_[k];
+    for (auto part = first; part < last; ++part)
+      low = std::min(low, part->low[k]), high = std::max(high, part->high[k]);
+    widths[k] = (high - low) / (high_[k] - low_[k]);
+  }
+  const size_t half = std::bit_ceil(count) / 2;
+  std::nth_element(first, first + std::ptrdiff_t(half), last,
+                   [k = widths[1] > widths[0]](const Part& a, const Part& b) { return a.low[k] < b.low[k]; });
+  SortForTree(from, half), SortForTree(from + half, count - half);
 }
 
 std::vector<VekSurfaceParts::Lines> VekSurfaceParts::FindBends(const Lines& grid, double mostTurn,

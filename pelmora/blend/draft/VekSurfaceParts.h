@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <vector>
 
@@ -66,12 +67,17 @@ class VekSurfaceParts {
   // Calls visit(part) for those whose bounds pass, by u and then v.
   template <class Test, class Visit>
   void VisitWhere(const Test& passes, const Visit& visit) const {
-    tree_.VisitWhere(passes, [&](size_t i) { visit(parts_[i]); });
+    std::vector<const Part*> found;
+    tree_.VisitWhere(passes, [&](size_t i) { found.push_back(&parts_[i]); });
+    std::sort(found.begin(), found.end(), [](const Part* a, const Part* b) { return a->first < b->first; });
+    for (const Part* const part : found) visit(*part);
   }
 
  private:
+  void SortForTree(size_t from, size_t count);
+
   double low_[2], high_[2];
-  std::vector<Part> parts_;
+  std::vector<Part> parts_;  // neighbours both ways stand together
   std::vector<Place> places_;
   VekBoundTree<Bound> tree_;
 };

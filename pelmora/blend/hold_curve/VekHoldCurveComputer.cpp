@@ -17,6 +17,9 @@
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
 
+// At so many places of the curve blends are searched in any case.
+constexpr int kAlong = 32;
+
 // Radii are as large as the curve is long, about, or as far away from the surface.
 static double MeasureSize(const VekBlendInput& input) {
   const VekConnectSupport &held = input.supports[0], &other = input.supports[1];
@@ -90,7 +93,7 @@ void VekHoldCurveComputer::FindStarts(const VekMathIntervalND& domain, VekMathSe
 }
 
 void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
-  constexpr int kAlong = 32, kAsNeeded = std::numeric_limits<int>::max();
+  constexpr int kAsNeeded = std::numeric_limits<int>::max();
   const int across = HasRadius() ? 0 : 4;  // chamfers may be long on the surface that are short along the curve
   VekMathSetOfPointsND found(dimension_);
   const auto find = [&](int unknown, int count) {
@@ -149,7 +152,13 @@ void VekHoldCurveComputer::FindPlaces(int unknown, const std::vector<double>& va
   VekMathSetOfPointsND found(box.GetDimension());
   const auto search = [&](const std::vector<double>& at) {
     if (FindAtOnce(unknown, at, box, found)) return;
-    for (const double value : at) FindBySamples(equation, unknown, value, box, found);
+    if (at.size() <= kAlong)
+      for (const double value : at) FindBySamples(equation, unknown, value, box, found);
+    // Samples take long: what more values add counts only where places are isolated.
+    for (auto first = at.begin(); at.size() > kAlong && first != at.end();) {
+      const auto last = first + std::min<std::ptrdiff_t>(kAlong, at.end() - first);
+      FindAtOnce(unknown, {first, last}, box, found), first = last;
+    }
   };
   if (unknown == 0)
     search(values);

@@ -23,7 +23,7 @@ constexpr double kThick = 30;  // resolutions: a strip across straight lines
 // The angles that a shape covers, from a start on. A shape on the axis covers all, and is a strip itself.
 struct Turn {
   double start = 0, angle = Vek2PI;
-  bool isBackward = false, isFull = true, isOnAxis = false, crossesAxis = false;
+  bool isBackward = false, isFull = true, isOnAxis = false, crossesAxis = false, reachesAxis = false;
   bool isTwisted = false;  // the profile lies in no half plane
 
   void SetShares(double from, double to, double* shares) const {  // of angles from the start
@@ -58,6 +58,7 @@ std::optional<Turn> FindTurn(const VekMathAxis& axis, const VekTurningShape& sha
   for (const VekMathVector& aside : asides) {
     turn.isTwisted = turn.isTwisted || (aside ^ first).Norm() > same;
     turn.crossesAxis = turn.crossesAxis || aside * first < -same;
+    turn.reachesAxis = turn.reachesAxis || aside.Norm() <= same;
   }
   const VekMathVector quarter = getAside(0.25, widest);
   const double angle = 4 * std::atan2((first ^ quarter) * up, first * quarter);
@@ -129,7 +130,14 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
   const Turn &a = *turns[0], &b = *turns[1];
   if (a.isTwisted || b.isTwisted) {  // where one shape turns all round, all that counts is in a strip of the other
     const int narrow = b.isFull && !a.isOnAxis ? 0 : 1;
-    if (!wantsFarthest || !turns[1 - narrow]->isFull) return {};
+    if (!wantsFarthest) return {};
+    if (!turns[1 - narrow]->isFull) {
+      // From a place on the axis all of a turn is as far. Elsewhere the search needs no strips.
+      if (!a.reachesAxis && !b.reachesAxis) return {};
+      std::vector<VekFacingStrips> halves(2, {{{0, 1}, {0, 1}}, onAxis, axis});
+      for (const int s : {0, 1}) turns[s]->SetShares(0, kStrip, halves[s].shares[s]), halves[s].isHalf = true;
+      return halves;
+    }
     VekFacingStrips strips{{{0, 1}, {0, 1}}, onAxis, axis, 1 - narrow};
     turns[narrow]->SetShares(0, kStrip, strips.shares[narrow]);
     return {strips};

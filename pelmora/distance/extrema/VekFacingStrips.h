@@ -27,6 +27,7 @@ struct VekFacingStrips {
   VekMathAxis axis;
   int turning = -1;       // the shape that turns all round, where only the other one is a strip
   bool isAcross = false;  // only pairs across the axis are results, and none of the strips is known to hold the best
+  bool isHalf = false;    // two pairs that hold all places only together: a result of one may lead on in the other
   bool isLevel = false;   // the strips run across straight lines, not along a profile: shares of their length
 };
 

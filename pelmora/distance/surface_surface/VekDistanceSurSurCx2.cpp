@@ -257,13 +257,54 @@ void VekDistanceSurSurCx2::SearchStrips() {
   }
   if (strips.empty() && type_ == VekLocalMinDist)
     if (const auto levels = VekFindFacingLevels(basic, limits_, GetModelTolerance())) strips.push_back(*levels);
-  if (strips.empty() || (strips[0].isAcross && !WantsAll())) strips.assign(1, {});
+  if (strips.empty() || ((strips[0].isAcross || strips[0].isHalf) && !WantsAll())) strips.assign(1, {});
   if (!WantsAll()) strips.resize(1);
   for (const VekFacingStrips& strip : strips) {
     for (const int s : {0, 1}) searched_[s] = VekGetStrip(*basic[s], limits_[s], strip, s);
     FindCreases();
     Search(strip);
   }
+  if (!strips[0].isHalf) return;
+  std::copy_n(limits_, 2, searched_);
+  FindCreases();
+  for (size_t i = places_.size(); i-- > 0;)
+    if (LeadsOn(strips[0].axis, places_[i]))
+      places_.erase(places_.begin() + static_cast<std::ptrdiff_t>(i)),
+          solutions_.erase(solutions_.begin() + static_cast<std::ptrdiff_t>(i));
+}
+
+// Whether the distance gets greater from there on. Ways lead off the axis wherever the shapes turn to.
+bool VekDistanceSurSurCx2::LeadsOn(const VekMathAxis& axis, const VekSurSurPlaces& places) const {
+  constexpr double kBeside = 0x1p-10;
+  constexpr int kTurns = 16;
+  VekSurSurPlaces start = places, beside = places;
+  bool isOnAxis = false;
+  for (const int s : {0, 1}) {
+    const VekMathVector fromOrigin = EvalPoint(s, places.x + 2 * s) - axis.GetOrigin();
+    if ((fromOrigin ^ axis.GetThirdDirection()).Norm() > GetModelTolerance().Resolution()) continue;
+    const auto profile = static_cast<size_t>(2 * s + 1 - VekGetAround(*surfaces_[s]->GetBasicSurface()));
+    const std::vector<double>& ends = variables_[profile].stretches;
+    const bool isLow = places.x[profile] < 0.5 * (ends.front() + ends.back());
+    beside.x[profile] = std::lerp(places.x[profile], isLow ? ends.back() : ends.front(), kBeside);
+    isOnAxis = true;
+  }
+  if (isOnAxis) {
+    size_t around[2];
+    for (const int s : {0, 1}) around[s] = static_cast<size_t>(2 * s + VekGetAround(*surfaces_[s]->GetBasicSurface()));
+    double farthest = 0;
+    for (int i = 0; i <= kTurns; ++i)
+      for (int k = 0; k <= kTurns; ++k) {
+        const int steps[2] = {i, k};
+        for (const int s : {0, 1}) {
+          const std::vector<double>& turn = variables_[around[s]].stretches;
+          beside.x[around[s]] = std::lerp(turn.front(), turn.back(), steps[s] / double{kTurns});
+        }
+        const double distance = EvalPoint(0, beside.x).DistanceTo(EvalPoint(1, beside.x + 2));
+        if (distance > farthest) farthest = distance, start = beside;
+      }
+  }
+  Descend(start, VekMathVector(), nullptr);
+  return std::sqrt(start.squareDistance) > std::sqrt(places.squareDistance) + GetModelTolerance().Epsg();
 }
 
 // Whether one surface is the offset of the other by more than the greatest distance that counts.

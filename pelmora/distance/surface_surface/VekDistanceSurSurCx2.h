@@ -95,6 +95,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   std::vector<VekSurSurPlaces> KeepOneOfEach(const std::vector<VekSurSurPlaces>& found, const VekMathVector& only);
   void Descend(VekSurSurPlaces& places, const VekMathVector& only, const VekSurSurNearest::Box* box) const;
   bool GoOnBeside(VekSurSurPlaces& places) const;
+  bool LeadsOn(const VekMathAxis& axis, const VekSurSurPlaces& places) const;
   bool LeadsOnFromAxis(const VekFacingStrips& strips, const VekSurSurPlaces& places) const;
   bool IsRightAbove(const VekPlane& plane, const VekSurSurPlaces& places) const;
   void MoveToFoot(VekSurSurPlaces& places) const;

@@ -38,9 +38,9 @@ std::optional<VekFlatCell> VekFlatCell::Find(const VekSurface& surface, const Ve
   constexpr double kPlaces[][2] = {{0.2913, 0.3719}, {0.5, 0}, {0, 0.5}, {0.7719, 0.5127}, {0.1283, 0.9137}};
   for (const auto& [s, t] : kPlaces) {
     const VekMathPoint even = flat.origin_ + s * flat.across_[0] + t * flat.across_[1] + s * t * flat.twist_;
-    const double bend = even.DistanceTo(eval(s, t)) / resolution;
-    if (bend > kFlat) return std::nullopt;
-    flat.isBent_ |= bend > kRounding;
+    const double bend = even.DistanceTo(eval(s, t));
+    if (bend > kFlat * resolution) return std::nullopt;
+    if (bend > kRounding * resolution) flat.bend_ = std::max(flat.bend_, bend);
   }
   return flat;
 }
@@ -183,9 +183,11 @@ void Meeting::MeetAcross(VekFlatMeeting& found) const {
   const double sine = way.Norm();
   const VekMathPoint centre = cells_[1]->GetCorner(0) + 0.5 * (cells_[1]->GetCorner(2) - cells_[1]->GetCorner(0)),
                      from = centre - (n - (n * m) * m) * (cells_[0]->GetHeight(centre) / (sine * sine));
-  // A side that lies on the other plane may be off it by the resolution: then the planes cross so far beside it.
+  // A side that lies on the other plane may be off it by the resolution: then the planes cross so far beside it. Where
+  // the surfaces bend, they are no farther apart either.
   constexpr double kRounding = 1e-6;
-  const double near = (1 - kRounding) * resolution_ / sine;
+  const double bend = cells_[0]->GetBend() + cells_[1]->GetBend(),
+               near = std::max(0., (1 - kRounding) * resolution_ - bend) / sine;
   const Stretch a = Clip(0, from, way / sine, near), b = Clip(1, from, way / sine, near);
   AddStretch(from, way / sine, {std::max(a.start, b.start), std::min(a.end, b.end)}, found);
 }

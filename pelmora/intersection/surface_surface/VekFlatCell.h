@@ -31,14 +31,15 @@ class VekFlatCell {
   void FindNearest(const VekMathPoint& place, double* uv) const;  // of the cell
   VekMathBox GetBox() const;
   bool IsParallelTo(const VekFlatCell& other) const;
-  bool IsBent() const { return isBent_; }  // by less than the resolution
+  bool IsBent() const { return bend_ > 0; }
+  double GetBend() const { return bend_; }  // how far the surface leaves the cell: less than the resolution
 
  private:
   double low_[2], high_[2];
   VekMathPoint origin_;
   VekMathVector across_[2], twist_;  // a place is origin + s across[0] + t across[1] + s t twist
   VekMathVector normal_;
-  bool isBent_ = false;
+  double bend_ = 0;
 };
 
 // Corners that are meant to be one may lie so far apart, in resolutions, as typing has put each of them beside its

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "VekCommonNormal.h"
+#include "VekContactCrossings.h"
 #include "VekCurvesByPlace.h"
 #include "VekEndNumbers.h"
 #include "VekFollowLine.h"
@@ -184,40 +185,60 @@ int VekIntersectionSurSurGen::CleanSolutions() {
 // each piece is reported once.
 void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
   const VekSurSurPair& pair = RequirePair();
+  const size_t before = state_->curves.size();
+  VekCurvesByPlace byPlace(state_->curves);
   std::vector<Sight> ends;
-  std::vector<VekMathPoint> crossings;  // the first of them
+  for (const auto& crossing : VekFindContactCrossings(state_->curves)) ends.emplace_back(pair, crossing.data());
+  const size_t exact = ends.size();
   for (const auto& start : state_->points)
     if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents ||
         start->GetSingularPointType() == VekFunctionIntersectionSurSur::ThreeTangents)
-      ends.emplace_back(pair, start->GetUVRSPtr()), crossings.push_back(pair.EvalPoint(start->GetUVRSPtr()));
+      ends.emplace_back(pair, start->GetUVRSPtr());
+  const size_t crossings = ends.size();
   for (VekSurSurCurveRef& curve : state_->curves)
     for (const bool isStart : {true, false}) {
       double end[4];
       curve->GetExtremity(isStart, end);
       ends.emplace_back(pair, end);
     }
-  // A start just beside a crossing looks like one. Where a curve ends at the crossing itself, a cut at the start would
-  // only shorten it, for what is cut off counts as a point.
-  const auto isBesideEnd = [&](const VekMathPoint& place, VekSurSurResultCurve& curve) {
+  // A start just beside a crossing looks like one, and beside a contact an end is uncertain. Where a curve ends next to
+  // the place, a cut would only shorten it, for what is cut off counts as a point.
+  const auto isBesideEnd = [&](const double* x, VekSurSurResultCurve& curve) {
+    const VekMathPoint place = pair.EvalPoint(x);
     VekMathPoint start, end;
     curve.GetExtremityPoints3D(start, end);
     return std::min(place.DistanceTo(start), place.DistanceTo(end)) < kBesideContact * pair.resolution;
   };
-  const size_t before = state_->curves.size();
-  VekCurvesByPlace byPlace(state_->curves);
   for (size_t k = 0; k < ends.size(); ++k)
     for (const size_t i : byPlace.Find([&](const auto& reach) { return ends[k].MayLieIn(reach); })) {
       const Sight& end = ends[k];
-      if (k < crossings.size() && isBesideEnd(crossings[k], *state_->curves[i].Get())) continue;
       double here[4], position;
       VekSurSurResultCurve& curve = *state_->curves[i].Get();
       if (end.FindPassage(curve, here) != 2 || !pair.IsOnTrack(*curve.GetDefinitionPoints(), here, &position)) continue;
+      if ((k < crossings || pair.system->IsInSingularNeighbourhood(here)) && isBesideEnd(here, curve)) continue;
       // Where surfaces bend alike beside a border that they share, rounding makes crossings through which nothing else
-      // passes.
-      const auto crosses = [&](VekSurSurCurveRef& other) {
-        return other.Get() != &curve && PassesThrough(*other.Get(), end);
+      // passes. So it does beside a contact, where branches keep within the resolution for longer.
+      const auto passes = [&](const size_t other) {
+        return other != i && PassesThrough(*state_->curves[other].Get(), end);
       };
-      if (curve.GetCreatorFlag() == CurveOnBorder && std::ranges::none_of(state_->curves, crosses)) continue;
+      const auto liesNear = [&](const auto& reach) {  // a seam may lie between them
+        for (int d = 0; d < 4; ++d)
+          if (!pair.features[d / 2].IsClosed(d % 2) && (here[d] < reach.low[d] || here[d] > reach.high[d]))
+            return false;
+        return true;
+      };
+      const auto touchesUpTo = [&](const size_t other) {
+        double foot[4];
+        VekSurSurResultCurve& contact = *state_->curves[other].Get();
+        if (other == i || !VekIsContactCurve(contact)) return false;
+        pair.FindFoot(*contact.GetDefinitionPoints(), here, foot);
+        return pair.KeepsTouching(here, foot);
+      };
+      const bool isOfStart = k >= exact && k < crossings, isOnBorder = curve.GetCreatorFlag() == CurveOnBorder;
+      if ((isOnBorder || isOfStart) &&
+          std::ranges::none_of(byPlace.Find([&](const auto& reach) { return end.MayLieIn(reach); }), passes) &&
+          (isOnBorder || std::ranges::any_of(byPlace.Find(liesNear), touchesUpTo)))
+        continue;
       if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) StoreCurveSolution(rest.release());
     }
   // Where a curve crosses a seam at next to no angle, the marches on both sides of it run past the crossing.

@@ -12,6 +12,7 @@
 #include "VekFoldedSheets.h"
 #include "VekFollowLine.h"
 #include "VekGeoFactory.h"
+#include "VekMathInterruption.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
@@ -81,11 +82,15 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   }
   // An area that reaches no border shows itself by places of contact everywhere.
   bool isInside = false;
-  for (const auto& start : state_->points) {
-    if (!state_->search || !state_->search->HasContinuum() || start->_InitType != InitLoop) continue;
-    start->GetUVRS(place);
-    const auto holds = [&](const auto& region) { return IsPointInLoop(place, *region); };
-    if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place), isInside = true;
+  if (state_->search && state_->search->HasContinuum()) {
+    const std::vector<std::array<VekRegionPolygon, 2>> regions = VekMakePolygons(*state_);
+    const VekRegionsByPlace byPlace(regions);
+    for (const auto& start : state_->points) {
+      if (start->_InitType != InitLoop) continue;
+      start->GetUVRS(place);
+      const auto holds = [&](size_t region) { return VekIsInRegion(pair, place, regions[region]); };
+      if (std::ranges::none_of(byPlace.FindAround(pair, place), holds)) area.Explore(place), isInside = true;
+    }
   }
   // The search shows places of some areas only, and there may be thousands.
   if (isInside && area.HasBorders()) area.ExploreAll();
@@ -107,10 +112,20 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     if (curve.GetCreatorFlag() == CurveOnBorder && endsInside(curve)) curve._RemovalMark = 1;
   };
   VekCurvesByPlace byPlace(state_->curves);
-  for (const auto& border : borders) {
-    border->GetMiddlePoint(place);
+  const auto replaceThere = [&] {
     for (const size_t i : byPlace.Find([&](const auto& reach) { return reach.Holds(place); }))
       if (state_->curves[i]->IsContaining(place) == 2) replace(*state_->curves[i].Get());
+  };
+  for (const auto& border : borders) {
+    border->GetMiddlePoint(place);
+    replaceThere();
+    for (int k = 0; k < 4; ++k) {  // along a seam it has a copy on the other side
+      const double here = place[k], low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
+      if (!pair.features[k / 2].IsClosed(k % 2) || !pair.IsOnBorder(k, here)) continue;
+      place[k] = here - low < high - here ? high : low;
+      replaceThere();
+      place[k] = here;
+    }
   }
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (curve->_RemovalMark) continue;
@@ -407,44 +422,27 @@ bool VekIntersectionSurSurGen::ComputeSharedFlat() {
   return true;
 }
 
-// On a seam a place may lie beside the region on one surface only. So may one where another sheet of a surface crosses
-// the shared area of the other surface: it does not belong to the region.
 bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const {
   const VekSurSurPair& pair = RequirePair();
-  const auto holds = [&](int side) {
-    VekRegionPolygon polygon = VekMakePolygon(region, side);
-    const double* const speed = pair.speed + 2 * side;
-    const double margin[2] = {pair.resolution / speed[0], pair.resolution / speed[1]};
-    const auto isInside = [&](double u, double v) {
-      if (!polygon.Contains(u, v, margin)) return false;
-      VekRegionPolygon whole = polygon;
-      VekRegionHoles(pair, state_->curves, side).AddTo(whole);
-      return whole.Contains(u, v, margin);
-    };
-    const double at[2] = {uvrs[2 * side], uvrs[2 * side + 1]};
-    if (isInside(at[0], at[1])) return true;
-    for (const int k : {0, 1}) {  // both sides of a seam are one place
-      const double low = pair.domain.GetMin(2 * side + k), high = pair.domain.GetMax(2 * side + k);
-      if (!pair.features[side].IsClosed(k) || (at[k] - low > margin[k] && high - at[k] > margin[k])) continue;
-      const double across = at[k] - low < high - at[k] ? high : low;
-      if (k ? isInside(at[0], across) : isInside(across, at[1])) return true;
-    }
-    return false;
-  };
-  const bool isInFirst = holds(0);
-  return isInFirst == holds(1) ? isInFirst : pair.system->IsInSingularNeighbourhood(uvrs);
+  VekMathInterruption::Check();  // regions may have thousands of borders
+  std::array<VekRegionPolygon, 2> polygons{VekMakePolygon(region, 0), VekMakePolygon(region, 1)};
+  if (!VekIsInRegion(pair, uvrs, polygons)) return false;
+  for (const int side : {0, 1}) VekRegionHoles(pair, state_->curves, side).AddTo(polygons[static_cast<size_t>(side)]);
+  return VekIsInRegion(pair, uvrs, polygons);
 }
 
 // Drops curves inside a region or on its border, where a seam of either surface may give them twice.
 void VekIntersectionSurSurGen::CleanCurveInSurface() {
   if (state_->regions.empty()) return RemoveRedundantCurves();
-  const VekRegionsByPlace byPlace(VekMakePolygons(*state_));
+  const std::vector<std::array<VekRegionPolygon, 2>> regions = VekMakePolygons(*state_);
+  const VekRegionsByPlace byPlace(regions);
   for (VekSurSurCurveRef& curve : state_->curves) {
     double x[3][4];
     if (VekIsInnerBorder(*curve.Get())) continue;  // of a hole, or of another region
     curve->GetExtremities(x[0], x[2]), curve->GetMiddlePoint(x[1]);
     const auto holds = [&](size_t region) {
-      return std::all_of(x, x + 3, [&](const double* place) { return IsPointInLoop(place, *state_->regions[region]); });
+      return std::all_of(x, x + 3,
+                         [&](const double* place) { return VekIsInRegion(RequirePair(), place, regions[region]); });
     };
     if (std::ranges::any_of(byPlace.FindAround(RequirePair(), x[1]), holds)) curve->_RemovalMark = 1;
   }

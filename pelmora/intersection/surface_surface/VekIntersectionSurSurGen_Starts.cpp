@@ -8,6 +8,7 @@
 #include <optional>
 #include <set>
 
+#include "VekBordersInSpace.h"
 #include "VekCommonNormal.h"
 #include "VekCrvLimits.h"
 #include "VekCurveNode.h"
@@ -262,11 +263,17 @@ struct Line {  // of a surface
   auto operator<=>(const Line&) const = default;
 };
 
-// Returns the borders of all regions and of their holes.
-std::vector<VekSurSurResultCurve*> GetBorders(const VekSurSurState& state) {
+// Returns the outer borders of all regions.
+std::vector<VekSurSurResultCurve*> GetOuterBorders(const VekSurSurState& state) {
   std::vector<VekSurSurResultCurve*> borders;
   for (const auto& region : state.regions)
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders.push_back(region->GetEdge(i));
+  return borders;
+}
+
+// Returns those of their holes, too.
+std::vector<VekSurSurResultCurve*> GetBorders(const VekSurSurState& state) {
+  std::vector<VekSurSurResultCurve*> borders = GetOuterBorders(state);
   for (const VekSurSurCurveRef& curve : state.curves)
     if (curve->GetCreatorFlag() == VekIntersectionSurSurGen::CurveOnBorder) borders.push_back(curve.Get());
   return borders;
@@ -334,7 +341,7 @@ bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
 // Whether a place lies in the strip beside a border of a region where the surfaces have hardly parted: they
 // keep within the resolution to the border, and as far to both sides. Along a curve on which they cross they only do
 // the former.
-bool IsInStrip(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve*>& borders, const double* x) {
+bool IsInStrip(const VekSurSurPair& pair, const VekBordersInSpace& borders, const double* x) {
   const auto reaches = [&](double u, double v) {
     const double goal[2] = {std::clamp(u, pair.domain.GetMin(0), pair.domain.GetMax(0)),
                             std::clamp(v, pair.domain.GetMin(1), pair.domain.GetMax(1))};
@@ -342,14 +349,15 @@ bool IsInStrip(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve
     std::copy_n(x, 4, y);
     return pair.Move(0, goal, y);
   };
-  std::vector<std::pair<double, std::array<double, 4>>> feet;  // by distance
-  for (VekSurSurResultCurve* const border : borders) {
-    std::array<double, 4> foot;
-    const double away = pair.FindFoot(*border->GetDefinitionPoints(), x, foot.data());
-    feet.emplace_back(away, foot);
-  }
-  std::ranges::sort(feet);
   constexpr double kBeside = 10;  // times as far as the nearest one: the others at a corner
+  std::vector<std::pair<double, std::array<double, 4>>> feet;  // by distance
+  double reach = HUGE_VAL;
+  borders.VisitNear(x, reach, [&](double away, const double* foot) {
+    feet.push_back({away, {foot[0], foot[1], foot[2], foot[3]}});
+    reach = std::min(reach, kBeside * away);
+    return true;
+  });
+  std::ranges::sort(feet);
   return std::ranges::any_of(feet, [&](const auto& known) {
     const auto& [away, foot] = known;
     const double across[2] = {(x[1] - foot[1]) * pair.speed[1] / pair.speed[0],
@@ -366,11 +374,18 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   if (state_->regions.empty()) return;
   const VekSurSurPair& pair = RequirePair();
   // Where the surfaces have hardly parted, the search finds contacts without number.
+  const VekBordersInSpace outerBorders(pair, GetOuterBorders(*state_));
+  const auto isBesideRegion = [&](const double* x) {
+    bool isBeside = false;
+    outerBorders.VisitNear(x, HUGE_VAL, [&](double away, const double* foot) {
+      return !(isBeside = VekIsBesideBorder(pair, x, away, foot));
+    });
+    return isBeside;
+  };
   std::erase_if(state_->points, [&](const auto& start) {
     const double* const x = start->GetUVRSPtr();
     return start->_Type == PtBothWays && start->_InitType == InitLoop && pair.system->IsInSingularNeighbourhood(x) &&
-           std::ranges::any_of(state_->regions,
-                               [&](const auto& region) { return VekIsBesideRegion(pair, x, *region); });
+           isBesideRegion(x);
   });
   for (const Line& line : FindLinesBesideRegions(*state_))
     for (const VekSurSurSearch::Find& find : RequireSearch().FindOnLine(line.k, line.value))
@@ -404,7 +419,7 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   });
   // Approximations cross again and again where they have hardly parted.
   if (!state_->areApproximations) return;
-  const std::vector<VekSurSurResultCurve*> borders = GetBorders(*state_);
+  const VekBordersInSpace borders(*state_->pair, GetBorders(*state_));
   std::erase_if(state_->points, [&](const auto& start) {
     return start->_Type == PtBothWays && IsInStrip(*state_->pair, borders, start->GetUVRSPtr());
   });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekCommonNormal.h"
 #include "VekMathSetOfPointsND.h"
@@ -77,12 +78,15 @@ bool IsWideContact(const VekSurSurPair& pair, const double* x, const double* foo
 
 }  // namespace
 
+bool VekIsBesideBorder(const VekSurSurPair& pair, const double* x, double away, const double* foot) {
+  return pair.KeepsTouching(x, foot) && (away <= kBesideRegion * pair.resolution || IsWideContact(pair, x, foot));
+}
+
 bool VekIsBesideRegion(const VekSurSurPair& pair, const double* x, const VekSurSurResultLoop& region) {
   for (int i = 0; i < region.GetNumberOfEdges(); ++i) {
     double foot[4];
     const double away = pair.FindFoot(*region.GetEdge(i)->GetDefinitionPoints(), x, foot);
-    if (pair.KeepsTouching(x, foot) && (away <= kBesideRegion * pair.resolution || IsWideContact(pair, x, foot)))
-      return true;
+    if (VekIsBesideBorder(pair, x, away, foot)) return true;
   }
   return false;
 }
@@ -92,6 +96,59 @@ void VekRegionPolygon::Add(const double* uv) {
   for (const int d : {0, 1}) low[d] = std::min(low[d], uv[d]), high[d] = std::max(high[d], uv[d]);
 }
 
+void VekRegionPolygon::Stretch::Join(const Stretch& next) {
+  for (const int d : {0, 1}) low[d] = std::min(low[d], next.low[d]), high[d] = std::max(high[d], next.high[d]);
+  levels[2] = next.levels[2], levels[3] = next.levels[3];
+}
+
+const VekBoundTree<VekRegionPolygon::Stretch>& VekRegionPolygon::RequireEdges() const {
+  size_t start = edges_.GetSize();
+  if (start == u.size()) return edges_;
+  constexpr double kForRounding = 1e-12;
+  double near[2];
+  for (const int d : {0, 1}) near[d] = kForRounding * std::max(std::fabs(low[d]), std::fabs(high[d]));
+  std::vector<Stretch> added;
+  for (auto end = std::ranges::upper_bound(ends, start); end != ends.end(); start = *end++)
+    for (size_t i = start, j = *end - 1; i < *end; j = i++)
+      added.push_back({{std::min(u[j], u[i]) - near[0], std::min(v[j], v[i]) - near[1]},
+                       {std::max(u[j], u[i]) + near[0], std::max(v[j], v[i]) + near[1]},
+                       j,
+                       {v[j], v[*end - 1], v[*end - 1], v[i]}});
+  if (edges_.GetSize() == 0)
+    edges_ = VekBoundTree<Stretch>(added);
+  else
+    for (const Stretch& edge : added) edges_.Set(edges_.GetSize(), edge);
+  return edges_;
+}
+
+template <class Visit>
+void VekRegionPolygon::VisitNear(const double* c, const double* h, const Visit& visit) const {
+  const VekBoundTree<Stretch>& edges = RequireEdges();
+  bool goesOn = true;
+  const auto isNear = [&](const Stretch& stretch) {
+    for (const int d : {0, 1})
+      if (c[d] + h[d] < stretch.low[d] || c[d] - h[d] > stretch.high[d]) return false;
+    return goesOn;
+  };
+  edges.VisitWhere(isNear, [&](size_t i) { goesOn = goesOn && visit(edges[i].start, i); });
+}
+
+bool VekRegionPolygon::IsAround(double x, double y) const {
+  bool isInside = false;
+  const auto isOpen = [&](const Stretch& stretch) {
+    if (y < stretch.low[1] || y > stretch.high[1] || x > stretch.high[0]) return false;
+    if (x >= stretch.low[0]) return true;
+    for (const double level : stretch.levels) isInside ^= level > y;  // all that cross the line do so beyond the place
+    return false;
+  };
+  const VekBoundTree<Stretch>& edges = RequireEdges();
+  edges.VisitWhere(isOpen, [&](size_t i) {
+    const size_t j = edges[i].start;
+    if ((v[i] > y) != (v[j] > y) && x < u[i] + (y - v[i]) / (v[j] - v[i]) * (u[j] - u[i])) isInside = !isInside;
+  });
+  return isInside;
+}
+
 double VekRegionPolygon::GetArea() const {
   double area = 0;
   ForEachEdge(*this, [&](size_t j, size_t i) { area += 0.5 * (u[j] * v[i] - u[i] * v[j]); });
@@ -99,50 +156,51 @@ double VekRegionPolygon::GetArea() const {
 }
 
 bool VekRegionPolygon::Contains(double x, double y, const double margin[2]) const {
-  bool isInside = false, isOn = false;
-  ForEachEdge(*this, [&](size_t j, size_t i) {
+  bool isOn = false;
+  const double centre[2] = {x, y};
+  VisitNear(centre, margin, [&](size_t j, size_t i) {
     const double du = (u[i] - u[j]) / margin[0], dv = (v[i] - v[j]) / margin[1];
     const double px = (x - u[j]) / margin[0], py = (y - v[j]) / margin[1], square = du * du + dv * dv;
     const double t = square > 0 ? std::clamp((px * du + py * dv) / square, 0., 1.) : 0;
     const double awayX = px - t * du, awayY = py - t * dv;
-    isOn |= awayX * awayX + awayY * awayY <= 1;
-    if ((v[i] > y) != (v[j] > y) && x < u[i] + (y - v[i]) / (v[j] - v[i]) * (u[j] - u[i])) isInside = !isInside;
+    isOn = awayX * awayX + awayY * awayY <= 1;
+    return !isOn;
   });
-  return isInside || isOn;
+  return isOn || IsAround(x, y);
 }
 
 int VekRegionPolygon::Compare(const double* c, const double* h) const {
   for (const int d : {0, 1})
     if (c[d] + h[d] < low[d] || c[d] - h[d] > high[d]) return -1;
-  bool isInside = false, isMet = false;
-  ForEachEdge(*this, [&](size_t j, size_t i) {
-    isMet = isMet || MeetsEdge(*this, j, i, c, h);
-    if ((v[i] > c[1]) != (v[j] > c[1]) && c[0] < u[i] + (c[1] - v[i]) / (v[j] - v[i]) * (u[j] - u[i]))
-      isInside = !isInside;
-  });
-  return isMet ? 0 : isInside ? 1 : -1;
+  bool isMet = false;
+  VisitNear(c, h, [&](size_t j, size_t i) { return !(isMet = MeetsEdge(*this, j, i, c, h)); });
+  return isMet ? 0 : IsAround(c[0], c[1]) ? 1 : -1;
 }
 
 bool VekRegionPolygon::Holds(const double* c, const double* h, const double near[2], const double margin[2]) const {
   const double narrow[2] = {std::max(h[0] - near[0], 0.), std::max(h[1] - near[1], 0.)},
                wide[2] = {h[0] + margin[0], h[1] + margin[1]};
   bool holds = Compare(c, narrow) == 1;
-  ForEachEdge(*this, [&](size_t j, size_t i) {
+  if (!holds) return false;
+  VisitNear(c, wide, [&](size_t j, size_t i) {
     const bool isAlongLine = std::fabs(u[i] - u[j]) <= near[0] || std::fabs(v[i] - v[j]) <= near[1];
-    holds = holds && (isAlongLine || !MeetsEdge(*this, j, i, c, wide));
+    return holds = isAlongLine || !MeetsEdge(*this, j, i, c, wide);
   });
   return holds;
 }
 
 std::vector<double> VekRegionPolygon::FindCrossings(const double* from, const double* to) const {
   const double way[2] = {to[0] - from[0], to[1] - from[1]};
+  const double centre[2] = {std::midpoint(from[0], to[0]), std::midpoint(from[1], to[1])},
+               half[2] = {0.5 * std::fabs(way[0]), 0.5 * std::fabs(way[1])};
   std::vector<double> shares;
-  ForEachEdge(*this, [&](size_t j, size_t i) {
+  VisitNear(centre, half, [&](size_t j, size_t i) {
     const double start[2] = {u[j] - from[0], v[j] - from[1]}, end[2] = {u[i] - from[0], v[i] - from[1]};
     const double a = way[0] * start[1] - way[1] * start[0], b = way[0] * end[1] - way[1] * end[0];
-    if ((a > 0) == (b > 0)) return;  // both ends lie on one side of the way
+    if ((a > 0) == (b > 0)) return true;  // both ends lie on one side of the way
     const double share = (start[0] * end[1] - start[1] * end[0]) / (b - a);
     if (share > 0 && share < 1) shares.push_back(share);
+    return true;
   });
   std::sort(shares.begin(), shares.end());
   return shares;
@@ -191,6 +249,27 @@ std::vector<std::array<VekRegionPolygon, 2>> VekMakePolygons(const VekSurSurStat
     for (auto& region : regions) holes.AddTo(region[side]);
   }
   return regions;
+}
+
+// On a seam a place may lie beside the region on one surface only. So may one where another sheet of a surface crosses
+// the shared area of the other surface: it does not belong to the region.
+bool VekIsInRegion(const VekSurSurPair& pair, const double* uvrs, const std::array<VekRegionPolygon, 2>& region) {
+  const auto holds = [&](int side) {
+    const VekRegionPolygon& polygon = region[static_cast<size_t>(side)];
+    const double* const speed = pair.speed + 2 * side;
+    const double margin[2] = {pair.resolution / speed[0], pair.resolution / speed[1]};
+    const double at[2] = {uvrs[2 * side], uvrs[2 * side + 1]};
+    if (polygon.Contains(at[0], at[1], margin)) return true;
+    for (const int k : {0, 1}) {  // both sides of a seam are one place
+      const double low = pair.domain.GetMin(2 * side + k), high = pair.domain.GetMax(2 * side + k);
+      if (!pair.features[side].IsClosed(k) || (at[k] - low > margin[k] && high - at[k] > margin[k])) continue;
+      const double across = at[k] - low < high - at[k] ? high : low;
+      if (k ? polygon.Contains(at[0], across, margin) : polygon.Contains(across, at[1], margin)) return true;
+    }
+    return false;
+  };
+  const bool isInFirst = holds(0);
+  return isInFirst == holds(1) ? isInFirst : pair.system->IsInSingularNeighbourhood(uvrs);
 }
 
 bool VekIsInnerBorder(VekSurSurResultCurve& curve) {

@@ -34,6 +34,25 @@ struct VekRegionPolygon {
   // Gives a place in the widest stretch inside on a level half way up. False where all is lower or narrower than the
   // least sizes. Not in the very middle: surfaces that are no more than tangent to each other often are so there.
   bool FindInside(double leastWidth, double leastHeight, double& x, double& y) const;
+
+ private:
+  struct Stretch {  // edges that follow each other
+    double low[2], high[2];
+    size_t start;  // the place from which the first one leads
+    // A level line crosses them an odd number of times when an odd number of these lies above it: where the first edge
+    // begins and its ring ends, where the ring of the last one ends, and where that one itself does.
+    double levels[4];
+    void Join(const Stretch& next);
+  };
+  const VekBoundTree<Stretch>& RequireEdges() const;
+  bool IsAround(double x, double y) const;
+  // Calls visit(j, i) for the edges from place j to place i that may reach into a rectangle, as long as it returns
+  // true.
+  template <class Visit>
+  void VisitNear(const double* centre, const double* half, const Visit& visit) const;
+
+  mutable VekBoundTree<Stretch>
+      edges_;  // by the places that they lead to; of the rings that were there when last asked
 };
 
 // The outer border alone. `side` is the rank of the surface.
@@ -43,8 +62,13 @@ VekRegionPolygon VekMakePolygon(const VekSurSurResultLoop& region, int side);
 // All regions that are known, on both surfaces and with their holes.
 std::vector<std::array<VekRegionPolygon, 2>> VekMakePolygons(const VekSurSurState& state);
 
+// Whether a place lies in a region or on its border. It is given on both surfaces, with its holes.
+bool VekIsInRegion(const VekSurSurPair& pair, const double* uvrs, const std::array<VekRegionPolygon, 2>& region);
+
 // Whether a place lies beside the border of a region, and the surfaces touch all the way to it.
 bool VekIsBesideRegion(const VekSurSurPair& pair, const double* x, const VekSurSurResultLoop& region);
+// The same for one border of it, which comes nearest to the place in `foot`.
+bool VekIsBesideBorder(const VekSurSurPair& pair, const double* x, double away, const double* foot);
 
 // Whether a curve belongs to the border of a shared area and lies inside both surfaces.
 bool VekIsInnerBorder(VekSurSurResultCurve& curve);

@@ -11,6 +11,7 @@
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathChord.h"
+#include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOffsetSurface.h"
 #include "VekSearchedPart.h"
@@ -441,6 +442,22 @@ bool VekProjectionPair::SolveBetween(const double* a, const double* b, double sh
   double chord[3], place[3];
   for (int k = 0; k < 3; ++k) chord[k] = b[k] - a[k], x[k] = place[k] = std::lerp(a[k], b[k], share);
   return SolveOnPlane(wide, chord, place, x) && Clamp(x);
+}
+
+bool VekProjectionPair::PassesBy(const double* x, const double* chord, double distance) const {
+  constexpr double kAlong = 0.9;  // cosine
+  double even[3], f[3], scales[3];
+  for (int k = 0; k < 3; ++k) even[k] = x[k] / units[k], scales[k] = 1 / (speed[k] * units[k]);
+  VekMathNxNFullMatrix J(3);
+  system->Eval(even, f, &J);
+  const auto getSlope = [&](int i) {
+    return VekMathVector(J.GetCoef(i, 0) * scales[0], J.GetCoef(i, 1) * scales[1], J.GetCoef(i, 2) * scales[2]);
+  };
+  const VekMathVector slopes[2] = {getSlope(0), getSlope(1)}, way = slopes[0] ^ slopes[1],
+                      along(chord[0] * speed[0], chord[1] * speed[1], chord[2] * speed[2]);
+  // The least correction, by one step of Newton's method.
+  const VekMathVector step = f[0] * (slopes[1] ^ way) + f[1] * (way ^ slopes[0]);
+  return step.Norm() <= distance * way.SquareNorm() && std::fabs(way * along) >= kAlong * way.Norm() * along.Norm();
 }
 
 bool VekProjectionPair::GetTangent(const double* x, double* tangent) const {

@@ -78,6 +78,9 @@ class VekProjectionPair {
   bool SolveWith(const VekMathIntervalND& part, int k, double* x) const;
   // The one near a start on the plane through a place that is orthogonal to a tangent, as lengths in space are.
   bool SolveOnPlane(const VekMathIntervalND& part, const double* tangent, const double* place, double* x) const;
+  // Whether solutions pass no farther from a place than so much, and about in the direction of a chord. Beside a centre
+  // of curvature, the miss is small far around them.
+  bool PassesBy(const double* x, const double* chord, double distance) const;
   // A unit tangent of the solutions at a place; false when it has none.
   bool GetTangent(const double* x, double* tangent) const;
   // The same in the sense from a to b.

@@ -258,6 +258,7 @@ class Link {
   bool Follow(const VekProjectionPlace& a, const double* ta, const VekProjectionPlace& b, const double* tb,
               Track& track, int depth = 0) const {
     constexpr double kGood = 0.5;      // resolutions that a smooth arc misses the branch by
+    constexpr double kShort = 5;       // resolutions
     constexpr double kStraight = 0.9;  // cosine between a tangent and the chord
     constexpr int kMostHalvings = 16;
     double chord[3], middle[3];
@@ -270,8 +271,12 @@ class Link {
     // Where the direction is nearly tangent to the surface, an arc misses by little however far it is from the branch.
     const bool isBent = pair_.direction && std::min(GetCosine(ta, chord), GetCosine(tb, chord)) < kStraight;
     const VekProjectionPlace foretold = next;
-    if (!isBent && pair_.GetMiss(next.x) <= kGood * pair_.resolution) return true;
-    if (pair_.EvalFoot(a.x).DistanceTo(pair_.EvalFoot(b.x)) <= pair_.resolution) return true;
+    const bool isGood = pair_.direction ? !isBent && pair_.GetMiss(next.x) <= kGood * pair_.resolution
+                                        : pair_.PassesBy(next.x, chord, kGood * pair_.resolution);
+    if (isGood) return true;
+    // Round an axis a branch may be no longer than that, and turn in it.
+    const bool isClose = !pair_.direction && pair_.GetMiss(next.x) <= kGood * pair_.resolution;
+    if (pair_.EvalFoot(a.x).DistanceTo(pair_.EvalFoot(b.x)) <= (isClose ? kShort : 1) * pair_.resolution) return true;
     double tangent[3];
     if (depth == kMostHalvings || !pair_.SolveOnPlane(part_, chord, middle, next.x) ||
         std::max(GetLength(a.x, next.x), GetLength(next.x, b.x)) > length ||

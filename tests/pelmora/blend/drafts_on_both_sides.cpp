@@ -588,7 +588,7 @@ TEST(DraftsOnBothSides, TouchLongBarsAtEachOfManyWaves) {
   const auto blend = model.Draft(
       bars, sides, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, 6.8, 10 * kWaves + 10, 50), least, 0.2);
   blend->Run();
-  EXPECT_EQ(blend->GetNumberOfResults(), kWaves);
+  EXPECT_EQ(blend->GetNumberOfResults(), kWaves + 1);  // another wave begins where the bars end
 }
 
 // All round a ball, to the near flank of the hill and to the far one.
@@ -1071,7 +1071,47 @@ TEST(DraftsOnBothSides, MissNoPieceOnAPost) {
       }
 }
 
-// Upright walls above and below a floor, each with a bead along it. Only there drafts can touch them.
+// Rings about one axis: each tangent to both of their profiles goes all round. It may leave an inner flank, and cross
+// the axis. One of the drafts often has nearly its least angle.
+TEST(DraftsOnBothSides, RunRoundRings) {
+  constexpr double kSmooth = 0.5, kMost = 1, kHeight = 10;
+  const double least[] = {3 * kDegree, 10 * kDegree}, widths[] = {3, 2};
+  for (const auto& [upper, lower] : {std::pair(9., 6.), {6., 9.}, {12., 5.}}) {
+    SCOPED_TRACE(testing::Message() << upper << ", " << lower);
+    Model model;
+    const double radii[] = {upper, lower};
+    const int sides[] = {1, 1};
+    VekSurface* rings[2];
+    for (const int i : {0, 1}) {
+      const VekMathAxis axis({0, 0, i ? -kHeight : kHeight}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+      rings[i] = model.factory->CreateTorus(axis, radii[i], 0, Vek2PI, widths[i], 0, Vek2PI);
+    }
+    double expected = 0;
+    for (const double flank : {1., -1.})
+      for (const double crosses : {1., -1.}) {
+        double before = 0;
+        for (double angle = least[0]; angle < kMost; angle += 1e-4) {
+          const double aside = widths[0] / std::cos(angle) + kHeight * std::tan(angle);
+          const double place = radii[0] + flank * aside, away = flank * (place - crosses * radii[1]);
+          const double second = std::acos(widths[1] / std::hypot(away, kHeight)) - std::atan2(kHeight, away);
+          Section section{{angle, second}, {}, {}, {}};
+          section.lengths[0] = std::sqrt(aside * aside + kHeight * kHeight - widths[0] * widths[0]);
+          section.lengths[1] = std::sqrt(away * away + kHeight * kHeight - widths[1] * widths[1]);
+          const double now = second > least[1] && second < kMost ? EvalMixing(section, least, kSmooth) - kSmooth : 0;
+          if (now * before < 0) expected += Vek2PI * std::fabs(place);
+          before = now;
+        }
+      }
+    const auto blend =
+        model.Draft(rings, sides, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -99, -99, 99, 99), least, kSmooth);
+    model.SetMostAngle(kMost);
+    const std::vector<double> answer = RunAndMeasure(*blend, 3);
+    EXPECT_NEAR(answer[3], expected, 0.01 * expected);
+  }
+}
+
+// Upright walls above and below a floor, each with a bead along it. Only there drafts can touch them: on either side of
+// the place where its profile is steepest.
 TEST(DraftsOnBothSides, TouchANarrowBead) {
   const double least[] = {3 * kDegree, 2 * kDegree};
   const VekMathVector up(0, 0, 1);
@@ -1091,7 +1131,7 @@ TEST(DraftsOnBothSides, TouchANarrowBead) {
     }
     const auto blend = model.Draft(walls, sides, floor, least, 0.2);
     ASSERT_EQ(blend->Run(), 0);
-    EXPECT_EQ(blend->GetNumberOfResults(), 3) << place << " " << width;
+    EXPECT_EQ(blend->GetNumberOfResults(), 4) << place << " " << width;
     for (blend->Beginning(); blend->Next();)
       for (const Section& section : Measure(*blend->GetPiece(), walls, floor, up))
         EXPECT_NEAR(std::fabs(section.ends[0].GetZ()), 5 + place + width / 2, width / 2);
@@ -1260,6 +1300,27 @@ TEST(DraftsOnBothSides, HaveNoCrumbsWhereTheyTurn) {
       EXPECT_GT(rim->EvalPoint(start).DistanceTo(rim->EvalPoint(end)), 0.1);
     }
   }
+}
+
+// The seams of a ball and of a shell face each other, but for a hair between them.
+TEST(DraftsOnBothSides, HaveNoCrumbsBesideSeams) {
+  Model model;
+  VekSurface* const supports[] = {
+      model.factory->CreateSphere(VekMathAxis({0, 0, 10}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 5),
+      MakeSplineSurface(
+          model.factory,
+          [](double u, double v) {
+            const double turn = Vek2PI * u, rise = 0.05 + 1.4 * v;
+            return VekMathPoint(12 * std::cos(turn) * std::cos(rise) - 2, 8 * std::sin(turn) * std::cos(rise),
+                                -10 - 6 * std::sin(rise));
+          },
+          60, 10, 24, 10)};
+  const int sides[] = {1, -1};
+  const double least[] = {10 * kDegree, 20 * kDegree};
+  const auto blend =
+      model.Draft(supports, sides, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60), least, 0.5);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 1);
 }
 
 TEST(DraftsOnBothSides, CanBeReplayed) {

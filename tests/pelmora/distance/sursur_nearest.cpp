@@ -948,6 +948,27 @@ TEST(SurfaceSurfaceDistance, TheMiddleOfADiscIsNotFarthestFromAHyperboloid) {
   }
 }
 
+// All of a part of a hyperboloid's rim is as far from the middle of a part of a disc. Only where the disc turns far
+// enough does it get farther away than that.
+TEST(SurfaceSurfaceDistance, PartsOfAHyperboloidAndOfADiscAreFarthestApartOnce) {
+  const TestModel m;
+  const auto turn = [&](const VekMathPoint& from, const VekMathPoint& to, double angle) {
+    VekLine* const line = m.factory->CreateLine(from, to);
+    return m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, angle);
+  };
+  const VekSurface* const hyperboloid = turn(VekMathPoint(2, -5, 17), VekMathPoint(20, -2, -7), 1);
+  for (const double angle : {1., 4.}) {
+    const VekSurface* const part = turn(VekMathPoint(0, 0, 20), VekMathPoint(2, 0, 20), angle);
+    for (const bool isFirst : {true, false}) {
+      const Operator op(VekCreateDistance(m.factory, m.newest, isFirst ? hyperboloid : part,
+                                          isFirst ? part : hyperboloid, VekLocalMaxDist, VekSkillRunNow));
+      ASSERT_TRUE(op->NextPoint());
+      EXPECT_NEAR(op->GetDistance(), std::hypot(std::hypot(20, 2) + (angle > VekPI ? 2 : 0), 27), 1e-6);
+      EXPECT_FALSE(op->NextPoint());
+    }
+  }
+}
+
 // The limits of a face may end beyond a joint of patches by rounding. The sliver there seemed to be a pole, and half of
 // the distances were lost.
 TEST(SurfaceSurfaceDistance, LimitsMayEndRightBesideAJoint) {

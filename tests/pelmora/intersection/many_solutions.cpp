@@ -381,6 +381,25 @@ void CrossFormulas(const TestModel& model, int n) {
   EXPECT_EQ(waves->GetNumberOfPoints(), n);
 }
 
+// A sheet that lies on the floor in the shape of a comb.
+void LieAsComb(const TestModel& model, int n) {
+  VekMathGridOfPoints poles(n + 1, 3);
+  std::vector<double> cuts;
+  for (int i = 0; i <= n; ++i) {
+    cuts.push_back(10 * i);
+    for (int k = 0; k < 3; ++k) poles(i, k) = VekMathPoint(10 * i, 10 * k, k == 2 && i % 4 > 1 ? 3 : 0);
+  }
+  VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(1, cuts), MakeKnots(1, {0, 10, 20}), 0, poles, nullptr);
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  floor->SetLimits(VekSurLimits(-20, -20, 10 * n + 20, 30, floor->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> comb(
+      VekCreateIntersection(model.factory, model.newest, sheet, floor, VekSkillRunNow));
+  ASSERT_TRUE(comb->NextSurface());
+  short *senses, senseOnSheet, senseOnFloor;
+  EXPECT_EQ(comb->GetSurfaceBoundaries(&senses, &senseOnSheet, &senseOnFloor).Size(), n + 2);
+}
+
 }  // namespace
 
 // Searches that compare each place with all others take sixteen times as long for four times as many.
@@ -394,7 +413,7 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
       {"passes", PassOnePlace, 10000}, {"coils", WindCoils, 12000},        {"squares", WindSquares, 12000},
       {"copies", CompareLoops, 24000}, {"formulas", CrossFormulas, 10000}, {"starts", FollowStarts, 8000},
       {"pieces", PassPieces, 16000},   {"areas", LieFlat, 3000},           {"walks", RunAlong, 12000},
-      {"returns", RunToAndFro, 2000}};
+      {"returns", RunToAndFro, 2000},  {"combs", LieAsComb, 2000}};
   for (const auto& [what, ask, most] : questions) {
     SCOPED_TRACE(what);
     double seconds[2];

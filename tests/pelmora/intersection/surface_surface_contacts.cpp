@@ -283,10 +283,12 @@ TEST(Contacts, CurvesGoOnWhereTheyTouchASeam) {
 }
 
 // The middle circles of equal rings touch: so do the rings, around their tubes, and a loop crosses that circle. Beside
-// such a crossing all keep within the resolution of each other, and short curves between them mean nothing.
+// such a crossing all keep within the resolution of each other, and short curves between them mean nothing. Both end
+// there and at the outermost circles, where the seams lie.
 TEST(Contacts, EqualRingsSideBySideHaveNoShortCurves) {
   const TestModel m;
-  for (const auto& [radius, tube] : {std::array{10., 5.}, std::array{25., 7.}}) {
+  for (const auto& [radius, tube] :
+       {std::array{10., 5.}, std::array{25., 7.}, std::array{6., 3.}, std::array{2300., 700.}}) {
     const auto makeRing = [&](double y) {
       return m.factory->CreateTorus(
           VekMathAxis(VekMathPoint(0, y, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
@@ -296,7 +298,7 @@ TEST(Contacts, EqualRingsSideBySideHaveNoShortCurves) {
     for (const int i : {0, 1}) {
       const std::unique_ptr<VekIntersectionSurSur> op(
           VekCreateIntersection(m.factory, m.newest, rings[i], rings[1 - i], VekSkillRunNow));
-      EXPECT_GE(op->GetNumberOfCurves(), 4);
+      EXPECT_EQ(op->GetNumberOfCurves(), 8) << radius << ", " << i;
       while (op->NextCurve()) EXPECT_GT(GetLength(*op), tube) << radius << ", " << i;
     }
   }

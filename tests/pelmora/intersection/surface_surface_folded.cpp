@@ -138,6 +138,36 @@ TEST(FoldedSheets, RoundedDuctsShareFloorAndLid) {
   }
 }
 
+// They have one sharp edge, where their sections close: the border of the shared floor there has a copy on the upright
+// side, which isn't told again.
+TEST(FoldedSheets, TypedDuctsCloseInOneLine) {
+  const TestModel m;
+  constexpr double kHeight = 100, kTurn = 0.2;
+  const double c = std::cos(0.6), s = std::sin(0.6);
+  const Position position{VekMathPoint(), VekMathVector(c, s, 0), VekMathVector(-s * c, c * c, s), 3};
+  const auto makeDuct = [&](double width, double heading) {
+    const double half = width / 2, out = half + kHeight / 2;
+    const std::array<double, 2> section[] = {
+        {-half, 0},     {0, 0},          {half, 0},    {out, 0},         {out, kHeight / 2},
+        {out, kHeight}, {half, kHeight}, {0, kHeight}, {-half, kHeight}, {-half, kHeight / 2},
+        {-half, 0}};
+    VekMathGridOfPoints poles(11, 2);
+    for (int i = 0; i < 11; ++i)
+      for (const int j : {0, 1}) {
+        const double along = j ? 500 : -500, across = section[i][0];
+        poles(i, j) = position.Put(along * std::cos(heading) - across * std::sin(heading),
+                                   along * std::sin(heading) + across * std::cos(heading), section[i][1]);
+      }
+    return m.factory->CreateNurbsSurface(
+        MakeKnots(2, {0, width, width + 80, width + 160, 2 * width + 160, 2 * width + 260}, {2, 2, 2, 2}),
+        MakeKnots(1, {-500, 500}), 0, poles, nullptr);
+  };
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, makeDuct(200, 0), makeDuct(150, VekPI / 2 + kTurn), VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 2);
+  EXPECT_EQ(op->GetNumberOfCurves(), 4);
+}
+
 // Such a border falls into very many parts before these are small.
 TEST(FoldedSheets, ABorderLiesOnAnotherSheetHoweverManyFoldsItPasses) {
   const TestModel m;
@@ -397,4 +427,22 @@ TEST(FlatWalls, CrossAFloorThatTheirEdgeDipsThrough) {
       const double length = edge->EvalPoint(edge->GetStartLimit()).DistanceTo(edge->EvalPoint(edge->GetEndLimit()));
       EXPECT_NEAR(length, 10 - 0.1 * lean * dip, 0.011 / dip) << lean << " " << dip;
     }
+}
+
+// It runs to a border at a small angle, where the strip bends by less than the resolution: beyond that border both
+// would be too far apart for an edge.
+TEST(FlatWalls, CutHardlyBentStripsInAnEdge) {
+  const TestModel model;
+  VekMathGridOfPoints poles(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (int k = 0; k < 2; ++k) poles(i, k) = VekMathPoint(50 * i, k, i == 1 ? 6e-4 : 0);
+  VekSurface* const strip =
+      model.factory->CreateNurbsSurface(MakeKnots(2, {0, 100}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  VekPlane* const wall =
+      model.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0.4, 0), VekMathVector(50, -0.4, 0), {0, 0, 1}));
+  wall->SetLimits(VekSurLimits(-200, -200, 200, 200, wall->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, strip, wall, VekSkillRunNow));
+  ASSERT_TRUE(op->NextCurve());
+  EXPECT_NE(op->GetEdgeCurve(), nullptr);
 }

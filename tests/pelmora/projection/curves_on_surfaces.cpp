@@ -2240,6 +2240,36 @@ TEST(CurvesOnSurfaces, ImagesBesideATroughMeetThatInItsBottom) {
   }
 }
 
+// The lowest centre of curvature lies just below the line. There the images on both sides come close to each other, and
+// the surface hardly tells where between them a foot is.
+TEST(CurvesOnSurfaces, ImagesThatAllButMeetStayApartWhereverTheyLie) {
+  const struct {
+    double steepness, shift, height, length;  // of the trough, and of the line above it
+    double images;                            // how long they are together
+  } cases[] = {{0.125, 0.3, 10, 40, 173.37}, {0.175, 0.9, 5, 20, 66.69}};
+  for (const auto& [steepness, shift, height, length, images] : cases)
+    for (const double angle : {0., 0.7, 1.4}) {
+      TestModel model;
+      const double c = std::cos(angle), s = std::sin(angle);
+      const VekMathVector x(c, s, 0), y(-0.6 * s, 0.6 * c, 0.8), z(0.8 * s, -0.8 * c, 0.6);
+      const VekMathPoint origin(120, -70, 2000);
+      const auto eval = [&](double u, double v) {
+        const double along = u * length, aside = 16 * (v - 0.5);
+        const double rise = (steepness + 0.075 * std::sin(VekPI * along / 10 + shift)) * aside * aside;
+        return origin + along * x + aside * y + rise * z;
+      };
+      const int columns = static_cast<int>(0.8 * length) + 1;
+      VekSurface* const trough = MakeSplineSurface(model.factory, eval, length, 20, columns, 13);
+      VekCurve* const line =
+          model.factory->CreateLine(origin + 0.01 * x + height * z, origin + (length - 0.01) * x + height * z);
+      VekProjectionCrvSurGen op(model.factory, model.newest, line, trough);
+      op.Run();
+      double sum = 0;
+      while (op.NextCurve()) sum += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength();
+      EXPECT_NEAR(sum, images, 0.1) << height << " " << angle;
+    }
+}
+
 // Above each dent the line has a foot on both sides, too. Where these images end they meet the one in the middle, and
 // marches go on in it, even to the next dents.
 TEST(CurvesOnSurfaces, ImagesInDentsAreAllFoundAndNoneRunsOn) {

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vector>
+
+#include "VekBoxTree.h"
+#include "VekSurSurPair.h"
+
+class VekSurSurResultCurve;
+
+// Borders of regions by where they lie in space: a place is compared with those near by first, and mostly with no more.
+class VekBordersInSpace {
+ public:
+  VekBordersInSpace(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve*>& borders);
+
+  // Calls visit(away, foot) with how far a place is from a border, and the nearest place there
+  // (VekSurSurPair::FindFoot). Borders farther away than `reach` are left out; it is read again after each call.
+  // `visit` returns false to end the walk.
+  template <class Visit>
+  void VisitNear(const double* x, const double& reach, const Visit& visit) const {
+    double squareReach = reach * reach;
+    boxes_.VisitNear(pair_.EvalPoint(0, x), 0, boxes_.GetSize() - 1, squareReach, [&](int i) {
+      double foot[4];
+      const double away = pair_.FindFoot(*tracks_[static_cast<size_t>(i)], x, foot);
+      const bool goesOn = visit(away, foot);
+      squareReach = reach * reach;
+      return goesOn;
+    });
+  }
+
+ private:
+  const VekSurSurPair& pair_;
+  const std::vector<const VekMathSetOfPointsND*> tracks_;
+  const VekBoxTree boxes_;
+};
