@@ -24,7 +24,7 @@ class VekClash2DNewOverlaps {
 
   // Whether the move takes any edge of a body into the other one where it did not lie before. The first body moves.
   bool Has(const VekMathVector2D& move);
-  // Whether it takes any place of an outline there, also where bodies overlap already.
+  // Whether it takes more of a line there, also where the bodies overlap already. Of curves the former tells that.
   bool HasLarger(const VekMathVector2D& move);
   // What moves up to a length may not take into the other body.
   const VekClash2DStretches& GetOutside(int body, double longest);

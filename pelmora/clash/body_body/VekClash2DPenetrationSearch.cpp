@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <set>
 #include <tuple>
 
 #include "VekClash2DContext.h"
@@ -107,6 +108,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
     refutedDepth_ = 0;
     for (reach_ = std::min(nearest, farthest); found.empty() && !isExceeded;
          refutedDepth_ = reach_, reach_ = std::min(kFarther * reach_, farthest)) {
+      std::set<std::pair<const VekClashEdge*, const VekClashEdge*>> whole;  // searched beside the region
       for (const VekBoxTree::Pair& pair : VekBoxTree::FindNear(boxes[0], boxes[1], reach_ + tolerance.Epsg())) {
         VekMathInterruption::Check();
         const Piece &first = pieces_[0][size_t(pair.first)], &second = pieces_[1][size_t(pair.second)];
@@ -114,6 +116,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
             first.edge->GetType() == VekClashEdge::General || second.edge->GetType() == VekClashEdge::General;
         // An edge that belongs to both outlines has no distance from itself, unless it is round.
         if (first.edge == second.edge && first.edge->GetType() != VekClashEdge::Circle) continue;
+        if (isBeside && !whole.emplace(first.edge, second.edge).second) continue;
         if (!isBeside) ComputeEndCandidates(first, second), ComputeEndCandidatesBeside(first, second);
         if (!isBeside || isFree) ComputeExtremumCandidates(first, second);
       }

@@ -372,11 +372,10 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
 void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candidate>& found) {
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double near = tolerance.Epsg();
-  // Bodies of many sides touch each other with many at once, and so do those of curves with many arcs.
-  constexpr size_t kFewTouches = 32, kOfTouches = 32, kOfBent = 16;
+  // Bodies of many sides touch each other with many at once.
+  constexpr size_t kFewTouches = 32, kOfTouches = 32;
   const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
-  const size_t parts = bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size();
-  const size_t most = kFewTouches + edges / kOfTouches + (parts - edges) / kOfBent;
+  const size_t most = kFewTouches + edges / kOfTouches;
 
   double shortest = longest - tolerance.Resolution();
   std::vector<Way> ways;

@@ -105,13 +105,15 @@ bool VekClash2DStretches::MayReach(const Circle& circle, const VekMathVector2D& 
 bool VekClash2DStretches::Reaches(const VekMathVector2D& way, double depth) const {
   constexpr int kBetween = 4;
   return FindWhere(way, depth, [&](const Stretch& one) {
-    const auto isInside = [&](double t) {
-      const VekMathPoint2D place = one.edge->EvalPoint2D(t) + way;
+    if (one.edge->GetType() != VekClashEdge::Line) return false;
+    const auto lies = [&](const VekMathPoint2D& place) {
       return other_.IsInMatter(place) && !other_.IsNearLoop(place, depth);
     };
+    const auto isInside = [&](double t) {
+      const VekMathPoint2D place = one.edge->EvalPoint2D(t);
+      return lies(place + way) && !lies(place);  // not each line is cut where a curve crosses it
+    };
     if (isInside(one.low) || isInside(one.high)) return true;
-    if (one.edge->GetType() != VekClashEdge::Line)
-      return FindOnCurve(one, way, other_, depth, false, isInside, [](double, double) { return false; });
     std::vector<double> ends = GetCrossings(one, way, other_);
     ends.insert(ends.begin(), one.low), ends.push_back(one.high);
     for (size_t i = 0; i + 1 < ends.size(); ++i) {

@@ -38,7 +38,7 @@ class VekClash2DStretches {
   template <class Test, class TestStraight>
   static bool FindOnCurve(const Stretch& stretch, const VekMathVector2D& way, const VekClashBody& other, double depth,
                           bool isNew, const Test& test, const TestStraight& testStraight);
-  // Whether a stretch reaches deeper into the other body after it moved, wherever on it.
+  // Whether more of a line lies deeper in the other body after it moved, wherever on it.
   bool Reaches(const VekMathVector2D& way, double depth) const;
   // A place that lies deeper. Not each one is found, fewest when it must lie deeper than the tolerance. `isNew`: and
   // did not lie inside before.

@@ -11,7 +11,9 @@
 #include "PolygonOverlay.h"
 #include "VekEdge.h"
 #include "VekMathDirection2D.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekPNurbs.h"
+#include "VekPSpline.h"
 #include "pelmora/clash/VekClash2DClashRegion.h"
 
 namespace {
@@ -678,6 +680,48 @@ TEST(ClashDepth, PartsGearsUponEachOther) {
     EXPECT_GT(depth, 2 * one.root);
     EXPECT_LT(depth, 2 * one.tip);
   }
+}
+
+// The same for wheels that are one free curve each: their common area has a piece of it for each tooth, and what lies
+// beside the area is searched once for all of them.
+TEST(ClashDepth, PartsFreeWheelsUponEachOther) {
+  const auto measure = [](int teeth) {
+    CurvedBodies model;
+    auto clash = model.Make();
+    for (const int tag : {0, 1}) {
+      VekMathSetOfPointsND points(2);
+      for (int i = 0; i <= 2 * teeth; ++i) {
+        const double angle = kPi * (i % (2 * teeth) + tag) / teeth, radius = 3.0 * teeth + (i % 2 ? 4 : 0);
+        const double row[] = {radius * std::cos(angle), radius * std::sin(angle)};
+        points.AddPoint(row);
+      }
+      clash->AddBody(model.MakeBody({model.factory->CreatePSpline(points, 0, 1, model.plane)}), tag, nullptr, 0, true);
+    }
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t end = std::clock();
+    EXPECT_GT(FindDepth(*clash), 6 * teeth);
+    return end - start;
+  };
+  measure(5);
+  const std::clock_t few = measure(5);
+  EXPECT_LT(measure(20), 60 * few);
+}
+
+// A plug gets out of a notch while the round part of its body still lies in the other one, and no deeper than before.
+TEST(ClashDepth, LeadsOutOfANotchBesideARoundClash) {
+  CurvedBodies model;
+  const auto line = [&](double x0, double y0, double x1, double y1) { return model.Line(model.plane, x0, y0, x1, y1); };
+  VekBody* const plug = model.MakeBody({line(-0.7, -0.5, 1.3, -0.5), line(1.3, -0.5, 1.3, 15), line(1.3, 15, 12, 15),
+                                        model.factory->CreatePCircle(8, model.At({20, 15}), kPi, 2 * kPi, model.plane),
+                                        line(28, 15, 28, 30), line(28, 30, -0.7, 30), line(-0.7, 30, -0.7, -0.5)});
+  auto clash = model.Make();
+  clash->AddBody(plug, 1, nullptr, 0, true);
+  clash->AddBody(model.MakeBody({{-40, -20}, {40, -20}, {40, 12}, {12, 12}, {0, 0}, {-12, 12}, {-40, 12}}), 2, nullptr,
+                 0, true);
+  clash->Run();
+  EXPECT_EQ(clash->GetNumberOfRegions(), 2);
+  EXPECT_NEAR(FindDepth(*clash), std::hypot(0.3, 1.5), 1e-6);
 }
 
 // A free curve runs straight beside its bump, and is left there like a line, whichever body comes first.
