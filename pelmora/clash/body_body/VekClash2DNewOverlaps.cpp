@@ -82,7 +82,7 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
 }
 
 // A small part may lie on a sheet of thousands of edges, and many such parts on one sheet.
-const VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double longest) {
+VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double longest) {
   const VekClashBody &own = *bodies_[body], &other = *bodies_[1 - body];
   const double reach = longest + 2 * kBeside * own.GetContext().tolerance->Resolution();
   if (outside_[body] && reach_[body] >= reach) return *outside_[body];

@@ -27,7 +27,7 @@ class VekClash2DNewOverlaps {
   // Whether it takes more of a line there, also where the bodies overlap already. Of curves the former tells that.
   bool HasLarger(const VekMathVector2D& move);
   // What moves up to a length may not take into the other body.
-  const VekClash2DStretches& GetOutside(int body, double longest);
+  VekClash2DStretches& GetOutside(int body, double longest);
   // Whether a stretch of an edge on the border of a body lies in the other one after the move. `isNew`: and did not
   // before.
   bool IsInside(int body, const VekClashEdge& edge, double low, double high, const VekMathVector2D& move,

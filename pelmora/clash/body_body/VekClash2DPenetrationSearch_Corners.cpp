@@ -476,9 +476,10 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       CollectTouches(square, most, here.touches, &slides);
       if (const auto free = FindFreeMoves(square, true, slides, here.touches))
         here.seeds = GetSeeds(square, *free, here.touches, 0, HUGE_VAL);
+      // What costs less is asked first.
       std::erase_if(here.seeds, [&](const Seed& seed) {
-        return seed.isExact && (newOverlaps_.AreHarmful(seed.move, 0) || newOverlaps_.Has(seed.move) ||
-                                newOverlaps_.HasLarger(seed.move));
+        return seed.isExact && (newOverlaps_.AreKnownHarmful(seed.move, 0) || newOverlaps_.HasLarger(seed.move) ||
+                                newOverlaps_.AreHarmful(seed.move, 0) || newOverlaps_.Has(seed.move));
       });
       here.areHarmful = here.seeds.empty();
       if (*here.areHarmful) here.touches = {};

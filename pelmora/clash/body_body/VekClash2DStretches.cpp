@@ -102,26 +102,39 @@ bool VekClash2DStretches::MayReach(const Circle& circle, const VekMathVector2D& 
   return other_.IsInMatter(middle) && (circle.radius >= depth || !other_.IsNearLoop(middle, depth - circle.radius));
 }
 
-bool VekClash2DStretches::Reaches(const VekMathVector2D& way, double depth) const {
+bool VekClash2DStretches::Reaches(const Stretch& one, const VekMathVector2D& way, double depth) const {
   constexpr int kBetween = 4;
+  if (one.edge->GetType() != VekClashEdge::Line) return false;
+  const auto lies = [&](const VekMathPoint2D& place) {
+    return other_.IsInMatter(place) && !other_.IsNearLoop(place, depth);
+  };
+  const auto isInside = [&](double t) {
+    const VekMathPoint2D place = one.edge->EvalPoint2D(t);
+    return lies(place + way) && !lies(place);  // not each line is cut where a curve crosses it
+  };
+  if (isInside(one.low) || isInside(one.high)) return true;
+  std::vector<double> ends = GetCrossings(one, way, other_);
+  ends.insert(ends.begin(), one.low), ends.push_back(one.high);
+  for (size_t i = 0; i + 1 < ends.size(); ++i) {
+    if (!other_.IsInMatter(one.edge->EvalPoint2D(std::midpoint(ends[i], ends[i + 1])) + way)) continue;
+    for (int k = 1; k < kBetween; ++k)
+      if (isInside(std::lerp(ends[i], ends[i + 1], static_cast<double>(k) / kBetween))) return true;
+  }
+  return false;
+}
+
+bool VekClash2DStretches::Reaches(const VekMathVector2D& way, double depth) {
+  constexpr size_t kMostKept = 12;
+  const auto known = std::ranges::find_if(reaching_, [&](const Stretch& one) { return Reaches(one, way, depth); });
+  if (known != reaching_.end()) {
+    std::rotate(reaching_.begin(), known, known + 1);
+    return true;
+  }
   return FindWhere(way, depth, [&](const Stretch& one) {
-    if (one.edge->GetType() != VekClashEdge::Line) return false;
-    const auto lies = [&](const VekMathPoint2D& place) {
-      return other_.IsInMatter(place) && !other_.IsNearLoop(place, depth);
-    };
-    const auto isInside = [&](double t) {
-      const VekMathPoint2D place = one.edge->EvalPoint2D(t);
-      return lies(place + way) && !lies(place);  // not each line is cut where a curve crosses it
-    };
-    if (isInside(one.low) || isInside(one.high)) return true;
-    std::vector<double> ends = GetCrossings(one, way, other_);
-    ends.insert(ends.begin(), one.low), ends.push_back(one.high);
-    for (size_t i = 0; i + 1 < ends.size(); ++i) {
-      if (!other_.IsInMatter(one.edge->EvalPoint2D(std::midpoint(ends[i], ends[i + 1])) + way)) continue;
-      for (int k = 1; k < kBetween; ++k)
-        if (isInside(std::lerp(ends[i], ends[i + 1], static_cast<double>(k) / kBetween))) return true;
-    }
-    return false;
+    if (!Reaches(one, way, depth)) return false;
+    if (reaching_.size() >= kMostKept) reaching_.pop_back();
+    reaching_.insert(reaching_.begin(), one);
+    return true;
   });
 }
 

@@ -38,8 +38,9 @@ class VekClash2DStretches {
   template <class Test, class TestStraight>
   static bool FindOnCurve(const Stretch& stretch, const VekMathVector2D& way, const VekClashBody& other, double depth,
                           bool isNew, const Test& test, const TestStraight& testStraight);
-  // Whether more of a line lies deeper in the other body after it moved, wherever on it.
-  bool Reaches(const VekMathVector2D& way, double depth) const;
+  // Whether more of a line lies deeper in the other body after it moved, wherever on it. The lines that told so last
+  // are asked first.
+  bool Reaches(const VekMathVector2D& way, double depth);
   // A place that lies deeper. Not each one is found, fewest when it must lie deeper than the tolerance. `isNew`: and
   // did not lie inside before.
   std::optional<VekMathPoint2D> FindInside(const VekMathVector2D& way, double depth, bool isNew) const;
@@ -53,6 +54,7 @@ class VekClash2DStretches {
     double radius = -1;  // around nothing
   };
   bool MayReach(const Circle& circle, const VekMathVector2D& way, double depth) const;
+  bool Reaches(const Stretch& one, const VekMathVector2D& way, double depth) const;
   // Of stretches in a circle smaller than `small`, one is visited.
   template <class Visit>
   bool Walk(size_t node, const VekMathVector2D& way, double depth, double small, const Visit& visit) const {
@@ -64,6 +66,7 @@ class VekClash2DStretches {
   }
 
   std::vector<Stretch> stretches_;
+  std::vector<Stretch> reaching_;  // the last one that did comes first
   const VekClashBody &own_, &other_;
   size_t leaves_ = 1;
   std::vector<Circle> circles_;  // node 1 is the root, node i has the children 2i and 2i + 1

@@ -682,6 +682,33 @@ TEST(ClashDepth, PartsGearsUponEachOther) {
   }
 }
 
+// A splined shaft in its hub, turned until each tooth lies in a flank: any move takes other teeth deeper. What is told
+// then leads along the flank, farther than a tooth is high.
+TEST(ClashDepth, TellsThatNothingPartsAShaftFromItsHub) {
+  const auto measure = [](int teeth) {
+    constexpr double kHeight = 4;
+    ClashBodies model;
+    auto clash = model.Make();
+    for (const bool isHub : {false, true}) {
+      Polygon outline;
+      for (int i = 0; i < 2 * teeth; ++i) {
+        const double angle = kPi * (i + 0.3 * isHub) / teeth, radius = 10. / 3 * teeth + isHub + (i % 2 ? kHeight : 0);
+        outline.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+      }
+      clash->AddBody(model.MakeBody(outline), isHub, nullptr, isHub ? -1 : 1, true);
+    }
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t end = std::clock();
+    EXPECT_EQ(clash->GetNumberOfRegions(), teeth);
+    EXPECT_GT(FindDepth(*clash), kHeight);
+    return end - start;
+  };
+  measure(10);
+  const std::clock_t few = measure(40);
+  EXPECT_LT(measure(120), 80 * few);
+}
+
 // The same for wheels that are one free curve each: their common area has a piece of it for each tooth, and what lies
 // beside the area is searched once for all of them.
 TEST(ClashDepth, PartsFreeWheelsUponEachOther) {
