@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <exception>
 
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
@@ -109,22 +110,22 @@ int VekConnectCx2::BuildPieces() {
     return 1;
   }
   const bool hasSurface = kind_.layout->HasSurface();
-  int left = computer_->GetNumberOfResults();
+  std::exception_ptr error;  // the last one
   std::vector<int> firsts;
   for (computer_->Beginning(); computer_->Next();) {
     CheckInterrupt();
-    --left;
     const int first = firsts.emplace_back(GetNumberOfResults());
     try {
       AddPieces();
-    } catch (VekError::ThrowSmartPtr& error) {
-      // A track without sections does not affect the others. When no blend is left, its error is the one to report.
+    } catch (const VekError::ThrowSmartPtr& caught) {
+      // A track without sections does not affect the others. When there is no blend at all, its error is reported.
       pieces_.resize(static_cast<size_t>(first));
-      if ((first == 0 && left == 0) || VekEndsTheRun(error.Get())) throw;
-      Flush(error);
+      if (VekEndsTheRun(caught.Get())) throw;
+      error = std::current_exception();
     }
     if (hasSurface) NumberPieceExtremities(first);
   }
+  if (error && pieces_.empty()) std::rethrow_exception(error);
   if (!hasSurface) NumberPieceExtremities(0);  // one chain, whatever its tracks
   FinishPieces(firsts);
   hasRun_ = true;

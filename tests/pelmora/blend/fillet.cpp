@@ -17,12 +17,14 @@
 #include "VekCone.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCutter.h"
+#include "VekConnectSurSurCx2.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekError.h"
 #include "VekGenericFillet.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
 #include "VekIntCurve.h"
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
@@ -35,6 +37,7 @@
 #include "VekMathSetOfVectors.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
 #include "VekPLine.h"
 #include "VekRevolutionSurface.h"
@@ -50,6 +53,7 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/framework/VekGeoOpeInternError.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
@@ -783,6 +787,28 @@ TEST(ConstantFillet, TellsWhereNoArcsFollowIt) {
   ASSERT_TRUE(computer.Next());
   Cutter cutter(model.factory, model.newest, computer);
   EXPECT_THROW(cutter.Run(), VekGeoOpeInternError::ThrowSmartPtr);
+}
+
+// One error among tracks that make no blend is told, whichever of them raises it.
+TEST(ConstantFillet, TellsWhichErrorLeftNoBlend) {
+  struct Driver : VekConnectSurSurCx2 {
+    using VekConnectSurSurCx2::VekConnectSurSurCx2;
+    bool CompleteCutter(VekConnectCutter&) const override {
+      if (++tracks == 1) VekRaiseIntern(VekGeoOpeInternError::MarchingStop, "VekMathMaxIteration");
+      return false;
+    }
+    mutable int tracks = 0;
+  };
+  FilletModel model;
+  VekSurface* const log = model.factory->CreateCylinder(
+      VekMathAxis({}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)), 30, 0, 80, 0, Vek2PI);
+  VekConstantFilletTool tool(model.newest, 5);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  Driver blend(model.factory, model.newest, model.floor, 1, log, 1, itf);
+  itf->Release();
+  EXPECT_THROW(blend.Run(), VekGeoOpeInternError::ThrowSmartPtr);
+  EXPECT_EQ(blend.tracks, 2);
 }
 
 // What is nothing for a length is a large angle on a small ball: how far a wall turns, and by how much it is bent.
