@@ -258,8 +258,13 @@ void VekSurSurResultCurve::GetMiddlePoint(double* uvrs) {
   if (!track_) return VekOzmnull();
   const int n = track_->GetNumberOfPoints();
   track_->GetPoint((n - 1) / 2, uvrs);
-  if (n > 2 && !pair_->IsSamePlace(uvrs, (*track_)[0]) && !pair_->IsSamePlace(uvrs, (*track_)[n - 1])) return;
-  // Most points may lie close together at one end: half way along the longest chord is inside.
+  // Most points may lie close together at one end, as where a border goes on until the surfaces are a resolution apart:
+  // then half way along the longest chord is inside.
+  constexpr double kBeside = 0.01;  // of the way to the other end
+  const VekMathPoint middle = pair_->EvalPoint(0, uvrs);
+  const double ways[2] = {middle.DistanceTo(pair_->EvalPoint(0, (*track_)[0])),
+                          middle.DistanceTo(pair_->EvalPoint(0, (*track_)[n - 1]))};
+  if (n > 2 && std::min(ways[0], ways[1]) > kBeside * std::max(ways[0], ways[1])) return;
   double longest = -1, position = 0;
   VekMathPoint place = pair_->EvalPoint(0, (*track_)[0]);
   for (int i = 1; i < n; ++i) {
