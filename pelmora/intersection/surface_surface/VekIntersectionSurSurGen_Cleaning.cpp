@@ -200,13 +200,15 @@ static bool FollowParts(const std::shared_ptr<VekSurSurPair>& pair, VekSurSurRes
 }
 
 // All curves end where branches cross, and where another one ends: overlapping marches then share whole pieces, and
-// each piece is reported once.
+// each piece is reported once. `acrossSeams`: and once for both sides of a seam. Before that, curves still have to
+// close the borders of areas, where surfaces touch everywhere: contacts don't count.
 void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
   const VekSurSurPair& pair = RequirePair();
   const size_t before = state_->curves.size();
   VekCurvesByPlace byPlace(state_->curves);
   std::vector<Sight> ends;
-  for (const auto& crossing : VekFindContactCrossings(state_->curves)) ends.emplace_back(pair, crossing.data());
+  if (acrossSeams)
+    for (const auto& crossing : VekFindContactCrossings(state_->curves)) ends.emplace_back(pair, crossing.data());
   const size_t exact = ends.size();
   for (const auto& start : state_->points)
     if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents ||
@@ -233,7 +235,8 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
       double here[4], position;
       VekSurSurResultCurve& curve = *state_->curves[i].Get();
       if (end.FindPassage(curve, here) != 2 || !pair.IsOnTrack(*curve.GetDefinitionPoints(), here, &position)) continue;
-      if ((k < crossings || pair.system->IsInSingularNeighbourhood(here)) && isBesideEnd(here, curve)) continue;
+      if ((k < crossings || (acrossSeams && pair.system->IsInSingularNeighbourhood(here))) && isBesideEnd(here, curve))
+        continue;
       // Where surfaces bend alike beside a border that they share, rounding makes crossings through which nothing else
       // passes. So it does beside a contact, where branches keep within the resolution for longer.
       const auto passes = [&](const size_t other) {

@@ -111,27 +111,32 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   const auto replace = [&](VekSurSurResultCurve& curve) {
     if (curve.GetCreatorFlag() == CurveOnBorder && endsInside(curve)) curve._RemovalMark = 1;
   };
-  VekCurvesByPlace byPlace(state_->curves);
-  const auto replaceThere = [&] {
-    for (const size_t i : byPlace.Find([&](const auto& reach) { return reach.Holds(place); }))
-      if (state_->curves[i]->IsContaining(place) == 2) replace(*state_->curves[i].Get());
-  };
-  for (const auto& border : borders) {
-    border->GetMiddlePoint(place);
-    replaceThere();
-    for (int k = 0; k < 4; ++k) {  // along a seam it has a copy on the other side
+  // Along a seam, the middle of a curve has a copy on the other side. True when the visit ended there.
+  const auto visitCopies = [&](VekSurSurResultCurve& curve, const auto& visit) {
+    curve.GetMiddlePoint(place);
+    if (visit()) return true;
+    for (int k = 0; k < 4; ++k) {
       const double here = place[k], low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
       if (!pair.features[k / 2].IsClosed(k % 2) || !pair.IsOnBorder(k, here)) continue;
       place[k] = here - low < high - here ? high : low;
-      replaceThere();
+      if (visit()) return true;
       place[k] = here;
     }
-  }
+    return false;
+  };
+  VekCurvesByPlace byPlace(state_->curves);
+  for (const auto& border : borders)
+    visitCopies(*border, [&] {
+      for (const size_t i : byPlace.Find([&](const auto& reach) { return reach.Holds(place); }))
+        if (state_->curves[i]->IsContaining(place) == 2) replace(*state_->curves[i].Get());
+      return false;
+    });
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (curve->_RemovalMark) continue;
-    curve->GetMiddlePoint(place);
     const auto holds = [&](const auto& border) { return border->IsContaining(place) == 2; };
-    if (VekIsInnerBorder(*curve.Get()) || std::ranges::any_of(borders, holds)) replace(*curve.Get());
+    if (VekIsInnerBorder(*curve.Get()) ||
+        visitCopies(*curve.Get(), [&] { return std::ranges::any_of(borders, holds); }))
+      replace(*curve.Get());
   }
   RemoveRedundantCurves();
   const size_t known = state_->curves.size();

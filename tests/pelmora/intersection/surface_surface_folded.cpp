@@ -138,6 +138,38 @@ TEST(FoldedSheets, RoundedDuctsShareFloorAndLid) {
   }
 }
 
+// A slanting plate lies on the flat top of a roof with rounded folds. Its sides keep within the resolution of the roof
+// for a little longer than the top is wide.
+TEST(FoldedSheets, RoundedRoofsShareTheirFlatTop) {
+  const TestModel m;
+  constexpr double kRadius = 20, kWidth = 100, kSide = 40, kLow = 30, kHigh = 102, kSlant = 0.3;
+  const double c = std::cos(1.), s = std::sin(1.), fold = kRadius * std::tan(0.5), top = kWidth - 2 * fold;
+  std::vector<std::array<double, 2>> half;  // up to the middle of the top
+  for (const double down : {fold + kSide, fold + kSide / 2, fold}) half.push_back({-c * down, -s * down});
+  half.push_back({0, 0}), half.push_back({fold, 0}), half.push_back({kWidth / 2, 0});
+  VekMathGridOfPoints poles(11, 2);
+  std::vector<double> weights;
+  for (const int j : {0, 1})
+    for (int i = 0; i < 11; ++i) {
+      const auto [x, z] = half[static_cast<size_t>(std::min(i, 10 - i))];
+      poles(i, j) = VekMathPoint(i <= 5 ? x : kWidth - x, j ? 100 : -100, z);
+      weights.push_back(i == 3 || i == 7 ? std::cos(0.5) : 1);
+    }
+  const VekKnotVector knots = MakeKnots(
+      2, {0, kSide, kSide + kRadius, kSide + kRadius + top, kSide + 2 * kRadius + top, 2 * (kSide + kRadius) + top},
+      {2, 2, 2, 2});
+  VekSurface* const roof = m.factory->CreateNurbsSurface(knots, MakeKnots(1, {-100, 100}), 1, poles, weights.data());
+  VekPlane* const plate =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 0), VekMathVector(1, kSlant, 0), VekMathVector(0, 1, 0)));
+  plate->SetLimits(VekSurLimits(kLow, -25, kHigh, 30, plate->GetParamReference()));
+  for (const bool swaps : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, swaps ? roof : plate, swaps ? plate : roof, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  }
+}
+
 // They have one sharp edge, where their sections close: the border of the shared floor there has a copy on the upright
 // side, which isn't told again.
 TEST(FoldedSheets, TypedDuctsCloseInOneLine) {
