@@ -537,14 +537,18 @@ TEST(Parallels, OfHostsMayRest) {
   }
 }
 
+static VekPSpline* DrawWave(const Model& model, VekSurface* plane, int arcs) {
+  VekMathSetOfPointsND uv(2);
+  for (int i = 0; i <= arcs; ++i) uv.AddPoint(std::array{10. * i, i % 2 ? 4. : -4.}.data());
+  return model.factory->CreatePSpline(uv, 0, 1, plane);
+}
+
 // Each crest of the wave lies beyond the plate.
 TEST(Parallels, OfHostsComeBackAsOftenAsTheirCurve) {
   constexpr int kArcs = 200;
   Model model;
   VekSurface* const plate = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -5, -20, 10 * kArcs + 5, 4);
-  VekMathSetOfPointsND uv(2);
-  for (int i = 0; i <= kArcs; ++i) uv.AddPoint(std::array{10. * i, i % 2 ? 4. : -4.}.data());
-  VekPSpline* const wave = model.factory->CreatePSpline(uv, 0, 1, plate);
+  VekPSpline* const wave = DrawWave(model, plate, kArcs);
   Unrolled distance(model.factory->CreateConstantLaw(0, 1, 1), true);
   VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
   const std::unique_ptr<VekConnect> blend = model.Create(wave, plate, tool);
@@ -560,9 +564,7 @@ TEST(Parallels, OfHostsTurnBackInEachOfManyTroughs) {
   const auto measure = [](int arcs) {
     Model model;
     VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, -20, 10 * arcs + 10, 20);
-    VekMathSetOfPointsND uv(2);
-    for (int i = 0; i <= arcs; ++i) uv.AddPoint(std::array{10. * i, i % 2 ? 4. : -4.}.data());
-    VekPSpline* const wave = model.factory->CreatePSpline(uv, 0, 1, plane);
+    VekPSpline* const wave = DrawWave(model, plane, arcs);
     Unrolled distance(model.factory->CreateConstantLaw(0, 1, 4), true);
     VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
     tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);

@@ -72,12 +72,15 @@ std::vector<double> GetDepths(VekClash2D& clash, const Polygon& a, const Polygon
   return depths;
 }
 
-// What the penetrations of the first region tell.
-std::vector<double> TellDepths(VekClash2D& clash) {
-  std::vector<double> depths;
+// What the penetrations of the current region tell.
+struct Way {
+  double depth;
+  VekMathVector2D move;
+};
+std::vector<Way> TellWays(VekClash2D& clash) {
+  std::vector<Way> ways;
   VekClash2DClashRegion* region = nullptr;
-  clash.BeginningRegion();
-  if (!clash.NextRegion() || !clash.GetRegion(region)) return depths;
+  if (!clash.GetRegion(region)) return ways;
   const std::unique_ptr<VekClash2DClashRegion> own(region);
   VekEdge* edge;
   VekCrvParam param;
@@ -85,7 +88,15 @@ std::vector<double> TellDepths(VekClash2D& clash) {
   VekMathDirection2D direction;
   double depth = 0;
   for (region->BeginningPenetration(); region->NextPenetration();)
-    if (region->GetCurrentPenetration(edge, param, point, direction, depth)) depths.push_back(depth);
+    if (region->GetCurrentPenetration(edge, param, point, direction, depth)) ways.push_back({depth, depth * direction});
+  return ways;
+}
+
+std::vector<double> TellDepths(VekClash2D& clash) {  // of the first region
+  std::vector<double> depths;
+  clash.BeginningRegion();
+  if (clash.NextRegion())
+    for (const Way& way : TellWays(clash)) depths.push_back(way.depth);
   return depths;
 }
 
@@ -803,18 +814,8 @@ TEST(ClashDepth, PartsFreeOutlines) {
       clash->Run();
       double deepest = 0;
       for (clash->BeginningRegion(); clash->NextRegion();) {
-        VekClash2DClashRegion* region = nullptr;
-        EXPECT_TRUE(clash->GetRegion(region));
-        const std::unique_ptr<VekClash2DClashRegion> own(region);
-        VekEdge* edge;
-        VekCrvParam param;
-        VekMathPoint2D point;
-        VekMathDirection2D direction;
-        double depth;
-        region->BeginningPenetration();
-        if (!region->NextPenetration() || !region->GetCurrentPenetration(edge, param, point, direction, depth))
-          continue;
-        if (depth > deepest) deepest = depth, way = depth * direction;
+        const std::vector<Way> ways = TellWays(*clash);
+        if (!ways.empty() && ways[0].depth > deepest) deepest = ways[0].depth, way = ways[0].move;
       }
       return clash->GetNumberOfRegions() == 1 || move.Norm() > 0 ? deepest : 0;
     };
