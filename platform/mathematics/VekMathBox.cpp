@@ -178,3 +178,13 @@ double VekMathBox::SquareDistanceTo(const VekMathPoint& p) const {
   }
   return sum;
 }
+
+double VekMathBox::SquareDistanceToFarthest(const VekMathPoint& p) const {
+  if (empty_) return 0;
+  double sum = 0;
+  for (int i = 0; i < 3; ++i) {
+    const double way = std::max(std::fabs(p[i] - low_[i]), std::fabs(p[i] - high_[i]));
+    sum += way * way;
+  }
+  return sum;
+}

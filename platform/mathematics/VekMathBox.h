@@ -44,6 +44,7 @@ class PELMORA_EXPORT VekMathBox : public VekPooled {
 
   double SquareDistanceTo(const VekMathBox&) const;
   double SquareDistanceTo(const VekMathPoint&) const;
+  double SquareDistanceToFarthest(const VekMathPoint&) const;  // to the corner that is farthest off; 0 of no box
 
  private:
   double low_[3] = {0, 0, 0}, high_[3] = {0, 0, 0};

@@ -168,14 +168,7 @@ int VekDistanceMinMaxPtCrv::IsArcCandidate(int arc, bool& isCandidate) {
   VekMathBox box;
   curve_->GetArcBox(arc, box);
   if (box.IsEmpty()) return 0;
-  VekMathPoint low, high;
-  box.GetLow(low), box.GetHigh(high);
-  double farthest = 0;
-  for (int c = 0; c < 3; ++c) {
-    const double way = std::max(std::fabs(point_[c] - low[c]), std::fabs(point_[c] - high[c]));
-    farthest += way * way;
-  }
-  isCandidate = farthest >= squareDistance_;
+  isCandidate = box.SquareDistanceToFarthest(point_) >= squareDistance_;
   return 0;
 }
 

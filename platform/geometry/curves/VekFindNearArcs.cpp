@@ -15,14 +15,7 @@ using Slant = VekBoxTree::Slant;
 // How far an arc is from a place. The square is a polynomial, in which all cancels that is the same along an arc round
 // the place.
 Range GetDistances(const VekMathPoint& place, const VekMathBox& box, const VekMathBernstein* forms) {
-  VekMathPoint low, high;
-  box.GetLow(low), box.GetHigh(high);
-  double square = 0;
-  for (int i = 0; i < 3; ++i) {
-    const double way = std::max(std::fabs(place[i] - low[i]), std::fabs(place[i] - high[i]));
-    square += way * way;
-  }
-  Range range{std::sqrt(box.SquareDistanceTo(place)), std::sqrt(square)};
+  Range range{std::sqrt(box.SquareDistanceTo(place)), std::sqrt(box.SquareDistanceToFarthest(place))};
   if (!forms) return range;
   VekMathBernstein sum;
   for (int i = 0; i < 3; ++i) {
