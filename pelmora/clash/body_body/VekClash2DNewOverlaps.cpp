@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "VekClash2DContext.h"
+#include "VekClash2DCrossing.h"
 #include "VekClash2DStretches.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
@@ -12,8 +13,9 @@
 // How far beside an edge its body is looked at, in resolutions.
 constexpr double kBeside = 10;
 
-VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second)
-    : bodies_{&first, &second}, witnesses_(first, second) {}
+VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second,
+                                             const std::vector<VekClash2DCrossing>& crossings)
+    : bodies_{&first, &second}, crossings_(crossings), witnesses_(first, second), enlarged_(first, second) {}
 VekClash2DNewOverlaps::~VekClash2DNewOverlaps() = default;
 
 bool VekClash2DNewOverlaps::IsInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move,
@@ -127,6 +129,36 @@ bool VekClash2DNewOverlaps::AreHarmful(const VekMathVector2D& move, double radiu
   Known& known = Recall(move);
   if (!known.isHarmful) known.isHarmful = search();
   return *known.isHarmful;
+}
+
+void VekClash2DNewOverlaps::CollectMeetings() {
+  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  for (const VekClash2DCrossing& one : crossings_) {
+    if (!bodies_[0]->IsNearLoop(one.point, near) || !bodies_[1]->IsNearLoop(one.point, near)) continue;
+    for (const int k : {0, 1}) {
+      const VekMathVector2D along = (k ? -1 : 1) * one.edge[1 - k]->EvalAround2D(one.t[1 - k]);
+      meetings_[k].push_back({one.point, std::atan2(along[0], -along[1])});
+    }
+  }
+  for (std::vector<Meeting>& some : meetings_) std::ranges::sort(some, {}, &Meeting::angle);
+  hasMeetings_ = true;
+}
+
+// Of all places, those that a move takes deepest nearly always tell: what points along it is asked.
+bool VekClash2DNewOverlaps::AreEnlarging(const VekMathVector2D& move, double radius) {
+  constexpr size_t kFew = 4;
+  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg(), angle = std::atan2(move[1], move[0]);
+  if (!(move.Norm() > depth)) return false;
+  if (enlarged_.HaveRefuted(move, depth)) return true;
+  if (!hasMeetings_) CollectMeetings();
+  for (const int k : {0, 1}) {
+    const std::vector<Meeting>& some = meetings_[k];
+    const size_t n = some.size(), few = std::min(kFew, n),
+                 next = static_cast<size_t>(std::ranges::lower_bound(some, angle, {}, &Meeting::angle) - some.begin());
+    for (size_t i = 0; i < few; ++i)
+      if (enlarged_.Refutes(k, some[(next + n - few / 2 + i) % n].place, move, depth)) return true;
+  }
+  return false;
 }
 
 bool VekClash2DNewOverlaps::HasLarger(const VekMathVector2D& move) {

@@ -411,7 +411,9 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     if (seed.isRefuted) return;
     if (seed.isExact && seed.length > getMost() + near) return;
     const double slack = seed.isExact ? 0 : 2 * kBeside * seed.length;
-    if (AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack) || isKnown(seed.move))
+    seed.isRefuted = newOverlaps_.AreEnlarging(seed.move, slack);
+    if (seed.isRefuted || AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack) ||
+        isKnown(seed.move))
       return;
     const auto isPossible = [&](const VekMathVector2D& move) {
       const double length = move.Norm();
@@ -458,7 +460,9 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     if (square.GetLongest() < leastDepth_ - near) continue;
     VekClash2DMoves& here = newOverlaps_.GetMoves(square.GetKey());
     if (here.areHarmful.value_or(false) || AreKnownRefuted(square.middle, radius)) continue;
-    if (!here.areHarmful) here.areHarmful = newOverlaps_.AreHarmful(square.middle, radius);
+    if (!here.areHarmful)
+      here.areHarmful =
+          newOverlaps_.AreEnlarging(square.middle, radius) || newOverlaps_.AreHarmful(square.middle, radius);
     if (*here.areHarmful) continue;
     const bool isShared = here.visits++ > 0;
     if (!isShared) here.areMany = !CollectTouches(square, most, touches, &slides) && square.half > near;
@@ -478,8 +482,9 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
         here.seeds = GetSeeds(square, *free, here.touches, 0, HUGE_VAL);
       // What costs less is asked first.
       std::erase_if(here.seeds, [&](const Seed& seed) {
-        return seed.isExact && (newOverlaps_.AreKnownHarmful(seed.move, 0) || newOverlaps_.HasLarger(seed.move) ||
-                                newOverlaps_.AreHarmful(seed.move, 0) || newOverlaps_.Has(seed.move));
+        return seed.isExact && (newOverlaps_.AreEnlarging(seed.move, 0) || newOverlaps_.AreKnownHarmful(seed.move, 0) ||
+                                newOverlaps_.HasLarger(seed.move) || newOverlaps_.AreHarmful(seed.move, 0) ||
+                                newOverlaps_.Has(seed.move));
       });
       here.areHarmful = here.seeds.empty();
       if (*here.areHarmful) here.touches = {};
