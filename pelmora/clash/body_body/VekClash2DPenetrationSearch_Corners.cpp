@@ -259,7 +259,7 @@ bool VekClash2DPenetrationSearch::LeavesNothing(const VekMathVector2D& move) con
           return newOverlaps_.IsInside(k, *one.edge, one.low, one.high, move, false);
         }))
       return false;
-  return !newOverlaps_.Has(move);  // other regions stay as they are
+  return countsOnlyRegion_ || !newOverlaps_.Has(move);  // other regions stay as they are
 }
 
 bool VekClash2DPenetrationSearch::AreKnownRefuted(const VekMathVector2D& move, double radius) {
