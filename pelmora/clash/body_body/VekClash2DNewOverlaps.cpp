@@ -162,12 +162,12 @@ bool VekClash2DNewOverlaps::AreEnlarging(const VekMathVector2D& move, double rad
 }
 
 bool VekClash2DNewOverlaps::HasLarger(const VekMathVector2D& move) {
-  Known& known = Recall(move);
+  if (const Known* const known = Find(move); known && known->isNoLarger) return false;
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  if (!known.hasLarger)
-    known.hasLarger =
-        GetOutside(0, move.Norm()).Reaches(move, near) || GetOutside(1, move.Norm()).Reaches(-1 * move, near);
-  return *known.hasLarger;
+  if (GetOutside(0, move.Norm()).Reaches(move, near) || GetOutside(1, move.Norm()).Reaches(-1 * move, near))
+    return true;  // of millions of moves between gears nearly all: what told so will do it again
+  Recall(move).isNoLarger = true;
+  return false;
 }
 
 double VekClash2DNewOverlaps::GetLeastDepth() const {
@@ -194,15 +194,19 @@ bool VekClash2DNewOverlaps::Has(const VekMathVector2D& move) {
   return *known.hasOverlaps;
 }
 
-// What is known of a move. The next call may move it.
-VekClash2DNewOverlaps::Known& VekClash2DNewOverlaps::Recall(const VekMathVector2D& move) {
+VekClash2DNewOverlaps::Known* VekClash2DNewOverlaps::Find(const VekMathVector2D& move) {
   // Rounding moves equal ways out by less than this, and places by less than what counts.
   const double same = 0.01 * bodies_[0]->GetContext().tolerance->Epsg();
   Known* known = nullptr;
   order_.VisitNear(move[0], same, [&](size_t i) {
     if ((known_[i].move - move).Norm() <= same) known = &known_[i];
   });
-  if (known) return *known;
+  return known;
+}
+
+// What is known of a move. The next call may move it.
+VekClash2DNewOverlaps::Known& VekClash2DNewOverlaps::Recall(const VekMathVector2D& move) {
+  if (Known* const known = Find(move)) return *known;
   order_.Add(move[0], known_.size());
-  return known_.emplace_back(Known{move, {}, {}, {}});
+  return known_.emplace_back(Known{move, {}, {}});
 }

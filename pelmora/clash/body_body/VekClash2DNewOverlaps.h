@@ -82,8 +82,10 @@ class VekClash2DNewOverlaps {
   size_t kept_ = 0;
   struct Known {
     VekMathVector2D move;
-    std::optional<bool> isHarmful, hasOverlaps, hasLarger;
+    std::optional<bool> isHarmful, hasOverlaps;
+    bool isNoLarger = false;  // no overlap grows
   };
+  Known* Find(const VekMathVector2D& move);
   Known& Recall(const VekMathVector2D& move);
   std::vector<Known> known_;
   VekNumberedValues order_;  // of the known moves, by their first coordinate

@@ -477,17 +477,26 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       if (const auto free = FindFreeMoves(square, false, slides, touches))
         own = GetSeeds(square, *free, touches, leastDepth_, getMost());
     if (here.visits == 2) {
-      CollectTouches(square, most, here.touches, &slides);
-      if (const auto free = FindFreeMoves(square, true, slides, here.touches))
-        here.seeds = GetSeeds(square, *free, here.touches, 0, HUGE_VAL);
+      CollectTouches(square, most, touches, &slides);
+      if (const auto free = FindFreeMoves(square, true, slides, touches))
+        here.seeds = GetSeeds(square, *free, touches, 0, HUGE_VAL);
       // What costs less is asked first.
       std::erase_if(here.seeds, [&](const Seed& seed) {
         return seed.isExact && (newOverlaps_.AreEnlarging(seed.move, 0) || newOverlaps_.AreKnownHarmful(seed.move, 0) ||
                                 newOverlaps_.HasLarger(seed.move) || newOverlaps_.AreHarmful(seed.move, 0) ||
                                 newOverlaps_.Has(seed.move));
       });
+      // Of thousands hardly one is left.
+      here.seeds.shrink_to_fit();
       here.areHarmful = here.seeds.empty();
-      if (*here.areHarmful) here.touches = {};
+      here.touches.reserve(2 * here.seeds.size());
+      for (Seed& seed : here.seeds) {
+        const bool isOne = seed.touch[0] == seed.touch[1];
+        for (const Touch*& touch : seed.touch) {
+          if (!isOne || &touch == &seed.touch[0]) here.touches.push_back(*touch);
+          touch = &here.touches.back();
+        }
+      }
       newOverlaps_.Keep(here.touches.size() + here.seeds.size());
     }
     for (Seed& seed : isShared ? here.seeds : own) {
