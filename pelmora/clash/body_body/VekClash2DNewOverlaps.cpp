@@ -46,6 +46,15 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
     // Near a sharp corner the place beside the edge lies outside its own body.
     return isPlaceInside(inner) && bodies_[body]->IsInMatter(inner);
   };
+  if (isPlaceInside(edge.EvalPoint2D(low)) || isPlaceInside(edge.EvalPoint2D(high))) return true;
+  // An overlap that only grows along a line is not new.
+  const std::vector<double> crossings = VekClash2DStretches::GetCrossings({&edge, low, high}, way, other);
+  const auto isInsideAnew = [&](double t) {
+    if (!isInside(t)) return false;
+    const auto next = std::ranges::upper_bound(crossings, t);
+    const double from = next == crossings.begin() ? low : *std::prev(next), to = next == crossings.end() ? high : *next;
+    return !isNew || VekClash2DStretches::GetCrossings({&edge, from, to}, {0, 0}, other).empty();
+  };
   // Whether a corner of the other body reaches in between.
   const double margin = near / edge.GetSpeed();  // a place at the end is none between
   const auto hasCorner = [&](double from, double to) {
@@ -59,13 +68,13 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
           const VekClashEdge& next = *other.GetEdges()[static_cast<size_t>(i)];
           for (const double end : {next.GetFrom(), next.GetTo()}) {
             const double part = (next.EvalPoint2D(end) - way - start) * chord / length, t = std::lerp(from, to, part);
-            isReached = isReached || (part >= 0 && part <= 1 && t > low + margin && t < high - margin && isInside(t));
+            isReached =
+                isReached || (part >= 0 && part <= 1 && t > low + margin && t < high - margin && isInsideAnew(t));
           }
           return !isReached;
         });
     return isReached;
   };
-  if (isPlaceInside(edge.EvalPoint2D(low)) || isPlaceInside(edge.EvalPoint2D(high))) return true;
   if (edge.GetType() != VekClashEdge::Line)
     return VekClash2DStretches::FindOnCurve({&edge, low, high}, way, other, GetLeastDepth(), isNew, isInside,
                                             hasCorner);
@@ -73,13 +82,10 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   // line: all of them are looked at, so that more places would add nothing.
   constexpr int kPlaces = 8;
   for (int i = 0; i < kPlaces; ++i)
-    if (isInside(std::lerp(low, high, (i + 0.5) / kPlaces))) return true;
-  // The other body may be narrow where it reaches across. An overlap that only grows along the edge is not new.
-  const std::vector<double> crossings = VekClash2DStretches::GetCrossings({&edge, low, high}, way, other);
+    if (isInsideAnew(std::lerp(low, high, (i + 0.5) / kPlaces))) return true;
+  // The other body may be narrow where it reaches across.
   for (size_t i = 0; i + 1 < crossings.size(); ++i)
-    if (isInside(std::midpoint(crossings[i], crossings[i + 1])) &&
-        (!isNew || VekClash2DStretches::GetCrossings({&edge, crossings[i], crossings[i + 1]}, {0, 0}, other).empty()))
-      return true;
+    if (isInsideAnew(std::midpoint(crossings[i], crossings[i + 1]))) return true;
   return hasCorner(low, high);
 }
 

@@ -532,8 +532,7 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, doubl
 bool VekClash2DPenetrationSearch::LeadsOut(const VekMathVector2D& move) {
   const double near = bodies_[0]->GetContext().tolerance->Epsg(), same = 0.01 * near;  // no more than rounding
   if (!tested_ || (move - tested_->move).Norm() > same)
-    tested_ = {move, !AreKnownRefuted(move, 0) && !LeaveBorder(move, 0) &&
-                         (countsOnlyRegion_ || !newOverlaps_.AreHarmful(move, 0)) &&
-                         (isStraight_ || PartsBodies(move, near)) && LeavesNothing(move)};
+    tested_ = {move, !AreKnownRefuted(move, 0) && !LeaveBorder(move, 0) && (isStraight_ || PartsBodies(move, near)) &&
+                         LeavesNothing(move)};
   return tested_->leadsOut;
 }

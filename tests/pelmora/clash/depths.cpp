@@ -597,6 +597,20 @@ TEST(ClashDepth, LeadsAcrossALongSeam) {
   EXPECT_NEAR(FindDepth(*clash), 6, 1e-6);
 }
 
+// A plate stands 1 deep in the floor of a bracket, and 2 deep in its wall, along which it slides upwards.
+TEST(ClashDepth, LeadsAlongAWallThatOverlapsAlready) {
+  ClashBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody({{-2, 5}, {15, -1}, {30, 5}, {30, 13}, {-2, 13}}), 1, nullptr, 0, true);
+  clash->AddBody(model.MakeBody({{-10, -10}, {40, -10}, {40, 0}, {0, 0}, {0, 20}, {-10, 20}}), 2, nullptr, 0, true);
+  clash->Run();
+  std::vector<double> depths;
+  for (clash->BeginningRegion(); clash->NextRegion();) depths.push_back(TellWays(*clash).at(0).depth);
+  ASSERT_EQ(depths.size(), 2u);
+  EXPECT_NEAR(std::min(depths[0], depths[1]), 1, 1e-6);
+  EXPECT_NEAR(std::max(depths[0], depths[1]), 2, 1e-6);
+}
+
 // Notched plates that cross at a right angle have hundreds of common areas, and one way out of all of them.
 TEST(ClashDepth, PartsNotchedPlatesThatCross) {
   constexpr int kNotches = 24;
