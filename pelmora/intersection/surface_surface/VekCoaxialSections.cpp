@@ -204,9 +204,8 @@ struct Meeting {
   VekSurParam on;  // on the other surface
 };
 
-// Beside a contact, a profile keeps within the resolution for a while. Where it both comes and leaves inside a cell
-// that is no area, but one contact, or two crossings that are far enough apart. False for areas. The options of
-// `meetings` change.
+// Beside a contact, a profile keeps within the resolution for a while. Where that is shorter than any cell, it is no
+// area, but one contact, or two crossings that are far enough apart. False for areas. The options of `meetings` change.
 bool AddFlatMeetings(const VekSurSurPair& pair, int given, VekIntersectionCrvSur& meetings,
                      std::vector<Meeting>& places) {
   if (meetings.GetNumberOfCurves() == 0) return true;
@@ -214,8 +213,13 @@ bool AddFlatMeetings(const VekSurSurPair& pair, int given, VekIntersectionCrvSur
             along = pair.surface[other]->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType) ? 0 : 1;
   const bool isWhole = TurnsAboutMany(*pair.surface[other]->GetBasicSurface());  // no border is near
   std::vector<VekCrvLimits> stretches;
+  std::vector<double> cells[2];
   const auto endsInside = [&](int k, double a, double b) {
     const double near = pair.resolution / pair.speed[k], low = std::min(a, b) - near, high = std::max(a, b) + near;
+    std::vector<double>& breaks = cells[k / 2];
+    if (breaks.empty()) breaks = pair.FindBreaks(k);
+    const auto first = std::ranges::lower_bound(breaks, low);
+    if (std::distance(first, std::ranges::upper_bound(breaks, high)) > 1) return false;  // a whole cell lies between
     bool isInside = low > pair.domain.GetMin(k) && high < pair.domain.GetMax(k);
     pair.creaseValues[k].VisitNear(std::midpoint(low, high), 0.5 * (high - low), [&](size_t) { isInside = false; });
     return isInside;
