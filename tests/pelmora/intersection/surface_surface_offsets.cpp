@@ -113,6 +113,23 @@ TEST(SurfaceSurface, ACurveBesideAnApexIsFoundOnce) {
   EXPECT_NEAR(lengths[0], lengths[1], 1e-3);
 }
 
+// A plane through the axis cuts the offset of a long double cone along two lines, whatever its slope.
+TEST(SurfaceSurface, AxialSectionsOfLongConesAreLines) {
+  const Model m;
+  constexpr double kLength = 1e5;
+  for (const double slope : {0.02, 0.5})
+    for (const double offset : {2., -2.}) {
+      VekSurface* const cone = m.factory->CreateCone(VekMathAxis(), 0, std::atan(slope), 0, Vek2PI, -kLength, kLength);
+      const auto op = m.Intersect(m.Offset(cone, offset), m.factory->CreatePlane(VekMathPlane({}, kX, kZ)));
+      double length = 0;
+      while (op->NextCurve()) {
+        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+        length += mass->GetLength();
+      }
+      EXPECT_NEAR(length, 4 * kLength, 1) << slope << " " << offset;
+    }
+}
+
 // An offset beyond the radius of curvature turns back in cusps; the curves on it run through their edges.
 TEST(SurfaceSurface, FoldedOffsetsLoseNothing) {
   const Model m;
