@@ -65,24 +65,27 @@ void FindZerosOnCurve(const VekBlendSide& curve, const VekSideSamples& samples, 
   }
 }
 
+// A function that has these values at places, and may bend between them by a quarter of their change.
+bool MayVanish(double low, double high) {
+  const double slack = 0.25 * (high - low);
+  return low <= slack && high >= -slack;
+}
+
 // Where two functions of a surface are null together. They take its place with the normal, along the axes of its parts,
 // and may bend in a cell between places by a quarter of their change there. `mayHold`: false for parts whose places are
 // not wanted.
 template <class Function, class Test>
 void FindZerosOnSurface(const VekBlendSide& surface, const VekSurfaceParts& parts, const Function& function,
                         const Test& mayHold, std::vector<Place>& zeros) {
-  static constexpr double kSlack = 0.25, kSame = 1e-9, kBeside = 1;  // the last ones in cells
+  // Of a cell. A last step of kLast leaves its square.
+  static constexpr double kSame = 1e-9, kLast = 1e-5, kBeside = 1;
   constexpr int kSteps = 12;
-  const auto mayVanish = [](double low, double high) {
-    const double slack = kSlack * (high - low);
-    return low <= slack && high >= -slack;
-  };
   const auto passes = [&](const VekSurfaceParts::Bound& bound) {
+    if (!mayHold(bound)) return false;
     const VekPlace<VekRange> place{bound.P, bound.N, {}};
-    if (!mayHold(place)) return false;
     VekRange f[2];
     function(place, f);
-    return mayVanish(f[0].GetLow(), f[0].GetHigh()) && mayVanish(f[1].GetLow(), f[1].GetHigh());
+    return MayVanish(f[0].GetLow(), f[0].GetHigh()) && MayVanish(f[1].GetLow(), f[1].GetHigh());
   };
   const auto searchCell = [&](const double* from, const double* to) {
     const double size[] = {to[0] - from[0], to[1] - from[1]};
@@ -101,7 +104,7 @@ void FindZerosOnSurface(const VekBlendSide& surface, const VekSurfaceParts& part
       for (size_t k = 0; k < 2; ++k) {
         uv[k] += move[k];
         isNear = isNear && uv[k] >= from[k] - kBeside * size[k] && uv[k] <= to[k] + kBeside * size[k];
-        isFound = isFound && std::fabs(move[k]) <= kSame * size[k];
+        isFound = isFound && std::fabs(move[k]) <= kLast * size[k];
       }
       if (!isNear) break;
     }
@@ -132,7 +135,7 @@ void FindZerosOnSurface(const VekBlendSide& surface, const VekSurfaceParts& part
         const auto mayBeNull = [&](size_t f) {
           const auto [low, high] =
               std::minmax({values[corner][f], values[corner + 1][f], values[next][f], values[next + 1][f]});
-          return mayVanish(low, high);
+          return MayVanish(low, high);
         };
         if (!mayBeNull(0) || !mayBeNull(1)) continue;
         const int cell[] = {i, j};
@@ -230,8 +233,11 @@ std::vector<Place> VekDraftSectionSearch<Params>::FindPartners(int support, cons
           f[0] = way * place.N, f[1] = way.x[0] * place.N.x[1] - way.x[1] * place.N.x[0];
         },
         // It is not too flat.
-        [&](const VekPlace<VekRange>& place) {
-          const VekTriple<VekRange> way = place.P - VekMakeTriple<VekRange>(from);
+        [&](const VekSurfaceParts::Bound& bound) {
+          VekRange f = bound.height;
+          for (int k = 0; k < 3; ++k) f = f + bound.N.x[k] * VekRange(bound.P.x[k].middle - from[k]);
+          if (!MayVanish(f.GetLow(), f.GetHigh())) return false;
+          const VekTriple<VekRange> way = bound.P - VekMakeTriple<VekRange>(from);
           double aside = 0;  // square
           for (const int k : {0, 1}) {
             const double away = std::max(0., std::fabs(way.x[k].middle) - way.x[k].reach);
@@ -314,7 +320,7 @@ typename VekDraftSectionSearch<Params>::Sections VekDraftSectionSearch<Params>::
         const VekTriple<Real> arm = there.P - VekMakeTriple<Real>(from);
         f[0] = arm * VekMakeTriple<Real>(across), f[1] = arm * VekMakeTriple<Real>(beside);
       },
-      [](const VekPlace<VekRange>&) { return true; }, places);
+      [](const VekSurfaceParts::Bound&) { return true; }, places);
   for (const Place& onSurface : places) AddThrough(onSurface.data(), support, place, sections);
   return sections;
 }

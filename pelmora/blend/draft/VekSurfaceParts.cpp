@@ -194,7 +194,7 @@ VekSurfaceParts::Bound VekSurfaceParts::GetBound(const Part& part) const {
   for (int i = 0; i <= part.steps[0]; ++i)
     for (int j = 0; j <= part.steps[1]; ++j) {
       const Place& place = GetPlace(part, i, j);
-      const Bound bound{VekMakeTriple<VekRange>(place.P), VekMakeTriple<VekRange>(place.N)};
+      const Bound bound{VekMakeTriple<VekRange>(place.P), VekMakeTriple<VekRange>(place.N), 0};
       i + j == 0 ? all = bound : (all.Join(bound), all);
     }
   return all;
@@ -232,9 +232,12 @@ std::vector<VekSurfaceParts::Lines> VekSurfaceParts::FindBends(const Lines& grid
   std::vector<Lines> bends;
   for (const std::vector<size_t>& cell : cells) {
     if (cell.empty()) continue;
-    Bound all = GetBound(parts_[cell[0]]);
-    for (const size_t i : cell) all.Join(GetBound(parts_[i]));
-    const double turn = 2 * std::hypot(all.N.x[0].reach, all.N.x[1].reach, all.N.x[2].reach);
+    VekTriple<VekRange> normals = VekMakeTriple<VekRange>(GetPlace(parts_[cell[0]], 0, 0).N);
+    for (const size_t part : cell)
+      for (int i = 0; i <= parts_[part].steps[0]; ++i)
+        for (int j = 0; j <= parts_[part].steps[1]; ++j)
+          for (int c = 0; c < 3; ++c) normals.x[c].Join(GetPlace(parts_[part], i, j).N[c]);
+    const double turn = 2 * std::hypot(normals.x[0].reach, normals.x[1].reach, normals.x[2].reach);
     if (turn <= mostTurn) continue;
     Lines lines;
     for (const size_t i : cell) {

@@ -84,8 +84,18 @@ class VekSurfaceParts {
   using Part = VekSurfaceCutter::Part;
   struct Bound {
     VekTriple<VekRange> P, N;
-    void Join(const Bound& other) {
-      for (int c = 0; c < 3; ++c) P.x[c].Join(other.P.x[c]), N.x[c].Join(other.N.x[c]);
+    // Of the places along their own normals, from the middle of P. On gentle slopes it hardly changes, while P and N
+    // do.
+    VekRange height;
+    void Join(Bound other) {
+      VekTriple<VekRange> joined = P;
+      for (int c = 0; c < 3; ++c) joined.x[c].Join(other.P.x[c]);
+      for (Bound* const own : {this, &other}) {
+        for (int c = 0; c < 3; ++c)
+          own->height = own->height + own->N.x[c] * VekRange(own->P.x[c].middle - joined.x[c].middle);
+      }
+      P = joined, height.Join(other.height);
+      for (int c = 0; c < 3; ++c) N.x[c].Join(other.N.x[c]);
     }
   };
   // `lines`: along u and v, where it is cut at least.
