@@ -195,7 +195,10 @@ VekSurfaceParts::Bound VekSurfaceParts::GetBound(const Part& part) const {
     for (int j = 0; j <= part.steps[1]; ++j) {
       const Place& place = GetPlace(part, i, j);
       const Bound bound{VekMakeTriple<VekRange>(place.P), VekMakeTriple<VekRange>(place.N), 0};
-      i + j == 0 ? all = bound : (all.Join(bound), all);
+      if (i + j == 0)
+        all = bound;
+      else
+        all.Join(bound);
     }
   return all;
 }
