@@ -83,7 +83,7 @@ template <class Function, class Test>
 void FindZerosOnSurface(const VekBlendSide& surface, const VekSurfaceParts& parts, const Function& function,
                         const Test& mayHold, std::vector<Place>& zeros) {
   static constexpr double kSlack = 0.25, kSame = 1e-9, kBeside = 1;  // the last ones in cells
-  constexpr int kSteps = 12;
+  constexpr int kSteps = 12;  // more lead to places where two become one: samples beside these tell as much
   const auto mayVanish = [](double low, double high) {
     const double slack = kSlack * (high - low);
     return low <= slack && high >= -slack;
