@@ -52,7 +52,7 @@ struct Model : TestModel {
   VekCurve *const wave = Wave(9), *const line = factory->CreateLine(VekMathPoint(0, 50, 0), VekMathPoint(100, 50, 0));
 };
 
-TEST(WholeMarches, DISABLED_AreRequired) {
+TEST(WholeMarchesElsewhere, DISABLED_Small) {
   Model m;
   VekGeoFactory* const f = m.factory;
   VekSoftwareConfiguration* const c = m.newest;
@@ -82,7 +82,7 @@ TEST(WholeMarches, DISABLED_AreRequired) {
 }
 
 TEST(WholeMarches, AreRequired) {
-  EXPECT_EQ(RunElsewhere("VekOzmDebug=1 VekMathMostPoints=5", "WholeMarches.DISABLED_AreRequired"), 0);
+  EXPECT_EQ(RunElsewhere("VekOzmDebug=1 VekMathMostPoints=5", "WholeMarchesElsewhere.DISABLED_Small"), 0);
 }
 
 }  // namespace
