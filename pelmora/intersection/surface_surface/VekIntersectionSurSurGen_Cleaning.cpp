@@ -275,7 +275,7 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
       }
     }
   // Where a curve crosses a seam at next to no angle, the marches on both sides of it run past the crossing.
-  if (state_->curves.size() > before) CleanCurveSolutions(acrossSeams);
+  if (state_->curves.size() > before || !acrossSeams) CleanCurveSolutions(acrossSeams);
 }
 
 void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
@@ -295,6 +295,10 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
     const auto isInOther = [&](bool isTwin) {
       for (const size_t j : byPlace.Find([&](const auto& reach) { return reach.Holds(places[1]); })) {
         VekSurSurResultCurve& other = *state_->curves[j].Get();
+        // Areas are closed by their borders, not by contacts that run along them.
+        if (!acrossSeams && state_->curves[i]->GetCreatorFlag() == CurveOnBorder &&
+            other.GetCreatorFlag() == CurveMarched)
+          continue;
         if (i != j && !other._RemovalMark && other.IsContaining(places[1]) == 2 && isEndOn(other, places[0]) &&
             isEndOn(other, places[2]) && (isTwin || RunsOn(*state_->curves[i].Get(), other)))
           return true;

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <set>
 
 #include "VekCommonNormal.h"
 #include "VekCurvesByPlace.h"
@@ -142,7 +143,9 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   const size_t known = state_->curves.size();
   for (auto& border : borders) {
     border->GetMiddlePoint(place);
-    const auto holds = [&](VekSurSurCurveRef& curve) { return curve->IsContaining(place) == 2; };
+    const auto holds = [&](VekSurSurCurveRef& curve) {
+      return curve->GetCreatorFlag() == CurveOnBorder && curve->IsContaining(place) == 2;
+    };
     if (std::none_of(state_->curves.begin(), state_->curves.begin() + static_cast<long>(known), holds))
       StoreCurveSolution(border.release());
   }
@@ -236,10 +239,10 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
     }
     VekRegionPolygon inner = polygons[0];
     double x[4];
-    if (!VekIsInnerBorder(*state_->curves[chain[0].curve].Get())) {
-      if (!holes) holes.emplace(pair, state_->curves, 0);
-      holes->AddTo(inner);
-    }
+    if (!holes) holes.emplace(pair, state_->curves, 0);
+    std::set<const VekSurSurResultCurve*> own;
+    for (const VekChainLink& link : chain) own.insert(state_->curves[link.curve].Get());
+    holes->AddTo(inner, own);
     // Two curves of one contact are no region.
     constexpr double kLeastSize = 50;  // in resolutions
     const double beside[2] = {kLeastSize * pair.resolution / pair.speed[0],

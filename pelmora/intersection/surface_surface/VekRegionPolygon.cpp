@@ -295,8 +295,10 @@ VekRegionHoles::VekRegionHoles(const VekSurSurPair& pair, const std::vector<VekS
   }
 }
 
-void VekRegionHoles::AddTo(VekRegionPolygon& polygon) const {
-  const auto isTaken = [](const VekSurSurResultCurve* curve) { return curve->_RemovalMark == 3; };
+void VekRegionHoles::AddTo(VekRegionPolygon& polygon, const std::set<const VekSurSurResultCurve*>& around) const {
+  const auto isTaken = [&](const VekSurSurResultCurve* curve) {
+    return curve->_RemovalMark == 3 || around.contains(curve);
+  };
   for (const Hole& hole : holes_) {
     if (hole.x < polygon.low[0] - margin_[0] || hole.x > polygon.high[0] + margin_[0] ||
         hole.y < polygon.low[1] - margin_[1] || hole.y > polygon.high[1] + margin_[1] ||

@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <cstddef>
+#include <set>
 #include <vector>
 
 #include "VekBoundTree.h"
@@ -77,7 +78,9 @@ bool VekIsInnerBorder(VekSurSurResultCurve& curve);
 class VekRegionHoles {
  public:
   VekRegionHoles(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, int side);
-  void AddTo(VekRegionPolygon& polygon) const;  // those inside, but for holes whose border a region has taken since
+  // Those inside, but for holes whose border a region has taken since, and for what the curves around the polygon
+  // close.
+  void AddTo(VekRegionPolygon& polygon, const std::set<const VekSurSurResultCurve*>& around = {}) const;
 
  private:
   struct Hole {
