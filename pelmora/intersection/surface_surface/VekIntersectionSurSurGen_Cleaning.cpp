@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <deque>
 #include <numeric>
 #include <utility>
 
+#include "VekBordersInSpace.h"
 #include "VekCommonNormal.h"
 #include "VekContactCrossings.h"
 #include "VekCurvesByPlace.h"
@@ -156,17 +158,25 @@ int VekIntersectionSurSurGen::CleanSolutions() {
     }
   }
   // Typing and rounding make curves in a region and beside it: it may end here as well as there.
+  const std::vector<std::array<VekRegionPolygon, 2>> regions = VekMakePolygons(*state_);
+  std::deque<VekBordersInSpace> borders;  // of each region
+  for (const auto& region : state_->regions) {
+    std::vector<VekSurSurResultCurve*> edges;
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) edges.push_back(region->GetEdge(i));
+    borders.emplace_back(RequirePair(), edges);
+  }
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (curve->_RemovalMark || curve->GetCreatorFlag() != CurveMarched) continue;
     const VekMathSetOfPointsND& track = *curve->GetDefinitionPoints();
-    const auto holds = [&](const auto& region) {
+    const auto holds = [&](size_t region) {
       int i = 0;
       while (i < track.GetNumberOfPoints() &&
-             (IsPointInLoop(track[i], *region) || VekIsBesideRegion(RequirePair(), track[i], *region)))
+             (VekIsInRegion(RequirePair(), track[i], regions[region]) || borders[region].AreBeside(track[i])))
         ++i;
       return i == track.GetNumberOfPoints();
     };
-    if (std::ranges::any_of(state_->regions, holds)) curve->_RemovalMark = 1;
+    for (size_t i = 0; i < regions.size() && !curve->_RemovalMark; ++i)
+      if (holds(i)) curve->_RemovalMark = 1;
   }
   RemoveRedundantCurves();
   CleanCurveSolutions(true);

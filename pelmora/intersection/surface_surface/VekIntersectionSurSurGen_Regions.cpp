@@ -132,23 +132,29 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
         if (state_->curves[i]->IsContaining(place) == 2) replace(*state_->curves[i].Get());
       return false;
     });
-  for (VekSurSurCurveRef& curve : state_->curves) {
-    if (curve->_RemovalMark) continue;
-    const auto holds = [&](const auto& border) { return border->IsContaining(place) == 2; };
-    if (VekIsInnerBorder(*curve.Get()) ||
-        visitCopies(*curve.Get(), [&] { return std::ranges::any_of(borders, holds); }))
+  std::vector<VekSurSurCurveRef> found;
+  for (auto& border : borders) found.emplace_back(border.release());
+  VekCurvesByPlace foundByPlace(found);
+  const auto isOnBorder = [&] {
+    return std::ranges::any_of(foundByPlace.Find([&](const auto& reach) { return reach.Holds(place); }),
+                               [&](size_t i) { return found[i]->IsContaining(place) == 2; });
+  };
+  for (VekSurSurCurveRef& curve : state_->curves)
+    if (!curve->_RemovalMark && (VekIsInnerBorder(*curve.Get()) || visitCopies(*curve.Get(), isOnBorder)))
       replace(*curve.Get());
-  }
   RemoveRedundantCurves();
-  const size_t known = state_->curves.size();
-  for (auto& border : borders) {
-    border->GetMiddlePoint(place);
-    const auto holds = [&](VekSurSurCurveRef& curve) {
-      return curve->GetCreatorFlag() == CurveOnBorder && curve->IsContaining(place) == 2;
+  VekCurvesByPlace knownByPlace(state_->curves);
+  std::vector<size_t> missing;
+  for (size_t i = 0; i < found.size(); ++i) {
+    found[i]->GetMiddlePoint(place);
+    const auto holds = [&](size_t known) {
+      VekSurSurResultCurve& curve = *state_->curves[known].Get();
+      return curve.GetCreatorFlag() == CurveOnBorder && curve.IsContaining(place) == 2;
     };
-    if (std::none_of(state_->curves.begin(), state_->curves.begin() + static_cast<long>(known), holds))
-      StoreCurveSolution(border.release());
+    if (std::ranges::none_of(knownByPlace.Find([&](const auto& reach) { return reach.Holds(place); }), holds))
+      missing.push_back(i);
   }
+  for (const size_t i : missing) state_->curves.push_back(std::move(found[i]));
   CutAtCrossings(false);  // along a border, surfaces may touch beyond the area
 }
 

@@ -66,9 +66,8 @@ std::vector<std::array<VekRegionPolygon, 2>> VekMakePolygons(const VekSurSurStat
 // Whether a place lies in a region or on its border. It is given on both surfaces, with its holes.
 bool VekIsInRegion(const VekSurSurPair& pair, const double* uvrs, const std::array<VekRegionPolygon, 2>& region);
 
-// Whether a place lies beside the border of a region, and the surfaces touch all the way to it.
-bool VekIsBesideRegion(const VekSurSurPair& pair, const double* x, const VekSurSurResultLoop& region);
-// The same for one border of it, which comes nearest to the place in `foot`.
+// Whether a place lies beside a border of a region, which comes nearest to it in `foot`, and the surfaces touch all the
+// way.
 bool VekIsBesideBorder(const VekSurSurPair& pair, const double* x, double away, const double* foot);
 
 // Whether a curve belongs to the border of a shared area and lies inside both surfaces.
