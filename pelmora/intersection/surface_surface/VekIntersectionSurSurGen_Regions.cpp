@@ -77,7 +77,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   double place[4];
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (!isFirst) break;  // they were explored
-    if (curve->GetCreatorFlag() != CurveOnBorder || (!endsInside(*curve.Get()) && !area.IsCheap())) continue;
+    if (curve->GetCreatorFlag() != CurveOnBorder) continue;
     curve->GetMiddlePoint(place);
     area.Explore(place);
   }

@@ -575,3 +575,21 @@ TEST(SameSheet, LevelGroundIsSharedHoweverItsOutlineGoesOn) {
       EXPECT_NEAR(area, c.area, 1e-2);
     }
 }
+
+// Smooth ground of many patches, level but for one bump inside, on which no border runs.
+TEST(SameSheet, ABumpIsNoPartOfLevelGroundHoweverManyPatchesItHas) {
+  const TestModel model;
+  constexpr int kPatches = 52, kPoles = kPatches + 2, kBump = 20;
+  VekMathGridOfPoints poles(kPoles, kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, i == kBump && j == kBump ? 5 : 0);
+  std::vector<double> lines;
+  for (int i = 0; i <= kPatches; ++i) lines.push_back(10 * i);
+  const VekKnotVector knots = MakeKnots(2, lines);
+  VekSurface* const ground = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekSurface* const level = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, ground, level, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves(), 4);  // around the bump
+}
