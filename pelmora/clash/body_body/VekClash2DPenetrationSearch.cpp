@@ -91,7 +91,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   all.AddInside(bodies_[1]->GetBox());
   VekMathPoint corners[2];
   all.GetLow(corners[0]), all.GetHigh(corners[1]);
-  const double farthest = corners[0].DistanceTo(corners[1]) + tolerance.Resolution();
+  double farthest = corners[0].DistanceTo(corners[1]) + tolerance.Resolution();
   const size_t pairs = pieces_[0].size() * pieces_[1].size();
   const double nearest =
       pairs <= kFew ? farthest : std::max(kFarther * leastDepth_, farthest / std::sqrt(static_cast<double>(pairs)));
@@ -101,6 +101,19 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   };
   isStraight_ = isStraight(pieces_[0]) && isStraight(pieces_[1]);
   const bool areManyLines = pairs > kFew && isStraight_;
+  // What a hole holds on all sides may get deeper into it elsewhere by any move. Then only the region counts.
+  const double past = GetWayPastOutline() + 2 * tolerance.Resolution();
+  std::vector<Candidate> others;
+  const bool isHeld = bodies_[0]->IsAround() || bodies_[1]->IsAround();
+  if (isHeld) {
+    FindShorter(past, others);
+    if (others.empty())
+      countsOnlyRegion_ = true;
+    else
+      farthest = std::min(farthest, others.front().depth + tolerance.Resolution());
+    for (const int k : {0, 1}) places_[k].clear(), hull_[k].clear(), speaker_[k] = 0;  // candidates add to them
+    tested_.reset();
+  }
   // The parts of free curves beside the region cost more, and are searched when nothing else leads out.
   for (const bool isBeside : {false, true}) {
     if (areManyLines) break;
@@ -129,12 +142,10 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   // Any other way out counts only when it is shorter. When there is none yet, it may be as long as one past the whole
   // outline.
   const bool isOpen = found.empty();
-  const double past = GetWayPastOutline() + 2 * tolerance.Resolution(), longest = !isOpen ? found.front().depth
-                                                                                  : isExceeded
-                                                                                      ? std::min(maxDepth, past)
-                                                                                      : past;
-  std::vector<Candidate> others;
-  FindShorter(longest, others);
+  if (!isHeld)
+    FindShorter(!isOpen ? found.front().depth : isExceeded ? std::min(maxDepth, past) : past, others);
+  else if (!isOpen)
+    others.clear();
   if (!others.empty()) {
     isExceeded = maxDepth < others.front().depth;
     if (isExceeded) others.clear();
@@ -521,7 +532,7 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, doubl
 bool VekClash2DPenetrationSearch::LeadsOut(const VekMathVector2D& move) {
   const double near = bodies_[0]->GetContext().tolerance->Epsg(), same = 0.01 * near;  // no more than rounding
   if (!tested_ || (move - tested_->move).Norm() > same)
-    tested_ = {move, !AreKnownRefuted(move, 0) && !LeaveBorder(move, 0) && !newOverlaps_.AreHarmful(move, 0) &&
-                         (isStraight_ || PartsBodies(move, near)) && LeavesNothing(move)};
+    tested_ = {move, !AreKnownRefuted(move, 0) && !LeaveBorder(move, 0) && (isStraight_ || PartsBodies(move, near)) &&
+                         LeavesNothing(move)};
   return tested_->leadsOut;
 }

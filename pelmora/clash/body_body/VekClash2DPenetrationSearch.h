@@ -41,9 +41,9 @@ class VekClash2DPenetrationSearch {
   ~VekClash2DPenetrationSearch();
 
   // The shortest ones, all of one depth. Gears have thousands: of more than 16 some are left out, and any other way out
-  // is at most 0.1% shorter. When none parts the bodies, as in a hole that is too narrow, the deepest
-  // candidate: they are as deep at least.
-  // `isExceeded`: a depth was met above the largest one, and the search ended there.
+  // is at most 0.1% shorter. When any move takes the bodies deeper into each other elsewhere, as those of a shaft in
+  // its hub, what parts them in the region. When nothing does, as in a hole that is too narrow, the deepest candidate:
+  // they are as deep at least. `isExceeded`: a depth was met above the largest one, and the search ended there.
   std::vector<Candidate> Run(double maxDepth, bool& isExceeded);
 
  private:
@@ -108,6 +108,7 @@ class VekClash2DPenetrationSearch {
   std::vector<bool> hasCorner_[2];              // whether an edge begins on the border of the region
   bool isStraight_ = false;                     // all of them
   bool searchesBeside_ = false;                 // on free curves
+  bool countsOnlyRegion_ = false;               // a way out may make the bodies overlap elsewhere
   double leastDepth_ = 0;                       // no shorter move takes each place of a border out of the other body
   double refutedDepth_ = 0, reach_ = HUGE_VAL;  // of the candidates that are collected now
   std::deque<Candidate> candidates_;            // not shorter than the least depth

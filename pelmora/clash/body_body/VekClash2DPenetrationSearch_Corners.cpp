@@ -259,7 +259,7 @@ bool VekClash2DPenetrationSearch::LeavesNothing(const VekMathVector2D& move) con
           return newOverlaps_.IsInside(k, *one.edge, one.low, one.high, move, false);
         }))
       return false;
-  return !newOverlaps_.Has(move);  // other regions stay as they are
+  return countsOnlyRegion_ || !newOverlaps_.Has(move);  // other regions stay as they are
 }
 
 bool VekClash2DPenetrationSearch::AreKnownRefuted(const VekMathVector2D& move, double radius) {
@@ -411,7 +411,9 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     if (seed.isRefuted) return;
     if (seed.isExact && seed.length > getMost() + near) return;
     const double slack = seed.isExact ? 0 : 2 * kBeside * seed.length;
-    if (AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack) || isKnown(seed.move))
+    seed.isRefuted = newOverlaps_.AreEnlarging(seed.move, slack);
+    if (seed.isRefuted || AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack) ||
+        isKnown(seed.move))
       return;
     const auto isPossible = [&](const VekMathVector2D& move) {
       const double length = move.Norm();
@@ -458,7 +460,9 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     if (square.GetLongest() < leastDepth_ - near) continue;
     VekClash2DMoves& here = newOverlaps_.GetMoves(square.GetKey());
     if (here.areHarmful.value_or(false) || AreKnownRefuted(square.middle, radius)) continue;
-    if (!here.areHarmful) here.areHarmful = newOverlaps_.AreHarmful(square.middle, radius);
+    if (!here.areHarmful)
+      here.areHarmful =
+          newOverlaps_.AreEnlarging(square.middle, radius) || newOverlaps_.AreHarmful(square.middle, radius);
     if (*here.areHarmful) continue;
     const bool isShared = here.visits++ > 0;
     if (!isShared) here.areMany = !CollectTouches(square, most, touches, &slides) && square.half > near;
@@ -473,16 +477,26 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       if (const auto free = FindFreeMoves(square, false, slides, touches))
         own = GetSeeds(square, *free, touches, leastDepth_, getMost());
     if (here.visits == 2) {
-      CollectTouches(square, most, here.touches, &slides);
-      if (const auto free = FindFreeMoves(square, true, slides, here.touches))
-        here.seeds = GetSeeds(square, *free, here.touches, 0, HUGE_VAL);
+      CollectTouches(square, most, touches, &slides);
+      if (const auto free = FindFreeMoves(square, true, slides, touches))
+        here.seeds = GetSeeds(square, *free, touches, 0, HUGE_VAL);
       // What costs less is asked first.
       std::erase_if(here.seeds, [&](const Seed& seed) {
-        return seed.isExact && (newOverlaps_.AreKnownHarmful(seed.move, 0) || newOverlaps_.HasLarger(seed.move) ||
-                                newOverlaps_.AreHarmful(seed.move, 0) || newOverlaps_.Has(seed.move));
+        return seed.isExact && (newOverlaps_.AreEnlarging(seed.move, 0) || newOverlaps_.AreKnownHarmful(seed.move, 0) ||
+                                newOverlaps_.HasLarger(seed.move) || newOverlaps_.AreHarmful(seed.move, 0) ||
+                                newOverlaps_.Has(seed.move));
       });
+      // Of thousands hardly one is left.
+      here.seeds.shrink_to_fit();
       here.areHarmful = here.seeds.empty();
-      if (*here.areHarmful) here.touches = {};
+      here.touches.reserve(2 * here.seeds.size());
+      for (Seed& seed : here.seeds) {
+        const bool isOne = seed.touch[0] == seed.touch[1];
+        for (const Touch*& touch : seed.touch) {
+          if (!isOne || &touch == &seed.touch[0]) here.touches.push_back(*touch);
+          touch = &here.touches.back();
+        }
+      }
       newOverlaps_.Keep(here.touches.size() + here.seeds.size());
     }
     for (Seed& seed : isShared ? here.seeds : own) {

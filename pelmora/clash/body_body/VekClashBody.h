@@ -60,6 +60,7 @@ class VekClashBody {
   bool MayBeNearLoop(const VekMathPoint2D& point, double distance) const;  // costs less, and rules most places out
   // A lower bound of the distance to the loop: exact for lines and circles, 0 when there are other curves.
   double GetLeastDistance(const VekMathPoint2D& point) const;
+  bool IsAround() const { return GetEdges(), isOutside_; }         // the loop: it is a hole, and the body ends nowhere
   bool IsMatterLeft() const { return GetEdges(), isMatterLeft_; }  // of the loop's way
 
  private:

@@ -597,6 +597,20 @@ TEST(ClashDepth, LeadsAcrossALongSeam) {
   EXPECT_NEAR(FindDepth(*clash), 6, 1e-6);
 }
 
+// A plate stands 1 deep in the floor of a bracket, and 2 deep in its wall, along which it slides upwards.
+TEST(ClashDepth, LeadsAlongAWallThatOverlapsAlready) {
+  ClashBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody({{-2, 5}, {15, -1}, {30, 5}, {30, 13}, {-2, 13}}), 1, nullptr, 0, true);
+  clash->AddBody(model.MakeBody({{-10, -10}, {40, -10}, {40, 0}, {0, 0}, {0, 20}, {-10, 20}}), 2, nullptr, 0, true);
+  clash->Run();
+  std::vector<double> depths;
+  for (clash->BeginningRegion(); clash->NextRegion();) depths.push_back(TellWays(*clash).at(0).depth);
+  ASSERT_EQ(depths.size(), 2u);
+  EXPECT_NEAR(std::min(depths[0], depths[1]), 1, 1e-6);
+  EXPECT_NEAR(std::max(depths[0], depths[1]), 2, 1e-6);
+}
+
 // Notched plates that cross at a right angle have hundreds of common areas, and one way out of all of them.
 TEST(ClashDepth, PartsNotchedPlatesThatCross) {
   constexpr int kNotches = 24;
@@ -693,31 +707,36 @@ TEST(ClashDepth, PartsGearsUponEachOther) {
   }
 }
 
-// A splined shaft in its hub, turned until each tooth lies in a flank: any move takes other teeth deeper. What is told
-// then leads along the flank, farther than a tooth is high.
-TEST(ClashDepth, TellsThatNothingPartsAShaftFromItsHub) {
+// A splined shaft in its hub, turned until each tooth lies in a flank: any move takes other teeth deeper, so that each
+// is told by itself how far it reaches in. Each one has a way of its own, and nothing is looked at for each pair of
+// them.
+TEST(ClashDepth, TellsHowDeepAShaftLiesInItsHub) {
   const auto measure = [](int teeth) {
     constexpr double kHeight = 4;
     ClashBodies model;
     auto clash = model.Make();
+    Polygon outlines[2];
     for (const bool isHub : {false, true}) {
-      Polygon outline;
       for (int i = 0; i < 2 * teeth; ++i) {
         const double angle = kPi * (i + 0.3 * isHub) / teeth, radius = 10. / 3 * teeth + isHub + (i % 2 ? kHeight : 0);
-        outline.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+        outlines[isHub].emplace_back(radius * std::cos(angle), radius * std::sin(angle));
       }
-      clash->AddBody(model.MakeBody(outline), isHub, nullptr, isHub ? -1 : 1, true);
+      clash->AddBody(model.MakeBody(outlines[isHub]), isHub, nullptr, isHub ? -1 : 1, true);
     }
     const std::clock_t start = std::clock();
     clash->Run();
     const std::clock_t end = std::clock();
     EXPECT_EQ(clash->GetNumberOfRegions(), teeth);
-    EXPECT_GT(FindDepth(*clash), kHeight);
+    const auto getDepth = [&](int hub, int corner) {  // of a corner behind the flank of the other body
+      const Polygon& flank = outlines[1 - hub];
+      return std::fabs((flank[1] - flank[0]) ^ (outlines[hub][corner] - flank[0])) / flank[0].DistanceTo(flank[1]);
+    };
+    EXPECT_NEAR(FindDepth(*clash), std::max(getDepth(0, 1), getDepth(1, 0)), 1e-6);
     return end - start;
   };
   measure(10);
-  const std::clock_t few = measure(40);
-  EXPECT_LT(measure(120), 80 * few);
+  const std::clock_t few = measure(100);
+  EXPECT_LT(measure(1000), 40 * few);
 }
 
 // The same for wheels that are one free curve each: their common area has a piece of it for each tooth, and what lies
