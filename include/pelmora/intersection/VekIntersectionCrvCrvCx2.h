@@ -132,9 +132,11 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   std::vector<Range> GetUncovered(const Range& range) const;
   bool GoToOtherEnd(int side, double& w) const;
   bool IsOnePlace(int side, double a, double b) const;
+  double GetEndOfPlace(int side, double w, int sense) const;
   bool Covers(const VekConfusionStretch& confusion, const Point& point) const;
   bool Holds(const VekConfusionStretch& stretch, const Point& from, const Point& to) const;
-  double GetReach() const;
+  template <class Visit>
+  void VisitStretchesAt(const Point& point, const Visit& visit) const;
   const VekReturningCurves& GetReturning() const;
   bool IsCovered(const Point& from, const Point& to) const;  // by one stretch
   std::array<Point, 2> GetEnds(const VekConfusionStretch& confusion) const;

@@ -124,6 +124,12 @@ void VekIntersectionCrvCrvCx2::AddConfusion(const VekCrvParam start[2], const Ve
     for (const int i : {0, 1}) added->ends[k][i] = ends[k][i].GetParam();
     added->places[k] = curve_[0]->EvalPoint(ends[k][0]);
   }
+  double low[2], high[2];
+  for (const int i : {0, 1}) {
+    const auto [first, last] = std::minmax(added->ends[0][i], added->ends[1][i]);
+    low[i] = GetEndOfPlace(i, first, -1), high[i] = GetEndOfPlace(i, last, 1);
+  }
+  added->reach = VekMathBox(VekMathPoint(low[0], low[1], 0), VekMathPoint(high[0], high[1], 0));
   confusions_->Add(std::move(added));
 }
 
@@ -184,6 +190,19 @@ bool VekIntersectionCrvCrvCx2::IsOnePlace(int side, double a, double b) const {
                                       curve_[side]->CreateParam(b), curve_[side], 2 * tolerance_, 0) != 0;
 }
 
+// A value beyond which a curve has surely left the place of another one.
+double VekIntersectionCrvCrvCx2::GetEndOfPlace(int side, double w, int sense) const {
+  constexpr double kGrowth = 2, kShrinking = 1. / 16;
+  const VekCrvLimits whole = curve_[side]->GetMaxLimits();
+  const double most = std::max(whole.GetHighParam() - whole.GetLowParam(), tolerance_),
+               speed = curve_[side]->EvalFirstDeriv(curve_[side]->CreateParam(w)).Norm();
+  double way = speed * most > 2 * tolerance_ ? 2 * kGrowth * tolerance_ / speed : most;
+  const auto isLeft = [&](double there) { return !IsOnePlace(side, w, w + sense * there); };
+  while (way > tolerance_ * kShrinking && isLeft(way * kShrinking)) way *= kShrinking;
+  while (way < most && !isLeft(way)) way *= kGrowth;
+  return w + sense * way;
+}
+
 bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, const Point& point) const {
   const auto [low, high] = std::minmax(confusion.ends[0][0], confusion.ends[1][0]);
   const double beyond = std::max(low - point.w[0], point.w[0] - high);
@@ -229,15 +248,20 @@ const VekReturningCurves& VekIntersectionCrvCrvCx2::GetReturning() const {
   return *returning_;
 }
 
-// How far from a stretch a place may lie that it covers.
-double VekIntersectionCrvCrvCx2::GetReach() const {
-  return std::max(kFar * tolerance_, GetModelTolerance().MinLength());
+// Calls visit(stretch) for all that may cover a place, which may be the closing point of a curve.
+template <class Visit>
+void VekIntersectionCrvCrvCx2::VisitStretchesAt(const Point& point, const Visit& visit) const {
+  double w[2][2];
+  int counts[2];
+  for (const int i : {0, 1}) w[i][0] = w[i][1] = point.w[i], counts[i] = GoToOtherEnd(i, w[i][1]) ? 2 : 1;
+  for (int i = 0; i < counts[0]; ++i)
+    for (int k = 0; k < counts[1]; ++k) confusions_->VisitAt(w[0][i], w[1][k], visit);
 }
 
 bool VekIntersectionCrvCrvCx2::IsCovered(const Point& from, const Point& to) const {
   bool isCovered = false;
-  confusions_->VisitAt(from.w[0], from.at, GetReach(),
-                       [&](const VekConfusionStretch& stretch) { isCovered = isCovered || Holds(stretch, from, to); });
+  VisitStretchesAt(
+      from, [&](const VekConfusionStretch& stretch) { isCovered = isCovered || Holds(stretch, from, to); });
   return isCovered;
 }
 
@@ -382,7 +406,7 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
     last = {i, end, tried, {}};
     if (n <= kMany) continue;
     const VekConfusionStretch* holding = nullptr;
-    confusions_->VisitAt(points[i].w[0], points[i].at, GetReach(), [&](const VekConfusionStretch& stretch) {
+    VisitStretchesAt(points[i], [&](const VekConfusionStretch& stretch) {
       if (!holding && Holds(stretch, points[i], points[end])) holding = &stretch;
     });
     // A curve that turns back passes each place of the stretch several times, and runs along it only once.
@@ -418,11 +442,13 @@ bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point
   std::set<const VekConfusionStretch*> held;
   for (size_t i = known; i < confusions_->GetSize(); ++i) {
     const VekConfusionStretch& outer = (*confusions_)[i];
-    confusions_->VisitInside(outer, GetReach(), [&](const VekConfusionStretch& old) {
+    const auto visit = [&](const VekConfusionStretch& old) {
       if (old.number >= (*confusions_)[known].number) return;
       const std::array<Point, 2> inner = GetEnds(old);
       if (Holds(outer, inner[0], inner[1])) held.insert(&old);
-    });
+    };
+    confusions_->VisitIn(outer.reach, visit);
+    for (const Point& end : GetEnds(outer)) VisitStretchesAt(end, visit);
   }
   for (const VekConfusionStretch* old : held) confusions_->Remove(*old);
   return true;

@@ -325,15 +325,21 @@ void WindSquares(const TestModel& model, int n) {
   }
 }
 
-// A polyline that runs to and fro over a line on a plane shares each of its sides with it.
+// A polyline that runs to and fro over a line shares each of its sides with it, also when all of them lie at one place.
 void RunToAndFro(const TestModel& model, int n) {
   VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
-  const VekCurve* const curves[] = {
-      Draw(model, plane, n, [](int i) { return VekMathPoint2D(i + (i % 2 ? 3 : 0), 0); }),
-      model.factory->CreatePLine(plane->CreateParam(-5, 0), plane->CreateParam(n + 5, 0), plane)};
-  const std::unique_ptr<VekIntersectionCrvCrv> sides(
-      VekCreateIntersection(model.factory, model.newest, curves[0], curves[1], VekSkillRunNow));
-  EXPECT_EQ(sides->GetNumberOfCurves(), n);
+  for (const int step : {0, 1}) {
+    const VekCurve* const curves[] = {
+        Draw(model, plane, n, [step](int i) { return VekMathPoint2D(step * i + (i % 2 ? 3 : 0), 0); }),
+        model.factory->CreatePLine(plane->CreateParam(-5, 0), plane->CreateParam(n + 5, 0), plane)};
+    for (const bool inSpace : {true, false}) {
+      const std::unique_ptr<VekIntersectionCrvCrv> sides(
+          VekCreateIntersection(model.factory, model.newest, curves[0], curves[1], VekSkillUnrun));
+      sides->Force3DCompute(inSpace);
+      sides->Run();
+      EXPECT_EQ(sides->GetNumberOfCurves(), n);
+    }
+  }
 }
 
 // A smooth sheet lies flat on the floor between its bumps.
