@@ -260,8 +260,8 @@ void VekIntersectionCrvCrvCx2::VisitStretchesAt(const Point& point, const Visit&
 
 bool VekIntersectionCrvCrvCx2::IsCovered(const Point& from, const Point& to) const {
   bool isCovered = false;
-  VisitStretchesAt(
-      from, [&](const VekConfusionStretch& stretch) { isCovered = isCovered || Holds(stretch, from, to); });
+  VisitStretchesAt(from,
+                   [&](const VekConfusionStretch& stretch) { isCovered = isCovered || Holds(stretch, from, to); });
   return isCovered;
 }
 
