@@ -147,6 +147,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void SortAlongStretches(std::vector<Point>& places, int sense) const;
   void SearchConfusionsBetween(const std::vector<Point>& points);
   size_t FindOtherEnd(const std::vector<Point>& points, size_t point) const;
+  bool LeaveCorners(std::array<Point, 2>& ends) const;
   bool TryLongerConfusion(const Point& from, const Point& to);
   void GrowConfusions(const Range& range);
   bool FindLongStretch(const Range& range, const Point& point, std::array<Point, 2>& ends);

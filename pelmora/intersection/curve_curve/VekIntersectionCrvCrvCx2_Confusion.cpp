@@ -9,6 +9,7 @@
 #include "MinimizeFunctionXY.h"
 #include "VekContactProfile.h"
 #include "VekCurve.h"
+#include "VekFindFoot.h"
 #include "VekGeoFactory.h"
 #include "VekKnownStretches.h"
 #include "VekMathAttrScaleOption.h"
@@ -29,6 +30,7 @@
 namespace {
 
 constexpr size_t kMany = 100;  // places, which need a better way than to try them all
+constexpr double kNear = 10;   // tolerances: within so little, curves run together at any angle
 constexpr double kFar = 5;  // tolerances from the end of a stretch, also across a closing point: surely another place
 
 }  // namespace
@@ -176,10 +178,11 @@ std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncove
 bool VekIntersectionCrvCrvCx2::GoToOtherEnd(int side, double& w) const {
   const VekCrvLimits limits = GetLimits(side);
   const double low = limits.GetLowParam(), high = limits.GetHighParam(), same = GetModelTolerance().Epsg();
-  const bool isLow = std::fabs(w - low) <= same;
-  if ((!isLow && std::fabs(w - high) > same) ||
-      curve_[side]->EvalPoint(limits.GetLow()).DistanceTo(curve_[side]->EvalPoint(limits.GetHigh())) > tolerance_)
+  if (curve_[side]->EvalPoint(limits.GetLow()).DistanceTo(curve_[side]->EvalPoint(limits.GetHigh())) > tolerance_)
     return false;
+  const auto isAt = [&](double end) { return std::fabs(w - end) <= same || IsOnePlace(side, w, end); };
+  const bool isLow = isAt(low);
+  if (!isLow && !isAt(high)) return false;
   w = isLow ? high : low;
   return true;
 }
@@ -362,7 +365,6 @@ std::array<VekIntersectionCrvCrvCx2::Point, 2> VekIntersectionCrvCrvCx2::GetEnds
 void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>& points) {
   const size_t n = points.size();
   constexpr int kMostMisses = 4;  // an end that only touches the other curve may lie between
-  constexpr double kNear = 10;    // within so little, curves run together at any angle
   struct {
     size_t start, end, tried;
     std::vector<size_t> others;  // points between its ends that it does not hold
@@ -430,14 +432,61 @@ size_t VekIntersectionCrvCrvCx2::FindOtherEnd(const std::vector<Point>& points, 
   return point;
 }
 
-bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point& to) {
-  const auto place = [&](const Point& point) {
-    return VekEndOnCurve{{curve_[0]->CreateParam(point.w[0]), curve_[1]->CreateParam(point.w[1])}};
+// Where curves keep a small distance, their place at a corner may lie on its far side, from where one of them has to
+// turn back. Moves such ends of a stretch to its own side of the corner. Returns false where there is none.
+bool VekIntersectionCrvCrvCx2::LeaveCorners(std::array<Point, 2>& ends) const {
+  const auto areNear = [&](const double w[2]) {
+    return curve_[0]
+               ->EvalPoint(curve_[0]->CreateParam(w[0]))
+               .DistanceTo(curve_[1]->EvalPoint(curve_[1]->CreateParam(w[1]))) <= tolerance_;
   };
-  const std::vector<VekEndOnCurve> ends = {place(from), place(to)};
-  const Range between{{VekCrvLimits(ends[0].on[0], ends[1].on[0], 1), VekCrvLimits(ends[0].on[1], ends[1].on[1], 1)}};
+  bool hasMoved = false;
+  for (const int k : {0, 1}) {
+    Point& end = ends[k];
+    const auto isBesideEnd = [&](int i, double w) {  // at a sharp corner the curves cross some way from it
+      return curve_[i]
+                 ->EvalPoint(curve_[i]->CreateParam(w))
+                 .DistanceTo(curve_[i]->EvalPoint(curve_[i]->CreateParam(end.w[i]))) <= kNear * tolerance_;
+    };
+    double bound[2];
+    bool isBeside = !areNear(end.w);
+    for (const int i : {0, 1}) {
+      const double to = ends[1 - k].w[i];
+      bound[i] = end.w[i];
+      while (bound[i] != to) {
+        VekCrvLimits arc;
+        curve_[i]->GetArcLimits(curve_[i]->CreateParam(bound[i]).GetArc(), arc);
+        const double corner = to > bound[i] ? arc.GetHighParam() : arc.GetLowParam();
+        if ((corner - end.w[i]) * (to - corner) <= 0 || corner == bound[i] || !isBesideEnd(i, corner)) break;
+        bound[i] = corner, isBeside = true;
+      }
+    }
+    if (!isBeside) continue;
+    double w[2] = {bound[0], bound[1]};
+    constexpr double kInside = 1e-9;  // at the corner itself a curve runs in the direction of its other side
+    for (const int i : {1, 0})
+      w[i] = VekFindFoot(*curve_[i], curve_[1 - i]->EvalPoint(curve_[1 - i]->CreateParam(w[1 - i])),
+                         std::lerp(bound[i], ends[1 - k].w[i], kInside), bound[i], ends[1 - k].w[i],
+                         GetModelTolerance().Epsg());
+    if (!areNear(w)) continue;
+    end = {{w[0], w[1]}, curve_[0]->EvalPoint(curve_[0]->CreateParam(w[0]))};
+    hasMoved = true;
+  }
+  return hasMoved;
+}
+
+bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point& to) {
   const size_t known = confusions_->GetSize();
-  if (!TryConfusion(between, ends)) return false;
+  std::array<Point, 2> ends = {from, to};
+  const auto isShared = [&] {
+    std::vector<VekEndOnCurve> places;
+    for (const Point& end : ends)
+      places.push_back({{curve_[0]->CreateParam(end.w[0]), curve_[1]->CreateParam(end.w[1])}});
+    return TryConfusion(
+        {{VekCrvLimits(places[0].on[0], places[1].on[0], 1), VekCrvLimits(places[0].on[1], places[1].on[1], 1)}},
+        places);
+  };
+  if (!isShared() && (!LeaveCorners(ends) || IsCovered(ends[0], ends[1]) || !isShared())) return false;
   // The longer stretch takes the place of those that it holds.
   std::set<const VekConfusionStretch*> held;
   for (size_t i = known; i < confusions_->GetSize(); ++i) {
