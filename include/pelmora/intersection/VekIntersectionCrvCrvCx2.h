@@ -144,6 +144,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void SearchConfusionsBetweenSolutions();
   void SearchConfusionsAlongWays();
   std::vector<Point> GetPlaces() const;
+  void FindCornersBeside(const VekStretchPair& pair);
   void SortAlongStretches(std::vector<Point>& places, int sense) const;
   void SearchConfusionsBetween(const std::vector<Point>& points);
   size_t FindOtherEnd(const std::vector<Point>& points, size_t point) const;
@@ -195,6 +196,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   const std::unique_ptr<VekKnownStretches> confusions_;
   mutable std::unique_ptr<const VekReturningCurves> returning_;  // made when needed
   std::vector<std::array<Point, 2>> longStretches_;  // shared, and left out by the solvers; their ends are points
+  std::vector<Point> cornersBeside_;         // ends of arcs beside the other curve, where a shared stretch may end
   VekConfusionStretch* improved_ = nullptr;  // while its best parameters are searched: the solvers then add no points
   int currentPoint_ = -1, currentCurve_ = -1;
 };

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "MinimizeFunctionXY.h"
+#include "VekArcStretches.h"
 #include "VekContactProfile.h"
 #include "VekCurve.h"
 #include "VekFindFoot.h"
@@ -306,6 +307,30 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsAlongWays() {
   }
 }
 
+// Arcs that run side by side at a small distance have one nearest place anywhere. What they share ends where one of
+// them does.
+void VekIntersectionCrvCrvCx2::FindCornersBeside(const VekStretchPair& pair) {
+  constexpr double kMeets = 1e-3;  // tolerances: what lies closer has solutions at its ends
+  for (const int side : {0, 1}) {
+    const int other = 1 - side;
+    const VekArcStretch &on = pair.on[side], &beside = pair.on[other];
+    const VekCrvLimits there(curve_[other]->CreateParam(beside.low, beside.arc),
+                             curve_[other]->CreateParam(beside.high, beside.arc));
+    for (const double end : {on.low, on.high}) {
+      const VekCrvParam corner = curve_[side]->CreateParam(end, on.arc);
+      const VekMathPoint at = curve_[side]->EvalPoint(corner);
+      if (beside.box.SquareDistanceTo(at) > tolerance_ * tolerance_) continue;
+      VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), at, curve_[other], there);
+      nearest.Run();
+      if (nearest.GetDistance() > tolerance_ || nearest.GetDistance() <= kMeets * tolerance_) continue;
+      Point place;
+      place.w[side] = corner.GetParam(), place.w[other] = nearest.GetParam().GetParam();
+      place.at = curve_[0]->EvalPoint(curve_[0]->CreateParam(place.w[0]));
+      cornersBeside_.push_back(place);
+    }
+  }
+}
+
 // Two places of one stretch are equally far from each other on both curves. Puts together those that may be.
 void VekIntersectionCrvCrvCx2::SortAlongStretches(std::vector<Point>& places, int sense) const {
   std::vector<std::pair<double, Point>> sorted;
@@ -348,6 +373,7 @@ std::vector<VekIntersectionCrvCrvCx2::Point> VekIntersectionCrvCrvCx2::GetPlaces
   };
   for (const auto& confusion : *confusions_)
     for (const Point& end : GetEnds(*confusion)) add(end);
+  for (const Point& corner : cornersBeside_) add(corner);
   for (const int side : {0, 1})
     for (size_t i = 0, n = places.size(); i < n; ++i) {
       Point twin = places[i];

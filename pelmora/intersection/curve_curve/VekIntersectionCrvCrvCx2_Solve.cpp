@@ -210,6 +210,7 @@ void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
     NumberPlaces();
     const size_t known = points_.size();
     if (!options_.planeMethod || !RunPlaneMethod(pairs[i], range)) SolveArcs(pairs[i], range);
+    if (options_.confusionSearch) FindCornersBeside(pairs[i]);
     // The solvers find them in an order that rounding decides, and the first two give all points their order.
     std::stable_sort(points_.begin() + static_cast<std::ptrdiff_t>(known), points_.end(),
                      [](const Point& a, const Point& b) { return a.w[0] < b.w[0]; });

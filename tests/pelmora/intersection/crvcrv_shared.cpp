@@ -410,7 +410,8 @@ TEST(CurveCrossings, TellStretchesThatBeginBehindACornerBesideTheOtherCurve) {
                {"0222", "000212000102", 0, 0.0009, 10},
                {"010011", "110110001100", 0.0011, 0, 2 * std::sqrt(200)},
                {"00011011", "11101110", 0.00078, 0.00078, 30},
-               {"100001", "1110000110", -0.00085, -0.00085, 20}};
+               {"100001", "1110000110", -0.00085, -0.00085, 20},
+               {"01212022", "22202101", 0.0007, 0, 70}};
   for (const auto& c : cases)
     for (const bool swaps : {false, true}) {
       SCOPED_TRACE(std::string(c.first) + " and " + c.second + (swaps ? ", exchanged" : ""));
