@@ -15,12 +15,12 @@ class VekIntersectionPCrvPCrv;
 class VekKnownStretches;
 class VekMathCurve;
 class VekMathSquareDistXYs;
+class VekMeetingPlaces;
 class VekPCurve;
 class VekReturningCurves;
 class VekTolerance;
 struct VekConfusionStretch;
 struct VekEndOnCurve;
-struct VekMeetingPlaces;
 struct VekStretchPair;
 
 // A run compares the boxes of the curves, then tests their ends, and searches common stretches. Then one of three

@@ -400,6 +400,28 @@ TEST(CurveCrossings, TellWhereLongLinesCrossAtTinyAngles) {
   EXPECT_EQ(op->GetNumberOfPoints(), kSides * (kSides - 1));
 }
 
+// On a plane, two turns and a half around a square, which begins anew at its closing point.
+TEST(CurveCrossings, TellEachTurnAroundALoop) {
+  Model m(1);
+  const VekCurve* walks[2];
+  for (const int k : {0, 1}) {
+    std::vector<double> places, knots;
+    for (int i = 0; i <= (k ? 4 : 10); ++i) {
+      places.insert(places.end(), {i % 4 == 1 || i % 4 == 2 ? 10. : 0., i % 4 > 1 ? 10. : 0.});
+      knots.push_back(10 * i);
+    }
+    walks[k] = m.factory->CreatePNurbs(MakeKnots(1, knots), 0, places.data(), nullptr, m.ground);
+  }
+  for (const int first : {0, 1}) {
+    const std::unique_ptr<VekIntersectionCrvCrv> op(
+        VekCreateIntersection(m.factory, m.newest, walks[first], walks[1 - first], VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) length += m.Length(walks[0], op->GetCurveLimits(walks[0]));
+    EXPECT_NEAR(length, 100, 0.01);
+    EXPECT_EQ(op->GetNumberOfCurves(), 3);
+  }
+}
+
 // The place where two corners lie side by side may be known from the other side of one of them. From there, the curve
 // would have to turn back first.
 TEST(CurveCrossings, TellStretchesThatBeginBehindACornerBesideTheOtherCurve) {
