@@ -6,6 +6,7 @@
 
 #include "VekClash2DContext.h"
 #include "VekClash2DStretches.h"
+#include "VekClash2DSuspects.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 
@@ -99,6 +100,7 @@ VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double longest)
   std::ranges::sort(edges);
   outside_[body] =
       std::make_unique<VekClash2DStretches>(VekClash2DStretches::GetOutside(own, edges, other), own, other);
+  suspects_[body] = std::make_unique<VekClash2DSuspects>(*outside_[body], other, GetLeastDepth());
   return *outside_[body];
 }
 
@@ -144,15 +146,14 @@ double VekClash2DNewOverlaps::GetLeastDepth() const {
 }
 
 bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
-  for (const int k : {0, 1})
-    if (GetOutside(k, move.Norm())
-            .FindWhere((k ? -1 : 1) * move, GetLeastDepth(), [&](const VekClash2DStretches::Stretch& one) {
-              VekMathInterruption::Check();
-              const bool isLine = one.edge->GetType() == VekClashEdge::Line;
-              return IsInside(k, *one.edge, isLine ? one.edge->GetLow() : one.low,
-                              isLine ? one.edge->GetHigh() : one.high, move, true);
-            }))
+  for (const int k : {0, 1}) {
+    GetOutside(k, move.Norm());
+    if (suspects_[k]->FindWhere((k ? -1 : 1) * move, [&](const VekClashEdge& edge, double low, double high) {
+          VekMathInterruption::Check();
+          return IsInside(k, edge, low, high, move, true);
+        }))
       return true;
+  }
   return false;
 }
 

@@ -12,6 +12,7 @@
 #include "VekNumberedValues.h"
 
 class VekClash2DStretches;
+class VekClash2DSuspects;
 class VekClashBody;
 class VekClashEdge;
 
@@ -60,6 +61,7 @@ class VekClash2DNewOverlaps {
 
   const VekClashBody* const bodies_[2];
   std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
+  std::unique_ptr<VekClash2DSuspects> suspects_[2];  // of these
   double reach_[2] = {0, 0};                         // of these
   VekClash2DWitnesses witnesses_;                    // places that did not lie inside before
   std::vector<std::optional<bool>> isOutside_[2];    // by the edges that begin at corners

@@ -116,8 +116,10 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
             first.edge->GetType() == VekClashEdge::General || second.edge->GetType() == VekClashEdge::General;
         // An edge that belongs to both outlines has no distance from itself, unless it is round.
         if (first.edge == second.edge && first.edge->GetType() != VekClashEdge::Circle) continue;
-        if (isBeside && !whole.emplace(first.edge, second.edge).second) continue;
-        if (!isBeside) ComputeEndCandidates(first, second), ComputeEndCandidatesBeside(first, second);
+        const bool isNewPair = whole.emplace(first.edge, second.edge).second;
+        if (isBeside && !isNewPair) continue;
+        if (!isBeside) ComputeEndCandidates(first, second);
+        if (!isBeside && isNewPair) ComputeEndCandidatesBeside(*first.edge, *second.edge);
         if (!isBeside || isFree) ComputeExtremumCandidates(first, second);
       }
       std::make_heap(candidates_.begin(), candidates_.end(), IsLater);
@@ -305,14 +307,22 @@ void VekClash2DPenetrationSearch::ComputeEndCandidates(const Piece& first, const
 }
 
 // An arc may come in quarters: its top is then where two curves end, maybe beside the region.
-void VekClash2DPenetrationSearch::ComputeEndCandidatesBeside(const Piece& first, const Piece& second) {
-  const auto visit = [this](const Piece& from, const Piece& to, const auto& add) {
-    if (from.edge->GetType() != VekClashEdge::General) return;
-    for (const double t : {from.edge->GetLow(), from.edge->GetHigh()})
-      if (!from.Has(t)) add(t, GetNearest(GetWhole(to), from.edge->EvalPoint2D(t)));
+void VekClash2DPenetrationSearch::ComputeEndCandidatesBeside(const VekClashEdge& first, const VekClashEdge& second) {
+  const auto isOn = [this](int body, const VekClashEdge& edge, double t,
+                           bool isIn) {  // or beside a piece of the border
+    return std::ranges::any_of(pieces_[body],
+                               [&](const Piece& one) { return one.edge == &edge && one.Has(t) == isIn; });
   };
-  visit(first, second, [&](double t1, double t2) { Add(*first.edge, t1, *second.edge, t2, false, second.Has(t2)); });
-  visit(second, first, [&](double t2, double t1) { Add(*first.edge, t1, *second.edge, t2, first.Has(t1), false); });
+  const auto visit = [&](int body, const VekClashEdge& from, const VekClashEdge& to, const auto& add) {
+    if (from.GetType() != VekClashEdge::General) return;
+    for (const double t : {from.GetLow(), from.GetHigh()}) {
+      if (!isOn(body, from, t, false)) continue;
+      const double nearest = GetNearest({&to, to.GetLow(), to.GetHigh()}, from.EvalPoint2D(t));
+      add(t, nearest, isOn(1 - body, to, nearest, true));
+    }
+  };
+  visit(0, first, second, [&](double t1, double t2, bool isIn) { Add(first, t1, second, t2, false, isIn); });
+  visit(1, second, first, [&](double t2, double t1, bool isIn) { Add(first, t1, second, t2, isIn, false); });
 }
 
 void VekClash2DPenetrationSearch::ComputeExtremumCandidates(const Piece& first, const Piece& second) {

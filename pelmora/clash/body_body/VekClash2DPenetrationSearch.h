@@ -57,7 +57,7 @@ class VekClash2DPenetrationSearch {
   static VekBoxTree GetBoxes(const std::vector<Piece>& pieces);  // around whole edges
   void ProjectCrossingsOnLineBorders();
   void ComputeEndCandidates(const Piece& first, const Piece& second);
-  void ComputeEndCandidatesBeside(const Piece& first, const Piece& second);  // of free curves
+  void ComputeEndCandidatesBeside(const VekClashEdge& first, const VekClashEdge& second);  // of free curves
   void ComputeExtremumCandidates(const Piece& first, const Piece& second);
   void ComputeLineGeneralCandidates(const Piece& line, const Piece& general);
   void ComputeLineCircleCandidates(const Piece& line, const Piece& circle, bool isLineFirst);

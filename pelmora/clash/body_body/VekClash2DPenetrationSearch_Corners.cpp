@@ -418,22 +418,25 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       return length <= getMost() + near && length >= leastDepth_ - near && length > tolerance.Resolution() &&
              !isKnown(move);
     };
-    if (seed.settled && !isPossible(*seed.settled)) return;
-    const std::optional<Way> settled = settle(seed);
-    seed.isRefuted = !settled;
-    if (!settled) return;
-    const Way& way = *settled;
-    seed.settled = way.move;
-    if (!isPossible(way.move)) return;
-    const double length = way.move.Norm();
-    seed.isRefuted = newOverlaps_.HasLarger(way.move);
-    if (seed.isRefuted || !LeadsOut(way.move)) {
-      refused[next++ % kRefused] = way.move;
+    std::optional<Way> way;
+    if (!seed.settled) {
+      way = settle(seed);
+      seed.isRefuted = !way;
+      if (!way) return;
+      seed.settled = way->move;
+    }
+    const VekMathVector2D& move = *seed.settled;
+    if (!isPossible(move)) return;
+    seed.isRefuted = newOverlaps_.HasLarger(move);
+    if (seed.isRefuted || !LeadsOut(move)) {
+      refused[next++ % kRefused] = move;
       return;
     }
+    if (!way) way = settle(seed);
+    const double length = move.Norm();
     if (length < shortest - near) ways.clear();
     shortest = std::min(shortest, length);
-    ways.push_back(way);
+    ways.push_back(*way);
   };
 
   // All regions cut the same squares. What makes the bodies overlap anew does so for each region: from the second one

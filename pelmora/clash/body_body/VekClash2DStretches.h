@@ -26,6 +26,7 @@ class VekClash2DStretches {
   static std::vector<double> GetCrossings(const Stretch& stretch, const VekMathVector2D& way,
                                           const VekClashBody& other);
 
+  const std::vector<Stretch>& GetStretches() const { return stretches_; }
   // Calls visit(stretch) for those that may have a place deeper than this in the other body after they moved. Returns
   // whether `visit` returned true, which ends the walk.
   template <class Visit>
@@ -75,6 +76,7 @@ class VekClash2DStretches {
 template <class Test, class TestStraight>
 bool VekClash2DStretches::FindOnCurve(const Stretch& stretch, const VekMathVector2D& way, const VekClashBody& other,
                                       double depth, bool isNew, const Test& test, const TestStraight& testStraight) {
+  constexpr double kSlack = 0.25;
   const double straight = other.GetContext().GetReach();
   std::vector<VekClashEdge::Chord> open = stretch.edge->GetChords(stretch.low, stretch.high);
   while (!open.empty()) {
@@ -83,8 +85,8 @@ bool VekClash2DStretches::FindOnCurve(const Stretch& stretch, const VekMathVecto
     const VekMathVector2D half = 0.5 * (chord.ends[1] - chord.ends[0]);
     const VekMathPoint2D middle = chord.ends[0] + half;
     const double reach = std::max(0.0, half.Norm() + chord.beside - depth);
-    if (!other.MayBeNearLoop(middle + way, reach) && !other.IsInMatter(middle + way)) continue;
-    if (isNew && !other.MayBeNearLoop(middle, reach) && other.IsInMatter(middle)) continue;
+    if (!other.MayBeNearLoop(middle + way, reach, kSlack * reach) && !other.IsInMatter(middle + way)) continue;
+    if (isNew && !other.MayBeNearLoop(middle, reach, kSlack * reach) && other.IsInMatter(middle)) continue;
     if (test(std::midpoint(chord.t[0], chord.t[1]))) return true;
     if (chord.beside > straight) {
       const auto halves = chord.Halve();

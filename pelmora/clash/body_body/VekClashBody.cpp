@@ -215,10 +215,10 @@ bool VekClashBody::IsNearLoop(const VekMathPoint2D& point, double distance) cons
   return IsNearChain(1, 0, chains_.size() / 2, point, distance, GetStraight());
 }
 
-bool VekClashBody::MayBeNearLoop(const VekMathPoint2D& point, double distance) const {
+bool VekClashBody::MayBeNearLoop(const VekMathPoint2D& point, double distance, double slack) const {
   if (GetEdges().empty()) return false;
   if (chains_.empty()) BuildChains();
-  return IsNearChain(1, 0, chains_.size() / 2, point, distance, HUGE_VAL);
+  return IsNearChain(1, 0, chains_.size() / 2, point, distance, slack);
 }
 
 double VekClashBody::GetLeastDistance(const VekMathPoint2D& point) const {
