@@ -122,8 +122,11 @@ bool VekClash2DNewOverlaps::AreHarmful(const VekMathVector2D& move, double radiu
   if (AreKnownHarmful(move, radius)) return true;
   const auto search = [&] {
     const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg(), length = move.Norm();
-    return witnesses_.Hear(0, GetOutside(0, length).FindInside(move, depth, true)) ||
-           witnesses_.Hear(1, GetOutside(1, length).FindInside(-1 * move, depth, true));
+    return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+      const VekClash2DStretches& outside = GetOutside(k, length);
+      const VekMathVector2D way = (k ? -1 : 1) * move;
+      return witnesses_.Hear(k, radius > 0 ? outside.FindInside(way, depth, true) : suspects_[k]->FindInside(way));
+    });
   };
   if (radius > 0) return search();
   Known& known = Recall(move);
@@ -148,9 +151,11 @@ double VekClash2DNewOverlaps::GetLeastDepth() const {
 bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
   for (const int k : {0, 1}) {
     GetOutside(k, move.Norm());
-    if (suspects_[k]->FindWhere((k ? -1 : 1) * move, [&](const VekClashEdge& edge, double low, double high) {
+    if (suspects_[k]->FindWhere((k ? -1 : 1) * move, [&](const VekClash2DStretches::Stretch& one) {
           VekMathInterruption::Check();
-          return IsInside(k, edge, low, high, move, true);
+          const bool isLine = one.edge->GetType() == VekClashEdge::Line;
+          return IsInside(k, *one.edge, isLine ? one.edge->GetLow() : one.low, isLine ? one.edge->GetHigh() : one.high,
+                          move, true);
         }))
       return true;
   }

@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "VekClash2DTouch.h"
@@ -55,6 +56,14 @@ class VekClash2DNewOverlaps {
     return found == moves_.end() ? nullptr : &found->second;
   }
   void Keep(size_t more) { kept_ += more; }
+  // Where the distance of two whole edges has an extremum. The first area that asks finds it.
+  template <class Find>
+  const std::vector<std::array<double, 2>>& GetExtrema(const VekClashEdge& first, const VekClashEdge& second,
+                                                       const Find& find) {
+    const auto [found, isNew] = extrema_.try_emplace({&first, &second});
+    if (isNew) found->second = find();
+    return found->second;
+  }
 
  private:
   bool Search(const VekMathVector2D& move);
@@ -67,6 +76,7 @@ class VekClash2DNewOverlaps {
   std::vector<std::optional<bool>> isOutside_[2];    // by the edges that begin at corners
   std::map<std::array<double, 3>, VekClash2DMoves> moves_;
   size_t kept_ = 0;
+  std::map<std::pair<const VekClashEdge*, const VekClashEdge*>, std::vector<std::array<double, 2>>> extrema_;
   struct Known {
     VekMathVector2D move;
     std::optional<bool> isHarmful, hasOverlaps, hasLarger;

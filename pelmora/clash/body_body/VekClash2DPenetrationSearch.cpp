@@ -128,6 +128,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
       if (found.empty()) candidates_.clear();
     }
   }
+  if (std::ranges::any_of(found, [this](const Candidate& one) { return IsShortest(one); })) return found;
   // Any other way out counts only when it is shorter. When there is none yet, it may be as long as one past the whole
   // outline.
   const bool isOpen = found.empty();
@@ -171,6 +172,14 @@ void VekClash2DPenetrationSearch::TestCandidates(double longest, double maxDepth
     VekMathInterruption::Check();
     if (LeadsOut(candidate.point[1] - candidate.point[0])) AddNew(candidate, found);
   }
+}
+
+// Whether it takes a place of the region to the outline by the shortest way: no other one leads out sooner.
+bool VekClash2DPenetrationSearch::IsShortest(const Candidate& candidate) const {
+  const double less = candidate.depth - bodies_[0]->GetContext().tolerance->Resolution();
+  for (const int k : {0, 1})
+    if (candidate.isOnBorder[k] && newOverlaps_.IsInside(k, candidate.point[k], {0, 0}, less)) return true;
+  return false;
 }
 
 double VekClash2DPenetrationSearch::GetWayPastOutline() const {
@@ -417,14 +426,14 @@ void VekClash2DPenetrationSearch::ComputeCircleCircleCandidates(const Piece& fir
   }
 }
 
-void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, const Piece& second) {
+std::vector<std::array<double, 2>> VekClash2DPenetrationSearch::FindExtrema(const Piece& first, const Piece& second) {
   const Piece* const pieces[2] = {&first, &second};
   const VekPCurve* curves[2];
   VekCrvLimits limits[2];
   for (int k = 0; k < 2; ++k) {
-    curves[k] = pieces[k]->edge->GetTransformedPCurve();
-    const Piece searched = searchesBeside_ ? GetWhole(*pieces[k]) : *pieces[k];
-    const double from = searched.edge->ToPlaced(searched.low), to = searched.edge->ToPlaced(searched.high);
+    const Piece& piece = *pieces[k];
+    curves[k] = piece.edge->GetTransformedPCurve();
+    const double from = piece.edge->ToPlaced(piece.low), to = piece.edge->ToPlaced(piece.high);
     limits[k].SetExtremities(std::min(from, to), std::max(from, to), curves[k]->GetParamReference());
   }
   const VekClash2DContext& context = first.edge->GetBody().GetContext();
@@ -433,13 +442,26 @@ void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, c
   extrema->SetLimits(limits[0], limits[1]);
   extrema->Run();
   extrema->BeginningExtremum();
+  std::vector<std::array<double, 2>> found;
   while (extrema->NextExtremum()) {
     VekCrvParam t[2];
     double distance;
-    if (!extrema->GetExtremum(t[0], t[1], distance)) continue;
-    const double on[2] = {first.edge->FromPlaced(t[0].GetParam()), second.edge->FromPlaced(t[1].GetParam())};
-    Add(*first.edge, on[0], *second.edge, on[1], first.Has(on[0]), second.Has(on[1]));
+    if (extrema->GetExtremum(t[0], t[1], distance))
+      found.push_back({first.edge->FromPlaced(t[0].GetParam()), second.edge->FromPlaced(t[1].GetParam())});
   }
+  return found;
+}
+
+void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, const Piece& second) {
+  const auto add = [&](const std::vector<std::array<double, 2>>& extrema) {
+    for (const auto& [onFirst, onSecond] : extrema)
+      Add(*first.edge, onFirst, *second.edge, onSecond, first.Has(onFirst), second.Has(onSecond));
+  };
+  if (searchesBeside_)
+    add(newOverlaps_.GetExtrema(*first.edge, *second.edge,
+                                [&] { return FindExtrema(GetWhole(first), GetWhole(second)); }));
+  else
+    add(FindExtrema(first, second));
 }
 
 // At one of two crossings a candidate may lead along the outlines only, and does not count.

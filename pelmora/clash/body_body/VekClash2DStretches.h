@@ -27,6 +27,10 @@ class VekClash2DStretches {
                                           const VekClashBody& other);
 
   const std::vector<Stretch>& GetStretches() const { return stretches_; }
+  // Whether the next function would visit the one with this number.
+  bool MayReach(size_t number, const VekMathVector2D& way, double depth) const {
+    return MayReach(circles_[leaves_ + number], way, depth);
+  }
   // Calls visit(stretch) for those that may have a place deeper than this in the other body after they moved. Returns
   // whether `visit` returned true, which ends the walk.
   template <class Visit>
@@ -45,6 +49,8 @@ class VekClash2DStretches {
   // A place that lies deeper. Not each one is found, fewest when it must lie deeper than the tolerance. `isNew`: and
   // did not lie inside before.
   std::optional<VekMathPoint2D> FindInside(const VekMathVector2D& way, double depth, bool isNew) const;
+  std::optional<VekMathPoint2D> FindInside(const Stretch& stretch, const VekMathVector2D& way, double depth,
+                                           bool isNew) const;  // on one of them
   // The same for a place in the common area beside the stretches, which are its border. Only such places refute moves
   // that lay outlines upon each other.
   std::optional<VekMathPoint2D> FindBesideInside(const VekMathVector2D& way, double depth) const;

@@ -746,6 +746,43 @@ TEST(ClashDepth, PartsFreeWheelsUponEachOther) {
   EXPECT_LT(measure(20), 60 * few);
 }
 
+// Two boards lie on each other along free edges that are waved apart, so that they clash in many places.
+TEST(ClashDepth, PartsRubbingBoardsInProportionToTheirLength) {
+  const auto measure = [](int arcs) {
+    CurvedBodies model;
+    auto clash = model.Make();
+    const double length = 10 * arcs;
+    for (const int side : {-1, 1}) {
+      VekMathSetOfPointsND points(2);
+      for (int i = 0; i <= arcs; ++i) {
+        const double row[] = {side < 0 ? length - 10 * i : 10 * i, 0.5 * side + 1.5 * std::sin((1.9 + 0.2 * side) * i)};
+        points.AddPoint(row);
+      }
+      double first[2], last[2];
+      points.GetPoint(0, first), points.GetPoint(arcs, last);
+      const auto line = [&](double x0, double y0, double x1, double y1) {
+        return model.Line(model.plane, x0, y0, x1, y1);
+      };
+      clash->AddBody(
+          model.MakeBody({model.factory->CreatePSpline(points, 0, 1, model.plane),
+                          line(last[0], last[1], last[0], 30 * side), line(last[0], 30 * side, first[0], 30 * side),
+                          line(first[0], 30 * side, first[0], first[1])}),
+          side, nullptr, 0, true);
+    }
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t end = std::clock();
+    int regions = 0;
+    for (clash->BeginningRegion(); clash->NextRegion(); ++regions)
+      for (const Way& way : TellWays(*clash)) EXPECT_LT(way.depth, 2.1);
+    EXPECT_GT(regions, arcs / 6);
+    return end - start;
+  };
+  measure(40);
+  const std::clock_t few = measure(40);
+  EXPECT_LT(measure(400), 42 * few);
+}
+
 // A plug gets out of a notch while the round part of its body still lies in the other one, and no deeper than before.
 TEST(ClashDepth, LeadsOutOfANotchBesideARoundClash) {
   CurvedBodies model;
