@@ -100,10 +100,17 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
            std::ranges::all_of(pieces, [](const Piece& one) { return one.edge->GetType() == VekClashEdge::Line; });
   };
   isStraight_ = isStraight(pieces_[0]) && isStraight(pieces_[1]);
-  const bool areManyLines = pairs > kFew && isStraight_;
+  // Two free curves take a hundred times as long.
+  constexpr size_t kFewFree = 400;
+  const auto countFree = [](const std::vector<Piece>& pieces) {
+    return static_cast<size_t>(
+        std::ranges::count_if(pieces, [](const Piece& one) { return one.edge->GetType() == VekClashEdge::General; }));
+  };
+  const size_t freePairs = countFree(pieces_[0]) * countFree(pieces_[1]);
+  const bool areMany = (pairs > kFew && isStraight_) || freePairs > kFewFree;
   // The parts of free curves beside the region cost more, and are searched when nothing else leads out.
   for (const bool isBeside : {false, true}) {
-    if (areManyLines) break;
+    if (areMany) break;
     searchesBeside_ = isBeside;
     refutedDepth_ = 0;
     for (reach_ = std::min(nearest, farthest); found.empty() && !isExceeded;

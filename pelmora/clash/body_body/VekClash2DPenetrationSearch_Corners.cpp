@@ -333,13 +333,14 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
   const double near = tolerance.Epsg();
   shortest = std::max(shortest, tolerance.Resolution());
   std::vector<Seed> seeds;
-  const auto add = [&](const VekMathVector2D& move, const Touch& a, const Touch& b, double s, double r) {
+  const auto add = [&](const VekMathVector2D& move, const Touch& a, const Touch& b, double s, double r, double beside) {
     const double length = move.Norm();
     const bool isExact = a.IsExact() && b.IsExact();
-    const double slack = isExact ? near : kBeside * length;
+    const double slack = isExact ? near : beside;
     if (length >= shortest - slack && length <= longest + slack &&
         (!isExact || (square.Has(move, near) && free.Has(move, near))))
-      seeds.push_back({length, move, {&a, &b}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}, isExact});
+      seeds.push_back(
+          {length - slack, move, {&a, &b}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}, isExact, slack});
   };
   for (size_t i = 0; i < touches.size(); ++i) {
     const Touch& a = touches[i];
@@ -347,7 +348,7 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
     const double length = way.Norm();
     if (!(length > near)) continue;
     const double slack = a.IsExact() ? near / length : kBeside, foot = FindFoot(a);
-    if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, a, a, foot, foot);
+    if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, a, a, foot, foot, 2 * kBeside * length);
     for (size_t k = 0; k < i; ++k) {
       const Touch& b = touches[k];
       const VekMathVector2D other = b.move[1] - b.move[0], apart = b.move[0] - a.move[0];
@@ -360,10 +361,10 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
           a.IsExact() && b.IsExact() ? near : kBeside * (length + otherLength) * length * otherLength / std::fabs(sine);
       if (s >= -beside / length && s <= 1 + beside / length && r >= -beside / otherLength &&
           r <= 1 + beside / otherLength)
-        add(a.move[0] + s * way, a, b, s, r);
+        add(a.move[0] + s * way, a, b, s, r, beside);
     }
   }
-  std::ranges::sort(seeds, {}, &Seed::length);
+  std::ranges::sort(seeds, {}, &Seed::least);
   return seeds;
 }
 
@@ -409,8 +410,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   };
   const auto test = [&](Seed& seed) {
     if (seed.isRefuted) return;
-    if (seed.isExact && seed.length > getMost() + near) return;
-    const double slack = seed.isExact ? 0 : 2 * kBeside * seed.length;
+    const double slack = seed.isExact ? 0 : seed.slack;
     if (AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack) || isKnown(seed.move))
       return;
     const auto isPossible = [&](const VekMathVector2D& move) {
@@ -489,7 +489,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       newOverlaps_.Keep(here.touches.size() + here.seeds.size());
     }
     for (Seed& seed : isShared ? here.seeds : own) {
-      if (seed.length > (1 + kBeside) * getMost() + near) break;
+      if (seed.least > getMost()) break;
       test(seed);
     }
   }

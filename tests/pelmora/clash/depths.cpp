@@ -743,7 +743,7 @@ TEST(ClashDepth, PartsFreeWheelsUponEachOther) {
   };
   measure(5);
   const std::clock_t few = measure(5);
-  EXPECT_LT(measure(20), 60 * few);
+  EXPECT_LT(measure(60), 60 * few);
 }
 
 // Two boards lie on each other along free edges that are waved apart, so that they clash in many places.
