@@ -103,6 +103,7 @@ class VekClash2DPenetrationSearch {
                              double shortest, double longest) const;
   void AddTouches(const Way& way, std::vector<Candidate>& found) const;
   bool Settle(Touch* touches, int count, VekMathVector2D& move) const;
+  std::optional<Way> SettleInParts(const Touch& first, const Touch& second) const;
   bool LeavesNothing(const VekMathVector2D& move) const;
 
   const Region& region_;

@@ -35,6 +35,18 @@ static double FindAgainst(const VekClashEdge& edge, double low, double high, con
   return between;
 }
 
+// Both parts of a touch on a curve.
+static std::array<VekClash2DTouch, 2> Halve(const VekClash2DTouch& touch) {
+  const double u = std::midpoint(touch.u[0], touch.u[1]),
+               t = touch.Slides() ? FindAgainst(*touch.edge, touch.t[0], touch.t[1], touch.other->EvalAround2D(u))
+                                  : touch.t[0];
+  const VekMathVector2D move = touch.sense * (touch.other->EvalPoint2D(u) - touch.edge->EvalPoint2D(t));
+  std::array<VekClash2DTouch, 2> halves = {touch, touch};
+  for (const size_t end : {0, 1})
+    halves[end].u[1 - end] = u, halves[end].t[1 - end] = t, halves[end].move[1 - end] = move;
+  return halves;
+}
+
 // A way out, and what touches after it.
 struct VekClash2DPenetrationSearch::Way {
   VekMathVector2D move;
@@ -120,14 +132,8 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
       }
       const double part = std::clamp(way * chord / (length * length), 0.0, 1.0);
       if ((way - part * chord).Norm() > square.GetRadius() + beside) continue;
-      const double u = std::midpoint(touch.u[0], touch.u[1]),
-                   t = touch.Slides() ? FindAgainst(*touch.edge, touch.t[0], touch.t[1], touch.other->EvalAround2D(u))
-                                      : touch.t[0];
-      const VekMathVector2D move = touch.sense * (touch.other->EvalPoint2D(u) - touch.edge->EvalPoint2D(t));
-      for (const size_t end : {1, 0}) {
-        Touch& half = open.emplace_back(touch);
-        half.u[1 - end] = u, half.t[1 - end] = t, half.move[1 - end] = move;
-      }
+      const auto halves = Halve(touch);
+      open.push_back(halves[1]), open.push_back(halves[0]);
     }
   };
   using Part = VekClashBody::Part;
@@ -249,6 +255,38 @@ bool VekClash2DPenetrationSearch::Settle(Touch* touches, int count, VekMathVecto
     if (gap <= near && change <= near) return true;
   }
   return false;
+}
+
+// The same for two touches from which that does not lead to a move: where a round outline rolls along one that is about
+// as round, the touch runs far for a short move. The parts of both that cross are looked at.
+std::optional<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::SettleInParts(const Touch& first,
+                                                                                           const Touch& second) const {
+  const double near = bodies_[0]->GetContext().tolerance->Resolution();
+  std::vector<std::array<Touch, 2>> open = {{first, second}};
+  while (!open.empty()) {
+    const std::array<Touch, 2> whole = open.back();
+    open.pop_back();
+    const double lengths[2] = {(whole[0].move[1] - whole[0].move[0]).Norm(),
+                               (whole[1].move[1] - whole[1].move[0]).Norm()};
+    const size_t longer = lengths[1] > lengths[0];
+    if (lengths[longer] <= near || (whole[longer].u[1] - whole[longer].u[0]) * whole[longer].other->GetSpeed() <= near)
+      continue;
+    for (const Touch& half : Halve(whole[longer])) {
+      std::array<Touch, 2> parts = whole;
+      parts[longer] = half;
+      const VekMathVector2D way = parts[0].move[1] - parts[0].move[0], other = parts[1].move[1] - parts[1].move[0],
+                            apart = parts[1].move[0] - parts[0].move[0];
+      const double sine = way ^ other, s = (apart ^ other) / sine, r = (apart ^ way) / sine;
+      if (!(s >= -kBeside && s <= 1 + kBeside && r >= -kBeside && r <= 1 + kBeside)) continue;
+      Way found{parts[0].move[0] + s * way, {parts[0], parts[1]}, false};
+      for (const int i : {0, 1})
+        found.touch[i].t[0] = std::lerp(parts[size_t(i)].t[0], parts[size_t(i)].t[1], std::clamp(i ? r : s, 0., 1.)),
+        found.touch[i].u[0] = std::lerp(parts[size_t(i)].u[0], parts[size_t(i)].u[1], std::clamp(i ? r : s, 0., 1.));
+      if (Settle(found.touch, 2, found.move)) return found;
+      open.push_back(parts);
+    }
+  }
+  return std::nullopt;
 }
 
 // Whether a move leaves nothing of the region in the other body, also between the places that are compared first, takes
@@ -403,7 +441,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       way->touch[i].t[0] = std::lerp(way->touch[i].t[0], way->touch[i].t[1], seed.part[i]),
       way->touch[i].u[0] = std::lerp(way->touch[i].u[0], way->touch[i].u[1], seed.part[i]);
     if (!Settle(way->touch, count, way->move))
-      way.reset();
+      way = count == 2 ? SettleInParts(*seed.touch[0], *seed.touch[1]) : std::nullopt;
     else if (count == 1)
       way->touch[1] = way->touch[0];
     return way;
@@ -411,8 +449,8 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   const auto test = [&](Seed& seed) {
     if (seed.isRefuted) return;
     const double slack = seed.isExact ? 0 : seed.slack;
-    if (AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack) || isKnown(seed.move))
-      return;
+    if (AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack)) return;
+    if (seed.isExact && isKnown(seed.move)) return;  // a known move beside a curve tells nothing of the exact one
     const auto isPossible = [&](const VekMathVector2D& move) {
       const double length = move.Norm();
       return length <= getMost() + near && length >= leastDepth_ - near && length > tolerance.Resolution() &&

@@ -822,6 +822,43 @@ TEST(ClashDepth, LeadsOverTheStraightPartOfAFreeCurve) {
   }
 }
 
+// A round outline in a dent, or rolling along one, that is about as round: hardly different moves touch far apart.
+TEST(ClashDepth, LeadsRoundOutlinesOutOfDentsAboutAsRound) {
+  CurvedBodies model;
+  const auto makeSpline = [&](const std::vector<VekMathPoint2D>& places) {
+    VekMathSetOfPointsND points(2);
+    for (const VekMathPoint2D& place : places) {
+      const double row[] = {place[0], place[1]};
+      points.AddPoint(row);
+    }
+    return model.factory->CreatePSpline(points, 0, 1, model.plane);
+  };
+  const auto measure = [&](VekBody* first, VekBody* second) {
+    auto clash = model.Make();
+    clash->AddBody(first, 1, nullptr, 0, true), clash->AddBody(second, 2, nullptr, 0, true);
+    clash->Run();
+    return FindDepth(*clash);
+  };
+  std::vector<VekMathPoint2D> wheel;
+  for (int i = 0; i <= 36; ++i) {
+    const double angle = kPi * (i % 36) / 18, radius = 17 + std::cos(9 * angle);
+    wheel.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+  }
+  VekBody* const disc = model.MakeBody({model.factory->CreatePCircle(4, model.At({-18, 0}), model.plane)});
+  EXPECT_NEAR(measure(disc, model.MakeBody({makeSpline(wheel)})), 2.0065, 1e-3);
+
+  const auto line = [&](double x0, double y0, double x1, double y1) { return model.Line(model.plane, x0, y0, x1, y1); };
+  const double open = 0.3, right = -18 + 16 * std::cos(open), top = 1 + 16 * std::sin(open), bottom = 2 - top;
+  VekBody* const shaft =
+      model.MakeBody({model.factory->CreatePCircle(16, model.At({-18, 1}), open, 2 * kPi - open, model.plane),
+                      line(right, bottom, -10, bottom), line(-10, bottom, -10, top), line(-10, top, right, top)});
+  VekBody* const board = model.MakeBody(
+      {line(-40, -15, 40, -15), line(40, -15, 40, 0),
+       makeSpline({{40, 0}, {30, 1}, {20, -1}, {10, -1}, {0, 0}, {-10, -1}, {-20, -2}, {-30, 2}, {-40, 0}}),
+       line(-40, 0, -40, -15)});
+  EXPECT_NEAR(measure(shaft, board), 12.8913, 1e-3);
+}
+
 // Outlines that are one free curve, with bumps that lie close together and others far apart. After the told way nothing
 // is left of the clash.
 TEST(ClashDepth, PartsFreeOutlines) {
