@@ -440,8 +440,9 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     for (int i = 0; i < 2; ++i)
       way->touch[i].t[0] = std::lerp(way->touch[i].t[0], way->touch[i].t[1], seed.part[i]),
       way->touch[i].u[0] = std::lerp(way->touch[i].u[0], way->touch[i].u[1], seed.part[i]);
+    const bool slides = seed.touch[0]->Slides() || seed.touch[1]->Slides();
     if (!Settle(way->touch, count, way->move))
-      way = count == 2 ? SettleInParts(*seed.touch[0], *seed.touch[1]) : std::nullopt;
+      way = count == 2 && slides ? SettleInParts(*seed.touch[0], *seed.touch[1]) : std::nullopt;
     else if (count == 1)
       way->touch[1] = way->touch[0];
     return way;
