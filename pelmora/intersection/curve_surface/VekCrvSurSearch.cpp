@@ -19,6 +19,7 @@ namespace {
 constexpr double kInjective = 0.8;     // the linear part outweighs what else the gap depends on: one crossing at most
 constexpr double kRegular = 0.5;       // the same for the foot on a piece of the surface
 constexpr double kSmallPiece = 0.2;    // tolerances: a piece of this size is one place
+constexpr double kExact = 1e-3;        // tolerances: a crossing, to which nothing is nearer
 constexpr double kOnBorder = 1e-3;     // tolerances beside the limits that are rounding
 constexpr double kLevel = 1e-6;        // sine of a slope that may be rounding
 constexpr double kReached = 1.000001;  // tolerances: a curve just as far away as the tolerance is near
@@ -321,9 +322,27 @@ void VekCrvSurSearch::Treat(const Pair& pair) {
   if (pair.curve < 0 || pair.surface < 0)
     return Halve(pair, pair.surface >= 0 || sizes[0] > sizes[1]);     // a whole circle would meet too many patches
   const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);  // copied: the steps make new ones
+  if (std::max(sizes[0], sizes[1]) <= tolerance_ && IsAtCrossing(on1, surfacePieces_->GetCell(pair.surface))) return;
   if (TreatAcross(pair, on1) || TreatAlong(pair, on1, sizes)) return;
   if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_) return Halve(pair, sizes[0] > sizes[1]);
   TreatPoint(on1, surfacePieces_->GetCell(pair.surface));
+}
+
+// Whether small pieces lie at a known crossing, of which all that they hold would be a part. At a tip of the surface
+// thousands of them do.
+bool VekCrvSurSearch::IsAtCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2) {
+  VekCrvSurNode node;
+  follower_.Place(node, on1.arc, on1.middle);
+  std::copy_n(on2.middle, 2, node.uv);
+  const double speed = on1.a.Norm() / on1.half;
+  if (!(speed > 0)) return false;
+  bool isFound = false;
+  alongCurve_.VisitNear(node.w, tolerance_ / speed - on1.half, [&](size_t i) {
+    isFound = isFound || (points[i].distance <= kExact * tolerance_ &&
+                          follower_.GetFeatures().IsSamePoint(points[i].uv, node.uv, 2 * tolerance_) &&
+                          follower_.StaysAt(points[i], node.w, tolerance_));
+  });
+  return isFound;
 }
 
 // Pieces that run across each other: they are apart, cross once, or come near only in a part of the curve's piece.
@@ -791,11 +810,17 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     const auto isLevelOnSurface = [&](const VekCrvSurNode& node) {
       return std::fabs(node.height) <= flat && std::fabs(node.rise) <= kLevel * node.speed;
     };
-    if (a.rise * b.rise < 0 && !isLevelOnSurface(a) && !isLevelOnSurface(b) && follower_.FindZero(a, b, true, turn)) {
+    const bool turns = a.rise * b.rise < 0 && !isLevelOnSurface(a) && !isLevelOnSurface(b);
+    if (turns && follower_.FindZero(a, b, true, turn)) {
       const bool touches = std::fabs(turn.height) <= flat || (turn.height > 0) == (b.rise > 0);
       addCrossing(a, turn);
       marks.push_back({touches ? Mark::kContact : Mark::kPlain, turn});
       addCrossing(turn, b);
+    } else if (turns) {  // at a tip, which has no tangent plane
+      turn = a.distance < b.distance ? a : b;
+      if (!follower_.Descend(turn) || turn.w < a.w || turn.w > b.w) continue;
+      turn.height = turn.distance, turn.rise = turn.beside = 0;
+      marks.push_back({Mark::kContact, turn});
     } else {
       addCrossing(a, b);
     }

@@ -67,6 +67,7 @@ class VekCrvSurSearch {
   bool IsOutsideLimits(const Pair& pair) const;
   void Treat(const Pair& pair);
   // The steps of it. True when the pair is done.
+  bool IsAtCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
   bool TreatAcross(const Pair& pair, const VekCurvePieces::Cell& on1);
   bool TreatAlong(const Pair& pair, const VekCurvePieces::Cell& on1, const double sizes[2]);
   void TreatPoint(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);

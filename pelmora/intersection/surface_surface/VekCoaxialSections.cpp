@@ -47,6 +47,28 @@ struct Axis {
   VekMathVector along;
 };
 
+// A ball turns about every axis through its centre, and a plane about each of its normals.
+bool TurnsAboutMany(const VekSurface& basic) {
+  return basic.IsATypeOf(VekSphere::kType) || basic.IsATypeOf(VekPlane::kType);
+}
+
+// The axis about which a surface turns: of several, the one that comes nearest to a wanted one.
+std::optional<Axis> FindAxis(const VekSurface& basic, const Axis& wanted) {
+  if (basic.IsATypeOf(VekPlane::kType)) {
+    VekMathPlane plane;
+    static_cast<const VekPlane&>(basic).GetPlane(plane);
+    return Axis{wanted.origin, plane.GetNormal()};
+  }
+  VekMathAxis axis;
+  if (basic.IsATypeOf(VekRevolutionSurface::kType))
+    static_cast<const VekRevolutionSurface&>(basic).GetAxis(axis);
+  else if (basic.IsATypeOf(VekCanonicalSurface::kType))
+    static_cast<const VekCanonicalSurface&>(basic).GetAxis(axis);
+  else
+    return std::nullopt;
+  return Axis{axis.GetOrigin(), TurnsAboutMany(basic) ? wanted.along : axis.GetThirdDirection()};
+}
+
 std::optional<Meridian> FindMeridian(const VekSurSurPair& pair, int side, const Axis& common) {
   if (pair.surface[side]->GetBasicSurface()->IsATypeOf(VekPlane::kType)) {
     VekMathPlane plane;
@@ -128,8 +150,9 @@ std::optional<VekRing> FindInTube(const VekSurSurPair& pair) {
   return std::nullopt;
 }
 
-// The limits with a whole turn about the axis.
+// The limits with a whole turn about the axis. Where that is any one, the whole surface.
 VekSurLimits GetWholeTurn(const VekSurface& surface, const VekSurLimits& limits) {
+  if (TurnsAboutMany(surface)) return surface.GetMaxLimits();
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   const bool isTurned = surface.IsATypeOf(VekRevolutionSurface::kType);
@@ -139,8 +162,9 @@ VekSurLimits GetWholeTurn(const VekSurface& surface, const VekSurLimits& limits)
 }
 
 // A ring runs along the product of the normals, as other intersections do. Where only what ends at a crease runs along
-// the other surface, the ring belongs to that: it shows how they touch.
-void Direct(const VekSurSurPair& pair, const VekMathVector& up, VekRing& ring) {
+// the other surface, the ring belongs to that: it shows how they touch. `around` is the parameter around the axis on
+// each surface at which the normals are compared.
+void Direct(const VekSurSurPair& pair, const VekMathVector& up, const double* around, VekRing& ring) {
   constexpr double kParallel = 1e-4;  // a sine
   struct Normal {
     double out, up;
@@ -148,8 +172,9 @@ void Direct(const VekSurSurPair& pair, const VekMathVector& up, VekRing& ring) {
   const auto getNormal = [&](int i) {
     VekSurface* const surface = pair.surface[i];
     const bool isTurned = surface->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType);
-    const double along = ring.profile[i], around = pair.domain.GetMin(2 * i + isTurned);
-    const VekSurParam place = isTurned ? surface->CreateParam(along, around) : surface->CreateParam(around, along);
+    const double along = ring.profile[i];
+    const VekSurParam place =
+        isTurned ? surface->CreateParam(along, around[i]) : surface->CreateParam(around[i], along);
     VekMathVector normal, out = surface->EvalPoint(place) - ring.centre;
     surface->EvalNormal(place, normal);
     out.Normalize();
@@ -179,17 +204,22 @@ struct Meeting {
   VekSurParam on;  // on the other surface
 };
 
-// Beside a contact, a profile keeps within the resolution for a while. Where it both comes and leaves inside a cell
-// that is no area, but one contact, or two crossings that are far enough apart. False for areas. The options of
-// `meetings` change.
+// Beside a contact, a profile keeps within the resolution for a while. Where that is shorter than any cell, it is no
+// area, but one contact, or two crossings that are far enough apart. False for areas. The options of `meetings` change.
 bool AddFlatMeetings(const VekSurSurPair& pair, int given, VekIntersectionCrvSur& meetings,
                      std::vector<Meeting>& places) {
   if (meetings.GetNumberOfCurves() == 0) return true;
   const int other = 1 - given,
             along = pair.surface[other]->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType) ? 0 : 1;
+  const bool isWhole = TurnsAboutMany(*pair.surface[other]->GetBasicSurface());  // no border is near
   std::vector<VekCrvLimits> stretches;
+  std::vector<double> cells[2];
   const auto endsInside = [&](int k, double a, double b) {
     const double near = pair.resolution / pair.speed[k], low = std::min(a, b) - near, high = std::max(a, b) + near;
+    std::vector<double>& breaks = cells[k / 2];
+    if (breaks.empty()) breaks = pair.FindBreaks(k);
+    const auto first = std::ranges::lower_bound(breaks, low);
+    if (std::distance(first, std::ranges::upper_bound(breaks, high)) > 1) return false;  // a whole cell lies between
     bool isInside = low > pair.domain.GetMin(k) && high < pair.domain.GetMax(k);
     pair.creaseValues[k].VisitNear(std::midpoint(low, high), 0.5 * (high - low), [&](size_t) { isInside = false; });
     return isInside;
@@ -198,7 +228,8 @@ bool AddFlatMeetings(const VekSurSurPair& pair, int given, VekIntersectionCrvSur
     const VekMathSetOfPointsND* const track = meetings.GetSetOfPoints();
     if (!track) return false;
     const double *const first = (*track)[0], *const last = (*track)[track->GetNumberOfPoints() - 1];
-    if (!endsInside(2 * given, first[0], last[0]) || !endsInside(2 * other + along, first[1 + along], last[1 + along]))
+    if (!endsInside(2 * given, first[0], last[0]) ||
+        (!isWhole && !endsInside(2 * other + along, first[1 + along], last[1 + along])))
       return false;
     stretches.push_back(meetings.GetCurveBoundaries());
   }
@@ -251,17 +282,14 @@ std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) 
   };
   if (!hasProfile(0) && !hasProfile(1)) return std::nullopt;
   const int given = hasProfile(0) ? 0 : 1, other = 1 - given;
-  VekMathAxis axes[2];
-  for (const int i : {0, 1}) {
-    if (basic[i]->IsATypeOf(VekRevolutionSurface::kType))
-      static_cast<const VekRevolutionSurface*>(basic[i])->GetAxis(axes[i]);
-    else if (basic[i]->IsATypeOf(VekCanonicalSurface::kType) && !basic[i]->IsATypeOf(VekSphere::kType))
-      static_cast<const VekCanonicalSurface*>(basic[i])->GetAxis(axes[i]);
-    else
-      return std::nullopt;
-  }
-  const VekMathVector up = axes[given].GetThirdDirection(), way = axes[other].GetOrigin() - axes[given].GetOrigin();
-  const double near = kOneAxis * pair.resolution, tilt = (up ^ axes[other].GetThirdDirection()).Norm();
+  VekMathAxis axis;
+  static_cast<const VekRevolutionSurface*>(basic[given])->GetAxis(axis);
+  const VekMathPoint origin = axis.GetOrigin();
+  const VekMathVector up = axis.GetThirdDirection();
+  const std::optional<Axis> second = FindAxis(*basic[other], {origin, up});
+  if (!second) return std::nullopt;
+  const VekMathVector way = second->origin - origin;
+  const double near = kOneAxis * pair.resolution, tilt = (up ^ second->along).Norm();
   const auto getReach = [&] { return std::max({GetReach(pair, 0), GetReach(pair, 1), way.Norm()}); };
   if ((way ^ up).Norm() > near || (tilt * pair.tolerance.ModelSize() > near && tilt * getReach() > near))
     return std::nullopt;
@@ -283,8 +311,7 @@ std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) 
   while (meetings->NextPoint()) places.push_back({meetings->GetCurveParam(), meetings->GetSurfaceParam()});
   if (!AddFlatMeetings(pair, given, *meetings, places)) return std::nullopt;  // they share an area
   VekCoaxialSections sections;
-  const VekMathPoint origin = axes[given].GetOrigin();
-  const VekMathVector x = axes[given].GetFirstDirection(), y = up ^ x;
+  const VekMathVector x = axis.GetFirstDirection(), y = up ^ x;
   // The place of a ring on one side, wherever around the axis.
   const auto getPlace = [&](const VekRing& ring, int i, double place[2]) {
     const int along = basic[i]->IsATypeOf(VekRevolutionSurface::kType) ? 0 : 1;
@@ -294,6 +321,7 @@ std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) 
   const auto isTold = [&](const VekRing& ring, const VekRing& known) {
     bool isSame = true;
     for (int i = 0; i < 2 && isSame; ++i) {
+      if (TurnsAboutMany(*basic[i])) continue;  // a single sheet
       double here[2], there[2];
       getPlace(ring, i, here), getPlace(known, i, there);
       isSame = pair.features[i].IsSamePoint(here, there, pair.resolution);
@@ -307,10 +335,11 @@ std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) 
     constexpr double kLeast = 10;  // in resolutions: tips are more than rings
     if (radius < kLeast * pair.resolution) return std::nullopt;
     VekRing ring{centre, x * radius, y * radius};
-    double params[2];
+    const int along = basic[other]->IsATypeOf(VekRevolutionSurface::kType) ? 0 : 1;
+    double params[2], around[2];
     on.GetParams(params[0], params[1]);
-    ring.profile[given] = at.GetParam();
-    ring.profile[other] = params[basic[other]->IsATypeOf(VekRevolutionSurface::kType) ? 0 : 1];
+    ring.profile[given] = at.GetParam(), ring.profile[other] = params[along];
+    around[given] = pair.domain.GetMin(2 * given + 1), around[other] = params[1 - along];
     std::vector<VekRing>& rings = sections.rings;
     const auto isNear = [&](const VekRing& known) {
       return known.centre.DistanceTo(centre) <= 2 * pair.resolution &&
@@ -320,7 +349,7 @@ std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) 
     for (size_t i = 0; i < rings.size() && !isKnown && isNear(rings[i]); ++i) isKnown = isTold(ring, rings[i]);
     for (size_t i = rings.size(); i > 0 && !isKnown && isNear(rings[i - 1]); --i) isKnown = isTold(ring, rings[i - 1]);
     if (isKnown) continue;
-    Direct(pair, up, ring);
+    Direct(pair, up, around, ring);
     rings.push_back(ring);
   }
   return sections;

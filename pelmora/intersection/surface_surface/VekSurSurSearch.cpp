@@ -1085,7 +1085,11 @@ bool VekSurSurSearch::FindOnPart(const Cell& a, const Cell& b, const Condition& 
     VekMathNxNFullMatrix J(4);
     double f[5], step[4], matrix[20] = {};
     pair_.system->Eval(x, f, &J);
-    for (int i = 0; i < 12; ++i) matrix[i] = J.GetData()[i] / speed[i % 4];
+    const double* const slopes = J.GetData();
+    for (int k = 0; k < 4; ++k)  // far out on a cone, a turn is much longer than in its middle
+      if (const double here = std::hypot(slopes[k], slopes[4 + k], slopes[8 + k]); here > kAlike * speed[k])
+        speed[k] = here;
+    for (int i = 0; i < 12; ++i) matrix[i] = slopes[i] / speed[i % 4];
     // Where the surfaces touch in a plane of two axes, the third coordinate says nothing but rounding.
     for (int i = 0; i < 3; ++i) {
       double* const row = matrix + 4 * i;

@@ -339,6 +339,37 @@ TEST(CurveSurfaceShared, LinesBesideADoubleTipAreToldOnce) {
     }
 }
 
+// The axis of a turned part pierces it wherever the profile crosses the axis, also inside a segment.
+TEST(CurveSurfaceShared, AnAxisPiercesEveryTip) {
+  struct Place {
+    double radius, height;
+  };
+  const struct {
+    std::vector<Place> corners;
+    std::vector<double> tips;
+  } cases[] = {{{{0, 2}, {1, 5}, {-3, 12}, {3, 20}}, {2, 6.75, 16}},
+               {{{1, 0}, {5, 6}, {0, 10}, {-3, 17}, {-2, 23}, {-3, 31}, {1, 36}}, {10, 34.75}},
+               {{{3, 2}, {2, 4}, {3, 11}, {0, 16}, {1, 24}, {8, 29}}, {16}},
+               {{{4, 2}, {2, 6}, {-2, 10}, {6, 19}, {2, 23}}, {8, 12.25}}};
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 0, -20), VekMathPoint(0, 0, 60));
+  for (const auto& c : cases) {
+    std::vector<double> knots;
+    VekMathSetOfPoints poles(static_cast<int>(c.corners.size()));
+    for (size_t i = 0; i < c.corners.size(); ++i)
+      knots.push_back(10. * i), poles.Set(int(i), VekMathPoint(c.corners[i].radius, 0, c.corners[i].height));
+    VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+    VekSurface* const part =
+        m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, line, part, VekSkillRunNow));
+    std::vector<double> tips;
+    for (op->BeginningPoint(); op->NextPoint();) tips.push_back(line->EvalPoint(op->GetCurveParam()).GetZ());
+    ASSERT_EQ(tips.size(), c.tips.size());
+    for (size_t i = 0; i < tips.size(); ++i) EXPECT_NEAR(tips[i], c.tips[i], 1e-3);
+  }
+}
+
 // A smooth sheet is level between two of its knots, and a line lies on it just there, however the model stands.
 TEST(CurveSurfaceShared, ALineLiesOnTheWholeLevelPartOfASheet) {
   const TestModel m;

@@ -215,6 +215,48 @@ TEST(CoaxialSurfaces, TurnedProfilesTellHowTheyMeet) {
   }
 }
 
+// A ball turns about every axis through its centre, wherever its own poles are: also in the corner of a turned part.
+// The corner touches the ball, from outside or inside, or passes into it.
+TEST(CoaxialSurfaces, CornersOfTurnedPartsMeetBallsInWholeCircles) {
+  struct Place {
+    double radius, height;
+  };
+  const struct {
+    std::vector<Place> corners;
+    double centre, expected;  // the height of the ball's centre, and the radii of all circles together
+  } cases[] = {
+      {{{7, 7}, {4, 8}, {7, -5}}, -4, 4}, {{{6, 7}, {3, -2}, {4, 3}}, -1, 3 + 3.15385}, {{{1, 9}, {4, 3}}, 0, 4}};
+  const TestModel m;
+  const VekMathPoint base(1234, -777, 300);
+  const VekMathVector out(0.8, -0.6, 0), up(0.36, 0.48, 0.8), aside = up ^ out;
+  for (const auto& c : cases) {
+    std::vector<double> knots;
+    VekMathSetOfPoints poles(static_cast<int>(c.corners.size()));
+    for (size_t i = 0; i < c.corners.size(); ++i)
+      knots.push_back(10. * i), poles.Set(int(i), base + out * c.corners[i].radius + up * c.corners[i].height);
+    VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+    VekSurface* const part =
+        m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(base, out, aside, up), 0, Vek2PI);
+    const VekMathPoint centre = base + up * c.centre;
+    VekMathVector toCorner = poles[1] - centre;
+    const double radius = toCorner.Norm();
+    toCorner.Normalize();
+    for (const VekMathVector& pole : {up, toCorner}) {
+      VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(centre, aside, pole ^ aside, pole), radius);
+      for (const bool isSwapped : {false, true}) {
+        const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+            m.factory, m.newest, isSwapped ? ball : part, isSwapped ? part : ball, VekSkillRunNow));
+        double length = 0;
+        while (op->NextCurve()) {
+          const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+          length += mass->GetLength();
+        }
+        EXPECT_NEAR(length, Vek2PI * c.expected, 0.01) << c.corners[1].radius << " " << isSwapped;
+      }
+    }
+  }
+}
+
 // A ball that is moved along a diagonal meets its former place in one circle, here in two pieces of it. Wherever the
 // model lies, they begin at the same places, and come in the same order.
 TEST(CoaxialSurfaces, PiecesOfACircleComeInASureOrder) {

@@ -20,6 +20,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
@@ -110,6 +111,23 @@ TEST(SurfaceSurface, ACurveBesideAnApexIsFoundOnce) {
   }
   EXPECT_GT(lengths[0], 100);
   EXPECT_NEAR(lengths[0], lengths[1], 1e-3);
+}
+
+// A plane through the axis cuts the offset of a long double cone along two lines, whatever its slope.
+TEST(SurfaceSurface, AxialSectionsOfLongConesAreLines) {
+  const Model m;
+  constexpr double kLength = 1e5;
+  for (const double slope : {0.02, 0.5})
+    for (const double offset : {2., -2.}) {
+      VekSurface* const cone = m.factory->CreateCone(VekMathAxis(), 0, std::atan(slope), 0, Vek2PI, -kLength, kLength);
+      const auto op = m.Intersect(m.Offset(cone, offset), m.factory->CreatePlane(VekMathPlane({}, kX, kZ)));
+      double length = 0;
+      while (op->NextCurve()) {
+        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+        length += mass->GetLength();
+      }
+      EXPECT_NEAR(length, 4 * kLength, 1) << slope << " " << offset;
+    }
 }
 
 // An offset beyond the radius of curvature turns back in cusps; the curves on it run through their edges.
@@ -841,7 +859,8 @@ TEST(SurfaceSurface, TerracesOfTurnedLandAreFound) {
     }
 }
 
-// The section of a turned part at the height of its shoulder: the ring itself, and a circle farther out.
+// The section of a turned part at the height of its shoulder: the ring itself, and a circle farther out. Discs are cut
+// at their seam, wherever it lies.
 TEST(SurfaceSurface, CirclesBesideASharedRingAreWhole) {
   const Model m;
   constexpr double kHeights[] = {-12, -8, 0, 0, 0, 0, 0, 6, 9, 4, -6, -9};
@@ -851,13 +870,25 @@ TEST(SurfaceSurface, CirclesBesideASharedRingAreWhole) {
   for (int i = 0; i <= 9; ++i) knots.push_back(i);
   VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(3, knots), 0, poles, nullptr);
   VekSurface* const part = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
-  const auto op = m.Intersect(part, m.Plane(VekMathPoint(), kX, kY));
-  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
-  EXPECT_EQ(op->GetNumberOfPoints(), 0);
-  ASSERT_EQ(op->GetNumberOfCurves(), 1);
-  op->NextCurve();
-  const std::unique_ptr<VekMassProperties1D> circle(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
-  EXPECT_NEAR(circle->GetLength(), Vek2PI * 47.46559, 1e-3);
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(1, 0, 0), VekMathPoint(80, 0, 0));
+  const struct {
+    VekSurface* section;
+    int pieces;
+  } cases[] = {{m.Plane(VekMathPoint(), kX, kY), 1},
+               {m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI), 1},
+               {m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 1, 1 + Vek2PI), 2}};
+  for (const auto& c : cases) {
+    const auto op = m.Intersect(part, c.section);
+    EXPECT_EQ(op->GetNumberOfSurfaces(), c.pieces);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    EXPECT_EQ(op->GetNumberOfCurves(), c.pieces);
+    double length = 0;
+    while (op->NextCurve()) {
+      const std::unique_ptr<VekMassProperties1D> circle(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+      length += circle->GetLength();
+    }
+    EXPECT_NEAR(length, Vek2PI * 47.46559, 1e-3);
+  }
 }
 
 // Two versions of a sheet lie on each other where nothing was changed.
