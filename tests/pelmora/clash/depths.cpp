@@ -707,6 +707,39 @@ TEST(ClashDepth, PartsGearsUponEachOther) {
   }
 }
 
+// Teeth like needles leave each other only near the full distance of both gears, and each one refutes hardly any moves
+// by itself.
+TEST(ClashDepth, PartsGearsWithNeedleTeeth) {
+  constexpr int kTeeth = 3400;
+  constexpr double kAside = 20.37;
+  ClashBodies model;
+  VekBody* gears[2];
+  for (const int k : {0, 1}) {
+    Polygon gear;
+    for (int i = 0; i < 2 * kTeeth; ++i) {
+      const double angle = kPi * i / kTeeth, radius = (k ? 40 : 60) + i % 2;
+      gear.emplace_back(k * kAside + radius * std::cos(angle), radius * std::sin(angle));
+    }
+    gears[k] = model.MakeBody(gear);
+  }
+  const auto run = [&](const VekMathVector2D& move) {
+    const VekMathTransformation2D placement(VekMath2x2Matrix(), move);
+    auto clash = model.Make();
+    clash->AddBody(gears[0], 0, &placement, 0, true), clash->AddBody(gears[1], 1, nullptr, 0, true);
+    clash->Run();
+    return clash;
+  };
+  const std::clock_t start = std::clock();
+  const auto clash = run({0, 0});
+  EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
+  clash->BeginningRegion();
+  ASSERT_TRUE(clash->NextRegion());
+  const std::vector<Way> ways = TellWays(*clash);
+  ASSERT_FALSE(ways.empty());
+  EXPECT_LT(ways[0].depth, 61 + 41 - kAside);
+  EXPECT_LT(FindDepth(*run(ways[0].move)), 1e-3);
+}
+
 // A splined shaft in its hub, turned until each tooth lies in a flank: any move takes other teeth deeper, so that each
 // is told by itself how far it reaches in. Each one has a way of its own, and nothing is looked at for each pair of
 // them.
