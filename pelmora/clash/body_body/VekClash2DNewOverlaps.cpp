@@ -86,6 +86,12 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   // The other body may be narrow where it reaches across.
   for (size_t i = 0; i + 1 < crossings.size(); ++i)
     if (isInsideAnew(std::midpoint(crossings[i], crossings[i + 1]))) return true;
+  // So may it be beside an end that came to lie on its outline.
+  const auto isBetween = [&](double from, double to) {
+    return isPlaceInside(edge.EvalPoint2D(std::midpoint(from, to)));
+  };
+  if (!isNew && !crossings.empty() && (isBetween(low, crossings.front()) || isBetween(crossings.back(), high)))
+    return true;
   return hasCorner(low, high);
 }
 

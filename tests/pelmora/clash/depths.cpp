@@ -740,6 +740,35 @@ TEST(ClashDepth, PartsGearsWithNeedleTeeth) {
   EXPECT_LT(FindDepth(*run(ways[0].move)), 1e-3);
 }
 
+// After the way out, a side of the comb begins on the outline of the star. It must not reach in right there.
+TEST(ClashDepth, LeavesNothingBesideAnEndThatTouches) {
+  Polygon star, comb = {{-50, -12.5}, {50, -12.5}, {50, 12.5}};
+  for (int i = 0; i < 18; ++i) {
+    const double angle = kPi * i / 9, radius = i % 2 ? 50 : 30;
+    star.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+  }
+  for (int i = 3; i >= 0; --i)
+    for (const auto& [x, y] : {std::pair(1, 12.5), {1, 50}, {0, 50}, {0, 12.5}})
+      comb.emplace_back(25 * i + 12.5 * x - 50, y);
+  ClashBodies model;
+  VekBody *const first = model.MakeBody(star), *const second = model.MakeBody(comb);
+  const double x = std::cos(17 * kPi / 12), y = std::sin(17 * kPi / 12);
+  const VekMathTransformation2D placement(VekMath2x2Matrix(x, -y, y, x), VekMathVector2D(-50. / 3, -50));
+  const auto run = [&](const VekMathVector2D& move) {
+    const VekMathTransformation2D moved(VekMath2x2Matrix(), move);
+    auto clash = model.Make();
+    clash->AddBody(first, 0, &moved, 0, true), clash->AddBody(second, 1, &placement, 0, true);
+    clash->Run();
+    clash->BeginningRegion();
+    return clash;
+  };
+  const auto clash = run({0, 0});
+  ASSERT_TRUE(clash->NextRegion());
+  const std::vector<Way> ways = TellWays(*clash);
+  ASSERT_FALSE(ways.empty());
+  EXPECT_LT(FindDepth(*run(ways[0].move)), 1e-3);
+}
+
 // A splined shaft in its hub, turned until each tooth lies in a flank: any move takes other teeth deeper, so that each
 // is told by itself how far it reaches in. Each one has a way of its own, and nothing is looked at for each pair of
 // them.
