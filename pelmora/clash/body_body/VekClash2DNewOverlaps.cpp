@@ -41,7 +41,8 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   const auto isInside = [&](double t) {
     const VekMathPoint2D place = edge.EvalPoint2D(t);
     if (isPlaceInside(place)) return true;
-    if (!other.MayBeNearLoop(place + way, beside) && !other.IsInMatter(place + way)) return false;
+    // Only on the other outline the place beside it tells: elsewhere it may lie in an overlap that ends here.
+    if (!other.IsNearLoop(place + way, near)) return false;
     const VekMathVector2D along = edge.EvalAround2D(t);
     const VekMathPoint2D inner = place + beside / along.Norm() * VekMathVector2D(-along[1], along[0]);
     // Near a sharp corner the place beside the edge lies outside its own body.

@@ -769,6 +769,50 @@ TEST(ClashDepth, LeavesNothingBesideAnEndThatTouches) {
   EXPECT_LT(FindDepth(*run(ways[0].move)), 1e-3);
 }
 
+// A side of the bracket grazes a corner of the comb, and slides on along what it crosses elsewhere: nothing new there.
+TEST(ClashDepth, LeadsOutWhileSidesSlideElsewhere) {
+  Polygon comb = {{-10, -2.5}, {10, -2.5}, {10, 2.5}};
+  for (int x = 8; x >= -8; x -= 4)
+    for (const auto& [aside, y] : {std::pair(0, 2.5), {0, 10}, {-2, 10}, {-2, 2.5}}) comb.emplace_back(x + aside, y);
+  const Polygon bracket = {{-9.001, -31.616}, {9.116, 35.999},    {-58.499, 54.116},  {-59.405, 50.735},
+                           {4.829, 33.524},   {-11.476, -27.329}, {-75.710, -10.118}, {-76.616, -13.499}};
+  ClashBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody(comb), 0, nullptr, 0, true),
+      clash->AddBody(model.MakeBody(bracket), 1, nullptr, 0, true);
+  clash->Run();
+  double least = HUGE_VAL;
+  for (clash->BeginningRegion(); clash->NextRegion();) least = std::min(least, TellWays(*clash).at(0).depth);
+  EXPECT_NEAR(least, VekMathDirection2D(bracket[1] - bracket[0]) ^ (VekMathPoint2D(2, 10) - bracket[0]), 1e-6);
+}
+
+// A hub with a slit is no hole, but its teeth still have a way each, and all of them are compared with each way.
+TEST(ClashDepth, TellsHowDeepAShaftLiesInASlitHub) {
+  const auto measure = [](int teeth) {
+    Polygon shaft, hub;
+    const auto add = [&](Polygon& outline, double corner, double height) {
+      const double angle = kPi * corner / teeth, radius = 10. / 3 * teeth + height;
+      outline.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+    };
+    for (int i = 0; i < 2 * teeth; ++i) add(shaft, i, i % 2 ? 4 : 0);
+    for (int i = 2; i < 2 * teeth - 1; ++i) add(hub, i + 0.3, i % 2 ? 5 : 1);
+    for (int i = 2 * teeth - 2; i >= 2; --i) add(hub, i + 0.3, 20);
+    ClashBodies model;
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(shaft), 0, nullptr, 0, true),
+        clash->AddBody(model.MakeBody(hub), 1, nullptr, 0, true);
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t end = std::clock();
+    EXPECT_EQ(clash->GetNumberOfRegions(), teeth - 1);
+    EXPECT_LT(FindDepth(*clash), 0.5);
+    return end - start;
+  };
+  measure(100);
+  const std::clock_t few = measure(100);
+  EXPECT_LT(measure(600), 12 * few);
+}
+
 // A splined shaft in its hub, turned until each tooth lies in a flank: any move takes other teeth deeper, so that each
 // is told by itself how far it reaches in. Each one has a way of its own, and nothing is looked at for each pair of
 // them.
