@@ -104,12 +104,12 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
           behind = next == all.end() ? all.front() : *next;
   if (next == all.begin()) before.from -= n, before.to -= n;
   if (next == all.end()) behind.from += n, behind.to += n;
-  if (before.to >= at) return getPart(at, before.to);
+  if (before.to >= at) return getPart(before.from, before.to);
   // What was parted may still touch where it began: of the others that or the middle lies inside.
   for (const double part : {0.0, 0.5}) {
     const double ahead = std::lerp(behind.from, behind.to, part), back = std::lerp(before.to, before.from, part);
-    if (IsInside(body, ahead, way) && LeadsInside(body, at, ahead, way)) return getPart(at, ahead);
-    if (IsInside(body, back, way) && LeadsInside(body, back, at, way)) return getPart(back, at);
+    if (IsInside(body, ahead, way) && LeadsInside(body, at, ahead, way)) return getPart(at, behind.to);
+    if (IsInside(body, back, way) && LeadsInside(body, back, at, way)) return getPart(before.from, at);
   }
   return std::nullopt;
 }

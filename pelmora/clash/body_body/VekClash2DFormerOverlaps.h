@@ -17,7 +17,8 @@ class VekClash2DFormerOverlaps {
   VekClash2DFormerOverlaps(const VekClashBody& first, const VekClashBody& second, const VekClash2DOverlay& overlay);
 
   // Of a place that lies in the other body after its own one moved by `way`: whether it belongs to an overlap that was
-  // there before. From one to the other the outline then leads inside that body. Gives the part of the edge that does.
+  // there before. From one to the other the outline then leads inside that body. Gives the part of the edge up to
+  // there, and what lay there.
   std::optional<std::array<double, 2>> Find(int body, const VekClashEdge& edge, double t,
                                             const VekMathVector2D& way) const;
 

@@ -46,18 +46,29 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   const auto isInside = [&](double t) {
     const VekMathPoint2D place = edge.EvalPoint2D(t);
     if (isPlaceInside(place)) return true;
-    if (!other.MayBeNearLoop(place + way, beside) && !other.IsInMatter(place + way)) return false;
+    // Only on the other outline the place beside it tells: elsewhere it may lie in an overlap that ends here.
+    if (!other.IsNearLoop(place + way, near)) return false;
     const VekMathVector2D along = edge.EvalAround2D(t);
     const VekMathPoint2D inner = place + beside / along.Norm() * VekMathVector2D(-along[1], along[0]);
     // Near a sharp corner the place beside the edge lies outside its own body.
     return isPlaceInside(inner) && bodies_[body]->IsInMatter(inner);
   };
   // An overlap that only grows is not new.
-  const auto isOld = [&](double t) { return isNew && former_.Find(body, edge, t, way); };
+  std::vector<std::array<double, 2>> old;
+  const auto isKnownOld = [&](double t) {
+    return std::ranges::any_of(old, [&](const auto& part) { return part[0] <= t && t <= part[1]; });
+  };
+  const auto isOld = [&](double t) {
+    if (!isNew) return false;
+    if (isKnownOld(t)) return true;
+    const auto part = former_.Find(body, edge, t, way);
+    if (part) old.push_back(*part);
+    return part.has_value();
+  };
   for (const double end : {low, high})
     if (isPlaceInside(edge.EvalPoint2D(end)) && !isOld(end)) return true;
   const std::vector<double> crossings = VekClash2DStretches::GetCrossings({&edge, low, high}, way, other);
-  const auto isInsideAnew = [&](double t) { return isInside(t) && !isOld(t); };
+  const auto isInsideAnew = [&](double t) { return !isKnownOld(t) && isInside(t) && !isOld(t); };
   // Whether a corner of the other body reaches in between.
   const double margin = near / edge.GetSpeed();  // a place at the end is none between
   const auto hasCorner = [&](double from, double to, const auto& test) {
@@ -104,6 +115,12 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   // The other body may be narrow where it reaches across.
   for (size_t i = 0; i + 1 < crossings.size(); ++i)
     if (isInsideAnew(std::midpoint(crossings[i], crossings[i + 1]))) return true;
+  // So may it be beside an end that came to lie on its outline.
+  const auto isBetween = [&](double from, double to) {
+    return isPlaceInside(edge.EvalPoint2D(std::midpoint(from, to)));
+  };
+  if (!isNew && !crossings.empty() && (isBetween(low, crossings.front()) || isBetween(crossings.back(), high)))
+    return true;
   return hasCorner(low, high, isInsideAnew);
 }
 
