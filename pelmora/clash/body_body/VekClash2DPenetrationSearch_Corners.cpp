@@ -516,8 +516,9 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
           newOverlaps_.AreEnlarging(square.middle, radius) || newOverlaps_.AreHarmful(square.middle, radius);
     if (*here.areHarmful) continue;
     // Needles refute moves together that none of them refutes alone.
+    constexpr size_t kFewEdges = 400;  // they are compared faster one by one
     std::optional<VekClash2DStrips> strips;
-    if (square.isOfMany) {
+    if (edges > kFewEdges && square.isOfMany) {
       if (!here.strips) {
         const double length = square.middle.Norm();
         here.strips.emplace(square.middle, square.half);
