@@ -238,11 +238,25 @@ double VekDraftBothSidesComputer<Params>::EvalTurn(int support, const double* x,
 template <int Params>
 void VekDraftBothSidesComputer<Params>::CutAtTurns() {
   if (Params == 1) return VekConnectComputer::CutAtTurns();
+  RemoveBetweenSides();
   for (const int support : {0, 1})
     CutWhere([this, support](const double* x) {
       double way[kUnknowns];
       return system_->EvalTangent(x, way) == VekMathOK ? EvalTurn(support, x, way) : 0;
     });
+}
+
+// Removes the tracks on which the supports lie on different sides of every section. Others are told whole.
+template <int Params>
+void VekDraftBothSidesComputer<Params>::RemoveBetweenSides() {
+  const auto eval = [drafts = MakeFormula()](const double* x) { return drafts.EvalSides(x); };
+  std::erase_if(tracks_, [&](const VekBlendTrack& track) {
+    const VekMathSetOfPointsNDWithVectors& points = *track.points;
+    const int last = points.GetNumberOfPoints() - 1;
+    for (int k = 0; k <= last; ++k)
+      if (eval(points[k]) >= 0 || (k < last && !GetCutter().FindSignChanges(points, k, eval).empty())) return false;
+    return true;
+  });
 }
 
 template <int Params>

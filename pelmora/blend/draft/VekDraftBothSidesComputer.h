@@ -31,6 +31,7 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   // Refuses the caller's starts on the far side of the faces. When none is left, it searches.
   bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
+  void RemoveBetweenSides();  // of surfaces
   void CutAtTurns() override;
   void FinishTracks() override;
 

@@ -51,6 +51,20 @@ struct VekDraftBothSidesFormula {
     return (c[1] ^ (c[0] - sides.EvalPoint(2, x))) * directions[side] / c[1].Norm();
   }
 
+  // Not negative where both supports, which are surfaces, lie on one side of the section.
+  double EvalSides(const double* x) const {
+    const VekMathVector point = sides.EvalPoint(2, x),
+                        ways[] = {sides.EvalPoint(0, x) - point, sides.EvalPoint(1, x) - point},
+                        across = ways[0] ^ ways[1];
+    double least = std::numeric_limits<double>::infinity();
+    for (const VekMathVector& way : ways) {
+      const VekMathVector aside = way ^ across;
+      least =
+          std::min(least, (aside * sides[0].EvalNormalToBlend(x)) * (aside * sides[1].EvalNormalToBlend(x + Params)));
+    }
+    return least;
+  }
+
   // How far both angles are over their least ones, as lengths at the common line. `lengths`: those of the drafts,
   // never 0.
   template <class Real>
@@ -116,19 +130,12 @@ class VekDraftBothSidesEquation : public VekFormulaEquation<VekDraftBothSidesFor
     return kReachesSurface;
   }
 
+  // Drafts that touch surfaces are judged as a whole.
   bool IsOnWantedSide(const double* x) const override {
+    if (Params == 2) return true;
     const VekDraftBothSidesFormula<Params>& drafts = this->formula_;
     const VekMathVector point = drafts.sides.EvalPoint(2, x),
                         ways[] = {drafts.sides.EvalPoint(0, x) - point, drafts.sides.EvalPoint(1, x) - point};
-    if constexpr (Params == 2) {
-      // Both supports lie on one side of the section.
-      const VekMathVector across = ways[0] ^ ways[1];
-      VekMathVector normals[2];
-      for (int i = 0; i < 2; ++i) normals[i] = drafts.sides[i].EvalNormalToBlend(x + 2 * i);
-      for (const VekMathVector& way : ways)
-        if (((way ^ across) * normals[0]) * ((way ^ across) * normals[1]) < 0) return false;
-      return true;
-    }
     // Each draft leaves its face to the side of the normal, and to the other one where its least angle is negative.
     // Both are exchanged where the first direction leads from its curve to the surface.
     const int sense = ways[0] * drafts.directions[0] < 0 ? -1 : 1;

@@ -6,9 +6,11 @@
 #include <numeric>
 #include <optional>
 
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
+#include "VekPlane.h"
 #include "VekSpinePlaces.h"
 
 // Of the grid over a support: a curve, and each way of a surface. Where there are many steps, a part of them has lines.
@@ -22,20 +24,6 @@ constexpr double kBesideLargest = 0.05;  // the search compares sections on both
 namespace {
 
 using Place = std::array<double, 2>;
-
-// What a number of a formula may be on several parts of a surface: by its middle, which takes fewer products than both
-// ends.
-struct Range {
-  double middle, reach;
-  Range(double x = 0, double aside = 0) : middle(x), reach(aside) {}
-  double GetLow() const { return middle - reach; }
-  double GetHigh() const { return middle + reach; }
-  friend Range operator+(const Range& a, const Range& b) { return {a.middle + b.middle, a.reach + b.reach}; }
-  friend Range operator-(const Range& a, const Range& b) { return {a.middle - b.middle, a.reach + b.reach}; }
-  friend Range operator*(const Range& a, const Range& b) {
-    return {a.middle * b.middle, std::fabs(a.middle) * b.reach + a.reach * (std::fabs(b.middle) + b.reach)};
-  }
-};
 
 // Where a function of a curve changes its sign. It takes the point and the derivative there.
 template <class Function>
@@ -77,27 +65,27 @@ void FindZerosOnCurve(const VekBlendSide& curve, const VekSideSamples& samples, 
   }
 }
 
-// Where two functions of a surface are null together. They take its place with the normal, and may bend in a cell
-// between places by a quarter of their change there. `mayHold`: false for parts whose places are not wanted.
+// A function that has these values at places, and may bend between them by a quarter of their change.
+bool MayVanish(double low, double high) {
+  const double slack = 0.25 * (high - low);
+  return low <= slack && high >= -slack;
+}
+
+// Where two functions of a surface are null together. They take its place with the normal, along the axes of its parts,
+// and may bend in a cell between places by a quarter of their change there. `mayHold`: false for parts whose places are
+// not wanted.
 template <class Function, class Test>
 void FindZerosOnSurface(const VekBlendSide& surface, const VekSurfaceParts& parts, const Function& function,
                         const Test& mayHold, std::vector<Place>& zeros) {
-  static constexpr double kSlack = 0.25, kSame = 1e-9, kBeside = 1;  // the last ones in cells
-  constexpr int kSteps = 12;
-  const auto mayVanish = [](double low, double high) {
-    const double slack = kSlack * (high - low);
-    return low <= slack && high >= -slack;
-  };
+  // Of a cell. A last step of kLast leaves its square.
+  static constexpr double kSame = 1e-9, kLast = 1e-5, kBeside = 1;
+  constexpr int kSteps = 12;  // more lead to places where two become one: samples beside these tell as much
   const auto passes = [&](const VekSurfaceParts::Bound& bound) {
-    VekPlace<Range> place;
-    const auto join = [&](int c) {
-      return Range(0.5 * (bound.low[c] + bound.high[c]), 0.5 * (bound.high[c] - bound.low[c]));
-    };
-    for (int c = 0; c < 3; ++c) place.P.x[c] = join(c), place.N.x[c] = join(c + 3);
-    if (!mayHold(place)) return false;
-    Range f[2];
+    if (!mayHold(bound)) return false;
+    const VekPlace<VekRange> place{bound.P, bound.N, {}};
+    VekRange f[2];
     function(place, f);
-    return mayVanish(f[0].GetLow(), f[0].GetHigh()) && mayVanish(f[1].GetLow(), f[1].GetHigh());
+    return MayVanish(f[0].GetLow(), f[0].GetHigh()) && MayVanish(f[1].GetLow(), f[1].GetHigh());
   };
   const auto searchCell = [&](const double* from, const double* to) {
     const double size[] = {to[0] - from[0], to[1] - from[1]};
@@ -107,7 +95,7 @@ void FindZerosOnSurface(const VekBlendSide& surface, const VekSurfaceParts& part
       using Real = VekGradient<2>;
       Real at[2] = {uv[0], uv[1]}, f[2];
       at[0].d[0] = at[1].d[1] = 1;
-      function(VekPlaceOnSurface(surface, at), f);
+      function(parts.Turn(VekPlaceOnSurface(surface, at)), f);
       const double det = f[0].d[0] * f[1].d[1] - f[0].d[1] * f[1].d[0];
       const double move[] = {(f[1].value * f[0].d[1] - f[0].value * f[1].d[1]) / det,
                              (f[0].value * f[1].d[0] - f[1].value * f[0].d[0]) / det};
@@ -116,7 +104,7 @@ void FindZerosOnSurface(const VekBlendSide& surface, const VekSurfaceParts& part
       for (size_t k = 0; k < 2; ++k) {
         uv[k] += move[k];
         isNear = isNear && uv[k] >= from[k] - kBeside * size[k] && uv[k] <= to[k] + kBeside * size[k];
-        isFound = isFound && std::fabs(move[k]) <= kSame * size[k];
+        isFound = isFound && std::fabs(move[k]) <= kLast * size[k];
       }
       if (!isNear) break;
     }
@@ -133,19 +121,21 @@ void FindZerosOnSurface(const VekBlendSide& surface, const VekSurfaceParts& part
   };
   std::vector<Place> values;
   parts.VisitWhere(passes, [&](const VekSurfaceParts::Part& part) {
-    const int columns = part.steps[1] + 1, count = (part.steps[0] + 1) * columns;
-    values.resize(size_t(count));
-    const VekSurfaceParts::Place* const places = parts.GetPlaces(part);
-    for (int k = 0; k < count; ++k)
-      function(VekPlace<double>{VekMakeTriple<double>(places[k].P), VekMakeTriple<double>(places[k].N), {}},
-               values[size_t(k)].data());
+    const int columns = part.steps[1] + 1;
+    values.clear();
+    for (int i = 0; i <= part.steps[0]; ++i)
+      for (int j = 0; j <= part.steps[1]; ++j) {
+        const auto& [P, N] = parts.GetPlace(part, i, j);
+        function(VekPlace<double>{VekMakeTriple<double>(P), VekMakeTriple<double>(N), {}},
+                 values.emplace_back().data());
+      }
     for (int i = 0; i < part.steps[0]; ++i)
       for (int j = 0; j < part.steps[1]; ++j) {
         const size_t corner = size_t(i * columns + j), next = corner + size_t(columns);
         const auto mayBeNull = [&](size_t f) {
           const auto [low, high] =
               std::minmax({values[corner][f], values[corner + 1][f], values[next][f], values[next + 1][f]});
-          return mayVanish(low, high);
+          return MayVanish(low, high);
         };
         if (!mayBeNull(0) || !mayBeNull(1)) continue;
         const int cell[] = {i, j};
@@ -165,8 +155,12 @@ template <int Params>
 VekDraftSectionSearch<Params>::VekDraftSectionSearch(const Formula& formula, const VekMathIntervalND& domain,
                                                      const std::vector<int>& steps)
     : formula_(formula), domain_(domain), steps_(steps) {
-  for (const int i : {0, 1})
-    slopes_[i] = {formula.directions[i], std::cos(std::min(GetLargest(i) + kBesideLargest, VekPIBY2))};
+  for (const int i : {0, 1}) {
+    VekMathVector* const axes = slopes_[i].axes;
+    axes[2] = formula.directions[i];
+    VekMathFrameOf(axes[2], axes[0], axes[1]);
+    slopes_[i].leastSine = std::cos(std::min(GetLargest(i) + kBesideLargest, VekPIBY2));
+  }
   for (int i = 0; i < 3; ++i)
     if (formula.sides[i].GetSurface())
       surfaces_.push_back(CutSurface(i));
@@ -196,8 +190,9 @@ VekSideSamples VekDraftSectionSearch<Params>::SampleCurve(int support) const {
 template <int Params>
 VekSurfaceParts VekDraftSectionSearch<Params>::CutSurface(int side) const {
   VekSurfaceParts::Lines lines;
+  const bool isPlane = formula_.sides[side].GetSurface()->GetBasicSurface()->IsATypeOf(VekPlane::kType);
   for (const int k : {0, 1}) {
-    const int unknown = formula_.sides.GetParam(side) + k, steps = steps_[size_t(unknown)];
+    const int unknown = formula_.sides.GetParam(side) + k, steps = isPlane ? 1 : steps_[size_t(unknown)];
     lines[size_t(k)] = side == 2 ? VekSpreadEvenly(domain_.GetInterval(unknown), steps) : GetLines(side, k, steps);
   }
   return {formula_.sides[side], lines, kMostTurn, GetSlopes(side)};
@@ -227,24 +222,29 @@ std::vector<Place> VekDraftSectionSearch<Params>::FindPartners(int support, cons
         },
         places);
   } else {
+    // Along axes of which the last one is the direction.
+    const VekSurfaceCutter::Slopes& slopes = slopes_[support];
+    const VekMathVector from = slopes.Turn(point);
     FindZerosOnSurface(
         formula_.sides[support], GetParts(support),
         // The line touches the surface in the direction of steepest descent.
         [&]<class Real>(const VekPlace<Real>& place, Real* f) {
-          const VekTriple<Real> way = place.P - VekMakeTriple<Real>(point);
-          f[0] = way * place.N, f[1] = way * (place.N ^ VekMakeTriple<Real>(direction));
+          const VekTriple<Real> way = place.P - VekMakeTriple<Real>(from);
+          f[0] = way * place.N, f[1] = way.x[0] * place.N.x[1] - way.x[1] * place.N.x[0];
         },
         // It is not too flat.
-        [&, least = slopes_[support].leastSine](const VekPlace<Range>& place) {
-          const VekTriple<Range> way = place.P - VekMakeTriple<Range>(point);
-          const Range along = way * VekMakeTriple<Range>(direction);
-          double square = 0;
-          for (const Range& x : way.x) {
-            const double away = std::max(0., std::fabs(x.middle) - x.reach);
-            square += away * away;
+        [&](const VekSurfaceParts::Bound& bound) {
+          VekRange f = bound.height;
+          for (int k = 0; k < 3; ++k) f = f + bound.N.x[k] * VekRange(bound.P.x[k].middle - from[k]);
+          if (!MayVanish(f.GetLow(), f.GetHigh())) return false;
+          const VekTriple<VekRange> way = bound.P - VekMakeTriple<VekRange>(from);
+          double aside = 0;  // square
+          for (const int k : {0, 1}) {
+            const double away = std::max(0., std::fabs(way.x[k].middle) - way.x[k].reach);
+            aside += away * away;
           }
-          const double most = std::fabs(along.middle) + along.reach;
-          return most * most >= least * least * square;
+          const double most = std::fabs(way.x[2].middle) + way.x[2].reach;
+          return most * most >= slopes.leastSine * slopes.leastSine * (aside + most * most);
         },
         places);
   }
@@ -320,7 +320,7 @@ typename VekDraftSectionSearch<Params>::Sections VekDraftSectionSearch<Params>::
         const VekTriple<Real> arm = there.P - VekMakeTriple<Real>(from);
         f[0] = arm * VekMakeTriple<Real>(across), f[1] = arm * VekMakeTriple<Real>(beside);
       },
-      [](const VekPlace<Range>&) { return true; }, places);
+      [](const VekSurfaceParts::Bound&) { return true; }, places);
   for (const Place& onSurface : places) AddThrough(onSurface.data(), support, place, sections);
   return sections;
 }

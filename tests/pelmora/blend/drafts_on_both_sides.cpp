@@ -1111,6 +1111,32 @@ TEST(DraftsOnBothSides, RunRoundRings) {
   }
 }
 
+// A ring above a bar: drafts under the least angle leave both of its flanks, and meet the floor in two circles. Beyond
+// the bar drafts touch that, too. Along the inner circle both supports lie on one side of the drafts for a short
+// stretch only, wherever the search begins.
+TEST(DraftsOnBothSides, TouchBothFlanksOfARing) {
+  constexpr double kRadius = 9, kWidth = 3, kHeight = 8, kAside = 2;
+  const double least[] = {3 * kDegree, 1 * kDegree};
+  double expected = 0;
+  for (const double flank : {1., -1.}) {
+    const double radius = kRadius + flank * (kWidth / std::cos(least[0]) + kHeight * std::tan(least[0]));
+    for (const double border : {kWidth - kAside, kWidth + kAside}) expected += 2 * radius * std::acos(border / radius);
+  }
+  Model model;
+  VekSurface* const supports[] = {
+      model.factory->CreateTorus(VekMathAxis({0, kAside, kHeight}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), kRadius, 0, Vek2PI,
+                                 kWidth, 0, Vek2PI),
+      model.factory->CreateCylinder(VekMathAxis({-15, 0, -kHeight}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), kWidth, 0, 30, 0,
+                                    Vek2PI)};
+  const int sides[] = {1, 1};
+  const auto blend =
+      model.Draft(supports, sides, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60), least, 0);
+  model.SetMostAngle(1);
+  const std::vector<double> answer = RunAndMeasure(*blend, 3);
+  EXPECT_EQ(answer[0], 4);
+  EXPECT_NEAR(answer[3], expected, 0.01);
+}
+
 // Upright walls above and below a floor, each with a bead along it. Only there drafts can touch them: on either side of
 // the place where its profile is steepest.
 TEST(DraftsOnBothSides, TouchANarrowBead) {

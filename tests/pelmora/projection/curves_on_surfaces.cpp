@@ -2290,3 +2290,37 @@ TEST(CurvesOnSurfaces, ImagesInDentsAreAllFoundAndNoneRunsOn) {
     EXPECT_EQ(longOnes, 1) << dents;
   }
 }
+
+// A ring beside a stepped wall reaches just up to the lower edge of a step: there it has a foot on it, wherever they
+// stand.
+TEST(CurvesOnSurfaces, RingsThatReachUpToAStepHaveAFootOnItsEdge) {
+  const struct {
+    std::vector<VekMathPoint> profile;
+    VekMathPoint centre, foot;
+    double radius;
+  } cases[] = {{{{5, 0, 0}, {5, 0, 4}, {2, 0, 4}, {2, 0, 7}, {4, 0, 7}, {4, 0, 10}}, {-2, -3, 5}, {4, -3, 7}, 2},
+               {{{4, 0, 0}, {4, 0, 5}, {5, 0, 5}, {5, 0, 9}, {2, 0, 9}, {2, 0, 10}, {3, 0, 10}, {3, 0, 15}},
+                {-1, -3, 6},
+                {3, -3, 10},
+                4}};
+  const VekMathVector y(0, 1, 0), z(0, 0, 1);
+  for (const auto& [profile, centre, foot, radius] : cases)
+    for (const VekMathVector& move : {VekMathVector(0, 0, 0), VekMathVector(3000, -7000, 2000)}) {
+      TestModel model;
+      VekMathSetOfPoints poles(static_cast<int>(profile.size()));
+      std::vector<double> knots = {0};
+      for (size_t i = 0; i < profile.size(); ++i) {
+        poles.Set(static_cast<int>(i), profile[i] + move);
+        if (i > 0) knots.push_back(knots.back() + profile[i].DistanceTo(profile[i - 1]));
+      }
+      VekCurve* const outline = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+      VekSurface* const wall =
+          model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(y), -20, 20);
+      VekProjectionCrvSurGen op(model.factory, model.newest,
+                                model.factory->CreateCircle(radius, VekMathPlane(centre + move, y, z)), wall);
+      op.Run();
+      ASSERT_EQ(op.GetNumberOfPoints(), 1);
+      op.NextPoint();
+      EXPECT_LT(op.GetCartesianPoint()->GetMathPoint().DistanceTo(foot + move), 0.002);
+    }
+}
