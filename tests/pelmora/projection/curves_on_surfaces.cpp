@@ -2324,3 +2324,36 @@ TEST(CurvesOnSurfaces, RingsThatReachUpToAStepHaveAFootOnItsEdge) {
       EXPECT_LT(op.GetCartesianPoint()->GetMathPoint().DistanceTo(foot + move), 0.002);
     }
 }
+
+// A ring in the plane of a step stands exactly above both of its edges, each of which has its whole image: rounding
+// breaks none of them up, wherever they stand.
+TEST(CurvesOnSurfaces, RingsInThePlaneOfAStepHaveWholeImagesOnItsEdges) {
+  constexpr double kProfile[][2] = {{3, 0}, {3, 1}, {6, 1}, {6, 3}, {8, 3}, {8, 7}, {10, 7}, {10, 11}};
+  constexpr int kPlaces = std::size(kProfile);
+  const VekMathAxis frames[] = {{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+                                {{31, 17, -5}, {0.6, 0.64, 0.48}, {-0.8, 0.48, 0.36}, {0, -0.6, 0.8}}};
+  for (const VekMathAxis& frame : frames)
+    for (const bool closest : {false, true}) {
+      TestModel model;
+      const VekMathVector x = frame.GetFirstDirection(), y = frame.GetSecondDirection(), z = frame.GetThirdDirection();
+      VekMathSetOfPoints poles(kPlaces);
+      std::vector<double> knots = {0};
+      for (int i = 0; i < kPlaces; ++i) {
+        poles.Set(i, frame.GetOrigin() + x * kProfile[i][0] + z * kProfile[i][1]);
+        if (i > 0) knots.push_back(knots.back() + poles[i].DistanceTo(poles[i - 1]));
+      }
+      VekCurve* const outline = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+      VekSurface* const steps =
+          model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(y), -20, 20);
+      VekCurve* const ring =
+          model.factory->CreateCircle(6, VekMathPlane(frame.GetOrigin() + x * 6 + y * 3 + z * 4, y, z));
+      const VekMathDirection down(z);
+      VekProjectionCrvSurGen op(model.factory, model.newest, steps, steps->GetLimits(), ring, ring->GetLimits(), &down);
+      if (closest) op.SetClosestProjection();
+      op.Run();
+      EXPECT_LE(op.GetNumberOfCurves(), 4);
+      double length = 0;
+      while (op.NextCurve()) length += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength();
+      EXPECT_NEAR(length, closest ? 24 : 48, 0.01);
+    }
+}
