@@ -253,7 +253,7 @@ std::vector<VekProjectionPlace> MoveBesideOutlines(const VekProjectionPair& pair
       slopes[side] = normals[side] * *pair.direction / pair.direction->Norm();
       if (std::fabs(slopes[side]) <= pair.tolerance.AngleEpsilon()) slopes[side] = 0;
     }
-    if (slopes[0] * slopes[1] > 0 || (normals[0] ^ normals[1]).Norm() <= VekTangentSine) return;
+    if (slopes[0] * slopes[1] > 0 || (normals[0] - normals[1]).Norm() <= VekTangentSine) return;
     for (const int side : {0, 1})
       if (slopes[side] != 0) moved.push_back(beside[side]);
   };
