@@ -22,6 +22,7 @@
 #include "VekMathAttrString.h"
 #include "VekMathVector2D.h"
 #include "VekPLine.h"
+#include "VekRequireWholeMarch.h"
 #include "VekSpineLaw.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -516,6 +517,7 @@ void VekConnectComputer::MarchTogether(const VekMathSetOfPointsND& starts) {
     throw;
   }
   takeOver();
+  VekRequireWholeMarch(*system_);
 
   const bool mustHoldStart = HasInputInit() && pointingPoint_ && marched.size() > 1;
   for (size_t i = 0; i < marched.size(); ++i) {
@@ -561,6 +563,7 @@ bool VekConnectComputer::MarchOn(VekBlendTrack& track, bool atEnd) {
     isFound = system_->Solve(domain_, x, way, found, &attributes) == VekMathOK;
   });
   system_->SetEndPoints(none, 0);
+  VekRequireWholeMarch(*system_);
   if (!isFound || !CheckLength(found)) return false;
   if (atEnd) {
     points.AddSet(found, 1);

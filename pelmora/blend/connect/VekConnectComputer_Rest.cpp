@@ -5,6 +5,7 @@
 
 #include "VekConnectComputer.h"
 #include "VekMathMarchingDiagnostic.h"
+#include "VekRequireWholeMarch.h"
 #include "VekRestingEquation.h"
 #include "VekStartTest.h"
 
@@ -88,6 +89,7 @@ void VekConnectComputer::MarchAtRest(size_t index) {
     WithAttributes([&](const VekMathAttrList& attributes) {
       isFound = equation.Solve(domain_, start, way, found, &attributes) == VekMathOK;
     });
+    VekRequireWholeMarch(equation);
     diagnostic = isFound ? equation.GetDiagnostic() : VekMathStopByDomain;
     return isFound;
   };

@@ -62,8 +62,7 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
     }
     bool isKnown = false;
     table->Complete(tracks_);
-    table->VisitHolding(x,
-                        [&](size_t i) { isKnown = isKnown || system_->IsContaining(domain_, *tracks_[i].points, x); });
+    table->VisitHolding(x, [&](size_t i) { isKnown = isKnown || table->Holds(i, domain_, *tracks_[i].points, x); });
     if (isKnown) return true;
     const VekStartTest test = GetStartTest();
     KeepAtPole(x);

@@ -3,16 +3,22 @@
 #include <limits>
 
 #include "VekConnectComputer.h"
+#include "VekConnectEquation.h"
 #include "VekTolerance.h"
 
+static void JoinRanges(int n, double* low, double* high, const double* otherLow, const double* otherHigh) {
+  for (int c = 0; c < n; ++c) low[c] = std::min(low[c], otherLow[c]), high[c] = std::max(high[c], otherHigh[c]);
+}
+
+void VekTrackTable::Stretch::Join(const Stretch& other) {
+  JoinRanges(VekMathImplicitSystem::kMaxUnknowns, outline.low, outline.high, other.outline.low, other.outline.high);
+  outline.squareRoom = std::max(outline.squareRoom, other.outline.squareRoom);
+}
+
 void VekTrackTable::Places::Join(const Places& other) {
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  const auto join = [](int n, double* low, double* high, const double* otherLow, const double* otherHigh) {
-    for (int c = 0; c < n; ++c) low[c] = std::min(low[c], otherLow[c]), high[c] = std::max(high[c], otherHigh[c]);
-  };
-  join(kRoom, outline.low, outline.high, other.outline.low, other.outline.high);
-  join(3, endsLow, endsHigh, other.endsLow, other.endsHigh);
-  join(kSupportParams, besideLow, besideHigh, other.besideLow, other.besideHigh);
+  JoinRanges(VekMathImplicitSystem::kMaxUnknowns, outline.low, outline.high, other.outline.low, other.outline.high);
+  JoinRanges(3, endsLow, endsHigh, other.endsLow, other.endsHigh);
+  JoinRanges(kSupportParams, besideLow, besideHigh, other.besideLow, other.besideHigh);
   outline.squareRoom = std::max(outline.squareRoom, other.outline.squareRoom);
 }
 
@@ -47,13 +53,42 @@ void VekTrackTable::Complete(const std::vector<VekBlendTrack>& tracks) {
 
 void VekTrackTable::Replace(size_t i, const VekMathSetOfPointsND& track) {
   ends_[i] = VekTrackEndContacts(blend_, track);
+  if (i < stretches_.size()) stretches_[i] = {};
   places_.Set(i, Measure(track, ends_[i]));
 }
 
 void VekTrackTable::Remove(size_t i) {
   ends_.erase(ends_.begin() + static_cast<std::ptrdiff_t>(i));
+  if (i < stretches_.size()) stretches_.erase(stretches_.begin() + static_cast<std::ptrdiff_t>(i));
   for (; i + 1 < places_.GetSize(); ++i) places_.Set(i, places_[i + 1]);
   places_.RemoveLast();
+}
+
+bool VekTrackTable::Holds(size_t i, const VekMathIntervalND& domain, const VekMathSetOfPointsNDWithVectors& track,
+                          const double* x) const {
+  constexpr int kChords = 16, kFewPoints = 100;
+  const int n = track.GetDimension(), last = track.GetNumberOfPoints() - 1;
+  if (last < kFewPoints) return equation_.IsContaining(domain, track, x);
+  const auto cut = [&](int first) {
+    VekMathSetOfPointsNDWithVectors stretch(n, kChords + 1);
+    for (int k = first; k <= std::min(first + kChords, last); ++k) {
+      double place[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
+      track.GetPointWithVector(k, place, way);
+      stretch.AddPointWithVector(place, way);
+    }
+    return stretch;
+  };
+  if (stretches_.size() < ends_.size()) stretches_.resize(ends_.size());
+  if (stretches_[i].GetSize() == 0) {
+    std::vector<Stretch> stretches;
+    for (int first = 0; first < last; first += kChords) stretches.push_back({comparison_.FindOutline(cut(first))});
+    stretches_[i] = VekBoundTree<Stretch>(stretches);
+  }
+  bool isFound = false;
+  stretches_[i].VisitWhere(
+      [&](const Stretch& stretch) { return !isFound && comparison_.MayHold(stretch.outline, x); },
+      [&](size_t k) { isFound = equation_.IsContaining(domain, cut(static_cast<int>(k) * kChords), x); });
+  return isFound;
 }
 
 std::vector<size_t> VekTrackTable::FindPossibleParts(size_t i) const {

@@ -14,7 +14,7 @@
 class VekTrackTable {
  public:
   VekTrackTable(const VekConnectComputer& blend, VekConnectEquation& equation, const VekTolerance& tolerance)
-      : blend_(blend), tolerance_(tolerance), comparison_(blend, equation, tolerance) {}
+      : blend_(blend), equation_(equation), tolerance_(tolerance), comparison_(blend, equation, tolerance) {}
 
   const VekTrackComparison& GetComparison() const { return comparison_; }
   const VekTrackComparison::Outline& operator[](size_t i) const { return places_[i].outline; }
@@ -29,6 +29,9 @@ class VekTrackTable {
   void VisitHolding(const double* x, const Visit& visit) const {
     places_.VisitWhere([&](const Places& track) { return comparison_.MayHold(track.outline, x); }, visit);
   }
+  // Whether a place lies on track i, as the equation tells it. Of long tracks only the stretches near it are looked at.
+  bool Holds(size_t i, const VekMathIntervalND& domain, const VekMathSetOfPointsNDWithVectors& track,
+             const double* x) const;
   // Those on which an end of a track may lie, which visit(i) may shorten.
   template <class Visit>
   void VisitHoldingEnds(const VekBlendTrack& track, const Visit& visit) const {
@@ -55,9 +58,16 @@ class VekTrackTable {
   };
   Places Measure(const VekMathSetOfPointsND& track, const VekTrackEndContacts& ends) const;
 
+  struct Stretch {  // of a track; in the tree, of several
+    VekTrackComparison::Outline outline;
+    void Join(const Stretch& other);
+  };
+
   const VekConnectComputer& blend_;
+  VekConnectEquation& equation_;
   const VekTolerance& tolerance_;
   const VekTrackComparison comparison_;
   VekBoundTree<Places> places_;
   std::vector<VekTrackEndContacts> ends_;
+  mutable std::vector<VekBoundTree<Stretch>> stretches_;  // of the long tracks that were asked
 };

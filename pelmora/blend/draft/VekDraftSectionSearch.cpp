@@ -79,7 +79,7 @@ void FindZerosOnSurface(const VekBlendSide& surface, const VekSurfaceParts& part
                         const Test& mayHold, std::vector<Place>& zeros) {
   // Of a cell. A last step of kLast leaves its square.
   static constexpr double kSame = 1e-9, kLast = 1e-5, kBeside = 1;
-  constexpr int kSteps = 12;
+  constexpr int kSteps = 12;  // more lead to places where two become one: samples beside these tell as much
   const auto passes = [&](const VekSurfaceParts::Bound& bound) {
     if (!mayHold(bound)) return false;
     const VekPlace<VekRange> place{bound.P, bound.N, {}};

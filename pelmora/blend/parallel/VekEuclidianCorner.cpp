@@ -6,6 +6,7 @@
 #include "VekContactPiece.h"
 #include "VekFormulaEquation.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekRequireWholeMarch.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekEuclidianCornerTool.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -115,6 +116,7 @@ bool VekEuclidianCorner::MarchBlocked(VekMathSetOfPointsND& starts, bool) {
     WithAttributes([&](const VekMathAttrList& attributes) {
       isFound = system_->Solve(domain_, x, way, *track.points, &attributes) == VekMathOK;
     });
+    VekRequireWholeMarch(*system_);
     if (!isFound || !CheckLength(*track.points) || IsKnown(*track.points)) continue;
     track.rest = FindRest(*track.points);
     track.endDiagnostic = system_->GetDiagnostic();

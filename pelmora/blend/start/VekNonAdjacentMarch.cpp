@@ -7,6 +7,7 @@
 #include "VekMathImplicitSystem.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekRequireWholeMarch.h"
 #include "VekTolerance.h"
 
 bool VekMarchToLargerBall(VekMathImplicitSystem& system, const VekMathIntervalND& domain, const double* start,
@@ -24,5 +25,7 @@ bool VekMarchToLargerBall(VekMathImplicitSystem& system, const VekMathIntervalND
   attributes.AddAttribute(repartition);
   attributes.AddAttribute(decomposition);
   for (VekMathAttrString* option : {&oneWay, &withVectors, &keepParts}) attributes.AddAttribute(*option);
-  return system.Solve(domain, start, tangent, track, &attributes) == VekMathOK && track.GetNumberOfPoints() >= 2;
+  const bool isMarched = system.Solve(domain, start, tangent, track, &attributes) == VekMathOK;
+  VekRequireWholeMarch(system);
+  return isMarched && track.GetNumberOfPoints() >= 2;
 }

@@ -24,6 +24,7 @@
 #include "VekPSpline.h"
 #include "VekReflectCurveInterpol.h"
 #include "VekReflectSideSign.h"
+#include "VekRequireWholeMarch.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 
@@ -178,6 +179,7 @@ void March(const SmoothPart& part, const VekMathSetOfPointsND& starts, std::vect
     throw;
   }
   takeOver();
+  VekRequireWholeMarch(*plane.equation);
 }
 
 bool IsIsoLine(const VekReflectPlane& plane, const Track& track) {

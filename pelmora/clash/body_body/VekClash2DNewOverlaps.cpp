@@ -5,15 +5,18 @@
 #include <numeric>
 
 #include "VekClash2DContext.h"
+#include "VekClash2DCrossing.h"
 #include "VekClash2DStretches.h"
+#include "VekClash2DSuspects.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 
 // How far beside an edge its body is looked at, in resolutions.
 constexpr double kBeside = 10;
 
-VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second)
-    : bodies_{&first, &second}, witnesses_(first, second) {}
+VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second,
+                                             const std::vector<VekClash2DCrossing>& crossings)
+    : bodies_{&first, &second}, crossings_(crossings), witnesses_(first, second), enlarged_(first, second) {}
 VekClash2DNewOverlaps::~VekClash2DNewOverlaps() = default;
 
 bool VekClash2DNewOverlaps::IsInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move,
@@ -44,6 +47,15 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
     // Near a sharp corner the place beside the edge lies outside its own body.
     return isPlaceInside(inner) && bodies_[body]->IsInMatter(inner);
   };
+  if (isPlaceInside(edge.EvalPoint2D(low)) || isPlaceInside(edge.EvalPoint2D(high))) return true;
+  // An overlap that only grows along a line is not new.
+  const std::vector<double> crossings = VekClash2DStretches::GetCrossings({&edge, low, high}, way, other);
+  const auto isInsideAnew = [&](double t) {
+    if (!isInside(t)) return false;
+    const auto next = std::ranges::upper_bound(crossings, t);
+    const double from = next == crossings.begin() ? low : *std::prev(next), to = next == crossings.end() ? high : *next;
+    return !isNew || VekClash2DStretches::GetCrossings({&edge, from, to}, {0, 0}, other).empty();
+  };
   // Whether a corner of the other body reaches in between.
   const double margin = near / edge.GetSpeed();  // a place at the end is none between
   const auto hasCorner = [&](double from, double to) {
@@ -57,13 +69,13 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
           const VekClashEdge& next = *other.GetEdges()[static_cast<size_t>(i)];
           for (const double end : {next.GetFrom(), next.GetTo()}) {
             const double part = (next.EvalPoint2D(end) - way - start) * chord / length, t = std::lerp(from, to, part);
-            isReached = isReached || (part >= 0 && part <= 1 && t > low + margin && t < high - margin && isInside(t));
+            isReached =
+                isReached || (part >= 0 && part <= 1 && t > low + margin && t < high - margin && isInsideAnew(t));
           }
           return !isReached;
         });
     return isReached;
   };
-  if (isPlaceInside(edge.EvalPoint2D(low)) || isPlaceInside(edge.EvalPoint2D(high))) return true;
   if (edge.GetType() != VekClashEdge::Line)
     return VekClash2DStretches::FindOnCurve({&edge, low, high}, way, other, GetLeastDepth(), isNew, isInside,
                                             hasCorner);
@@ -71,13 +83,10 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   // line: all of them are looked at, so that more places would add nothing.
   constexpr int kPlaces = 8;
   for (int i = 0; i < kPlaces; ++i)
-    if (isInside(std::lerp(low, high, (i + 0.5) / kPlaces))) return true;
-  // The other body may be narrow where it reaches across. An overlap that only grows along the edge is not new.
-  const std::vector<double> crossings = VekClash2DStretches::GetCrossings({&edge, low, high}, way, other);
+    if (isInsideAnew(std::lerp(low, high, (i + 0.5) / kPlaces))) return true;
+  // The other body may be narrow where it reaches across.
   for (size_t i = 0; i + 1 < crossings.size(); ++i)
-    if (isInside(std::midpoint(crossings[i], crossings[i + 1])) &&
-        (!isNew || VekClash2DStretches::GetCrossings({&edge, crossings[i], crossings[i + 1]}, {0, 0}, other).empty()))
-      return true;
+    if (isInsideAnew(std::midpoint(crossings[i], crossings[i + 1]))) return true;
   return hasCorner(low, high);
 }
 
@@ -99,6 +108,7 @@ VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double longest)
   std::ranges::sort(edges);
   outside_[body] =
       std::make_unique<VekClash2DStretches>(VekClash2DStretches::GetOutside(own, edges, other), own, other);
+  suspects_[body] = std::make_unique<VekClash2DSuspects>(*outside_[body], other, GetLeastDepth());
   return *outside_[body];
 }
 
@@ -120,8 +130,11 @@ bool VekClash2DNewOverlaps::AreHarmful(const VekMathVector2D& move, double radiu
   if (AreKnownHarmful(move, radius)) return true;
   const auto search = [&] {
     const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg(), length = move.Norm();
-    return witnesses_.Hear(0, GetOutside(0, length).FindInside(move, depth, true)) ||
-           witnesses_.Hear(1, GetOutside(1, length).FindInside(-1 * move, depth, true));
+    return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+      const VekClash2DStretches& outside = GetOutside(k, length);
+      const VekMathVector2D way = (k ? -1 : 1) * move;
+      return witnesses_.Hear(k, radius > 0 ? outside.FindInside(way, depth, true) : suspects_[k]->FindInside(way));
+    });
   };
   if (radius > 0) return search();
   Known& known = Recall(move);
@@ -129,13 +142,43 @@ bool VekClash2DNewOverlaps::AreHarmful(const VekMathVector2D& move, double radiu
   return *known.isHarmful;
 }
 
-bool VekClash2DNewOverlaps::HasLarger(const VekMathVector2D& move) {
-  Known& known = Recall(move);
+void VekClash2DNewOverlaps::CollectMeetings() {
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  if (!known.hasLarger)
-    known.hasLarger =
-        GetOutside(0, move.Norm()).Reaches(move, near) || GetOutside(1, move.Norm()).Reaches(-1 * move, near);
-  return *known.hasLarger;
+  for (const VekClash2DCrossing& one : crossings_) {
+    if (!bodies_[0]->IsNearLoop(one.point, near) || !bodies_[1]->IsNearLoop(one.point, near)) continue;
+    for (const int k : {0, 1}) {
+      const VekMathVector2D along = (k ? -1 : 1) * one.edge[1 - k]->EvalAround2D(one.t[1 - k]);
+      meetings_[k].push_back({one.point, std::atan2(along[0], -along[1])});
+    }
+  }
+  for (std::vector<Meeting>& some : meetings_) std::ranges::sort(some, {}, &Meeting::angle);
+  hasMeetings_ = true;
+}
+
+// Of all places, those that a move takes deepest nearly always tell: what points along it is asked.
+bool VekClash2DNewOverlaps::AreEnlarging(const VekMathVector2D& move, double radius) {
+  constexpr size_t kFew = 4;
+  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg(), angle = std::atan2(move[1], move[0]);
+  if (!(move.Norm() > depth)) return false;
+  if (enlarged_.HaveRefuted(move, depth)) return true;
+  if (!hasMeetings_) CollectMeetings();
+  for (const int k : {0, 1}) {
+    const std::vector<Meeting>& some = meetings_[k];
+    const size_t n = some.size(), few = std::min(kFew, n),
+                 next = static_cast<size_t>(std::ranges::lower_bound(some, angle, {}, &Meeting::angle) - some.begin());
+    for (size_t i = 0; i < few; ++i)
+      if (enlarged_.Refutes(k, some[(next + n - few / 2 + i) % n].place, move, depth)) return true;
+  }
+  return false;
+}
+
+bool VekClash2DNewOverlaps::HasLarger(const VekMathVector2D& move) {
+  if (const Known* const known = Find(move); known && known->isNoLarger) return false;
+  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  if (GetOutside(0, move.Norm()).Reaches(move, near) || GetOutside(1, move.Norm()).Reaches(-1 * move, near))
+    return true;  // of millions of moves between gears nearly all: what told so will do it again
+  Recall(move).isNoLarger = true;
+  return false;
 }
 
 double VekClash2DNewOverlaps::GetLeastDepth() const {
@@ -144,15 +187,16 @@ double VekClash2DNewOverlaps::GetLeastDepth() const {
 }
 
 bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
-  for (const int k : {0, 1})
-    if (GetOutside(k, move.Norm())
-            .FindWhere((k ? -1 : 1) * move, GetLeastDepth(), [&](const VekClash2DStretches::Stretch& one) {
-              VekMathInterruption::Check();
-              const bool isLine = one.edge->GetType() == VekClashEdge::Line;
-              return IsInside(k, *one.edge, isLine ? one.edge->GetLow() : one.low,
-                              isLine ? one.edge->GetHigh() : one.high, move, true);
-            }))
+  for (const int k : {0, 1}) {
+    GetOutside(k, move.Norm());
+    if (suspects_[k]->FindWhere((k ? -1 : 1) * move, [&](const VekClash2DStretches::Stretch& one) {
+          VekMathInterruption::Check();
+          const bool isLine = one.edge->GetType() == VekClashEdge::Line;
+          return IsInside(k, *one.edge, isLine ? one.edge->GetLow() : one.low, isLine ? one.edge->GetHigh() : one.high,
+                          move, true);
+        }))
       return true;
+  }
   return false;
 }
 
@@ -162,15 +206,19 @@ bool VekClash2DNewOverlaps::Has(const VekMathVector2D& move) {
   return *known.hasOverlaps;
 }
 
-// What is known of a move. The next call may move it.
-VekClash2DNewOverlaps::Known& VekClash2DNewOverlaps::Recall(const VekMathVector2D& move) {
+VekClash2DNewOverlaps::Known* VekClash2DNewOverlaps::Find(const VekMathVector2D& move) {
   // Rounding moves equal ways out by less than this, and places by less than what counts.
   const double same = 0.01 * bodies_[0]->GetContext().tolerance->Epsg();
   Known* known = nullptr;
   order_.VisitNear(move[0], same, [&](size_t i) {
     if ((known_[i].move - move).Norm() <= same) known = &known_[i];
   });
-  if (known) return *known;
+  return known;
+}
+
+// What is known of a move. The next call may move it.
+VekClash2DNewOverlaps::Known& VekClash2DNewOverlaps::Recall(const VekMathVector2D& move) {
+  if (Known* const known = Find(move)) return *known;
   order_.Add(move[0], known_.size());
-  return known_.emplace_back(Known{move, {}, {}, {}});
+  return known_.emplace_back(Known{move, {}, {}});
 }

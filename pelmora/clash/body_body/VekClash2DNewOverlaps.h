@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "VekClash2DTouch.h"
@@ -12,14 +13,18 @@
 #include "VekNumberedValues.h"
 
 class VekClash2DStretches;
+class VekClash2DSuspects;
 class VekClashBody;
 class VekClashEdge;
+struct VekClash2DCrossing;
 
 // Whether bodies that are moved apart in one area overlap anew in another one. All common areas of a pair ask the same
 // object: the answer does not depend on the area, and those of a rack or a comb have the same ways out.
 class VekClash2DNewOverlaps {
  public:
-  VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second);
+  // `crossings`: where the outlines meet. Borrowed.
+  VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second,
+                        const std::vector<VekClash2DCrossing>& crossings);
   ~VekClash2DNewOverlaps();
 
   // Whether the move takes any edge of a body into the other one where it did not lie before. The first body moves.
@@ -40,6 +45,9 @@ class VekClash2DNewOverlaps {
   // Whether each move within a radius of this one is seen to make the bodies overlap anew.
   bool AreHarmful(const VekMathVector2D& move, double radius);
   bool AreKnownHarmful(const VekMathVector2D& move, double radius);  // by a place that told so of others
+  // Whether each of them is seen to take a place where the outlines meet into one of the bodies: any overlap there
+  // grows.
+  bool AreEnlarging(const VekMathVector2D& move, double radius);
 
   // What is known of the moves from a square: its middle and half.
   VekClash2DMoves& GetMoves(const std::array<double, 3>& square) {
@@ -54,21 +62,42 @@ class VekClash2DNewOverlaps {
     return found == moves_.end() ? nullptr : &found->second;
   }
   void Keep(size_t more) { kept_ += more; }
+  // Where the distance of two whole edges has an extremum. The first area that asks finds it.
+  template <class Find>
+  const std::vector<std::array<double, 2>>& GetExtrema(const VekClashEdge& first, const VekClashEdge& second,
+                                                       const Find& find) {
+    const auto [found, isNew] = extrema_.try_emplace({&first, &second});
+    if (isNew) found->second = find();
+    return found->second;
+  }
 
  private:
   bool Search(const VekMathVector2D& move);
+  void CollectMeetings();
 
   const VekClashBody* const bodies_[2];
+  const std::vector<VekClash2DCrossing>& crossings_;
   std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
+  std::unique_ptr<VekClash2DSuspects> suspects_[2];  // of these
   double reach_[2] = {0, 0};                         // of these
   VekClash2DWitnesses witnesses_;                    // places that did not lie inside before
-  std::vector<std::optional<bool>> isOutside_[2];    // by the edges that begin at corners
+  struct Meeting {
+    VekMathPoint2D place;  // on both outlines
+    double angle;          // of the move that takes it deepest into the other body
+  };
+  std::vector<Meeting> meetings_[2];  // by the body that moves with them; in the order of their angles
+  bool hasMeetings_ = false;
+  VekClash2DWitnesses enlarged_;                   // moves that they refuted
+  std::vector<std::optional<bool>> isOutside_[2];  // by the edges that begin at corners
   std::map<std::array<double, 3>, VekClash2DMoves> moves_;
   size_t kept_ = 0;
+  std::map<std::pair<const VekClashEdge*, const VekClashEdge*>, std::vector<std::array<double, 2>>> extrema_;
   struct Known {
     VekMathVector2D move;
-    std::optional<bool> isHarmful, hasOverlaps, hasLarger;
+    std::optional<bool> isHarmful, hasOverlaps;
+    bool isNoLarger = false;  // no overlap grows
   };
+  Known* Find(const VekMathVector2D& move);
   Known& Recall(const VekMathVector2D& move);
   std::vector<Known> known_;
   VekNumberedValues order_;  // of the known moves, by their first coordinate

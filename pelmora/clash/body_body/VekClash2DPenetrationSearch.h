@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cmath>
 #include <deque>
 #include <memory>
@@ -41,9 +42,9 @@ class VekClash2DPenetrationSearch {
   ~VekClash2DPenetrationSearch();
 
   // The shortest ones, all of one depth. Gears have thousands: of more than 16 some are left out, and any other way out
-  // is at most 0.1% shorter. When none parts the bodies, as in a hole that is too narrow, the deepest
-  // candidate: they are as deep at least.
-  // `isExceeded`: a depth was met above the largest one, and the search ended there.
+  // is at most 0.1% shorter. When any move takes the bodies deeper into each other elsewhere, as those of a shaft in
+  // its hub, what parts them in the region. When nothing does, as in a hole that is too narrow, the deepest candidate:
+  // they are as deep at least. `isExceeded`: a depth was met above the largest one, and the search ended there.
   std::vector<Candidate> Run(double maxDepth, bool& isExceeded);
 
  private:
@@ -57,17 +58,20 @@ class VekClash2DPenetrationSearch {
   static VekBoxTree GetBoxes(const std::vector<Piece>& pieces);  // around whole edges
   void ProjectCrossingsOnLineBorders();
   void ComputeEndCandidates(const Piece& first, const Piece& second);
-  void ComputeEndCandidatesBeside(const Piece& first, const Piece& second);  // of free curves
+  void ComputeEndCandidatesBeside(const VekClashEdge& first, const VekClashEdge& second);  // of free curves
   void ComputeExtremumCandidates(const Piece& first, const Piece& second);
   void ComputeLineGeneralCandidates(const Piece& line, const Piece& general);
   void ComputeLineCircleCandidates(const Piece& line, const Piece& circle, bool isLineFirst);
   void ComputeCircleCircleCandidates(const Piece& first, const Piece& second);
   void ComputeGeneralCandidates(const Piece& first, const Piece& second);
+  // The parameters where the distance of free curves has an extremum.
+  static std::vector<std::array<double, 2>> FindExtrema(const Piece& first, const Piece& second);
   double GetNearest(const Piece& piece, const VekMathPoint2D& point) const;
   void Add(const VekClashEdge& first, double t1, const VekClashEdge& second, double t2, bool isFirstIn = true,
            bool isSecondIn = true);
   bool IsMarked(const Candidate& candidate) const;
   double GetLeastDepth() const;
+  bool IsShortest(const Candidate& candidate) const;
   double GetWayPastOutline() const;  // a move as long as this parts the boxes around both outlines
   static bool IsLater(const Candidate& a, const Candidate& b) { return a.depth > b.depth; }
   void TestCandidates(double longest, double maxDepth, std::vector<Candidate>& found, bool& isExceeded);
@@ -99,6 +103,7 @@ class VekClash2DPenetrationSearch {
                              double shortest, double longest) const;
   void AddTouches(const Way& way, std::vector<Candidate>& found) const;
   bool Settle(Touch* touches, int count, VekMathVector2D& move) const;
+  std::optional<Way> SettleInParts(const Touch& first, const Touch& second) const;
   bool LeavesNothing(const VekMathVector2D& move) const;
 
   const Region& region_;
@@ -108,6 +113,7 @@ class VekClash2DPenetrationSearch {
   std::vector<bool> hasCorner_[2];              // whether an edge begins on the border of the region
   bool isStraight_ = false;                     // all of them
   bool searchesBeside_ = false;                 // on free curves
+  bool countsOnlyRegion_ = false;               // a way out may make the bodies overlap elsewhere
   double leastDepth_ = 0;                       // no shorter move takes each place of a border out of the other body
   double refutedDepth_ = 0, reach_ = HUGE_VAL;  // of the candidates that are collected now
   std::deque<Candidate> candidates_;            // not shorter than the least depth

@@ -16,6 +16,7 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmnull.h"
 #include "VekPSpline.h"
+#include "VekRequireWholeMarch.h"
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekGeoUtility.h"
@@ -115,6 +116,7 @@ std::vector<CriticalCurve> FindCriticalCurves(VekGeoFactory* factory, VekSoftwar
     throw;
   }
   takeOver();
+  VekRequireWholeMarch(system);
 
   VekCriticalCurveInterpol interpol(configuration, &system, domain, tolerance, *f);
   for (const auto& track : tracks) {

@@ -1034,18 +1034,19 @@ bool VekCrvSurSearch::Join(const VekCrvSurStretch& known, VekCrvSurStretch& stre
   const bool isNext = IsNext(first.nodes.back(), second.nodes.front());
   if ((!isNext && (end - start) * second.nodes.front().speed <= tolerance_) || end > second.nodes.back().w)
     return false;
-  VekCrvSurStretch before = first, after = second;
-  const auto areShared = [&](std::vector<VekCrvSurNode> nodes, VekCrvSurStretch& other) {
+  using Nodes = std::multiset<VekCrvSurNode, ByPlace>;  // of thousands, and each question may add one
+  Nodes before(first.nodes.begin(), first.nodes.end()), after(second.nodes.begin(), second.nodes.end());
+  const auto areShared = [&](const Nodes& nodes, Nodes& other) {
     const double nothing[2] = {0, 0};
     return std::ranges::all_of(nodes, [&](const VekCrvSurNode& node) {
-      return node.w < start || node.w > end || ComesBy(other.nodes, node.w, node.uv, nothing);
+      return node.w < start || node.w > end || ComesBy(other, node.w, node.uv, nothing);
     });
   };
-  if (!areShared(before.nodes, after) || !areShared(after.nodes, before)) return false;
-  std::erase_if(before.nodes, [&](const VekCrvSurNode& node) { return node.w >= start; });
-  stretch.nodes = std::move(before.nodes);
-  stretch.nodes.insert(stretch.nodes.end(), after.nodes.begin(), after.nodes.end());
-  stretch.hasCrossing[0] = before.hasCrossing[0], stretch.hasCrossing[1] = after.hasCrossing[1];
+  if (!areShared(before, after) || !areShared(after, before)) return false;
+  const bool hasCrossing[2] = {first.hasCrossing[0], second.hasCrossing[1]};
+  stretch.nodes.assign(before.begin(), before.lower_bound(start));
+  stretch.nodes.insert(stretch.nodes.end(), after.begin(), after.end());
+  std::copy_n(hasCrossing, 2, stretch.hasCrossing);
   return true;
 }
 

@@ -16,6 +16,7 @@
 #include "VekMathAttrString.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekPlacesInSpace.h"
+#include "VekRequireWholeMarch.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -77,6 +78,7 @@ Tracks March(VekMathImplicitSystem& system, const VekMathIntervalND& domain, con
         done == VekMathOK && track && track->GetNumberOfPoints() > 1)
       tracks.push_back(std::move(track));
   delete[] branches;
+  VekRequireWholeMarch(system);
   return tracks;
 }
 

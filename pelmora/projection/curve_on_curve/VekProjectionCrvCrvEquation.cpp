@@ -15,6 +15,7 @@
 #include "VekMathMarchingDiagnostic.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekRequireWholeMarch.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -258,6 +259,7 @@ int VekProjectionCrvCrvEquation::March(const double* start, const double* tangen
        std::initializer_list<VekMathAttribute*>{&steps, &oneWay, &incomplete, &groups, &lengths})
     list.AddAttribute(*attribute);
   Solve(domain_, start, tangent, track, &list);
+  VekRequireWholeMarch(*this);
   if (track.GetNumberOfPoints() == 0) track.AddPoint(start);
   int code = GetDiagnostic();
   // The track has a corner where one of the curves has one, and goes on behind it.
@@ -265,6 +267,7 @@ int VekProjectionCrvCrvEquation::March(const double* start, const double* tangen
   while (code == VekMathStopInsideDomain && StepOver(track, next, along)) {
     VekMathSetOfPointsND rest(2);
     Solve(domain_, next, along, rest, &list);
+    VekRequireWholeMarch(*this);
     if (rest.GetNumberOfPoints() < 2) break;
     track.AddSet(rest, 0);
     code = GetDiagnostic();

@@ -11,6 +11,7 @@
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
+#include "VekRequireWholeMarch.h"
 #include "VekSurface.h"
 #include "VekTracksByFeet.h"
 
@@ -369,6 +370,7 @@ std::vector<VekProjectionTrack> MarchWith(const VekProjectionPair& pair, const V
     tracks.push_back(std::make_unique<Track>(pair.FromEven(*track)));
     SetEndTangents(pair, *tracks.back());
   }
+  VekRequireWholeMarch(*pair.system);
   return tracks;
 }
 

@@ -16,7 +16,8 @@ constexpr size_t kMostBlocks = kSlabSize / VekGeometryPool::kSmallestBlock;
 // Shells kept per size before the oldest is used again: of explicit and of working geometry.
 constexpr size_t kBuriedBytes[2] = {size_t{1} << 25, size_t{1} << 20};
 
-// Slabs of closed containers that the next ones take over: new memory costs more than the geometry in it.
+// Slabs of closed containers that the next ones take over: new memory costs more than the geometry in it. More of them
+// are freed.
 #ifdef PELMORA_SANITIZED
 constexpr size_t kMostSpare = 0;
 #else

@@ -70,6 +70,7 @@ void VekMathImplicitSystem::SetSingularSystem(VekMathSystem* owned) {
 VekMathSystem* VekMathImplicitSystem::DetachSingularSystem() { return std::exchange(singularSystem_, nullptr); }
 
 int VekMathImplicitSystem::GetDiagnostic() const { return state_->diagnostic; }
+bool VekMathImplicitSystem::HasReachedMostPoints() const { return state_->hasReachedMostPoints; }
 int VekMathImplicitSystem::GetIndexEndPoint() const { return state_->indexEndPoint; }
 void VekMathImplicitSystem::SetIndexEndPoint(int index) { state_->indexEndPoint = index; }
 

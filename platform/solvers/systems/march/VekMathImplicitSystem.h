@@ -67,6 +67,9 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
                                        const VekMathSetOfPointsND& starts, VekMathSetOfPointsNDWithVectors**& tracks,
                                        const VekMathAttrList* = nullptr);
   virtual int GetDiagnostic() const;  // a VekMathMarchingDiagnostic
+  // Whether a march of the last solve had to end although it still got on, as more points would fill the memory.
+  // VekMathTooMuchPoints also tells of marches in regions full of solutions, which need no more.
+  bool HasReachedMostPoints() const;
   // Gives the diagnostics at both ends of track i of the last solve.
   void GetStartEndDiagnosticsOfSol(int i, int& start, int& end) const;
 

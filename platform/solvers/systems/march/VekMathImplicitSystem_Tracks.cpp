@@ -309,6 +309,7 @@ bool IsUsable(const VekMathIntervalND& domain, int n) {
 
 bool VekMathImplicitSystem::Prepare(const VekMathIntervalND& domain, const VekMathAttrList* attributes) {
   state_->diagnostic = VekMathStopOnFirstPoint;
+  state_->hasReachedMostPoints = false;
   state_->indexEndPoint = -1;
   state_->stopConstraints.clear();
   if (!IsUsable(domain, dimension_)) return false;

@@ -66,6 +66,7 @@ VekMathDiagnostic VekMathMarcher::LengthSystem::March(const double* start, const
   HandOut(marched, track);
   Share();
   own_.state_->diagnostic = state_->diagnostic;
+  if (state_->hasReachedMostPoints) own_.state_->hasReachedMostPoints = true;
   own_.state_->indexEndPoint = state_->indexEndPoint;
   own_.state_->stopConstraints = state_->stopConstraints;
   return diagnostic;

@@ -47,6 +47,7 @@ struct VekMathMarchSettings {
 struct VekMathImplicitSystem::State {
   VekMathMarchSettings settings;
   int diagnostic = 0;
+  bool hasReachedMostPoints = false;  // in one of its marches
   int indexEndPoint = -1;
   std::shared_ptr<const VekMathEndPoints> endPoints;           // null when there are none
   std::shared_ptr<const VekMathEndPoints> endPointsInLengths;  // as the last marches in lengths needed them

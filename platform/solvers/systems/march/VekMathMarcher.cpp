@@ -6,16 +6,17 @@
 #include <utility>
 #include <vector>
 
+#include "VekMathDebug.h"
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathSystem.h"
+#include "VekOzmDebugAvailable.h"
 #include "VekTolerance.h"
 
 namespace {
 
 constexpr int kManyPoints = 200000;   // from then on a march that goes round and round is looked for
-constexpr int kMaxPoints = 5000000;   // more would fill the memory
 constexpr int kManySteps = 5000;      // that lead no farther than a resolution each: a region full of solutions
 constexpr int kMaxStill = 60;         // steps in a row without a way: they grow faster where a march gets on
 constexpr double kStill = 1e-3;       // such a step, in the tolerance for points
@@ -33,6 +34,12 @@ constexpr double kMaxCorrection = 0.3;  // of the step
 constexpr double kFlat = 0.2;           // ... where a foretold curve may well cross it, and the real one not
 constexpr double kTouch = 1e-4;  // smallest over largest pivot: the curve reaches a border twice there, close together
 constexpr double kRealCrossing = 1e-4;  // sine with a border below which a later step decides whether it is crossed
+
+// More would fill the memory. Developers can lower it.
+int GetMostPoints() {
+  static const int fewer = VekOzmDebugAvailable() ? VekMathDebug::_integerGetEnv("VekMathMostPoints") : 0;
+  return fewer > 0 ? fewer : 5000000;
+}
 
 }  // namespace
 
@@ -66,7 +73,9 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
     VekMathInterruption::Check();
     const bool isLost = count == kManySteps && way <= kManySteps * s_.tolerance_->Resolution();
     if (count == kManySteps) count = 0, way = 0;
-    if (track_.GetNumberOfPoints() >= kMaxPoints || still == kMaxStill || isLost) {
+    const bool isRegion = still == kMaxStill || isLost;
+    if (isRegion || track_.GetNumberOfPoints() >= GetMostPoints()) {
+      if (!isRegion) s_.state_->hasReachedMostPoints = true;
       Finish(VekMathTooMuchPoints);
       break;
     }
