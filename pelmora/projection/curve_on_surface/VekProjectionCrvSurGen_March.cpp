@@ -479,7 +479,7 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
       surface_->EvalNormal(surface_->CreateParam(sides[side][0], sides[side][1]), normals[side]);
     }
     return (normals[0] ^ normals[1]).Norm() > VekTangentSine * normals[0].Norm() * normals[1].Norm() ||
-           pair.GetMiss(sides[1]) > pair.resolution;
+           !pair.IsFoot(sides[1]);
   };
   // Whether an image runs on the fold already, for all of a smooth part of the curve: mostly a march does.
   const VekTracksByFeet byFeet(pair, images.tracks);

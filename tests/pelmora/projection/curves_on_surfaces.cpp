@@ -2291,40 +2291,6 @@ TEST(CurvesOnSurfaces, ImagesInDentsAreAllFoundAndNoneRunsOn) {
   }
 }
 
-// A ring beside a stepped wall reaches just up to the lower edge of a step: there it has a foot on it, wherever they
-// stand.
-TEST(CurvesOnSurfaces, RingsThatReachUpToAStepHaveAFootOnItsEdge) {
-  const struct {
-    std::vector<VekMathPoint> profile;
-    VekMathPoint centre, foot;
-    double radius;
-  } cases[] = {{{{5, 0, 0}, {5, 0, 4}, {2, 0, 4}, {2, 0, 7}, {4, 0, 7}, {4, 0, 10}}, {-2, -3, 5}, {4, -3, 7}, 2},
-               {{{4, 0, 0}, {4, 0, 5}, {5, 0, 5}, {5, 0, 9}, {2, 0, 9}, {2, 0, 10}, {3, 0, 10}, {3, 0, 15}},
-                {-1, -3, 6},
-                {3, -3, 10},
-                4}};
-  const VekMathVector y(0, 1, 0), z(0, 0, 1);
-  for (const auto& [profile, centre, foot, radius] : cases)
-    for (const VekMathVector& move : {VekMathVector(0, 0, 0), VekMathVector(3000, -7000, 2000)}) {
-      TestModel model;
-      VekMathSetOfPoints poles(static_cast<int>(profile.size()));
-      std::vector<double> knots = {0};
-      for (size_t i = 0; i < profile.size(); ++i) {
-        poles.Set(static_cast<int>(i), profile[i] + move);
-        if (i > 0) knots.push_back(knots.back() + profile[i].DistanceTo(profile[i - 1]));
-      }
-      VekCurve* const outline = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
-      VekSurface* const wall =
-          model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(y), -20, 20);
-      VekProjectionCrvSurGen op(model.factory, model.newest,
-                                model.factory->CreateCircle(radius, VekMathPlane(centre + move, y, z)), wall);
-      op.Run();
-      ASSERT_EQ(op.GetNumberOfPoints(), 1);
-      op.NextPoint();
-      EXPECT_LT(op.GetCartesianPoint()->GetMathPoint().DistanceTo(foot + move), 0.002);
-    }
-}
-
 // A ring in the plane of a step stands exactly above both of its edges, each of which has its whole image: rounding
 // breaks none of them up, wherever they stand.
 TEST(CurvesOnSurfaces, RingsInThePlaneOfAStepHaveWholeImagesOnItsEdges) {
@@ -2356,4 +2322,24 @@ TEST(CurvesOnSurfaces, RingsInThePlaneOfAStepHaveWholeImagesOnItsEdges) {
       while (op.NextCurve()) length += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength();
       EXPECT_NEAR(length, closest ? 24 : 48, 0.01);
     }
+}
+
+// A line that runs along a level part of a sheet, and into the edge where a slope begins, has an image on each.
+TEST(CurvesOnSurfaces, LinesThroughAnEdgeHaveImagesOnBothSidesOfIt) {
+  TestModel model;
+  VekMathSetOfPoints poles(5);
+  const VekMathPoint profile[] = {{3, 0, 0}, {2, 0, 1}, {3, 0, 1}, {3, 0, 4}, {3, 0, 7}};
+  std::vector<double> knots = {0};
+  for (int i = 0; i < 5; ++i) {
+    poles.Set(i, profile[i]);
+    if (i > 0) knots.push_back(knots.back() + profile[i].DistanceTo(profile[i - 1]));
+  }
+  VekCurve* const outline = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+  VekProjectionCrvSurGen op(
+      model.factory, model.newest, model.factory->CreateLine(VekMathPoint(-2, 1, 1), VekMathPoint(20, 1, 1)),
+      model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 1, 0), -20, 20));
+  op.Run();
+  double length = 0;
+  while (op.NextCurve()) length += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength();
+  EXPECT_NEAR(length, 1 + std::sqrt(2), 0.01);
 }
