@@ -156,7 +156,7 @@ TEST(BallsAboutAPoint, AreFoundOnce) {
 }
 
 // The contact touches a line at which the surface begins to bend otherwise, and turns off there: the march steps over
-// that, the blend has a gap.
+// that, the blend has a gap. It begins where another branch arrives, which turns off there, too.
 TEST(BallsAboutAPoint, AreNowhereElse) {
   constexpr int kSamples = 2000;
   BlendModel model;
@@ -173,16 +173,26 @@ TEST(BallsAboutAPoint, AreNowhereElse) {
       model.Blend({nullptr, 0, model.factory->CreateCartesianPoint(point)}, {surface, 1}, tool);
   EXPECT_GE(pieces.size(), 11u);
   double worst = 0;
+  std::vector<VekMathPoint> ends;  // inside the surface
   for (const BlendPiece& blend : pieces)
-    for (int k = 1; k < kSamples; ++k) {
+    for (int k = 0; k <= kSamples; ++k) {
       const auto* const guide = static_cast<const VekPCurve*>(blend.piece->GetGuide(1));
       VekCrvParam at;
       at.SetParam(double(k) / kSamples, guide->GetLimits());
       guide->GetSurParam(at, place);
+      if (k == 0 || k == kSamples) {
+        if (surface->GetLimits().IsContaining(place, -1e-6)) ends.push_back(surface->EvalPoint(place));
+        continue;
+      }
       surface->EvalNormal(place, up);
       worst = std::max(worst, std::fabs((surface->EvalPoint(place) + up * radius).DistanceTo(point) - radius));
     }
   EXPECT_LE(worst, model.factory->GetResolution());
+  const auto meetsOther = [&](const VekMathPoint& end) {
+    return std::any_of(ends.begin(), ends.end(),
+                       [&](const VekMathPoint& other) { return &other != &end && other.DistanceTo(end) <= 0.01; });
+  };
+  EXPECT_EQ(std::count_if(ends.begin(), ends.end(), meetsOther), 10);  // four of them beside the gap
 }
 
 // A ball as wide as a pipe stands still between it and a point on it, wherever they are.
