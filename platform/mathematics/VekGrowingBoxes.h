@@ -30,6 +30,14 @@ class VekGrowingBoxes {
     return isFound;
   }
 
+  // Calls visit(i) for the boxes that meet another one.
+  template <class Visit>
+  void VisitMeeting(const VekMathBox& box, const Visit& visit) const {
+    const VekBoxTree single({box});
+    for (const Tree& part : trees_)
+      for (const VekBoxTree::Pair& pair : VekBoxTree::FindNear(part.tree, single, 0)) visit(part.first + pair.first);
+  }
+
  private:
   struct Tree {  // of the boxes from `first` up to the next tree
     int first;

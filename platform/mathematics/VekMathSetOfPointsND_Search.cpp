@@ -77,19 +77,26 @@ void VekMathSetOfPointsND::Simplify(double distance) {
   stays.front() = stays.back() = 1;
   std::vector<std::pair<int, int>> open{{0, count_ - 1}};
   std::vector<double> foot(dim_);
+  const auto getSquareDistance = [&](int i, int first, int last) {
+    double t;
+    const double *p = (*this)[i], *a = (*this)[first], *b = (*this)[last];
+    VekProjectPointOnSegmentND(dim_, p, a, b, foot.data(), t);
+    return VekSquareDistanceND(dim_, p, t <= 0 ? a : t >= 1 ? b : foot.data());
+  };
   while (!open.empty()) {
     const auto [first, last] = open.back();
     open.pop_back();
+    double largest = 0;
+    for (int i = first + 1; i < last; ++i) largest = std::max(largest, getSquareDistance(i, first, last));
+    if (!(largest > distance * distance)) continue;
+    // Of several that are equally far, the one in the middle: a zigzag would lose one point after the other.
+    constexpr double kEqual = 1 - 1e-6;
     int farthest = -1;
-    double largest = distance * distance;
-    for (int i = first + 1; i < last; ++i) {
-      double t;
-      const double *p = (*this)[i], *a = (*this)[first], *b = (*this)[last];
-      VekProjectPointOnSegmentND(dim_, p, a, b, foot.data(), t);
-      const double* nearest = t <= 0 ? a : t >= 1 ? b : foot.data();
-      if (const double square = VekSquareDistanceND(dim_, p, nearest); square > largest) largest = square, farthest = i;
+    for (int step = 0; farthest < 0; ++step) {
+      const int middle = (first + last) / 2;
+      for (const int i : {middle - step, middle + step})
+        if (i > first && i < last && getSquareDistance(i, first, last) >= kEqual * largest) farthest = i;
     }
-    if (farthest < 0) continue;
     stays[farthest] = 1;
     open.push_back({first, farthest});
     open.push_back({farthest, last});

@@ -15,12 +15,12 @@ class VekIntersectionPCrvPCrv;
 class VekKnownStretches;
 class VekMathCurve;
 class VekMathSquareDistXYs;
+class VekMeetingPlaces;
 class VekPCurve;
 class VekReturningCurves;
 class VekTolerance;
 struct VekConfusionStretch;
 struct VekEndOnCurve;
-struct VekMeetingPlaces;
 struct VekStretchPair;
 
 // A run compares the boxes of the curves, then tests their ends, and searches common stretches. Then one of three
@@ -132,9 +132,11 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   std::vector<Range> GetUncovered(const Range& range) const;
   bool GoToOtherEnd(int side, double& w) const;
   bool IsOnePlace(int side, double a, double b) const;
+  double GetEndOfPlace(int side, double w, int sense) const;
   bool Covers(const VekConfusionStretch& confusion, const Point& point) const;
   bool Holds(const VekConfusionStretch& stretch, const Point& from, const Point& to) const;
-  double GetReach() const;
+  template <class Visit>
+  void VisitStretchesAt(const Point& point, const Visit& visit) const;
   const VekReturningCurves& GetReturning() const;
   bool IsCovered(const Point& from, const Point& to) const;  // by one stretch
   std::array<Point, 2> GetEnds(const VekConfusionStretch& confusion) const;
@@ -142,9 +144,11 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void SearchConfusionsBetweenSolutions();
   void SearchConfusionsAlongWays();
   std::vector<Point> GetPlaces() const;
+  void FindCornersBeside(const VekStretchPair& pair);
   void SortAlongStretches(std::vector<Point>& places, int sense) const;
   void SearchConfusionsBetween(const std::vector<Point>& points);
   size_t FindOtherEnd(const std::vector<Point>& points, size_t point) const;
+  bool LeaveCorners(std::array<Point, 2>& ends) const;
   bool TryLongerConfusion(const Point& from, const Point& to);
   void GrowConfusions(const Range& range);
   bool FindLongStretch(const Range& range, const Point& point, std::array<Point, 2>& ends);
@@ -192,6 +196,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   const std::unique_ptr<VekKnownStretches> confusions_;
   mutable std::unique_ptr<const VekReturningCurves> returning_;  // made when needed
   std::vector<std::array<Point, 2>> longStretches_;  // shared, and left out by the solvers; their ends are points
+  std::vector<Point> cornersBeside_;         // ends of arcs beside the other curve, where a shared stretch may end
   VekConfusionStretch* improved_ = nullptr;  // while its best parameters are searched: the solvers then add no points
   int currentPoint_ = -1, currentCurve_ = -1;
 };

@@ -46,6 +46,7 @@ class PELMORA_EXPORT VekDistanceMinPtMultiSurf : public VekGeoOperator {
   std::vector<Cell> cells_;            // v running fastest
   std::vector<int> missing_;           // without a surface
   std::unique_ptr<VekBoxTree> boxes_;  // of all cells
+  uint64_t changes_ = 0;               // of all geometry, when the boxes were last right
   int first_ = 0;                      // cell that is searched first
   bool localOnly_ = false;
   double distance_ = -1, u_ = -1, v_ = -1;

@@ -31,6 +31,7 @@
 #include "pelmora/framework/VekRaiseInput.h"
 
 static constexpr double kRounding = 1e-6;  // part of the threshold
+static constexpr int kSamples = 50;        // of a stretch
 
 VekEdgeCurveSharpnessCut::VekEdgeCurveSharpnessCut(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    VekEdgeCurve* edgeCurve, VekPointOnEdgeCurve* start,
@@ -115,50 +116,90 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
     return 1;
   }
 
-  // For an edge that is smooth all along a few samples are enough.
-  const VekTolerance& tolerance = edgeCurve_->GetToleranceObject();
-  VekMathAttrDoubleValue zero(AttrFunctionXAbsoluteTolerance, threshold_);
-  VekMathAttrIntegerValue samples(AttrFunctionXSamplingPoints, 10);
-  VekSearchAttributes search(tolerance, 0);
-  search.list.AddAttribute(zero);
-  search.list.AddAttribute(samples);
   if (level >= VekOzmVersionLevel_EdgeCurveSharpnessCut_Perfo) change.SetTangentProjection(true);
-  VekMathSetOfPointsND roots(1);
-  const bool isSmooth =
-      SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get()) == VekMathNullFunction;
   const std::vector<VekMathInterval> notches = FindNotches(change);
-  if (isSmooth && notches.empty()) {
-    zones_.push_back({kSmooth, start_, end_});
-    if (extremes_ != kNone) FindExtremeAngles(change, range);
-    return 1;
-  }
-  samples.SetValue(50);
-  // Where the faces are tangent the sine is only noise, which may use up the solver's work. The roots found by then
-  // serve: what lies between them is judged by its own angles.
-  const VekMathDiagnostic solved = SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get());
-  if (solved != VekMathOK && solved != VekMathMaxIteration && solved != VekMathNullFunction) return 1;
-  if (roots.GetNumberOfPoints() > 0) {
-    change.SetTransferByEdgeCurve(true);
-    SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get());
-  }
+  std::vector<Stretch> stretches = SplitAtSharpPlaces(change, range);
   std::vector<double> cuts, missed;
-  for (int i = 0; i < roots.GetNumberOfPoints(); ++i)
-    if (!change.IsNearIntervalBound(range, roots[i][0], GetFactory()->GetResolution())) cuts.push_back(roots[i][0]);
-  const double step = (range.GetMax() - range.GetMin()) / samples.GetValue();
-  for (const VekMathInterval& notch : notches) {
-    const auto isNear = [&](double cut) { return notch.GetMin() - step < cut && cut < notch.GetMax() + step; };
-    if ((isSmooth || notch.GetMax() - notch.GetMin() < step) && std::none_of(cuts.begin(), cuts.end(), isNear))
-      missed.insert(missed.end(), {notch.GetMin(), notch.GetMax()});
+  bool isSmooth = true;
+  auto notch = notches.begin();
+  for (Stretch& stretch : stretches) {
+    while (notch != notches.end() && notch->GetMax() < stretch.range.GetMin()) ++notch;
+    const bool hasNotch = notch != notches.end() && notch->GetMin() < stretch.range.GetMax();
+    if (!FindCuts(change, range, hasNotch, stretch, cuts, isSmooth)) return 1;
+  }
+  auto stretch = stretches.begin();
+  for (const VekMathInterval& sharp : notches) {
+    while (stretch->range.GetMax() < sharp.GetMin() && &*stretch != &stretches.back()) ++stretch;
+    const double step = (stretch->range.GetMax() - stretch->range.GetMin()) / kSamples;
+    const auto near = std::upper_bound(cuts.begin(), cuts.end(), sharp.GetMin() - step);
+    const bool isKnown = near != cuts.end() && *near < sharp.GetMax() + step;
+    if ((stretch->isSmooth || sharp.GetMax() - sharp.GetMin() < step) && !isKnown)
+      missed.insert(missed.end(), {sharp.GetMin(), sharp.GetMax()});
   }
   cuts.insert(cuts.end(), missed.begin(), missed.end());
   std::sort(cuts.begin(), cuts.end());
   if (cuts.empty()) {
-    zones_.push_back({solved == VekMathNullFunction ? kSmooth : kSharp, start_, end_});
+    zones_.push_back({isSmooth ? kSmooth : kSharp, start_, end_});
     if (extremes_ != kNone) FindExtremeAngles(change, range);
     return 1;
   }
   CutAtRoots(change, range, std::move(cuts), isInverted);
   return 1;
+}
+
+// The solver's work is limited, so a long edge is solved in stretches. They end where the faces surely meet sharply: no
+// zone ends there.
+std::vector<VekEdgeCurveSharpnessCut::Stretch> VekEdgeCurveSharpnessCut::SplitAtSharpPlaces(
+    const VekEquationSharpChange& change, const VekMathInterval& range) const {
+  constexpr int kArcs = 64;  // a stretch has at least as many
+  constexpr double kSure = 2;
+  std::vector<Stretch> stretches;
+  double from = range.GetMin();
+  int arcs = 0;
+  for (const VekMathInterval& arc : shortArcs_) {
+    if (++arcs <= kArcs) continue;
+    for (const double ratio : {.25, .5, .75}) {
+      const double place = arc.GetMin() + ratio * (arc.GetMax() - arc.GetMin());
+      if (!(std::fabs(change.Eval(place)) > kSure * std::fabs(threshold_))) continue;
+      stretches.push_back({VekMathInterval(from, place)});
+      from = place, arcs = 0;
+      break;
+    }
+  }
+  stretches.push_back({VekMathInterval(from, range.GetMax())});
+  return stretches;
+}
+
+// Appends the places of a stretch where zones meet. `isSmooth` becomes false when the stretch is not smooth all along.
+// Returns false when the sine can not be computed.
+bool VekEdgeCurveSharpnessCut::FindCuts(VekEquationSharpChange& change, const VekMathInterval& range, bool hasNotch,
+                                        Stretch& stretch, std::vector<double>& cuts, bool& isSmooth) const {
+  // When it is smooth all along, a few samples are enough.
+  VekMathAttrDoubleValue zero(AttrFunctionXAbsoluteTolerance, threshold_);
+  VekMathAttrIntegerValue samples(AttrFunctionXSamplingPoints, 10);
+  VekSearchAttributes search(edgeCurve_->GetToleranceObject(), 0);
+  search.list.AddAttribute(zero);
+  search.list.AddAttribute(samples);
+  VekMathSetOfPointsND roots(1);
+  const auto solve = [&] {
+    return SolveFunctionX(change, stretch.range, roots, &search.list, 1, configuration_.Get());
+  };
+  change.SetTransferByEdgeCurve(false);
+  stretch.isSmooth = solve() == VekMathNullFunction;
+  if (stretch.isSmooth && !hasNotch) return true;
+  samples.SetValue(kSamples);
+  // Where the faces are tangent the sine is only noise, which may use up the solver's work. The roots found by then
+  // serve: what lies between them is judged by its own angles.
+  const VekMathDiagnostic solved = solve();
+  if (solved != VekMathOK && solved != VekMathMaxIteration && solved != VekMathNullFunction) return false;
+  if (solved != VekMathNullFunction) isSmooth = false;
+  if (roots.GetNumberOfPoints() > 0) {
+    change.SetTransferByEdgeCurve(true);
+    solve();
+  }
+  for (int i = 0; i < roots.GetNumberOfPoints(); ++i)
+    if (!change.IsNearIntervalBound(range, roots[i][0], GetFactory()->GetResolution())) cuts.push_back(roots[i][0]);
+  return true;
 }
 
 void VekEdgeCurveSharpnessCut::FindShortArcs(const VekMathInterval& range) {
@@ -292,9 +333,10 @@ void VekEdgeCurveSharpnessCut::FindExtremeAngles(VekEquationSharpChange& change,
       }
   };
   searchIn(range);
-  for (const VekMathInterval& arc : shortArcs_) {
-    const VekMathInterval part(std::max(arc.GetMin(), range.GetMin()), std::min(arc.GetMax(), range.GetMax()));
-    if (part.GetMin() >= part.GetMax()) continue;
+  auto arc = std::partition_point(shortArcs_.begin(), shortArcs_.end(),
+                                  [&](const VekMathInterval& before) { return before.GetMax() <= range.GetMin(); });
+  for (; arc != shortArcs_.end() && arc->GetMin() < range.GetMax(); ++arc) {
+    const VekMathInterval part(std::max(arc->GetMin(), range.GetMin()), std::min(arc->GetMax(), range.GetMax()));
     const double known[2] = {least_.angle, largest_.angle};
     for (const double t : {.25, .5, .75}) {
       const double param = part.GetMin() + t * (part.GetMax() - part.GetMin());

@@ -95,15 +95,37 @@ class VekRegularApproxAndCuttingSurfaceImpl : public VekRegularApproxAndCuttingS
       return 1;
     }
     GetFactory()->Remove(made);
-    const auto find = [&](int k, size_t i) {
-      const double middle = (cuts[k][i] + cuts[k][i + 1]) / 2;
-      return std::upper_bound(bounds[k].begin(), bounds[k].end() - 1, middle) - bounds[k].begin() - 1;
-    };
-    for (size_t i = 0; i + 1 < cuts[0].size(); ++i)
-      for (size_t j = 0; j + 1 < cuts[1].size(); ++j) {
-        VekFrFNurbsBipar piece(*forms[find(0, i) * (bounds[1].size() - 1) + find(1, j)]);
-        piece.ActiveSplit(&cuts[0][i], &cuts[1][j]);
-        pieces_.push_back(piece.ConvertToNurbsSurface(GetFactory()));
+    // Row i of the pieces begins at cut i. The first row of each form, and the end of the last one.
+    std::vector<size_t> starts[2];
+    for (int k = 0; k < 2; ++k) {
+      starts[k].push_back(0);
+      for (size_t i = 1; i + 1 < bounds[k].size(); ++i)
+        starts[k].push_back(
+            std::partition_point(cuts[k].begin(), cuts[k].end() - 1,
+                                 [&](const double& cut) { return (cut + (&cut)[1]) / 2 < bounds[k][i]; }) -
+            cuts[k].begin());
+      starts[k].push_back(cuts[k].size() - 1);
+    }
+    const size_t rowSize = cuts[1].size() - 1;
+    pieces_.resize((cuts[0].size() - 1) * rowSize);
+    for (size_t i = 0; i + 1 < starts[0].size(); ++i)
+      for (size_t j = 0; j + 1 < starts[1].size(); ++j) {
+        const size_t from[] = {starts[0][i], starts[1][j]}, to[] = {starts[0][i + 1], starts[1][j + 1]};
+        if (from[0] == to[0] || from[1] == to[1]) continue;
+        VekFrFNurbsBipar& form = *forms[i * (bounds[1].size() - 1) + j];
+        const double ends[2][2] = {{cuts[0][from[0]], cuts[0][to[0]]}, {cuts[1][from[1]], cuts[1][to[1]]}};
+        form.ActiveSplit(ends[0], ends[1]);
+        const auto explode = [&](const VekMathNurbsBipar& whole, int k) {
+          const int count = static_cast<int>(to[k] - from[k]);
+          const std::unique_ptr<VekMathNurbsBipar*[]> parts(whole.Explode(&cuts[k][from[k]] + 1, count - 1, k + 1));
+          return std::vector<std::unique_ptr<VekMathNurbsBipar>>(parts.get(), parts.get() + count);
+        };
+        VekSurface** row = pieces_.data() + from[0] * rowSize + from[1];
+        for (const auto& strip : explode(form, 0)) {
+          VekSurface** piece = row;
+          for (const auto& part : explode(*strip, 1)) *piece++ = part->ConvertToNurbsSurface(GetFactory());
+          row += rowSize;
+        }
       }
     for (int k = 0; k < 2; ++k) cuts_[k].assign(cuts[k].begin() + 1, cuts[k].end() - 1);
     for (size_t i = 0; i + 1 < cuts[0].size(); ++i) rows_.push_back(pieces_.data() + i * (cuts[1].size() - 1));

@@ -334,7 +334,7 @@ void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) 
   middles_.VisitNear(middle, tolerance_.Epsg(),
                      [&](size_t i) { isKnown = isKnown || isNear(solutions_[i], tolerance_.Epsg()); });
   isKnown = isKnown || (radius_ && IsCircleKnown(solution, isSingular));
-  if (!isKnown) solutions_.push_back(solution), areSingular_.push_back(isSingular), middles_.Add(middle);
+  if (!isKnown) solutions_.push_back(solution), areSingular_.push_back(isSingular), Remember(solution);
   if (!isSingular) return;
   if (radius_ ? !isKnown : std::none_of(singular_.begin(), singular_.end(), [&](const auto& other) {
         return isNear(other, apart);
@@ -350,9 +350,14 @@ VekMathPoint VekContactSearch::GetMiddle(const Solution& solution) const {
   return {u / n, v / n, 0};
 }
 
+void VekContactSearch::Remember(const Solution& solution) {
+  middles_.Add(GetMiddle(solution));
+  if (radius_) centres_.Add(GetCentre(solution));
+}
+
 void VekContactSearch::RememberSolutions() {
-  middles_ = {};
-  for (const Solution& solution : solutions_) middles_.Add(GetMiddle(solution));
+  middles_ = centres_ = {};
+  for (const Solution& solution : solutions_) Remember(solution);
 }
 
 // Two of three places of contact determine a circle.
@@ -429,7 +434,7 @@ void VekContactSearch::Run(const Radius& radius) {
 }
 
 void VekContactSearch::Search() {
-  solutions_.clear(), areSingular_.clear(), singular_.clear(), counted_.clear(), middles_ = {};
+  solutions_.clear(), areSingular_.clear(), singular_.clear(), counted_.clear(), middles_ = centres_ = {};
   hasContinuum_ = gaveUp_ = false;
   const std::vector<Cell> first = FindFirstCells();
   std::deque<Cell> cells(first.begin(), first.end());

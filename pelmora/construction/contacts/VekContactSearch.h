@@ -177,6 +177,8 @@ class VekContactSearch {
   static void ClearRounding(int n, double* J);
   bool AreOneCircle(const Solution& a, const Solution& b) const;
   VekMathPoint GetMiddle(const Solution& solution) const;  // of its contacts
+  VekMathPoint GetCentre(const Solution& solution) const;  // of a circle of the known radius
+  void Remember(const Solution& solution);
   void RememberSolutions();
   void CountOnce(const Solution& one);
   void FindContinuum();
@@ -194,6 +196,7 @@ class VekContactSearch {
   double noise_ = 0;  // differences below it are none
   std::vector<Solution> solutions_;
   VekPlacesInSpace middles_;        // of each of them
+  VekPlacesInSpace centres_;        // of each of them, when the radius counts
   std::vector<char> areSingular_;   // for each of them
   std::vector<Solution> singular_;  // where the conditions depend on each other
   std::vector<Solution> counted_;   // one for each circle that touches one of the curves in many places

@@ -127,16 +127,19 @@ double VekContactSearch::GetGap(const Cell& cell, const double* x) const {
   return std::hypot(a.x - b.x, a.y - b.y);
 }
 
+VekMathPoint VekContactSearch::GetCentre(const Solution& solution) const {
+  const double aside = radius_->radius * radius_->sides[0];
+  const Contact& contact = solution[0];
+  return {contact.point[0] - aside * contact.tangent[1], contact.point[1] + aside * contact.tangent[0], 0};
+}
+
 // Whether a circle that touches the curves about the same places was found. Simple solutions are never the same.
 bool VekContactSearch::IsCircleKnown(const Solution& solution, bool isSingular) const {
-  const double aside = radius_->radius * radius_->sides[0];
-  const auto getCentre = [&](const Contact& contact) {
-    return contact.point + VekMathVector2D(-contact.tangent[1], contact.tangent[0]) * aside;
-  };
+  const double near = kShortFamily * tolerance_.Resolution();
+  const VekMathPoint centre = GetCentre(solution);
   bool isKnown = false;
-  middles_.VisitNear(GetMiddle(solution), kOneContact * radius_->radius, [&](size_t i) {
-    bool isSame = (isSingular || areSingular_[i]) && getCentre(solutions_[i][0]).DistanceTo(getCentre(solution[0])) <=
-                                                         kShortFamily * tolerance_.Resolution();
+  centres_.VisitNear(centre, near, [&](size_t i) {
+    bool isSame = (isSingular || areSingular_[i]) && GetCentre(solutions_[i]).DistanceTo(centre) <= near;
     for (size_t k = 0; k < curves_.size(); ++k)
       isSame = isSame && solutions_[i][k].point.DistanceTo(solution[k].point) <= kOneContact * radius_->radius;
     isKnown = isKnown || isSame;

@@ -2,13 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <tuple>
 #include <utility>
 
 #include "VekMathInterruption.h"
+#include "VekNumberedValues.h"
 #include "VekPtSurSearch.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
+#include "VekTolerance.h"
 #include "VekTouchingCells.h"
 
 // Whether a cell can hold a foot, or is sure to hold one at most. `steepest` bounds how far the normals in it pass the
@@ -40,6 +43,20 @@ VekPtSurSearch::Verdict VekPtSurSearch::JudgeFeet(const VekSurfacePieces::Cell& 
       std::minmax({least[0] * least[2], least[0] * most[2], most[0] * least[2], most[0] * most[2]});
   const auto [leastTwist, mostTwist] = std::minmax({least[1] * least[1], least[1] * most[1], most[1] * most[1]});
   return leastOwn > mostTwist || mostOwn < leastTwist ? Verdict::kSingle : Verdict::kSplit;
+}
+
+// How much rounding of the parameters changes the slope along a tangent: far from the origin, and for points far above
+// a sharp bend, that is more than what is asked of a foot.
+static double GetSlopeNoise(const double at[2], const double* jet, const VekMathVector& gap, int k) {
+  const VekMathVector tangents[2] = {VekMathVector(jet + 3), VekMathVector(jet + 6)};
+  const double length = tangents[k].Norm();
+  if (!(length > 0)) return 0;
+  double noise = gap.Norm() * length;
+  for (int j = 0; j < 2; ++j) {
+    const VekMathVector bend(jet + 9 + 3 * (j + k));  // half of the second derivative, but for the mixed one
+    noise += std::fabs(at[j] * (tangents[j] * tangents[k] + (j == k ? 2 : 1) * (gap * bend)));
+  }
+  return 2 * std::numeric_limits<double>::epsilon() * noise / length;
 }
 
 // Newton steps to a foot in or right beside a rectangle; `units` are lengths for each unit of the parameters. Where
@@ -77,7 +94,8 @@ bool VekPtSurSearch::ReachFoot(const double low[2], const double high[2], const 
       if (!(place.at[k] >= low[k] - room && place.at[k] <= high[k] + room)) return false;
     }
     // Where two feet become one the steps only halve, and far from the origin rounding keeps them from vanishing.
-    const bool isLevel = std::hypot(slope[0], slope[1]) <= 0.01 * epsilon_;
+    const bool isLevel = std::hypot(slope[0], slope[1]) <=
+                         0.01 * epsilon_ + GetSlopeNoise(place.at, jet, gap, 0) + GetSlopeNoise(place.at, jet, gap, 1);
     if (shift <= 1e-4 * epsilon_ ||
         (isLevel && (step + 1 == kMaxSteps || (shift <= epsilon_ && shift >= 0.4 * last)))) {
       for (int k = 0; k < 2; ++k) {
@@ -105,7 +123,8 @@ bool VekPtSurSearch::IsOneFoot(const VekPtSurPlace& a, const VekPtSurPlace& b, d
     for (int k = 0; k < 2; ++k) {
       const VekMathVector along(jet + 3 + 3 * k);
       constexpr double kStill = 1e-10;  // at a pole a parameter moves nothing, and its tangent is rounding
-      if (along.Norm() > kStill && std::fabs(gap * along) > same * along.Norm()) return false;
+      if (along.Norm() > kStill && std::fabs(gap * along) > (same + 2 * GetSlopeNoise(at, jet, gap, k)) * along.Norm())
+        return false;
     }
   }
   return true;
@@ -195,11 +214,18 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindFeet(const VekMathPoint& p
   std::sort(places_.begin(), places_.end(), [](const VekPtSurPlace& a, const VekPtSurPlace& b) {
     return std::tie(a.patch[0], a.patch[1], a.at[0], a.at[1]) < std::tie(b.patch[0], b.patch[1], b.at[0], b.at[1]);
   });
+  // Along a line of feet the distance is the same, but for what such slopes add up to.
+  const double same = 0.01 * epsilon_, reach = 2 * same * surface_.GetToleranceObject().ModelSize();
   std::vector<VekPtSurPlace> kept;
-  for (const VekPtSurPlace& place : places_)
-    if (std::none_of(kept.begin(), kept.end(),
-                     [&](const VekPtSurPlace& known) { return IsOneFoot(known, place, 0.01 * epsilon_); }))
-      kept.push_back(place);
+  VekNumberedValues distances;
+  for (const VekPtSurPlace& place : places_) {
+    bool isKnown = false;
+    distances.VisitNear(place.squareDistance, reach + 1e-12 * place.squareDistance,
+                        [&](size_t i) { isKnown = isKnown || IsOneFoot(kept[i], place, same); });
+    if (isKnown) continue;
+    distances.Add(place.squareDistance, kept.size());
+    kept.push_back(place);
+  }
   places_ = std::move(kept);
   return places_;
 }

@@ -46,7 +46,7 @@ void VekIntersectionCrvCrvCx2::Attach(int side, VekCurve* curve) {
 }
 
 void VekIntersectionCrvCrvCx2::Reset() {
-  longStretches_.clear(), returning_.reset();
+  longStretches_.clear(), cornersBeside_.clear(), returning_.reset();
   points_.clear(), places_.reset(), confusions_->Clear();
   currentPoint_ = currentCurve_ = -1;
   improved_ = nullptr;

@@ -7,8 +7,10 @@
 #include <utility>
 
 #include "MinimizeFunctionXY.h"
+#include "VekArcStretches.h"
 #include "VekContactProfile.h"
 #include "VekCurve.h"
+#include "VekFindFoot.h"
 #include "VekGeoFactory.h"
 #include "VekKnownStretches.h"
 #include "VekMathAttrScaleOption.h"
@@ -29,6 +31,7 @@
 namespace {
 
 constexpr size_t kMany = 100;  // places, which need a better way than to try them all
+constexpr double kNear = 10;   // tolerances: within so little, curves run together at any angle
 constexpr double kFar = 5;  // tolerances from the end of a stretch, also across a closing point: surely another place
 
 }  // namespace
@@ -124,6 +127,12 @@ void VekIntersectionCrvCrvCx2::AddConfusion(const VekCrvParam start[2], const Ve
     for (const int i : {0, 1}) added->ends[k][i] = ends[k][i].GetParam();
     added->places[k] = curve_[0]->EvalPoint(ends[k][0]);
   }
+  double low[2], high[2];
+  for (const int i : {0, 1}) {
+    const auto [first, last] = std::minmax(added->ends[0][i], added->ends[1][i]);
+    low[i] = GetEndOfPlace(i, first, -1), high[i] = GetEndOfPlace(i, last, 1);
+  }
+  added->reach = VekMathBox(VekMathPoint(low[0], low[1], 0), VekMathPoint(high[0], high[1], 0));
   confusions_->Add(std::move(added));
 }
 
@@ -170,10 +179,11 @@ std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncove
 bool VekIntersectionCrvCrvCx2::GoToOtherEnd(int side, double& w) const {
   const VekCrvLimits limits = GetLimits(side);
   const double low = limits.GetLowParam(), high = limits.GetHighParam(), same = GetModelTolerance().Epsg();
-  const bool isLow = std::fabs(w - low) <= same;
-  if ((!isLow && std::fabs(w - high) > same) ||
-      curve_[side]->EvalPoint(limits.GetLow()).DistanceTo(curve_[side]->EvalPoint(limits.GetHigh())) > tolerance_)
+  if (curve_[side]->EvalPoint(limits.GetLow()).DistanceTo(curve_[side]->EvalPoint(limits.GetHigh())) > tolerance_)
     return false;
+  const auto isAt = [&](double end) { return std::fabs(w - end) <= same || IsOnePlace(side, w, end); };
+  const bool isLow = isAt(low);
+  if (!isLow && !isAt(high)) return false;
   w = isLow ? high : low;
   return true;
 }
@@ -182,6 +192,19 @@ bool VekIntersectionCrvCrvCx2::GoToOtherEnd(int side, double& w) const {
 bool VekIntersectionCrvCrvCx2::IsOnePlace(int side, double a, double b) const {
   return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve_[side]->CreateParam(a),
                                       curve_[side]->CreateParam(b), curve_[side], 2 * tolerance_, 0) != 0;
+}
+
+// A value beyond which a curve has surely left the place of another one.
+double VekIntersectionCrvCrvCx2::GetEndOfPlace(int side, double w, int sense) const {
+  constexpr double kGrowth = 2, kShrinking = 1. / 16;
+  const VekCrvLimits whole = curve_[side]->GetMaxLimits();
+  const double most = std::max(whole.GetHighParam() - whole.GetLowParam(), tolerance_),
+               speed = curve_[side]->EvalFirstDeriv(curve_[side]->CreateParam(w)).Norm();
+  double way = speed * most > 2 * tolerance_ ? 2 * kGrowth * tolerance_ / speed : most;
+  const auto isLeft = [&](double there) { return !IsOnePlace(side, w, w + sense * there); };
+  while (way > tolerance_ * kShrinking && isLeft(way * kShrinking)) way *= kShrinking;
+  while (way < most && !isLeft(way)) way *= kGrowth;
+  return w + sense * way;
 }
 
 bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, const Point& point) const {
@@ -229,15 +252,20 @@ const VekReturningCurves& VekIntersectionCrvCrvCx2::GetReturning() const {
   return *returning_;
 }
 
-// How far from a stretch a place may lie that it covers.
-double VekIntersectionCrvCrvCx2::GetReach() const {
-  return std::max(kFar * tolerance_, GetModelTolerance().MinLength());
+// Calls visit(stretch) for all that may cover a place, which may be the closing point of a curve.
+template <class Visit>
+void VekIntersectionCrvCrvCx2::VisitStretchesAt(const Point& point, const Visit& visit) const {
+  double w[2][2];
+  int counts[2];
+  for (const int i : {0, 1}) w[i][0] = w[i][1] = point.w[i], counts[i] = GoToOtherEnd(i, w[i][1]) ? 2 : 1;
+  for (int i = 0; i < counts[0]; ++i)
+    for (int k = 0; k < counts[1]; ++k) confusions_->VisitAt(w[0][i], w[1][k], visit);
 }
 
 bool VekIntersectionCrvCrvCx2::IsCovered(const Point& from, const Point& to) const {
   bool isCovered = false;
-  confusions_->VisitAt(from.w[0], from.at, GetReach(),
-                       [&](const VekConfusionStretch& stretch) { isCovered = isCovered || Holds(stretch, from, to); });
+  VisitStretchesAt(from,
+                   [&](const VekConfusionStretch& stretch) { isCovered = isCovered || Holds(stretch, from, to); });
   return isCovered;
 }
 
@@ -276,6 +304,30 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsAlongWays() {
     std::vector<Point> places = GetPlaces();
     SortAlongStretches(places, sense);
     SearchConfusionsBetween(places);
+  }
+}
+
+// Arcs that run side by side at a small distance have one nearest place anywhere. What they share ends where one of
+// them does.
+void VekIntersectionCrvCrvCx2::FindCornersBeside(const VekStretchPair& pair) {
+  constexpr double kMeets = 1e-3;  // tolerances: what lies closer has solutions at its ends
+  for (const int side : {0, 1}) {
+    const int other = 1 - side;
+    const VekArcStretch &on = pair.on[side], &beside = pair.on[other];
+    const VekCrvLimits there(curve_[other]->CreateParam(beside.low, beside.arc),
+                             curve_[other]->CreateParam(beside.high, beside.arc));
+    for (const double end : {on.low, on.high}) {
+      const VekCrvParam corner = curve_[side]->CreateParam(end, on.arc);
+      const VekMathPoint at = curve_[side]->EvalPoint(corner);
+      if (beside.box.SquareDistanceTo(at) > tolerance_ * tolerance_) continue;
+      VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), at, curve_[other], there);
+      nearest.Run();
+      if (nearest.GetDistance() > tolerance_ || nearest.GetDistance() <= kMeets * tolerance_) continue;
+      Point place;
+      place.w[side] = corner.GetParam(), place.w[other] = nearest.GetParam().GetParam();
+      place.at = curve_[0]->EvalPoint(curve_[0]->CreateParam(place.w[0]));
+      cornersBeside_.push_back(place);
+    }
   }
 }
 
@@ -321,6 +373,7 @@ std::vector<VekIntersectionCrvCrvCx2::Point> VekIntersectionCrvCrvCx2::GetPlaces
   };
   for (const auto& confusion : *confusions_)
     for (const Point& end : GetEnds(*confusion)) add(end);
+  for (const Point& corner : cornersBeside_) add(corner);
   for (const int side : {0, 1})
     for (size_t i = 0, n = places.size(); i < n; ++i) {
       Point twin = places[i];
@@ -338,7 +391,6 @@ std::array<VekIntersectionCrvCrvCx2::Point, 2> VekIntersectionCrvCrvCx2::GetEnds
 void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>& points) {
   const size_t n = points.size();
   constexpr int kMostMisses = 4;  // an end that only touches the other curve may lie between
-  constexpr double kNear = 10;    // within so little, curves run together at any angle
   struct {
     size_t start, end, tried;
     std::vector<size_t> others;  // points between its ends that it does not hold
@@ -382,7 +434,7 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
     last = {i, end, tried, {}};
     if (n <= kMany) continue;
     const VekConfusionStretch* holding = nullptr;
-    confusions_->VisitAt(points[i].w[0], points[i].at, GetReach(), [&](const VekConfusionStretch& stretch) {
+    VisitStretchesAt(points[i], [&](const VekConfusionStretch& stretch) {
       if (!holding && Holds(stretch, points[i], points[end])) holding = &stretch;
     });
     // A curve that turns back passes each place of the stretch several times, and runs along it only once.
@@ -406,23 +458,72 @@ size_t VekIntersectionCrvCrvCx2::FindOtherEnd(const std::vector<Point>& points, 
   return point;
 }
 
-bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point& to) {
-  const auto place = [&](const Point& point) {
-    return VekEndOnCurve{{curve_[0]->CreateParam(point.w[0]), curve_[1]->CreateParam(point.w[1])}};
+// Where curves keep a small distance, their place at a corner may lie on its far side, from where one of them has to
+// turn back. Moves such ends of a stretch to its own side of the corner. Returns false where there is none.
+bool VekIntersectionCrvCrvCx2::LeaveCorners(std::array<Point, 2>& ends) const {
+  const auto areNear = [&](const double w[2]) {
+    return curve_[0]
+               ->EvalPoint(curve_[0]->CreateParam(w[0]))
+               .DistanceTo(curve_[1]->EvalPoint(curve_[1]->CreateParam(w[1]))) <= tolerance_;
   };
-  const std::vector<VekEndOnCurve> ends = {place(from), place(to)};
-  const Range between{{VekCrvLimits(ends[0].on[0], ends[1].on[0], 1), VekCrvLimits(ends[0].on[1], ends[1].on[1], 1)}};
+  bool hasMoved = false;
+  for (const int k : {0, 1}) {
+    Point& end = ends[k];
+    const auto isBesideEnd = [&](int i, double w) {  // at a sharp corner the curves cross some way from it
+      return curve_[i]
+                 ->EvalPoint(curve_[i]->CreateParam(w))
+                 .DistanceTo(curve_[i]->EvalPoint(curve_[i]->CreateParam(end.w[i]))) <= kNear * tolerance_;
+    };
+    double bound[2];
+    bool isBeside = !areNear(end.w);
+    for (const int i : {0, 1}) {
+      const double to = ends[1 - k].w[i];
+      bound[i] = end.w[i];
+      while (bound[i] != to) {
+        VekCrvLimits arc;
+        curve_[i]->GetArcLimits(curve_[i]->CreateParam(bound[i]).GetArc(), arc);
+        const double corner = to > bound[i] ? arc.GetHighParam() : arc.GetLowParam();
+        if ((corner - end.w[i]) * (to - corner) <= 0 || corner == bound[i] || !isBesideEnd(i, corner)) break;
+        bound[i] = corner, isBeside = true;
+      }
+    }
+    if (!isBeside) continue;
+    double w[2] = {bound[0], bound[1]};
+    constexpr double kInside = 1e-9;  // at the corner itself a curve runs in the direction of its other side
+    for (const int i : {1, 0})
+      w[i] = VekFindFoot(*curve_[i], curve_[1 - i]->EvalPoint(curve_[1 - i]->CreateParam(w[1 - i])),
+                         std::lerp(bound[i], ends[1 - k].w[i], kInside), bound[i], ends[1 - k].w[i],
+                         GetModelTolerance().Epsg());
+    if (!areNear(w)) continue;
+    end = {{w[0], w[1]}, curve_[0]->EvalPoint(curve_[0]->CreateParam(w[0]))};
+    hasMoved = true;
+  }
+  return hasMoved;
+}
+
+bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point& to) {
   const size_t known = confusions_->GetSize();
-  if (!TryConfusion(between, ends)) return false;
+  std::array<Point, 2> ends = {from, to};
+  const auto isShared = [&] {
+    std::vector<VekEndOnCurve> places;
+    for (const Point& end : ends)
+      places.push_back({{curve_[0]->CreateParam(end.w[0]), curve_[1]->CreateParam(end.w[1])}});
+    return TryConfusion(
+        {{VekCrvLimits(places[0].on[0], places[1].on[0], 1), VekCrvLimits(places[0].on[1], places[1].on[1], 1)}},
+        places);
+  };
+  if (!isShared() && (!LeaveCorners(ends) || IsCovered(ends[0], ends[1]) || !isShared())) return false;
   // The longer stretch takes the place of those that it holds.
   std::set<const VekConfusionStretch*> held;
   for (size_t i = known; i < confusions_->GetSize(); ++i) {
     const VekConfusionStretch& outer = (*confusions_)[i];
-    confusions_->VisitInside(outer, GetReach(), [&](const VekConfusionStretch& old) {
+    const auto visit = [&](const VekConfusionStretch& old) {
       if (old.number >= (*confusions_)[known].number) return;
       const std::array<Point, 2> inner = GetEnds(old);
       if (Holds(outer, inner[0], inner[1])) held.insert(&old);
-    });
+    };
+    confusions_->VisitIn(outer.reach, visit);
+    for (const Point& end : GetEnds(outer)) VisitStretchesAt(end, visit);
   }
   for (const VekConfusionStretch* old : held) confusions_->Remove(*old);
   return true;

@@ -261,7 +261,7 @@ void VekIntersectionCrvCrvCx2::TakeResults(const std::shared_ptr<VekIntersection
                             isNear(std::max(a, b), limits[i].GetHighParam()));
   };
   constexpr double kFar = 5;  // tolerances, also across a closing point: surely another place
-  VekPlacesInSpace places;
+  VekMeetingPlaces places;
   for (planar->BeginningPoint(); planar->NextPoint();) {
     Point point;
     for (int i = 0; i < 2; ++i) {
@@ -270,12 +270,12 @@ void VekIntersectionCrvCrvCx2::TakeResults(const std::shared_ptr<VekIntersection
       point.w[i] = param.GetParam();
     }
     point.at = on[0]->EvalPoint(on[0]->CreateParam(point.w[0]));
-    bool isKnown = false;
-    if (isClosed[0] || isClosed[1])
-      places.VisitNear(point.at, kFar * tolerance_, [&](size_t i) {
-        isKnown = isKnown || (isSame(0, points_[i].w[0], point.w[0]) && isSame(1, points_[i].w[1], point.w[1]));
-      });
-    if (!isKnown) points_.push_back(point), places.Add(point.at);
+    const auto isSameOn = [&](int side, size_t i) { return isSame(side, points_[i].w[side], point.w[side]); };
+    if ((isClosed[0] || isClosed[1]) &&
+        places.Hold(
+            point.at, point.w, kFar * tolerance_, [&](size_t i) { return isSameOn(0, i) && isSameOn(1, i); }, isSameOn))
+      continue;
+    points_.push_back(point), places.Add(point.at, point.w);
   }
   planar->BeginningConfusion();
   for (int rank = 0; planar->NextConfusion(); ++rank) {

@@ -210,6 +210,7 @@ void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
     NumberPlaces();
     const size_t known = points_.size();
     if (!options_.planeMethod || !RunPlaneMethod(pairs[i], range)) SolveArcs(pairs[i], range);
+    if (options_.confusionSearch) FindCornersBeside(pairs[i]);
     // The solvers find them in an order that rounding decides, and the first two give all points their order.
     std::stable_sort(points_.begin() + static_cast<std::ptrdiff_t>(known), points_.end(),
                      [](const Point& a, const Point& b) { return a.w[0] < b.w[0]; });
@@ -285,26 +286,16 @@ void VekIntersectionCrvCrvCx2::AddMeeting(VekCrvParam on1, VekCrvParam on2, cons
 
 void VekIntersectionCrvCrvCx2::NumberPlaces() {
   if (!places_) places_ = std::make_unique<VekMeetingPlaces>();
-  for (size_t i = places_->inSpace.GetSize(); i < points_.size(); ++i) {
-    places_->inSpace.Add(points_[i].at);
-    for (const int side : {0, 1}) places_->on[side].Add(points_[i].w[side], i);
-  }
+  for (size_t i = places_->GetSize(); i < points_.size(); ++i) places_->Add(points_[i].at, points_[i].w);
 }
 
-// A curve may pass a place thousands of times. But where it stays at a place from one value to another, it does so at
-// all points between them, too: a point that differs from its neighbours on one of the curves differs from all.
 bool VekIntersectionCrvCrvCx2::IsKnown(const Point& point) const {
-  bool isKnown = false;
-  const auto isLikeNext = [&](int side) {
-    return places_->on[side].IsNextTo(point.w[side], [&](size_t i) {
-      isKnown = isKnown || IsSame(points_[i], point);
-      return isKnown || IsSameOnCurve(side, point.w[side], points_[i].w[side]);
-    });
-  };
-  if (places_ && isLikeNext(0) && isLikeNext(1) && !isKnown)
-    places_->inSpace.VisitNear(point.at, tolerance_, [&](size_t i) { isKnown = isKnown || IsSame(points_[i], point); });
-  return isKnown || std::any_of(points_.begin() + static_cast<std::ptrdiff_t>(places_ ? places_->inSpace.GetSize() : 0),
-                                points_.end(), [&](const Point& known) { return IsSame(known, point); });
+  if (places_ && places_->Hold(
+                     point.at, point.w, tolerance_, [&](size_t i) { return IsSame(points_[i], point); },
+                     [&](int side, size_t i) { return IsSameOnCurve(side, point.w[side], points_[i].w[side]); }))
+    return true;
+  return std::any_of(points_.begin() + static_cast<std::ptrdiff_t>(places_ ? places_->GetSize() : 0), points_.end(),
+                     [&](const Point& known) { return IsSame(known, point); });
 }
 
 bool VekIntersectionCrvCrvCx2::IsSame(const Point& known, const Point& point) const {

@@ -7,10 +7,7 @@ void VekKnownStretches::Clear() { *this = VekKnownStretches(); }
 
 void VekKnownStretches::Add(std::unique_ptr<VekConfusionStretch> stretch) {
   stretch->number = byNumber_.size();
-  int exponent;
-  std::frexp(GetLength(*stretch) / 2, &exponent);
-  middles_[exponent].Add(GetMiddle(*stretch), stretch->number);
-  for (const VekMathPoint& place : stretch->places) ends_.Add(place);
+  reaches_.Add(stretch->reach);
   byNumber_.push_back(stretch.get());
   all_.push_back(std::move(stretch));
 }

@@ -1,13 +1,10 @@
 #pragma once
 
-#include <cmath>
-#include <map>
 #include <memory>
 #include <vector>
 
 #include "VekConfusionStretch.h"
-#include "VekNumberedValues.h"
-#include "VekPlacesInSpace.h"
+#include "VekGrowingBoxes.h"
 
 // The shared stretches of two curves in the order in which they were found. Those at a place are found without asking
 // all of them.
@@ -27,42 +24,28 @@ class VekKnownStretches {
   template <class Test>
   void RemoveIf(const Test& test);
 
-  // Calls visit(stretch) for all stretches that hold a value of the first curve or end near a place, and some others.
-  // Each of them may be visited several times.
+  // Calls visit(stretch) for those whose reach holds a pair of values. Copies of a curve share many stretches at one
+  // place, but few at one place of both curves.
   template <class Visit>
-  void VisitAt(double onFirst, const VekMathPoint& place, double distance, const Visit& visit) const {
-    VisitMiddles(onFirst, distance, true, visit);
-    VisitEnds(place, distance, visit);
+  void VisitAt(double onFirst, double onSecond, const Visit& visit) const {
+    reaches_.FindNear(VekMathPoint(onFirst, onSecond, 0), 0, [&](int i) { return Call(visit, i); });
   }
-  // The same for all that lie in a stretch by their values on the first curve, or end near one of its ends.
+  // The same for those whose reach meets a box.
   template <class Visit>
-  void VisitInside(const VekConfusionStretch& outer, double distance, const Visit& visit) const {
-    VisitMiddles(GetMiddle(outer), GetLength(outer) / 2 + distance, false, visit);
-    for (const VekMathPoint& place : outer.places) VisitEnds(place, distance, visit);
+  void VisitIn(const VekMathBox& box, const Visit& visit) const {
+    reaches_.VisitMeeting(box, [&](int i) { Call(visit, i); });
   }
 
  private:
-  static double GetMiddle(const VekConfusionStretch& a) { return (a.ends[0][0] + a.ends[1][0]) / 2; }
-  static double GetLength(const VekConfusionStretch& a) { return std::fabs(a.ends[1][0] - a.ends[0][0]); }
-
   template <class Visit>
-  void VisitMiddles(double value, double distance, bool addsHalf, const Visit& visit) const {
-    for (const auto& [exponent, middles] : middles_)
-      middles.VisitNear(value, distance + (addsHalf ? std::ldexp(1., exponent) : 0), [&](size_t i) { Call(visit, i); });
-  }
-  template <class Visit>
-  void VisitEnds(const VekMathPoint& place, double distance, const Visit& visit) const {
-    ends_.VisitNear(place, distance, [&](size_t i) { Call(visit, i / 2); });
-  }
-  template <class Visit>
-  void Call(const Visit& visit, size_t number) const {
-    if (const VekConfusionStretch* stretch = byNumber_[number]) visit(*stretch);
+  bool Call(const Visit& visit, int number) const {
+    if (const VekConfusionStretch* stretch = byNumber_[static_cast<size_t>(number)]) visit(*stretch);
+    return false;
   }
 
   List all_;
   std::vector<const VekConfusionStretch*> byNumber_;  // in the order of their arrival; null where one was removed
-  std::map<int, VekNumberedValues> middles_;          // by the exponent of half their length, rounded up
-  VekPlacesInSpace ends_;                             // two for each number
+  VekGrowingBoxes reaches_;                           // by number
 };
 
 template <class Test>

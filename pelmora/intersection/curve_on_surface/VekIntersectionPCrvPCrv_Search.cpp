@@ -27,6 +27,7 @@
 #include "VekMeetingAttributes.h"
 #include "VekPCrvPCrvState.h"
 #include "VekPCurve.h"
+#include "VekPlacesInSpace.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReturningCurves.h"
 #include "VekSpreadOverArcs.h"
@@ -290,14 +291,19 @@ void State::AddPlace(VekCrvParam on1, VekCrvParam on2, bool isGap) {
            At(0, known.w[0]).DistanceTo(At(0, place.w[0])) <= 2 * extremity;
   };
   constexpr double kForRounding = 1.01;
-  const double speed = curve[0]->EvalFirstDeriv(GetParam(0, place.w[0])).Norm();
+  double reach = 0;  // one of the curves may pass the same place thousands of times
+  for (const int i : {0, 1}) {
+    const double speed = curve[i]->EvalFirstDeriv(GetParam(i, place.w[i])).Norm();
+    reach = std::hypot(reach, speed > 0 ? extremity / speed : HUGE_VAL);
+  }
+  const double height = VekPlacesInSpace::GetHeight(VekMathPoint(place.w[0], place.w[1], 0));
   size_t first = points.size();
   if (!keepsRepeated)
-    onFirst.VisitNear(place.w[0], speed > 0 ? kForRounding * extremity / speed : HUGE_VAL, [&](size_t i) {
+    heights.VisitNear(height, kForRounding * reach, [&](size_t i) {
       if (i < first && isSame(points[i])) first = i;
     });
   if (first < points.size() && place.gap >= points[first].gap) return;
-  onFirst.Add(place.w[0], first);
+  heights.Add(height, first);
   first < points.size() ? void(points[first] = place) : points.push_back(place);
 }
 
@@ -502,10 +508,22 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
         for (auto j = std::lower_bound(others.begin(), others.end(), i); j != others.end() && *j <= last; ++j)
           isJoined[against][*j] = true;
       const auto isBeside = [&](size_t k, double end) { return GetLength(0, end, points[k].w[0]) <= extremity; };
-      for (size_t k = i; k > 0 && isBeside(k - 1, found.start.w[0]); --k)
-        if (IsInside(found, points[k - 1])) isInside[k - 1] = true;
-      for (size_t k = i; k < n && (k <= last || isBeside(k, found.end.w[0])); ++k)
-        if (IsInside(found, points[k])) isInside[k] = true;
+      // A curve that goes round another time begins at the closing point of the other one again.
+      const auto isOtherEnd = [&](const Place& place) {
+        for (const Place* end : {&found.start, &found.end})
+          for (const int c : {0, 1})
+            if (GetLength(c, end->w[c], place.w[c]) <= extremity &&
+                GetLength(1 - c, end->w[1 - c], place.w[1 - c]) > kShort * confusion)
+              return true;
+        return false;
+      };
+      const auto mark = [&](size_t k) {
+        if (!IsInside(found, points[k])) return;
+        isInside[k] = true;
+        if (isOtherEnd(points[k])) isEnd[k] = true;
+      };
+      for (size_t k = i; k > 0 && isBeside(k - 1, found.start.w[0]); --k) mark(k - 1);
+      for (size_t k = i; k < n && (k <= last || isBeside(k, found.end.w[0])); ++k) mark(k);
       reached = confusions.empty() ? found.end.w[0] : std::max(reached, found.end.w[0]);
       isEnd[i] = isEnd[last] = true;
       confusions.push_back(found);

@@ -43,7 +43,7 @@ struct VekIntersectionPCrvPCrv::State {
   bool keepsRepeated = false;  // for developers: what several pieces find is reported each time
 
   std::vector<Place> points;  // by the first, then the second curve
-  VekNumberedValues onFirst;  // while they are searched: of these points
+  VekNumberedValues heights;  // while they are searched: of these points, as places in the plane of both values
   std::vector<Mixed> mixed;
   std::vector<Confusion> confusions;  // by the first curve
   bool isClosed[2] = {false, false};
@@ -51,7 +51,7 @@ struct VekIntersectionPCrvPCrv::State {
   int point = -1, mixedPoint = -1, stretch = -1;
 
   void Forget() {
-    points.clear(), mixed.clear(), confusions.clear(), onFirst.Clear(), returning.reset();
+    points.clear(), mixed.clear(), confusions.clear(), heights.Clear(), returning.reset();
     point = mixedPoint = stretch = -1;
   }
 

@@ -15,6 +15,7 @@
 #include "VekOwnedCurves.h"
 #include "VekOzmDebugAvailable.h"
 #include "VekOzmOutput.h"
+#include "VekPlacesInSpace.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
@@ -68,6 +69,8 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
   state.direction.Normalize();
   first_ = state;
   std::vector<State> before;  // where steps have begun
+  VekPlacesInSpace places;    // of these
+  const auto remember = [&](const State& begun) { before.push_back(begun), places.Add(EvalPoint(begun.place)); };
   for (;;) {
     VekMathInterruption::Check();
     // First across the borders on which the place lies; then, as marches also end at creases and contacts, on in the
@@ -105,13 +108,18 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
     std::fill_n(blocked_, 4, short{0});
     if (outcome == Arrived) return true;
     if (outcome == CameRound) return false;
-    if (before.empty()) before.push_back(first_);
+    if (before.empty()) remember(first_);
     const VekMathPoint point = EvalPoint(next.place);
     for (const VekCellPairPlace& end : ends)
       if (EvalPoint(end).DistanceTo(point) <= resolution_) return true;
-    for (const State& old : before)
-      if (EvalPoint(old.place).DistanceTo(point) <= resolution_ && old.direction * next.direction > 0) return false;
-    before.push_back(next);
+    bool isRound = false;
+    places.VisitNear(point, resolution_, [&](size_t i) {
+      const State& old = before[i];
+      isRound =
+          isRound || (EvalPoint(old.place).DistanceTo(point) <= resolution_ && old.direction * next.direction > 0);
+    });
+    if (isRound) return false;
+    remember(next);
     state = next;
   }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "VekBoxTree.h"
@@ -12,6 +13,8 @@ class VekBordersInSpace {
  public:
   VekBordersInSpace(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve*>& borders);
 
+  // Whether a place lies beside one of them, and the surfaces touch all the way to it.
+  bool AreBeside(const double* x) const;
   // Calls visit(away, foot) with how far a place is from a border, and the nearest place there
   // (VekSurSurPair::FindFoot). Borders farther away than `reach` are left out; it is read again after each call.
   // `visit` returns false to end the walk.
@@ -20,7 +23,7 @@ class VekBordersInSpace {
     double squareReach = reach * reach;
     boxes_.VisitNear(pair_.EvalPoint(0, x), 0, boxes_.GetSize() - 1, squareReach, [&](int i) {
       double foot[4];
-      const double away = pair_.FindFoot(*tracks_[static_cast<size_t>(i)], x, foot);
+      const double away = FindFoot(static_cast<size_t>(i), x, foot);
       const bool goesOn = visit(away, foot);
       squareReach = reach * reach;
       return goesOn;
@@ -28,7 +31,11 @@ class VekBordersInSpace {
   }
 
  private:
+  double FindFoot(size_t border, const double* x, double* foot) const;
+
   const VekSurSurPair& pair_;
   const std::vector<const VekMathSetOfPointsND*> tracks_;
   const VekBoxTree boxes_;
+  // The boxes of the chords, for tracks of many points. Made when needed.
+  mutable std::vector<std::unique_ptr<const VekBoxTree>> chords_;
 };

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <deque>
 #include <numeric>
 #include <utility>
 
+#include "VekBordersInSpace.h"
 #include "VekCommonNormal.h"
 #include "VekContactCrossings.h"
 #include "VekCurvesByPlace.h"
@@ -156,17 +158,25 @@ int VekIntersectionSurSurGen::CleanSolutions() {
     }
   }
   // Typing and rounding make curves in a region and beside it: it may end here as well as there.
+  const std::vector<std::array<VekRegionPolygon, 2>> regions = VekMakePolygons(*state_);
+  std::deque<VekBordersInSpace> borders;  // of each region
+  for (const auto& region : state_->regions) {
+    std::vector<VekSurSurResultCurve*> edges;
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) edges.push_back(region->GetEdge(i));
+    borders.emplace_back(RequirePair(), edges);
+  }
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (curve->_RemovalMark || curve->GetCreatorFlag() != CurveMarched) continue;
     const VekMathSetOfPointsND& track = *curve->GetDefinitionPoints();
-    const auto holds = [&](const auto& region) {
+    const auto holds = [&](size_t region) {
       int i = 0;
       while (i < track.GetNumberOfPoints() &&
-             (IsPointInLoop(track[i], *region) || VekIsBesideRegion(RequirePair(), track[i], *region)))
+             (VekIsInRegion(RequirePair(), track[i], regions[region]) || borders[region].AreBeside(track[i])))
         ++i;
       return i == track.GetNumberOfPoints();
     };
-    if (std::ranges::any_of(state_->regions, holds)) curve->_RemovalMark = 1;
+    for (size_t i = 0; i < regions.size() && !curve->_RemovalMark; ++i)
+      if (holds(i)) curve->_RemovalMark = 1;
   }
   RemoveRedundantCurves();
   CleanCurveSolutions(true);
@@ -275,7 +285,7 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
       }
     }
   // Where a curve crosses a seam at next to no angle, the marches on both sides of it run past the crossing.
-  if (state_->curves.size() > before) CleanCurveSolutions(acrossSeams);
+  if (state_->curves.size() > before || !acrossSeams) CleanCurveSolutions(acrossSeams);
 }
 
 void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
@@ -295,6 +305,10 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
     const auto isInOther = [&](bool isTwin) {
       for (const size_t j : byPlace.Find([&](const auto& reach) { return reach.Holds(places[1]); })) {
         VekSurSurResultCurve& other = *state_->curves[j].Get();
+        // Areas are closed by their borders, not by contacts that run along them.
+        if (!acrossSeams && state_->curves[i]->GetCreatorFlag() == CurveOnBorder &&
+            other.GetCreatorFlag() == CurveMarched)
+          continue;
         if (i != j && !other._RemovalMark && other.IsContaining(places[1]) == 2 && isEndOn(other, places[0]) &&
             isEndOn(other, places[2]) && (isTwin || RunsOn(*state_->curves[i].Get(), other)))
           return true;

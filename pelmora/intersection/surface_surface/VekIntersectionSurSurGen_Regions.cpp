@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <set>
 
 #include "VekCommonNormal.h"
 #include "VekCurvesByPlace.h"
@@ -76,7 +77,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   double place[4];
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (!isFirst) break;  // they were explored
-    if (curve->GetCreatorFlag() != CurveOnBorder || (!endsInside(*curve.Get()) && !area.IsCheap())) continue;
+    if (curve->GetCreatorFlag() != CurveOnBorder) continue;
     curve->GetMiddlePoint(place);
     area.Explore(place);
   }
@@ -131,21 +132,29 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
         if (state_->curves[i]->IsContaining(place) == 2) replace(*state_->curves[i].Get());
       return false;
     });
-  for (VekSurSurCurveRef& curve : state_->curves) {
-    if (curve->_RemovalMark) continue;
-    const auto holds = [&](const auto& border) { return border->IsContaining(place) == 2; };
-    if (VekIsInnerBorder(*curve.Get()) ||
-        visitCopies(*curve.Get(), [&] { return std::ranges::any_of(borders, holds); }))
+  std::vector<VekSurSurCurveRef> found;
+  for (auto& border : borders) found.emplace_back(border.release());
+  VekCurvesByPlace foundByPlace(found);
+  const auto isOnBorder = [&] {
+    return std::ranges::any_of(foundByPlace.Find([&](const auto& reach) { return reach.Holds(place); }),
+                               [&](size_t i) { return found[i]->IsContaining(place) == 2; });
+  };
+  for (VekSurSurCurveRef& curve : state_->curves)
+    if (!curve->_RemovalMark && (VekIsInnerBorder(*curve.Get()) || visitCopies(*curve.Get(), isOnBorder)))
       replace(*curve.Get());
-  }
   RemoveRedundantCurves();
-  const size_t known = state_->curves.size();
-  for (auto& border : borders) {
-    border->GetMiddlePoint(place);
-    const auto holds = [&](VekSurSurCurveRef& curve) { return curve->IsContaining(place) == 2; };
-    if (std::none_of(state_->curves.begin(), state_->curves.begin() + static_cast<long>(known), holds))
-      StoreCurveSolution(border.release());
+  VekCurvesByPlace knownByPlace(state_->curves);
+  std::vector<size_t> missing;
+  for (size_t i = 0; i < found.size(); ++i) {
+    found[i]->GetMiddlePoint(place);
+    const auto holds = [&](size_t known) {
+      VekSurSurResultCurve& curve = *state_->curves[known].Get();
+      return curve.GetCreatorFlag() == CurveOnBorder && curve.IsContaining(place) == 2;
+    };
+    if (std::ranges::none_of(knownByPlace.Find([&](const auto& reach) { return reach.Holds(place); }), holds))
+      missing.push_back(i);
   }
+  for (const size_t i : missing) state_->curves.push_back(std::move(found[i]));
   CutAtCrossings(false);  // along a border, surfaces may touch beyond the area
 }
 
@@ -236,10 +245,10 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
     }
     VekRegionPolygon inner = polygons[0];
     double x[4];
-    if (!VekIsInnerBorder(*state_->curves[chain[0].curve].Get())) {
-      if (!holes) holes.emplace(pair, state_->curves, 0);
-      holes->AddTo(inner);
-    }
+    if (!holes) holes.emplace(pair, state_->curves, 0);
+    std::set<const VekSurSurResultCurve*> own;
+    for (const VekChainLink& link : chain) own.insert(state_->curves[link.curve].Get());
+    holes->AddTo(inner, own);
     // Two curves of one contact are no region.
     constexpr double kLeastSize = 50;  // in resolutions
     const double beside[2] = {kLeastSize * pair.resolution / pair.speed[0],

@@ -375,17 +375,10 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   const VekSurSurPair& pair = RequirePair();
   // Where the surfaces have hardly parted, the search finds contacts without number.
   const VekBordersInSpace outerBorders(pair, GetOuterBorders(*state_));
-  const auto isBesideRegion = [&](const double* x) {
-    bool isBeside = false;
-    outerBorders.VisitNear(x, HUGE_VAL, [&](double away, const double* foot) {
-      return !(isBeside = VekIsBesideBorder(pair, x, away, foot));
-    });
-    return isBeside;
-  };
   std::erase_if(state_->points, [&](const auto& start) {
     const double* const x = start->GetUVRSPtr();
     return start->_Type == PtBothWays && start->_InitType == InitLoop && pair.system->IsInSingularNeighbourhood(x) &&
-           isBesideRegion(x);
+           outerBorders.AreBeside(x);
   });
   for (const Line& line : FindLinesBesideRegions(*state_))
     for (const VekSurSurSearch::Find& find : RequireSearch().FindOnLine(line.k, line.value))

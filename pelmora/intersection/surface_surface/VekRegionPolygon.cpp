@@ -82,15 +82,6 @@ bool VekIsBesideBorder(const VekSurSurPair& pair, const double* x, double away, 
   return pair.KeepsTouching(x, foot) && (away <= kBesideRegion * pair.resolution || IsWideContact(pair, x, foot));
 }
 
-bool VekIsBesideRegion(const VekSurSurPair& pair, const double* x, const VekSurSurResultLoop& region) {
-  for (int i = 0; i < region.GetNumberOfEdges(); ++i) {
-    double foot[4];
-    const double away = pair.FindFoot(*region.GetEdge(i)->GetDefinitionPoints(), x, foot);
-    if (VekIsBesideBorder(pair, x, away, foot)) return true;
-  }
-  return false;
-}
-
 void VekRegionPolygon::Add(const double* uv) {
   u.push_back(uv[0]), v.push_back(uv[1]);
   for (const int d : {0, 1}) low[d] = std::min(low[d], uv[d]), high[d] = std::max(high[d], uv[d]);
@@ -295,8 +286,10 @@ VekRegionHoles::VekRegionHoles(const VekSurSurPair& pair, const std::vector<VekS
   }
 }
 
-void VekRegionHoles::AddTo(VekRegionPolygon& polygon) const {
-  const auto isTaken = [](const VekSurSurResultCurve* curve) { return curve->_RemovalMark == 3; };
+void VekRegionHoles::AddTo(VekRegionPolygon& polygon, const std::set<const VekSurSurResultCurve*>& around) const {
+  const auto isTaken = [&](const VekSurSurResultCurve* curve) {
+    return curve->_RemovalMark == 3 || around.contains(curve);
+  };
   for (const Hole& hole : holes_) {
     if (hole.x < polygon.low[0] - margin_[0] || hole.x > polygon.high[0] + margin_[0] ||
         hole.y < polygon.low[1] - margin_[1] || hole.y > polygon.high[1] + margin_[1] ||

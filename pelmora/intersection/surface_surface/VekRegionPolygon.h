@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <cstddef>
+#include <set>
 #include <vector>
 
 #include "VekBoundTree.h"
@@ -65,9 +66,8 @@ std::vector<std::array<VekRegionPolygon, 2>> VekMakePolygons(const VekSurSurStat
 // Whether a place lies in a region or on its border. It is given on both surfaces, with its holes.
 bool VekIsInRegion(const VekSurSurPair& pair, const double* uvrs, const std::array<VekRegionPolygon, 2>& region);
 
-// Whether a place lies beside the border of a region, and the surfaces touch all the way to it.
-bool VekIsBesideRegion(const VekSurSurPair& pair, const double* x, const VekSurSurResultLoop& region);
-// The same for one border of it, which comes nearest to the place in `foot`.
+// Whether a place lies beside a border of a region, which comes nearest to it in `foot`, and the surfaces touch all the
+// way.
 bool VekIsBesideBorder(const VekSurSurPair& pair, const double* x, double away, const double* foot);
 
 // Whether a curve belongs to the border of a shared area and lies inside both surfaces.
@@ -77,7 +77,9 @@ bool VekIsInnerBorder(VekSurSurResultCurve& curve);
 class VekRegionHoles {
  public:
   VekRegionHoles(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, int side);
-  void AddTo(VekRegionPolygon& polygon) const;  // those inside, but for holes whose border a region has taken since
+  // Those inside, but for holes whose border a region has taken since, and for what the curves around the polygon
+  // close.
+  void AddTo(VekRegionPolygon& polygon, const std::set<const VekSurSurResultCurve*>& around = {}) const;
 
  private:
   struct Hole {

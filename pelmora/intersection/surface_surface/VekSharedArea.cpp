@@ -31,12 +31,6 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
   }
 }
 
-bool VekSharedArea::IsCheap() const {
-  // Of more cells, bad approximations may share a few by chance, and these would hide crossings.
-  constexpr size_t kMostCells = 2500;
-  return lines_[0].size() * lines_[1].size() + lines_[2].size() * lines_[3].size() <= kMostCells;
-}
-
 // Approximations that are worse than the resolution in places share nothing: they never part clearly.
 void VekSharedArea::Explore(const double* place) {
   const size_t borders = borders_.size(), contacts = contacts_.size(), parted = parted_.size();

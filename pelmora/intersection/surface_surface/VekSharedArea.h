@@ -21,7 +21,6 @@ class VekSharedArea {
  public:
   explicit VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair);
 
-  bool IsCheap() const;  // to explore: there are few cells
   // Explores the area around a place where the surfaces touch, and the lines of contact there.
   void Explore(const double* place);
   // Explores every area, from all pairs of cells that lie near each other.

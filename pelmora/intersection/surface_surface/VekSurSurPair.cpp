@@ -393,17 +393,21 @@ bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x
 
 double VekSurSurPair::FindFoot(const VekMathSetOfPointsND& track, const double* x, double* nearest) const {
   const VekMathPoint place = EvalPoint(0, x);
-  double least = 1e300;
-  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
-    double along = 0, square = 0, foot[4];
-    for (int k = 0; k < 4; ++k) {
-      const double chord = (track[i + 1][k] - track[i][k]) * speed[k];
-      along += chord * (x[k] - track[i][k]) * speed[k], square += chord * chord;
-    }
-    const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
-    for (int k = 0; k < 4; ++k) foot[k] = std::lerp(track[i][k], track[i + 1][k], ratio);
-    const double distance = place.DistanceTo(EvalPoint(0, foot));
-    if (distance < least) least = distance, std::copy_n(foot, 4, nearest);
-  }
+  double least = 1e300, foot[4];
+  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i)
+    if (const double distance = FindFootOnChord(track, i, x, place, foot); distance < least)
+      least = distance, std::copy_n(foot, 4, nearest);
   return least;
+}
+
+double VekSurSurPair::FindFootOnChord(const VekMathSetOfPointsND& track, int i, const double* x,
+                                      const VekMathPoint& place, double* foot) const {
+  double along = 0, square = 0;
+  for (int k = 0; k < 4; ++k) {
+    const double chord = (track[i + 1][k] - track[i][k]) * speed[k];
+    along += chord * (x[k] - track[i][k]) * speed[k], square += chord * chord;
+  }
+  const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
+  for (int k = 0; k < 4; ++k) foot[k] = std::lerp(track[i][k], track[i + 1][k], ratio);
+  return place.DistanceTo(EvalPoint(0, foot));
 }

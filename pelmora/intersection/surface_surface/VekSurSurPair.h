@@ -90,6 +90,9 @@ class VekSurSurPair {
   // The distance from the chords of a track in the unknowns, which leave its curve by no more than the march allows,
   // and the nearest place on them. Measured in space, because beside a pole the unknowns are far apart.
   double FindFoot(const VekMathSetOfPointsND& track, const double* x, double* nearest) const;
+  // The same for the chord that begins at point `i`. `place`: where the first surface has x.
+  double FindFootOnChord(const VekMathSetOfPointsND& track, int i, const double* x, const VekMathPoint& place,
+                         double* foot) const;
   // Evaluates the track itself, which bends between its points according to its vectors.
   void EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x) const;
   // The way in which it runs there, of any length.

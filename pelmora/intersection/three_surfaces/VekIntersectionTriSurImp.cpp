@@ -54,6 +54,7 @@ void VekIntersectionTriSurImp::SetLimits(const VekSurLimits* first, const VekSur
 
 void VekIntersectionTriSurImp::ResetSolutions() {
   solutions_.clear();
+  places_ = {};
   current_ = -1;
 }
 
@@ -196,12 +197,15 @@ void VekIntersectionTriSurImp::SolveCurves(VekIntersectionSurSur& pair, const Ro
       StoreIncluded(solution, roles);
     }
   }
+  if (sharedEnds.empty()) return;
   // At a seam, the next curve of the pair, or the other end of the same one, only touches the third surface there.
   std::erase_if(solutions_, [&](const Solution& solution) {
     const VekMathPoint point = surfaces_[0]->EvalPoint(solution[0]);
     return std::any_of(sharedEnds.begin(), sharedEnds.end(),
                        [&](const VekMathPoint& end) { return end.DistanceTo(point) <= 2 * resolution_; });
   });
+  places_ = {};
+  for (const Solution& solution : solutions_) places_.Add(surfaces_[0]->EvalPoint(solution[0]));
 }
 
 // Brings the three places together to the last digits where the surfaces allow it; a contact stays as it was found.
@@ -242,8 +246,9 @@ void VekIntersectionTriSurImp::Store(const Solution& solution) {
   }
   // Compared in space, because a point on a seam has several parameters.
   const VekMathPoint point = surfaces_[0]->EvalPoint(solution[0]);
-  const bool isKnown = std::any_of(solutions_.begin(), solutions_.end(), [&](const Solution& known) {
-    return (surfaces_[0]->EvalPoint(known[0]) - point).Norm() <= 2 * resolution_;
+  bool isKnown = false;
+  places_.VisitNear(point, 2 * resolution_, [&](size_t i) {
+    isKnown = isKnown || (surfaces_[0]->EvalPoint(solutions_[i][0]) - point).Norm() <= 2 * resolution_;
   });
-  if (!isKnown) solutions_.push_back(solution);
+  if (!isKnown) solutions_.push_back(solution), places_.Add(point);
 }

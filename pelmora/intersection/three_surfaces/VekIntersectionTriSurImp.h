@@ -3,6 +3,7 @@
 #include <array>
 #include <vector>
 
+#include "VekPlacesInSpace.h"
 #include "VekSurLimits.h"
 #include "VekSurParam.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -61,5 +62,6 @@ class VekIntersectionTriSurImp : public VekIntersectionTriSur {
 
   const VekConfigurationRef configuration_;
   std::vector<Solution> solutions_;
+  VekPlacesInSpace places_;  // of the solutions
   int current_ = -1;
 };

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <tuple>
 #include <utility>
 
 #include "VekBisect.h"
+#include "VekBoxTree.h"
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
 #include "VekFindPeak.h"
@@ -125,38 +127,39 @@ void VekLayDownPath::ProjectOnCells(bool closestOnly) {
   // The arcs between the limits, with their boxes: each cell is given the part of the curve that comes near it.
   struct Arc {
     double low, high;
-    VekMathBox box;
   };
   std::vector<Arc> arcs;
+  std::vector<VekMathBox> boxes;
   double unused[2];
   int first, last;
   limits_.GetLocalExtremities(unused[0], unused[1], first, last);
   for (int i = first; i <= last; ++i) {
     VekCrvLimits arc;
     curve_->GetArcLimits(i, arc);
-    Arc one{
-        std::max(arc.GetLowParam(), limits_.GetLowParam()), std::min(arc.GetHighParam(), limits_.GetHighParam()), {}};
+    Arc one{std::max(arc.GetLowParam(), limits_.GetLowParam()), std::min(arc.GetHighParam(), limits_.GetHighParam())};
     if (i == first) one.low = limits_.GetLowParam();
     if (i == last) one.high = limits_.GetHighParam();
-    curve_->GetBoundingBox(VekCrvLimits(one.low, one.high, limits_.GetReference()), one.box);
+    curve_->GetBoundingBox(VekCrvLimits(one.low, one.high, limits_.GetReference()), boxes.emplace_back());
     arcs.push_back(one);
   }
-  for (int iu = 0; iu < surfaces_->GetNumberOfSurfacesU(); ++iu)
-    for (int iv = 0; iv < surfaces_->GetNumberOfSurfacesV(); ++iv) {
-      VekSurLimits part;
-      VekSurface* const surface = surfaces_->GetSurface(iu, iv, part);
-      VekMathBox box;
-      surface->GetBoundingBox(part, box);
-      const auto isNear = [&](const Arc& arc) {
-        return box.SquareDistanceTo(arc.box) <= reach_.onSurfaces * reach_.onSurfaces;
-      };
-      const auto from = std::find_if(arcs.begin(), arcs.end(), isNear);
-      if (from == arcs.end()) continue;
-      const auto to = std::find_if(arcs.rbegin(), arcs.rend(), isNear);
-      const VekCrvLimits near(from->low, to->high, limits_.GetReference());
-      // A branch that runs off may be near elsewhere: the closest ones end there.
-      if (!ProjectOnCell(iu, iv, near, closestOnly) && !closestOnly) ProjectOnCell(iu, iv, near, true);
-    }
+  std::map<int, std::pair<int, int>> near;  // the first and the last arc near each cell
+  VekBoxTree::VisitPairsWhere(
+      nearest_.GetBoxes(), VekBoxTree(boxes),
+      [&](const VekMathBox& cell, const VekMathBox& arc) {
+        return cell.SquareDistanceTo(arc) <= reach_.onSurfaces * reach_.onSurfaces;
+      },
+      [&](int cell, int arc) {
+        auto& [from, to] = near.try_emplace(cell, arc, arc).first->second;
+        from = std::min(from, arc), to = std::max(to, arc);
+        return true;
+      });
+  for (const auto& [cell, range] : near) {
+    const int iu = cell / surfaces_->GetNumberOfSurfacesV(), iv = cell % surfaces_->GetNumberOfSurfacesV();
+    const VekCrvLimits part(arcs[static_cast<size_t>(range.first)].low, arcs[static_cast<size_t>(range.second)].high,
+                            limits_.GetReference());
+    // A branch that runs off may be near elsewhere: the closest ones end there.
+    if (!ProjectOnCell(iu, iv, part, closestOnly) && !closestOnly) ProjectOnCell(iu, iv, part, true);
+  }
   if (!closestOnly) return;
   // Where a surface runs through itself, another branch is closest for a while.
   const std::vector<VekLaidStretch> closest = stretches_;

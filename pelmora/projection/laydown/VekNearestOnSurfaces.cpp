@@ -32,6 +32,19 @@ const VekNearestOnSurfaces::Lines& VekNearestOnSurfaces::GetLines(int iu, int iv
   return lines;
 }
 
+const VekBoxTree& VekNearestOnSurfaces::GetBoxes() {
+  if (boxes_) return *boxes_;
+  std::vector<VekMathBox> boxes(lines_.size());
+  size_t cell = 0;
+  for (int iu = 0; iu < surfaces_->GetNumberOfSurfacesU(); ++iu)
+    for (int iv = 0; iv < surfaces_->GetNumberOfSurfacesV(); ++iv, ++cell) {
+      VekSurLimits part;
+      surfaces_->GetSurface(iu, iv, part)->GetBoundingBox(part, boxes[cell]);
+    }
+  boxes_ = std::make_unique<VekBoxTree>(boxes);
+  return *boxes_;
+}
+
 void VekNearestOnSurfaces::Forget() {
   VekSurLimits part;
   surfaces_->GetSurface(0, 0, part);

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cmath>
+#include <memory>
 #include <vector>
 
+#include "VekBoxTree.h"
 #include "VekFindGreatest.h"
 #include "VekMathPoint.h"
 #include "pelmora/projection/VekDistanceMinPtMultiSurf.h"
@@ -39,6 +41,7 @@ class VekNearestOnSurfaces {
   void Forget();  // where it searched last: for another curve
   // For the point of a curve that is farthest from the surfaces.
   VekNearestPlace FindFarthest(const VekCurve* curve, const VekCrvLimits& limits);
+  const VekBoxTree& GetBoxes();  // of the cells, v running fastest
 
  private:
   double GetMostBetween(const VekCurve* curve, const VekNearestPlace& a, const VekNearestPlace& b, double least,
@@ -52,4 +55,5 @@ class VekNearestOnSurfaces {
   VekMultiSurface* const surfaces_;
   std::vector<Lines> lines_;  // of each cell; empty until one of its places is found
   VekDistanceMinPtMultiSurf nearest_;
+  std::unique_ptr<VekBoxTree> boxes_;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekAllChanges.h"
 #include "VekBoxTree.h"
 #include "VekMultiSurface.h"
 #include "VekOzmnull.h"
@@ -64,6 +65,9 @@ int VekDistanceMinPtMultiSurf::Run() {
 
 // Makes the tree of boxes anew when a surface has changed.
 void VekDistanceMinPtMultiSurf::UpdateBoxes() {
+  const uint64_t changes = VekGetCounterOfAllChanges();
+  if (boxes_ && changes == changes_) return;
+  changes_ = changes;
   bool isChanged = !boxes_;
   for (Cell& cell : cells_)
     if (cell.surface && cell.surface->GetChangeCounter() != cell.changes) isChanged = true;

@@ -4,6 +4,7 @@
 #include <new>
 #include <unordered_set>
 
+#include "VekAllChanges.h"
 #include "VekClosure.h"
 #include "VekGeoFactory.h"
 #include "VekGeometricObjectsInputError.h"
@@ -184,8 +185,13 @@ void VekGeometry::SettleLocks() const {
     for (const VekGeometry* const target : *more) target->Unlock();
 }
 
+static std::atomic<uint64_t> allChanges{1};
+
+uint64_t VekGetCounterOfAllChanges() { return allChanges.load(std::memory_order_acquire); }
+
 void VekGeometry::MarkChanged() {
   changes_.fetch_add(1, std::memory_order_acq_rel);
+  allChanges.fetch_add(1, std::memory_order_acq_rel);
   if (GetLockCount() > 0) SettleLocks();
 }
 

@@ -25,11 +25,13 @@ int VekFrFInternalContinuity::Run(int direction, double knot) {
   const VekKnotVector &own = direction == 1 ? *surface_->GetKnotVectorU() : *surface_->GetKnotVectorV(),
                       &along = direction == 1 ? *surface_->GetKnotVectorV() : *surface_->GetKnotVectorU();
   const double range = own.GetKnots()[own.GetNumberOfArcs()] - own.GetKnots()[0];
-  int arc = 0;  // the one that ends at the knot
-  for (int k = 1; k + 1 < own.GetNumberOfKnots(); ++k)
-    if (std::fabs(own.GetKnots()[k] - knot) <= std::max(tolerance_, 1e-12 * range)) arc = k;
-  if (arc == 0) return 2;
-  const VekNurbsPatches patches(surface_->GetData());
+  const double epsilon = std::max(tolerance_, 1e-12 * range);
+  const double* const knots = own.GetKnots();
+  // The arc that ends at the knot.
+  const int arc =
+      static_cast<int>(std::upper_bound(knots + 1, knots + own.GetNumberOfArcs(), knot + epsilon) - knots) - 1;
+  if (arc == 0 || knots[arc] < knot - epsilon) return 2;
+  const VekNurbsPatches& patches = surface_->GetPatches();
   const int samples = samples_[direction == 1 ? 1 : 0];
   for (int k = 0; k < along.GetNumberOfArcs(); ++k)
     for (int s = 0; s <= samples; ++s) {

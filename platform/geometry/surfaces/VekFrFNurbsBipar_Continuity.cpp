@@ -101,8 +101,8 @@ int VekFrFNurbsBipar::ConvertToContinuousNurbsBipares(int orderU, int orderV, in
         const int order = std::clamp(direction == 1 ? orderU : orderV, 0, 3);
         const VekKnotVector knots = piece->GetData().GetKnots(direction);
         for (int k = 2; k < knots.GetNumberOfKnots(); ++k)
-          piece->KnotRemoval(knots.GetKnots()[k - 1], knots.GetKnotMultiplicity(k) - (knots.GetDegree() - order),
-                             direction);
+          if (const int surplus = knots.GetKnotMultiplicity(k) - (knots.GetDegree() - order); surplus > 0)
+            piece->KnotRemoval(knots.GetKnots()[k - 1], surplus, direction);
       }
     }
   }

@@ -276,41 +276,57 @@ void VekMathNurbsBipar::ExchangeUV() {
   patches_.Take();
 }
 
+// Ends within the parametric epsilon of a knot are that knot; nothing beyond the definition is invented.
+static double SnapToKnot(const VekKnotVector& knots, double value) {
+  const double *const first = knots.GetKnots(), *const last = first + knots.GetNumberOfArcs();
+  const double epsilon = 1e-9 * (*last - *first);
+  const double* const knot = std::lower_bound(first, last, value - epsilon);
+  return std::fabs(*knot - value) <= epsilon ? *knot : std::clamp(value, *first, *last);
+}
+
 void VekMathNurbsBipar::ActiveSplit(const double u[2], const double v[2]) {
   for (const int direction : {1, 2}) {
     const double* const range = direction == 1 ? u : v;
-    const double low = std::min(range[0], range[1]), high = std::max(range[0], range[1]);
+    const VekKnotVector& knots = data_->GetKnots(direction);
     double first, last;
-    RangeOf(data_->GetKnots(direction), first, last);
-    // Ends within the parametric epsilon of a knot are that knot; nothing beyond the definition is invented.
-    const auto snap = [&](double value) {
-      const VekKnotVector& knots = data_->GetKnots(direction);
-      for (int k = 0; k < knots.GetNumberOfKnots(); ++k)
-        if (std::fabs(knots.GetKnots()[k] - value) <= 1e-9 * (last - first)) return knots.GetKnots()[k];
-      return std::clamp(value, first, last);
-    };
-    const double from = snap(low), to = snap(high);
+    RangeOf(knots, first, last);
+    const double from = SnapToKnot(knots, std::min(range[0], range[1])),
+                 to = SnapToKnot(knots, std::max(range[0], range[1]));
     if (!(to > from)) VekGeometricObjectsInputError::Raise("A part without width is cut out of a surface");
     if (from > first || to < last) SetRows(data_->GetRows(direction).Extract(from, to), direction);
     limits_[direction - 1] = Limits();
   }
 }
 
+// Halves the whole until no part has a cut: to take every piece out of the whole would take far longer.
+void VekMathNurbsBipar::Halve(std::unique_ptr<VekMathNurbsBipar> whole, const double* ends, size_t count, int direction,
+                              std::vector<std::unique_ptr<VekMathNurbsBipar>>& pieces) {
+  if (count > 1) {
+    const size_t half = count / 2;
+    const VekBSpline rows = whole->data_->GetRows(direction);
+    auto other = std::make_unique<VekMathNurbsBipar>(*whole);
+    whole->SetRows(rows.Extract(ends[0], ends[half]), direction);
+    other->SetRows(rows.Extract(ends[half], ends[count]), direction);
+    Halve(std::move(whole), ends, half, direction, pieces);
+    Halve(std::move(other), ends + half, count - half, direction, pieces);
+  } else {
+    pieces.push_back(std::move(whole));
+  }
+}
+
 VekMathNurbsBipar** VekMathNurbsBipar::Explode(const double* cuts, int n, int direction) const {
+  const VekKnotVector& knots = data_->GetKnots(direction);
   double low, high;
-  RangeOf(data_->GetKnots(direction), low, high);
+  RangeOf(knots, low, high);
   std::vector<double> ends = {low};
-  ends.insert(ends.end(), cuts, cuts + n);
+  for (int k = 0; k < n; ++k) ends.push_back(SnapToKnot(knots, cuts[k]));
   ends.push_back(high);
   for (size_t k = 1; k < ends.size(); ++k)
     if (!(ends[k] > ends[k - 1])) VekGeometricObjectsInputError::Raise("The cuts of a surface do not increase");
+  auto whole = std::make_unique<VekMathNurbsBipar>(*this);
+  whole->limits_[direction - 1] = Limits();
   std::vector<std::unique_ptr<VekMathNurbsBipar>> pieces;
-  const VekBSpline rows = data_->GetRows(direction);
-  for (size_t k = 1; k < ends.size(); ++k) {
-    pieces.push_back(std::make_unique<VekMathNurbsBipar>(*this));
-    pieces.back()->limits_[direction - 1] = Limits();
-    if (n > 0) pieces.back()->SetRows(rows.Extract(ends[k - 1], ends[k]), direction);
-  }
+  Halve(std::move(whole), ends.data(), ends.size() - 1, direction, pieces);
   VekMathNurbsBipar** const result = new VekMathNurbsBipar*[pieces.size()];
   for (size_t k = 0; k < pieces.size(); ++k) result[k] = pieces[k].release();
   return result;

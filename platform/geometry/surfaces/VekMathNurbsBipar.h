@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "VekOzmVirtual.h"
 #include "VekParameterizationOption.h"
@@ -90,6 +91,7 @@ class PELMORA_EXPORT VekMathNurbsBipar : public VekOzmVirtual {
   void SetRows(const VekBSpline& rows, int direction);
   double GetRemovalTolerance() const;  // on weighted control points, for the parametric epsilon on the surface
   const VekNurbsPatches& GetPatches() const;
+  friend class VekFrFInternalContinuity;  // reads the patches
 
   std::unique_ptr<VekNurbsBiparData> data_;
   VekTolerance tolerance_;
@@ -99,6 +101,9 @@ class PELMORA_EXPORT VekMathNurbsBipar : public VekOzmVirtual {
     bool isSet = false;
     double low = 0, high = 0;
   };
+  static void Halve(std::unique_ptr<VekMathNurbsBipar> whole, const double* ends, size_t count, int direction,
+                    std::vector<std::unique_ptr<VekMathNurbsBipar>>& pieces);
+
   Limits limits_[2];
   VekPublished<std::shared_ptr<const VekNurbsPatches>> patches_;
 };

@@ -1,6 +1,7 @@
 // How two faces meet along their common edge.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 
@@ -206,6 +207,32 @@ TEST(EdgeSharpness, ANotchOfAShortPatchIsAZone) {
   std::vector<short> zones;
   for (cut->BeginningZone(); cut->NextZone();) zones.push_back(cut->GetSharpness());
   EXPECT_EQ(zones, (std::vector<short>{2, 1, 2}));
+}
+
+TEST(EdgeSharpness, ALongEdgeHasAllItsZones) {
+  constexpr int kBends = 3000;  // the sheet rises and falls in turn
+  Model model;
+  Edge edge = model.PlaneWithPlane(0);
+  std::vector<double> knots;
+  for (int i = 0; i <= kBends; ++i) knots.push_back(10 * i);
+  VekMathGridOfPoints poles(kBends + 3, 2);
+  for (int i = 0; i < kBends + 3; ++i) {
+    const double x = 10. / 3 * (std::clamp(i - 2, 0, kBends) + std::clamp(i - 1, 0, kBends) + std::min(i, kBends));
+    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(x, 10 * j, i % 2 ? j : -j);
+  }
+  VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(1, {0, 10}), 0, poles, nullptr);
+  edge.surfaces[1] = sheet;
+  edge.pcurves[0] = model.factory->CreatePLine(edge.surfaces[0]->CreateParam(0, 0),
+                                               edge.surfaces[0]->CreateParam(10 * kBends, 0), edge.surfaces[0]);
+  edge.pcurves[1] = model.factory->CreatePLine(sheet->CreateParam(0, 0), sheet->CreateParam(10 * kBends, 0), sheet);
+  edge.curve = model.inner->CreateIntCurve(edge.pcurves[0], edge.pcurves[1]);
+  edge.SetEnds(model.factory);
+  const auto cut = model.Cut(edge);
+  cut->Run();
+  int zones = 0;
+  for (cut->BeginningZone(); cut->NextZone();) ++zones;
+  EXPECT_EQ(zones, kBends + 3);
 }
 
 TEST(EdgeQuality, AnglesOfTheSurfaces) {

@@ -250,6 +250,30 @@ TEST(GeneralPointSurface, FindsTheFootFarFromTheOrigin) {
 }
 
 // About a centre of curvature whole curves and surfaces are equally near.
+// There rounding of the parameters alone turns the normals by more than what is asked of a foot.
+TEST(GeneralPointSurface, FindsTheFeetOfADistantPointOnDistantWaves) {
+  Model model;
+  constexpr int kWaves = 10;
+  constexpr double kFrom = 30000;
+  std::vector<double> knots;
+  std::vector<int> multiplicities(kWaves + 1, 1);
+  for (int i = 0; i <= kWaves; ++i) knots.push_back(kFrom + 10 * i);
+  multiplicities.front() = multiplicities.back() = 4;
+  VekKnotVector along(3);
+  along.SetNonUniformKnotVector(3, kWaves + 1, knots.data(), multiplicities.data());
+  VekMathGridOfPoints poles(kWaves + 3, 2);
+  for (int i = 0; i < kWaves + 3; ++i)
+    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(kFrom + 10 * i, 20 * j, i % 2 ? 3 : -3);
+  const VekSurface* const waves = model.factory->CreateNurbsSurface(along, MakeKnots(1, 1, 20), 0, poles, nullptr);
+  for (const double height : {10., 150000., 600000.}) {
+    VekProjPtSurGen feet(model.factory, model.newest, VekMathPoint(kFrom + 50, 10, height), waves);
+    feet.Run();
+    int count = 0;
+    while (feet.NextPoint()) ++count;
+    EXPECT_EQ(count, height < 100 ? 1 : kWaves + 1) << height;
+  }
+}
+
 TEST(GeneralPointSurface, NamesOnePlaceForARing) {
   Model model;
   const VekMathAxis axis(VekMathPoint(1, 2, 3), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));

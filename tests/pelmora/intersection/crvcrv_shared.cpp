@@ -101,12 +101,12 @@ struct Model : TestModel {
     return curve;
   }
   // Through corners of a grid, each told by two digits.
-  VekCurve* Walk(const std::string& corners) {
+  VekCurve* Walk(const std::string& corners, double right = 0, double up = 0) {
     const int n = static_cast<int>(corners.size()) / 2;
     VekMathSetOfPoints poles(n);
     std::vector<double> knots;
     for (int i = 0; i < n; ++i) {
-      poles.Set(i, At(10 * (corners[2 * i] - '0'), 10 * (corners[2 * i + 1] - '0')));
+      poles.Set(i, At(10 * (corners[2 * i] - '0') + right, 10 * (corners[2 * i + 1] - '0') + up));
       knots.push_back(10 * i * s);
     }
     return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
@@ -398,6 +398,53 @@ TEST(CurveCrossings, TellWhereLongLinesCrossAtTinyAngles) {
   const std::unique_ptr<VekIntersectionCrvCrv> op(
       VekCreateIntersection(m.factory, m.newest, stars[0], stars[1], VekSkillRunNow));
   EXPECT_EQ(op->GetNumberOfPoints(), kSides * (kSides - 1));
+}
+
+// On a plane, two turns and a half around a square, which begins anew at its closing point.
+TEST(CurveCrossings, TellEachTurnAroundALoop) {
+  Model m(1);
+  const VekCurve* walks[2];
+  for (const int k : {0, 1}) {
+    std::vector<double> places, knots;
+    for (int i = 0; i <= (k ? 4 : 10); ++i) {
+      places.insert(places.end(), {i % 4 == 1 || i % 4 == 2 ? 10. : 0., i % 4 > 1 ? 10. : 0.});
+      knots.push_back(10 * i);
+    }
+    walks[k] = m.factory->CreatePNurbs(MakeKnots(1, knots), 0, places.data(), nullptr, m.ground);
+  }
+  for (const int first : {0, 1}) {
+    const std::unique_ptr<VekIntersectionCrvCrv> op(
+        VekCreateIntersection(m.factory, m.newest, walks[first], walks[1 - first], VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) length += m.Length(walks[0], op->GetCurveLimits(walks[0]));
+    EXPECT_NEAR(length, 100, 0.01);
+    EXPECT_EQ(op->GetNumberOfCurves(), 3);
+  }
+}
+
+// The place where two corners lie side by side may be known from the other side of one of them. From there, the curve
+// would have to turn back first.
+TEST(CurveCrossings, TellStretchesThatBeginBehindACornerBesideTheOtherCurve) {
+  const struct {
+    const char *first, *second;
+    double right, up, length;
+  } cases[] = {{"22201022", "2022", 0, -0.0013, 20},
+               {"0222", "000212000102", 0, 0.0009, 10},
+               {"010011", "110110001100", 0.0011, 0, 2 * std::sqrt(200)},
+               {"00011011", "11101110", 0.00078, 0.00078, 30},
+               {"100001", "1110000110", -0.00085, -0.00085, 20},
+               {"01212022", "22202101", 0.0007, 0, 70}};
+  for (const auto& c : cases)
+    for (const bool swaps : {false, true}) {
+      SCOPED_TRACE(std::string(c.first) + " and " + c.second + (swaps ? ", exchanged" : ""));
+      Model m(1);
+      VekCurve* const curves[] = {m.Walk(c.first), m.Walk(c.second, c.right, c.up)};
+      const std::unique_ptr<VekIntersectionCrvCrv> op(
+          VekCreateIntersection(m.factory, m.newest, curves[swaps], curves[!swaps], VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve()) length += m.Length(curves[0], op->GetCurveLimits(curves[0]));
+      EXPECT_NEAR(length, c.length, 0.02);
+    }
 }
 
 // So many arcs that the search leaves out what lies inside.

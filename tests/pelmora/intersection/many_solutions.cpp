@@ -325,15 +325,38 @@ void WindSquares(const TestModel& model, int n) {
   }
 }
 
-// A polyline that runs to and fro over a line on a plane shares each of its sides with it.
+// A polyline that runs to and fro over a line shares each of its sides with it, also when all of them lie at one place.
 void RunToAndFro(const TestModel& model, int n) {
   VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
-  const VekCurve* const curves[] = {
-      Draw(model, plane, n, [](int i) { return VekMathPoint2D(i + (i % 2 ? 3 : 0), 0); }),
-      model.factory->CreatePLine(plane->CreateParam(-5, 0), plane->CreateParam(n + 5, 0), plane)};
-  const std::unique_ptr<VekIntersectionCrvCrv> sides(
-      VekCreateIntersection(model.factory, model.newest, curves[0], curves[1], VekSkillRunNow));
-  EXPECT_EQ(sides->GetNumberOfCurves(), n);
+  for (const int step : {0, 1}) {
+    const VekCurve* const curves[] = {
+        Draw(model, plane, n, [step](int i) { return VekMathPoint2D(step * i + (i % 2 ? 3 : 0), 0); }),
+        model.factory->CreatePLine(plane->CreateParam(-5, 0), plane->CreateParam(n + 5, 0), plane)};
+    for (const bool inSpace : {true, false}) {
+      const std::unique_ptr<VekIntersectionCrvCrv> sides(
+          VekCreateIntersection(model.factory, model.newest, curves[0], curves[1], VekSkillUnrun));
+      sides->Force3DCompute(inSpace);
+      sides->Run();
+      EXPECT_EQ(sides->GetNumberOfCurves(), n);
+    }
+  }
+}
+
+// A copy runs fast and slow by turns over its sides.
+void ShareAtOtherSpeeds(const TestModel& model, int n) {
+  VekMathSetOfPoints corners(n + 1);
+  VekCurve* copies[2];
+  for (const int k : {0, 1}) {
+    std::vector<double> knots = {0};
+    for (int i = 0; i <= n; ++i) {
+      corners.Set(i, VekMathPoint(i, i % 2, 0));
+      if (i > 0) knots.push_back(knots.back() + (k == 0 ? 2 : 1 + 2 * (i % 2)));
+    }
+    copies[k] = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr);
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> whole(
+      VekCreateIntersection(model.factory, model.newest, copies[0], copies[1], VekSkillRunNow));
+  EXPECT_EQ(whole->GetNumberOfCurves(), 1);
 }
 
 // A smooth sheet lies flat on the floor between its bumps.
@@ -413,7 +436,7 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
       {"passes", PassOnePlace, 10000}, {"coils", WindCoils, 12000},        {"squares", WindSquares, 12000},
       {"copies", CompareLoops, 24000}, {"formulas", CrossFormulas, 10000}, {"starts", FollowStarts, 8000},
       {"pieces", PassPieces, 16000},   {"areas", LieFlat, 3000},           {"walks", RunAlong, 12000},
-      {"returns", RunToAndFro, 2000},  {"combs", LieAsComb, 2000}};
+      {"returns", RunToAndFro, 2000},  {"combs", LieAsComb, 2000},         {"speeds", ShareAtOtherSpeeds, 40000}};
   for (const auto& [what, ask, most] : questions) {
     SCOPED_TRACE(what);
     double seconds[2];

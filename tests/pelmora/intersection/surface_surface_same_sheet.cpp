@@ -6,6 +6,7 @@
 #include <cmath>
 #include <memory>
 #include <random>
+#include <string>
 #include <vector>
 
 #include "MakeKnots.h"
@@ -531,4 +532,64 @@ TEST(SameSheet, OutlinesOfLevelGroundEndInItsCorners) {
     }
     EXPECT_NEAR(length, 30, 1e-3) << isLandFirst;
   }
+}
+
+// Two lands with raised corners share level ground. Its outline runs on into lines on which they only touch, and it may
+// surround a hill without reaching a border of either land.
+TEST(SameSheet, LevelGroundIsSharedHoweverItsOutlineGoesOn) {
+  const TestModel model;
+  using Map = std::vector<std::string>;
+  const auto makeLand = [&](const Map& map, double height) {
+    const int n = static_cast<int>(map[0].size()), m = static_cast<int>(map.size());
+    VekMathGridOfPoints poles(n, m);
+    std::vector<double> lines[2];
+    for (int i = 0; i < n; ++i) lines[0].push_back(10 * i);
+    for (int j = 0; j < m; ++j) lines[1].push_back(10 * j);
+    for (int i = 0; i < n; ++i)
+      for (int j = 0; j < m; ++j) {
+        const bool isRaised = map[static_cast<size_t>(j)][static_cast<size_t>(i)] == '^';
+        poles(i, j) = VekMathPoint(10 * i, 10 * j, isRaised ? height : 0);
+      }
+    return model.factory->CreateNurbsSurface(MakeKnots(1, lines[0]), MakeKnots(1, lines[1]), 0, poles, nullptr);
+  };
+  const struct {
+    const char* name;
+    Map hills, hollows;
+    double area;  // with the hill inside
+  } cases[] = {{"beside a line of contact",
+                {"^^^^^^", "^....^", "^....^", "^^^^^^"},
+                {"......", "......", "..^...", "......"},
+                100},
+               {"around a hill",
+                {".......", ".......", ".......", "...^...", ".......", ".......", "......."},
+                {"^^^^^^^", "^.....^", "^.....^", "^.....^", "^.....^", "^.....^", "^^^^^^^"},
+                1600}};
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (isSwapped ? ", swapped" : ""));
+      VekSurface *const hills = makeLand(c.hills, 3), *const hollows = makeLand(c.hollows, -3);
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          model.factory, model.newest, isSwapped ? hollows : hills, isSwapped ? hills : hollows, VekSkillRunNow));
+      double area = 0;
+      while (op->NextSurface()) area += GetArea(*op, hills);
+      EXPECT_NEAR(area, c.area, 1e-2);
+    }
+}
+
+// Smooth ground of many patches, level but for one bump inside, on which no border runs.
+TEST(SameSheet, ABumpIsNoPartOfLevelGroundHoweverManyPatchesItHas) {
+  const TestModel model;
+  constexpr int kPatches = 52, kPoles = kPatches + 2, kBump = 20;
+  VekMathGridOfPoints poles(kPoles, kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, i == kBump && j == kBump ? 5 : 0);
+  std::vector<double> lines;
+  for (int i = 0; i <= kPatches; ++i) lines.push_back(10 * i);
+  const VekKnotVector knots = MakeKnots(2, lines);
+  VekSurface* const ground = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekSurface* const level = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, ground, level, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves(), 4);  // around the bump
 }
