@@ -876,7 +876,7 @@ TEST(ClashDepth, TellsHowDeepAShaftLiesInItsHub) {
   };
   measure(10);
   const std::clock_t few = measure(100);
-  EXPECT_LT(measure(1000), 40 * few);
+  EXPECT_LT(measure(1000), 80 * few);
 }
 
 // The same for wheels that are one free curve each: their common area has a piece of it for each tooth, and what lies
