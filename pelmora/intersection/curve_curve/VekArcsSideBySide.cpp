@@ -91,7 +91,7 @@ bool VekArcsSideBySide::GoesOn(const Part& part, const Part& next) const {
   return true;
 }
 
-std::vector<VekArcsSideBySide::Stretch> VekArcsSideBySide::Join(const VekReturningCurves& ways) const {
+std::vector<std::vector<VekArcsSideBySide::Stretch>> VekArcsSideBySide::Join(const VekReturningCurves& ways) const {
   if (!areApart_ && !ways.DoBoth()) return {};
   const size_t n = parts_.size();
   const auto getWays = [&](const double w[2]) { return VekMathPoint(ways.GetWay(0, w[0]), ways.GetWay(1, w[1]), 0); };
@@ -111,14 +111,11 @@ std::vector<VekArcsSideBySide::Stretch> VekArcsSideBySide::Join(const VekReturni
     });
     if (next[i] < n) isLater[next[i]] = true;
   }
-  std::vector<Stretch> stretches;
+  std::vector<std::vector<Stretch>> rows;
   for (size_t i = 0; i < n; ++i) {
     if (isLater[i]) continue;
-    size_t last = i;
-    while (next[last] < n) last = next[last];
-    Stretch whole = parts_[i];
-    std::copy_n(parts_[last].to, 2, whole.to);
-    stretches.push_back(whole);
+    rows.emplace_back();
+    for (size_t k = i; k < n; k = next[k]) rows.back().push_back(parts_[k]);
   }
-  return stretches;
+  return rows;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 #include <set>
 #include <utility>
 
@@ -309,12 +310,20 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsAlongWays() {
 // Curves that keep a small distance may share more than their nearest places tell.
 void VekIntersectionCrvCrvCx2::AddStretchesSideBySide() {
   if (!sideBySide_) return;
-  for (const VekArcsSideBySide::Stretch& stretch : sideBySide_->Join(GetReturning())) {
-    const auto getPoint = [&](const double w[2]) {
-      return Point{{w[0], w[1]}, curve_[0]->EvalPoint(curve_[0]->CreateParam(w[0]))};
-    };
-    const Point from = getPoint(stretch.from), to = getPoint(stretch.to);
-    if (!IsCovered(from, to)) TryLongerConfusion(from, to);
+  const auto getPoint = [&](const double w[2]) {
+    return Point{{w[0], w[1]}, curve_[0]->EvalPoint(curve_[0]->CreateParam(w[0]))};
+  };
+  for (const std::vector<VekArcsSideBySide::Stretch>& row : sideBySide_->Join(GetReturning())) {
+    std::vector<std::pair<size_t, size_t>> open = {{0, row.size() - 1}};
+    while (!open.empty()) {
+      const auto [first, last] = open.back();
+      open.pop_back();
+      const Point from = getPoint(row[first].from), to = getPoint(row[last].to);
+      if (IsCovered(from, to) || TryLongerConfusion(from, to) || first == last) continue;
+      // Curves that stand still at their corners may not be followed over all of them.
+      const size_t middle = std::midpoint(first, last);
+      open.insert(open.end(), {{middle + 1, last}, {first, middle}});
+    }
   }
 }
 

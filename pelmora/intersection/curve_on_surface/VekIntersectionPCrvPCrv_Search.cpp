@@ -472,7 +472,7 @@ void State::FindConfusions() {
 
 // Curves that keep a small distance may share more than their nearest places tell.
 void State::AddStretchesSideBySide() {
-  const std::vector<VekArcsSideBySide::Stretch> stretches = sideBySide->Join(GetReturning());
+  const std::vector<std::vector<VekArcsSideBySide::Stretch>> stretches = sideBySide->Join(GetReturning());
   if (stretches.empty()) return;
   const auto getBox = [](const Confusion& found) {
     return VekMathBox(VekMathPoint(found.start.w[0], found.start.w[1], 0),
@@ -482,9 +482,9 @@ void State::AddStretchesSideBySide() {
   for (const Confusion& found : confusions) known.Add(getBox(found));
   std::vector<bool> isPart(confusions.size(), false);
   std::vector<Confusion> others;
-  for (const VekArcsSideBySide::Stretch& stretch : stretches) {
+  for (const std::vector<VekArcsSideBySide::Stretch>& stretch : stretches) {
     const auto getPlace = [&](const double w[2]) { return Place{{w[0], w[1]}, At(0, w[0]).DistanceTo(At(1, w[1]))}; };
-    const Confusion found{getPlace(stretch.from), getPlace(stretch.to)};
+    const Confusion found{getPlace(stretch.front().from), getPlace(stretch.back().to)};
     bool isKnown = false;
     known.VisitMeeting(getBox(found), [&](int i) {
       const size_t k = static_cast<size_t>(i);
