@@ -18,6 +18,7 @@ class VekArcsSideBySide {
       : curve_{curves[0], curves[1]}, tolerance_(tolerance) {}
 
   void Add(const VekStretchPair& pair);  // two arcs that may be near each other; their boxes are not asked
+  bool IsEmpty() const { return parts_.empty(); }  // no arcs share anything
   // Rows of what arcs share, each going on from the one before over corners within the tolerance. None if all of them
   // lie on each other: then the ends are among the places where the curves meet.
   std::vector<std::vector<Stretch>> Join(const VekReturningCurves& ways) const;

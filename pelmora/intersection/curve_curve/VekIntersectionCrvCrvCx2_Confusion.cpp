@@ -309,7 +309,7 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsAlongWays() {
 
 // Curves that keep a small distance may share more than their nearest places tell.
 void VekIntersectionCrvCrvCx2::AddStretchesSideBySide() {
-  if (!sideBySide_) return;
+  if (!sideBySide_ || sideBySide_->IsEmpty()) return;
   const auto getPoint = [&](const double w[2]) {
     return Point{{w[0], w[1]}, curve_[0]->EvalPoint(curve_[0]->CreateParam(w[0]))};
   };

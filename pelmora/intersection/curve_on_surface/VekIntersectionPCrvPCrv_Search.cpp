@@ -472,6 +472,7 @@ void State::FindConfusions() {
 
 // Curves that keep a small distance may share more than their nearest places tell.
 void State::AddStretchesSideBySide() {
+  if (sideBySide->IsEmpty()) return;
   const std::vector<std::vector<VekArcsSideBySide::Stretch>> stretches = sideBySide->Join(GetReturning());
   if (stretches.empty()) return;
   const auto getBox = [](const Confusion& found) {
