@@ -485,16 +485,21 @@ void State::AddStretchesSideBySide() {
   std::vector<Confusion> others;
   for (const std::vector<VekArcsSideBySide::Stretch>& stretch : stretches) {
     const auto getPlace = [&](const double w[2]) { return Place{{w[0], w[1]}, At(0, w[0]).DistanceTo(At(1, w[1]))}; };
-    const Confusion found{getPlace(stretch.front().from), getPlace(stretch.back().to)};
+    Confusion found{getPlace(stretch.front().from), getPlace(stretch.back().to)};
     bool isKnown = false;
-    known.VisitMeeting(getBox(found), [&](int i) {
-      const size_t k = static_cast<size_t>(i);
-      if (isPart[k]) return;
-      if (!isKnown && Holds(confusions[k], found))
-        isKnown = true;
-      else
-        isPart[k] = Holds(found, confusions[k]);
-    });
+    for (bool hasGrown = true; hasGrown && !isKnown;) {
+      hasGrown = false;
+      known.VisitMeeting(getBox(found), [&](int i) {
+        const size_t k = static_cast<size_t>(i);
+        if (isPart[k]) return;
+        if (!isKnown && Holds(confusions[k], found))
+          isKnown = true;
+        else if (Holds(found, confusions[k]))
+          isPart[k] = true;
+        else if (!isKnown && GrowOver(found, confusions[k]))
+          isPart[k] = hasGrown = true;
+      });
+    }
     if (!isKnown) others.push_back(found), added.Add(getBox(found));
   }
   size_t k = 0;
@@ -521,6 +526,23 @@ bool State::Holds(const Confusion& outer, const Confusion& inner) const {
         return false;
   }
   return GetReturning().IsOn(ends, inner.start.w) && GetReturning().IsOn(ends, inner.end.w);
+}
+
+// Puts two stretches together where each goes on beyond an end of the other. Returns whether they do.
+bool State::GrowOver(Confusion& found, const Confusion& other) const {
+  constexpr double kCorner = 10;  // tolerances: those that share less only meet at a corner
+  const Place &first = found.start.w[0] < other.start.w[0] ? other.start : found.start,
+              &last = found.end.w[0] < other.end.w[0] ? found.end : other.end;
+  const double sense = found.end.w[1] - found.start.w[1];
+  if (sense * (other.end.w[1] - other.start.w[1]) <= 0) return false;
+  if (last.w[0] <= first.w[0] || sense * (last.w[1] - first.w[1]) <= 0) return false;
+  for (const int c : {0, 1})
+    if (GetLength(c, first.w[c], last.w[c]) <= kCorner * confusion) return false;
+  const double ends[2][2] = {{found.start.w[0], found.start.w[1]}, {found.end.w[0], found.end.w[1]}};
+  if (!GetReturning().IsOn(ends, other.start.w) || !GetReturning().IsOn(ends, other.end.w)) return false;
+  found = {found.start.w[0] < other.start.w[0] ? found.start : other.start,
+           found.end.w[0] < other.end.w[0] ? other.end : found.end};
+  return true;
 }
 
 std::vector<bool> State::JoinPlaces(bool byWay) {

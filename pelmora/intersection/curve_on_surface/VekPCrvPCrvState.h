@@ -89,6 +89,7 @@ struct VekIntersectionPCrvPCrv::State {
   std::vector<bool> JoinPlaces(bool byWay);  // finds the confusions; returns which places lie in them
   void AddStretchesSideBySide();
   bool Holds(const Confusion& outer, const Confusion& inner) const;
+  bool GrowOver(Confusion& found, const Confusion& other) const;
   std::vector<int> GetRows(int sense) const;
   const VekReturningCurves& GetReturning() const;
   std::vector<std::array<int, 2>> GetParts() const;

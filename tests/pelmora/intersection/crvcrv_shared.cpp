@@ -452,6 +452,35 @@ TEST(CurveCrossings, TellStretchesThatBeginBehindACornerBesideTheOtherCurve) {
     }
 }
 
+// A copy moved aside leaves the tolerance halfway along both bends. What it shares is told once, not from the bends and
+// from the straight side apart.
+TEST(CurveCrossings, TellStretchesOnceThatEndInsideBends) {
+  const Model m(1);
+  VekCurve* sides[2];
+  for (const int i : {0, 1}) {
+    const double right = i * 0.0009, up = i * 0.0012, split = 18;
+    std::vector<double> places = {right, 3 + up}, weights = {1}, knots = {0};
+    const auto add = [&](double x, double y, double weight, double endX, double endY) {
+      places.insert(places.end(), {x + right, y + up, endX + right, endY + up});
+      weights.insert(weights.end(), {weight, 1});
+      knots.push_back(static_cast<double>(knots.size()));
+    };
+    const auto bend = [&](double from, double to, double y) {  // degrees, around a centre on the second axis
+      const double a = from * VekPI / 180, b = to * VekPI / 180, weight = std::cos((b - a) / 2), r = 3 / weight;
+      add(r * std::cos((a + b) / 2), y + r * std::sin((a + b) / 2), weight, 3 * std::cos(b), y + 3 * std::sin(b));
+    };
+    if (i == 1) bend(90, 90 + split, 0);
+    bend(i == 1 ? 90 + split : 90, 180, 0);
+    add(-3, -12.5, 1, -3, -25);
+    bend(180, 270, -25);
+    const std::vector<int> inner(knots.size() - 2, 2);
+    sides[i] = m.factory->CreatePNurbs(MakeKnots(2, knots, inner), 1, places.data(), weights.data(), m.ground);
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> op(
+      VekCreateIntersection(m.factory, m.newest, sides[0], sides[1], VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 1);
+}
+
 // Each side of a walk to and fro lies on its neighbours, also behind a long way.
 TEST(CurveCrossings, TellShortStretchesBehindALongWay) {
   const Model m(1);
