@@ -786,6 +786,24 @@ TEST(ClashDepth, LeadsOutWhileSidesSlideElsewhere) {
   EXPECT_NEAR(least, VekMathDirection2D(bracket[1] - bracket[0]) ^ (VekMathPoint2D(2, 10) - bracket[0]), 1e-6);
 }
 
+// A disc reaches through all sides of a hole whose corners lie on it. Any move takes a corner into the disc, so that
+// each side tells how far the disc reaches through it.
+TEST(ClashDepth, TakesNoCornerThatTouchesDeeper) {
+  constexpr int kSides = 7;
+  CurvedBodies model;
+  Polygon hole;
+  for (int i = 0; i < kSides; ++i)
+    hole.emplace_back(40 * std::cos(2 * kPi * i / kSides), 40 * std::sin(2 * kPi * i / kSides));
+  auto clash = model.Make();
+  const double x = std::cos(3 * kPi / 4), y = std::sin(3 * kPi / 4);
+  const VekMathTransformation2D placement(VekMath2x2Matrix(x, -y, y, x), VekMathVector2D(0, 0));
+  clash->AddBody(model.MakeBody(model.MakeLoop(0, 40, model.plane)), 0, &placement, 1, true);
+  clash->AddBody(model.MakeBody(hole), 1, nullptr, -1, true);
+  clash->Run();
+  EXPECT_EQ(clash->GetNumberOfRegions(), kSides);
+  EXPECT_NEAR(FindDepth(*clash), 40 * (1 - std::cos(kPi / kSides)), 1e-6);
+}
+
 // A hub with a slit is no hole, but its teeth still have a way each, and all of them are compared with each way.
 TEST(ClashDepth, TellsHowDeepAShaftLiesInASlitHub) {
   const auto measure = [](int teeth) {
