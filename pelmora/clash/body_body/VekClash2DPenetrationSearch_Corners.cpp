@@ -264,10 +264,15 @@ bool VekClash2DPenetrationSearch::Settle(Touch* touches, int count, VekMathVecto
 // as round, the touch runs far for a short move. The parts of both that cross are looked at.
 std::optional<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::SettleInParts(const Touch& first,
                                                                                            const Touch& second) const {
+  constexpr int kHalvings = 4;  // they cost less than to settle, and nearly all touches turn out not to cross
   const double near = bodies_[0]->GetContext().tolerance->Resolution();
-  std::vector<std::array<Touch, 2>> open = {{first, second}};
+  struct Pair {
+    std::array<Touch, 2> touches;
+    int halvings;
+  };
+  std::vector<Pair> open = {{{first, second}, 0}};
   while (!open.empty()) {
-    const std::array<Touch, 2> whole = open.back();
+    const auto [whole, halvings] = open.back();
     open.pop_back();
     const double lengths[2] = {(whole[0].move[1] - whole[0].move[0]).Norm(),
                                (whole[1].move[1] - whole[1].move[0]).Norm()};
@@ -281,12 +286,13 @@ std::optional<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::Set
                             apart = parts[1].move[0] - parts[0].move[0];
       const double sine = way ^ other, s = (apart ^ other) / sine, r = (apart ^ way) / sine;
       if (!(s >= -kBeside && s <= 1 + kBeside && r >= -kBeside && r <= 1 + kBeside)) continue;
+      open.push_back({parts, halvings + 1});
+      if (open.back().halvings % kHalvings != 0) continue;
       Way found{parts[0].move[0] + s * way, {parts[0], parts[1]}, false};
       for (const int i : {0, 1})
         found.touch[i].t[0] = std::lerp(parts[size_t(i)].t[0], parts[size_t(i)].t[1], std::clamp(i ? r : s, 0., 1.)),
         found.touch[i].u[0] = std::lerp(parts[size_t(i)].u[0], parts[size_t(i)].u[1], std::clamp(i ? r : s, 0., 1.));
       if (Settle(found.touch, 2, found.move)) return found;
-      open.push_back(parts);
     }
   }
   return std::nullopt;
@@ -510,8 +516,9 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
           newOverlaps_.AreEnlarging(square.middle, radius) || newOverlaps_.AreHarmful(square.middle, radius);
     if (*here.areHarmful) continue;
     // Needles refute moves together that none of them refutes alone.
+    constexpr size_t kFewEdges = 400;  // they are compared faster one by one
     std::optional<VekClash2DStrips> strips;
-    if (square.isOfMany) {
+    if (edges > kFewEdges && square.isOfMany) {
       if (!here.strips) {
         const double length = square.middle.Norm();
         here.strips.emplace(square.middle, square.half);
