@@ -421,10 +421,10 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
 void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candidate>& found) {
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double near = tolerance.Epsg();
-  // Bodies of many sides touch each other with many at once.
-  constexpr size_t kFewTouches = 32, kOfTouches = 128;
+  // Bodies of many sides touch each other with many at once. To compare more than some hundred costs more than to cut.
+  constexpr size_t kFewTouches = 32, kOfTouches = 32, kManyTouches = 128, kOfMany = 128;
   const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
-  const size_t most = kFewTouches + edges / kOfTouches;
+  const size_t most = kFewTouches + std::max(std::min(edges / kOfTouches, kManyTouches), edges / kOfMany);
 
   double shortest = longest - tolerance.Resolution();
   std::vector<Way> ways;
@@ -503,6 +503,10 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     }
     return true;
   };
+  // Strips cost more than to cut a square. They are looked for once a search has cut more squares than most ever do,
+  // and seldom as long as they refute hardly any.
+  constexpr size_t kFewSquares = 500, kSeldom = 8;
+  size_t squares = 0, asked = 0, refuted = 0;
   while (!open.empty() && open.top().least < getMost()) {
     const Square square = open.top();
     open.pop();
@@ -516,18 +520,20 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
           newOverlaps_.AreEnlarging(square.middle, radius) || newOverlaps_.AreHarmful(square.middle, radius);
     if (*here.areHarmful) continue;
     // Needles refute moves together that none of them refutes alone.
-    constexpr size_t kFewEdges = 400;  // they are compared faster one by one
     std::optional<VekClash2DStrips> strips;
-    if (edges > kFewEdges && square.isOfMany) {
+    if (square.isOfMany && ++squares > kFewSquares && (kSeldom * refuted >= asked || squares % kSeldom == 0)) {
+      ++asked;
       if (!here.strips) {
         const double length = square.middle.Norm();
         here.strips.emplace(square.middle, square.half);
         here.areHarmful = here.strips->Refute(
             {{&newOverlaps_.GetOutside(0, length), 0, true}, {&newOverlaps_.GetOutside(1, length), 1, true}});
-        if (*here.areHarmful) continue;
       }
       strips = here.strips;
-      if (strips->Refute({{border_[0].get(), 0, false}, {border_[1].get(), 1, false}})) continue;
+      if (*here.areHarmful || strips->Refute({{border_[0].get(), 0, false}, {border_[1].get(), 1, false}})) {
+        ++refuted;
+        continue;
+      }
     }
     const bool isShared = here.visits++ > 0;
     if (!isShared) here.areMany = !CollectTouches(square, most, touches, &slides) && square.half > near;

@@ -87,9 +87,15 @@ std::vector<VekClash2DStretches::Stretch> VekClash2DStretches::GetOutside(const 
     ends.insert(ends.begin(), edge->GetLow()), ends.push_back(edge->GetHigh());
     for (size_t k = 0; k + 1 < ends.size(); ++k) {
       const VekMathPoint2D middle = edge->EvalPoint2D(std::midpoint(ends[k], ends[k + 1]));
-      if (edge->GetType() == VekClashEdge::Line && other.IsInMatter(middle) && !other.IsNearLoop(middle, near))
+      const bool isCut[2] = {k > 0, k + 2 < ends.size()};
+      if (edge->GetType() == VekClashEdge::Line && other.IsInMatter(middle) && !other.IsNearLoop(middle, near)) {
+        // A corner on the other outline may still get deeper.
+        for (const size_t end : {0, 1})
+          if (!isCut[end] && other.IsNearLoop(edge->EvalPoint2D(ends[k + end]), near))
+            outside.push_back({edge.get(), ends[k + end], ends[k + end]});
         continue;
-      outside.push_back({edge.get(), ends[k], ends[k + 1], {k > 0, k + 2 < ends.size()}});
+      }
+      outside.push_back({edge.get(), ends[k], ends[k + 1], {isCut[0], isCut[1]}});
     }
   }
   return outside;

@@ -820,6 +820,54 @@ TEST(ClashDepth, LeadsOutWhileSidesSlideElsewhere) {
   EXPECT_NEAR(least, VekMathDirection2D(bracket[1] - bracket[0]) ^ (VekMathPoint2D(2, 10) - bracket[0]), 1e-6);
 }
 
+// A disc upon a copy of itself, one cubic curve through places of its outline. Of few arcs it touches the disc in each
+// of these places, but all of them lead to the same ways out.
+TEST(ClashDepth, PartsADiscFromItsApproximatedCopy) {
+  const auto measure = [](int arcs) {
+    const double step = 2 * kPi / arcs, wide = 150 / (2 + std::cos(step));
+    std::vector<double> knots, poles = {50, 0};
+    for (int i = 0; i <= arcs; ++i) {
+      const bool isInner = i % arcs > 0;
+      knots.push_back(i);
+      poles.push_back(isInner ? wide * std::cos(i * step) : 50);
+      poles.push_back(isInner ? wide * std::sin(i * step) : (i > 0 ? -1 : 1) * wide * std::sin(step) / 3);
+    }
+    poles.insert(poles.end(), {50, 0});
+    CurvedBodies model;
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(model.MakeLoop(0, 50, model.plane)), 0, nullptr, 0, true);
+    clash->AddBody(
+        model.MakeBody({model.factory->CreatePNurbs(MakeKnots(3, knots), 0, poles.data(), nullptr, model.plane)}), 1,
+        nullptr, 0, true);
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t end = std::clock();
+    EXPECT_NEAR(FindDepth(*clash), 100, 0.01);
+    return end - start;
+  };
+  measure(40);
+  const std::clock_t many = measure(40);
+  EXPECT_LT(measure(20), 6 * many);
+}
+
+// A disc reaches through all sides of a hole whose corners lie on it. Any move takes a corner into the disc, so that
+// each side tells how far the disc reaches through it.
+TEST(ClashDepth, TakesNoCornerThatTouchesDeeper) {
+  constexpr int kSides = 7;
+  CurvedBodies model;
+  Polygon hole;
+  for (int i = 0; i < kSides; ++i)
+    hole.emplace_back(40 * std::cos(2 * kPi * i / kSides), 40 * std::sin(2 * kPi * i / kSides));
+  auto clash = model.Make();
+  const double x = std::cos(3 * kPi / 4), y = std::sin(3 * kPi / 4);
+  const VekMathTransformation2D placement(VekMath2x2Matrix(x, -y, y, x), VekMathVector2D(0, 0));
+  clash->AddBody(model.MakeBody(model.MakeLoop(0, 40, model.plane)), 0, &placement, 1, true);
+  clash->AddBody(model.MakeBody(hole), 1, nullptr, -1, true);
+  clash->Run();
+  EXPECT_EQ(clash->GetNumberOfRegions(), kSides);
+  EXPECT_NEAR(FindDepth(*clash), 40 * (1 - std::cos(kPi / kSides)), 1e-6);
+}
+
 // A hub with a slit is no hole, but its teeth still have a way each, and all of them are compared with each way.
 TEST(ClashDepth, TellsHowDeepAShaftLiesInASlitHub) {
   const auto measure = [](int teeth) {
