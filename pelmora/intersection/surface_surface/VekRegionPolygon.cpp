@@ -49,16 +49,30 @@ bool IsOnWay(const double* a, const double* b, const double* c, const double* sp
 
 // Most borders are straight: their ends are enough, and a search asks for the polygon again and again.
 void AddTo(VekRegionPolygon& polygon, VekSurSurResultCurve& curve, bool isForward, int side) {
-  constexpr double kNear = 1e-6;  // in resolutions
+  constexpr double kNear = 1e-6, kSag = 0.5;  // in resolutions
   const VekSurSurPair& pair = curve.GetPair();
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
   const int n = track.GetNumberOfPoints();
+  const double* const speed = pair.speed + 2 * side;
   const auto get = [&](int i) { return track[isForward ? i : n - 1 - i] + 2 * side; };
   for (int i = 0, last = 0; i < n; ++i) {
-    if (i > 0 && i + 1 < n && IsOnWay(get(last), get(i), get(i + 1), pair.speed + 2 * side, kNear * pair.resolution))
-      continue;
+    if (i > 0 && i + 1 < n && IsOnWay(get(last), get(i), get(i + 1), speed, kNear * pair.resolution)) continue;
     last = i;
     polygon.Add(get(i));
+    if (i + 1 == n) continue;
+    // Between its points a track may bend by more than places on the border may lie off.
+    const double *const from = get(i), *const to = get(i + 1);
+    const double way[2] = {(to[0] - from[0]) * speed[0], (to[1] - from[1]) * speed[1]};
+    double x[4], most = 0;
+    const double* const uv = x + 2 * side;
+    const auto evaluate = [&](double share) { pair.EvalOnTrack(track, isForward ? i + share : n - 1 - i - share, x); };
+    for (const double share : {0.3, 0.7}) {
+      evaluate(share);
+      most = std::max(most, std::fabs(way[0] * (uv[1] - from[1]) * speed[1] - way[1] * (uv[0] - from[0]) * speed[0]));
+    }
+    const double sag = most / std::max(std::hypot(way[0], way[1]), pair.resolution);
+    const int pieces = static_cast<int>(std::ceil(std::sqrt(sag / (kSag * pair.resolution))));
+    for (int piece = 1; piece < pieces; ++piece) evaluate(static_cast<double>(piece) / pieces), polygon.Add(uv);
   }
 }
 
@@ -331,4 +345,10 @@ std::vector<size_t> VekRegionsByPlace::FindAround(const VekSurSurPair& pair, con
   std::ranges::sort(found);
   found.erase(std::unique(found.begin(), found.end()), found.end());
   return found;
+}
+
+bool VekRegionsByPlace::Hold(const VekSurSurPair& pair, const double* uvrs,
+                             const std::vector<std::array<VekRegionPolygon, 2>>& regions) const {
+  return std::ranges::any_of(FindAround(pair, uvrs),
+                             [&](size_t region) { return VekIsInRegion(pair, uvrs, regions[region]); });
 }
