@@ -59,10 +59,6 @@ class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
     short sharpness;
     VekPointOnEdgeCurve *start, *end;
   };
-  struct Stretch {
-    VekMathInterval range;
-    bool isSmooth = false;
-  };
   struct Extreme {
     double angle = 0, param = 0;
   };
@@ -70,9 +66,10 @@ class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
   void FindShortArcs(const VekMathInterval& range);
   // The sharp stretches that begin and end in short arcs.
   std::vector<VekMathInterval> FindNotches(const VekEquationSharpChange& change) const;
-  std::vector<Stretch> SplitAtSharpPlaces(const VekEquationSharpChange& change, const VekMathInterval& range) const;
-  bool FindCuts(VekEquationSharpChange& change, const VekMathInterval& range, bool hasNotch, Stretch& stretch,
-                std::vector<double>& cuts, bool& isSmooth) const;
+  std::vector<VekMathInterval> SplitAtSharpPlaces(const VekEquationSharpChange& change,
+                                                  const VekMathInterval& range) const;
+  bool FindCuts(VekEquationSharpChange& change, const VekMathInterval& range, bool hasNotch,
+                const VekMathInterval& stretch, std::vector<double>& cuts, bool& isSmooth) const;
   void CutAtRoots(VekEquationSharpChange& change, const VekMathInterval& range, std::vector<double> roots,
                   bool isInverted);
   Sharpness Classify(const VekEquationSharpChange& change, const VekMathInterval& range) const;

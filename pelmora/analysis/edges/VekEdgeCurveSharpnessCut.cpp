@@ -118,23 +118,28 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
 
   if (level >= VekOzmVersionLevel_EdgeCurveSharpnessCut_Perfo) change.SetTangentProjection(true);
   const std::vector<VekMathInterval> notches = FindNotches(change);
-  std::vector<Stretch> stretches = SplitAtSharpPlaces(change, range);
+  const std::vector<VekMathInterval> stretches = SplitAtSharpPlaces(change, range);
   std::vector<double> cuts, missed;
   bool isSmooth = true;
   auto notch = notches.begin();
-  for (Stretch& stretch : stretches) {
-    while (notch != notches.end() && notch->GetMax() < stretch.range.GetMin()) ++notch;
-    const bool hasNotch = notch != notches.end() && notch->GetMin() < stretch.range.GetMax();
+  for (const VekMathInterval& stretch : stretches) {
+    while (notch != notches.end() && notch->GetMax() < stretch.GetMin()) ++notch;
+    const bool hasNotch = notch != notches.end() && notch->GetMin() < stretch.GetMax();
     if (!FindCuts(change, range, hasNotch, stretch, cuts, isSmooth)) return 1;
   }
-  auto stretch = stretches.begin();
-  for (const VekMathInterval& sharp : notches) {
-    while (stretch->range.GetMax() < sharp.GetMin() && &*stretch != &stretches.back()) ++stretch;
-    const double step = (stretch->range.GetMax() - stretch->range.GetMin()) / kSamples;
-    const auto near = std::upper_bound(cuts.begin(), cuts.end(), sharp.GetMin() - step);
-    const bool isKnown = near != cuts.end() && *near < sharp.GetMax() + step;
-    if ((stretch->isSmooth || sharp.GetMax() - sharp.GetMin() < step) && !isKnown)
-      missed.insert(missed.end(), {sharp.GetMin(), sharp.GetMax()});
+  const auto isCut = [&](double from, double to) {
+    const auto next = std::lower_bound(cuts.begin(), cuts.end(), from - GetFactory()->GetResolution());
+    return next != cuts.end() && *next <= to + GetFactory()->GetResolution();
+  };
+  // One cut may stand for the whole short smooth gap to the next notch.
+  constexpr double kHalf = 0.6;
+  const double step = (range.GetMax() - range.GetMin()) / kSamples;
+  for (size_t i = 0; i < notches.size(); ++i) {
+    const double low = notches[i].GetMin(), high = notches[i].GetMax();
+    const double before = i > 0 ? kHalf * (low - notches[i - 1].GetMax()) : step,
+                 after = i + 1 < notches.size() ? kHalf * (notches[i + 1].GetMin() - high) : step;
+    if (!isCut(low - before, (low + high) / 2)) missed.push_back(low);
+    if (!isCut((low + high) / 2, high + after)) missed.push_back(high);
   }
   cuts.insert(cuts.end(), missed.begin(), missed.end());
   std::sort(cuts.begin(), cuts.end());
@@ -149,11 +154,11 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
 
 // The solver's work is limited, so a long edge is solved in stretches. They end where the faces surely meet sharply: no
 // zone ends there.
-std::vector<VekEdgeCurveSharpnessCut::Stretch> VekEdgeCurveSharpnessCut::SplitAtSharpPlaces(
-    const VekEquationSharpChange& change, const VekMathInterval& range) const {
+std::vector<VekMathInterval> VekEdgeCurveSharpnessCut::SplitAtSharpPlaces(const VekEquationSharpChange& change,
+                                                                          const VekMathInterval& range) const {
   constexpr int kArcs = 64;  // a stretch has at least as many
   constexpr double kSure = 2;
-  std::vector<Stretch> stretches;
+  std::vector<VekMathInterval> stretches;
   double from = range.GetMin();
   int arcs = 0;
   for (const VekMathInterval& arc : shortArcs_) {
@@ -161,19 +166,20 @@ std::vector<VekEdgeCurveSharpnessCut::Stretch> VekEdgeCurveSharpnessCut::SplitAt
     for (const double ratio : {.25, .5, .75}) {
       const double place = arc.GetMin() + ratio * (arc.GetMax() - arc.GetMin());
       if (!(std::fabs(change.Eval(place)) > kSure * std::fabs(threshold_))) continue;
-      stretches.push_back({VekMathInterval(from, place)});
+      stretches.emplace_back(from, place);
       from = place, arcs = 0;
       break;
     }
   }
-  stretches.push_back({VekMathInterval(from, range.GetMax())});
+  stretches.emplace_back(from, range.GetMax());
   return stretches;
 }
 
 // Appends the places of a stretch where zones meet. `isSmooth` becomes false when the stretch is not smooth all along.
 // Returns false when the sine can not be computed.
 bool VekEdgeCurveSharpnessCut::FindCuts(VekEquationSharpChange& change, const VekMathInterval& range, bool hasNotch,
-                                        Stretch& stretch, std::vector<double>& cuts, bool& isSmooth) const {
+                                        const VekMathInterval& stretch, std::vector<double>& cuts,
+                                        bool& isSmooth) const {
   // When it is smooth all along, a few samples are enough.
   VekMathAttrDoubleValue zero(AttrFunctionXAbsoluteTolerance, threshold_);
   VekMathAttrIntegerValue samples(AttrFunctionXSamplingPoints, 10);
@@ -181,12 +187,9 @@ bool VekEdgeCurveSharpnessCut::FindCuts(VekEquationSharpChange& change, const Ve
   search.list.AddAttribute(zero);
   search.list.AddAttribute(samples);
   VekMathSetOfPointsND roots(1);
-  const auto solve = [&] {
-    return SolveFunctionX(change, stretch.range, roots, &search.list, 1, configuration_.Get());
-  };
+  const auto solve = [&] { return SolveFunctionX(change, stretch, roots, &search.list, 1, configuration_.Get()); };
   change.SetTransferByEdgeCurve(false);
-  stretch.isSmooth = solve() == VekMathNullFunction;
-  if (stretch.isSmooth && !hasNotch) return true;
+  if (solve() == VekMathNullFunction && !hasNotch) return true;
   samples.SetValue(kSamples);
   // Where the faces are tangent the sine is only noise, which may use up the solver's work. The roots found by then
   // serve: what lies between them is judged by its own angles.
@@ -247,9 +250,11 @@ std::vector<VekMathInterval> VekEdgeCurveSharpnessCut::FindNotches(const VekEqua
       const double to = arc.GetMin() + (arc.GetMax() - arc.GetMin()) * i / kSteps;
       const int after = getState(to);
       if (before != after) {
-        const double high = VekBisect<40>(from, to, [&](double t) { return getState(t) == before; }).outside;
-        if (hasStart) notches.emplace_back(start, high);
-        start = high, hasStart = after != 0;
+        // On the smooth side, where there is one: a smooth zone has no sharp end.
+        const auto sides = VekBisect<40>(from, to, [&](double t) { return getState(t) == before; });
+        const double cut = before == 0 ? sides.inside : sides.outside;
+        if (hasStart) notches.emplace_back(start, cut);
+        start = cut, hasStart = after != 0;
       }
       from = to, before = after;
     }

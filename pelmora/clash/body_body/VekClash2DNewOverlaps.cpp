@@ -7,6 +7,7 @@
 #include "VekClash2DContext.h"
 #include "VekClash2DCrossing.h"
 #include "VekClash2DStretches.h"
+#include "VekClash2DSuspects.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 
@@ -107,6 +108,7 @@ VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double longest)
   std::ranges::sort(edges);
   outside_[body] =
       std::make_unique<VekClash2DStretches>(VekClash2DStretches::GetOutside(own, edges, other), own, other);
+  suspects_[body] = std::make_unique<VekClash2DSuspects>(*outside_[body], other, GetLeastDepth());
   return *outside_[body];
 }
 
@@ -128,8 +130,11 @@ bool VekClash2DNewOverlaps::AreHarmful(const VekMathVector2D& move, double radiu
   if (AreKnownHarmful(move, radius)) return true;
   const auto search = [&] {
     const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg(), length = move.Norm();
-    return witnesses_.Hear(0, GetOutside(0, length).FindInside(move, depth, true)) ||
-           witnesses_.Hear(1, GetOutside(1, length).FindInside(-1 * move, depth, true));
+    return std::ranges::any_of(std::array{0, 1}, [&](int k) {
+      const VekClash2DStretches& outside = GetOutside(k, length);
+      const VekMathVector2D way = (k ? -1 : 1) * move;
+      return witnesses_.Hear(k, radius > 0 ? outside.FindInside(way, depth, true) : suspects_[k]->FindInside(way));
+    });
   };
   if (radius > 0) return search();
   Known& known = Recall(move);
@@ -182,15 +187,16 @@ double VekClash2DNewOverlaps::GetLeastDepth() const {
 }
 
 bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
-  for (const int k : {0, 1})
-    if (GetOutside(k, move.Norm())
-            .FindWhere((k ? -1 : 1) * move, GetLeastDepth(), [&](const VekClash2DStretches::Stretch& one) {
-              VekMathInterruption::Check();
-              const bool isLine = one.edge->GetType() == VekClashEdge::Line;
-              return IsInside(k, *one.edge, isLine ? one.edge->GetLow() : one.low,
-                              isLine ? one.edge->GetHigh() : one.high, move, true);
-            }))
+  for (const int k : {0, 1}) {
+    GetOutside(k, move.Norm());
+    if (suspects_[k]->FindWhere((k ? -1 : 1) * move, [&](const VekClash2DStretches::Stretch& one) {
+          VekMathInterruption::Check();
+          const bool isLine = one.edge->GetType() == VekClashEdge::Line;
+          return IsInside(k, *one.edge, isLine ? one.edge->GetLow() : one.low, isLine ? one.edge->GetHigh() : one.high,
+                          move, true);
+        }))
       return true;
+  }
   return false;
 }
 

@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "VekClash2DTouch.h"
@@ -12,6 +13,7 @@
 #include "VekNumberedValues.h"
 
 class VekClash2DStretches;
+class VekClash2DSuspects;
 class VekClashBody;
 class VekClashEdge;
 struct VekClash2DCrossing;
@@ -60,6 +62,14 @@ class VekClash2DNewOverlaps {
     return found == moves_.end() ? nullptr : &found->second;
   }
   void Keep(size_t more) { kept_ += more; }
+  // Where the distance of two whole edges has an extremum. The first area that asks finds it.
+  template <class Find>
+  const std::vector<std::array<double, 2>>& GetExtrema(const VekClashEdge& first, const VekClashEdge& second,
+                                                       const Find& find) {
+    const auto [found, isNew] = extrema_.try_emplace({&first, &second});
+    if (isNew) found->second = find();
+    return found->second;
+  }
 
  private:
   bool Search(const VekMathVector2D& move);
@@ -68,6 +78,7 @@ class VekClash2DNewOverlaps {
   const VekClashBody* const bodies_[2];
   const std::vector<VekClash2DCrossing>& crossings_;
   std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
+  std::unique_ptr<VekClash2DSuspects> suspects_[2];  // of these
   double reach_[2] = {0, 0};                         // of these
   VekClash2DWitnesses witnesses_;                    // places that did not lie inside before
   struct Meeting {
@@ -80,6 +91,7 @@ class VekClash2DNewOverlaps {
   std::vector<std::optional<bool>> isOutside_[2];  // by the edges that begin at corners
   std::map<std::array<double, 3>, VekClash2DMoves> moves_;
   size_t kept_ = 0;
+  std::map<std::pair<const VekClashEdge*, const VekClashEdge*>, std::vector<std::array<double, 2>>> extrema_;
   struct Known {
     VekMathVector2D move;
     std::optional<bool> isHarmful, hasOverlaps;

@@ -100,7 +100,14 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
            std::ranges::all_of(pieces, [](const Piece& one) { return one.edge->GetType() == VekClashEdge::Line; });
   };
   isStraight_ = isStraight(pieces_[0]) && isStraight(pieces_[1]);
-  const bool areManyLines = pairs > kFew && isStraight_;
+  // Two free curves take a hundred times as long.
+  constexpr size_t kFewFree = 400;
+  const auto countFree = [](const std::vector<Piece>& pieces) {
+    return static_cast<size_t>(
+        std::ranges::count_if(pieces, [](const Piece& one) { return one.edge->GetType() == VekClashEdge::General; }));
+  };
+  const size_t freePairs = countFree(pieces_[0]) * countFree(pieces_[1]);
+  const bool areMany = (pairs > kFew && isStraight_) || freePairs > kFewFree;
   // What a hole holds on all sides may get deeper into it elsewhere by any move. Then only the region counts.
   const double past = GetWayPastOutline() + 2 * tolerance.Resolution();
   std::vector<Candidate> others;
@@ -116,7 +123,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   }
   // The parts of free curves beside the region cost more, and are searched when nothing else leads out.
   for (const bool isBeside : {false, true}) {
-    if (areManyLines) break;
+    if (areMany) break;
     searchesBeside_ = isBeside;
     refutedDepth_ = 0;
     for (reach_ = std::min(nearest, farthest); found.empty() && !isExceeded;
@@ -129,8 +136,10 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
             first.edge->GetType() == VekClashEdge::General || second.edge->GetType() == VekClashEdge::General;
         // An edge that belongs to both outlines has no distance from itself, unless it is round.
         if (first.edge == second.edge && first.edge->GetType() != VekClashEdge::Circle) continue;
-        if (isBeside && !whole.emplace(first.edge, second.edge).second) continue;
-        if (!isBeside) ComputeEndCandidates(first, second), ComputeEndCandidatesBeside(first, second);
+        const bool isNewPair = whole.emplace(first.edge, second.edge).second;
+        if (isBeside && !isNewPair) continue;
+        if (!isBeside) ComputeEndCandidates(first, second);
+        if (!isBeside && isNewPair) ComputeEndCandidatesBeside(*first.edge, *second.edge);
         if (!isBeside || isFree) ComputeExtremumCandidates(first, second);
       }
       std::make_heap(candidates_.begin(), candidates_.end(), IsLater);
@@ -139,6 +148,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
       if (found.empty()) candidates_.clear();
     }
   }
+  if (std::ranges::any_of(found, [this](const Candidate& one) { return IsShortest(one); })) return found;
   // Any other way out counts only when it is shorter. When there is none yet, it may be as long as one past the whole
   // outline.
   const bool isOpen = found.empty();
@@ -180,6 +190,14 @@ void VekClash2DPenetrationSearch::TestCandidates(double longest, double maxDepth
     VekMathInterruption::Check();
     if (LeadsOut(candidate.point[1] - candidate.point[0])) AddNew(candidate, found);
   }
+}
+
+// Whether it takes a place of the region to the outline by the shortest way: no other one leads out sooner.
+bool VekClash2DPenetrationSearch::IsShortest(const Candidate& candidate) const {
+  const double less = candidate.depth - bodies_[0]->GetContext().tolerance->Resolution();
+  for (const int k : {0, 1})
+    if (candidate.isOnBorder[k] && newOverlaps_.IsInside(k, candidate.point[k], {0, 0}, less)) return true;
+  return false;
 }
 
 double VekClash2DPenetrationSearch::GetWayPastOutline() const {
@@ -316,14 +334,22 @@ void VekClash2DPenetrationSearch::ComputeEndCandidates(const Piece& first, const
 }
 
 // An arc may come in quarters: its top is then where two curves end, maybe beside the region.
-void VekClash2DPenetrationSearch::ComputeEndCandidatesBeside(const Piece& first, const Piece& second) {
-  const auto visit = [this](const Piece& from, const Piece& to, const auto& add) {
-    if (from.edge->GetType() != VekClashEdge::General) return;
-    for (const double t : {from.edge->GetLow(), from.edge->GetHigh()})
-      if (!from.Has(t)) add(t, GetNearest(GetWhole(to), from.edge->EvalPoint2D(t)));
+void VekClash2DPenetrationSearch::ComputeEndCandidatesBeside(const VekClashEdge& first, const VekClashEdge& second) {
+  const auto isOn = [this](int body, const VekClashEdge& edge, double t,
+                           bool isIn) {  // or beside a piece of the border
+    return std::ranges::any_of(pieces_[body],
+                               [&](const Piece& one) { return one.edge == &edge && one.Has(t) == isIn; });
   };
-  visit(first, second, [&](double t1, double t2) { Add(*first.edge, t1, *second.edge, t2, false, second.Has(t2)); });
-  visit(second, first, [&](double t2, double t1) { Add(*first.edge, t1, *second.edge, t2, first.Has(t1), false); });
+  const auto visit = [&](int body, const VekClashEdge& from, const VekClashEdge& to, const auto& add) {
+    if (from.GetType() != VekClashEdge::General) return;
+    for (const double t : {from.GetLow(), from.GetHigh()}) {
+      if (!isOn(body, from, t, false)) continue;
+      const double nearest = GetNearest({&to, to.GetLow(), to.GetHigh()}, from.EvalPoint2D(t));
+      add(t, nearest, isOn(1 - body, to, nearest, true));
+    }
+  };
+  visit(0, first, second, [&](double t1, double t2, bool isIn) { Add(first, t1, second, t2, false, isIn); });
+  visit(1, second, first, [&](double t2, double t1, bool isIn) { Add(first, t1, second, t2, isIn, false); });
 }
 
 void VekClash2DPenetrationSearch::ComputeExtremumCandidates(const Piece& first, const Piece& second) {
@@ -418,14 +444,14 @@ void VekClash2DPenetrationSearch::ComputeCircleCircleCandidates(const Piece& fir
   }
 }
 
-void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, const Piece& second) {
+std::vector<std::array<double, 2>> VekClash2DPenetrationSearch::FindExtrema(const Piece& first, const Piece& second) {
   const Piece* const pieces[2] = {&first, &second};
   const VekPCurve* curves[2];
   VekCrvLimits limits[2];
   for (int k = 0; k < 2; ++k) {
-    curves[k] = pieces[k]->edge->GetTransformedPCurve();
-    const Piece searched = searchesBeside_ ? GetWhole(*pieces[k]) : *pieces[k];
-    const double from = searched.edge->ToPlaced(searched.low), to = searched.edge->ToPlaced(searched.high);
+    const Piece& piece = *pieces[k];
+    curves[k] = piece.edge->GetTransformedPCurve();
+    const double from = piece.edge->ToPlaced(piece.low), to = piece.edge->ToPlaced(piece.high);
     limits[k].SetExtremities(std::min(from, to), std::max(from, to), curves[k]->GetParamReference());
   }
   const VekClash2DContext& context = first.edge->GetBody().GetContext();
@@ -434,13 +460,26 @@ void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, c
   extrema->SetLimits(limits[0], limits[1]);
   extrema->Run();
   extrema->BeginningExtremum();
+  std::vector<std::array<double, 2>> found;
   while (extrema->NextExtremum()) {
     VekCrvParam t[2];
     double distance;
-    if (!extrema->GetExtremum(t[0], t[1], distance)) continue;
-    const double on[2] = {first.edge->FromPlaced(t[0].GetParam()), second.edge->FromPlaced(t[1].GetParam())};
-    Add(*first.edge, on[0], *second.edge, on[1], first.Has(on[0]), second.Has(on[1]));
+    if (extrema->GetExtremum(t[0], t[1], distance))
+      found.push_back({first.edge->FromPlaced(t[0].GetParam()), second.edge->FromPlaced(t[1].GetParam())});
   }
+  return found;
+}
+
+void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, const Piece& second) {
+  const auto add = [&](const std::vector<std::array<double, 2>>& extrema) {
+    for (const auto& [onFirst, onSecond] : extrema)
+      Add(*first.edge, onFirst, *second.edge, onSecond, first.Has(onFirst), second.Has(onSecond));
+  };
+  if (searchesBeside_)
+    add(newOverlaps_.GetExtrema(*first.edge, *second.edge,
+                                [&] { return FindExtrema(GetWhole(first), GetWhole(second)); }));
+  else
+    add(FindExtrema(first, second));
 }
 
 // At one of two crossings a candidate may lead along the outlines only, and does not count.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cmath>
 #include <deque>
 #include <memory>
@@ -57,17 +58,20 @@ class VekClash2DPenetrationSearch {
   static VekBoxTree GetBoxes(const std::vector<Piece>& pieces);  // around whole edges
   void ProjectCrossingsOnLineBorders();
   void ComputeEndCandidates(const Piece& first, const Piece& second);
-  void ComputeEndCandidatesBeside(const Piece& first, const Piece& second);  // of free curves
+  void ComputeEndCandidatesBeside(const VekClashEdge& first, const VekClashEdge& second);  // of free curves
   void ComputeExtremumCandidates(const Piece& first, const Piece& second);
   void ComputeLineGeneralCandidates(const Piece& line, const Piece& general);
   void ComputeLineCircleCandidates(const Piece& line, const Piece& circle, bool isLineFirst);
   void ComputeCircleCircleCandidates(const Piece& first, const Piece& second);
   void ComputeGeneralCandidates(const Piece& first, const Piece& second);
+  // The parameters where the distance of free curves has an extremum.
+  static std::vector<std::array<double, 2>> FindExtrema(const Piece& first, const Piece& second);
   double GetNearest(const Piece& piece, const VekMathPoint2D& point) const;
   void Add(const VekClashEdge& first, double t1, const VekClashEdge& second, double t2, bool isFirstIn = true,
            bool isSecondIn = true);
   bool IsMarked(const Candidate& candidate) const;
   double GetLeastDepth() const;
+  bool IsShortest(const Candidate& candidate) const;
   double GetWayPastOutline() const;  // a move as long as this parts the boxes around both outlines
   static bool IsLater(const Candidate& a, const Candidate& b) { return a.depth > b.depth; }
   void TestCandidates(double longest, double maxDepth, std::vector<Candidate>& found, bool& isExceeded);
@@ -99,6 +103,7 @@ class VekClash2DPenetrationSearch {
                              double shortest, double longest) const;
   void AddTouches(const Way& way, std::vector<Candidate>& found) const;
   bool Settle(Touch* touches, int count, VekMathVector2D& move) const;
+  std::optional<Way> SettleInParts(const Touch& first, const Touch& second) const;
   bool LeavesNothing(const VekMathVector2D& move) const;
 
   const Region& region_;

@@ -35,6 +35,18 @@ static double FindAgainst(const VekClashEdge& edge, double low, double high, con
   return between;
 }
 
+// Both parts of a touch on a curve.
+static std::array<VekClash2DTouch, 2> Halve(const VekClash2DTouch& touch) {
+  const double u = std::midpoint(touch.u[0], touch.u[1]),
+               t = touch.Slides() ? FindAgainst(*touch.edge, touch.t[0], touch.t[1], touch.other->EvalAround2D(u))
+                                  : touch.t[0];
+  const VekMathVector2D move = touch.sense * (touch.other->EvalPoint2D(u) - touch.edge->EvalPoint2D(t));
+  std::array<VekClash2DTouch, 2> halves = {touch, touch};
+  for (const size_t end : {0, 1})
+    halves[end].u[1 - end] = u, halves[end].t[1 - end] = t, halves[end].move[1 - end] = move;
+  return halves;
+}
+
 // A way out, and what touches after it.
 struct VekClash2DPenetrationSearch::Way {
   VekMathVector2D move;
@@ -120,14 +132,8 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
       }
       const double part = std::clamp(way * chord / (length * length), 0.0, 1.0);
       if ((way - part * chord).Norm() > square.GetRadius() + beside) continue;
-      const double u = std::midpoint(touch.u[0], touch.u[1]),
-                   t = touch.Slides() ? FindAgainst(*touch.edge, touch.t[0], touch.t[1], touch.other->EvalAround2D(u))
-                                      : touch.t[0];
-      const VekMathVector2D move = touch.sense * (touch.other->EvalPoint2D(u) - touch.edge->EvalPoint2D(t));
-      for (const size_t end : {1, 0}) {
-        Touch& half = open.emplace_back(touch);
-        half.u[1 - end] = u, half.t[1 - end] = t, half.move[1 - end] = move;
-      }
+      const auto halves = Halve(touch);
+      open.push_back(halves[1]), open.push_back(halves[0]);
     }
   };
   using Part = VekClashBody::Part;
@@ -251,6 +257,38 @@ bool VekClash2DPenetrationSearch::Settle(Touch* touches, int count, VekMathVecto
   return false;
 }
 
+// The same for two touches from which that does not lead to a move: where a round outline rolls along one that is about
+// as round, the touch runs far for a short move. The parts of both that cross are looked at.
+std::optional<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::SettleInParts(const Touch& first,
+                                                                                           const Touch& second) const {
+  const double near = bodies_[0]->GetContext().tolerance->Resolution();
+  std::vector<std::array<Touch, 2>> open = {{first, second}};
+  while (!open.empty()) {
+    const std::array<Touch, 2> whole = open.back();
+    open.pop_back();
+    const double lengths[2] = {(whole[0].move[1] - whole[0].move[0]).Norm(),
+                               (whole[1].move[1] - whole[1].move[0]).Norm()};
+    const size_t longer = lengths[1] > lengths[0];
+    if (lengths[longer] <= near || (whole[longer].u[1] - whole[longer].u[0]) * whole[longer].other->GetSpeed() <= near)
+      continue;
+    for (const Touch& half : Halve(whole[longer])) {
+      std::array<Touch, 2> parts = whole;
+      parts[longer] = half;
+      const VekMathVector2D way = parts[0].move[1] - parts[0].move[0], other = parts[1].move[1] - parts[1].move[0],
+                            apart = parts[1].move[0] - parts[0].move[0];
+      const double sine = way ^ other, s = (apart ^ other) / sine, r = (apart ^ way) / sine;
+      if (!(s >= -kBeside && s <= 1 + kBeside && r >= -kBeside && r <= 1 + kBeside)) continue;
+      Way found{parts[0].move[0] + s * way, {parts[0], parts[1]}, false};
+      for (const int i : {0, 1})
+        found.touch[i].t[0] = std::lerp(parts[size_t(i)].t[0], parts[size_t(i)].t[1], std::clamp(i ? r : s, 0., 1.)),
+        found.touch[i].u[0] = std::lerp(parts[size_t(i)].u[0], parts[size_t(i)].u[1], std::clamp(i ? r : s, 0., 1.));
+      if (Settle(found.touch, 2, found.move)) return found;
+      open.push_back(parts);
+    }
+  }
+  return std::nullopt;
+}
+
 // Whether a move leaves nothing of the region in the other body, also between the places that are compared first, takes
 // nothing else into it, and does not take both bodies to the same side of an outline.
 bool VekClash2DPenetrationSearch::LeavesNothing(const VekMathVector2D& move) const {
@@ -333,13 +371,14 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
   const double near = tolerance.Epsg();
   shortest = std::max(shortest, tolerance.Resolution());
   std::vector<Seed> seeds;
-  const auto add = [&](const VekMathVector2D& move, const Touch& a, const Touch& b, double s, double r) {
+  const auto add = [&](const VekMathVector2D& move, const Touch& a, const Touch& b, double s, double r, double beside) {
     const double length = move.Norm();
     const bool isExact = a.IsExact() && b.IsExact();
-    const double slack = isExact ? near : kBeside * length;
+    const double slack = isExact ? near : beside;
     if (length >= shortest - slack && length <= longest + slack &&
         (!isExact || (square.Has(move, near) && free.Has(move, near))))
-      seeds.push_back({length, move, {&a, &b}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}, isExact});
+      seeds.push_back(
+          {length - slack, move, {&a, &b}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}, isExact, slack});
   };
   for (size_t i = 0; i < touches.size(); ++i) {
     const Touch& a = touches[i];
@@ -347,7 +386,7 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
     const double length = way.Norm();
     if (!(length > near)) continue;
     const double slack = a.IsExact() ? near / length : kBeside, foot = FindFoot(a);
-    if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, a, a, foot, foot);
+    if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, a, a, foot, foot, 2 * kBeside * length);
     for (size_t k = 0; k < i; ++k) {
       const Touch& b = touches[k];
       const VekMathVector2D other = b.move[1] - b.move[0], apart = b.move[0] - a.move[0];
@@ -360,10 +399,10 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
           a.IsExact() && b.IsExact() ? near : kBeside * (length + otherLength) * length * otherLength / std::fabs(sine);
       if (s >= -beside / length && s <= 1 + beside / length && r >= -beside / otherLength &&
           r <= 1 + beside / otherLength)
-        add(a.move[0] + s * way, a, b, s, r);
+        add(a.move[0] + s * way, a, b, s, r, beside);
     }
   }
-  std::ranges::sort(seeds, {}, &Seed::length);
+  std::ranges::sort(seeds, {}, &Seed::least);
   return seeds;
 }
 
@@ -401,41 +440,43 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     for (int i = 0; i < 2; ++i)
       way->touch[i].t[0] = std::lerp(way->touch[i].t[0], way->touch[i].t[1], seed.part[i]),
       way->touch[i].u[0] = std::lerp(way->touch[i].u[0], way->touch[i].u[1], seed.part[i]);
+    const bool slides = seed.touch[0]->Slides() || seed.touch[1]->Slides();
     if (!Settle(way->touch, count, way->move))
-      way.reset();
+      way = count == 2 && slides ? SettleInParts(*seed.touch[0], *seed.touch[1]) : std::nullopt;
     else if (count == 1)
       way->touch[1] = way->touch[0];
     return way;
   };
   const auto test = [&](Seed& seed) {
     if (seed.isRefuted) return;
-    if (seed.isExact && seed.length > getMost() + near) return;
-    const double slack = seed.isExact ? 0 : 2 * kBeside * seed.length;
+    const double slack = seed.isExact ? 0 : seed.slack;
     seed.isRefuted = newOverlaps_.AreEnlarging(seed.move, slack);
-    if (seed.isRefuted || AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack) ||
-        isKnown(seed.move))
-      return;
+    if (seed.isRefuted || AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack)) return;
+    if (seed.isExact && isKnown(seed.move)) return;  // a known move beside a curve tells nothing of the exact one
     const auto isPossible = [&](const VekMathVector2D& move) {
       const double length = move.Norm();
       return length <= getMost() + near && length >= leastDepth_ - near && length > tolerance.Resolution() &&
              !isKnown(move);
     };
-    if (seed.settled && !isPossible(*seed.settled)) return;
-    const std::optional<Way> settled = settle(seed);
-    seed.isRefuted = !settled;
-    if (!settled) return;
-    const Way& way = *settled;
-    seed.settled = way.move;
-    if (!isPossible(way.move)) return;
-    const double length = way.move.Norm();
-    seed.isRefuted = newOverlaps_.HasLarger(way.move);
-    if (seed.isRefuted || !LeadsOut(way.move)) {
-      refused[next++ % kRefused] = way.move;
+    std::optional<Way> way;
+    if (!seed.settled) {
+      way = settle(seed);
+      seed.isRefuted = !way;
+      if (!way) return;
+      seed.settled = way->move;
+    }
+    const VekMathVector2D& move = *seed.settled;
+    if (!isPossible(move)) return;
+    seed.isRefuted = newOverlaps_.HasLarger(move);
+    if (seed.isRefuted || !LeadsOut(move)) {
+      refused[next++ % kRefused] = move;
       return;
     }
+    if (!way) way = settle(seed);
+    const double length = move.Norm();
     if (length < shortest - near) ways.clear();
     shortest = std::min(shortest, length);
-    ways.push_back(way);
+    ways.push_back(*way);
   };
 
   // All regions cut the same squares. What makes the bodies overlap anew does so for each region: from the second one
@@ -500,7 +541,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       newOverlaps_.Keep(here.touches.size() + here.seeds.size());
     }
     for (Seed& seed : isShared ? here.seeds : own) {
-      if (seed.length > (1 + kBeside) * getMost() + near) break;
+      if (seed.least > getMost()) break;
       test(seed);
     }
   }

@@ -144,35 +144,43 @@ constexpr double kSmall = 0.125;  // depths: of stretches in such a circle one t
 
 std::optional<VekMathPoint2D> VekClash2DStretches::FindInside(const VekMathVector2D& way, double depth,
                                                               bool isNew) const {
-  constexpr int kPlaces = 8;
   const double near = other_.GetContext().tolerance->Epsg();
   std::optional<VekMathPoint2D> found;
   int visited = 0;
   Walk(1, way, depth, kSmall * depth, [&](const Stretch& one) {
     if (depth > near && ++visited > kMost) return true;
-    const auto test = [&](double t) {
-      const VekMathPoint2D place = one.edge->EvalPoint2D(t);
-      if (!other_.IsInMatter(place + way) || other_.IsNearLoop(place + way, depth)) return false;
-      if (isNew && other_.IsInMatter(place) && !other_.IsNearLoop(place, near)) return false;
-      found = place;
-      return true;
-    };
-    if ((!one.isCut[0] && test(one.low)) || (!one.isCut[1] && test(one.high))) return true;
-    const VekClashEdge& edge = *one.edge;
-    if ((one.high - one.low) * edge.GetSpeed() < kSmall * depth) return false;
-    const bool isFree = edge.GetType() == VekClashEdge::General;  // it may have thousands of stretches
-    const double low = isFree ? one.low : edge.GetLow(), high = isFree ? one.high : edge.GetHigh();
-    const int places = std::clamp(static_cast<int>((high - low) * edge.GetSpeed() / depth), 1, kPlaces);
-    for (int i = 0; i < places; ++i) {
-      const double t = std::lerp(low, high, (i + 0.5) / places);
-      if (t > one.low && t < one.high && test(t)) return true;
-    }
-    if (edge.GetType() != VekClashEdge::Line || (one.high - one.low) * edge.GetSpeed() < 2 * depth) return false;
-    const std::vector<double> crossings = GetCrossings(one, way, other_);
-    for (size_t i = 0; i + 1 < crossings.size(); ++i)
-      if (test(std::midpoint(crossings[i], crossings[i + 1]))) return true;
-    return false;
+    found = FindInside(one, way, depth, isNew);
+    return found.has_value();
   });
+  return found;
+}
+
+std::optional<VekMathPoint2D> VekClash2DStretches::FindInside(const Stretch& one, const VekMathVector2D& way,
+                                                              double depth, bool isNew) const {
+  constexpr int kPlaces = 8;
+  const double near = other_.GetContext().tolerance->Epsg();
+  std::optional<VekMathPoint2D> found;
+  const auto test = [&](double t) {
+    const VekMathPoint2D place = one.edge->EvalPoint2D(t);
+    if (!other_.IsInMatter(place + way) || other_.IsNearLoop(place + way, depth)) return false;
+    if (isNew && other_.IsInMatter(place) && !other_.IsNearLoop(place, near)) return false;
+    found = place;
+    return true;
+  };
+  if ((!one.isCut[0] && test(one.low)) || (!one.isCut[1] && test(one.high))) return found;
+  const VekClashEdge& edge = *one.edge;
+  if ((one.high - one.low) * edge.GetSpeed() < kSmall * depth) return found;
+  const bool isFree = edge.GetType() == VekClashEdge::General;  // it may have thousands of stretches
+  const double low = isFree ? one.low : edge.GetLow(), high = isFree ? one.high : edge.GetHigh();
+  const int places = std::clamp(static_cast<int>((high - low) * edge.GetSpeed() / depth), 1, kPlaces);
+  for (int i = 0; i < places; ++i) {
+    const double t = std::lerp(low, high, (i + 0.5) / places);
+    if (t > one.low && t < one.high && test(t)) return found;
+  }
+  if (edge.GetType() != VekClashEdge::Line || (one.high - one.low) * edge.GetSpeed() < 2 * depth) return found;
+  const std::vector<double> crossings = GetCrossings(one, way, other_);
+  for (size_t i = 0; i + 1 < crossings.size(); ++i)
+    if (test(std::midpoint(crossings[i], crossings[i + 1]))) return found;
   return found;
 }
 

@@ -26,6 +26,11 @@ class VekClash2DStretches {
   static std::vector<double> GetCrossings(const Stretch& stretch, const VekMathVector2D& way,
                                           const VekClashBody& other);
 
+  const std::vector<Stretch>& GetStretches() const { return stretches_; }
+  // Whether the next function would visit the one with this number.
+  bool MayReach(size_t number, const VekMathVector2D& way, double depth) const {
+    return MayReach(circles_[leaves_ + number], way, depth);
+  }
   // Calls visit(stretch) for those that may have a place deeper than this in the other body after they moved. Returns
   // whether `visit` returned true, which ends the walk.
   template <class Visit>
@@ -44,6 +49,8 @@ class VekClash2DStretches {
   // A place that lies deeper. Not each one is found, fewest when it must lie deeper than the tolerance. `isNew`: and
   // did not lie inside before.
   std::optional<VekMathPoint2D> FindInside(const VekMathVector2D& way, double depth, bool isNew) const;
+  std::optional<VekMathPoint2D> FindInside(const Stretch& stretch, const VekMathVector2D& way, double depth,
+                                           bool isNew) const;  // on one of them
   // The same for a place in the common area beside the stretches, which are its border. Only such places refute moves
   // that lay outlines upon each other.
   std::optional<VekMathPoint2D> FindBesideInside(const VekMathVector2D& way, double depth) const;
@@ -75,6 +82,7 @@ class VekClash2DStretches {
 template <class Test, class TestStraight>
 bool VekClash2DStretches::FindOnCurve(const Stretch& stretch, const VekMathVector2D& way, const VekClashBody& other,
                                       double depth, bool isNew, const Test& test, const TestStraight& testStraight) {
+  constexpr double kSlack = 0.25;
   const double straight = other.GetContext().GetReach();
   std::vector<VekClashEdge::Chord> open = stretch.edge->GetChords(stretch.low, stretch.high);
   while (!open.empty()) {
@@ -83,8 +91,8 @@ bool VekClash2DStretches::FindOnCurve(const Stretch& stretch, const VekMathVecto
     const VekMathVector2D half = 0.5 * (chord.ends[1] - chord.ends[0]);
     const VekMathPoint2D middle = chord.ends[0] + half;
     const double reach = std::max(0.0, half.Norm() + chord.beside - depth);
-    if (!other.MayBeNearLoop(middle + way, reach) && !other.IsInMatter(middle + way)) continue;
-    if (isNew && !other.MayBeNearLoop(middle, reach) && other.IsInMatter(middle)) continue;
+    if (!other.MayBeNearLoop(middle + way, reach, kSlack * reach) && !other.IsInMatter(middle + way)) continue;
+    if (isNew && !other.MayBeNearLoop(middle, reach, kSlack * reach) && other.IsInMatter(middle)) continue;
     if (test(std::midpoint(chord.t[0], chord.t[1]))) return true;
     if (chord.beside > straight) {
       const auto halves = chord.Halve();

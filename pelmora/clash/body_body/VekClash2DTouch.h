@@ -32,11 +32,12 @@ struct VekClash2DSlide {
 
 // A move after which one or two places touch. Both are the same for one that is square to the outline.
 struct VekClash2DSeed {
-  double length;
+  double least;  // length of the exact move
   VekMathVector2D move;
   const VekClash2DTouch* touch[2];
   double part[2];  // of the way along their chords
   bool isExact;
+  double slack;                                 // how far the exact move may be from this one
   bool isRefuted = false;                       // for all common areas
   std::optional<VekMathVector2D> settled = {};  // the exact move, once it was asked for
 };

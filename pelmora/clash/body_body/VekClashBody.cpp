@@ -61,7 +61,11 @@ void VekClashBody::Place() const {
     boxes.push_back(edge->GetBox());
     box_.AddInside(edge->GetBox());
     if (boxes.size() == 1) first = last = edge->EvalPoint2D(edge->GetFrom());
-    const int chords = edge->GetType() == VekClashEdge::Line ? 1 : 16;  // enough to find the sense of a loop
+    // Enough to find the sense of a loop, also of a long waved strip that is one free curve.
+    constexpr int kChords = 16, kOfArc = 8;
+    const int chords = edge->GetType() == VekClashEdge::Line     ? 1
+                       : edge->GetType() == VekClashEdge::Circle ? kChords
+                                                                 : std::max(kChords, kOfArc * edge->GetNumberOfArcs());
     isCurved_ = isCurved_ || chords > 1;
     for (int i = 1; i <= chords; ++i) {
       const VekMathPoint2D next = edge->EvalPoint2D(edge->GetFrom() + i * (edge->GetTo() - edge->GetFrom()) / chords);
@@ -215,10 +219,10 @@ bool VekClashBody::IsNearLoop(const VekMathPoint2D& point, double distance) cons
   return IsNearChain(1, 0, chains_.size() / 2, point, distance, GetStraight());
 }
 
-bool VekClashBody::MayBeNearLoop(const VekMathPoint2D& point, double distance) const {
+bool VekClashBody::MayBeNearLoop(const VekMathPoint2D& point, double distance, double slack) const {
   if (GetEdges().empty()) return false;
   if (chains_.empty()) BuildChains();
-  return IsNearChain(1, 0, chains_.size() / 2, point, distance, HUGE_VAL);
+  return IsNearChain(1, 0, chains_.size() / 2, point, distance, slack);
 }
 
 double VekClashBody::GetLeastDistance(const VekMathPoint2D& point) const {

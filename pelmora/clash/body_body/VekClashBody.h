@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <memory>
 #include <vector>
 
@@ -57,7 +58,8 @@ class VekClashBody {
   bool IsInLoop(const VekMathPoint2D& place) const;
   bool IsInMatter(const VekMathPoint2D& point) const { return IsInLoop(point) != isOutside_; }
   bool IsNearLoop(const VekMathPoint2D& point, double distance) const;
-  bool MayBeNearLoop(const VekMathPoint2D& point, double distance) const;  // costs less, and rules most places out
+  // Costs less, and rules most places out: all whose distance is larger by twice the slack.
+  bool MayBeNearLoop(const VekMathPoint2D& point, double distance, double slack = HUGE_VAL) const;
   // A lower bound of the distance to the loop: exact for lines and circles, 0 when there are other curves.
   double GetLeastDistance(const VekMathPoint2D& point) const;
   bool IsAround() const { return GetEdges(), isOutside_; }         // the loop: it is a hole, and the body ends nowhere

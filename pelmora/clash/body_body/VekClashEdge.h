@@ -95,6 +95,7 @@ class VekClashEdge {
     const VekMathFunctionX *x, *y;
   };
   std::vector<Arc> GetPlacedArcs(double low, double high) const;
+  int GetNumberOfArcs() const { return static_cast<int>(GetPlacedArcs(GetLow(), GetHigh()).size()); }
   // Of lines and circles.
   bool IsNear(const VekMathPoint2D& point, double distance) const;
   // Inside the area between a circle and its chord.

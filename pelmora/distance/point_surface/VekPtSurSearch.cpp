@@ -56,10 +56,13 @@ void VekPtSurSearch::Prepare(const VekMathPoint& point) {
   if (pieces_.Prepare()) SetLimits(limitLow_, limitHigh_);  // patches may have been added
 }
 
+long VekPtSurSearch::CountPatches() const {
+  return (lastPatch_[0] - firstPatch_[0] + 1L) * (lastPatch_[1] - firstPatch_[1] + 1L);
+}
+
 bool VekPtSurSearch::Visit() {
   VekMathInterruption::Check();
-  const long patches = (lastPatch_[0] - firstPatch_[0] + 1L) * (lastPatch_[1] - firstPatch_[1] + 1L);
-  if (++visits_ <= kMaxVisits + kVisitsOfPatch * patches) return true;
+  if (++visits_ <= kMaxVisits + kVisitsOfPatch * CountPatches()) return true;
   isComplete_ = false;
   return false;
 }

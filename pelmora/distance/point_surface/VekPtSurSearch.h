@@ -98,7 +98,8 @@ class VekPtSurSearch {
   void Prepare(const VekMathPoint& point);
   double GetBound(const VekSurfacePieces::Block& block) const;
   bool Look(const VekSurfacePieces::Cell& cell, View& view) const;
-  bool Visit();  // false: it was enough
+  long CountPatches() const;  // within the limits
+  bool Visit();               // false: it was enough
   // Shows all cells whose value may be no more than `farthest`. Those that `settle` leaves open, by returning false,
   // are cut. Blocks of patches for which `isEmpty` returns true are passed over.
   using Settle = std::function<bool(const VekSurfacePieces::Cell&, View&)>;

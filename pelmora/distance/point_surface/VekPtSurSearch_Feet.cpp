@@ -170,8 +170,9 @@ void VekPtSurSearch::AddFlatFeet(std::vector<Flat>& flats) {
 }
 
 const std::vector<VekPtSurPlace>& VekPtSurSearch::FindFeet(const VekMathPoint& point) {
-  constexpr int kPatience = 3000;  // cells that stay undecided before a line of feet is assumed
   Prepare(point);
+  // Cells that stay undecided before a line of feet is assumed; each patch may have feet of its own.
+  const long patience = 3000 + 4 * CountPatches();
   places_.clear();
   const double farthest = 0.5 * maxDistance_ * maxDistance_ * (1 + 1e-12);
   const bool isHeld[2] = {limitLow_[0] == limitHigh_[0], limitLow_[1] == limitHigh_[1]};
@@ -179,7 +180,7 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindFeet(const VekMathPoint& p
     return !(isHeld[0] && isHeld[1]) && pieces_.HasNoFeet(block, point, 0, isHeld[0] ? 0 : isHeld[1] ? 1 : -1);
   };
   std::vector<Flat> flats;
-  int undecided = 0;
+  long undecided = 0;
   const auto settle = [&](const VekSurfacePieces::Cell& cell, View& view) {
     double steepest;
     const Verdict verdict = JudgeFeet(cell, view, steepest);
@@ -198,7 +199,7 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindFeet(const VekMathPoint& p
       }
     }
     const double height = std::sqrt(2 * view.most) - std::sqrt(2 * std::max(0.0, view.least));
-    if (steepest <= 0.01 * epsilon_ || (undecided > kPatience && height <= 0.3 * resolution_)) {
+    if (steepest <= 0.01 * epsilon_ || (undecided > patience && height <= 0.3 * resolution_)) {
       double jet[3 * VekJetSize(0)];
       surface_.EvalJet(place.patch[0], place.patch[1], place.at[0], place.at[1], 0, jet);
       place.squareDistance = VekMathPoint(jet).SquareDistanceTo(point_);

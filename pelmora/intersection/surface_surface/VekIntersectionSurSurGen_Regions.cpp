@@ -238,7 +238,7 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
       if (!isAround()) continue;
       isOther = chain[1].curve != first.curve;
     }
-    VekRegionPolygon inner = polygons[0];
+    VekRegionPolygon inner = VekMakePolygon(state_->curves, chain, 0, true);
     double x[4];
     if (!holes) holes.emplace(pair, state_->curves, 0);
     std::set<const VekSurSurResultCurve*> own;
@@ -273,7 +273,8 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
       const double near = kLeastSize * pair.resolution / std::max(std::hypot(way[0], way[1]), pair.resolution);
       double at[4];
       for (const double share : {near, -near})  // where a hole lies along the curve
-        if (move(share, at); polygons[0].Compare(at, kPoint) == 1 && inner.Compare(at, kPoint) == -1) return true;
+        if (move(share, at); polygons[0].Compare(at, kPoint) == 1 && inner.Compare(at, kPoint) == -1)
+          return !FindPartner(curve, at);
       for (const double share : {0.1, -0.1, 0.03, -0.03})
         if (move(share, at); inner.Compare(at, beside) == 1) return !FindPartner(curve, at);
       return false;

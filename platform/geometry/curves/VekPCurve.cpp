@@ -7,6 +7,7 @@
 #include "VekCurveEquations.h"
 #include "VekCurveSearch.h"
 #include "VekFindArcsNearUV.h"
+#include "VekFindLinesNear.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekKnotVector.h"
 #include "VekLeavesStart.h"
@@ -385,25 +386,6 @@ void VekPCurve::FindKinks(int arc, int order, double low, double high, std::vect
     if (kink - shift > low && kink - shift < high) kinks.push_back(kink - shift);
 }
 
-// The lines of a surface that come into a rectangle of its parameters, and perhaps others. Of the borders of patches
-// only those near by are looked at, except for kinds that have lines of their own.
-static void FindLinesNear(const VekSurface& surface, const double low[2], const double high[2],
-                          std::vector<VekSurLine>& lines) {
-  const VekSurface& shape = *surface.GetBasicSurface();
-  const bool hasUsualLines = shape.IsATypeOf(VekNurbsSurfaceType) || shape.IsATypeOf(VekTabulatedCylinderType) ||
-                             shape.IsATypeOf(VekRevolutionSurfaceType);
-  if (!hasUsualLines) return surface.FindLines(lines);
-  for (const double u : shape.GetInnerLines(3)) lines.push_back({1, 0, u});
-  const VekSurParamReference& reference = *shape.GetParamReference();
-  const VekSurPatchAxis* const axes[2] = {reference.GetAxisU(), reference.GetAxisV()};
-  for (int k = 0; k < 2; ++k) {
-    if (!axes[k]) continue;
-    const int last = std::min(axes[k]->Locate(high[k]) + 1, axes[k]->GetLast());  // one more for rounding
-    for (int patch = std::max(axes[k]->Locate(low[k]), axes[k]->first + 1); patch <= last; ++patch)
-      lines.push_back({k == 0 ? 1. : 0., k == 0 ? 0. : 1., axes[k]->GetLow(patch)});
-  }
-}
-
 int VekPCurve::FindPatchCrossings(double low, double high, std::vector<double>& params) const {
   const size_t before = params.size();
   int firstArc, lastArc;
@@ -417,7 +399,7 @@ int VekPCurve::FindPatchCrossings(double low, double high, std::vector<double>& 
     double lows[2], highs[2];
     ComputeRangeUV(arc, from, to, lows, highs);
     lines.clear();
-    FindLinesNear(*surface_, lows, highs, lines);
+    VekFindLinesNear(*surface_, lows, highs, lines);
     const double size[2] = {highs[0] - lows[0], highs[1] - lows[1]};
     for (const VekSurLine& line : lines) {
       const double least = line.a * (line.a < 0 ? highs : lows)[0] + line.b * (line.b < 0 ? highs : lows)[1];

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekFindLinesNear.h"
 #include "VekFollowEdgeCurves.h"
 #include "VekFormulaBreaks.h"
 #include "VekHelix.h"
@@ -55,8 +56,10 @@ std::vector<double> VekSpreadOverArcs(const VekSurface* surface, int k, double f
 
 // Where a straight way enters other patches, as ratios.
 static std::vector<double> FindBreaks(const VekSurface* surface, const double from[2], const double to[2]) {
+  const double low[] = {std::min(from[0], to[0]), std::min(from[1], to[1])},
+               high[] = {std::max(from[0], to[0]), std::max(from[1], to[1])};
   std::vector<VekSurLine> lines;
-  surface->FindLines(lines);
+  VekFindLinesNear(*surface, low, high, lines);
   std::vector<double> breaks;
   for (const VekSurLine& line : lines) {
     const double way = line.a * (to[0] - from[0]) + line.b * (to[1] - from[1]);

@@ -189,9 +189,11 @@ static std::atomic<uint64_t> allChanges{1};
 
 uint64_t VekGetCounterOfAllChanges() { return allChanges.load(std::memory_order_acquire); }
 
+void VekCountChange() { allChanges.fetch_add(1, std::memory_order_acq_rel); }
+
 void VekGeometry::MarkChanged() {
   changes_.fetch_add(1, std::memory_order_acq_rel);
-  allChanges.fetch_add(1, std::memory_order_acq_rel);
+  VekCountChange();
   if (GetLockCount() > 0) SettleLocks();
 }
 

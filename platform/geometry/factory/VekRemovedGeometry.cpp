@@ -3,6 +3,7 @@
 #include <memory>
 #include <new>
 
+#include "VekAllChanges.h"
 #include "VekCurveEquations.h"
 #include "VekEdgeCurve.h"
 #include "VekGeometricObjectsInputError.h"
@@ -71,6 +72,7 @@ struct Point final : Shell {
 void VekRemovedGeometry::Mark(VekGeometry& shell, unsigned type, uint32_t tag) {
   shell.tag_ = tag;
   shell.changes_.store(type, std::memory_order_relaxed);  // nothing changes any more
+  VekCountChange();
   // Far from any end of a count.
   shell.holds_.store((uint64_t{1} << 63) | (uint64_t{1} << 30), std::memory_order_relaxed);
 }

@@ -209,30 +209,40 @@ TEST(EdgeSharpness, ANotchOfAShortPatchIsAZone) {
   EXPECT_EQ(zones, (std::vector<short>{2, 1, 2}));
 }
 
-TEST(EdgeSharpness, ALongEdgeHasAllItsZones) {
-  constexpr int kBends = 3000;  // the sheet rises and falls in turn
+// The sharpness of the zones of a long edge between a plane and a sheet, which rises by heights[i] beside each bend.
+static std::vector<short> GetZones(const std::vector<double>& heights) {
+  const int bends = static_cast<int>(heights.size()) - 3;
   Model model;
   Edge edge = model.PlaneWithPlane(0);
   std::vector<double> knots;
-  for (int i = 0; i <= kBends; ++i) knots.push_back(10 * i);
-  VekMathGridOfPoints poles(kBends + 3, 2);
-  for (int i = 0; i < kBends + 3; ++i) {
-    const double x = 10. / 3 * (std::clamp(i - 2, 0, kBends) + std::clamp(i - 1, 0, kBends) + std::min(i, kBends));
-    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(x, 10 * j, i % 2 ? j : -j);
+  for (int i = 0; i <= bends; ++i) knots.push_back(10 * i);
+  VekMathGridOfPoints poles(bends + 3, 2);
+  for (int i = 0; i < bends + 3; ++i) {
+    const double x = 10. / 3 * (std::clamp(i - 2, 0, bends) + std::clamp(i - 1, 0, bends) + std::min(i, bends));
+    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(x, 10 * j, j * heights[static_cast<size_t>(i)]);
   }
   VekSurface* const sheet =
       model.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(1, {0, 10}), 0, poles, nullptr);
   edge.surfaces[1] = sheet;
   edge.pcurves[0] = model.factory->CreatePLine(edge.surfaces[0]->CreateParam(0, 0),
-                                               edge.surfaces[0]->CreateParam(10 * kBends, 0), edge.surfaces[0]);
-  edge.pcurves[1] = model.factory->CreatePLine(sheet->CreateParam(0, 0), sheet->CreateParam(10 * kBends, 0), sheet);
+                                               edge.surfaces[0]->CreateParam(10 * bends, 0), edge.surfaces[0]);
+  edge.pcurves[1] = model.factory->CreatePLine(sheet->CreateParam(0, 0), sheet->CreateParam(10 * bends, 0), sheet);
   edge.curve = model.inner->CreateIntCurve(edge.pcurves[0], edge.pcurves[1]);
   edge.SetEnds(model.factory);
   const auto cut = model.Cut(edge);
   cut->Run();
-  int zones = 0;
-  for (cut->BeginningZone(); cut->NextZone();) ++zones;
-  EXPECT_EQ(zones, kBends + 3);
+  std::vector<short> zones;
+  for (cut->BeginningZone(); cut->NextZone();) zones.push_back(cut->GetSharpness());
+  return zones;
+}
+
+TEST(EdgeSharpness, ALongEdgeHasAllItsZones) {
+  constexpr size_t kBends = 3000;
+  std::vector<double> heights(kBends + 3, 0.05);  // nearly flat, but for one bump
+  heights[kBends / 3] = 5;
+  EXPECT_EQ(GetZones(heights), (std::vector<short>{2, 1, 2}));
+  for (size_t i = 0; i < heights.size(); ++i) heights[i] = i % 2 ? 1 : -1;
+  EXPECT_EQ(GetZones(heights).size(), kBends + 3);
 }
 
 TEST(EdgeQuality, AnglesOfTheSurfaces) {

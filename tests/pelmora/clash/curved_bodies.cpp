@@ -7,6 +7,8 @@
 #include "CurvedBodies.h"
 #include "PolygonOverlay.h"
 #include "RegionArea.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekPSpline.h"
 #include "pelmora/clash/VekClashRegionSegmentationOption.h"
 
 TEST(PlanarClash, CurvedBodiesLikeFinePolygons) {
@@ -175,4 +177,23 @@ TEST(PlanarClash, HalfDiscInASquareTouchesItInItsCorner) {
                  2, nullptr, 1, true);
   clash->Run();
   EXPECT_EQ(clash->GetClassification(), VekClash2D::ContainedAbutting);
+}
+
+// The strip is one free curve with hundreds of waves, all far higher than it is thick.
+TEST(PlanarClash, DiscAtTheEndOfAWavedStrip) {
+  CurvedBodies model;
+  VekMathSetOfPointsND points(2);
+  const auto add = [&](double x, double aside) {
+    const double row[] = {x, 6 * std::sin(0.1 * x) + aside};
+    points.AddPoint(row);
+  };
+  constexpr int kWaves = 201;
+  for (int i = 0; i <= 2 * kWaves; ++i) add(5 * i, -0.5);
+  for (int i = 4 * kWaves; i >= 0; --i) add(2.5 * i, 0.5);
+  add(0, -0.5);
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody({model.factory->CreatePSpline(points, 0, 1, model.plane)}), 1, nullptr, 1, true);
+  clash->AddBody(model.MakeBody(model.MakeLoop(0, 3, model.plane)), 2, nullptr, 1, true);
+  clash->Run();
+  EXPECT_EQ(clash->GetNumberOfRegions(), 1);
 }

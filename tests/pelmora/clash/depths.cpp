@@ -762,7 +762,44 @@ TEST(ClashDepth, PartsFreeWheelsUponEachOther) {
   };
   measure(5);
   const std::clock_t few = measure(5);
-  EXPECT_LT(measure(20), 60 * few);
+  EXPECT_LT(measure(60), 60 * few);
+}
+
+// Two boards lie on each other along free edges that are waved apart, so that they clash in many places.
+TEST(ClashDepth, PartsRubbingBoardsInProportionToTheirLength) {
+  const auto measure = [](int arcs) {
+    CurvedBodies model;
+    auto clash = model.Make();
+    const double length = 10 * arcs;
+    for (const int side : {-1, 1}) {
+      VekMathSetOfPointsND points(2);
+      for (int i = 0; i <= arcs; ++i) {
+        const double row[] = {side < 0 ? length - 10 * i : 10 * i, 0.5 * side + 1.5 * std::sin((1.9 + 0.2 * side) * i)};
+        points.AddPoint(row);
+      }
+      double first[2], last[2];
+      points.GetPoint(0, first), points.GetPoint(arcs, last);
+      const auto line = [&](double x0, double y0, double x1, double y1) {
+        return model.Line(model.plane, x0, y0, x1, y1);
+      };
+      clash->AddBody(
+          model.MakeBody({model.factory->CreatePSpline(points, 0, 1, model.plane),
+                          line(last[0], last[1], last[0], 30 * side), line(last[0], 30 * side, first[0], 30 * side),
+                          line(first[0], 30 * side, first[0], first[1])}),
+          side, nullptr, 0, true);
+    }
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t end = std::clock();
+    int regions = 0;
+    for (clash->BeginningRegion(); clash->NextRegion(); ++regions)
+      for (const Way& way : TellWays(*clash)) EXPECT_LT(way.depth, 2.1);
+    EXPECT_GT(regions, arcs / 6);
+    return end - start;
+  };
+  measure(40);
+  const std::clock_t few = measure(40);
+  EXPECT_LT(measure(400), 42 * few);
 }
 
 // A plug gets out of a notch while the round part of its body still lies in the other one, and no deeper than before.
@@ -802,6 +839,43 @@ TEST(ClashDepth, LeadsOverTheStraightPartOfAFreeCurve) {
     EXPECT_GT(aside, 0);
     EXPECT_LT(aside, 0.1);
   }
+}
+
+// A round outline in a dent, or rolling along one, that is about as round: hardly different moves touch far apart.
+TEST(ClashDepth, LeadsRoundOutlinesOutOfDentsAboutAsRound) {
+  CurvedBodies model;
+  const auto makeSpline = [&](const std::vector<VekMathPoint2D>& places) {
+    VekMathSetOfPointsND points(2);
+    for (const VekMathPoint2D& place : places) {
+      const double row[] = {place[0], place[1]};
+      points.AddPoint(row);
+    }
+    return model.factory->CreatePSpline(points, 0, 1, model.plane);
+  };
+  const auto measure = [&](VekBody* first, VekBody* second) {
+    auto clash = model.Make();
+    clash->AddBody(first, 1, nullptr, 0, true), clash->AddBody(second, 2, nullptr, 0, true);
+    clash->Run();
+    return FindDepth(*clash);
+  };
+  std::vector<VekMathPoint2D> wheel;
+  for (int i = 0; i <= 36; ++i) {
+    const double angle = kPi * (i % 36) / 18, radius = 17 + std::cos(9 * angle);
+    wheel.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+  }
+  VekBody* const disc = model.MakeBody({model.factory->CreatePCircle(4, model.At({-18, 0}), model.plane)});
+  EXPECT_NEAR(measure(disc, model.MakeBody({makeSpline(wheel)})), 2.0065, 1e-3);
+
+  const auto line = [&](double x0, double y0, double x1, double y1) { return model.Line(model.plane, x0, y0, x1, y1); };
+  const double open = 0.3, right = -18 + 16 * std::cos(open), top = 1 + 16 * std::sin(open), bottom = 2 - top;
+  VekBody* const shaft =
+      model.MakeBody({model.factory->CreatePCircle(16, model.At({-18, 1}), open, 2 * kPi - open, model.plane),
+                      line(right, bottom, -10, bottom), line(-10, bottom, -10, top), line(-10, top, right, top)});
+  VekBody* const board = model.MakeBody(
+      {line(-40, -15, 40, -15), line(40, -15, 40, 0),
+       makeSpline({{40, 0}, {30, 1}, {20, -1}, {10, -1}, {0, 0}, {-10, -1}, {-20, -2}, {-30, 2}, {-40, 0}}),
+       line(-40, 0, -40, -15)});
+  EXPECT_NEAR(measure(shaft, board), 12.8913, 1e-3);
 }
 
 // Outlines that are one free curve, with bumps that lie close together and others far apart. After the told way nothing

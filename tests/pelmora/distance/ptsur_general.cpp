@@ -5,9 +5,11 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <memory>
 
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekCartesianPoint.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
@@ -25,6 +27,8 @@
 #include "VekTolerance.h"
 #include "pelmora/distance/VekAnalysisPtSurGen.h"
 #include "pelmora/distance/VekProjPtSurGen.h"
+#include "pelmora/distance/VekProjectionPtSur.h"
+#include "pelmora/factories/DistanceFactories.h"
 
 namespace {
 
@@ -249,31 +253,43 @@ TEST(GeneralPointSurface, FindsTheFootFarFromTheOrigin) {
   }
 }
 
-// About a centre of curvature whole curves and surfaces are equally near.
 // There rounding of the parameters alone turns the normals by more than what is asked of a foot.
 TEST(GeneralPointSurface, FindsTheFeetOfADistantPointOnDistantWaves) {
-  Model model;
-  constexpr int kWaves = 10;
-  constexpr double kFrom = 30000;
-  std::vector<double> knots;
-  std::vector<int> multiplicities(kWaves + 1, 1);
-  for (int i = 0; i <= kWaves; ++i) knots.push_back(kFrom + 10 * i);
-  multiplicities.front() = multiplicities.back() = 4;
-  VekKnotVector along(3);
-  along.SetNonUniformKnotVector(3, kWaves + 1, knots.data(), multiplicities.data());
-  VekMathGridOfPoints poles(kWaves + 3, 2);
-  for (int i = 0; i < kWaves + 3; ++i)
-    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(kFrom + 10 * i, 20 * j, i % 2 ? 3 : -3);
-  const VekSurface* const waves = model.factory->CreateNurbsSurface(along, MakeKnots(1, 1, 20), 0, poles, nullptr);
-  for (const double height : {10., 150000., 600000.}) {
-    VekProjPtSurGen feet(model.factory, model.newest, VekMathPoint(kFrom + 50, 10, height), waves);
-    feet.Run();
-    int count = 0;
-    while (feet.NextPoint()) ++count;
-    EXPECT_EQ(count, height < 100 ? 1 : kWaves + 1) << height;
+  const struct {
+    double from;
+    int waves, feet;
+    double height;
+  } cases[] = {{30000, 10, 3, 10}, {30000, 10, 11, 150000}, {30000, 10, 11, 600000}, {0, 6000, 6001, 120000}};
+  for (const auto& c : cases) {
+    Model model;
+    const auto makeKnots = [](double from, int patches) {
+      std::vector<double> knots;
+      for (int i = 0; i <= patches; ++i) knots.push_back(from + 10 * i);
+      std::vector<int> multiplicities(knots.size(), 1);
+      multiplicities.front() = multiplicities.back() = 4;
+      VekKnotVector vector(3);
+      vector.SetNonUniformKnotVector(3, patches + 1, knots.data(), multiplicities.data());
+      return vector;
+    };
+    VekMathGridOfPoints poles(c.waves + 3, 5);
+    const auto getPlace = [](int i, int patches) {  // x and y are the parameters
+      return 10. / 3 * (std::clamp(i - 2, 0, patches) + std::clamp(i - 1, 0, patches) + std::min(i, patches));
+    };
+    for (int i = 0; i < c.waves + 3; ++i)
+      for (int j = 0; j < 5; ++j)
+        poles(i, j) = VekMathPoint(c.from + getPlace(i, c.waves), getPlace(j, 2), i % 2 ? 3 : -3);
+    VekSurface* const waves =
+        model.factory->CreateNurbsSurface(makeKnots(c.from, c.waves), makeKnots(0, 2), 0, poles, nullptr);
+    VekCartesianPoint* const point = model.factory->CreateCartesianPoint(c.from + 5 * c.waves, 10, c.height);
+    const std::unique_ptr<VekProjectionPtSur> feet(
+        VekCreateProjection(model.factory, model.newest, point, waves, nullptr, VekSkillUnrun));
+    feet->SetInteriorSolMode(true);
+    feet->Run();
+    EXPECT_EQ(feet->GetNumberOfPoints(), c.feet) << c.waves << " " << c.height;
   }
 }
 
+// About a centre of curvature whole curves and surfaces are equally near.
 TEST(GeneralPointSurface, NamesOnePlaceForARing) {
   Model model;
   const VekMathAxis axis(VekMathPoint(1, 2, 3), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));

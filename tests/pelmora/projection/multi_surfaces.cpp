@@ -6,6 +6,7 @@
 #include "ReplayChecks.h"
 #include "TemporaryFolder.h"
 #include "TestModel.h"
+#include "VekGeometricObjectsInputError.h"
 #include "VekMathPlane.h"
 #include "VekMultiSurface.h"
 #include "VekOzmOutput.h"
@@ -81,4 +82,6 @@ TEST(MultiSurfaces, ACellThatCameNearIsTheNearest) {
     EXPECT_NEAR(distance, cell == 0 ? 3 : 1, 1e-9);
     EXPECT_EQ(iu, cell);
   }
+  model.factory->Remove(cells[0]);
+  EXPECT_THROW(nearest.Run(), VekGeometricObjectsInputError::ThrowSmartPtr);
 }

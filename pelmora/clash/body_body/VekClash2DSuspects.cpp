@@ -1,0 +1,85 @@
+#include "VekClash2DSuspects.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <numeric>
+
+#include "VekClash2DContext.h"
+#include "VekClashBody.h"
+
+// Squares of moves, of about the length of this one, are cut into quarters down to a part of it, as long as this rules
+// out much.
+const std::vector<VekClash2DSuspects::Part>* VekClash2DSuspects::Narrow(const VekMathVector2D& way, bool isOnlyKnown) {
+  constexpr size_t kFew = 8, kMostKept = 1000000;
+  constexpr double kSmallest = 1. / 256, kMuch = 0.75;
+  const std::vector<Part>* few = nullptr;
+  const double longest = std::max(std::fabs(way[0]), std::fabs(way[1]));
+  if (!(longest > 0) || stretches_.GetStretches().size() <= kFew) return few;
+  if (kept_ > kMostKept && !isOnlyKnown) squares_.clear(), kept_ = 0;
+  const double smallest = std::max(kSmallest * longest, -depth_);
+  VekMathVector2D middle;
+  for (double half = std::exp2(std::ceil(std::log2(longest))) / 2; half > smallest; half /= 2) {
+    middle += VekMathVector2D(way[0] < middle[0] ? -half : half, way[1] < middle[1] ? -half : half);
+    const std::array<double, 3> key = {middle[0], middle[1], half};
+    if (isOnlyKnown) {
+      const auto known = squares_.find(key);
+      if (known == squares_.end() || !known->second) break;
+      few = &*known->second;
+      continue;
+    }
+    const auto [found, isNew] = squares_.try_emplace(key);
+    if (isNew && !few) break;
+    const size_t before = few ? few->size() : SIZE_MAX;
+    const bool isMade = !found->second;
+    if (isMade) found->second = Keep(few, middle, std::hypot(half, half)), kept_ += found->second->size();
+    few = &*found->second;
+    const bool isMuch = static_cast<double>(few->size()) <= kMuch * static_cast<double>(before);
+    if (few->size() <= kFew || (isMade && !isMuch)) break;
+  }
+  return few;
+}
+
+// What may lie there after any move within a radius. `parts`: of which; null: all.
+std::vector<VekClash2DSuspects::Part> VekClash2DSuspects::Keep(const std::vector<Part>* parts,
+                                                               const VekMathVector2D& way, double radius) const {
+  std::vector<Part> kept;
+  if (parts) {
+    for (const Part& part : *parts) Keep(part, way, radius, kept);
+    return kept;
+  }
+  for (size_t i = 0; i < stretches_.GetStretches().size(); ++i) {
+    const Stretch& one = stretches_.GetStretches()[i];
+    for (const VekClashEdge::Chord& chord : one.edge->GetChords(one.low, one.high)) Keep({i, chord}, way, radius, kept);
+  }
+  return kept;
+}
+
+std::optional<VekMathPoint2D> VekClash2DSuspects::FindInside(const VekMathVector2D& way) {
+  const double near = other_.GetContext().tolerance->Epsg();
+  const std::vector<Part>* const parts = Narrow(way, true);
+  if (!parts) return stretches_.FindInside(way, near, true);
+  std::optional<VekMathPoint2D> found;
+  VisitStretches(*parts, [&](size_t i) {
+    found = stretches_.FindInside(stretches_.GetStretches()[i], way, near, true);
+    return found.has_value();
+  });
+  return found;
+}
+
+void VekClash2DSuspects::Keep(const Part& part, const VekMathVector2D& way, double radius,
+                              std::vector<Part>& kept) const {
+  constexpr double kSlack = 0.25;
+  const VekClashEdge::Chord& chord = part.chord;
+  if (chord.edge->GetType() == VekClashEdge::Line) {  // of which all is looked at
+    if (stretches_.MayReach(part.stretch, way, depth_ - radius)) kept.push_back(part);
+    return;
+  }
+  const VekMathVector2D half = 0.5 * (chord.ends[1] - chord.ends[0]);
+  const VekMathPoint2D middle = chord.ends[0] + half;
+  const double size = half.Norm() + chord.beside, reach = std::max(0.0, size - depth_);
+  if (!other_.MayBeNearLoop(middle + way, reach + radius, kSlack * radius) && !other_.IsInMatter(middle + way)) return;
+  if (!other_.MayBeNearLoop(middle, reach, kSlack * radius) && other_.IsInMatter(middle)) return;
+  if (size < std::max(radius, -depth_)) return kept.push_back(part);
+  for (const VekClashEdge::Chord& one : chord.Halve()) Keep({part.stretch, one}, way, radius, kept);
+}
