@@ -41,7 +41,8 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   const auto isInside = [&](double t) {
     const VekMathPoint2D place = edge.EvalPoint2D(t);
     if (isPlaceInside(place)) return true;
-    if (!other.MayBeNearLoop(place + way, beside) && !other.IsInMatter(place + way)) return false;
+    // Only on the other outline the place beside it tells: elsewhere it may lie in an overlap that ends here.
+    if (!other.IsNearLoop(place + way, near)) return false;
     const VekMathVector2D along = edge.EvalAround2D(t);
     const VekMathPoint2D inner = place + beside / along.Norm() * VekMathVector2D(-along[1], along[0]);
     // Near a sharp corner the place beside the edge lies outside its own body.
@@ -87,6 +88,12 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   // The other body may be narrow where it reaches across.
   for (size_t i = 0; i + 1 < crossings.size(); ++i)
     if (isInsideAnew(std::midpoint(crossings[i], crossings[i + 1]))) return true;
+  // So may it be beside an end that came to lie on its outline.
+  const auto isBetween = [&](double from, double to) {
+    return isPlaceInside(edge.EvalPoint2D(std::midpoint(from, to)));
+  };
+  if (!isNew && !crossings.empty() && (isBetween(low, crossings.front()) || isBetween(crossings.back(), high)))
+    return true;
   return hasCorner(low, high);
 }
 
