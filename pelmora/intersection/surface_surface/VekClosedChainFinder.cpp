@@ -31,6 +31,7 @@ VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std:
   for (size_t i = 0; i < curves.size(); ++i)
     if (curves[i]->GetCreatorFlag() == VekIntersectionSurSurGen::CurveMarched)
       used_[i] = true, isAroundKnown_[i] = {true, true};
+  isTaken_ = used_;
   for (const VekSurSurCurveRef& curve : curves) {
     double start[4], end[4];
     curve->GetExtremities(start, end);
@@ -47,7 +48,12 @@ VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std:
         if (isInner[i] == areInner && !used_[i]) leaving_[ends_[i][isForward ? 0 : 1]].push_back({i, isForward});
 }
 
+void VekClosedChainFinder::Take(const std::vector<VekChainLink>& chain) {
+  for (const VekChainLink& link : chain) isTaken_[link.curve] = true;
+}
+
 bool VekClosedChainFinder::Next(std::vector<VekChainLink>& chain) {
+  if (std::exchange(isAround_, false)) used_ = isTaken_;
   for (; from_ < ends_.size(); ++from_) {
     if (used_[from_]) continue;
     chain = {{from_, true}};
@@ -116,12 +122,13 @@ bool VekClosedChainFinder::NextAround(std::vector<VekChainLink>& chain) {
     }
     if (rest_.empty()) return false;
     chain = TakeRing(rest_);
-    bool hasChoice = false;
+    bool hasChoice = false, hasTaken = false;
     for (const VekChainLink& link : chain) {
       isAroundKnown_[link.curve][link.isForward] = true;
       hasChoice |= leaving_[getStart(link)].size() > 2;
+      hasTaken |= isTaken_[link.curve];
     }
-    if (hasChoice) return true;
+    if (hasChoice && !hasTaken) return true;
   }
 }
 

@@ -24,9 +24,10 @@ class VekClosedChainFinder {
   VekClosedChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves);
 
   bool Next(std::vector<VekChainLink>& chain);  // false when there is no other one
-  // For callers that have refused all these chains: where several curves meet, others lead around each area between
-  // them. These share their curves.
+  // Where several curves meet, others lead around each area between them, which lies on their left on the first
+  // surface. These share their curves. To be asked before Next, which leaves out the curves of those that were taken.
   bool NextAround(std::vector<VekChainLink>& chain);
+  void Take(const std::vector<VekChainLink>& chain);
   // Whether more than two curves meet at an end of a link, so that the chain might go on otherwise.
   bool HasChoice(const VekChainLink& link) const {
     return std::ranges::any_of(ends_[link.curve], [&](size_t end) { return leaving_[end].size() > 2; });
@@ -54,5 +55,6 @@ class VekClosedChainFinder {
   bool isAround_ = false;                                // whether chains turn as far left as they can
   std::vector<std::array<bool, 2>> isAroundKnown_;       // of each curve, against it and along it
   size_t around_ = 0;
+  std::vector<bool> isTaken_;
   std::vector<VekChainLink> rest_;  // of the last chain that turned left
 };

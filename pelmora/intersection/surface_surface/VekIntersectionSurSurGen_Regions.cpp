@@ -217,8 +217,9 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
   VekClosedChainFinder finder(pair, state_->curves);
   std::optional<VekRegionHoles> holes;
   bool hasOtherCurve = false;  // than the finder: it doesn't know what is left
+  bool isLeft = true;          // whether the area must lie on the left
   for (std::vector<VekChainLink> chain;
-       !hasOtherCurve && (finder.Next(chain) || (!hasNew() && finder.NextAround(chain)));) {
+       !hasOtherCurve && ((isLeft && (isLeft = finder.NextAround(chain))) || finder.Next(chain));) {
     VekRegionPolygon polygons[2];
     const auto isAround = [&] {  // the same, on both surfaces
       for (const int side : {0, 1}) polygons[side] = VekMakePolygon(state_->curves, chain, side);
@@ -238,6 +239,7 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
       if (!isAround()) continue;
       isOther = chain[1].curve != first.curve;
     }
+    if (isLeft && polygons[0].GetArea() < 0) continue;
     VekRegionPolygon inner = VekMakePolygon(state_->curves, chain, 0, true);
     double x[4];
     if (!holes) holes.emplace(pair, state_->curves, 0);
@@ -287,6 +289,7 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
     for (const VekChainLink& link : chain)
       edges.push_back(state_->curves[link.curve].Get()), senses.push_back(link.isForward ? 1 : -1);
     AddRegion(edges, senses, {polygons[0].GetArea() > 0, polygons[1].GetArea() > 0});
+    if (isLeft) finder.Take(chain);
     hasOtherCurve = isOther;
   }
   if (hasNew()) RemoveBordersOfRegions(known);

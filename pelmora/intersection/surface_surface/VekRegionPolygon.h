@@ -88,7 +88,7 @@ class VekRegionHoles {
     double x, y;  // inside
     std::vector<VekSurSurResultCurve*> border;
   };
-  std::vector<Hole> holes_;
+  std::vector<Hole> holes_;  // the largest first: areas that lie in a hole don't belong to the region around it
   double margin_[2];
 };
 

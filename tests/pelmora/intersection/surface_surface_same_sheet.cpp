@@ -572,7 +572,15 @@ TEST(SameSheet, LevelGroundIsSharedHoweverItsOutlineGoesOn) {
                 {".......", ".......", ".......", "...^...", ".......", ".......", "......."},
                 {"^^^^^^^", "^.....^", "^.....^", "^.....^", "^.....^", "^.....^", "^^^^^^^"},
                 1600},
-               {"touching holes at its corners", pick('^'), pick('v'), 13600}};
+               {"touching holes at its corners", pick('^'), pick('v'), 13600},
+               {"in parts that touch at corners around a hill",
+                {"^...^", ".....", "..^..", ".....", "^...^"},
+                Map(5, "....."),
+                800},
+               {"around a hole with an island that touches its corner",
+                {"........", "........", "..^^^^..", "..^..^..", "..^.....", "..^^....", "........", "........"},
+                Map(8, "........"),
+                5000}};
   for (const auto& c : cases)
     for (const bool isSwapped : {false, true}) {
       SCOPED_TRACE(std::string(c.name) + (isSwapped ? ", swapped" : ""));
