@@ -46,8 +46,9 @@ bool VekBordersInSpace::AreBeside(const double* x) const {
   bool isBeside = false;
   for (const double reach : {kBesideRegion * pair_.resolution, HUGE_VAL})  // mostly the nearest border tells
     if (!isBeside)
-      VisitNear(x, reach,
-                [&](double away, const double* foot) { return !(isBeside = VekIsBesideBorder(pair_, x, away, foot)); });
+      VisitNear(x, reach, [&](double away, const double* foot, size_t) {
+        return !(isBeside = VekIsBesideBorder(pair_, x, away, foot));
+      });
   return isBeside;
 }
 

@@ -8,14 +8,15 @@
 
 class VekSurSurResultCurve;
 
-// Borders of regions by where they lie in space: a place is compared with those near by first, and mostly with no more.
+// Borders of regions, or other curves, by where they lie in space: a place is compared with those near by first, and
+// mostly with no more.
 class VekBordersInSpace {
  public:
   VekBordersInSpace(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve*>& borders);
 
   // Whether a place lies beside one of them, and the surfaces touch all the way to it.
   bool AreBeside(const double* x) const;
-  // Calls visit(away, foot) with how far a place is from a border, and the nearest place there
+  // Calls visit(away, foot, rank) with how far a place is from a border, and the nearest place there
   // (VekSurSurPair::FindFoot). Borders farther away than `reach` are left out; it is read again after each call.
   // `visit` returns false to end the walk.
   template <class Visit>
@@ -23,8 +24,9 @@ class VekBordersInSpace {
     double squareReach = reach * reach;
     boxes_.VisitNear(pair_.EvalPoint(0, x), 0, boxes_.GetSize() - 1, squareReach, [&](int i) {
       double foot[4];
-      const double away = FindFoot(static_cast<size_t>(i), x, foot);
-      const bool goesOn = visit(away, foot);
+      const size_t rank = static_cast<size_t>(i);
+      const double away = FindFoot(rank, x, foot);
+      const bool goesOn = visit(away, foot, rank);
       squareReach = reach * reach;
       return goesOn;
     });

@@ -10,6 +10,7 @@
 #include "VekPlacesInSpace.h"
 #include "VekRegionPolygon.h"
 #include "VekSurSurPair.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 static constexpr double kSameCorner = 10;  // in resolutions: a seam is farther away
 
@@ -27,6 +28,10 @@ VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std:
     if (first == places.size()) places.push_back({x[0], x[1], x[2], x[3]}), points.Add(point);
     return first;
   };
+  for (size_t i = 0; i < curves.size(); ++i)
+    if (curves[i]->GetCreatorFlag() == VekIntersectionSurSurGen::CurveMarched)
+      used_[i] = true, isAroundKnown_[i] = {true, true};
+  isTaken_ = used_;
   for (const VekSurSurCurveRef& curve : curves) {
     double start[4], end[4];
     curve->GetExtremities(start, end);
@@ -40,17 +45,24 @@ VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std:
   for (const bool areInner : {true, false})
     for (size_t i = 0; i < ends_.size(); ++i)
       for (const bool isForward : {true, false})
-        if (isInner[i] == areInner) leaving_[ends_[i][isForward ? 0 : 1]].push_back({i, isForward});
+        if (isInner[i] == areInner && !used_[i]) leaving_[ends_[i][isForward ? 0 : 1]].push_back({i, isForward});
+}
+
+void VekClosedChainFinder::Take(const std::vector<VekChainLink>& chain) {
+  for (const VekChainLink& link : chain) isTaken_[link.curve] = true;
 }
 
 bool VekClosedChainFinder::Next(std::vector<VekChainLink>& chain) {
+  if (std::exchange(isAround_, false)) used_ = isTaken_;
   for (; from_ < ends_.size(); ++from_) {
     if (used_[from_]) continue;
     chain = {{from_, true}};
     used_[from_] = true;
     isDeadEnd_.assign(leaving_.size(), false);
     if (GoOn(chain, ends_[from_][1], ends_[from_][0])) {
-      CutAtCorner(chain);
+      std::vector<VekChainLink> rest = std::exchange(chain, {});
+      chain = TakeRing(rest);
+      for (const VekChainLink& link : rest) used_[link.curve] = false;
       return true;
     }
     used_[from_] = false;
@@ -98,24 +110,26 @@ bool VekClosedChainFinder::GoOn(std::vector<VekChainLink>& chain, size_t at, siz
 
 bool VekClosedChainFinder::NextAround(std::vector<VekChainLink>& chain) {
   isAround_ = true;
-  for (; around_ < 2 * ends_.size(); ++around_) {
-    const VekChainLink first{around_ / 2, around_ % 2 == 0};
-    if (isAroundKnown_[first.curve][first.isForward]) continue;
-    isAroundKnown_[first.curve][first.isForward] = true;  // the chain may be cut off before it
-    const auto getStart = [&](const VekChainLink& link) { return ends_[link.curve][link.isForward ? 0 : 1]; };
-    chain = {first};
-    used_.assign(used_.size(), false), isDeadEnd_.assign(leaving_.size(), false);
-    used_[first.curve] = true;
-    if (!GoOn(chain, ends_[first.curve][first.isForward ? 1 : 0], getStart(first))) continue;
-    CutAtCorner(chain);
-    bool hasChoice = false;
+  const auto getStart = [&](const VekChainLink& link) { return ends_[link.curve][link.isForward ? 0 : 1]; };
+  for (;;) {
+    for (; rest_.empty() && around_ < 2 * ends_.size(); ++around_) {
+      const VekChainLink first{around_ / 2, around_ % 2 == 0};
+      if (isAroundKnown_[first.curve][first.isForward]) continue;
+      rest_ = {first};
+      used_.assign(used_.size(), false), isDeadEnd_.assign(leaving_.size(), false);
+      used_[first.curve] = true;
+      if (!GoOn(rest_, ends_[first.curve][first.isForward ? 1 : 0], getStart(first))) rest_.clear();
+    }
+    if (rest_.empty()) return false;
+    chain = TakeRing(rest_);
+    bool hasChoice = false, hasTaken = false;
     for (const VekChainLink& link : chain) {
       isAroundKnown_[link.curve][link.isForward] = true;
       hasChoice |= leaving_[getStart(link)].size() > 2;
+      hasTaken |= isTaken_[link.curve];
     }
-    if (hasChoice) return true;
+    if (hasChoice && !hasTaken) return true;
   }
-  return false;
 }
 
 // Curves that go on at the same parameters come first: at a seam, others continue on its other side.
@@ -149,16 +163,18 @@ void VekClosedChainFinder::SortByTurn(const VekChainLink& last, std::vector<VekC
   std::ranges::stable_sort(next, {}, rate);
 }
 
-// Keeps the first links between two passages of one place, and gives the others back: regions may touch at a corner.
-void VekClosedChainFinder::CutAtCorner(std::vector<VekChainLink>& chain) {
-  const auto getStart = [&](const VekChainLink& link) { return ends_[link.curve][link.isForward ? 0 : 1]; };
+// Takes the first links between two passages of one place out of a closed chain: regions may touch at a corner, and so
+// may a region and its hole. Takes all where there is no such place. What is left is closed, too.
+std::vector<VekChainLink> VekClosedChainFinder::TakeRing(std::vector<VekChainLink>& chain) const {
   std::unordered_map<size_t, size_t> passages;  // the link that starts at a place
   for (size_t end = 0; end < chain.size(); ++end) {
-    const auto [passage, isFirst] = passages.try_emplace(getStart(chain[end]), end);
+    const VekChainLink& link = chain[end];
+    const auto [passage, isFirst] = passages.try_emplace(ends_[link.curve][link.isForward ? 0 : 1], end);
     if (isFirst) continue;
-    const size_t start = passage->second;
-    for (size_t i = 0; i < chain.size(); ++i) used_[chain[i].curve] = i >= start && i < end;
-    chain = {chain.begin() + static_cast<long>(start), chain.begin() + static_cast<long>(end)};
-    return;
+    const auto from = chain.begin() + static_cast<long>(passage->second), to = chain.begin() + static_cast<long>(end);
+    const std::vector<VekChainLink> ring(from, to);
+    chain.erase(from, to);
+    return ring;
   }
+  return std::exchange(chain, {});
 }

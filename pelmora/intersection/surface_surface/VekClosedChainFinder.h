@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <optional>
@@ -15,21 +16,28 @@ struct VekChainLink {  // a curve of a chain, and whether the chain follows it
 };
 
 // Finds chains of curves that lead back to where they began; each curve belongs to one at most. No chain passes a place
-// twice: what lies between both passages is a chain of its own.
+// twice: what lies between both passages is a chain of its own. Marched curves are left out: they bound no area, though
+// a crease may lead through one, and a loop that is crossed may be so flat inside that all of it lies within the
+// resolution.
 class VekClosedChainFinder {
  public:
   VekClosedChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves);
 
   bool Next(std::vector<VekChainLink>& chain);  // false when there is no other one
-  // For callers that have refused all these chains: where several curves meet, others lead around each area between
-  // them. These share their curves.
+  // Where several curves meet, others lead around each area between them, which lies on their left on the first
+  // surface. These share their curves. To be asked before Next, which leaves out the curves of those that were taken.
   bool NextAround(std::vector<VekChainLink>& chain);
+  void Take(const std::vector<VekChainLink>& chain);
+  // Whether more than two curves meet at an end of a link, so that the chain might go on otherwise.
+  bool HasChoice(const VekChainLink& link) const {
+    return std::ranges::any_of(ends_[link.curve], [&](size_t end) { return leaving_[end].size() > 2; });
+  }
   bool HaveSameEnds(size_t a, size_t b) const { return ends_[a] == ends_[b]; }
 
  private:
   bool GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal);
   void SortByTurn(const VekChainLink& last, std::vector<VekChainLink>& next);
-  void CutAtCorner(std::vector<VekChainLink>& chain);
+  std::vector<VekChainLink> TakeRing(std::vector<VekChainLink>& chain) const;
 
   std::vector<std::vector<size_t>> ends_;           // of each curve: the numbers of its first and last place
   std::vector<std::vector<VekChainLink>> leaving_;  // from each place: first those that run inside both surfaces
@@ -47,4 +55,6 @@ class VekClosedChainFinder {
   bool isAround_ = false;                                // whether chains turn as far left as they can
   std::vector<std::array<bool, 2>> isAroundKnown_;       // of each curve, against it and along it
   size_t around_ = 0;
+  std::vector<bool> isTaken_;
+  std::vector<VekChainLink> rest_;  // of the last chain that turned left
 };

@@ -434,6 +434,11 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     curve->GetExtremityPoints3D(start, end);
     ends.Add(start), ends.Add(end);
   }
+  const std::vector<std::array<VekRegionPolygon, 2>> regions = VekMakePolygons(*state_);
+  const VekRegionsByPlace regionsByPlace(regions);
+  std::vector<const VekMathSetOfPointsND*> borders;  // of the regions
+  for (const auto& region : state_->regions)
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders.push_back(region->GetEdge(i)->GetDefinitionPoints());
   // The remaining starts are isolated points in which the surfaces meet.
   for (size_t i = 0; i < state_->points.size(); ++i) {
     VekSurSurResultPoint& point = *state_->points[i];
@@ -497,15 +502,12 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
              IsBesideBorder(pair, x, *curve.Get()) || (isApproach && isOneWithEnd(*curve.Get())) ||
              (isContact && (pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= 2 * near || isOneContact(foot)));
     });
-    const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(), [&](const auto& region) {
-      bool isBeside = IsPointInLoop(x, *region);
-      for (int edge = 0; isContact && !isBeside && edge < region->GetNumberOfEdges(); ++edge) {
-        double foot[4];
-        pair.FindFoot(*region->GetEdge(edge)->GetDefinitionPoints(), x, foot);
-        isBeside = isOneContact(foot);
-      }
-      return isBeside;
-    });
+    const bool isInRegion = regionsByPlace.Hold(pair, x, regions) ||
+                            (isContact && std::ranges::any_of(borders, [&](const VekMathSetOfPointsND* border) {
+                               double foot[4];
+                               pair.FindFoot(*border, x, foot);
+                               return isOneContact(foot);
+                             }));
     // A crossing is reported as curves only, however near they pass. If none does, it is too small for one.
     if (isDouble || isOnCurve || isInRegion ||
         (isContact && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::CrossingBeside &&

@@ -688,6 +688,14 @@ void VekIntersectionSurSurGen::ReverseTangent(VekSurSurResultPoint* start, const
 // Every start that lies on no curve yet gives one. Borders come first: their curves are found whole, and most turns lie
 // on them.
 void VekIntersectionSurSurGen::MultiMarching() {
+  const struct Regions {
+    VekSurSurState& state;
+    explicit Regions(VekSurSurState& known) : state(known) {
+      using Polygons = std::vector<std::array<VekRegionPolygon, 2>>;
+      state.regionsOfMarches = std::make_shared<const Polygons>(VekMakePolygons(state));
+    }
+    ~Regions() { state.regionsOfMarches = nullptr; }
+  } regions(*state_);
   const size_t given = state_->points.size();
   VekCurvesByPlace byPlace(state_->curves);
   FormulaSides formulaSides(RequirePair());

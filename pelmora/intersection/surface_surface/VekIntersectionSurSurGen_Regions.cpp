@@ -89,8 +89,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     for (const auto& start : state_->points) {
       if (start->_InitType != InitLoop) continue;
       start->GetUVRS(place);
-      const auto holds = [&](size_t region) { return VekIsInRegion(pair, place, regions[region]); };
-      if (std::ranges::none_of(byPlace.FindAround(pair, place), holds)) area.Explore(place), isInside = true;
+      if (!byPlace.Hold(pair, place, regions)) area.Explore(place), isInside = true;
     }
   }
   // The search shows places of some areas only, and there may be thousands.
@@ -99,13 +98,14 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
   state_->areApproximations |= !borders.empty();  // as nearly all smooth surfaces that share an area
   // A place just beside a region leads to the same area again.
+  std::vector<VekSurSurCurveRef> edges;
+  for (const auto& region : state_->regions)
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) edges.push_back(VekSurSurCurveRef::Share(region->GetEdge(i)));
+  VekCurvesByPlace edgesByPlace(edges);
   std::erase_if(borders, [&](const auto& border) {
     border->GetMiddlePoint(place);
-    return std::any_of(state_->regions.begin(), state_->regions.end(), [&](const auto& region) {
-      for (int i = 0; i < region->GetNumberOfEdges(); ++i)
-        if (region->GetEdge(i)->IsContaining(place) == 2) return true;
-      return false;
-    });
+    return std::ranges::any_of(edgesByPlace.Find([&](const auto& reach) { return reach.Holds(place); }),
+                               [&](size_t i) { return edges[i]->IsContaining(place) == 2; });
   });
   if (borders.empty()) return;
   // They replace the stretches that go on until the surfaces are a resolution apart. Elsewhere a border may only touch.
@@ -217,13 +217,9 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
   VekClosedChainFinder finder(pair, state_->curves);
   std::optional<VekRegionHoles> holes;
   bool hasOtherCurve = false;  // than the finder: it doesn't know what is left
+  bool isLeft = true;          // whether the area must lie on the left
   for (std::vector<VekChainLink> chain;
-       !hasOtherCurve && (finder.Next(chain) || (!hasNew() && finder.NextAround(chain)));) {
-    // A loop that is crossed may be so flat inside that all of it lies within the resolution.
-    if (std::any_of(chain.begin(), chain.end(), [&](const VekChainLink& link) {
-          return state_->curves[link.curve]->GetCreatorFlag() == CurveMarched;
-        }))
-      continue;
+       !hasOtherCurve && ((isLeft && (isLeft = finder.NextAround(chain))) || finder.Next(chain));) {
     VekRegionPolygon polygons[2];
     const auto isAround = [&] {  // the same, on both surfaces
       for (const int side : {0, 1}) polygons[side] = VekMakePolygon(state_->curves, chain, side);
@@ -243,6 +239,7 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
       if (!isAround()) continue;
       isOther = chain[1].curve != first.curve;
     }
+    if (isLeft && polygons[0].GetArea() < 0) continue;
     VekRegionPolygon inner = VekMakePolygon(state_->curves, chain, 0, true);
     double x[4];
     if (!holes) holes.emplace(pair, state_->curves, 0);
@@ -263,14 +260,36 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
       }
       return false;
     };
+    // Areas may meet at corners, and holes meet their border there. A chain that has gone on along another one's border
+    // has nothing in common on its inner side.
+    const auto isAstray = [&](const VekChainLink& link) {
+      if (!finder.HasChoice(link)) return false;
+      VekSurSurResultCurve& curve = *state_->curves[link.curve].Get();
+      double ends[2][4], middle[4];
+      curve.GetExtremities(ends[0], ends[1]), curve.GetMiddlePoint(middle);
+      const double way[2] = {(ends[1][0] - ends[0][0]) * pair.speed[0], (ends[1][1] - ends[0][1]) * pair.speed[1]};
+      const auto move = [&](double share, double* at) {  // to one side, by a share of the length of the curve
+        at[0] = middle[0] - share * way[1] / pair.speed[0], at[1] = middle[1] + share * way[0] / pair.speed[1];
+      };
+      constexpr double kPoint[2] = {0, 0};
+      const double near = kLeastSize * pair.resolution / std::max(std::hypot(way[0], way[1]), pair.resolution);
+      double at[4];
+      for (const double share : {near, -near})  // where a hole lies along the curve
+        if (move(share, at); polygons[0].Compare(at, kPoint) == 1 && inner.Compare(at, kPoint) == -1)
+          return !FindPartner(curve, at);
+      for (const double share : {0.1, -0.1, 0.03, -0.03})
+        if (move(share, at); inner.Compare(at, beside) == 1) return !FindPartner(curve, at);
+      return false;
+    };
     if (!inner.FindInside(beside[0], beside[1], x[0], x[1]) || !FindPartner(*state_->curves[chain[0].curve].Get(), x) ||
-        havePartedInside())
+        havePartedInside() || std::ranges::any_of(chain, isAstray))
       continue;
     std::vector<VekSurSurResultCurve*> edges;
     std::vector<short> senses;
     for (const VekChainLink& link : chain)
       edges.push_back(state_->curves[link.curve].Get()), senses.push_back(link.isForward ? 1 : -1);
     AddRegion(edges, senses, {polygons[0].GetArea() > 0, polygons[1].GetArea() > 0});
+    if (isLeft) finder.Take(chain);
     hasOtherCurve = isOther;
   }
   if (hasNew()) RemoveBordersOfRegions(known);

@@ -96,6 +96,8 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
   const VekSurSurPair& pair = RequireSearchPair();
   VekSurSurSearch& search = RequireSearch();
   std::vector<VekSurSurSearch::Find> touches;
+  const std::vector<std::array<VekRegionPolygon, 2>> regions = VekMakePolygons(*state_);
+  const VekRegionsByPlace byPlace(regions);
   for (int k = 0; k < 4; ++k)
     for (const bool isLow : {true, false}) {
       double line = isLow ? pair.domain.GetMin(k) : pair.domain.GetMax(k);
@@ -121,7 +123,7 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
         // A line that runs along the other surface may cross it at a small angle, too. Where it lies on it, rounding
         // makes crossings.
         const auto isShared = [&](const double* x) {
-          return std::ranges::any_of(state_->regions, [&](const auto& region) { return IsPointInLoop(x, *region); }) ||
+          return byPlace.Hold(*state_->pair, x, regions) ||
                  (runsAlong && pair.system->IsSingularPoint(x) &&
                   std::ranges::any_of(state_->curves, [&](const auto& curve) { return curve->IsContaining(x) == 2; }));
         };
@@ -322,20 +324,23 @@ std::set<Line> FindLinesBesideRegions(const VekSurSurState& state) {
   return lines;
 }
 
-// Whether a known curve passes through a place or close to it, and the surfaces touch all the way between.
-bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
-  const VekSurSurPair& pair = *state.pair;
-  return pair.system->IsInSingularNeighbourhood(x) &&
-         std::ranges::any_of(state.curves, [&](const VekSurSurCurveRef& curve) {
-           double foot[4], ends[2][4];
-           const double away = pair.FindFoot(*curve->GetDefinitionPoints(), x, foot);
-           curve->GetExtremities(ends[0], ends[1]);
-           // A line of contact may go on beyond the end that is known.
-           const bool isBeyond = curve->GetCreatorFlag() == VekIntersectionSurSurGen::CurveMarched &&
-                                 away > kBesideRegion * pair.resolution &&
-                                 (pair.IsSamePlace(foot, ends[0]) || pair.IsSamePlace(foot, ends[1]));
-           return !isBeyond && pair.KeepsTouching(x, foot);
-         });
+// Whether one of these curves passes through a place or close to it, and the surfaces touch all the way between.
+bool IsOnKnownContact(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve*>& curves,
+                      const VekBordersInSpace& byPlace, const double* x) {
+  if (!pair.system->IsInSingularNeighbourhood(x)) return false;
+  bool isOn = false;
+  const auto isOff = [&](double away, const double* foot, size_t rank) {
+    double ends[2][4];
+    curves[rank]->GetExtremities(ends[0], ends[1]);
+    // A line of contact may go on beyond the end that is known.
+    const bool isBeyond = curves[rank]->GetCreatorFlag() == VekIntersectionSurSurGen::CurveMarched &&
+                          away > kBesideRegion * pair.resolution &&
+                          (pair.IsSamePlace(foot, ends[0]) || pair.IsSamePlace(foot, ends[1]));
+    return !(isOn = !isBeyond && pair.KeepsTouching(x, foot));
+  };
+  for (const double reach : {kBesideRegion * pair.resolution, HUGE_VAL})  // mostly the nearest one tells
+    if (!isOn) byPlace.VisitNear(x, reach, isOff);
+  return isOn;
 }
 
 // Whether a place lies in the strip beside a border of a region where the surfaces have hardly parted: they
@@ -350,11 +355,12 @@ bool IsInStrip(const VekSurSurPair& pair, const VekBordersInSpace& borders, cons
     return pair.Move(0, goal, y);
   };
   constexpr double kBeside = 10;  // times as far as the nearest one: the others at a corner
+  double nearest = HUGE_VAL;
+  borders.VisitNear(x, nearest,
+                    [&](double away, const double*, size_t) { return nearest = std::min(nearest, away), true; });
   std::vector<std::pair<double, std::array<double, 4>>> feet;  // by distance
-  double reach = HUGE_VAL;
-  borders.VisitNear(x, reach, [&](double away, const double* foot) {
-    feet.push_back({away, {foot[0], foot[1], foot[2], foot[3]}});
-    reach = std::min(reach, kBeside * away);
+  borders.VisitNear(x, kBeside * nearest, [&](double away, const double* foot, size_t) {
+    if (away <= kBeside * nearest) feet.push_back({away, {foot[0], foot[1], foot[2], foot[3]}});
     return true;
   });
   std::ranges::sort(feet);
@@ -362,8 +368,8 @@ bool IsInStrip(const VekSurSurPair& pair, const VekBordersInSpace& borders, cons
     const auto& [away, foot] = known;
     const double across[2] = {(x[1] - foot[1]) * pair.speed[1] / pair.speed[0],
                               (foot[0] - x[0]) * pair.speed[0] / pair.speed[1]};
-    return away <= kBeside * feet[0].first && reaches(foot[0], foot[1]) &&
-           reaches(x[0] + across[0], x[1] + across[1]) && reaches(x[0] - across[0], x[1] - across[1]);
+    return reaches(foot[0], foot[1]) && reaches(x[0] + across[0], x[1] + across[1]) &&
+           reaches(x[0] - across[0], x[1] - across[1]);
   });
 }
 
@@ -406,9 +412,12 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
     });
     return isIn;
   };
+  std::vector<VekSurSurResultCurve*> known;
+  for (const VekSurSurCurveRef& curve : state_->curves) known.push_back(curve.Get());
+  const VekBordersInSpace knownByPlace(*state_->pair, known);
   std::erase_if(state_->points, [&](const auto& start) {
-    return start->_Type == PtBothWays &&
-           (isInside(start->GetUVRSPtr()) || IsOnKnownContact(*state_, start->GetUVRSPtr()));
+    const double* const x = start->GetUVRSPtr();
+    return start->_Type == PtBothWays && (isInside(x) || IsOnKnownContact(*state_->pair, known, knownByPlace, x));
   });
   // Approximations cross again and again where they have hardly parted.
   if (!state_->areApproximations) return;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numeric>
 
 #include "VekCommonNormal.h"
@@ -299,6 +300,7 @@ VekRegionHoles::VekRegionHoles(const VekSurSurPair& pair, const std::vector<VekS
     for (const VekChainLink& link : chain) hole.border.push_back(inner[link.curve].Get());
     holes_.push_back(std::move(hole));
   }
+  std::ranges::stable_sort(holes_, std::greater(), [](const Hole& hole) { return std::fabs(hole.polygon.GetArea()); });
 }
 
 void VekRegionHoles::AddTo(VekRegionPolygon& polygon, const std::set<const VekSurSurResultCurve*>& around) const {
@@ -306,9 +308,11 @@ void VekRegionHoles::AddTo(VekRegionPolygon& polygon, const std::set<const VekSu
     return curve->_RemovalMark == 3 || around.contains(curve);
   };
   for (const Hole& hole : holes_) {
-    if (hole.x < polygon.low[0] - margin_[0] || hole.x > polygon.high[0] + margin_[0] ||
-        hole.y < polygon.low[1] - margin_[1] || hole.y > polygon.high[1] + margin_[1] ||
-        std::ranges::any_of(hole.border, isTaken) || !polygon.Contains(hole.x, hole.y, margin_))
+    const auto reachesBeyond = [&](size_t d) {  // as one does that lies around the polygon
+      return hole.polygon.low[d] < polygon.low[d] - margin_[d] || hole.polygon.high[d] > polygon.high[d] + margin_[d];
+    };
+    if (reachesBeyond(0) || reachesBeyond(1) || std::ranges::any_of(hole.border, isTaken) ||
+        !polygon.Contains(hole.x, hole.y, margin_))
       continue;
     polygon.u.insert(polygon.u.end(), hole.polygon.u.begin(), hole.polygon.u.end());
     polygon.v.insert(polygon.v.end(), hole.polygon.v.begin(), hole.polygon.v.end());
@@ -346,4 +350,10 @@ std::vector<size_t> VekRegionsByPlace::FindAround(const VekSurSurPair& pair, con
   std::ranges::sort(found);
   found.erase(std::unique(found.begin(), found.end()), found.end());
   return found;
+}
+
+bool VekRegionsByPlace::Hold(const VekSurSurPair& pair, const double* uvrs,
+                             const std::vector<std::array<VekRegionPolygon, 2>>& regions) const {
+  return std::ranges::any_of(FindAround(pair, uvrs),
+                             [&](size_t region) { return VekIsInRegion(pair, uvrs, regions[region]); });
 }

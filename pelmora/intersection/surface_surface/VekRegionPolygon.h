@@ -88,7 +88,7 @@ class VekRegionHoles {
     double x, y;  // inside
     std::vector<VekSurSurResultCurve*> border;
   };
-  std::vector<Hole> holes_;
+  std::vector<Hole> holes_;  // the largest first: areas that lie in a hole don't belong to the region around it
   double margin_[2];
 };
 
@@ -110,6 +110,9 @@ class VekRegionsByPlace {
   }
   // The ranks of those that may hold a place or have it on their border, on either surface; rising.
   std::vector<size_t> FindAround(const VekSurSurPair& pair, const double* uvrs) const;
+  // Whether a place lies in one of the regions or on its border. They are those of which this was made.
+  bool Hold(const VekSurSurPair& pair, const double* uvrs,
+            const std::vector<std::array<VekRegionPolygon, 2>>& regions) const;
 
  private:
   struct Reach {

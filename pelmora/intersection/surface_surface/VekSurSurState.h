@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -15,6 +16,8 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekSurSurSearch;
+
+struct VekRegionPolygon;
 
 // The options of an intersection of two surfaces, and its results so far. Private to this family.
 //
@@ -57,6 +60,8 @@ struct VekSurSurState {
   std::vector<VekSurSurCurveRef> contacts;  // lines from corners of regions; they join the curves after all regions
   bool areApproximations = false;           // of each other, where they coincide: they cross again and again beside it
   int numberOfIndexes = 0;
+  // The regions as polygons, as long as many marches need them, for these add none and change none; else null.
+  std::shared_ptr<const std::vector<std::array<VekRegionPolygon, 2>>> regionsOfMarches;
 
   // --- The reader's cursors; -1 before the first
   int point = -1, curve = -1, region = -1;

@@ -21,7 +21,12 @@ void MakeUnit(double* vector) {
 }  // namespace
 
 VekTrackTrimmer::VekTrackTrimmer(const VekSurSurState& state, const VekMathIntervalND& part, double beside)
-    : pair_(*state.pair), part_(part), beside_(beside), regions_(VekMakePolygons(state)) {
+    : pair_(*state.pair),
+      part_(part),
+      beside_(beside),
+      shared_(state.regionsOfMarches ? state.regionsOfMarches
+                                     : std::make_shared<decltype(shared_)::element_type>(VekMakePolygons(state))),
+      regions_(*shared_) {
   for (int k = 0; k < 4; ++k) margin_[k] = beside * pair_.resolution / pair_.speed[k];
   for (const auto& region : state.regions)
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders_.push_back(region->GetEdge(i)->GetDefinitionPoints());

@@ -52,7 +52,8 @@ class VekTrackTrimmer {
   const VekSurSurPair& pair_;
   const VekMathIntervalND part_;
   const double beside_;
-  const std::vector<std::array<VekRegionPolygon, 2>> regions_;
+  const std::shared_ptr<const std::vector<std::array<VekRegionPolygon, 2>>> shared_;
+  const std::vector<std::array<VekRegionPolygon, 2>>& regions_;
   double margin_[4];                                  // `beside` in the unknowns
   std::vector<const VekMathSetOfPointsND*> borders_;  // of regions and holes
 };

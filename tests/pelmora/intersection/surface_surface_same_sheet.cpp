@@ -552,6 +552,14 @@ TEST(SameSheet, LevelGroundIsSharedHoweverItsOutlineGoesOn) {
       }
     return model.factory->CreateNurbsSurface(MakeKnots(1, lines[0]), MakeKnots(1, lines[1]), 0, poles, nullptr);
   };
+  const auto pick = [](char sign) {
+    Map map = {".....v........", "^....v........", ".........v...^", "..............", "..^...........",
+               "..........v...", "v.............", "..............", "^.v.......^..v", "..............",
+               "......^....v..", "^......v......", "...v..........", "......^......."};
+    for (std::string& row : map)
+      for (char& corner : row) corner = corner == sign ? '^' : '.';
+    return map;
+  };
   const struct {
     const char* name;
     Map hills, hollows;
@@ -563,7 +571,16 @@ TEST(SameSheet, LevelGroundIsSharedHoweverItsOutlineGoesOn) {
                {"around a hill",
                 {".......", ".......", ".......", "...^...", ".......", ".......", "......."},
                 {"^^^^^^^", "^.....^", "^.....^", "^.....^", "^.....^", "^.....^", "^^^^^^^"},
-                1600}};
+                1600},
+               {"touching holes at its corners", pick('^'), pick('v'), 13600},
+               {"in parts that touch at corners around a hill",
+                {"^...^", ".....", "..^..", ".....", "^...^"},
+                Map(5, "....."),
+                800},
+               {"around a hole with an island that touches its corner",
+                {"........", "........", "..^^^^..", "..^..^..", "..^.....", "..^^....", "........", "........"},
+                Map(8, "........"),
+                5000}};
   for (const auto& c : cases)
     for (const bool isSwapped : {false, true}) {
       SCOPED_TRACE(std::string(c.name) + (isSwapped ? ", swapped" : ""));
