@@ -331,19 +331,20 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   std::vector<VekProjectionPair::Stand> stands;
   if (!given) stands = TakeStands(*pair, {&images.starts, &images.beside});
   if (!given && !pair->direction) FollowWholeBorders(images);
-  if (pair->direction) {
-    // Beside an outline a march would go to and fro between its sides.
-    FollowFolds(images, MoveBesideOutlines(*pair, images.starts));
-    std::erase_if(images.starts,
-                  [&](const VekProjectionPlace& start) { return images.AreOnFold(start.x, pair->resolution); });
-    FindTracks(images);
-  } else {
-    std::vector<VekProjectionPlace> feet;
+  // Where only one side of a fold has images, a march would go to and fro between them, and leave the fold anywhere. A
+  // curve that lies on the fold has the same on both: a march follows it across all patches.
+  std::vector<VekProjectionPlace> oneSided, feet;
+  if (pair->direction)
+    oneSided = MoveBesideOutlines(*pair, images.starts);
+  else
     for (const auto* const list : {&images.starts, &images.beside, &images.atFolds})
-      feet.insert(feet.end(), list->begin(), list->end());
-    FindTracks(images);
-    FollowFolds(images, feet);
-  }
+      for (const VekProjectionPlace& foot : *list)
+        (pair->GetDistance(foot.x) > pair->resolution ? oneSided : feet).push_back(foot);
+  FollowFolds(images, oneSided);
+  std::erase_if(images.starts,
+                [&](const VekProjectionPlace& start) { return images.AreOnFold(start.x, pair->resolution); });
+  FindTracks(images);
+  FollowFolds(images, feet);
   if (!images.folds.empty()) images.ChooseOnFolds();
   if (images.outline)
     std::erase_if(images.tracks, [&](const VekProjectionTrack& track) { return images.outline->Holds(*track); });
