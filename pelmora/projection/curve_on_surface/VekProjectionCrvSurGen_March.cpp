@@ -268,6 +268,13 @@ std::vector<VekProjectionPlace> MoveBesideOutlines(const VekProjectionPair& pair
   return moved;
 }
 
+bool IsOnBorder(const VekProjectionPair& pair, const double* x) {
+  for (const int k : {0, 1})
+    if (std::min(x[k] - pair.domain.GetMin(k), pair.domain.GetMax(k) - x[k]) * pair.speed[k] <= pair.resolution)
+      return true;
+  return false;
+}
+
 }  // namespace
 
 // The images found so far.
@@ -332,14 +339,15 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   if (!given) stands = TakeStands(*pair, {&images.starts, &images.beside});
   if (!given && !pair->direction) FollowWholeBorders(images);
   // Where only one side of a fold has images, a march would go to and fro between them, and leave the fold anywhere. A
-  // curve that lies on the fold has the same on both: a march follows it across all patches.
+  // curve that lies on the fold has the same on both, and a border has one side: there a march follows all of the
+  // curve.
   std::vector<VekProjectionPlace> oneSided, feet;
   if (pair->direction)
     oneSided = MoveBesideOutlines(*pair, images.starts);
   else
     for (const auto* const list : {&images.starts, &images.beside, &images.atFolds})
       for (const VekProjectionPlace& foot : *list)
-        (pair->GetDistance(foot.x) > pair->resolution ? oneSided : feet).push_back(foot);
+        (pair->GetDistance(foot.x) > pair->resolution && !IsOnBorder(*pair, foot.x) ? oneSided : feet).push_back(foot);
   FollowFolds(images, oneSided);
   std::erase_if(images.starts,
                 [&](const VekProjectionPlace& start) { return images.AreOnFold(start.x, pair->resolution); });
