@@ -2367,6 +2367,23 @@ TEST(CurvesOnSurfaces, RingsAboveAnEdgeHaveWholeFeetOnIt) {
   }
 }
 
+// A path with corners above an edge or a border: its image is straight, and stays whole.
+TEST(CurvesOnSurfaces, PathsWithCornersAboveAnEdgeHaveOneImage) {
+  const std::vector<std::pair<double, double>> profiles[] = {{{0, 0}, {5, 0}, {5, -3}}, {{0, 0}, {5, 0}}};
+  for (const auto& profile : profiles) {
+    TestModel model;
+    VekMathSetOfPoints path(4);
+    for (int i = 0; i < 4; ++i) path.Set(i, VekMathPoint(5, 5 * i, 4 + i % 2));
+    VekProjectionCrvSurGen op(model.factory, model.newest,
+                              model.factory->CreateNurbsCurve(MakeKnots(1, {0, 5, 10, 15}), 0, path, nullptr),
+                              MakeBentSheet(model, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, profile));
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfCurves(), 1);
+    op.NextCurve();
+    EXPECT_NEAR(VekMassProperties1D(nullptr, op.GetPCurve()).GetLength(), 15, 0.001);
+  }
+}
+
 // A line that runs along a level part of a sheet, and into the edge where a slope begins, has an image on each.
 TEST(CurvesOnSurfaces, LinesThroughAnEdgeHaveImagesOnBothSidesOfIt) {
   TestModel model;
