@@ -141,6 +141,7 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   void AddAdmissiblePoints();
   void AddBorderPoints();
   void TakeResults();
+  void AddPartsOnAxis();
   bool SolveInClosedForm();  // false: search
   void AddPoint(const VekCrvSurNode& node);
   void AddPoint(Point point, double distance, double speed);

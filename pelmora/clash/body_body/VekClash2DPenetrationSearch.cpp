@@ -73,7 +73,14 @@ VekBoxTree VekClash2DPenetrationSearch::GetBoxes(const std::vector<Piece>& piece
 std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::Run(double maxDepth,
                                                                                      bool& isExceeded) {
   isExceeded = false;
-  if (pieces_[0].empty() || pieces_[1].empty()) ProjectCrossingsOnLineBorders();
+  // Of many edges, those near each other are compared first, as the shortest way out nearly always leads from one to
+  // the other. Candidates may lie beside the region, too: whole edges count. Many straight ones need no candidates, nor
+  // do many that are far from each other: all moves are looked at then.
+  constexpr size_t kFew = 10000;
+  const bool isHeld = bodies_[0]->IsAround() || bodies_[1]->IsAround();
+  const bool isTouching = pieces_[0].empty() || pieces_[1].empty();
+  const size_t contacts = region_.GetCrossings().size() * (pieces_[0].size() + pieces_[1].size());
+  if (isTouching && (isHeld || contacts <= kFew)) ProjectCrossingsOnLineBorders();
   for (int k = 0; k < 2; ++k) {
     std::vector<VekClash2DStretches::Stretch> stretches;
     for (const Piece& piece : pieces_[k]) stretches.push_back({piece.edge, piece.low, piece.high});
@@ -82,9 +89,6 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   leastDepth_ = GetLeastDepth();
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   std::vector<Candidate> found;
-  // Of many edges, those near each other are compared first, as the shortest way out nearly always leads from one to
-  // the other. Candidates may lie beside the region, too: whole edges count. Many straight ones need no candidates.
-  constexpr size_t kFew = 10000;
   constexpr double kFarther = 3;
   const VekBoxTree boxes[2] = {GetBoxes(pieces_[0]), GetBoxes(pieces_[1])};
   VekMathBox all = bodies_[0]->GetBox();
@@ -107,11 +111,10 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
         std::ranges::count_if(pieces, [](const Piece& one) { return one.edge->GetType() == VekClashEdge::General; }));
   };
   const size_t freePairs = countFree(pieces_[0]) * countFree(pieces_[1]);
-  const bool areMany = (pairs > kFew && isStraight_) || freePairs > kFewFree;
+  bool areMany = (pairs > kFew && isStraight_) || freePairs > kFewFree;
   // What a hole holds on all sides may get deeper into it elsewhere by any move. Then only the region counts.
   const double past = GetWayPastOutline() + 2 * tolerance.Resolution();
   std::vector<Candidate> others;
-  const bool isHeld = bodies_[0]->IsAround() || bodies_[1]->IsAround();
   if (isHeld) {
     FindShorter(past, others);
     if (others.empty())
@@ -128,8 +131,11 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
     refutedDepth_ = 0;
     for (reach_ = std::min(nearest, farthest); found.empty() && !isExceeded;
          refutedDepth_ = reach_, reach_ = std::min(kFarther * reach_, farthest)) {
+      const auto nearPairs = VekBoxTree::FindNear(boxes[0], boxes[1], reach_ + tolerance.Epsg());
+      areMany = nearPairs.size() > kFew && !countsOnlyRegion_;
+      if (areMany) break;
       std::set<std::pair<const VekClashEdge*, const VekClashEdge*>> whole;  // searched beside the region
-      for (const VekBoxTree::Pair& pair : VekBoxTree::FindNear(boxes[0], boxes[1], reach_ + tolerance.Epsg())) {
+      for (const VekBoxTree::Pair& pair : nearPairs) {
         VekMathInterruption::Check();
         const Piece &first = pieces_[0][size_t(pair.first)], &second = pieces_[1][size_t(pair.second)];
         const bool isFree =
@@ -163,6 +169,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   }
   if (!isOpen || isExceeded) return found;
   reach_ = 0;  // now only the deepest counts
+  if (!deepest_ && isTouching) ProjectCrossingsOnLineBorders();
   if (!deepest_)
     for (const Piece& first : pieces_[0])
       for (const Piece& second : pieces_[1])
@@ -296,6 +303,7 @@ double VekClash2DPenetrationSearch::GetNearest(const Piece& piece, const VekMath
 void VekClash2DPenetrationSearch::ProjectCrossingsOnLineBorders() {
   const int missing = pieces_[0].empty() ? 0 : 1;
   std::optional<VekMathPoint2D> last;
+  std::set<const VekClashEdge*> compared;  // a curve may touch in many places
   for (const Region::Crossing& crossing : region_.GetCrossings()) {
     const VekClashEdge& edge = *crossing.clashEdges[missing];
     const VekMathPoint2D point = edge.EvalPoint2D(crossing.t[missing]);
@@ -303,8 +311,10 @@ void VekClash2DPenetrationSearch::ProjectCrossingsOnLineBorders() {
     if (last && last->DistanceTo(point) <= bodies_[0]->GetContext().tolerance->Epsg()) continue;
     last = point;
     const Piece touched{&edge, edge.GetLow(), edge.GetHigh()};
+    const bool isCompared = !compared.insert(&edge).second;
     for (const Piece& piece : pieces_[1 - missing]) {
       if (piece.edge->GetType() != VekClashEdge::Line) {
+        if (isCompared) continue;
         missing == 0 ? ComputeExtremumCandidates(touched, piece) : ComputeExtremumCandidates(piece, touched);
         // A closed curve may begin where it is farthest from the contact.
         missing == 0 ? ComputeEndCandidates(touched, piece) : ComputeEndCandidates(piece, touched);

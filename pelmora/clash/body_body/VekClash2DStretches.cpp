@@ -87,9 +87,15 @@ std::vector<VekClash2DStretches::Stretch> VekClash2DStretches::GetOutside(const 
     ends.insert(ends.begin(), edge->GetLow()), ends.push_back(edge->GetHigh());
     for (size_t k = 0; k + 1 < ends.size(); ++k) {
       const VekMathPoint2D middle = edge->EvalPoint2D(std::midpoint(ends[k], ends[k + 1]));
-      if (edge->GetType() == VekClashEdge::Line && other.IsInMatter(middle) && !other.IsNearLoop(middle, near))
+      const bool isCut[2] = {k > 0, k + 2 < ends.size()};
+      if (edge->GetType() == VekClashEdge::Line && other.IsInMatter(middle) && !other.IsNearLoop(middle, near)) {
+        // A corner on the other outline may still get deeper.
+        for (const size_t end : {0, 1})
+          if (!isCut[end] && other.IsNearLoop(edge->EvalPoint2D(ends[k + end]), near))
+            outside.push_back({edge.get(), ends[k + end], ends[k + end]});
         continue;
-      outside.push_back({edge.get(), ends[k], ends[k + 1], {k > 0, k + 2 < ends.size()}});
+      }
+      outside.push_back({edge.get(), ends[k], ends[k + 1], {isCut[0], isCut[1]}});
     }
   }
   return outside;
@@ -135,6 +141,27 @@ bool VekClash2DStretches::Reaches(const VekMathVector2D& way, double depth) {
     if (reaching_.size() >= kMostKept) reaching_.pop_back();
     reaching_.insert(reaching_.begin(), one);
     return true;
+  });
+}
+
+void VekClash2DStretches::VisitInside(const VekMathVector2D& way, bool isNew,
+                                      const std::function<bool(const VekMathPoint2D&)>& visit) const {
+  const double near = other_.GetContext().tolerance->Epsg();
+  const auto lies = [&](const VekMathPoint2D& place) {
+    return other_.IsInMatter(place) && !other_.IsNearLoop(place, near);
+  };
+  FindWhere(way, near, [&](const Stretch& one) {
+    const auto test = [&](double t) {
+      const VekMathPoint2D place = one.edge->EvalPoint2D(t);
+      return lies(place + way) && !(isNew && lies(place)) && visit(place);
+    };
+    if (one.edge->GetType() != VekClashEdge::Line)
+      return (!one.isCut[0] && test(one.low)) || (!one.isCut[1] && test(one.high));
+    std::vector<double> ends = GetCrossings(one, way, other_);
+    ends.insert(ends.begin(), one.low), ends.push_back(one.high);
+    for (size_t i = 0; i + 1 < ends.size(); ++i)
+      if (test(std::midpoint(ends[i], ends[i + 1]))) return true;
+    return test(one.low) || test(one.high);
   });
 }
 

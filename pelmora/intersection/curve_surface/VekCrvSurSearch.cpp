@@ -1,6 +1,7 @@
 #include "VekCrvSurSearch.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 #include <type_traits>
@@ -10,8 +11,10 @@
 #include "VekCurve.h"
 #include "VekMathInterruption.h"
 #include "VekPatchBlock.h"
+#include "VekRevolutionSurface.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
+#include "VekSurfaceJet.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -55,7 +58,7 @@ long VekCrvSurSearch::GetNumberOfEvaluations() const {
 
 void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
                           const VekMathBox& box) {
-  points.clear(), alongCurve_.Clear(), stretches.clear(), waiting_.clear();
+  points.clear(), alongCurve_.Clear(), stretches.clear(), waiting_.clear(), patchesOnAxis.clear();
   walks_.clear(), walkMiddles_.Clear(), longestWalk_ = 0;
   stretchMiddles_.Clear(), longestStretch_ = 0;
   for (std::vector<VekCrvSurStretch>& ways : waysToSeams_) ways.clear();
@@ -304,8 +307,23 @@ void VekCrvSurSearch::Halve(const Pair& pair, bool curve) {
     for (int k = 0; k < count; ++k) waiting_.push_back({parts[k], pair.surface});
   } else {
     const int count = surfacePieces_->Split(pair.surface, parts);
+    if (pair.surface < 0 && count == 1 && IsOnAxis(surfacePieces_->GetCell(parts[0]))) {
+      patchesOnAxis.insert(surfacePieces_->GetCell(parts[0]).patch[0]);
+      return;
+    }
     for (int k = 0; k < count; ++k) waiting_.push_back({pair.curve, parts[k]});
   }
+}
+
+// Whether a turn of a patch does not leave its place. More places than a profile crosses the axis in within one arc.
+bool VekCrvSurSearch::IsOnAxis(const VekSurfacePieces::Cell& patch) const {
+  return surface_->IsATypeOf(VekRevolutionSurface::kType) &&
+         std::ranges::all_of(std::array{0.31, 0., 1., 0.07, 0.18, 0.44, 0.56, 0.69, 0.83, 0.94}, [&](double share) {
+           double rows[3 * VekJetSize(1)];
+           surface_->EvalJet(patch.patch[0], patch.patch[1], std::lerp(patch.low[0], patch.high[0], share),
+                             patch.middle[1], 1, rows);
+           return VekMathVector(rows + 6).Norm() * patch.half[1] <= kExact * tolerance_;
+         });
 }
 
 bool VekCrvSurSearch::IsOutsideLimits(const Pair& pair) const {

@@ -40,6 +40,9 @@ class VekCrvSurSearch {
 
   std::vector<VekCrvSurNode> points;
   std::vector<VekCrvSurStretch> stretches;
+  // Patches, by their rank along u, in which the profile of a surface of revolution lies on the axis. They are lines
+  // without any area, and the search leaves them out. Only those that the curve comes near to.
+  std::set<int> patchesOnAxis;
   // Whether the last run went as far as it should; otherwise something may be missing.
   bool IsComplete() const { return isComplete_; }
   long GetNumberOfEvaluations() const;
@@ -64,6 +67,7 @@ class VekCrvSurSearch {
   Extent GetExtentOfSurface(int index, const VekMathVector& direction) const;
   bool AreApart(const Pair& pair);
   void Halve(const Pair& pair, bool curve);
+  bool IsOnAxis(const VekSurfacePieces::Cell& patch) const;
   bool IsOutsideLimits(const Pair& pair) const;
   void Treat(const Pair& pair);
   // The steps of it. True when the pair is done.

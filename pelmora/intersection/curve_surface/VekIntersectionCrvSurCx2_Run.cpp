@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
+#include <numeric>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -17,17 +20,20 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSearchedPart.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
+#include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoOpeInternError.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekRequireFinite.h"
+#include "pelmora/intersection/VekIntersectionCrvCrv.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
 #include "pelmora/intersection/VekVirtualCurve.h"
 
@@ -84,6 +90,7 @@ void VekIntersectionCrvSurCx2::IntersectPart() {
   if (!GetSearch().IsComplete()) VekRaiseIntern(VekGeoOpeInternError::MarchingStop, "VekMathMaxIteration");
   TakeResults();
   TwinSeamSolutions();
+  AddPartsOnAxis();
 }
 
 // The closing point of the curve lies inside the limits, and is one place: the end of the curve stands for it.
@@ -162,6 +169,75 @@ void VekIntersectionCrvSurCx2::TakeResults() {
   for (const VekCrvSurNode& node : search_->points) AddPoint(node);
   if (admissible_) AddAdmissiblePoints();
   if (options_.borderSolutions && !options_.noPointAtConfusionExtremity) AddBorderPoints();
+}
+
+// Where the profile of a surface of revolution lies on the axis, the surface is only that line: what it has in common
+// with the curve is told once, in the middle of the turn.
+void VekIntersectionCrvSurCx2::AddPartsOnAxis() {
+  const std::set<int>& patches = search_->patchesOnAxis;
+  if (patches.empty()) return;
+  VekCurve* const profile = static_cast<const VekRevolutionSurface*>(baseSurface_)->GetProfile();
+  double low[2], high[2];
+  surLimits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double v = std::midpoint(low[1], high[1]);
+  const std::unique_ptr<VekIntersectionCrvCrv> meetings(
+      VekCreateIntersection(GetFactory()->GetImplicitFactory(), configuration_.Get(), curve_, profile, VekSkillUnrun));
+  meetings->SetTolerance(tolerance_);
+  const auto isNear = [&](const Point& point, const VekCrvParam& from, const VekCrvParam& to) {
+    const double margin = tolerance_ / std::max(curve_->EvalFirstDeriv(point.w).Norm(), tolerance_);
+    return point.w.GetParam() >= from.GetParam() - margin && point.w.GetParam() <= to.GetParam() + margin;
+  };
+  for (auto next = patches.begin(); next != patches.end();) {
+    const int first = *next;
+    int last = first;
+    while (++next != patches.end() && *next == last + 1) ++last;
+    VekCrvLimits ends[2];
+    profile->GetArcLimits(first, ends[0]), profile->GetArcLimits(last, ends[1]);
+    const VekCrvLimits part(std::max(ends[0].GetLowParam(), low[0]), std::min(ends[1].GetHighParam(), high[0]),
+                            profile->GetParamReference());
+    meetings->UseLimits(&crvLimits_, &part);
+    meetings->Run();
+    while (meetings->NextCurve()) {
+      VekCrvParam w[2], u[2];
+      meetings->GetFirstConfusionParam(w[0], u[0]), meetings->GetSecondConfusionParam(w[1], u[1]);
+      if (w[1].GetParam() < w[0].GetParam()) std::swap(w[0], w[1]), std::swap(u[0], u[1]);
+      std::erase_if(points_,
+                    [&](const Point& point) { return isNear(point, w[0], w[0]) || isNear(point, w[1], w[1]); });
+      constexpr int kParts = 16;  // where the curve does not run evenly
+      const auto getRow = [&](double share, double row[3]) {
+        const VekCrvParam at = curve_->CreateParam(std::lerp(w[0].GetParam(), w[1].GetParam(), share));
+        VekCrvParam foot = profile->CreateParam(std::lerp(u[0].GetParam(), u[1].GetParam(), share));
+        const VekMathPoint place = curve_->EvalPoint(at);
+        const bool isEven = place.DistanceTo(profile->EvalPoint(foot)) <= tolerance_;
+        if (!isEven) profile->InvertPoint(place, part, foot);
+        row[0] = at.GetParam(), row[1] = foot.GetParam(), row[2] = v;
+        return isEven;
+      };
+      double rows[kParts + 1][3], way[3];
+      bool isLinear = true;
+      for (int i = 0; i <= kParts; ++i) isLinear &= getRow(static_cast<double>(i) / kParts, rows[i]);
+      auto track = std::make_unique<VekMathSetOfPointsNDTwoTangents>(3, isLinear ? 2 : kParts + 1);
+      for (int i = 0; i <= kParts; i += isLinear ? kParts : 1) track->AddPoint(rows[i]);
+      for (const int i : {1, kParts}) {
+        const int from = isLinear ? 0 : i - 1, to = isLinear ? kParts : i;
+        for (int k = 0; k < 3; ++k) way[k] = rows[to][k] - rows[from][k];
+        const double norm = std::hypot(way[0], way[1]);
+        for (double& x : way) x /= norm;
+        i == 1 ? track->SetFirstTangent(way) : track->SetLastTangent(way);
+      }
+      KeepTrack(std::move(track), isLinear);
+    }
+    while (meetings->NextPoint()) {
+      const VekCrvParam w = meetings->GetCurveParam(curve_, 1), u = meetings->GetCurveParam(profile, 2);
+      const Point point{w, baseSurface_->CreateParam(u.GetParam(), v)};
+      const auto holds = [&](const VekCrvSurResultCurve& curve) {
+        return isNear(point, curve_->CreateParam(curve.GetFirstParam()), curve_->CreateParam(curve.GetLastParam()));
+      };
+      if (std::ranges::none_of(points_, [&](const Point& known) { return isNear(known, w, w); }) &&
+          std::ranges::none_of(curves_, holds))
+        points_.push_back(point);
+    }
+  }
 }
 
 // Adds the places where a curve that lies on the surface crosses its limits. Only for a curve that neither starts nor

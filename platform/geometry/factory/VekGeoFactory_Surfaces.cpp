@@ -132,6 +132,7 @@ double GetLargest(const VekCurve* curve, const VekCrvLimits& limits, Measure&& m
 // the surface would have its other side up.
 VekCrvLimits EndAtAxis(const VekCurve* profile, const VekCrvLimits& limits, const VekMathAxis& axis, double radius,
                        double resolution) {
+  constexpr double kAlong = 1e-9;  // a sine that is rounding: the profile runs along the axis
   const VekMathVector up = axis.GetThirdDirection();
   const auto across = [&](const VekMathVector& vector) { return vector - up * (vector * up); };
   double ends[2];
@@ -143,8 +144,9 @@ VekCrvLimits EndAtAxis(const VekCurve* profile, const VekCrvLimits& limits, cons
     for (int step = 0; step < 4; ++step) {  // of Newton's method, to the axis
       const VekCrvParam place = profile->CreateParam(at);
       const VekMathVector arm = across(profile->EvalPoint(place) - axis.GetOrigin());
-      const VekMathVector tangent = across(profile->EvalFirstDeriv(place));
+      const VekMathVector slope = profile->EvalFirstDeriv(place), tangent = across(slope);
       away = arm.Norm();
+      if (tangent.Norm() <= kAlong * slope.Norm()) break;
       const double next = at - arm * tangent / tangent.SquareNorm();
       if (!((next - end) * (other - next) > 0)) break;  // it ends before the axis, or on it
       at = next;

@@ -370,6 +370,46 @@ TEST(CurveSurfaceShared, AnAxisPiercesEveryTip) {
   }
 }
 
+// A half section may be closed along the axis. That side is a line: another one in the axis has it in common with the
+// part, and what crosses it does so in one point, wherever the part stands.
+TEST(CurveSurfaceShared, SidesOfAProfileOnTheAxisAreLines) {
+  struct Place {
+    double radius, height;
+  };
+  const struct {
+    std::vector<Place> corners;
+    double low, high;
+    int across;
+  } cases[] = {{{{5, 0}, {0, 1}, {0, 10}}, 1, 10, 1}, {{{0, 0}, {5, 0}, {5, 10}, {0, 10}, {0, 0}}, 0, 10, 3}};
+  const TestModel m;
+  const VekMathAxis frames[] = {VekMathAxis(),
+                                VekMathAxis(VekMathPoint(-3000, 2500, 10), VekMathVector(0.8, -0.6, 0),
+                                            VekMathVector(-0.48, -0.64, 0.6), VekMathVector(-0.36, -0.48, -0.8))};
+  for (const auto& c : cases)
+    for (const VekMathAxis& frame : frames) {
+      const VekMathPoint origin = frame.GetOrigin();
+      const VekMathVector x = frame.GetFirstDirection(), up = frame.GetThirdDirection();
+      std::vector<double> knots;
+      VekMathSetOfPoints poles(static_cast<int>(c.corners.size()));
+      for (size_t i = 0; i < c.corners.size(); ++i)
+        knots.push_back(0.25 * i), poles.Set(int(i), origin + x * c.corners[i].radius + up * c.corners[i].height);
+      VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+      VekSurface* const part = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), frame, 0, VekPI);
+      VekCurve* const along = m.factory->CreateLine(origin - up * 20, origin + up * 20);
+      std::unique_ptr<VekIntersectionCrvSur> op(
+          VekCreateIntersection(m.factory, m.newest, along, part, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      const VekCrvLimits shared = op->GetCurveBoundaries();
+      EXPECT_NEAR((along->EvalPoint(shared.GetLow()) - origin) * up, c.low, 1e-6);
+      EXPECT_NEAR((along->EvalPoint(shared.GetHigh()) - origin) * up, c.high, 1e-6);
+      VekCurve* const across = m.factory->CreateLine(origin + up * 5 - x * 20, origin + up * 5 + x * 20);
+      op.reset(VekCreateIntersection(m.factory, m.newest, across, part, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), c.across);
+    }
+}
+
 // A smooth sheet is level between two of its knots, and a line lies on it just there, however the model stands.
 TEST(CurveSurfaceShared, ALineLiesOnTheWholeLevelPartOfASheet) {
   const TestModel m;
