@@ -268,6 +268,13 @@ std::vector<VekProjectionPlace> MoveBesideOutlines(const VekProjectionPair& pair
   return moved;
 }
 
+bool IsOnBorder(const VekProjectionPair& pair, const double* x) {
+  for (const int k : {0, 1})
+    if (std::min(x[k] - pair.domain.GetMin(k), pair.domain.GetMax(k) - x[k]) * pair.speed[k] <= pair.resolution)
+      return true;
+  return false;
+}
+
 }  // namespace
 
 // The images found so far.
@@ -331,19 +338,21 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   std::vector<VekProjectionPair::Stand> stands;
   if (!given) stands = TakeStands(*pair, {&images.starts, &images.beside});
   if (!given && !pair->direction) FollowWholeBorders(images);
-  if (pair->direction) {
-    // Beside an outline a march would go to and fro between its sides.
-    FollowFolds(images, MoveBesideOutlines(*pair, images.starts));
-    std::erase_if(images.starts,
-                  [&](const VekProjectionPlace& start) { return images.AreOnFold(start.x, pair->resolution); });
-    FindTracks(images);
-  } else {
-    std::vector<VekProjectionPlace> feet;
+  // Where only one side of a fold has images, a march would go to and fro between them, and leave the fold anywhere. A
+  // curve that lies on the fold has the same on both, and a border has one side: there a march follows all of the
+  // curve.
+  std::vector<VekProjectionPlace> oneSided, feet;
+  if (pair->direction)
+    oneSided = MoveBesideOutlines(*pair, images.starts);
+  else
     for (const auto* const list : {&images.starts, &images.beside, &images.atFolds})
-      feet.insert(feet.end(), list->begin(), list->end());
-    FindTracks(images);
-    FollowFolds(images, feet);
-  }
+      for (const VekProjectionPlace& foot : *list)
+        (pair->GetDistance(foot.x) > pair->resolution && !IsOnBorder(*pair, foot.x) ? oneSided : feet).push_back(foot);
+  FollowFolds(images, oneSided);
+  std::erase_if(images.starts,
+                [&](const VekProjectionPlace& start) { return images.AreOnFold(start.x, pair->resolution); });
+  FindTracks(images);
+  FollowFolds(images, feet);
   if (!images.folds.empty()) images.ChooseOnFolds();
   if (images.outline)
     std::erase_if(images.tracks, [&](const VekProjectionTrack& track) { return images.outline->Holds(*track); });
@@ -433,10 +442,11 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
   const VekProjectionPair& pair = *images.pair;
   struct Side {  // of a fold: where it and the curve begin to be smooth
     int k;
-    double fold, from, along;
+    double fold, from, to, along;
     bool operator==(const Side&) const = default;
   };
   std::vector<Side> known;
+  const bool hasCorners = !pair.creases.empty() && pair.creases.back().k == 2;
   const auto follow = [&](const double* x, int k, double fold, const VekMathIntervalND& part) {
     const std::shared_ptr<VekProjectionPair> side = CreatePair(
         VekCrvLimits(part.GetMin(2), part.GetMax(2), curve_->GetParamReference()),
@@ -463,7 +473,13 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
         if (!isOnFold((*track)[i])) return true;
       return IsPlace(*side, *track) || images.IsOnFold(*track);
     });
-    if (own.tracks.empty()) return false;
+    double covered = 0;
+    for (const VekProjectionTrack& track : own.tracks)
+      covered += (*track)[track->GetNumberOfPoints() - 1][2] - (*track)[0][2];
+    // A curve with corners is taken as a whole only if all of it runs above the fold.
+    const double all = pair.domain.GetInterval(2).Length(), slack = pair.resolution / pair.speed[2];
+    if (own.tracks.empty() || (hasCorners && part.GetInterval(2).Length() == all && covered < all - slack))
+      return false;
     own.byFeet = std::make_unique<VekTracksByFeet>(*side, own.tracks);
     images.folds.push_back(std::move(own));
     return true;
@@ -499,8 +515,7 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
              isOnFold(track, std::lerp(arc.GetMin(), arc.GetMax(), 0.98));
     });
   };
-  // The same for the borders of the surface, which are searched for the curve as a whole.
-  const bool hasCorners = !pair.creases.empty() && pair.creases.back().k == 2;
+  // The borders of the surface are searched for the curve as a whole.
   for (const VekProjectionPlace& place : feet) {
     const VekMathIntervalND part = pair.GetSmoothPart(place.x);
     for (const int k : {0, 1})
@@ -515,8 +530,10 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
         if (isFound(place.x, k, fold, part.GetInterval(2))) continue;
         VekMathIntervalND strip = part;  // along the fold the surface may have others
         strip.SetInterval(1 - k, pair.domain.GetInterval(1 - k));
-        for (const VekMathIntervalND& on : {strip, part}) {
-          const Side side{k, fold, on.GetMin(2), on.GetMin(1 - k)};
+        VekMathIntervalND longest = strip;  // and the curve may have corners above it
+        longest.SetInterval(2, pair.domain.GetInterval(2));
+        for (const VekMathIntervalND& on : {longest, strip, part}) {
+          const Side side{k, fold, on.GetMin(2), on.GetMax(2), on.GetMin(1 - k)};
           if (std::find(known.begin(), known.end(), side) != known.end()) continue;
           if (images.AreOnFold(place.x, pair.resolution)) break;
           CheckInterrupt();

@@ -2291,53 +2291,106 @@ TEST(CurvesOnSurfaces, ImagesInDentsAreAllFoundAndNoneRunsOn) {
   }
 }
 
+// A bent sheet along the second axis of a frame. `profile`: along the first and the third one.
+static VekSurface* MakeBentSheet(TestModel& model, const VekMathAxis& frame,
+                                 const std::vector<std::pair<double, double>>& profile) {
+  VekMathSetOfPoints poles(static_cast<int>(profile.size()));
+  std::vector<double> knots = {0};
+  for (int i = 0; i < static_cast<int>(profile.size()); ++i) {
+    const auto& [x, z] = profile[static_cast<size_t>(i)];
+    poles.Set(i, frame.GetOrigin() + frame.GetFirstDirection() * x + frame.GetThirdDirection() * z);
+    if (i > 0) knots.push_back(knots.back() + poles[i].DistanceTo(poles[i - 1]));
+  }
+  VekCurve* const outline = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+  return model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(),
+                                                VekMathDirection(frame.GetSecondDirection()), -20, 20);
+}
+
 // A ring in the plane of a step stands exactly above both of its edges, each of which has its whole image: rounding
-// breaks none of them up, wherever they stand.
+// breaks none of them up, wherever they stand. So has the edge where a sheet folds back flat, beside the layer below.
 TEST(CurvesOnSurfaces, RingsInThePlaneOfAStepHaveWholeImagesOnItsEdges) {
-  constexpr double kProfile[][2] = {{3, 0}, {3, 1}, {6, 1}, {6, 3}, {8, 3}, {8, 7}, {10, 7}, {10, 11}};
-  constexpr int kPlaces = std::size(kProfile);
   const VekMathAxis frames[] = {{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
                                 {{31, 17, -5}, {0.6, 0.64, 0.48}, {-0.8, 0.48, 0.36}, {0, -0.6, 0.8}}};
-  for (const VekMathAxis& frame : frames)
-    for (const bool closest : {false, true}) {
-      TestModel model;
-      const VekMathVector x = frame.GetFirstDirection(), y = frame.GetSecondDirection(), z = frame.GetThirdDirection();
-      VekMathSetOfPoints poles(kPlaces);
-      std::vector<double> knots = {0};
-      for (int i = 0; i < kPlaces; ++i) {
-        poles.Set(i, frame.GetOrigin() + x * kProfile[i][0] + z * kProfile[i][1]);
-        if (i > 0) knots.push_back(knots.back() + poles[i].DistanceTo(poles[i - 1]));
+  const std::vector<std::pair<double, double>> profiles[] = {
+      {{3, 0}, {3, 1}, {6, 1}, {6, 3}, {8, 3}, {8, 7}, {10, 7}, {10, 11}}, {{0, 0}, {6, 0}, {2, 0}, {9, 0}}};
+  for (const auto& profile : profiles)
+    for (const VekMathAxis& frame : frames)
+      for (const bool closest : {false, true}) {
+        TestModel model;
+        const VekMathVector x = frame.GetFirstDirection(), y = frame.GetSecondDirection(),
+                            z = frame.GetThirdDirection();
+        VekSurface* const sheet = MakeBentSheet(model, frame, profile);
+        VekCurve* const ring =
+            model.factory->CreateCircle(6, VekMathPlane(frame.GetOrigin() + x * 6 + y * 3 + z * 4, y, z));
+        const VekMathDirection down(z);
+        VekProjectionCrvSurGen op(model.factory, model.newest, sheet, sheet->GetLimits(), ring, ring->GetLimits(),
+                                  &down);
+        if (closest) op.SetClosestProjection();
+        op.Run();
+        EXPECT_LE(op.GetNumberOfCurves(), 4);
+        double length = 0;
+        while (op.NextCurve()) length += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength();
+        EXPECT_NEAR(length, closest ? 24 : 48, 0.01);
       }
-      VekCurve* const outline = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
-      VekSurface* const steps =
-          model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(y), -20, 20);
-      VekCurve* const ring =
-          model.factory->CreateCircle(6, VekMathPlane(frame.GetOrigin() + x * 6 + y * 3 + z * 4, y, z));
-      const VekMathDirection down(z);
-      VekProjectionCrvSurGen op(model.factory, model.newest, steps, steps->GetLimits(), ring, ring->GetLimits(), &down);
-      if (closest) op.SetClosestProjection();
-      op.Run();
-      EXPECT_LE(op.GetNumberOfCurves(), 4);
-      double length = 0;
-      while (op.NextCurve()) length += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength();
-      EXPECT_NEAR(length, closest ? 24 : 48, 0.01);
-    }
+}
+
+// The same without a direction. Marches that go to and fro over an edge would lose images, or take minutes.
+TEST(CurvesOnSurfaces, RingsAboveAnEdgeHaveWholeFeetOnIt) {
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const struct {
+    VekMathAxis frame;
+    std::vector<std::pair<double, double>> profile;
+    VekMathVector centre;
+    double radius;
+    int images;
+    double length;
+  } cases[] = {{{{3000, -7000, 2000}, x, y, z}, {{2, 0}, {0, 0}, {2, 0}, {0, 0}, {2, 1}}, {0, 3, 3}, 1, 5, 12.714},
+               {{{100, -70, 20}, {0.6, 0, 0.8}, y, {-0.8, 0, 0.6}},
+                {{1, 0}, {1, 2}, {3, 2}, {3, 4}, {6, 4}, {6, 7}, {9, 7}, {9, 8}},
+                {6, 1, 6},
+                3,
+                10,
+                37.803}};
+  for (const auto& [frame, profile, centre, radius, images, expected] : cases) {
+    TestModel model;
+    const VekMathVector out = frame.GetFirstDirection(), along = frame.GetSecondDirection(),
+                        up = frame.GetThirdDirection();
+    const VekMathPoint middle = frame.GetOrigin() + out * centre[0] + along * centre[1] + up * centre[2];
+    VekProjectionCrvSurGen op(model.factory, model.newest,
+                              model.factory->CreateCircle(radius, VekMathPlane(middle, along, up)),
+                              MakeBentSheet(model, frame, profile));
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), images);
+    double length = 0;
+    while (op.NextCurve()) length += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength();
+    EXPECT_NEAR(length, expected, 0.01);
+  }
+}
+
+// A path with corners above an edge or a border: its image is straight, and stays whole.
+TEST(CurvesOnSurfaces, PathsWithCornersAboveAnEdgeHaveOneImage) {
+  const std::vector<std::pair<double, double>> profiles[] = {{{0, 0}, {5, 0}, {5, -3}}, {{0, 0}, {5, 0}}};
+  for (const auto& profile : profiles) {
+    TestModel model;
+    VekMathSetOfPoints path(4);
+    for (int i = 0; i < 4; ++i) path.Set(i, VekMathPoint(5, 5 * i, 4 + i % 2));
+    VekProjectionCrvSurGen op(model.factory, model.newest,
+                              model.factory->CreateNurbsCurve(MakeKnots(1, {0, 5, 10, 15}), 0, path, nullptr),
+                              MakeBentSheet(model, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, profile));
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfCurves(), 1);
+    op.NextCurve();
+    EXPECT_NEAR(VekMassProperties1D(nullptr, op.GetPCurve()).GetLength(), 15, 0.001);
+  }
 }
 
 // A line that runs along a level part of a sheet, and into the edge where a slope begins, has an image on each.
 TEST(CurvesOnSurfaces, LinesThroughAnEdgeHaveImagesOnBothSidesOfIt) {
   TestModel model;
-  VekMathSetOfPoints poles(5);
-  const VekMathPoint profile[] = {{3, 0, 0}, {2, 0, 1}, {3, 0, 1}, {3, 0, 4}, {3, 0, 7}};
-  std::vector<double> knots = {0};
-  for (int i = 0; i < 5; ++i) {
-    poles.Set(i, profile[i]);
-    if (i > 0) knots.push_back(knots.back() + profile[i].DistanceTo(profile[i - 1]));
-  }
-  VekCurve* const outline = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
-  VekProjectionCrvSurGen op(
-      model.factory, model.newest, model.factory->CreateLine(VekMathPoint(-2, 1, 1), VekMathPoint(20, 1, 1)),
-      model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 1, 0), -20, 20));
+  VekSurface* const sheet =
+      MakeBentSheet(model, {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, {{3, 0}, {2, 1}, {3, 1}, {3, 4}, {3, 7}});
+  VekProjectionCrvSurGen op(model.factory, model.newest,
+                            model.factory->CreateLine(VekMathPoint(-2, 1, 1), VekMathPoint(20, 1, 1)), sheet);
   op.Run();
   double length = 0;
   while (op.NextCurve()) length += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength();
