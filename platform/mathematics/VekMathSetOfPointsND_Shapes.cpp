@@ -1,6 +1,7 @@
 // Recognizes the shape of a set of points: a line, a circle. The conic has a file of its own.
 
 #include <algorithm>
+#include <cfloat>
 
 #include "VekMathConstants.h"
 #include "VekMathMxNFullMatrix.h"
@@ -53,25 +54,49 @@ double SquareSum(const std::vector<VekMathPoint2D>& points, const Circle& circle
   return sum;
 }
 
-// The circle through three points that are far from each other; false when even those lie on a line within `tol`.
-bool StartCircle(const std::vector<VekMathPoint2D>& points, double tol, Circle& circle) {
-  const auto farthest = [&](auto measure) {
-    return *std::max_element(points.begin(), points.end(),
-                             [&](const VekMathPoint2D& p, const VekMathPoint2D& q) { return measure(p) < measure(q); });
-  };
-  const VekMathPoint2D a = farthest([&](const VekMathPoint2D& p) { return p.SquareDistanceTo(points[0]); });
-  const VekMathPoint2D b = farthest([&](const VekMathPoint2D& p) { return p.SquareDistanceTo(a); });
-  const VekMathVector2D chord = b - a;
-  const VekMathPoint2D c = farthest([&](const VekMathPoint2D& p) { return std::fabs(chord ^ (p - a)); });
-  const double length = chord.Norm(), twiceArea = chord ^ (c - a);
-  if (!(std::fabs(twiceArea) > tol * length)) return false;
-  const double squareB = chord.SquareNorm(), squareC = c.SquareDistanceTo(a);
-  const VekMathVector2D toC = c - a;
-  circle.centre = a + VekMathVector2D((toC[1] * squareB - chord[1] * squareC) / (2 * twiceArea),
-                                      (chord[0] * squareC - toC[0] * squareB) / (2 * twiceArea));
-  circle.radius = circle.centre.DistanceTo(a);
-  return true;
-}
+// Three points that are far from each other, and the circle through them.
+struct StartCircle {
+  VekMathPoint2D a, b, c;
+  double twiceArea;
+  Circle circle;
+
+  explicit StartCircle(const std::vector<VekMathPoint2D>& points) {
+    const auto farthest = [&](auto measure) {
+      return *std::max_element(points.begin(), points.end(), [&](const VekMathPoint2D& p, const VekMathPoint2D& q) {
+        return measure(p) < measure(q);
+      });
+    };
+    a = farthest([&](const VekMathPoint2D& p) { return p.SquareDistanceTo(points[0]); });
+    b = farthest([&](const VekMathPoint2D& p) { return p.SquareDistanceTo(a); });
+    const VekMathVector2D chord = b - a;
+    c = farthest([&](const VekMathPoint2D& p) { return std::fabs(chord ^ (p - a)); });
+    twiceArea = chord ^ (c - a);
+    const double squareB = chord.SquareNorm(), squareC = c.SquareDistanceTo(a);
+    const VekMathVector2D toC = c - a;
+    circle.centre = a + VekMathVector2D((toC[1] * squareB - chord[1] * squareC) / (2 * twiceArea),
+                                        (chord[0] * squareC - toC[0] * squareB) / (2 * twiceArea));
+    circle.radius = circle.centre.DistanceTo(a);
+  }
+  bool IsStraight(double tol) const { return !(std::fabs(twiceArea) > tol * (b - a).Norm()); }
+
+  // Whether a point shows that no circle at all passes all of them within `tol`. The powers of the points about such a
+  // circle are at most `power`. Those about this circle differ from them by a linear function, which the three points
+  // determine.
+  bool IsRefuted(const std::vector<VekMathPoint2D>& points, double tol) const {
+    const VekMathVector2D chord = b - a, toC = c - a, toCentre = circle.centre - a;
+    const double inverse = (toC.Norm() + (b - c).Norm()) / std::fabs(twiceArea);  // how far a power moves the centre
+    const double moved = 2 * inverse * tol;
+    if (!(moved < 0.5)) return false;
+    const double radius = (circle.radius + tol + inverse * tol * tol) / (1 - moved), power = (2 * radius + tol) * tol;
+    const double rounding = 16 * DBL_EPSILON * inverse * circle.radius * chord.SquareNorm();
+    return std::any_of(points.begin(), points.end(), [&](const VekMathPoint2D& p) {
+      const VekMathVector2D way = p - a;
+      const double partB = (way ^ toC) / twiceArea, partC = (chord ^ way) / twiceArea;
+      const double weights = 1 + std::fabs(1 - partB - partC) + std::fabs(partB) + std::fabs(partC);
+      return std::fabs(way * (way - toCentre * 2)) > weights * power + rounding;
+    });
+  }
+};
 
 // Gauss-Newton on the distances. The steps come from a decomposition of the gradients, not of their products: on a
 // short arc, centre and radius hardly differ in effect.
@@ -116,17 +141,26 @@ int VekMathSetOfPointsND::FindCircle(const int coords[3], double& radius, double
   for (int i = 0; i < count_; ++i)
     for (int k = 0; k < 3; ++k) space[i][k] = coords[k] < dim_ ? (*this)[i][coords[k]] : 0;
 
+  std::vector<VekMathPoint2D> flat(count_);
+  const auto flatten = [&](const VekMathPoint& origin, const VekMathVector& d1, const VekMathVector& d2) {
+    for (int i = 0; i < count_; ++i) flat[i] = VekMathPoint2D((space[i] - origin) * d1, (space[i] - origin) * d2);
+  };
+  if (coords[2] >= dim_) {  // most tracks in a plane are no circles, and show it at once
+    flatten(space[0], VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+    if (StartCircle(flat).IsRefuted(flat, allowed)) return 0;
+  }
+
   // The plane of least squares, whatever the kind of support: its fit is part of the final check.
   VekMathPoint origin;
   VekMathVector d1, d2, normal;
   int kind;
   double distance;
   space.ComputeAffineSpace(tolerance, 0, nullptr, origin, d1, d2, normal, kind, distance);
-  std::vector<VekMathPoint2D> flat(count_);
-  for (int i = 0; i < count_; ++i) flat[i] = VekMathPoint2D((space[i] - origin) * d1, (space[i] - origin) * d2);
+  flatten(origin, d1, d2);
 
-  Circle circle;
-  if (!StartCircle(flat, allowed, circle)) return 0;
+  const StartCircle start(flat);
+  if (start.IsStraight(allowed)) return 0;
+  Circle circle = start.circle;
   RefineCircle(flat, circle);
   if (!(circle.radius < tolerance.ModelSize())) return 0;
   double turning = 0;

@@ -10,6 +10,7 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 
+class VekArcsSideBySide;
 class VekGeoQBRScaleManager;
 class VekIntersectionPCrvPCrv;
 class VekKnownStretches;
@@ -143,12 +144,11 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void DropCoveredPoints();
   void SearchConfusionsBetweenSolutions();
   void SearchConfusionsAlongWays();
+  void AddStretchesSideBySide();
   std::vector<Point> GetPlaces() const;
-  void FindCornersBeside(const VekStretchPair& pair);
   void SortAlongStretches(std::vector<Point>& places, int sense) const;
   void SearchConfusionsBetween(const std::vector<Point>& points);
   size_t FindOtherEnd(const std::vector<Point>& points, size_t point) const;
-  bool LeaveCorners(std::array<Point, 2>& ends) const;
   bool TryLongerConfusion(const Point& from, const Point& to);
   void GrowConfusions(const Range& range);
   bool FindLongStretch(const Range& range, const Point& point, std::array<Point, 2>& ends);
@@ -196,7 +196,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   const std::unique_ptr<VekKnownStretches> confusions_;
   mutable std::unique_ptr<const VekReturningCurves> returning_;  // made when needed
   std::vector<std::array<Point, 2>> longStretches_;  // shared, and left out by the solvers; their ends are points
-  std::vector<Point> cornersBeside_;         // ends of arcs beside the other curve, where a shared stretch may end
+  std::unique_ptr<VekArcsSideBySide> sideBySide_;    // null until a solver looks at arcs
   VekConfusionStretch* improved_ = nullptr;  // while its best parameters are searched: the solvers then add no points
   int currentPoint_ = -1, currentCurve_ = -1;
 };

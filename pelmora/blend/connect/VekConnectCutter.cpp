@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "VekArcInterpol.h"
+#include "VekBisect.h"
 #include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
@@ -134,27 +135,43 @@ void VekConnectCutter::AddArcs(VekBlendArc arc, const VekConnectInterpol& sectio
   constexpr int kSamples = 8;
   constexpr double kLost = 3;    // resolutions; a contact may slide a little where the support bends like the ball
   constexpr double kLeast = 10;  // resolutions; of a blend beside such a place
-  const double allowed = kLost * kLost * factory_->GetToleranceObject().SquareResolution();
-  const int last = arc.GetNumberOfRows() - 1;
+  const double resolution = factory_->GetResolution();
   std::vector<double> row(static_cast<size_t>(arc.points.GetDimension()));
+  const auto isWithin = [&](double t, double allowed) {
+    arc.Eval(t, row.data());
+    return sections.MeasureLengths(row.data()) <= allowed * allowed;
+  };
   const auto isLost = [&](int i) {
-    for (int k = 1; k < kSamples; ++k) {
-      arc.Eval(std::lerp(arc.GetParam(i), arc.GetParam(i + 1), double(k) / kSamples), row.data());
-      if (!(sections.MeasureLengths(row.data()) <= allowed)) return true;
-    }
+    for (int k = 1; k < kSamples; ++k)
+      if (!isWithin(std::lerp(arc.GetParam(i), arc.GetParam(i + 1), double(k) / kSamples), kLost * resolution))
+        return true;
     return false;
   };
-  int first = 0;
+  // Where the arc leaves the solution on its way from a row to one beside it.
+  const auto findTurn = [&](int from, int to) {
+    const double start = arc.GetParam(from), step = (arc.GetParam(to) - start) / kSamples;
+    const auto isOn = [&](double t) { return isWithin(t, GetAllowedLength()); };
+    int k = 1;
+    while (k < kSamples && isOn(start + k * step)) ++k;
+    const double turn = VekBisect(start + (k - 1) * step, start + k * step, isOn).inside;
+    return std::fabs(turn - start) > resolution ? turn : start;
+  };
+  const int last = arc.GetNumberOfRows() - 1;
+  double start = 0;
   for (int i = 0; i <= last; ++i) {
     if (i < last && !isLost(i)) continue;
-    if (first == 0 && i == last) {
+    if (start == 0 && i == last) {
       if (last > 0) arcs_.push_back(std::move(arc));
       return;
     }
-    if (i > first && computer_.MeasureMove(arc.points[first], arc.points[i]) > kLeast * factory_->GetResolution()) {
-      arcs_.push_back(arc.GetRange(arc.GetParam(first), arc.GetParam(i), 0));
-      arcs_.back().ShiftToZero();
+    const double end = i < last ? findTurn(i, i + 1) : arc.GetLength();
+    if (end > start) {
+      VekBlendArc part = arc.GetRange(start, end, 0);
+      if (computer_.MeasureMove(part.points[0], part.points[part.GetNumberOfRows() - 1]) > kLeast * resolution) {
+        part.ShiftToZero();
+        arcs_.push_back(std::move(part));
+      }
     }
-    first = i + 1;
+    if (i < last) start = findTurn(i + 1, i);
   }
 }

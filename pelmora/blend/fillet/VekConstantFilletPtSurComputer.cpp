@@ -13,9 +13,11 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathInterval2D.h"
+#include "VekMathMarchingDiagnostic.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSystemXY.h"
 #include "VekPoint.h"
+#include "VekRequireWholeMarch.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
@@ -115,6 +117,7 @@ int VekConstantFilletPtSurComputer::Run() {
       if (sides_[1].MayFold()) balls.KeepFold(sense);
       const size_t known = tracks_.size();
       if (sense == 1 || sides_[1].MayFold()) MarchPart(balls);
+      if (sides_[1].MayFold() && !inputInits_) MarchBehindFolds(balls, known);
       if (sides_[1].MayFold()) CutAtFolds(balls, known);
     }
   }
@@ -152,11 +155,20 @@ bool VekConstantFilletPtSurComputer::IsDoubleRoot(VekConstantFilletPtSurEquation
 void VekConstantFilletPtSurComputer::MarchPart(VekConstantFilletPtSurEquation& equation) {
   VekMathSetOfPointsND starts(dimension_);
   const auto march = [&] {
+    VekMathSetOfPointsND behind(dimension_);
     for (int k = starts.GetNumberOfPoints() - 1; k >= 0; --k) {
       double g;
       equation.EvalConstraint(starts[k], g);
-      if (g < 0 || (!inputInits_ && IsDoubleRoot(equation, starts[k]))) starts.RemovePoint(k);
+      if (g >= 0 && (inputInits_ || !IsDoubleRoot(equation, starts[k]))) continue;
+      double way[2];
+      if (g < 0 && !inputInits_ && equation.EvalTangent(starts[k], way) == VekMathOK)
+        for (int sense = 0; sense < 2; ++sense) {
+          FollowOverFolds(equation, starts[k], way, behind);
+          for (double& t : way) t = -t;
+        }
+      starts.RemovePoint(k);
     }
+    starts.AddSet(behind, 0);
     if (starts.GetNumberOfPoints() > 0) March(starts);
   };
   for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k)
@@ -178,6 +190,47 @@ void VekConstantFilletPtSurComputer::MarchPart(VekConstantFilletPtSurEquation& e
       areRepeated[i] = !areRepeated[j] && comparison.IsPart(domain_, *tracks_[i].points, *tracks_[j].points);
   RemoveTracks(areRepeated);
   for (size_t i = known; i < tracks_.size(); ++i) KeepInnerStart(tracks_[i], starts);
+}
+
+// The solution leads on behind folds. Adds a place of each stretch there that counts, and returns the way.
+VekMathSetOfPointsNDWithVectors VekConstantFilletPtSurComputer::FollowOverFolds(
+    VekConstantFilletPtSurEquation& equation, const double* x, const double* direction,
+    VekMathSetOfPointsND& starts) const {
+  VekMathSetOfPointsNDWithVectors way(dimension_);
+  equation.PassFolds(true);
+  WithAttributes([&](const VekMathAttrList& attributes) { equation.Solve(domain_, x, direction, way, &attributes); });
+  equation.PassFolds(false);
+  VekRequireWholeMarch(equation);
+  bool wasAllowed = true;
+  for (int k = 0; k < way.GetNumberOfPoints(); ++k) {
+    double g;
+    equation.EvalConstraint(way[k], g);
+    if (g > 0 && !wasAllowed) starts.AddPoint(way[k]);
+    wasAllowed = g > 0;
+  }
+  return way;
+}
+
+// What lies between two folds may reach no border, and turn back nowhere.
+void VekConstantFilletPtSurComputer::MarchBehindFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack) {
+  const size_t known = tracks_.size();
+  VekMathSetOfPointsND starts(dimension_);
+  std::vector<VekMathSetOfPointsNDWithVectors> ways;  // several tracks may lie on one
+  for (size_t i = firstTrack; i < known; ++i)
+    for (const bool atEnd : {false, true}) {
+      const VekBlendTrack& track = tracks_[i];
+      if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopByUserConstraint) continue;
+      double x[2], direction[2];
+      track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, direction);
+      if (std::any_of(ways.begin(), ways.end(),
+                      [&](const auto& way) { return equation.IsContaining(domain_, way, x) != 0; }))
+        continue;
+      for (double& t : direction) t = atEnd ? t : -t;
+      ways.push_back(FollowOverFolds(equation, x, direction, starts));
+    }
+  if (starts.GetNumberOfPoints() == 0) return;
+  March(starts);
+  RemoveRepeats(known);
 }
 
 // A march may step over a narrow stretch that runs the other way.

@@ -6,7 +6,7 @@
 class VekConstantFilletPtSurEquation;
 
 // Marches the fillet of constant radius between a point and a surface: the ball rolls on the surface and always touches
-// the point. Its starts lie on the borders and creases of the surface, or where the contact turns back.
+// the point. Its starts lie on the borders and creases of the surface, where the contact turns back, or behind folds.
 class VekConstantFilletPtSurComputer : public VekConnectComputer {
  public:
   explicit VekConstantFilletPtSurComputer(const VekBlendInput& input);
@@ -22,6 +22,9 @@ class VekConstantFilletPtSurComputer : public VekConnectComputer {
   bool IsDoubleRoot(VekConstantFilletPtSurEquation& equation, const double* x) const;
   void MarchPart(VekConstantFilletPtSurEquation& equation);  // the current domain, which has no creases inside
   void CutAtFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack);
+  void MarchBehindFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack);
+  VekMathSetOfPointsNDWithVectors FollowOverFolds(VekConstantFilletPtSurEquation& equation, const double* x,
+                                                  const double* direction, VekMathSetOfPointsND& starts) const;
   void FindStartsOnLine(const VekSurParam& from, const VekSurParam& to, VekMathSetOfPointsND& starts);
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& whole) const;
   void FindStartsOnBorders(VekMathSetOfPointsND& starts);  // both in the current domain

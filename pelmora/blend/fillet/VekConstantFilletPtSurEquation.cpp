@@ -24,7 +24,7 @@ void VekConstantFilletPtSurEquation::EvalContact(const double* x, bool withNorma
 void VekConstantFilletPtSurEquation::EvalConstraint(const double* x, double& g) {
   // At the fold itself there is no normal: the blend ends before.
   constexpr double kLeastArea = 1e-4;
-  g = keptFold_ == 0 ? radius_ : radius_ * (keptFold_ * surface_.EvalFold(x) - kLeastArea);
+  g = keptFold_ == 0 || passesFolds_ ? radius_ : radius_ * (keptFold_ * surface_.EvalFold(x) - kLeastArea);
 }
 
 void VekConstantFilletPtSurEquation::Eval(const double* x, double* f) { Eval(x, f, nullptr); }

@@ -21,6 +21,7 @@ class VekConstantFilletPtSurEquation : public VekConnectEquation {
   // Which stretches count from now on: 1 those that run with the surface of which this one is the offset, -1 those that
   // run back, 0 all. The ball stays on the side that it has there, also beyond the fold: no march leaps.
   void KeepFold(int sense) { keptFold_ = sense; }
+  void PassFolds(bool on) { passesFolds_ = on; }  // instead of ending there
   int GetTangentOrientation(int sense, const double* x, const double* t) const override;
 
  private:
@@ -29,4 +30,5 @@ class VekConstantFilletPtSurEquation : public VekConnectEquation {
   const VekBlendSide surface_;
   const double radius_, distance_;  // the latter: of the centre from the surface, along its normal
   int keptFold_ = 0;
+  bool passesFolds_ = false;
 };

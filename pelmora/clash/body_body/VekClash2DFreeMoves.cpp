@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
-VekClash2DFreeMoves::VekClash2DFreeMoves(const VekMathVector2D& middle, double half) {
+#include "VekClash2DStrips.h"
+
+VekClash2DFreeMoves::VekClash2DFreeMoves(const VekMathVector2D& middle, double half, const VekClash2DStrips* strips)
+    : strips_(strips) {
   for (const auto& [x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
     corners_.push_back({middle + half * VekMathVector2D(x, y), {0, 0}, -1});
 }
@@ -22,7 +25,8 @@ bool VekClash2DFreeMoves::Keep(const VekMathVector2D& on, const VekMathVector2D&
 }
 
 bool VekClash2DFreeMoves::Has(const VekMathVector2D& move, double near) const {
-  return std::ranges::all_of(corners_, [&](const Corner& one) { return (move - one.move) * one.free >= -near; });
+  return std::ranges::all_of(corners_, [&](const Corner& one) { return (move - one.move) * one.free >= -near; }) &&
+         (!strips_ || strips_->Has(move, move, near));
 }
 
 bool VekClash2DFreeMoves::IsBorder(int touch) const {
@@ -37,5 +41,5 @@ bool VekClash2DFreeMoves::IsReached(const VekMathVector2D& from, const VekMathVe
     const double side = along ^ (one.move - from);
     isLeft = isLeft || side >= -slack, isRight = isRight || side <= slack;
   }
-  return isLeft && isRight;
+  return isLeft && isRight && (!strips_ || strips_->Has(from, to, near));
 }

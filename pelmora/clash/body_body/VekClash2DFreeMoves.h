@@ -5,11 +5,14 @@
 
 #include "VekMathVector2D.h"
 
+class VekClash2DStrips;
+
 // What is left of a square of moves once places have refuted those that take them behind a side of the other body: a
 // convex polygon. The teeth of gears refute a whole square together that none of them refutes alone.
 class VekClash2DFreeMoves {
  public:
-  VekClash2DFreeMoves(const VekMathVector2D& middle, double half);
+  // `strips`: what is left of the square already. Borrowed; null for all of it.
+  VekClash2DFreeMoves(const VekMathVector2D& middle, double half, const VekClash2DStrips* strips);
 
   // Keeps the moves on one side of a line, whose normal `free` points there. `touch` numbers the line. Returns false
   // when none is left.
@@ -27,4 +30,5 @@ class VekClash2DFreeMoves {
     int touch;  // -1: of the square
   };
   std::vector<Corner> corners_;
+  const VekClash2DStrips* const strips_;
 };

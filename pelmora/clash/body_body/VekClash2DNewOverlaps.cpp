@@ -16,8 +16,13 @@
 constexpr double kBeside = 10;
 
 VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second,
-                                             const std::vector<VekClash2DCrossing>& crossings)
-    : bodies_{&first, &second}, crossings_(crossings), witnesses_(first, second), enlarged_(first, second) {}
+                                             const std::vector<VekClash2DCrossing>& crossings,
+                                             const VekClash2DOverlay& overlay)
+    : bodies_{&first, &second},
+      crossings_(crossings),
+      former_(first, second, overlay),
+      witnesses_(first, second),
+      enlarged_(first, second) {}
 VekClash2DNewOverlaps::~VekClash2DNewOverlaps() = default;
 
 bool VekClash2DNewOverlaps::IsInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move,
@@ -42,24 +47,32 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   const auto isInside = [&](double t) {
     const VekMathPoint2D place = edge.EvalPoint2D(t);
     if (isPlaceInside(place)) return true;
-    if (!other.MayBeNearLoop(place + way, beside) && !other.IsInMatter(place + way)) return false;
+    // Only on the other outline the place beside it tells: elsewhere it may lie in an overlap that ends here.
+    if (!other.IsNearLoop(place + way, near)) return false;
     const VekMathVector2D along = edge.EvalAround2D(t);
     const VekMathPoint2D inner = place + beside / along.Norm() * VekMathVector2D(-along[1], along[0]);
     // Near a sharp corner the place beside the edge lies outside its own body.
     return isPlaceInside(inner) && bodies_[body]->IsInMatter(inner);
   };
-  if (isPlaceInside(edge.EvalPoint2D(low)) || isPlaceInside(edge.EvalPoint2D(high))) return true;
-  // An overlap that only grows along a line is not new.
-  const std::vector<double> crossings = VekClash2DStretches::GetCrossings({&edge, low, high}, way, other);
-  const auto isInsideAnew = [&](double t) {
-    if (!isInside(t)) return false;
-    const auto next = std::ranges::upper_bound(crossings, t);
-    const double from = next == crossings.begin() ? low : *std::prev(next), to = next == crossings.end() ? high : *next;
-    return !isNew || VekClash2DStretches::GetCrossings({&edge, from, to}, {0, 0}, other).empty();
+  // An overlap that only grows is not new.
+  std::vector<std::array<double, 2>> old;
+  const auto isKnownOld = [&](double t) {
+    return std::ranges::any_of(old, [&](const auto& part) { return part[0] <= t && t <= part[1]; });
   };
+  const auto isOld = [&](double t) {
+    if (!isNew) return false;
+    if (isKnownOld(t)) return true;
+    const auto part = former_.Find(body, edge, t, way);
+    if (part) old.push_back(*part);
+    return part.has_value();
+  };
+  for (const double end : {low, high})
+    if (isPlaceInside(edge.EvalPoint2D(end)) && !isOld(end)) return true;
+  const std::vector<double> crossings = VekClash2DStretches::GetCrossings({&edge, low, high}, way, other);
+  const auto isInsideAnew = [&](double t) { return !isKnownOld(t) && isInside(t) && !isOld(t); };
   // Whether a corner of the other body reaches in between.
   const double margin = near / edge.GetSpeed();  // a place at the end is none between
-  const auto hasCorner = [&](double from, double to) {
+  const auto hasCorner = [&](double from, double to, const auto& test) {
     const VekMathPoint2D start = edge.EvalPoint2D(from);
     const VekMathVector2D chord = edge.EvalPoint2D(to) - start;
     const VekMathPoint2D middle = start + 0.5 * chord + way;
@@ -70,16 +83,31 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
           const VekClashEdge& next = *other.GetEdges()[static_cast<size_t>(i)];
           for (const double end : {next.GetFrom(), next.GetTo()}) {
             const double part = (next.EvalPoint2D(end) - way - start) * chord / length, t = std::lerp(from, to, part);
-            isReached =
-                isReached || (part >= 0 && part <= 1 && t > low + margin && t < high - margin && isInsideAnew(t));
+            isReached = isReached || (part >= 0 && part <= 1 && t > low + margin && t < high - margin && test(t));
           }
           return !isReached;
         });
     return isReached;
   };
-  if (edge.GetType() != VekClashEdge::Line)
-    return VekClash2DStretches::FindOnCurve({&edge, low, high}, way, other, GetLeastDepth(), isNew, isInside,
-                                            hasCorner);
+  const auto searchCurve = [&](double from, double to, const auto& test) {
+    return VekClash2DStretches::FindOnCurve({&edge, from, to}, way, other, GetLeastDepth(), isNew, test,
+                                            [&](double start, double end) { return hasCorner(start, end, test); });
+  };
+  if (edge.GetType() != VekClashEdge::Line) {
+    if (!isNew) return searchCurve(low, high, isInside);
+    std::vector<std::array<double, 2>> open = {{low, high}};  // what is not known to be of a former overlap
+    while (!open.empty()) {
+      const auto [from, to] = open.back();
+      open.pop_back();
+      double found = 0;
+      const auto test = [&](double t) { return t > from + margin && t < to - margin && isInside(found = t); };
+      if ((to - from) * edge.GetSpeed() <= beside || !searchCurve(from, to, test)) continue;
+      const auto former = former_.Find(body, edge, found, way);
+      if (!former) return true;
+      open.push_back({from, std::min((*former)[0], found)}), open.push_back({std::max((*former)[1], found), to});
+    }
+    return false;
+  }
   // A line reaches into the other body with a corner, or one of that body or a place of its curves reaches over the
   // line: all of them are looked at, so that more places would add nothing.
   constexpr int kPlaces = 8;
@@ -88,7 +116,13 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   // The other body may be narrow where it reaches across.
   for (size_t i = 0; i + 1 < crossings.size(); ++i)
     if (isInsideAnew(std::midpoint(crossings[i], crossings[i + 1]))) return true;
-  return hasCorner(low, high);
+  // So may it be beside an end that came to lie on its outline.
+  const auto isBetween = [&](double from, double to) {
+    return isPlaceInside(edge.EvalPoint2D(std::midpoint(from, to)));
+  };
+  if (!isNew && !crossings.empty() && (isBetween(low, crossings.front()) || isBetween(crossings.back(), high)))
+    return true;
+  return hasCorner(low, high, isInsideAnew);
 }
 
 // A small part may lie on a sheet of thousands of edges, and many such parts on one sheet.

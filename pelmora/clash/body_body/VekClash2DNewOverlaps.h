@@ -7,11 +7,13 @@
 #include <utility>
 #include <vector>
 
+#include "VekClash2DFormerOverlaps.h"
 #include "VekClash2DTouch.h"
 #include "VekClash2DWitnesses.h"
 #include "VekMathVector2D.h"
 #include "VekNumberedValues.h"
 
+class VekClash2DOverlay;
 class VekClash2DStretches;
 class VekClash2DSuspects;
 class VekClashBody;
@@ -22,9 +24,9 @@ struct VekClash2DCrossing;
 // object: the answer does not depend on the area, and those of a rack or a comb have the same ways out.
 class VekClash2DNewOverlaps {
  public:
-  // `crossings`: where the outlines meet. Borrowed.
+  // `crossings`: where the outlines meet. `overlay`: of both. Borrowed.
   VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second,
-                        const std::vector<VekClash2DCrossing>& crossings);
+                        const std::vector<VekClash2DCrossing>& crossings, const VekClash2DOverlay& overlay);
   ~VekClash2DNewOverlaps();
 
   // Whether the move takes any edge of a body into the other one where it did not lie before. The first body moves.
@@ -77,6 +79,7 @@ class VekClash2DNewOverlaps {
 
   const VekClashBody* const bodies_[2];
   const std::vector<VekClash2DCrossing>& crossings_;
+  const VekClash2DFormerOverlaps former_;
   std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
   std::unique_ptr<VekClash2DSuspects> suspects_[2];  // of these
   double reach_[2] = {0, 0};                         // of these

@@ -14,6 +14,7 @@
 class VekClash2DFreeMoves;
 class VekClash2DNewOverlaps;
 class VekClash2DStretches;
+class VekClash2DStrips;
 struct VekClash2DSeed;
 struct VekClash2DSlide;
 struct VekClash2DTouch;
@@ -96,9 +97,9 @@ class VekClash2DPenetrationSearch {
   bool CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches,
                       std::vector<Slide>* slides = nullptr) const;
   // Leaves the touches that may make a way out, and returns the moves that may be one. Null: there is none. `isForAll`:
-  // of any region.
-  std::optional<VekClash2DFreeMoves> FindFreeMoves(const Square& square, bool isForAll, std::vector<Slide>& slides,
-                                                   std::vector<Touch>& touches) const;
+  // of any region. `strips`: what is left of the square, null for all of it.
+  std::optional<VekClash2DFreeMoves> FindFreeMoves(const Square& square, bool isForAll, const VekClash2DStrips* strips,
+                                                   std::vector<Slide>& slides, std::vector<Touch>& touches) const;
   std::vector<Seed> GetSeeds(const Square& square, const VekClash2DFreeMoves& free, const std::vector<Touch>& touches,
                              double shortest, double longest) const;
   void AddTouches(const Way& way, std::vector<Candidate>& found) const;

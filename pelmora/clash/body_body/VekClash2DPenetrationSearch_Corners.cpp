@@ -13,6 +13,7 @@
 #include "VekClash2DNewOverlaps.h"
 #include "VekClash2DPenetrationSearch.h"
 #include "VekClash2DStretches.h"
+#include "VekClash2DStrips.h"
 #include "VekClash2DTouch.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
@@ -57,7 +58,8 @@ struct VekClash2DPenetrationSearch::Way {
 // Moves of the first body: a square in the plane of all of them.
 struct VekClash2DPenetrationSearch::Square {
   VekMathVector2D middle;
-  double half, least;  // the shortest move in it
+  double half, least;     // the shortest move in it
+  bool isOfMany = false;  // cut from one after whose moves many touch
 
   double GetRadius() const { return std::numbers::sqrt2 * half; }
   std::array<double, 3> GetKey() const { return {middle[0], middle[1], half}; }
@@ -69,7 +71,8 @@ struct VekClash2DPenetrationSearch::Square {
     const double quarter = half / 2;
     const VekMathVector2D between = middle + VekMathVector2D(i % 2 ? quarter : -quarter, i / 2 ? quarter : -quarter);
     return {between, quarter,
-            std::hypot(std::max(0.0, std::fabs(between[0]) - quarter), std::max(0.0, std::fabs(between[1]) - quarter))};
+            std::hypot(std::max(0.0, std::fabs(between[0]) - quarter), std::max(0.0, std::fabs(between[1]) - quarter)),
+            true};
   }
   bool operator<(const Square& other) const { return least > other.least; }  // the shortest move comes first
 };
@@ -261,10 +264,15 @@ bool VekClash2DPenetrationSearch::Settle(Touch* touches, int count, VekMathVecto
 // as round, the touch runs far for a short move. The parts of both that cross are looked at.
 std::optional<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::SettleInParts(const Touch& first,
                                                                                            const Touch& second) const {
+  constexpr int kHalvings = 4;  // they cost less than to settle, and nearly all touches turn out not to cross
   const double near = bodies_[0]->GetContext().tolerance->Resolution();
-  std::vector<std::array<Touch, 2>> open = {{first, second}};
+  struct Pair {
+    std::array<Touch, 2> touches;
+    int halvings;
+  };
+  std::vector<Pair> open = {{{first, second}, 0}};
   while (!open.empty()) {
-    const std::array<Touch, 2> whole = open.back();
+    const auto [whole, halvings] = open.back();
     open.pop_back();
     const double lengths[2] = {(whole[0].move[1] - whole[0].move[0]).Norm(),
                                (whole[1].move[1] - whole[1].move[0]).Norm()};
@@ -278,12 +286,13 @@ std::optional<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::Set
                             apart = parts[1].move[0] - parts[0].move[0];
       const double sine = way ^ other, s = (apart ^ other) / sine, r = (apart ^ way) / sine;
       if (!(s >= -kBeside && s <= 1 + kBeside && r >= -kBeside && r <= 1 + kBeside)) continue;
+      open.push_back({parts, halvings + 1});
+      if (open.back().halvings % kHalvings != 0) continue;
       Way found{parts[0].move[0] + s * way, {parts[0], parts[1]}, false};
       for (const int i : {0, 1})
         found.touch[i].t[0] = std::lerp(parts[size_t(i)].t[0], parts[size_t(i)].t[1], std::clamp(i ? r : s, 0., 1.)),
         found.touch[i].u[0] = std::lerp(parts[size_t(i)].u[0], parts[size_t(i)].u[1], std::clamp(i ? r : s, 0., 1.));
       if (Settle(found.touch, 2, found.move)) return found;
-      open.push_back(parts);
     }
   }
   return std::nullopt;
@@ -324,10 +333,11 @@ bool VekClash2DPenetrationSearch::LeaveInside(const VekMathVector2D& move, doubl
 }
 
 std::optional<VekClash2DFreeMoves> VekClash2DPenetrationSearch::FindFreeMoves(const Square& square, bool isForAll,
+                                                                              const VekClash2DStrips* strips,
                                                                               std::vector<Slide>& slides,
                                                                               std::vector<Touch>& touches) const {
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  VekClash2DFreeMoves free(square.middle, square.half + near);
+  VekClash2DFreeMoves free(square.middle, square.half + near, strips);
   std::ranges::sort(slides, {}, &Slide::edge);
   std::vector<bool> isKept(touches.size(), true);
   for (size_t i = 0, next; i < slides.size(); i = next) {
@@ -412,7 +422,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double near = tolerance.Epsg();
   // Bodies of many sides touch each other with many at once.
-  constexpr size_t kFewTouches = 32, kOfTouches = 32;
+  constexpr size_t kFewTouches = 32, kOfTouches = 128;
   const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
   const size_t most = kFewTouches + edges / kOfTouches;
 
@@ -505,6 +515,20 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       here.areHarmful =
           newOverlaps_.AreEnlarging(square.middle, radius) || newOverlaps_.AreHarmful(square.middle, radius);
     if (*here.areHarmful) continue;
+    // Needles refute moves together that none of them refutes alone.
+    constexpr size_t kFewEdges = 400;  // they are compared faster one by one
+    std::optional<VekClash2DStrips> strips;
+    if (edges > kFewEdges && square.isOfMany) {
+      if (!here.strips) {
+        const double length = square.middle.Norm();
+        here.strips.emplace(square.middle, square.half);
+        here.areHarmful = here.strips->Refute(
+            {{&newOverlaps_.GetOutside(0, length), 0, true}, {&newOverlaps_.GetOutside(1, length), 1, true}});
+        if (*here.areHarmful) continue;
+      }
+      strips = here.strips;
+      if (strips->Refute({{border_[0].get(), 0, false}, {border_[1].get(), 1, false}})) continue;
+    }
     const bool isShared = here.visits++ > 0;
     if (!isShared) here.areMany = !CollectTouches(square, most, touches, &slides) && square.half > near;
     if (here.areMany) {
@@ -515,11 +539,11 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     }
     std::vector<Seed> own;
     if (!isShared)
-      if (const auto free = FindFreeMoves(square, false, slides, touches))
+      if (const auto free = FindFreeMoves(square, false, strips ? &*strips : nullptr, slides, touches))
         own = GetSeeds(square, *free, touches, leastDepth_, getMost());
     if (here.visits == 2) {
       CollectTouches(square, most, touches, &slides);
-      if (const auto free = FindFreeMoves(square, true, slides, touches))
+      if (const auto free = FindFreeMoves(square, true, here.strips ? &*here.strips : nullptr, slides, touches))
         here.seeds = GetSeeds(square, *free, touches, 0, HUGE_VAL);
       // What costs less is asked first.
       std::erase_if(here.seeds, [&](const Seed& seed) {

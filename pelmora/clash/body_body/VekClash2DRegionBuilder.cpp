@@ -32,7 +32,7 @@ VekClash2DRegionBuilder::Outcome VekClash2DRegionBuilder::ComputeClashRegions(Ve
                                                                               bool isSecondMaster, Regions& regions) {
   pair.regionKinds.clear(), pair.clashPoints.clear();
   const VekClash2DOverlay overlay(*pair.bodies[0], *pair.bodies[1], pair.crossings);
-  VekClash2DNewOverlaps newOverlaps(*pair.bodies[0], *pair.bodies[1], pair.crossings);
+  VekClash2DNewOverlaps newOverlaps(*pair.bodies[0], *pair.bodies[1], pair.crossings, overlay);
   Work work{pair, overlay, newOverlaps, isSecondMaster, regions, std::vector<bool>(pair.crossings.size()), {}};
 
   const int contained = overlay.GetContained();

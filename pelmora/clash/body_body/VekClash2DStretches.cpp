@@ -138,6 +138,27 @@ bool VekClash2DStretches::Reaches(const VekMathVector2D& way, double depth) {
   });
 }
 
+void VekClash2DStretches::VisitInside(const VekMathVector2D& way, bool isNew,
+                                      const std::function<bool(const VekMathPoint2D&)>& visit) const {
+  const double near = other_.GetContext().tolerance->Epsg();
+  const auto lies = [&](const VekMathPoint2D& place) {
+    return other_.IsInMatter(place) && !other_.IsNearLoop(place, near);
+  };
+  FindWhere(way, near, [&](const Stretch& one) {
+    const auto test = [&](double t) {
+      const VekMathPoint2D place = one.edge->EvalPoint2D(t);
+      return lies(place + way) && !(isNew && lies(place)) && visit(place);
+    };
+    if (one.edge->GetType() != VekClashEdge::Line)
+      return (!one.isCut[0] && test(one.low)) || (!one.isCut[1] && test(one.high));
+    std::vector<double> ends = GetCrossings(one, way, other_);
+    ends.insert(ends.begin(), one.low), ends.push_back(one.high);
+    for (size_t i = 0; i + 1 < ends.size(); ++i)
+      if (test(std::midpoint(ends[i], ends[i + 1]))) return true;
+    return test(one.low) || test(one.high);
+  });
+}
+
 // Of so many stretches one nearly always tells if any does: to cut a square of moves costs less than to ask more.
 constexpr int kMost = 4;
 constexpr double kSmall = 0.125;  // depths: of stretches in such a circle one tells as much as all

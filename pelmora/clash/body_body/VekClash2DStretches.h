@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 #include <optional>
 #include <vector>
@@ -26,11 +27,13 @@ class VekClash2DStretches {
   static std::vector<double> GetCrossings(const Stretch& stretch, const VekMathVector2D& way,
                                           const VekClashBody& other);
 
+  const VekClashBody& GetOther() const { return other_; }
   const std::vector<Stretch>& GetStretches() const { return stretches_; }
   // Whether the next function would visit the one with this number.
   bool MayReach(size_t number, const VekMathVector2D& way, double depth) const {
     return MayReach(circles_[leaves_ + number], way, depth);
   }
+
   // Calls visit(stretch) for those that may have a place deeper than this in the other body after they moved. Returns
   // whether `visit` returned true, which ends the walk.
   template <class Visit>
@@ -46,6 +49,10 @@ class VekClash2DStretches {
   // Whether more of a line lies deeper in the other body after it moved, wherever on it. The lines that told so last
   // are asked first.
   bool Reaches(const VekMathVector2D& way, double depth);
+  // Calls visit(place) for some places that lie in the other body after the move, the middles of those stretches of
+  // lines that do among them. `isNew`: and did not before.
+  void VisitInside(const VekMathVector2D& way, bool isNew,
+                   const std::function<bool(const VekMathPoint2D&)>& visit) const;
   // A place that lies deeper. Not each one is found, fewest when it must lie deeper than the tolerance. `isNew`: and
   // did not lie inside before.
   std::optional<VekMathPoint2D> FindInside(const VekMathVector2D& way, double depth, bool isNew) const;

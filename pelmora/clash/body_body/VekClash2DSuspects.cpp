@@ -67,12 +67,50 @@ std::optional<VekMathPoint2D> VekClash2DSuspects::FindInside(const VekMathVector
   return found;
 }
 
+// As long as no end of the line and no corner meets the other outline, both cross each other as they do after this
+// move.
+bool VekClash2DSuspects::OverlapsAsBefore(const VekClashEdge& line, const VekMathVector2D& way, double radius) const {
+  const double near = other_.GetContext().tolerance->Epsg(), reach = radius - depth_, low = line.GetLow(),
+               high = line.GetHigh();
+  const auto lies = [&](const VekMathPoint2D& place) {
+    return other_.IsInMatter(place) && !other_.IsNearLoop(place, near);
+  };
+  for (const double end : {low, high}) {
+    const VekMathPoint2D place = line.EvalPoint2D(end);
+    if (!lies(place) && (other_.IsInMatter(place + way) || other_.MayBeNearLoop(place + way, reach))) return false;
+  }
+  const std::vector<double> before = VekClash2DStretches::GetCrossings({&line, low, high}, {0, 0}, other_);
+  for (const double t : before)
+    if (other_.MayBeNearLoop(line.EvalPoint2D(t) + way, reach)) return false;
+  const VekMathPoint2D middle = line.EvalPoint2D(std::midpoint(low, high)) + way;
+  const double around = 0.5 * line.GetLength() + reach, square = around * around;
+  bool isMet = false;
+  other_.GetEdgeBoxes().VisitNear(
+      VekMathPoint(middle[0], middle[1], 0), 0, other_.GetNumberOfEdges() - 1, square, [&](int i) {
+        const VekClashEdge& next = *other_.GetEdges()[static_cast<size_t>(i)];
+        const VekMathPoint2D corner = next.EvalPoint2D(next.GetFrom()) - way;
+        isMet = next.GetType() != VekClashEdge::Line ||
+                corner.DistanceTo(line.EvalPoint2D(line.GetNearestOnLine(corner, low, high))) <= reach;
+        return !isMet;
+      });
+  if (isMet) return false;
+  std::vector<double> ends = VekClash2DStretches::GetCrossings({&line, low, high}, way, other_);
+  ends.insert(ends.begin(), low), ends.push_back(high);
+  for (size_t i = 0; i + 1 < ends.size(); ++i) {
+    const VekMathPoint2D place = line.EvalPoint2D(std::midpoint(ends[i], ends[i + 1]));
+    const auto next = std::ranges::upper_bound(before, ends[i]);
+    if (other_.IsInMatter(place + way) && !(next != before.end() && *next < ends[i + 1]) && !lies(place)) return false;
+  }
+  return true;
+}
+
 void VekClash2DSuspects::Keep(const Part& part, const VekMathVector2D& way, double radius,
                               std::vector<Part>& kept) const {
   constexpr double kSlack = 0.25;
   const VekClashEdge::Chord& chord = part.chord;
   if (chord.edge->GetType() == VekClashEdge::Line) {  // of which all is looked at
-    if (stretches_.MayReach(part.stretch, way, depth_ - radius)) kept.push_back(part);
+    if (stretches_.MayReach(part.stretch, way, depth_ - radius) && !OverlapsAsBefore(*chord.edge, way, radius))
+      kept.push_back(part);
     return;
   }
   const VekMathVector2D half = 0.5 * (chord.ends[1] - chord.ends[0]);

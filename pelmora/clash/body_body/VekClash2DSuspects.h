@@ -43,6 +43,9 @@ class VekClash2DSuspects {
   // Null: not known, any may.
   const std::vector<Part>* Narrow(const VekMathVector2D& way, bool isOnlyKnown = false);
   std::vector<Part> Keep(const std::vector<Part>* parts, const VekMathVector2D& way, double radius) const;
+  // Whether a line lies in the other body only where it lay before, or more of it right there, after any move within a
+  // radius.
+  bool OverlapsAsBefore(const VekClashEdge& line, const VekMathVector2D& way, double radius) const;
   void Keep(const Part& part, const VekMathVector2D& way, double radius, std::vector<Part>& kept) const;
 
   const VekClash2DStretches& stretches_;

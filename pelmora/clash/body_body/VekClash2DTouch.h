@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "VekClash2DStrips.h"
 #include "VekClashEdge.h"
 
 // A place of one body that comes to lie on the outline of the other one, or a curve that touches it. Between the ends
@@ -50,4 +51,5 @@ struct VekClash2DMoves {
   // From the second visit on, unless there are too many: the moves that may be ways out, and what touches after them.
   std::vector<VekClash2DSeed> seeds;
   std::vector<VekClash2DTouch> touches;
+  std::optional<VekClash2DStrips> strips;
 };

@@ -108,20 +108,21 @@ void VekContactProfile::Judge() {
 }
 
 // Curves that run together and then part gently look like a contact from afar. But from a contact the gap grows at
-// once: as a power of the way, the seventh at most, it can't stay so small over a part of the stretch and be so wide
-// elsewhere.
+// once: as a power of the way, the seventh at most, it can't stay so small over a part of the stretch, or keep so even,
+// and be so wide elsewhere.
 bool VekContactProfile::HasSharedPart(int widest) const {
   constexpr int kHighestOrder = 7;
   const double most = places_[widest].gap.Norm();
   for (int from = 0; from + 2 < kSamples; ++from) {
-    double within = places_[from].gap.Norm();
+    double within = places_[from].gap.Norm(), change = 0;
     for (int to = from + 1; to < kSamples; ++to) {
       if (from <= widest && widest <= to) break;
       within = std::max(within, places_[to].gap.Norm());
+      change = std::max(change, (places_[to].gap - places_[from].gap).Norm());
       if (to - from < 2) continue;
       // The least that a contact anywhere in this part would leave at its ends.
       const double share = 0.5 * (to - from) / std::max(widest - from, to - widest);
-      if (within <= std::max(4 * noise_, most * std::pow(share, kHighestOrder))) return true;
+      if (std::min(within, change) <= std::max(4 * noise_, most * std::pow(share, kHighestOrder))) return true;
     }
   }
   return false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VekArcsSideBySide.h"
 #include "VekCurve.h"
 #include "VekDebugTrace.h"
 #include "VekGeoFactory.h"
@@ -46,7 +47,7 @@ void VekIntersectionCrvCrvCx2::Attach(int side, VekCurve* curve) {
 }
 
 void VekIntersectionCrvCrvCx2::Reset() {
-  longStretches_.clear(), cornersBeside_.clear(), returning_.reset();
+  longStretches_.clear(), sideBySide_.reset(), returning_.reset();
   points_.clear(), places_.reset(), confusions_->Clear();
   currentPoint_ = currentCurve_ = -1;
   improved_ = nullptr;

@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 #include <set>
 #include <utility>
 
 #include "MinimizeFunctionXY.h"
-#include "VekArcStretches.h"
+#include "VekArcsSideBySide.h"
 #include "VekContactProfile.h"
 #include "VekCurve.h"
-#include "VekFindFoot.h"
 #include "VekGeoFactory.h"
 #include "VekKnownStretches.h"
 #include "VekMathAttrScaleOption.h"
@@ -307,26 +307,22 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsAlongWays() {
   }
 }
 
-// Arcs that run side by side at a small distance have one nearest place anywhere. What they share ends where one of
-// them does.
-void VekIntersectionCrvCrvCx2::FindCornersBeside(const VekStretchPair& pair) {
-  constexpr double kMeets = 1e-3;  // tolerances: what lies closer has solutions at its ends
-  for (const int side : {0, 1}) {
-    const int other = 1 - side;
-    const VekArcStretch &on = pair.on[side], &beside = pair.on[other];
-    const VekCrvLimits there(curve_[other]->CreateParam(beside.low, beside.arc),
-                             curve_[other]->CreateParam(beside.high, beside.arc));
-    for (const double end : {on.low, on.high}) {
-      const VekCrvParam corner = curve_[side]->CreateParam(end, on.arc);
-      const VekMathPoint at = curve_[side]->EvalPoint(corner);
-      if (beside.box.SquareDistanceTo(at) > tolerance_ * tolerance_) continue;
-      VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), at, curve_[other], there);
-      nearest.Run();
-      if (nearest.GetDistance() > tolerance_ || nearest.GetDistance() <= kMeets * tolerance_) continue;
-      Point place;
-      place.w[side] = corner.GetParam(), place.w[other] = nearest.GetParam().GetParam();
-      place.at = curve_[0]->EvalPoint(curve_[0]->CreateParam(place.w[0]));
-      cornersBeside_.push_back(place);
+// Curves that keep a small distance may share more than their nearest places tell.
+void VekIntersectionCrvCrvCx2::AddStretchesSideBySide() {
+  if (!sideBySide_ || sideBySide_->IsEmpty()) return;
+  const auto getPoint = [&](const double w[2]) {
+    return Point{{w[0], w[1]}, curve_[0]->EvalPoint(curve_[0]->CreateParam(w[0]))};
+  };
+  for (const std::vector<VekArcsSideBySide::Stretch>& row : sideBySide_->Join(GetReturning())) {
+    std::vector<std::pair<size_t, size_t>> open = {{0, row.size() - 1}};
+    while (!open.empty()) {
+      const auto [first, last] = open.back();
+      open.pop_back();
+      const Point from = getPoint(row[first].from), to = getPoint(row[last].to);
+      if (IsCovered(from, to) || TryLongerConfusion(from, to) || first == last) continue;
+      // Curves that stand still at their corners may not be followed over all of them.
+      const size_t middle = std::midpoint(first, last);
+      open.insert(open.end(), {{middle + 1, last}, {first, middle}});
     }
   }
 }
@@ -373,7 +369,6 @@ std::vector<VekIntersectionCrvCrvCx2::Point> VekIntersectionCrvCrvCx2::GetPlaces
   };
   for (const auto& confusion : *confusions_)
     for (const Point& end : GetEnds(*confusion)) add(end);
-  for (const Point& corner : cornersBeside_) add(corner);
   for (const int side : {0, 1})
     for (size_t i = 0, n = places.size(); i < n; ++i) {
       Point twin = places[i];
@@ -458,61 +453,15 @@ size_t VekIntersectionCrvCrvCx2::FindOtherEnd(const std::vector<Point>& points, 
   return point;
 }
 
-// Where curves keep a small distance, their place at a corner may lie on its far side, from where one of them has to
-// turn back. Moves such ends of a stretch to its own side of the corner. Returns false where there is none.
-bool VekIntersectionCrvCrvCx2::LeaveCorners(std::array<Point, 2>& ends) const {
-  const auto areNear = [&](const double w[2]) {
-    return curve_[0]
-               ->EvalPoint(curve_[0]->CreateParam(w[0]))
-               .DistanceTo(curve_[1]->EvalPoint(curve_[1]->CreateParam(w[1]))) <= tolerance_;
-  };
-  bool hasMoved = false;
-  for (const int k : {0, 1}) {
-    Point& end = ends[k];
-    const auto isBesideEnd = [&](int i, double w) {  // at a sharp corner the curves cross some way from it
-      return curve_[i]
-                 ->EvalPoint(curve_[i]->CreateParam(w))
-                 .DistanceTo(curve_[i]->EvalPoint(curve_[i]->CreateParam(end.w[i]))) <= kNear * tolerance_;
-    };
-    double bound[2];
-    bool isBeside = !areNear(end.w);
-    for (const int i : {0, 1}) {
-      const double to = ends[1 - k].w[i];
-      bound[i] = end.w[i];
-      while (bound[i] != to) {
-        VekCrvLimits arc;
-        curve_[i]->GetArcLimits(curve_[i]->CreateParam(bound[i]).GetArc(), arc);
-        const double corner = to > bound[i] ? arc.GetHighParam() : arc.GetLowParam();
-        if ((corner - end.w[i]) * (to - corner) <= 0 || corner == bound[i] || !isBesideEnd(i, corner)) break;
-        bound[i] = corner, isBeside = true;
-      }
-    }
-    if (!isBeside) continue;
-    double w[2] = {bound[0], bound[1]};
-    constexpr double kInside = 1e-9;  // at the corner itself a curve runs in the direction of its other side
-    for (const int i : {1, 0})
-      w[i] = VekFindFoot(*curve_[i], curve_[1 - i]->EvalPoint(curve_[1 - i]->CreateParam(w[1 - i])),
-                         std::lerp(bound[i], ends[1 - k].w[i], kInside), bound[i], ends[1 - k].w[i],
-                         GetModelTolerance().Epsg());
-    if (!areNear(w)) continue;
-    end = {{w[0], w[1]}, curve_[0]->EvalPoint(curve_[0]->CreateParam(w[0]))};
-    hasMoved = true;
-  }
-  return hasMoved;
-}
-
 bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point& to) {
   const size_t known = confusions_->GetSize();
-  std::array<Point, 2> ends = {from, to};
-  const auto isShared = [&] {
-    std::vector<VekEndOnCurve> places;
-    for (const Point& end : ends)
-      places.push_back({{curve_[0]->CreateParam(end.w[0]), curve_[1]->CreateParam(end.w[1])}});
-    return TryConfusion(
-        {{VekCrvLimits(places[0].on[0], places[1].on[0], 1), VekCrvLimits(places[0].on[1], places[1].on[1], 1)}},
-        places);
-  };
-  if (!isShared() && (!LeaveCorners(ends) || IsCovered(ends[0], ends[1]) || !isShared())) return false;
+  std::vector<VekEndOnCurve> places;
+  for (const Point* end : {&from, &to})
+    places.push_back({{curve_[0]->CreateParam(end->w[0]), curve_[1]->CreateParam(end->w[1])}});
+  if (!TryConfusion(
+          {{VekCrvLimits(places[0].on[0], places[1].on[0], 1), VekCrvLimits(places[0].on[1], places[1].on[1], 1)}},
+          places))
+    return false;
   // The longer stretch takes the place of those that it holds.
   std::set<const VekConfusionStretch*> held;
   for (size_t i = known; i < confusions_->GetSize(); ++i) {

@@ -8,6 +8,7 @@
 #include "MinimizeFunctionX.h"
 #include "MinimizeFunctionXY.h"
 #include "VekArcStretches.h"
+#include "VekArcsSideBySide.h"
 #include "VekConfusionStretch.h"
 #include "VekContactProfile.h"
 #include "VekCurve.h"
@@ -184,6 +185,7 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
 // such a stretch, what lies inside it is left out.
 void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
   const std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, range.on, tolerance_);
+  if (!sideBySide_) sideBySide_ = std::make_unique<VekArcsSideBySide>(curve_, tolerance_);
   const auto isInside = [&](const VekStretchPair& pair) {
     double low[2], high[2];
     for (int i = 0; i < 2; ++i) {
@@ -210,7 +212,7 @@ void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
     NumberPlaces();
     const size_t known = points_.size();
     if (!options_.planeMethod || !RunPlaneMethod(pairs[i], range)) SolveArcs(pairs[i], range);
-    if (options_.confusionSearch) FindCornersBeside(pairs[i]);
+    if (options_.confusionSearch && !improved_) sideBySide_->Add(pairs[i]);
     // The solvers find them in an order that rounding decides, and the first two give all points their order.
     std::stable_sort(points_.begin() + static_cast<std::ptrdiff_t>(known), points_.end(),
                      [](const Point& a, const Point& b) { return a.w[0] < b.w[0]; });

@@ -220,10 +220,11 @@ bool VekReturningCurves::IsOn(const double ends[2][2], const double w[2]) const 
     if (isClosed_[i] && (w[i] == low || w[i] == high))  // the closing point stands at both ends
       shares[i][counts[i]++] = (GetWay(i, w[i] == low ? high : low) - start) / whole[i];
   }
+  constexpr double kEvenly = 1e-5;  // as a share: curves of unequal length differ all along in about the same measure
   const double same = kNear * tolerance_ / std::fabs(whole[0]);
   for (int i = 0; i < counts[0]; ++i)
     for (int k = 0; k < counts[1]; ++k)
-      if (std::fabs(shares[0][i] - shares[1][k]) <= std::max(same, kEven * std::fabs(shares[0][i]))) return true;
+      if (std::fabs(shares[0][i] - shares[1][k]) <= std::max(same, kEvenly * std::fabs(shares[0][i]))) return true;
   return false;
 }
 

@@ -15,6 +15,7 @@
 #include "VekFindNearArcs.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
+#include "VekGrowingBoxes.h"
 #include "VekLongArc.h"
 #include "VekMathBernstein.h"
 #include "VekMathConstants.h"
@@ -101,8 +102,13 @@ void State::Search() {
               return piece.uv[0]->GetBernstein(whole, forms[0]) && piece.uv[1]->GetBernstein(whole, forms[1]);
             }};
   };
-  for (const VekBoxTree::Pair& pair : VekFindNearArcs(getRow(0), getRow(1), reach))
-    SolvePieces(pieces[0][static_cast<size_t>(pair.first)], pieces[1][static_cast<size_t>(pair.second)]);
+  const VekCurve* const curves[2] = {curve[0], curve[1]};
+  sideBySide = std::make_unique<VekArcsSideBySide>(curves, confusion);
+  for (const VekBoxTree::Pair& pair : VekFindNearArcs(getRow(0), getRow(1), reach)) {
+    const size_t k[2] = {static_cast<size_t>(pair.first), static_cast<size_t>(pair.second)};
+    SolvePieces(pieces[0][k[0]], pieces[1][k[1]]);
+    if (!pieces[0][k[0]].end && !pieces[1][k[1]].end) sideBySide->Add({{stretches[0][k[0]], stretches[1][k[1]]}});
+  }
   const auto byCurves = [](const Place& a, const Place& b) {
     return a.w[0] != b.w[0] ? a.w[0] < b.w[0] : a.w[1] < b.w[1];
   };
@@ -290,21 +296,26 @@ void State::AddPlace(VekCrvParam on1, VekCrvParam on2, bool isGap) {
     return GetLength(0, place.w[0], known.w[0]) <= extremity && GetLength(1, place.w[1], known.w[1]) <= extremity &&
            At(0, known.w[0]).DistanceTo(At(0, place.w[0])) <= 2 * extremity;
   };
-  constexpr double kForRounding = 1.01;
-  double reach = 0;  // one of the curves may pass the same place thousands of times
-  for (const int i : {0, 1}) {
-    const double speed = curve[i]->EvalFirstDeriv(GetParam(i, place.w[i])).Norm();
-    reach = std::hypot(reach, speed > 0 ? extremity / speed : HUGE_VAL);
-  }
   const double height = VekPlacesInSpace::GetHeight(VekMathPoint(place.w[0], place.w[1], 0));
   size_t first = points.size();
-  if (!keepsRepeated)
-    heights.VisitNear(height, kForRounding * reach, [&](size_t i) {
+  if (!keepsRepeated)  // one of the curves may pass the same place thousands of times
+    heights.VisitNear(height, GetReach(place), [&](size_t i) {
       if (i < first && isSame(points[i])) first = i;
     });
   if (first < points.size() && place.gap >= points[first].gap) return;
   heights.Add(height, first);
   first < points.size() ? void(points[first] = place) : points.push_back(place);
+}
+
+// How far from a place, by values on both curves, others may count as the same.
+double State::GetReach(const Place& place) const {
+  constexpr double kForRounding = 1.01;
+  double reach = 0;
+  for (const int i : {0, 1}) {
+    const double speed = curve[i]->EvalFirstDeriv(GetParam(i, place.w[i])).Norm();
+    reach = std::hypot(reach, speed > 0 ? extremity / speed : HUGE_VAL);
+  }
+  return kForRounding * reach;
 }
 
 bool State::IsTangentialEnd(const Place& place) const {
@@ -456,10 +467,66 @@ void State::FindConfusions() {
   if (!areMany && points.size() > 2 && !confusions.empty() && GetReturning().DoBoth()) isInside = JoinPlaces(true);
   size_t k = 0;
   std::erase_if(points, [&](const Place&) { return isInside[k++]; });
+  AddStretchesSideBySide();
+}
+
+// Curves that keep a small distance may share more than their nearest places tell.
+void State::AddStretchesSideBySide() {
+  if (sideBySide->IsEmpty()) return;
+  const std::vector<std::vector<VekArcsSideBySide::Stretch>> stretches = sideBySide->Join(GetReturning());
+  if (stretches.empty()) return;
+  const auto getBox = [](const Confusion& found) {
+    return VekMathBox(VekMathPoint(found.start.w[0], found.start.w[1], 0),
+                      VekMathPoint(found.end.w[0], found.end.w[1], 0));
+  };
+  VekGrowingBoxes known, added;
+  for (const Confusion& found : confusions) known.Add(getBox(found));
+  std::vector<bool> isPart(confusions.size(), false);
+  std::vector<Confusion> others;
+  for (const std::vector<VekArcsSideBySide::Stretch>& stretch : stretches) {
+    const auto getPlace = [&](const double w[2]) { return Place{{w[0], w[1]}, At(0, w[0]).DistanceTo(At(1, w[1]))}; };
+    const Confusion found{getPlace(stretch.front().from), getPlace(stretch.back().to)};
+    bool isKnown = false;
+    known.VisitMeeting(getBox(found), [&](int i) {
+      const size_t k = static_cast<size_t>(i);
+      if (isPart[k]) return;
+      if (!isKnown && Holds(confusions[k], found))
+        isKnown = true;
+      else
+        isPart[k] = Holds(found, confusions[k]);
+    });
+    if (!isKnown) others.push_back(found), added.Add(getBox(found));
+  }
+  size_t k = 0;
+  std::erase_if(confusions, [&](const Confusion&) { return isPart[k++]; });
+  std::erase_if(points, [&](const Place& place) {
+    return added.FindNear(VekMathPoint(place.w[0], place.w[1], 0), GetReach(place),
+                          [&](int i) { return IsInside(others[static_cast<size_t>(i)], place); });
+  });
+  confusions.insert(confusions.end(), others.begin(), others.end());
+  std::stable_sort(confusions.begin(), confusions.end(),
+                   [](const Confusion& a, const Confusion& b) { return a.start.w[0] < b.start.w[0]; });
+}
+
+// Whether one stretch runs along another one as a part of it, but for what corners leave open.
+bool State::Holds(const Confusion& outer, const Confusion& inner) const {
+  constexpr double kCorner = 10;  // tolerances
+  const double ends[2][2] = {{outer.start.w[0], outer.start.w[1]}, {outer.end.w[0], outer.end.w[1]}};
+  for (const int c : {0, 1}) {
+    const auto [low, high] = std::minmax(ends[0][c], ends[1][c]);
+    if ((ends[1][c] - ends[0][c]) * (inner.end.w[c] - inner.start.w[c]) <= 0) return false;
+    for (const double w : {inner.start.w[c], inner.end.w[c]})
+      if ((w < low && GetLength(c, low, w) > kCorner * confusion) ||
+          (w > high && GetLength(c, high, w) > kCorner * confusion))
+        return false;
+  }
+  return GetReturning().IsOn(ends, inner.start.w) && GetReturning().IsOn(ends, inner.end.w);
 }
 
 std::vector<bool> State::JoinPlaces(bool byWay) {
   constexpr double kShort = 10;  // tolerances: within so few, a curve runs beside itself at each corner
+  // Places that the ways put together lie on one stretch as far as it goes, but for some that corners put there, too.
+  constexpr int kMostMisses = 8;
   confusions.clear();
   const size_t n = points.size();
   std::vector<bool> isInside(n, false), isEnd(n, false), isJoined[2] = {isInside, isInside};
@@ -488,11 +555,16 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
       if (isJoined[against][i]) continue;
       size_t last = i;
       const std::vector<size_t>& others = neighbours[against][{parts[i][0], parts[i][1], rows[against][i]}];
-      for (auto j = std::upper_bound(others.begin(), others.end(), i); j != others.end(); ++j) {
+      int misses = 0;
+      for (auto j = std::upper_bound(others.begin(), others.end(), i);
+           j != others.end() && (!byWay || misses < kMostMisses); ++j) {
         if (!areEven(last, *j)) continue;
         const double from = points[last].w[1], to = points[*j].w[1];
         if ((against ? to > from : to < from) && GetLength(1, from, to) > extremity) continue;
-        if (RunTogether(points[last], points[*j])) last = *j;
+        if (RunTogether(points[last], points[*j]))
+          last = *j, misses = 0;
+        else
+          ++misses;
       }
       const Confusion found{points[i], points[last]};
       const auto isHeldBy = [&](const Confusion& known) {

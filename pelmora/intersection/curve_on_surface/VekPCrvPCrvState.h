@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VekArcStretches.h"
+#include "VekArcsSideBySide.h"
 #include "VekCrvLimits.h"
 #include "VekLocked.h"
 #include "VekMathFunctionX.h"
@@ -47,11 +48,12 @@ struct VekIntersectionPCrvPCrv::State {
   std::vector<Mixed> mixed;
   std::vector<Confusion> confusions;  // by the first curve
   bool isClosed[2] = {false, false};
+  std::unique_ptr<VekArcsSideBySide> sideBySide;
   mutable std::unique_ptr<VekReturningCurves> returning;  // once it is asked for
   int point = -1, mixedPoint = -1, stretch = -1;
 
   void Forget() {
-    points.clear(), mixed.clear(), confusions.clear(), heights.Clear(), returning.reset();
+    points.clear(), mixed.clear(), confusions.clear(), heights.Clear(), sideBySide.reset(), returning.reset();
     point = mixedPoint = stretch = -1;
   }
 
@@ -75,6 +77,7 @@ struct VekIntersectionPCrvPCrv::State {
   double GetReachUV() const;
   void SolvePieces(Piece& a, Piece& b);
   void AddPlace(VekCrvParam on1, VekCrvParam on2, bool isGap);
+  double GetReach(const Place& place) const;
   bool IsTangentialEnd(const Place& place) const;
   void FindClosingPoints();
   void AddClosingPointsBeside();
@@ -84,6 +87,8 @@ struct VekIntersectionPCrvPCrv::State {
   void AddSharedEnds();
   void FindConfusions();
   std::vector<bool> JoinPlaces(bool byWay);  // finds the confusions; returns which places lie in them
+  void AddStretchesSideBySide();
+  bool Holds(const Confusion& outer, const Confusion& inner) const;
   std::vector<int> GetRows(int sense) const;
   const VekReturningCurves& GetReturning() const;
   std::vector<std::array<int, 2>> GetParts() const;

@@ -81,7 +81,23 @@ Cell::Foot Cell::Invert(const VekMathPoint& point, double exact, double* uv) con
       continue;
     }
     for (const int d : {0, 1}) uv[d] = at[d] + steps[d];
-    return {(left - steps[0] * u - steps[1] * v).Norm(), left.Norm(), {u.Norm(), v.Norm()}};
+    VekMathVector rest = left - steps[0] * u - steps[1] * v;
+    Foot foot{0, left.Norm(), {u.Norm(), v.Norm()}};
+    for (const int d : {0, 1}) {  // beside a pole, what lies across the line that leads there is beyond a side
+      if (!isStill(d)) continue;
+      double inside[2] = {at[0], at[1]};
+      inside[1 - d] = std::clamp(at[1 - d], std::lerp(low_[1 - d], high_[1 - d], kInside),
+                                 std::lerp(high_[1 - d], low_[1 - d], kInside));
+      VekMathVector across = Eval(inside).first[d];
+      across.Normalize();
+      const double beside = rest * across;
+      if (!(std::fabs(beside) > exact)) continue;
+      uv[d] = (beside > 0 ? high_[d] : low_[d]) + beside / speed_[d];
+      foot.speed[d] = speed_[d];
+      rest = rest - beside * across;
+    }
+    foot.gap = rest.Norm();
+    return foot;
   }
 }
 

@@ -243,7 +243,7 @@ bool VekIntersectionSurSurGen::FindConfusedFaces() {
       if (!isAround()) continue;
       isOther = chain[1].curve != first.curve;
     }
-    VekRegionPolygon inner = polygons[0];
+    VekRegionPolygon inner = VekMakePolygon(state_->curves, chain, 0, true);
     double x[4];
     if (!holes) holes.emplace(pair, state_->curves, 0);
     std::set<const VekSurSurResultCurve*> own;

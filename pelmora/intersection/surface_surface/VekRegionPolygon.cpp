@@ -48,15 +48,29 @@ bool IsOnWay(const double* a, const double* b, const double* c, const double* sp
 }
 
 // Most borders are straight: their ends are enough, and a search asks for the polygon again and again.
-void AddTo(VekRegionPolygon& polygon, VekSurSurResultCurve& curve, bool isForward, int side) {
-  constexpr double kNear = 1e-6;  // in resolutions
+void AddTo(VekRegionPolygon& polygon, VekSurSurResultCurve& curve, bool isForward, int side, bool isExact) {
+  constexpr double kNear = 1e-6, kSag = 0.5;  // in resolutions
   const VekSurSurPair& pair = curve.GetPair();
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
   const int n = track.GetNumberOfPoints();
   const auto get = [&](int i) { return track[isForward ? i : n - 1 - i] + 2 * side; };
+  const auto addBend = [&](int i) {  // to place i from the one before it
+    const int first = isForward ? i - 1 : n - 1 - i;
+    double x[4];
+    pair.EvalOnTrack(track, first + 0.5, x);
+    double sag = 0;
+    for (int d = 0; d < 2; ++d)
+      sag = std::hypot(sag, (x[2 * side + d] - std::midpoint(get(i - 1)[d], get(i)[d])) * pair.speed[2 * side + d]);
+    const double parts = std::ceil(std::sqrt(sag / (kSag * pair.resolution)));
+    for (double part = 1; part < parts; ++part) {
+      pair.EvalOnTrack(track, first + (isForward ? part : parts - part) / parts, x);
+      polygon.Add(x + 2 * side);
+    }
+  };
   for (int i = 0, last = 0; i < n; ++i) {
     if (i > 0 && i + 1 < n && IsOnWay(get(last), get(i), get(i + 1), pair.speed + 2 * side, kNear * pair.resolution))
       continue;
+    if (isExact && i > 0 && last == i - 1) addBend(i);
     last = i;
     polygon.Add(get(i));
   }
@@ -214,19 +228,19 @@ bool VekRegionPolygon::FindInside(double leastWidth, double leastHeight, double&
 }
 
 VekRegionPolygon VekMakePolygon(const std::vector<VekSurSurCurveRef>& curves, const std::vector<VekChainLink>& chain,
-                                int side) {
+                                int side, bool isExact) {
   VekRegionPolygon polygon;
-  for (const VekChainLink& link : chain) AddTo(polygon, *curves[link.curve].Get(), link.isForward, side);
+  for (const VekChainLink& link : chain) AddTo(polygon, *curves[link.curve].Get(), link.isForward, side, isExact);
   polygon.ends.push_back(polygon.u.size());
   return polygon;
 }
 
-VekRegionPolygon VekMakePolygon(const VekSurSurResultLoop& region, int side) {
+VekRegionPolygon VekMakePolygon(const VekSurSurResultLoop& region, int side, bool isExact) {
   VekRegionPolygon polygon;
   for (int i = 0; i < region.GetNumberOfEdges(); ++i) {
     short sense, other;
     region.GetEdgeSides(i, sense, other);
-    AddTo(polygon, *region.GetEdge(i), sense > 0, side);
+    AddTo(polygon, *region.GetEdge(i), sense > 0, side, isExact);
   }
   polygon.ends.push_back(polygon.u.size());
   return polygon;
@@ -234,7 +248,8 @@ VekRegionPolygon VekMakePolygon(const VekSurSurResultLoop& region, int side) {
 
 std::vector<std::array<VekRegionPolygon, 2>> VekMakePolygons(const VekSurSurState& state) {
   std::vector<std::array<VekRegionPolygon, 2>> regions;
-  for (const auto& region : state.regions) regions.push_back({VekMakePolygon(*region, 0), VekMakePolygon(*region, 1)});
+  for (const auto& region : state.regions)
+    regions.push_back({VekMakePolygon(*region, 0, true), VekMakePolygon(*region, 1, true)});
   for (size_t side = 0; side < 2 && !regions.empty(); ++side) {
     const VekRegionHoles holes(*state.pair, state.curves, static_cast<int>(side));
     for (auto& region : regions) holes.AddTo(region[side]);

@@ -56,10 +56,11 @@ struct VekRegionPolygon {
       edges_;  // by the places that they lead to; of the rings that were there when last asked
 };
 
-// The outer border alone. `side` is the rank of the surface.
+// The outer border alone. `side` is the rank of the surface. Where a border bends, its edges are chords between marched
+// points. Exact ones keep within the resolution of it: beyond it the surfaces may end.
 VekRegionPolygon VekMakePolygon(const std::vector<VekSurSurCurveRef>& curves, const std::vector<VekChainLink>& chain,
-                                int side);
-VekRegionPolygon VekMakePolygon(const VekSurSurResultLoop& region, int side);
+                                int side, bool isExact = false);
+VekRegionPolygon VekMakePolygon(const VekSurSurResultLoop& region, int side, bool isExact = false);
 // All regions that are known, on both surfaces and with their holes.
 std::vector<std::array<VekRegionPolygon, 2>> VekMakePolygons(const VekSurSurState& state);
 

@@ -235,6 +235,39 @@ void JoinSlivers(const VekProjectionPair& pair, std::vector<VekProjectionTrack>&
   std::erase_if(tracks, [&](const VekProjectionTrack& track) { return IsPlace(pair, *track); });
 }
 
+// The direction shows some folds as an outline of the surface: at a step that runs along it, or where the surface turns
+// back. Takes places on such a fold to the sides that have images there.
+std::vector<VekProjectionPlace> MoveBesideOutlines(const VekProjectionPair& pair,
+                                                   const std::vector<VekProjectionPlace>& places) {
+  constexpr double kBeside = 0.01;  // resolutions
+  std::vector<VekProjectionPlace> moved;
+  const auto move = [&](const VekProjectionPlace& place, int k, double fold) {
+    VekProjectionPlace beside[2] = {place, place};
+    VekMathVector normals[2];
+    double slopes[2];  // 0 where the direction runs along the surface
+    for (const int side : {0, 1}) {
+      double* const x = beside[side].x;
+      x[k] = fold + (side == 0 ? -1 : 1) * kBeside * pair.resolution / pair.speed[k];
+      if (!pair.surface->EvalNormal(pair.surface->CreateParam(x[0], x[1]), normals[side])) return;
+      normals[side].Normalize();
+      slopes[side] = normals[side] * *pair.direction / pair.direction->Norm();
+      if (std::fabs(slopes[side]) <= pair.tolerance.AngleEpsilon()) slopes[side] = 0;
+    }
+    if (slopes[0] * slopes[1] > 0 || (normals[0] - normals[1]).Norm() <= VekTangentSine) return;
+    for (const int side : {0, 1})
+      if (slopes[side] != 0) moved.push_back(beside[side]);
+  };
+  for (const VekProjectionPlace& place : places) {
+    const VekMathIntervalND part = pair.GetSmoothPart(place.x);
+    for (const int k : {0, 1})
+      for (const double fold : {part.GetMin(k), part.GetMax(k)})
+        if (fold != pair.domain.GetMin(k) && fold != pair.domain.GetMax(k) &&
+            std::fabs(place.x[k] - fold) * pair.speed[k] <= pair.resolution)
+          move(place, k, fold);
+  }
+  return moved;
+}
+
 }  // namespace
 
 // The images found so far.
@@ -298,12 +331,19 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   std::vector<VekProjectionPair::Stand> stands;
   if (!given) stands = TakeStands(*pair, {&images.starts, &images.beside});
   if (!given && !pair->direction) FollowWholeBorders(images);
-  std::vector<VekProjectionPlace> feet;
-  if (!pair->direction)
+  if (pair->direction) {
+    // Beside an outline a march would go to and fro between its sides.
+    FollowFolds(images, MoveBesideOutlines(*pair, images.starts));
+    std::erase_if(images.starts,
+                  [&](const VekProjectionPlace& start) { return images.AreOnFold(start.x, pair->resolution); });
+    FindTracks(images);
+  } else {
+    std::vector<VekProjectionPlace> feet;
     for (const auto* const list : {&images.starts, &images.beside, &images.atFolds})
       feet.insert(feet.end(), list->begin(), list->end());
-  FindTracks(images);
-  FollowFolds(images, feet);
+    FindTracks(images);
+    FollowFolds(images, feet);
+  }
   if (!images.folds.empty()) images.ChooseOnFolds();
   if (images.outline)
     std::erase_if(images.tracks, [&](const VekProjectionTrack& track) { return images.outline->Holds(*track); });
@@ -430,6 +470,7 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
   };
   // Where only the curvature jumps, both sides have the same feet.
   const auto turnsAt = [&](const double* x, int k, double fold, bool isHigh) {
+    if (pair.direction) return true;
     double sides[2][3];
     VekMathVector normals[2];
     for (const int side : {0, 1}) {
@@ -438,7 +479,7 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
       surface_->EvalNormal(surface_->CreateParam(sides[side][0], sides[side][1]), normals[side]);
     }
     return (normals[0] ^ normals[1]).Norm() > VekTangentSine * normals[0].Norm() * normals[1].Norm() ||
-           pair.GetMiss(sides[1]) > pair.resolution;
+           !pair.IsFoot(sides[1]);
   };
   // Whether an image runs on the fold already, for all of a smooth part of the curve: mostly a march does.
   const VekTracksByFeet byFeet(pair, images.tracks);

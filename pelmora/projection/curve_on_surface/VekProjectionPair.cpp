@@ -323,23 +323,6 @@ VekMathPoint VekProjectionPair::EvalFoot(const double* x) const { return surface
 
 VekMathPoint VekProjectionPair::EvalCurve(const double* x) const { return curve->EvalPoint(curve->CreateParam(x[2])); }
 
-bool VekProjectionPair::IsFoot(const double* x) const {
-  constexpr double kBeside = 1e-3;  // resolutions: which side of a crease a place has is rounding
-  if (GetMiss(x) <= resolution) return true;
-  if (direction) return false;
-  for (const int k : {0, 1}) {
-    const double beside = kBeside * resolution / speed[k];
-    const auto crease = std::lower_bound(creases.begin(), creases.end(), VekCrease{k, x[k] - beside}, IsBefore);
-    if (crease == creases.end() || crease->k != k || crease->value > x[k] + beside) continue;
-    for (const double side : {-1., 1.}) {
-      double y[3] = {x[0], x[1], x[2]};
-      y[k] = crease->value + side * beside;
-      if (GetMiss(y) <= resolution) return true;
-    }
-  }
-  return false;
-}
-
 double VekProjectionPair::GetMiss(const double* x) const {
   VekSurEvalLocal on;
   surface->Eval(GetParam(x),

@@ -45,9 +45,8 @@ class VekProjectionPair {
   VekMathPoint EvalFoot(const double* x) const;
   VekMathPoint EvalCurve(const double* x) const;
   double GetDistance(const double* x) const { return EvalFoot(x).DistanceTo(EvalCurve(x)); }
-  // Whether the place is a foot indeed: at a pole the equations have more solutions. On a crease a foot of either side
-  // is one.
-  bool IsFoot(const double* x) const;
+  // Whether the place is a foot indeed: at a pole the equations have more solutions.
+  bool IsFoot(const double* x) const { return GetMiss(x) <= resolution; }
   // Whether the places around a foot are feet of the same point, too, as round a centre of curvature.
   bool HasManyFeet(const double* x) const;
   // The arc of the curve around a place, if all of it has its foot there.

@@ -155,34 +155,66 @@ TEST(BallsAboutAPoint, AreFoundOnce) {
   EXPECT_GT(starts.size(), 1u);
 }
 
+namespace {
+struct RandomBall {
+  RandomBall(unsigned seed, const char* kind) {
+    RandomSurfaces random(model.factory, seed, 100);
+    surface = random.Make(kind);
+    radius = random.Number(5, 50);
+    VekSurParam place;
+    VekMathVector up;
+    place.SetParam(random.Number(0.1, 0.9), random.Number(0.1, 0.9), surface->GetLimits());
+    surface->EvalNormal(place, up);
+    point = surface->EvalPoint(place) + up * (random.Number(0.1, 1.8) * radius);
+    VekConstantFilletTool tool(model.newest, radius);
+    pieces = model.Blend({nullptr, 0, model.factory->CreateCartesianPoint(point)}, {surface, 1}, tool);
+  }
+  BlendModel model;
+  VekSurface* surface;
+  double radius;
+  VekMathPoint point;
+  std::vector<BlendPiece> pieces;
+};
+}  // namespace
+
+// Two of these lie between folds of an offset surface, where they reach no border and turn back nowhere. One of them
+// has no other beside it.
+TEST(BallsAboutAPoint, RollBetweenFolds) {
+  EXPECT_EQ(RandomBall(34, "offset NURBS").pieces.size(), 4u);
+  EXPECT_EQ(RandomBall(4348, "offset NURBS").pieces.size(), 2u);
+}
+
 // The contact touches a line at which the surface begins to bend otherwise, and turns off there: the march steps over
-// that, the blend has a gap.
+// that, the blend has a gap. It begins where another branch arrives, which turns off there, too.
 TEST(BallsAboutAPoint, AreNowhereElse) {
   constexpr int kSamples = 2000;
-  BlendModel model;
-  RandomSurfaces random(model.factory, 115, 100);
-  VekSurface* const surface = random.Make("pointed NURBS");
-  const double radius = random.Number(5, 50);
+  const RandomBall ball(115, "pointed NURBS");
+  VekSurface* const surface = ball.surface;
+  EXPECT_GE(ball.pieces.size(), 11u);
   VekSurParam place;
   VekMathVector up;
-  place.SetParam(random.Number(0.1, 0.9), random.Number(0.1, 0.9), surface->GetLimits());
-  surface->EvalNormal(place, up);
-  const VekMathPoint point = surface->EvalPoint(place) + up * (random.Number(0.1, 1.8) * radius);
-  VekConstantFilletTool tool(model.newest, radius);
-  const std::vector<BlendPiece> pieces =
-      model.Blend({nullptr, 0, model.factory->CreateCartesianPoint(point)}, {surface, 1}, tool);
-  EXPECT_GE(pieces.size(), 11u);
   double worst = 0;
-  for (const BlendPiece& blend : pieces)
-    for (int k = 1; k < kSamples; ++k) {
+  std::vector<VekMathPoint> ends;  // inside the surface
+  for (const BlendPiece& blend : ball.pieces)
+    for (int k = 0; k <= kSamples; ++k) {
       const auto* const guide = static_cast<const VekPCurve*>(blend.piece->GetGuide(1));
       VekCrvParam at;
       at.SetParam(double(k) / kSamples, guide->GetLimits());
       guide->GetSurParam(at, place);
+      if (k == 0 || k == kSamples) {
+        if (surface->GetLimits().IsContaining(place, -1e-6)) ends.push_back(surface->EvalPoint(place));
+        continue;
+      }
       surface->EvalNormal(place, up);
-      worst = std::max(worst, std::fabs((surface->EvalPoint(place) + up * radius).DistanceTo(point) - radius));
+      worst = std::max(worst,
+                       std::fabs((surface->EvalPoint(place) + up * ball.radius).DistanceTo(ball.point) - ball.radius));
     }
-  EXPECT_LE(worst, model.factory->GetResolution());
+  EXPECT_LE(worst, ball.model.factory->GetResolution());
+  const auto meetsOther = [&](const VekMathPoint& end) {
+    return std::any_of(ends.begin(), ends.end(),
+                       [&](const VekMathPoint& other) { return &other != &end && other.DistanceTo(end) <= 0.01; });
+  };
+  EXPECT_EQ(std::count_if(ends.begin(), ends.end(), meetsOther), 10);  // four of them beside the gap
 }
 
 // A ball as wide as a pipe stands still between it and a point on it, wherever they are.

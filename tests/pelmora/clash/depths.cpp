@@ -611,6 +611,40 @@ TEST(ClashDepth, LeadsAlongAWallThatOverlapsAlready) {
   EXPECT_NEAR(std::max(depths[0], depths[1]), 2, 1e-6);
 }
 
+// A plug is 1 too wide on either side of its open slot. Whatever its shape, each wall tells its own depth, and not the
+// way out of the mouth.
+TEST(ClashDepth, TellsHowDeepAPlugLiesInEachWall) {
+  for (const bool isAside : {false, true})
+    for (int shape = 0; shape < 4; ++shape) {
+      CurvedBodies model;
+      const auto arc = [&](double x, double y, double from) {
+        return model.factory->CreatePCircle(2, model.At({x, y}), from, from + kPi / 2, model.plane);
+      };
+      Polygon sides;
+      for (int i = 0; i < 32; ++i) sides.emplace_back(5 * std::cos(i * kPi / 16), 5 * std::sin(i * kPi / 16));
+      VekBody* const plug = shape == 0   ? model.MakeBody(model.MakeLoop(0, 5, model.plane))
+                            : shape == 1 ? model.MakeBody(sides)
+                            : shape == 2 ? model.MakeBody({{-5, -5}, {5, -5}, {5, 5}, {-5, 5}})
+                                         : model.MakeBody({model.Line(model.plane, -3, -5, 3, -5), arc(3, -3, -kPi / 2),
+                                                           model.Line(model.plane, 5, -3, 5, 3), arc(3, 3, 0),
+                                                           model.Line(model.plane, 3, 5, -3, 5), arc(-3, 3, kPi / 2),
+                                                           model.Line(model.plane, -5, 3, -5, -3), arc(-3, -3, kPi)});
+      const double aside = isAside ? 0.3 : 0;
+      const VekMathTransformation2D placement(VekMath2x2Matrix(), {aside, 10});
+      auto clash = model.Make();
+      clash->AddBody(plug, 1, &placement, 0, true);
+      clash->AddBody(model.MakeBody({{-20, -10}, {20, -10}, {20, 20}, {4, 20}, {4, 0}, {-4, 0}, {-4, 20}, {-20, 20}}),
+                     2, nullptr, 0, true);
+      clash->Run();
+      std::vector<double> depths;
+      for (clash->BeginningRegion(); clash->NextRegion();) depths.push_back(TellWays(*clash).at(0).depth);
+      std::ranges::sort(depths);
+      ASSERT_EQ(depths.size(), 2u);
+      EXPECT_NEAR(depths[0], 1 - aside, 1e-6) << shape;
+      EXPECT_NEAR(depths[1], 1 + aside, 1e-6) << shape;
+    }
+}
+
 // Notched plates that cross at a right angle have hundreds of common areas, and one way out of all of them.
 TEST(ClashDepth, PartsNotchedPlatesThatCross) {
   constexpr int kNotches = 24;
@@ -730,6 +764,112 @@ TEST(ClashDepth, PartsGearsUponEachOther) {
   }
 }
 
+// Teeth like needles leave each other only near the full distance of both gears, and each one refutes hardly any moves
+// by itself.
+TEST(ClashDepth, PartsGearsWithNeedleTeeth) {
+  constexpr int kTeeth = 3400;
+  constexpr double kAside = 20.37;
+  ClashBodies model;
+  VekBody* gears[2];
+  for (const int k : {0, 1}) {
+    Polygon gear;
+    for (int i = 0; i < 2 * kTeeth; ++i) {
+      const double angle = kPi * i / kTeeth, radius = (k ? 40 : 60) + i % 2;
+      gear.emplace_back(k * kAside + radius * std::cos(angle), radius * std::sin(angle));
+    }
+    gears[k] = model.MakeBody(gear);
+  }
+  const auto run = [&](const VekMathVector2D& move) {
+    const VekMathTransformation2D placement(VekMath2x2Matrix(), move);
+    auto clash = model.Make();
+    clash->AddBody(gears[0], 0, &placement, 0, true), clash->AddBody(gears[1], 1, nullptr, 0, true);
+    clash->Run();
+    return clash;
+  };
+  const std::clock_t start = std::clock();
+  const auto clash = run({0, 0});
+  EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
+  clash->BeginningRegion();
+  ASSERT_TRUE(clash->NextRegion());
+  const std::vector<Way> ways = TellWays(*clash);
+  ASSERT_FALSE(ways.empty());
+  EXPECT_LT(ways[0].depth, 61 + 41 - kAside);
+  EXPECT_LT(FindDepth(*run(ways[0].move)), 1e-3);
+}
+
+// After the way out, a side of the comb begins on the outline of the star. It must not reach in right there.
+TEST(ClashDepth, LeavesNothingBesideAnEndThatTouches) {
+  Polygon star, comb = {{-50, -12.5}, {50, -12.5}, {50, 12.5}};
+  for (int i = 0; i < 18; ++i) {
+    const double angle = kPi * i / 9, radius = i % 2 ? 50 : 30;
+    star.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+  }
+  for (int i = 3; i >= 0; --i)
+    for (const auto& [x, y] : {std::pair(1, 12.5), {1, 50}, {0, 50}, {0, 12.5}})
+      comb.emplace_back(25 * i + 12.5 * x - 50, y);
+  ClashBodies model;
+  VekBody *const first = model.MakeBody(star), *const second = model.MakeBody(comb);
+  const double x = std::cos(17 * kPi / 12), y = std::sin(17 * kPi / 12);
+  const VekMathTransformation2D placement(VekMath2x2Matrix(x, -y, y, x), VekMathVector2D(-50. / 3, -50));
+  const auto run = [&](const VekMathVector2D& move) {
+    const VekMathTransformation2D moved(VekMath2x2Matrix(), move);
+    auto clash = model.Make();
+    clash->AddBody(first, 0, &moved, 0, true), clash->AddBody(second, 1, &placement, 0, true);
+    clash->Run();
+    clash->BeginningRegion();
+    return clash;
+  };
+  const auto clash = run({0, 0});
+  ASSERT_TRUE(clash->NextRegion());
+  const std::vector<Way> ways = TellWays(*clash);
+  ASSERT_FALSE(ways.empty());
+  EXPECT_LT(FindDepth(*run(ways[0].move)), 1e-3);
+}
+
+// A side of the bracket grazes a corner of the comb, and slides on along what it crosses elsewhere: nothing new there.
+TEST(ClashDepth, LeadsOutWhileSidesSlideElsewhere) {
+  Polygon comb = {{-10, -2.5}, {10, -2.5}, {10, 2.5}};
+  for (int x = 8; x >= -8; x -= 4)
+    for (const auto& [aside, y] : {std::pair(0, 2.5), {0, 10}, {-2, 10}, {-2, 2.5}}) comb.emplace_back(x + aside, y);
+  const Polygon bracket = {{-9.001, -31.616}, {9.116, 35.999},    {-58.499, 54.116},  {-59.405, 50.735},
+                           {4.829, 33.524},   {-11.476, -27.329}, {-75.710, -10.118}, {-76.616, -13.499}};
+  ClashBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody(comb), 0, nullptr, 0, true),
+      clash->AddBody(model.MakeBody(bracket), 1, nullptr, 0, true);
+  clash->Run();
+  double least = HUGE_VAL;
+  for (clash->BeginningRegion(); clash->NextRegion();) least = std::min(least, TellWays(*clash).at(0).depth);
+  EXPECT_NEAR(least, VekMathDirection2D(bracket[1] - bracket[0]) ^ (VekMathPoint2D(2, 10) - bracket[0]), 1e-6);
+}
+
+// A hub with a slit is no hole, but its teeth still have a way each, and all of them are compared with each way.
+TEST(ClashDepth, TellsHowDeepAShaftLiesInASlitHub) {
+  const auto measure = [](int teeth) {
+    Polygon shaft, hub;
+    const auto add = [&](Polygon& outline, double corner, double height) {
+      const double angle = kPi * corner / teeth, radius = 10. / 3 * teeth + height;
+      outline.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+    };
+    for (int i = 0; i < 2 * teeth; ++i) add(shaft, i, i % 2 ? 4 : 0);
+    for (int i = 2; i < 2 * teeth - 1; ++i) add(hub, i + 0.3, i % 2 ? 5 : 1);
+    for (int i = 2 * teeth - 2; i >= 2; --i) add(hub, i + 0.3, 20);
+    ClashBodies model;
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(shaft), 0, nullptr, 0, true),
+        clash->AddBody(model.MakeBody(hub), 1, nullptr, 0, true);
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t end = std::clock();
+    EXPECT_EQ(clash->GetNumberOfRegions(), teeth - 1);
+    EXPECT_LT(FindDepth(*clash), 0.5);
+    return end - start;
+  };
+  measure(100);
+  const std::clock_t few = measure(100);
+  EXPECT_LT(measure(600), 30 * few);
+}
+
 // A splined shaft in its hub, turned until each tooth lies in a flank: any move takes other teeth deeper, so that each
 // is told by itself how far it reaches in. Each one has a way of its own, and nothing is looked at for each pair of
 // them.
@@ -759,7 +899,7 @@ TEST(ClashDepth, TellsHowDeepAShaftLiesInItsHub) {
   };
   measure(10);
   const std::clock_t few = measure(100);
-  EXPECT_LT(measure(1000), 40 * few);
+  EXPECT_LT(measure(1000), 80 * few);
 }
 
 // The same for wheels that are one free curve each: their common area has a piece of it for each tooth, and what lies

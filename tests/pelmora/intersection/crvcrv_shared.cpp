@@ -101,14 +101,17 @@ struct Model : TestModel {
     return curve;
   }
   // Through corners of a grid, each told by two digits.
-  VekCurve* Walk(const std::string& corners, double right = 0, double up = 0) {
+  VekCurve* Walk(const std::string& corners, double right = 0, double up = 0, bool isOnGround = false) {
     const int n = static_cast<int>(corners.size()) / 2;
     VekMathSetOfPoints poles(n);
-    std::vector<double> knots;
+    std::vector<double> knots, places;
     for (int i = 0; i < n; ++i) {
-      poles.Set(i, At(10 * (corners[2 * i] - '0') + right, 10 * (corners[2 * i + 1] - '0') + up));
+      const double x = 10 * (corners[2 * i] - '0') + right, y = 10 * (corners[2 * i + 1] - '0') + up;
+      poles.Set(i, At(x, y));
+      places.insert(places.end(), {x * s, y * s});
       knots.push_back(10 * i * s);
     }
+    if (isOnGround) return factory->CreatePNurbs(MakeKnots(1, knots), 0, places.data(), nullptr, ground);
     return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
   }
   // A polygon whose control points coincide at its corners, as in drawings: it stands still there.
@@ -435,16 +438,46 @@ TEST(CurveCrossings, TellStretchesThatBeginBehindACornerBesideTheOtherCurve) {
                {"100001", "1110000110", -0.00085, -0.00085, 20},
                {"01212022", "22202101", 0.0007, 0, 70}};
   for (const auto& c : cases)
-    for (const bool swaps : {false, true}) {
-      SCOPED_TRACE(std::string(c.first) + " and " + c.second + (swaps ? ", exchanged" : ""));
+    for (const int way : {0, 1, 2, 3}) {
+      const bool swaps = way % 2 != 0, isOnGround = way > 1;
+      SCOPED_TRACE(std::string(c.first) + " and " + c.second + (swaps ? ", exchanged" : "") +
+                   (isOnGround ? ", on a plane" : ""));
       Model m(1);
-      VekCurve* const curves[] = {m.Walk(c.first), m.Walk(c.second, c.right, c.up)};
+      VekCurve* const curves[] = {m.Walk(c.first, 0, 0, isOnGround), m.Walk(c.second, c.right, c.up, isOnGround)};
       const std::unique_ptr<VekIntersectionCrvCrv> op(
           VekCreateIntersection(m.factory, m.newest, curves[swaps], curves[!swaps], VekSkillRunNow));
       double length = 0;
       while (op->NextCurve()) length += m.Length(curves[0], op->GetCurveLimits(curves[0]));
       EXPECT_NEAR(length, c.length, 0.02);
     }
+}
+
+// Each side of a walk to and fro lies on its neighbours, also behind a long way.
+TEST(CurveCrossings, TellShortStretchesBehindALongWay) {
+  const Model m(1);
+  const std::vector<double> corners = {-10000, 0, 4, 1, 5, 2, 6, 3};
+  VekMathSetOfPoints poles(static_cast<int>(corners.size()));
+  std::vector<double> ways = {0};
+  for (size_t i = 0; i < corners.size(); ++i) {
+    poles.Set(static_cast<int>(i), m.At(corners[i], 0));
+    if (i > 0) ways.push_back(ways.back() + std::fabs(corners[i] - corners[i - 1]));
+  }
+  double expected = 0, length = 0;
+  for (size_t i = 1; i < corners.size(); ++i)
+    for (size_t k = 1; k < corners.size(); ++k) {
+      const auto [a, b] = std::minmax(corners[i - 1], corners[i]);
+      const auto [c, d] = std::minmax(corners[k - 1], corners[k]);
+      expected += std::max(0., std::min(b, d) - std::max(a, c));
+    }
+  VekCurve* walks[2];
+  for (VekCurve*& walk : walks) walk = m.factory->CreateNurbsCurve(MakeKnots(1, ways), 0, poles, nullptr);
+  const std::unique_ptr<VekIntersectionCrvCrv> op(
+      VekCreateIntersection(m.factory, m.newest, walks[0], walks[1], VekSkillRunNow));
+  while (op->NextCurve()) {
+    const VekCrvLimits shared = op->GetCurveLimits(walks[0]);
+    length += shared.GetHighParam() - shared.GetLowParam();
+  }
+  EXPECT_NEAR(length, expected, 0.01);
 }
 
 // So many arcs that the search leaves out what lies inside.

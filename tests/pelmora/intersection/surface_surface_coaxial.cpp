@@ -257,6 +257,34 @@ TEST(CoaxialSurfaces, CornersOfTurnedPartsMeetBallsInWholeCircles) {
   }
 }
 
+// A turned part that stands on a plane shares its whole foot with it, also where that is a disc around the axis.
+TEST(CoaxialSurfaces, TurnedPartsStandOnPlanes) {
+  struct Place {
+    double radius, height;
+  };
+  const std::vector<Place> feet[] = {{{0, 0}, {12, 0}, {12, 2}, {6, 40}},
+                                     {{12, 0}, {24, 0}, {24, 12}, {12, 12}, {12, 0}},
+                                     {{300, 0}, {301, 0}, {301, 20}}};
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), up(0, 0, 1);
+  VekSurface* const plane = m.factory->CreatePlane(VekMathPlane({}, x, y));
+  for (const std::vector<Place>& foot : feet) {
+    std::vector<double> knots;
+    VekMathSetOfPoints poles(static_cast<int>(foot.size()));
+    for (size_t i = 0; i < foot.size(); ++i)
+      knots.push_back(10. * i), poles.Set(int(i), VekMathPoint(foot[i].radius, 0, foot[i].height));
+    VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+    VekSurface* const part =
+        m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis({}, x, y, up), 0, Vek2PI);
+    for (const bool isSwapped : {false, true}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? plane : part, isSwapped ? part : plane, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 1) << foot[1].radius << " " << isSwapped;
+      EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0) << foot[1].radius << " " << isSwapped;
+    }
+  }
+}
+
 // A ball that is moved along a diagonal meets its former place in one circle, here in two pieces of it. Wherever the
 // model lies, they begin at the same places, and come in the same order.
 TEST(CoaxialSurfaces, PiecesOfACircleComeInASureOrder) {

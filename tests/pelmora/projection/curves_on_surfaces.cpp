@@ -2291,36 +2291,55 @@ TEST(CurvesOnSurfaces, ImagesInDentsAreAllFoundAndNoneRunsOn) {
   }
 }
 
-// A ring beside a stepped wall reaches just up to the lower edge of a step: there it has a foot on it, wherever they
-// stand.
-TEST(CurvesOnSurfaces, RingsThatReachUpToAStepHaveAFootOnItsEdge) {
-  const struct {
-    std::vector<VekMathPoint> profile;
-    VekMathPoint centre, foot;
-    double radius;
-  } cases[] = {{{{5, 0, 0}, {5, 0, 4}, {2, 0, 4}, {2, 0, 7}, {4, 0, 7}, {4, 0, 10}}, {-2, -3, 5}, {4, -3, 7}, 2},
-               {{{4, 0, 0}, {4, 0, 5}, {5, 0, 5}, {5, 0, 9}, {2, 0, 9}, {2, 0, 10}, {3, 0, 10}, {3, 0, 15}},
-                {-1, -3, 6},
-                {3, -3, 10},
-                4}};
-  const VekMathVector y(0, 1, 0), z(0, 0, 1);
-  for (const auto& [profile, centre, foot, radius] : cases)
-    for (const VekMathVector& move : {VekMathVector(0, 0, 0), VekMathVector(3000, -7000, 2000)}) {
+// A ring in the plane of a step stands exactly above both of its edges, each of which has its whole image: rounding
+// breaks none of them up, wherever they stand.
+TEST(CurvesOnSurfaces, RingsInThePlaneOfAStepHaveWholeImagesOnItsEdges) {
+  constexpr double kProfile[][2] = {{3, 0}, {3, 1}, {6, 1}, {6, 3}, {8, 3}, {8, 7}, {10, 7}, {10, 11}};
+  constexpr int kPlaces = std::size(kProfile);
+  const VekMathAxis frames[] = {{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+                                {{31, 17, -5}, {0.6, 0.64, 0.48}, {-0.8, 0.48, 0.36}, {0, -0.6, 0.8}}};
+  for (const VekMathAxis& frame : frames)
+    for (const bool closest : {false, true}) {
       TestModel model;
-      VekMathSetOfPoints poles(static_cast<int>(profile.size()));
+      const VekMathVector x = frame.GetFirstDirection(), y = frame.GetSecondDirection(), z = frame.GetThirdDirection();
+      VekMathSetOfPoints poles(kPlaces);
       std::vector<double> knots = {0};
-      for (size_t i = 0; i < profile.size(); ++i) {
-        poles.Set(static_cast<int>(i), profile[i] + move);
-        if (i > 0) knots.push_back(knots.back() + profile[i].DistanceTo(profile[i - 1]));
+      for (int i = 0; i < kPlaces; ++i) {
+        poles.Set(i, frame.GetOrigin() + x * kProfile[i][0] + z * kProfile[i][1]);
+        if (i > 0) knots.push_back(knots.back() + poles[i].DistanceTo(poles[i - 1]));
       }
       VekCurve* const outline = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
-      VekSurface* const wall =
+      VekSurface* const steps =
           model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(y), -20, 20);
-      VekProjectionCrvSurGen op(model.factory, model.newest,
-                                model.factory->CreateCircle(radius, VekMathPlane(centre + move, y, z)), wall);
+      VekCurve* const ring =
+          model.factory->CreateCircle(6, VekMathPlane(frame.GetOrigin() + x * 6 + y * 3 + z * 4, y, z));
+      const VekMathDirection down(z);
+      VekProjectionCrvSurGen op(model.factory, model.newest, steps, steps->GetLimits(), ring, ring->GetLimits(), &down);
+      if (closest) op.SetClosestProjection();
       op.Run();
-      ASSERT_EQ(op.GetNumberOfPoints(), 1);
-      op.NextPoint();
-      EXPECT_LT(op.GetCartesianPoint()->GetMathPoint().DistanceTo(foot + move), 0.002);
+      EXPECT_LE(op.GetNumberOfCurves(), 4);
+      double length = 0;
+      while (op.NextCurve()) length += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength();
+      EXPECT_NEAR(length, closest ? 24 : 48, 0.01);
     }
+}
+
+// A line that runs along a level part of a sheet, and into the edge where a slope begins, has an image on each.
+TEST(CurvesOnSurfaces, LinesThroughAnEdgeHaveImagesOnBothSidesOfIt) {
+  TestModel model;
+  VekMathSetOfPoints poles(5);
+  const VekMathPoint profile[] = {{3, 0, 0}, {2, 0, 1}, {3, 0, 1}, {3, 0, 4}, {3, 0, 7}};
+  std::vector<double> knots = {0};
+  for (int i = 0; i < 5; ++i) {
+    poles.Set(i, profile[i]);
+    if (i > 0) knots.push_back(knots.back() + profile[i].DistanceTo(profile[i - 1]));
+  }
+  VekCurve* const outline = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+  VekProjectionCrvSurGen op(
+      model.factory, model.newest, model.factory->CreateLine(VekMathPoint(-2, 1, 1), VekMathPoint(20, 1, 1)),
+      model.factory->CreateTabulatedCylinder(outline, outline->GetLimits(), VekMathDirection(0, 1, 0), -20, 20));
+  op.Run();
+  double length = 0;
+  while (op.NextCurve()) length += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength();
+  EXPECT_NEAR(length, 1 + std::sqrt(2), 0.01);
 }

@@ -61,11 +61,8 @@ struct Section {
     while (next + guides < last && GetWay(nodes[next + guides]) < reach) ++guides;
     return guides;
   }
-  // `most`, or less where arcs are merged two by two, `depth` times.
-  double LimitMerging(int depth, double most) const {
-    const size_t farthest = next - 1 + (size_t{1} << depth);
-    return farthest < last ? std::min(most, GetWay(nodes[farthest]) * (1 + 1e-12)) : most;
-  }
+  // The last node that the next arc may reach when arcs are merged two by two, `depth` times.
+  size_t FindFarthest(int depth) const { return std::min(last, next - 1 + (size_t{1} << depth)); }
   void Advance(Node&& end) {
     now = std::move(end);
     while (next < last && GetWay(nodes[next]) <= 0) ++next;
@@ -370,8 +367,9 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
   }
   for (int arcs = 0; arcs < mostArcs_; ++arcs) {
     const double left = section.GetWay(nodes[last]);
-    double straight = FindStraightRun(now, nodes, next, last, section.sense, turns);
-    if (!skipAll_ && maxRemovalDepth_ < 20) straight = section.LimitMerging(maxRemovalDepth_, straight);
+    const size_t farthest = !skipAll_ && maxRemovalDepth_ < 20 ? section.FindFarthest(maxRemovalDepth_) : last;
+    double straight = FindStraightRun(now, nodes, next, std::min(farthest + 1, last), section.sense, turns);
+    if (farthest < last) straight = std::min(straight, section.GetWay(nodes[farthest]) * (1 + 1e-12));
     double reach = std::min({forecast.wished, straight, left});
     const double predicted = guidesOnly && looksAhead_ ? PredictLongest(now, nodes, next, last, section.sense, reach,
                                                                         std::min(straight, left), probes)
