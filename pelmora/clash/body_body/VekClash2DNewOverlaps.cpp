@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 #include "VekClash2DContext.h"
 #include "VekClash2DCrossing.h"
@@ -223,9 +224,12 @@ double VekClash2DNewOverlaps::GetLeastDepth() const {
 bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
   for (const int k : {0, 1}) {
     GetOutside(k, move.Norm());
+    const VekClashEdge* line = nullptr;
     if (suspects_[k]->FindWhere((k ? -1 : 1) * move, [&](const VekClash2DStretches::Stretch& one) {
           VekMathInterruption::Check();
+          // A line is looked at as a whole, and may have thousands of stretches, which follow each other.
           const bool isLine = one.edge->GetType() == VekClashEdge::Line;
+          if (isLine && one.edge == std::exchange(line, one.edge)) return false;
           return IsInside(k, *one.edge, isLine ? one.edge->GetLow() : one.low, isLine ? one.edge->GetHigh() : one.high,
                           move, true);
         }))

@@ -692,6 +692,29 @@ TEST(ClashDepth, PartsCombsInProportionToTheirTeeth) {
   EXPECT_LT(measure(800), 30 * few);
 }
 
+// A long beam lies on a wall with battlements: its lower side is cut at each of them, and looked at once.
+TEST(ClashDepth, PartsABeamFromBattlementsInProportionToThem) {
+  const auto measure = [](int merlons) {
+    const double length = 10 * merlons;
+    Polygon wall = {{0, 0}, {length, 0}};
+    for (int i = merlons; i-- > 0;)
+      for (const auto& [x, y] : {std::pair(10, 20), {5, 20}, {5, 15}, {0, 15}}) wall.emplace_back(10 * i + x, y);
+    ClashBodies model;
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(wall), 0, nullptr, 0, true);
+    clash->AddBody(model.MakeBody({{-5, 19}, {length + 5, 19}, {length + 5, 40}, {-5, 40}}), 1, nullptr, 0, true);
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t end = std::clock();
+    EXPECT_EQ(clash->GetNumberOfRegions(), merlons);
+    EXPECT_NEAR(FindDepth(*clash), 1, 1e-6);
+    return end - start;
+  };
+  measure(10);
+  const std::clock_t few = measure(100);
+  EXPECT_LT(measure(1000), 40 * few);
+}
+
 // Polygons in one place, turned by half a side: no candidate between the sides that overlap leads out, and a corner of
 // one leaves the other last across a side.
 TEST(ClashDepth, PartsPolygonsTurnedInOnePlace) {
