@@ -326,7 +326,13 @@ void VekConstantFilletPtSurComputer::FindStartsInside(VekMathSetOfPointsND& star
     box.Inflate(2 * radius_ + tolerance_.Resolution());
     return box.IsContaining(point) != 0;
   };
-  for (const VekMathIntervalND& part : CutForSamples(domain_, isWithinReach))
+  const VekSurLimits whole(domain_.GetMin(0), domain_.GetMin(1), domain_.GetMax(0), domain_.GetMax(1),
+                           surface.GetParamReference());
+  const std::vector<VekCrease> creases = VekSurfaceFeatures(surface, whole).FindCreasesOfCurvature(radius_);
+  VekMathSetOfPointsND onCreases(dimension_);
+  for (const VekMathIntervalND& part : CutForSamples(domain_, isWithinReach)) {
+    for (const VekCrease& crease : creases)
+      if (part.GetInterval(crease.k).Contains(crease.value)) FindTurnsOnCrease(crease, part, onCreases);
     for (const int turning : {0, 1}) {
       TurnSystem turns(configuration_, static_cast<VekConstantFilletPtSurEquation&>(*system_), turning, tolerance_);
       turns.SetMaxNumberOfRoots(kMaxTurns);
@@ -335,6 +341,38 @@ void VekConstantFilletPtSurComputer::FindStartsInside(VekMathSetOfPointsND& star
       for (int k = 0; k < roots.GetNumberOfPoints(); ++k)
         if (!system_->IsSingularPoint(roots[k])) starts.AddPoint(roots[k]);
     }
+  }
+  starts.AddSet(onCreases, 0);
+}
+
+// Where the curvature of the surface leaps the contact may turn back at once, and no equation vanishes.
+void VekConstantFilletPtSurComputer::FindTurnsOnCrease(const VekCrease& crease, const VekMathIntervalND& part,
+                                                       VekMathSetOfPointsND& starts) {
+  double ends[2][2] = {{part.GetMin(0), part.GetMin(1)}, {part.GetMax(0), part.GetMax(1)}};
+  ends[0][crease.k] = ends[1][crease.k] = crease.value;
+  const VekSurface& surface = *supports_[1].surface;
+  VekMathSetOfPointsND places(dimension_);
+  FindStartsOnLine(surface.CreateParam(ends[0][0], ends[0][1]), surface.CreateParam(ends[1][0], ends[1][1]), places);
+  const double aside = 10 * tolerance_.Epsg();
+  for (int i = 0; i < places.GetNumberOfPoints(); ++i) {
+    double x[2] = {places[i][0], places[i][1]};
+    VekMathNxNFullMatrix before(2), behind(2);
+    x[crease.k] = crease.value - aside, system_->EvalJacobian(x, &before);
+    x[crease.k] = crease.value + aside, system_->EvalJacobian(x, &behind);
+    if (before.GetCoef(0, crease.k) * behind.GetCoef(0, crease.k) > 0) continue;
+    // The march begins a little behind the crease: on it, each way has a tangent of its own.
+    constexpr double kStep = 0.01;  // of the radius
+    double way[2] = {-behind.GetCoef(0, 1), behind.GetCoef(0, 0)};
+    VekBlendContact contact;
+    sides_[1].Eval(x, false, contact);
+    const double step = std::copysign(kStep * radius_ / contact.GetWay(way).Norm(), way[crease.k]);
+    for (int k = 0; k < 2; ++k) x[k] += step * way[k];
+    if (part.ContainsPoint(x) &&
+        system_->SolveOnHyperPlane(part, way, -(way[0] * x[0] + way[1] * x[1]), x) == VekMathOK)
+      starts.AddPoint(x);
+    else
+      starts.AddPoint(places[i]);
+  }
 }
 
 // On a pole all places solve the equation, or none. A line beside it shows what passes through.

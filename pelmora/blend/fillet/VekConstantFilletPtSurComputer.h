@@ -4,6 +4,7 @@
 #include "VekSurLimits.h"
 
 class VekConstantFilletPtSurEquation;
+struct VekCrease;
 
 // Marches the fillet of constant radius between a point and a surface: the ball rolls on the surface and always touches
 // the point. Its starts lie on the borders and creases of the surface, where the contact turns back, or behind folds.
@@ -29,6 +30,7 @@ class VekConstantFilletPtSurComputer : public VekConnectComputer {
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& whole) const;
   void FindStartsOnBorders(VekMathSetOfPointsND& starts);  // both in the current domain
   void FindStartsInside(VekMathSetOfPointsND& starts);
+  void FindTurnsOnCrease(const VekCrease& crease, const VekMathIntervalND& part, VekMathSetOfPointsND& starts);
   void FindStartsBesidePoles(VekMathSetOfPointsND& starts);
 
   const double radius_;

@@ -184,6 +184,11 @@ TEST(BallsAboutAPoint, RollBetweenFolds) {
   EXPECT_EQ(RandomBall(4348, "offset NURBS").pieces.size(), 2u);
 }
 
+// One of them is closed, and turns back only at lines where the surface begins to bend otherwise.
+TEST(BallsAboutAPoint, TurnBackWhereTheSurfaceBendsOtherwise) {
+  EXPECT_EQ(RandomBall(721, "rational NURBS").pieces.size(), 29u);
+}
+
 // The contact touches a line at which the surface begins to bend otherwise, and turns off there: the march steps over
 // that, the blend has a gap. It begins where another branch arrives, which turns off there, too.
 TEST(BallsAboutAPoint, AreNowhereElse) {
