@@ -6,6 +6,7 @@
 
 #include "VekCanonicalSurface.h"
 #include "VekMathInterval.h"
+#include "VekMathPolish.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekProcCurve.h"
@@ -103,17 +104,14 @@ class ProfileSearch {
       for (int d = 0; d < dimension_; ++d) height += direction[d] * GetValue(d, jet).Middle();
       return height;
     };
-    if (getHeight(low) * getHeight(high) > 0) return;
-    double at = 0.5 * (low + high);
-    for (int step = 0; step < 30; ++step) {
-      const double height = getHeight(at);
-      double speed = 0;
+    const double atLow = getHeight(low), atHigh = getHeight(high);
+    if (atLow * atHigh > 0) return;
+    const auto evaluate = [&](double place, double& height, double& speed) {
+      height = getHeight(place), speed = 0;
       for (int d = 0; d < dimension_; ++d) speed += direction[d] * GetSlope(d, jet).Middle();
-      const double next = std::clamp(at - height / speed, low, high);
-      if (next == at) break;
-      at = next;
-    }
+    };
     const double near = kAtBorder * (high_ - low_);
+    const double at = VekPolishZero(evaluate, low, atLow, high, atHigh, 0.5 * (low + high), 0, near, 0);
     if (at > low_ + near && at < high_ - near && GetLength(at) <= GetNear() &&
         (found_.empty() || at > found_.back() + near))
       found_.push_back(at);

@@ -344,6 +344,20 @@ TEST(SurfaceOffsets, LongPipesAreSeenToHaveNoTips) {
   EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC / 2);
 }
 
+// The profile crosses the axis in a short steep part, beside which it hardly rises.
+TEST(SurfaceOffsets, TipsAreFoundWhereAProfileIsSteep) {
+  const SurfaceScene scene;
+  const double radii[] = {-3, -2, 18, 19, 20, 21};
+  VekMathSetOfPoints poles(6);
+  for (int i = 0; i < 6; ++i) poles.Set(i, VekMathPoint(radii[i], 0, 5 * i));
+  VekCurve* const profile = scene.factory->CreateNurbsCurve(MakeKnots(5, {0, 50}), 0, poles, nullptr);
+  const VekSurface* const surface =
+      scene.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, 6);
+  const std::vector<double> tips = VekFindTips(*surface, 0);
+  ASSERT_EQ(tips.size(), 1u);
+  EXPECT_NEAR(profile->EvalPoint(profile->CreateParam(tips[0]))[0], 0, 1e-9);
+}
+
 // Where the base turns back on itself nobody knows its normal, but an offset is never farther away than its distance.
 TEST(SurfaceOffsets, HaveFiniteBoxesWhereTheBaseFolds) {
   const SurfaceScene scene;
