@@ -8,21 +8,11 @@
 
 #include "VekBoxTree.h"
 #include "VekPageList.h"
+#include "VekRange.h"
 
 class VekPatchBlock;
 class VekSurface;
 class VekSurLimits;
-
-// A value known up to a radius.
-struct VekRange {
-  double m = 0, r = 0;
-};
-inline VekRange operator+(VekRange a, VekRange b) { return {a.m + b.m, a.r + b.r}; }
-inline VekRange operator-(VekRange a, VekRange b) { return {a.m - b.m, a.r + b.r}; }
-inline VekRange operator*(VekRange a, VekRange b) {
-  return {a.m * b.m, std::fabs(a.m) * b.r + a.r * (std::fabs(b.m) + b.r)};
-}
-inline VekRange operator*(double f, VekRange a) { return {f * a.m, std::fabs(f) * a.r}; }
 
 struct VekRange3 {
   VekRange c[3];

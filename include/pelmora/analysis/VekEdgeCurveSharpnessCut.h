@@ -64,8 +64,12 @@ class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
   };
   const Zone& GetZone(const char* getter) const;  // the current one, for the getter
   void FindShortArcs(const VekMathInterval& range);
-  // The sharp stretches that begin and end in short arcs.
-  std::vector<VekMathInterval> FindNotches(const VekEquationSharpChange& change) const;
+  // The sharp stretches that begin and end in short arcs, and the smooth gaps there: between two that open the same
+  // way, and at the ends of the edge.
+  std::vector<VekMathInterval> FindNotches(const VekEquationSharpChange& change, const VekMathInterval& range,
+                                           std::vector<VekMathInterval>& gaps) const;
+  void CutAtGapEnds(const VekEquationSharpChange& change, const VekMathInterval& range,
+                    const std::vector<VekMathInterval>& gaps, std::vector<double>& cuts) const;
   std::vector<VekMathInterval> SplitAtSharpPlaces(const VekEquationSharpChange& change,
                                                   const VekMathInterval& range) const;
   bool FindCuts(VekEquationSharpChange& change, const VekMathInterval& range, bool hasNotch,

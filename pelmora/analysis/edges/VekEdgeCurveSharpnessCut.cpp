@@ -117,7 +117,8 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
   }
 
   if (level >= VekOzmVersionLevel_EdgeCurveSharpnessCut_Perfo) change.SetTangentProjection(true);
-  const std::vector<VekMathInterval> notches = FindNotches(change);
+  std::vector<VekMathInterval> gaps;
+  const std::vector<VekMathInterval> notches = FindNotches(change, range, gaps);
   const std::vector<VekMathInterval> stretches = SplitAtSharpPlaces(change, range);
   std::vector<double> cuts, missed;
   bool isSmooth = true;
@@ -127,6 +128,7 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
     const bool hasNotch = notch != notches.end() && notch->GetMin() < stretch.GetMax();
     if (!FindCuts(change, range, hasNotch, stretch, cuts, isSmooth)) return 1;
   }
+  CutAtGapEnds(change, range, gaps, cuts);
   const auto isCut = [&](double from, double to) {
     const auto next = std::lower_bound(cuts.begin(), cuts.end(), from - GetFactory()->GetResolution());
     return next != cuts.end() && *next <= to + GetFactory()->GetResolution();
@@ -230,7 +232,31 @@ void VekEdgeCurveSharpnessCut::FindShortArcs(const VekMathInterval& range) {
   }
 }
 
-std::vector<VekMathInterval> VekEdgeCurveSharpnessCut::FindNotches(const VekEquationSharpChange& change) const {
+// In a smooth gap the solver may find only the places of the least angles, not the ends.
+void VekEdgeCurveSharpnessCut::CutAtGapEnds(const VekEquationSharpChange& change, const VekMathInterval& range,
+                                            const std::vector<VekMathInterval>& gaps, std::vector<double>& cuts) const {
+  constexpr double kNear = 0.01;  // part of the gap
+  const double resolution = GetFactory()->GetResolution();
+  std::vector<double> all;
+  auto next = cuts.begin();
+  for (const VekMathInterval& gap : gaps) {
+    const double low = gap.GetMin(), high = gap.GetMax(), near = std::max(resolution, kNear * (high - low));
+    const auto first = std::lower_bound(next, cuts.end(), low - near),
+               last = std::upper_bound(first, cuts.end(), high + near);
+    const bool isKnown = last - first == 2 && first[0] <= low + near && first[1] >= high - near;
+    if (isKnown || high - low < resolution) continue;
+    all.insert(all.end(), next, first);
+    for (const double end : {low, high})
+      if (!change.IsNearIntervalBound(range, end, resolution)) all.push_back(end);
+    next = last;
+  }
+  all.insert(all.end(), next, cuts.end());
+  cuts = std::move(all);
+}
+
+std::vector<VekMathInterval> VekEdgeCurveSharpnessCut::FindNotches(const VekEquationSharpChange& change,
+                                                                   const VekMathInterval& range,
+                                                                   std::vector<VekMathInterval>& gaps) const {
   const double smooth =
       std::max(std::fabs(threshold_) * (1 + kRounding), edgeCurve_->GetToleranceObject().AngleEpsilon());
   const auto getState = [&](double t) {
@@ -238,14 +264,17 @@ std::vector<VekMathInterval> VekEdgeCurveSharpnessCut::FindNotches(const VekEqua
     return std::fabs(sine) < smooth ? 0 : sine < 0 ? -1 : 1;
   };
   std::vector<VekMathInterval> notches;
-  double start = 0, end = 0;  // of the sharp stretch, and of the arc before
+  double start = 0, end = 0;  // of the sharp stretch or gap, and of the arc before
   bool hasStart = false;
+  constexpr int kEdgeEnd = 2;
+  int beforeGap = 0;  // the state there; 0: no gap
   for (const VekMathInterval& arc : shortArcs_) {
-    if (arc.GetMin() != end) hasStart = false;
+    if (arc.GetMin() != end) hasStart = false, beforeGap = 0;
     end = arc.GetMax();
     constexpr int kSteps = 8;
     double from = arc.GetMin();
     int before = getState(from);
+    if (from == range.GetMin() && before == 0) start = from, beforeGap = kEdgeEnd;
     for (int i = 1; i <= kSteps; ++i) {
       const double to = arc.GetMin() + (arc.GetMax() - arc.GetMin()) * i / kSteps;
       const int after = getState(to);
@@ -254,11 +283,13 @@ std::vector<VekMathInterval> VekEdgeCurveSharpnessCut::FindNotches(const VekEqua
         const auto sides = VekBisect<40>(from, to, [&](double t) { return getState(t) == before; });
         const double cut = before == 0 ? sides.inside : sides.outside;
         if (hasStart) notches.emplace_back(start, cut);
-        start = cut, hasStart = after != 0;
+        if (beforeGap == kEdgeEnd || (beforeGap != 0 && after == beforeGap)) gaps.emplace_back(start, cut);
+        start = cut, hasStart = after != 0, beforeGap = after == 0 ? before : 0;
       }
       from = to, before = after;
     }
   }
+  if (end == range.GetMax() && beforeGap != 0 && beforeGap != kEdgeEnd) gaps.emplace_back(start, end);
   return notches;
 }
 

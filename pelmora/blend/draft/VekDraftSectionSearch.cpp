@@ -235,15 +235,15 @@ std::vector<Place> VekDraftSectionSearch<Params>::FindPartners(int support, cons
         // It is not too flat.
         [&](const VekSurfaceParts::Bound& bound) {
           VekRange f = bound.height;
-          for (int k = 0; k < 3; ++k) f = f + bound.N.x[k] * VekRange(bound.P.x[k].middle - from[k]);
+          for (int k = 0; k < 3; ++k) f = f + bound.N.x[k] * VekRange(bound.P.x[k].m - from[k]);
           if (!MayVanish(f.GetLow(), f.GetHigh())) return false;
           const VekTriple<VekRange> way = bound.P - VekMakeTriple<VekRange>(from);
           double aside = 0;  // square
           for (const int k : {0, 1}) {
-            const double away = std::max(0., std::fabs(way.x[k].middle) - way.x[k].reach);
+            const double away = std::max(0., std::fabs(way.x[k].m) - way.x[k].r);
             aside += away * away;
           }
-          const double most = std::fabs(way.x[2].middle) + way.x[2].reach;
+          const double most = std::fabs(way.x[2].m) + way.x[2].r;
           return most * most >= slopes.leastSine * slopes.leastSine * (aside + most * most);
         },
         places);

@@ -240,7 +240,7 @@ std::vector<VekSurfaceParts::Lines> VekSurfaceParts::FindBends(const Lines& grid
       for (int i = 0; i <= parts_[part].steps[0]; ++i)
         for (int j = 0; j <= parts_[part].steps[1]; ++j)
           for (int c = 0; c < 3; ++c) normals.x[c].Join(GetPlace(parts_[part], i, j).N[c]);
-    const double turn = 2 * std::hypot(normals.x[0].reach, normals.x[1].reach, normals.x[2].reach);
+    const double turn = 2 * std::hypot(normals.x[0].r, normals.x[1].r, normals.x[2].r);
     if (turn <= mostTurn) continue;
     Lines lines;
     for (const size_t i : cell) {

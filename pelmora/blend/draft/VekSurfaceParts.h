@@ -8,24 +8,7 @@
 #include "VekBlendConditions.h"
 #include "VekBlendSide.h"
 #include "VekBoundTree.h"
-
-// What a number of a formula may be on several parts of a surface: by its middle, which takes fewer products than both
-// ends.
-struct VekRange {
-  double middle, reach;
-  VekRange(double x = 0, double aside = 0) : middle(x), reach(aside) {}
-  double GetLow() const { return middle - reach; }
-  double GetHigh() const { return middle + reach; }
-  void Join(const VekRange& other) {
-    const double low = std::min(GetLow(), other.GetLow()), high = std::max(GetHigh(), other.GetHigh());
-    middle = 0.5 * (low + high), reach = 0.5 * (high - low);
-  }
-  friend VekRange operator+(const VekRange& a, const VekRange& b) { return {a.middle + b.middle, a.reach + b.reach}; }
-  friend VekRange operator-(const VekRange& a, const VekRange& b) { return {a.middle - b.middle, a.reach + b.reach}; }
-  friend VekRange operator*(const VekRange& a, const VekRange& b) {
-    return {a.middle * b.middle, std::fabs(a.middle) * b.reach + a.reach * (std::fabs(b.middle) + b.reach)};
-  }
-};
+#include "VekRange.h"
 
 // Cuts a surface into parts in which its normal turns little, however many patches it has and however often one bends.
 class VekSurfaceCutter {
@@ -92,7 +75,7 @@ class VekSurfaceParts {
       for (int c = 0; c < 3; ++c) joined.x[c].Join(other.P.x[c]);
       for (Bound* const own : {this, &other}) {
         for (int c = 0; c < 3; ++c)
-          own->height = own->height + own->N.x[c] * VekRange(own->P.x[c].middle - joined.x[c].middle);
+          own->height = own->height + own->N.x[c] * VekRange(own->P.x[c].m - joined.x[c].m);
       }
       P = joined, height.Join(other.height);
       for (int c = 0; c < 3; ++c) N.x[c].Join(other.N.x[c]);

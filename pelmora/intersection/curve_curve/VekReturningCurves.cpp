@@ -181,12 +181,7 @@ VekReturningCurves::VekReturningCurves(VekSoftwareConfiguration* configuration, 
       limits_{limits[0], limits[1]},
       tolerance_(tolerance),
       doBoth_(curves[0] != curves[1] && MayComeBack(*curves[0], limits[0], tolerance) &&
-              MayComeBack(*curves[1], limits[1], tolerance)) {
-  if (!doBoth_) return;
-  for (const int i : {0, 1})
-    isClosed_[i] =
-        curves[i]->EvalPoint(limits[i].GetLow()).DistanceTo(curves[i]->EvalPoint(limits[i].GetHigh())) <= tolerance;
-}
+              MayComeBack(*curves[1], limits[1], tolerance)) {}
 
 VekReturningCurves::~VekReturningCurves() = default;
 
@@ -198,6 +193,11 @@ VekCrvLengths& VekReturningCurves::GetLengths(int side) const {
     lengths->Run();
   }
   return *lengths;
+}
+
+bool VekReturningCurves::IsClosed(int side) const {
+  const auto look = [&](const VekCrvParam& end) { return curves_[side]->EvalPoint(end); };
+  return look(limits_[side].GetLow()).DistanceTo(look(limits_[side].GetHigh())) <= tolerance_;
 }
 
 double VekReturningCurves::GetWay(int side, double w) const { return GetLengths(side).GetLengthFromCurveParam(w, 0); }
@@ -217,7 +217,7 @@ bool VekReturningCurves::IsOn(const double ends[2][2], const double w[2]) const 
     const double low = limits_[i].GetLowParam(), high = limits_[i].GetHighParam();
     if (whole[i] == 0) return false;
     shares[i][counts[i]++] = (GetWay(i, w[i]) - start) / whole[i];
-    if (isClosed_[i] && (w[i] == low || w[i] == high))  // the closing point stands at both ends
+    if ((w[i] == low || w[i] == high) && IsClosed(i))  // the closing point stands at both ends
       shares[i][counts[i]++] = (GetWay(i, w[i] == low ? high : low) - start) / whole[i];
   }
   constexpr double kEvenly = 1e-5;  // as a share: curves of unequal length differ all along in about the same measure

@@ -30,11 +30,12 @@ class VekReturningCurves {
 
  private:
   VekCrvLengths& GetLengths(int side) const;
+  bool IsClosed(int side) const;
 
   const VekConfigurationRef configuration_;
   const VekCurve* const curves_[2];
   const VekCrvLimits limits_[2];
   const double tolerance_;
-  bool doBoth_, isClosed_[2];
+  const bool doBoth_;
   mutable std::unique_ptr<VekCrvLengths> lengths_[2];  // once they are asked for
 };

@@ -14,7 +14,6 @@
 namespace {
 
 // The least and the greatest value of what is known up to a radius.
-double GetLow(VekRange a) { return a.m - a.r; }
 double GetMost(VekRange a) { return std::fabs(a.m) + a.r; }
 
 // The way from the centre of a ball to a part, and whether the part is farther from there than `reach`.
@@ -39,7 +38,7 @@ bool IsConvex(const VekSurfaceCell& cell, const VekRange3& way) {
   const VekRange uu = Dot(u, u) + Dot(way, cell.second[0]), uv = Dot(u, v) + Dot(way, cell.second[1]),
                  vv = Dot(v, v) + Dot(way, cell.second[2]);
   constexpr double kMargin = 0.99;
-  return GetLow(uu) > 0 && GetLow(vv) > 0 && GetMost(uv) * GetMost(uv) < kMargin * GetLow(uu) * GetLow(vv);
+  return uu.GetLow() > 0 && vv.GetLow() > 0 && GetMost(uv) * GetMost(uv) < kMargin * uu.GetLow() * vv.GetLow();
 }
 bool IsConvexAtCentre(VekSurfaceCell cell, const VekMathPoint& centre) {
   for (VekRange3* const vector : {cell.first, cell.first + 1, cell.second, cell.second + 1, cell.second + 2})

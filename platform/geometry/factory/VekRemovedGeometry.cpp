@@ -12,7 +12,7 @@
 #include "VekPoint.h"
 #include "VekSurface.h"
 
-[[noreturn]] static void Refuse() { VekGeometricObjectsInputError::Raise("The object was removed"); }
+void VekRemovedGeometry::Refuse() { VekGeometricObjectsInputError::Raise("The object was removed"); }
 
 // The common part. It has no members, so it fits wherever an object of the family was. It is of no other type than the
 // family: nobody looks for the data of a plane behind what is left of one.
@@ -38,33 +38,33 @@ namespace {
 template <class Shell>
 struct Curve final : Shell {
   using Shell::Shell;
-  void EvalLocal(int, double, int, double*) const override { Refuse(); }
-  void EvalInterval(int, double, double, int, VekMathInterval*) const override { Refuse(); }
-  std::unique_ptr<VekCurveEquations> CreateEquations() const override { Refuse(); }
+  void EvalLocal(int, double, int, double*) const override { VekRemovedGeometry::Refuse(); }
+  void EvalInterval(int, double, double, int, VekMathInterval*) const override { VekRemovedGeometry::Refuse(); }
+  std::unique_ptr<VekCurveEquations> CreateEquations() const override { VekRemovedGeometry::Refuse(); }
 };
 
 template <class Shell>
 struct PCurve final : Shell {
   using Shell::Shell;
-  void EvalLocalUV(int, double, int, double*) const override { Refuse(); }
-  void EvalIntervalUV(int, double, double, int, VekMathInterval*) const override { Refuse(); }
-  std::unique_ptr<VekCurveEquations> CreateEquations() const override { Refuse(); }
-  std::unique_ptr<VekCurveEquations> CreateEquationsUV() const override { Refuse(); }
+  void EvalLocalUV(int, double, int, double*) const override { VekRemovedGeometry::Refuse(); }
+  void EvalIntervalUV(int, double, double, int, VekMathInterval*) const override { VekRemovedGeometry::Refuse(); }
+  std::unique_ptr<VekCurveEquations> CreateEquations() const override { VekRemovedGeometry::Refuse(); }
+  std::unique_ptr<VekCurveEquations> CreateEquationsUV() const override { VekRemovedGeometry::Refuse(); }
 };
 
 template <class Shell>
 struct Surface final : Shell {
   using Shell::Shell;
-  void EvalJet(int, int, double, double, int, double*) const override { Refuse(); }
+  void EvalJet(int, int, double, double, int, double*) const override { VekRemovedGeometry::Refuse(); }
   void EvalJet(int, int, const VekMathInterval&, const VekMathInterval&, int, VekMathInterval*) const override {
-    Refuse();
+    VekRemovedGeometry::Refuse();
   }
 };
 
 template <class Shell>
 struct Point final : Shell {
   using Shell::Shell;
-  void GetCoord(VekMathPoint&) const override { Refuse(); }
+  void GetCoord(VekMathPoint&) const override { VekRemovedGeometry::Refuse(); }
 };
 
 }  // namespace

@@ -13,6 +13,7 @@ class VekRemovedGeometry {
  public:
   // Destroys an object and leaves its shell there.
   static void Replace(VekGeometry* object);
+  [[noreturn]] static void Refuse();  // to compute anything of it
 
  private:
   template <class Base>

@@ -14,6 +14,7 @@
 #include "VekMathTransformation2D.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
+#include "VekRemovedGeometry.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurfaceCache.h"
 #include "VekSurfaceFunctionXY.h"
@@ -237,6 +238,7 @@ const VekSurfaceCache& VekSurface::GetCache() const {
   const unsigned changes = GetChangeCounter();
   VekSurfaceCache* known = cache_.load(std::memory_order_acquire);
   while (!known || known->changes != changes) [[unlikely]] {
+      if (GetState() & VekOzmObject::kRemoved) VekRemovedGeometry::Refuse();  // nobody would free its cache
       int nU, nV;
       GetNumberOfPatches(nU, nV);
       const VekSurPatchAxis *const u = reference_->GetAxisU(), *const v = reference_->GetAxisV();

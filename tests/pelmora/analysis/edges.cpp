@@ -243,6 +243,8 @@ TEST(EdgeSharpness, ALongEdgeHasAllItsZones) {
   EXPECT_EQ(GetZones(heights), (std::vector<short>{2, 1, 2}));
   for (size_t i = 0; i < heights.size(); ++i) heights[i] = i % 2 ? 1 : -1;
   EXPECT_EQ(GetZones(heights).size(), kBends + 3);
+  for (size_t i = 0; i < heights.size(); ++i) heights[i] = i % 2 ? 0.2 : 0;  // the angle swings about the tolerance
+  EXPECT_EQ(GetZones(heights).size(), kBends + 3);
 }
 
 TEST(EdgeQuality, AnglesOfTheSurfaces) {
