@@ -106,14 +106,14 @@ VekParallelSearch::Piece VekParallelSearch::MeasurePiece(double low, double high
   return piece;
 }
 
-// In each of its formulas, as it may turn there.
+// In each of its formulas, as it may turn there. On shorter stretches slopes are rounding.
 void VekParallelSearch::MeasureDistance(Piece& piece) const {
   constexpr int kSteps = 4;
   const double scale = guide_.GetParamScale();
   double former = distance_.Eval(piece.low / scale), spread = 0, slopes[2] = {HUGE_VAL, -HUGE_VAL};
   piece.least = piece.most = std::fabs(former);
-  auto next = std::upper_bound(distanceBreaks_.begin(), distanceBreaks_.end(), piece.low);
-  for (double from = piece.low; from < piece.high;) {
+  auto next = std::upper_bound(distanceBreaks_.begin(), distanceBreaks_.end(), piece.low + least_);
+  for (double from = piece.low; piece.high - from > least_;) {
     const double to = next != distanceBreaks_.end() ? std::min(*next++, piece.high) : piece.high;
     for (int k = 1; k <= kSteps; ++k) {
       const double distance = distance_.Eval(std::lerp(from, to, double(k) / kSteps) / scale),
