@@ -168,7 +168,8 @@ void VekEuclidianParallelComputer::FindStarts(const VekMathIntervalND& domain, V
   if (!isSearched_) {
     const std::unique_ptr<VekConnectEquation> crossing = CreateEquationFor(Kind::BothSides),
                                               touching = CreateEquationFor(Kind::Touching);
-    VekParallelSearch search(sides_[0], sides_[1], *tool_.GetRadiusFunction(1), *crossing, *touching, domain);
+    VekParallelSearch search(sides_[0], sides_[1], *tool_.GetRadiusFunction(1), tool_.FindRadiusBreaks(), *crossing,
+                             *touching, domain);
     search.Run();
     crossings_.AddSet(search.GetCrossings(), 0), touches_.AddSet(search.GetTouches(), 0);
     FindRests(search.GetBranchings());

@@ -32,8 +32,9 @@ constexpr int kBreath = 256;       // pairs between two looks at whether the sea
 }  // namespace
 
 VekParallelSearch::VekParallelSearch(const VekBlendSide& guide, const VekBlendSide& surface,
-                                     const VekMathFunctionX& distance, VekConnectEquation& crossing,
-                                     VekConnectEquation& touching, const VekMathIntervalND& domain)
+                                     const VekMathFunctionX& distance, const std::vector<double>& distanceBreaks,
+                                     VekConnectEquation& crossing, VekConnectEquation& touching,
+                                     const VekMathIntervalND& domain)
     : guide_(guide),
       surface_(surface),
       distance_(distance),
@@ -61,9 +62,11 @@ VekParallelSearch::VekParallelSearch(const VekBlendSide& guide, const VekBlendSi
   if (screw && screw->GetNumberOfTurns() < kMostTurns) screw->AddStops(low, high, breaks_, 0.5);
   for (double& at : breaks_) at *= scale;
   std::sort(breaks_.begin(), breaks_.end());
+  for (const double at : distanceBreaks) distanceBreaks_.push_back(at * scale);
+  std::sort(distanceBreaks_.begin(), distanceBreaks_.end());
   int rows[2];
   geometry.GetNumberOfPatches(rows[0], rows[1]);
-  formulas_ = static_cast<int>(breaks_.size()) + rows[0] + rows[1] - 2;
+  formulas_ = static_cast<int>(breaks_.size() + distanceBreaks_.size()) + rows[0] + rows[1] - 2;
   pieces_.push_back(MeasurePiece(domain.GetMin(0), domain.GetMax(0)));
   sharp_ = std::max(resolution_, kSharp * std::min(pieces_[0].most, corners[0].DistanceTo(corners[1])));
   MeasurePatch(whole);
@@ -72,28 +75,24 @@ VekParallelSearch::VekParallelSearch(const VekBlendSide& guide, const VekBlendSi
 
 // Three places for each formula see how it bends.
 VekParallelSearch::Piece VekParallelSearch::MeasurePiece(double low, double high) const {
-  Piece piece{low, high, {}, {}, 0, 0, 0, 0};
+  Piece piece{low, high, {}, {}, 0, 0, 0, 0, 0};
   const auto first = std::upper_bound(breaks_.begin(), breaks_.end(), low),
              last = std::lower_bound(first, breaks_.end(), high);
   const int formulas = static_cast<int>(last - first) + 1, steps = 4 * formulas;
   std::vector<VekMathVector> places(size_t(steps) + 1), ways(places.size());
-  double bulge = 0, spread = 0, former = 0;
+  double bulge = 0;
   for (int k = 0; k <= steps; ++k) {
     const double t = std::lerp(low, high, double(k) / steps);
     VekMathVector c[2];
     guide_.EvalCurve(t, c, 1);
-    const double speed = c[1].Norm(), size = std::fabs(distance_.Eval(t / guide_.GetParamScale()));
+    const double speed = c[1].Norm();
     places[size_t(k)] = c[0], ways[size_t(k)] = speed > 0 ? c[1] / speed : VekMathVector();
     piece.along += ways[size_t(k)];
-    piece.least = k == 0 ? size : std::min(piece.least, size), piece.most = std::max(piece.most, size);
-    if (k > 0) {
-      spread = std::max(spread, std::fabs(size - former));
+    if (k > 0)
       bulge = std::max(bulge, (places[size_t(k)] - places[size_t(k) - 1]).Norm() *
                                   (ways[size_t(k)] - ways[size_t(k) - 1]).Norm() / 4);
-    }
-    former = size;
   }
-  piece.least = std::max(0.0, piece.least - spread / 4), piece.most += spread / 4;
+  MeasureDistance(piece);
   piece.middle = places[size_t(steps) / 2];
   const double length = piece.along.Norm();
   piece.along = length > 0 ? piece.along / length : ways[size_t(steps) / 2];
@@ -105,6 +104,29 @@ VekParallelSearch::Piece VekParallelSearch::MeasurePiece(double low, double high
   if (formulas > kMostBreaks) piece.turn = 2;
   if (piece.reach <= resolution_) piece.turn = 0;  // a corner
   return piece;
+}
+
+// In each of its formulas, as it may turn there. On shorter stretches slopes are rounding.
+void VekParallelSearch::MeasureDistance(Piece& piece) const {
+  constexpr int kSteps = 4;
+  const double scale = guide_.GetParamScale();
+  double former = distance_.Eval(piece.low / scale), spread = 0, slopes[2] = {HUGE_VAL, -HUGE_VAL};
+  piece.least = piece.most = std::fabs(former);
+  auto next = std::upper_bound(distanceBreaks_.begin(), distanceBreaks_.end(), piece.low + least_);
+  for (double from = piece.low; piece.high - from > least_;) {
+    const double to = next != distanceBreaks_.end() ? std::min(*next++, piece.high) : piece.high;
+    for (int k = 1; k <= kSteps; ++k) {
+      const double distance = distance_.Eval(std::lerp(from, to, double(k) / kSteps) / scale),
+                   slope = (distance - former) * kSteps / (to - from);
+      piece.least = std::min(piece.least, std::fabs(distance)), piece.most = std::max(piece.most, std::fabs(distance));
+      slopes[0] = std::min(slopes[0], slope), slopes[1] = std::max(slopes[1], slope);
+      spread = std::max(spread, std::fabs(distance - former));
+      former = distance;
+    }
+    from = to;
+  }
+  piece.least = std::max(0.0, piece.least - spread / 4), piece.most += spread / 4;
+  piece.swing = std::max(0.0, slopes[1] - slopes[0]) * (piece.high - piece.low);
 }
 
 // Between formulas first.
@@ -232,7 +254,7 @@ double VekParallelSearch::MeasureGap(const double* x) const {
 // By how much a parallel through the pair may leave its tangent.
 double VekParallelSearch::MeasureStray(const Piece& piece, const Patch& patch, const double* tangent) {
   const VekMathVector way = patch.along[0] * tangent[1] + patch.along[1] * tangent[2];
-  return kWays * way.Norm() * (piece.turn + patch.turn);
+  return kWays * (way.Norm() * (piece.turn + patch.turn) + piece.swing);
 }
 
 // Whether a parallel may turn back beside a border in the pair: then it may leave the surface and come back.

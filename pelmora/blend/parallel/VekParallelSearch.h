@@ -20,11 +20,12 @@ class VekMathFunctionX;
 // when it does so by less than the resolution, both sides are one.
 class VekParallelSearch {
  public:
-  // `distance`: by the parameter of the guide's curve; its sign doesn't count. Both equations have the unknowns t, u,
-  // v: that of places at the distance, and that of places across the guide from which the surface leads neither nearer
-  // nor farther away. All borrowed.
+  // `distance`: by the parameter of the guide's curve, as are the places where it changes its formula; its sign doesn't
+  // count. Both equations have the unknowns t, u, v: that of places at the distance, and that of places across the
+  // guide from which the surface leads neither nearer nor farther away. All borrowed.
   VekParallelSearch(const VekBlendSide& guide, const VekBlendSide& surface, const VekMathFunctionX& distance,
-                    VekConnectEquation& crossing, VekConnectEquation& touching, const VekMathIntervalND& domain);
+                    const std::vector<double>& distanceBreaks, VekConnectEquation& crossing,
+                    VekConnectEquation& touching, const VekMathIntervalND& domain);
   void Run();
   const VekMathSetOfPointsND& GetCrossings() const { return crossings_; }
   const VekMathSetOfPointsND& GetTouches() const { return touches_; }        // where the circle touches the surface
@@ -36,7 +37,7 @@ class VekParallelSearch {
     double low, high;
     VekMathVector middle, along;  // its place in the middle, and the mean direction
     double reach, turn;           // how far places and directions stray from these
-    double least, most;           // distance
+    double least, most, swing;    // the distance, and how far it may leave a tangent
     int halves = -1;              // the index of the first of two
   };
   struct Pair {
@@ -45,6 +46,7 @@ class VekParallelSearch {
   enum class Meeting { None, Once, Twice, Unclear };
 
   Piece MeasurePiece(double low, double high) const;
+  void MeasureDistance(Piece& piece) const;
   int CutPiece(int piece);
   int CutPatch(int patch);
   void MeasurePatch(Patch& patch) const { patch.Measure(surface_, 0, isSmooth_, sharp_); }
@@ -69,8 +71,9 @@ class VekParallelSearch {
   const double resolution_, least_;
   bool isSmooth_;
   double sharp_;
-  std::vector<double> breaks_;  // where the guide changes its formula
-  int formulas_;                // such places, and borders between rows of patches
+  std::vector<double> breaks_;          // where the guide changes its formula
+  std::vector<double> distanceBreaks_;  // and the distance
+  int formulas_;                        // such places, and borders between rows of patches
   std::deque<Piece> pieces_;
   std::deque<Patch> patches_;
   VekMathSetOfPointsND crossings_{3}, touches_{3}, branchings_{3};

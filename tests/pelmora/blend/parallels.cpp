@@ -363,6 +363,21 @@ TEST(Parallels, LieOnEachOfManyWaves) {
   EXPECT_EQ(blend->GetNumberOfResults(), 2 * kWaves);  // on both sides of the line
 }
 
+// The distance is as large at both ends of the line, and at each quarter between them.
+TEST(Parallels, ReachAPlateWhereverTheirDistanceIsSmall) {
+  Model model;
+  constexpr int kWaves = 4, kNodes = 10 * kWaves + 1;
+  std::vector<double> params, distances;
+  for (int i = 0; i < kNodes; ++i) params.push_back(2.5 * i), distances.push_back(9 + 4 * std::cos(0.2 * VekPI * i));
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  VekSurface* const plate = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, -10, 110, 10);
+  const auto blend = model.Create(line, plate,
+                                  model.Tool(1, model.factory->CreateSplineLaw(kNodes, params.data(), distances.data()),
+                                             model.factory->CreateLinearLaw(0, 0, 100, 100)));
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), kWaves);
+}
+
 // When each parallel is compared with all others, four times as many take ten times as long.
 TEST(Parallels, CrossEachOfManyWaves) {
   const auto measure = [](int waves) {
