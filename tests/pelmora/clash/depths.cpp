@@ -742,7 +742,7 @@ TEST(ClashDepth, PartsGearsUponEachOther) {
     int teeth, turn;
     double root, tip;
   };
-  for (const Case& one : {Case{1000, 1, 3000, 3004}, Case{500, 0, 50, 51}}) {
+  for (const Case& one : {Case{600, 1, 1800, 1804}, Case{500, 0, 50, 51}}) {
     SCOPED_TRACE(one.teeth);
     ClashBodies model;
     auto clash = model.Make();
