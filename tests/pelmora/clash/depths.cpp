@@ -788,7 +788,7 @@ TEST(ClashDepth, PartsGearsWithNeedleTeeth) {
   };
   const std::clock_t start = std::clock();
   const auto clash = run({0, 0});
-  EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 100 * CLOCKS_PER_SEC);  // slow builds take 50
   clash->BeginningRegion();
   ASSERT_TRUE(clash->NextRegion());
   const std::vector<Way> ways = TellWays(*clash);
