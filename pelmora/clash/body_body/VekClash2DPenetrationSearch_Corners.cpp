@@ -422,9 +422,10 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double near = tolerance.Epsg();
   // Bodies of many sides touch each other with many at once. To compare more than some hundred costs more than to cut.
-  constexpr size_t kFewTouches = 32, kOfTouches = 32, kManyTouches = 128, kOfMany = 128;
+  // Where needles refute moves together, it pays to cut sooner.
+  constexpr size_t kFewTouches = 32, kOfTouches = 32, kOfNeedles = 160;
   const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
-  const size_t most = kFewTouches + std::max(std::min(edges / kOfTouches, kManyTouches), edges / kOfMany);
+  const size_t most = kFewTouches + edges / kOfTouches;
 
   double shortest = longest - tolerance.Resolution();
   std::vector<Way> ways;
@@ -507,6 +508,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   // and seldom as long as they refute hardly any.
   constexpr size_t kFewSquares = 500, kSeldom = 8;
   size_t squares = 0, asked = 0, refuted = 0;
+  const auto doStripsHelp = [&] { return kSeldom * refuted >= asked; };
   while (!open.empty() && open.top().least < getMost()) {
     const Square square = open.top();
     open.pop();
@@ -521,7 +523,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     if (*here.areHarmful) continue;
     // Needles refute moves together that none of them refutes alone.
     std::optional<VekClash2DStrips> strips;
-    if (square.isOfMany && ++squares > kFewSquares && (kSeldom * refuted >= asked || squares % kSeldom == 0)) {
+    if (square.isOfMany && ++squares > kFewSquares && (doStripsHelp() || squares % kSeldom == 0)) {
       ++asked;
       if (!here.strips) {
         const double length = square.middle.Norm();
@@ -536,7 +538,8 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       }
     }
     const bool isShared = here.visits++ > 0;
-    if (!isShared) here.areMany = !CollectTouches(square, most, touches, &slides) && square.half > near;
+    const size_t few = asked > kSeldom && doStripsHelp() ? std::min(most, kOfNeedles) : most;
+    if (!isShared) here.areMany = !CollectTouches(square, few, touches, &slides) && square.half > near;
     if (here.areMany) {
       if (isShared) here.areHarmful = areQuartersHarmful(square);
       if (!*here.areHarmful && !LeaveBorder(square.middle, radius) && !LeaveInside(square.middle, radius))
