@@ -190,30 +190,35 @@ TEST(EdgeSharpness, TangentUpToSomewhere) {
     }
 }
 
-TEST(EdgeSharpness, ANotchOfAShortPatchIsAZone) {
-  Model model;
-  const Notched notched;
+// The sharpness of the zones of an edge that runs along the start of a plane and of a sheet beside it.
+static std::vector<short> GetZonesBeside(Model& model, VekSurface* sheet, double length) {
   Edge edge = model.PlaneWithPlane(0);
-  VekSurface* const sheet = notched.MakeSurface(
-      model.factory, 2, [](double x, double notch, int row) { return VekMathPoint(x, row, row * notch); });
   edge.surfaces[1] = sheet;
-  edge.pcurves[0] = model.factory->CreatePLine(edge.surfaces[0]->CreateParam(0, 0),
-                                               edge.surfaces[0]->CreateParam(100, 0), edge.surfaces[0]);
-  edge.pcurves[1] = model.factory->CreatePLine(sheet->CreateParam(0, 0), sheet->CreateParam(100, 0), sheet);
+  for (const int i : {0, 1}) {
+    VekSurface* const side = edge.surfaces[i];
+    edge.pcurves[i] = model.factory->CreatePLine(side->CreateParam(0, 0), side->CreateParam(length, 0), side);
+  }
   edge.curve = model.inner->CreateIntCurve(edge.pcurves[0], edge.pcurves[1]);
   edge.SetEnds(model.factory);
   const auto cut = model.Cut(edge);
   cut->Run();
   std::vector<short> zones;
   for (cut->BeginningZone(); cut->NextZone();) zones.push_back(cut->GetSharpness());
-  EXPECT_EQ(zones, (std::vector<short>{2, 1, 2}));
+  return zones;
+}
+
+TEST(EdgeSharpness, ANotchOfAShortPatchIsAZone) {
+  Model model;
+  const Notched notched;
+  VekSurface* const sheet = notched.MakeSurface(
+      model.factory, 2, [](double x, double notch, int row) { return VekMathPoint(x, row, row * notch); });
+  EXPECT_EQ(GetZonesBeside(model, sheet, 100), (std::vector<short>{2, 1, 2}));
 }
 
 // The sharpness of the zones of a long edge between a plane and a sheet, which rises by heights[i] beside each bend.
 static std::vector<short> GetZones(const std::vector<double>& heights) {
   const int bends = static_cast<int>(heights.size()) - 3;
   Model model;
-  Edge edge = model.PlaneWithPlane(0);
   std::vector<double> knots;
   for (int i = 0; i <= bends; ++i) knots.push_back(10 * i);
   VekMathGridOfPoints poles(bends + 3, 2);
@@ -223,17 +228,7 @@ static std::vector<short> GetZones(const std::vector<double>& heights) {
   }
   VekSurface* const sheet =
       model.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(1, {0, 10}), 0, poles, nullptr);
-  edge.surfaces[1] = sheet;
-  edge.pcurves[0] = model.factory->CreatePLine(edge.surfaces[0]->CreateParam(0, 0),
-                                               edge.surfaces[0]->CreateParam(10 * bends, 0), edge.surfaces[0]);
-  edge.pcurves[1] = model.factory->CreatePLine(sheet->CreateParam(0, 0), sheet->CreateParam(10 * bends, 0), sheet);
-  edge.curve = model.inner->CreateIntCurve(edge.pcurves[0], edge.pcurves[1]);
-  edge.SetEnds(model.factory);
-  const auto cut = model.Cut(edge);
-  cut->Run();
-  std::vector<short> zones;
-  for (cut->BeginningZone(); cut->NextZone();) zones.push_back(cut->GetSharpness());
-  return zones;
+  return GetZonesBeside(model, sheet, 10 * bends);
 }
 
 TEST(EdgeSharpness, ALongEdgeHasAllItsZones) {

@@ -9,19 +9,16 @@
 #include <memory>
 #include <thread>
 
-#include "SplineSurface.h"
-#include "TestModel.h"
+#include "FreeForms.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMathDirection.h"
 #include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekNurbsSurface.h"
 #include "VekOzmInputError.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
-#include "VekSplineCurve.h"
 #include "pelmora/approximation/VekFrFApproxSurface.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -49,25 +46,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Smooth free forms, without any symmetry.
-struct Model : TestModel {
-  VekSurface* Hill(double height, double tilt) {
-    return MakeSplineSurface(
-        factory,
-        [=](double u, double v) {
-          const double x = 100 * u, y = 100 * v;
-          return VekMathPoint(x, y, height + tilt * (x - 40) + 6 * std::sin(0.07 * x + 0.02 * y) * std::cos(0.05 * y));
-        },
-        100, 100);
-  }
-  VekCurve* Wave(double height) {
-    VekMathSetOfPointsND points(3);
-    for (int i = 0; i <= 80; ++i) {
-      const double p[] = {10. + i, 50 + 20 * std::sin(0.2 * i), height + std::cos(0.3 * i)};
-      points.AddPoint(p);
-    }
-    return factory->CreateSpline(points);
-  }
+struct Model : FreeForms {
   VekPCurve* Drawn(VekPlane* on, double height) {
     VekMathSetOfPointsND points(2);
     for (int i = 0; i <= 90; ++i) {

@@ -2,20 +2,15 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
 #include <functional>
 #include <memory>
 
+#include "FreeForms.h"
 #include "RunElsewhere.h"
-#include "SplineSurface.h"
-#include "TestModel.h"
 #include "VekIPGMConnectTool.h"
 #include "VekLine.h"
 #include "VekMathDirection.h"
-#include "VekMathSetOfPointsND.h"
-#include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
-#include "VekSplineCurve.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
@@ -30,25 +25,8 @@
 
 namespace {
 
-struct Model : TestModel {
-  VekSurface* Hill(double tilt) {
-    return MakeSplineSurface(
-        factory,
-        [=](double u, double v) {
-          const double x = 100 * u, y = 100 * v;
-          return VekMathPoint(x, y, tilt * (x - 40) + 6 * std::sin(0.07 * x + 0.02 * y) * std::cos(0.05 * y));
-        },
-        100, 100);
-  }
-  VekCurve* Wave(double height) {
-    VekMathSetOfPointsND points(3);
-    for (int i = 0; i <= 80; ++i) {
-      const double p[] = {10. + i, 50 + 20 * std::sin(0.2 * i), height + std::cos(0.3 * i)};
-      points.AddPoint(p);
-    }
-    return factory->CreateSpline(points);
-  }
-  VekSurface *const hill = Hill(0), *const slope = Hill(0.9);
+struct Model : FreeForms {
+  VekSurface *const hill = Hill(0, 0), *const slope = Hill(0, 0.9);
   VekCurve *const wave = Wave(9), *const line = factory->CreateLine(VekMathPoint(0, 50, 0), VekMathPoint(100, 50, 0));
 };
 
