@@ -62,7 +62,7 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   const auto isOld = [&](double t) {
     if (!isNew) return false;
     if (isKnownOld(t)) return true;
-    const auto part = former_.Find(body, edge, t, way);
+    const auto part = former_.Find(body, edge, t, way, parted_, met_);
     if (part) old.push_back(*part);
     return part.has_value();
   };
@@ -102,7 +102,7 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
       double found = 0;
       const auto test = [&](double t) { return t > from + margin && t < to - margin && isInside(found = t); };
       if ((to - from) * edge.GetSpeed() <= beside || !searchCurve(from, to, test)) continue;
-      const auto former = former_.Find(body, edge, found, way);
+      const auto former = former_.Find(body, edge, found, way, parted_, met_);
       if (!former) return true;
       open.push_back({from, std::min((*former)[0], found)}), open.push_back({std::max((*former)[1], found), to});
     }
@@ -222,16 +222,27 @@ double VekClash2DNewOverlaps::GetLeastDepth() const {
 }
 
 bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
+  constexpr size_t kMostKept = 12;
+  const auto overlapsAnew = [&](const Edge& one) {
+    return IsInside(one.body, *one.edge, one.low, one.high, move, true);
+  };
+  if (const auto known = std::ranges::find_if(offenders_, overlapsAnew); known != offenders_.end()) {
+    std::rotate(offenders_.begin(), known, known + 1);
+    return true;
+  }
+  GetOutside(0, move.Norm()), GetOutside(1, move.Norm());
   for (const int k : {0, 1}) {
-    GetOutside(k, move.Norm());
     const VekClashEdge* line = nullptr;
     if (suspects_[k]->FindWhere((k ? -1 : 1) * move, [&](const VekClash2DStretches::Stretch& one) {
           VekMathInterruption::Check();
           // A line is looked at as a whole, and may have thousands of stretches, which follow each other.
           const bool isLine = one.edge->GetType() == VekClashEdge::Line;
           if (isLine && one.edge == std::exchange(line, one.edge)) return false;
-          return IsInside(k, *one.edge, isLine ? one.edge->GetLow() : one.low, isLine ? one.edge->GetHigh() : one.high,
-                          move, true);
+          const Edge edge{k, one.edge, isLine ? one.edge->GetLow() : one.low, isLine ? one.edge->GetHigh() : one.high};
+          if (!overlapsAnew(edge)) return false;
+          if (offenders_.size() >= kMostKept) offenders_.pop_back();
+          offenders_.insert(offenders_.begin(), edge);
+          return true;
         }))
       return true;
   }
@@ -240,7 +251,15 @@ bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
 
 bool VekClash2DNewOverlaps::Has(const VekMathVector2D& move) {
   Known& known = Recall(move);
-  if (!known.hasOverlaps) known.hasOverlaps = Search(move);
+  const bool isOfOther =
+      known.parted != parted_ && (known.met.isParted || std::ranges::binary_search(known.met.areas, parted_));
+  if (!known.hasOverlaps || isOfOther) {
+    met_ = {};
+    known.hasOverlaps = Search(move), known.parted = parted_;
+    std::ranges::sort(met_.areas);
+    met_.areas.erase(std::ranges::unique(met_.areas).begin(), met_.areas.end());
+    known.met = std::move(met_);
+  }
   return *known.hasOverlaps;
 }
 
@@ -258,5 +277,6 @@ VekClash2DNewOverlaps::Known* VekClash2DNewOverlaps::Find(const VekMathVector2D&
 VekClash2DNewOverlaps::Known& VekClash2DNewOverlaps::Recall(const VekMathVector2D& move) {
   if (Known* const known = Find(move)) return *known;
   order_.Add(move[0], known_.size());
-  return known_.emplace_back(Known{move, {}, {}});
+  known_.emplace_back().move = move;
+  return known_.back();
 }
