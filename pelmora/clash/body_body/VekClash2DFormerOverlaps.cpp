@@ -166,6 +166,11 @@ bool VekClash2DFormerOverlaps::IsInside(int body, double position, const VekMath
   return other.IsInMatter(place) && !other.IsNearLoop(place, other.GetContext().tolerance->Epsg());
 }
 
+size_t VekClash2DFormerOverlaps::GetGap(int body, const VekClashEdge& edge, double t) const {
+  const auto next = std::ranges::upper_bound(stretches_[body], GetPosition(edge, t), {}, &Stretch::from);
+  return static_cast<size_t>(next - stretches_[body].begin());
+}
+
 std::optional<double> VekClash2DFormerOverlaps::FindNear(int body, const VekMathPoint2D& place) const {
   const VekClashBody& own = *bodies_[body];
   const double narrow = kNarrow * own.GetContext().tolerance->Resolution();

@@ -32,6 +32,10 @@ class VekClash2DFormerOverlaps {
   // belongs to it, too. `parted`: the area that the move shall part; what is left beside it is none that only grows.
   std::optional<std::array<double, 2>> Find(int body, const VekClashEdge& edge, double t, const VekMathVector2D& way,
                                             size_t parted, Met& met) const;
+  // Between these overlaps an outline has gaps, at least one. Gives the number of the one at a place or before it; the
+  // last one is also the first.
+  size_t GetNumberOfGaps(int body) const { return std::max<size_t>(stretches_[body].size(), 1); }
+  size_t GetGap(int body, const VekClashEdge& edge, double t) const;
 
  private:
   // What of an outline lies in the other body, in the order of the loop, where each edge counts as 1. The last one may

@@ -90,6 +90,13 @@ class VekClash2DNewOverlaps {
 
  private:
   bool Search(const VekMathVector2D& move);
+  // Where a new overlap may begin. It does so at a corner that lay outside and reaches the other outline, or on a
+  // curve, and stays between the former overlaps there.
+  struct Openings {
+    std::unique_ptr<VekClash2DStretches> stretches[2];
+    std::unique_ptr<VekClash2DSuspects> suspects[2];
+  };
+  Openings& GetOpenings(double longest);
   void CollectMeetings();
 
   const VekClashBody* const bodies_[2];
@@ -98,6 +105,7 @@ class VekClash2DNewOverlaps {
   std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
   std::unique_ptr<VekClash2DSuspects> suspects_[2];  // of these
   double reach_[2] = {0, 0};                         // of these
+  std::map<double, Openings> openings_;              // by the longest move that they are for
   std::vector<Edge> offenders_;
   size_t parted_ = 0;
   mutable VekClash2DFormerOverlaps::Met met_;  // by the last search

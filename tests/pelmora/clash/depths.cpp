@@ -914,12 +914,12 @@ TEST(ClashDepth, TellsHowDeepAShaftLiesInASlitHub) {
     clash->Run();
     const std::clock_t end = std::clock();
     EXPECT_EQ(clash->GetNumberOfRegions(), teeth - 1);
-    for (clash->BeginningRegion(); clash->NextRegion();) EXPECT_LT(TellWays(*clash).at(0).depth, 0.5);
+    for (clash->BeginningRegion(); clash->NextRegion();) EXPECT_LT(TellWays(*clash).at(0).depth, 0.25);
     return end - start;
   };
   measure(100);
   const std::clock_t few = measure(100);
-  EXPECT_LT(measure(600), 30 * few);
+  EXPECT_LT(measure(1000), 35 * few);
 }
 
 // A splined shaft in its hub, turned until each tooth lies in a flank: any move takes other teeth deeper, so that each
