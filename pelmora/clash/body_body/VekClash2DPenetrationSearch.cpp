@@ -190,9 +190,13 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
 // What touches on its border nearly always tells it. `everywhere`: ways after which nothing gets deeper, if known.
 std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindOthers(
     double longest, bool isOpen, const std::vector<Candidate>* everywhere) {
-  constexpr size_t kMany = 400;  // pieces of a region that is nearly all that the bodies have in common
+  // Between bodies of many sides, what touches near a region is looked at only up to a way out that is known. Nor is it
+  // near a region that is nearly all that they have in common.
+  constexpr size_t kMany = 400, kFewParts = 200;
+  const bool areFew = bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size() <= kFewParts;
   const auto findEverywhere = [&] { return everywhere ? *everywhere : FindShorter(longest, false, false); };
-  if (!newOverlaps_.AreMany() || pieces_[0].size() + pieces_[1].size() > kMany) return findEverywhere();
+  if (!newOverlaps_.AreMany() || pieces_[0].size() + pieces_[1].size() > kMany || (isOpen && !areFew))
+    return findEverywhere();
   const std::vector<Candidate> own = FindShorter(longest, true, true);
   if (own.empty() && !isOpen) return own;
   std::vector<Candidate> ways;
@@ -200,10 +204,8 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
                        [&](const Candidate& one) { return !newOverlaps_.Has(one.point[1] - one.point[0]); });
   if (!ways.empty()) return ways;
   ways = findEverywhere();
-  // The shortest one lies between both: after it something else touches, too. Between bodies of many sides that would
-  // be looked for too long.
-  constexpr size_t kFewParts = 200;
-  if (own.empty() || bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size() > kFewParts) return ways;
+  // The shortest one lies between both: after it something else touches, too.
+  if (own.empty() || !areFew) return ways;
   const double least = std::exchange(leastDepth_, std::max(leastDepth_, own.front().depth));
   while (AddOffenders()) {
     std::vector<Candidate> shorter = FindShorter(ways.empty() ? longest : ways.front().depth, true, false);
