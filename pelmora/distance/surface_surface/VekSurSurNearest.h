@@ -31,7 +31,7 @@ class VekSurSurNearest {
   VekSurSurNearest(const VekSurface& first, const VekSurLimits& onFirst, const VekSurface& second,
                    const VekSurLimits& onSecond, bool wantsFarthest, Descent descend);
   // Of length 1; null: all directions count.
-  void CountOnlyAlong(const VekMathVector& direction) { only_ = direction; }
+  void CountOnlyAlong(const VekMathVector& direction) { only_ = direction, pieces_[0].CountOnlyAlong(direction); }
   // False when nothing is nearer than the given distance, which does not bound a search for the farthest.
   bool FindBest(double maxDistance, VekSurSurPlaces& best);
   // Every pair that is better than its neighbours. Where such pairs form a line or an area, some of them stand for all.

@@ -854,6 +854,20 @@ TEST(SurfaceSurfaceDistance, EndlessConesAreFarthestWhereTheModelEnds) {
   }
 }
 
+// Heights over a plane don't change along a pipe beside it. An endless one was cut into countless pieces all the same.
+TEST(SurfaceSurfaceDistance, EndlessPipesBesideAPlaneHaveOneGreatestHeight) {
+  const TestModel m;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  plane->SetLimits(plane->GetMaxLimits());
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 0, 35), VekMathPoint(1, 0, 35));
+  const VekSurface* const pipe = m.factory->CreateRevolutionSurface(
+      line, line->GetMaxLimits(), VekMathAxis(VekMathPoint(0, 0, 30), kY, kZ, kX), 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, plane, pipe, VekLocalMaxDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 35, 1e-6);
+  EXPECT_FALSE(op->NextPoint());
+}
+
 // Straight profiles that turn about one axis are farthest apart at ends of both, across the axis, also where an endless
 // one runs through it. One such pair of ends may lie close beside others that are farther apart.
 TEST(SurfaceSurfaceDistance, CoaxialConesAreFarthestAtTheirEnds) {
