@@ -393,8 +393,8 @@ bool VekDistanceSurSurCx2::FindFarthestFromLargeTurn(VekSurSurPlaces& farthest) 
   const int larger = sizes[0] > sizes[1] ? 0 : 1;
   return sizes[1 - larger] < kTiny * sizes[larger] &&
          VekFindFarthestFromTurn(
-             basic, searched_, larger,
-             [&](VekSurSurPlaces& places) { Descend(places, VekMathVector(), nullptr); }, farthest);
+             basic, searched_, larger, [&](VekSurSurPlaces& places) { Descend(places, VekMathVector(), nullptr); },
+             farthest);
 }
 
 // Of several places that are equally good, the first one. Where they form a line, as where surfaces meet, any of them

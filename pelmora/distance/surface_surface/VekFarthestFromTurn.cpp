@@ -146,15 +146,8 @@ bool VekFindFarthestFromTurn(const VekSurface* const surfaces[2], const VekSurLi
   const VekMathPoint origin = shape->axis.GetOrigin();
   const VekMathVector up = shape->axis.GetThirdDirection();
   const auto getAside = [&](const VekMathPoint& place) { return (place - origin) - ((place - origin) * up) * up; };
-  double widest = 0;
-  for (const double share : {0.5, 1.})
-    if (getAside(shape->place(0, share)).Norm() > getAside(shape->place(0, widest)).Norm()) widest = share;
-  const VekMathPoint start = shape->place(0, widest);
-  const VekMathVector first = getAside(start), quarter = getAside(shape->place(0.25, widest));
-  if (start.DistanceTo(shape->place(1, widest)) > tolerance.Resolution() ||
-      std::fabs(first * quarter) > 1e-6 * first.SquareNorm() || !(first.Norm() > tolerance.Resolution()))
-    return false;
-  const double way = (first ^ quarter) * up > 0 ? 1 : -1;
+  const int way = VekGetWholeTurn(*shape, tolerance);
+  if (way == 0) return false;
   double low[4], high[4];
   for (const int s : {0, 1}) limits[s].GetExtremities(low[2 * s], low[2 * s + 1], high[2 * s], high[2 * s + 1]);
 

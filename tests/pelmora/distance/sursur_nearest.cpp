@@ -854,6 +854,30 @@ TEST(SurfaceSurfaceDistance, EndlessConesAreFarthestWhereTheModelEnds) {
   }
 }
 
+// A ring that is nearly round is nearly as far from all of a long cone's rim. The extremes seemed countless as long as
+// each piece of the rim was compared with all of the ring, instead of the part across the axis.
+TEST(SurfaceSurfaceDistance, LongConesAreFarthestFromNearlyRoundRingsAcrossTheAxis) {
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(9, 0, 0), VekMathPoint(-3991, 0, 10000));
+  const VekSurface* const cone = m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurface* const ring = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) {
+        const double radius = 32 + 3 * std::cos(Vek2PI * v) + 0.001 * std::cos(2 * Vek2PI * u);
+        return VekMathPoint(0.001 + radius * std::cos(Vek2PI * u), radius * std::sin(Vek2PI * u),
+                            -44 + 3 * std::sin(Vek2PI * v));
+      },
+      100, 100, 19, 19);
+  for (const VekDistanceType type : {VekLocalMaxDist, VekAbsoluteMaxDist})
+    for (const bool isFirst : {true, false}) {
+      const Operator op(
+          VekCreateDistance(m.factory, m.newest, isFirst ? cone : ring, isFirst ? ring : cone, type, VekSkillRunNow));
+      ASSERT_TRUE(op->NextPoint());
+      EXPECT_NEAR(op->GetDistance(), std::hypot(3991 + 32, 10044) + 3, 0.002);
+      EXPECT_FALSE(op->NextPoint());
+    }
+}
+
 // Heights over a plane don't change along a pipe beside it. An endless one was cut into countless pieces all the same.
 TEST(SurfaceSurfaceDistance, EndlessPipesBesideAPlaneHaveOneGreatestHeight) {
   const TestModel m;
