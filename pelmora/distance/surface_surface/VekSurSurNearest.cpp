@@ -7,7 +7,9 @@
 #include <unordered_set>
 #include <utility>
 
+#include "VekFacingStrips.h"
 #include "VekMathBox.h"
+#include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMayHoldExtremum.h"
 #include "VekPatchBlock.h"
@@ -23,6 +25,7 @@
 
 namespace {
 
+constexpr double kTiny = 0.01;        // a surface is tiny beside one that is larger by more than this
 constexpr double kFlat = 0.15;        // a piece bends by less than this part of its size
 constexpr long kMaxVisits = 1000000;  // of pairs of cells, which become countless; those of blocks do not
 
@@ -60,6 +63,17 @@ VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& 
       isClosed_[2 * s + k] = features.IsClosed(k);
       for (const int end : {0, 1}) goesOn_[2 * s + k][end] = features.GoesOn(k, end != 0);
     }
+  }
+  FindTurns(onFirst, onSecond);
+}
+
+void VekSurSurNearest::FindTurns(const VekSurLimits& onFirst, const VekSurLimits& onSecond) {
+  for (const int s : {0, 1}) {
+    if (sign_ > 0 || !(wholes_[1 - s] < kTiny * wholes_[s])) continue;
+    const VekSurface& surface = *surfaces_[s];
+    const std::optional<VekTurningShape> shape = VekFindTurn(surface, s ? onSecond : onFirst);
+    if (shape && VekGetWholeTurn(*shape, surface.GetToleranceObject()) != 0)
+      turns_[s] = {shape->axis.GetOrigin(), shape->axis.GetThirdDirection(), VekGetAround(surface)};
   }
 }
 
@@ -161,9 +175,8 @@ void VekSurSurNearest::Halve(const Pair& pair, double limit) {
     larger = 1 - larger;
   // Against a surface that is tiny beside the distance, pieces of it are in doubt for longer than large ones of the
   // other: halving these would cut a long rim into millions of pieces.
-  constexpr double kTiny = 0.01;
-  if (sign_ < 0 && std::min(wholes_[0], wholes_[1]) < kTiny * std::fabs(pair.bound) &&
-      std::fabs(pair.bound) > sizes[larger]) {
+  const bool isTiny = std::min(wholes_[0], wholes_[1]) < kTiny * std::fabs(pair.bound);
+  if (sign_ < 0 && (isTiny || turns_[0] || turns_[1]) && std::fabs(pair.bound) > sizes[larger]) {
     constexpr double kOfBend = 0.001;  // the expansions have the bends: little of them is in doubt
     const auto getDoubt = [&](int s) {
       if (pair.pieces[s] < 0) return sizes[s];
@@ -544,6 +557,40 @@ bool VekSurSurNearest::HasNoExtreme(const Pair& pair) {
   return false;
 }
 
+bool VekSurSurNearest::MayFace(const Pair& pair) const {
+  for (const int s : {0, 1}) {
+    if (!turns_[s] || pair.pieces[s] < 0) continue;
+    const auto& [origin, up, around] = *turns_[s];
+    const auto getAside = [&](const VekMathVector& way) { return way - (way * up) * up; };
+    const VekSurfacePieces::Cell& cell = pieces_[s].GetCell(pair.pieces[s]);
+    const VekMathVector own = getAside(cell.c - origin);
+    const double radius = own.Norm();
+    if (!(radius > 0)) continue;
+    // How far the profile is from the axis at least, and how far it leaves its half plane.
+    const VekMathVector out = own / radius, across = up ^ out;
+    const VekMathVector* const profile[] = {around == 0 ? &cell.b : &cell.a, around == 0 ? &cell.g : &cell.e,
+                                            &cell.cubic[around == 0 ? 3 : 0]};
+    double least = radius - cell.GetRest(), leaves = cell.GetRest();
+    for (const VekMathVector* term : profile) least -= std::fabs(*term * out), leaves += std::fabs(*term * across);
+    // A ball around the other piece.
+    const VekPieceForm other = GetForm(1 - s, pair.pieces[1 - s]);
+    const VekMathVector beyond = getAside(other.c - origin);
+    double reach = other.rest;
+    for (const VekMathVector& term : other.first) reach += getAside(term).Norm();
+    for (const VekMathVector& term : other.second) reach += getAside(term).Norm();
+    for (const VekMathVector& term : other.third) reach += getAside(term).Norm();
+    const double distance = beyond.Norm();
+    if (!(least > 0) || !(reach < distance)) continue;
+    const size_t k = static_cast<size_t>(2 * s + around);
+    const double turn = Vek2PI * cell.half[around] / (high_[k] - low_[k]);
+    constexpr double kRounding = 1e-9;
+    if (std::acos(std::clamp(sign_ * (out * beyond) / distance, -1., 1.)) >
+        turn + std::atan(leaves / least) + std::asin(reach / distance) + kRounding)
+      return false;
+  }
+  return true;
+}
+
 bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& counts,
                                std::vector<VekSurSurPlaces>& found) {
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
@@ -553,6 +600,7 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
     VekMathInterruption::Check();
     const Pair pair = waiting_.back();  // the order does not matter
     waiting_.pop_back();
+    if (!MayFace(pair)) continue;
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
       if (++ofCells > mostCells) return false;
       bool isFlat, isEnd[2][4];
