@@ -47,7 +47,7 @@ class NearestFeet {
     const auto isBeyond = [&](Border& border) { return IsBeyond(border, middle, reach); };
     if ((halvings <= 0 || radius <= 0.5 * distance) && std::all_of(borders_.begin(), borders_.end(), isBeyond))
       return distance + radius;
-    constexpr int kMoreBesideBorders = 3;
+    constexpr int kMoreBesideBorders = 3;  // halvings: shorter pieces stay clear of a border that is near
     if (halvings <= -kMoreBesideBorders) return HUGE_VAL;
     const double half = std::midpoint(low, high), first = Bound(low, half, halvings - 1);
     return first == HUGE_VAL ? first : std::max(first, Bound(half, high, halvings - 1));
