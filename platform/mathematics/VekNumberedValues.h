@@ -31,6 +31,22 @@ class VekNumberedValues {
            test(std::prev(above == numbers_.begin() ? numbers_.end() : above)->second);
   }
 
+  // Calls goesOn(number) for the values from a value on upwards, then for those below it downwards, each time until it
+  // returns false. The lowest one follows the highest.
+  template <class GoesOn>
+  void VisitAround(double value, const GoesOn& goesOn) const {
+    const auto start = numbers_.lower_bound(value);
+    size_t left = numbers_.size();
+    for (auto at = start; left > 0; ++at, --left) {
+      if (at == numbers_.end()) at = numbers_.begin();
+      if (!goesOn(at->second)) break;
+    }
+    for (auto at = start; left > 0; --left) {
+      if (at == numbers_.begin()) at = numbers_.end();
+      if (!goesOn((--at)->second)) break;
+    }
+  }
+
  private:
   std::multimap<double, size_t> numbers_;
 };

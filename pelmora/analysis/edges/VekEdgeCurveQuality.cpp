@@ -183,10 +183,12 @@ double VekEdgeCurveQuality::ComputeMaxGap(VekCrvParam* onCurve1, VekCrvParam* on
   const int n = numberOfPoints_ == 0 ? 10 : numberOfPoints_;
   for (int k = 1; k < n; ++k) Sample(s, 0, static_cast<double>(k) / n, worst);
   for (int k = 0; k < n; ++k) Sample(s, 1, (k + 0.5) / n, worst);
-  for (const int from : {0, 1}) {  // short arcs may lie between these places
-    if (s.curves[from]->GetNumberOfArcs() < 2) continue;
+  for (const int from : {0, 1}) {  // short arcs, patches and waves may lie between these places
     const double start = s.starts[from].GetParam(), end = s.ends[from].GetParam();
-    for (const double place : VekSpreadOverArcs(s.curves[from], start, end, 1))
+    const std::vector<double> places = VekSpreadOverArcs(s.curves[from], start, end, 1);
+    constexpr size_t kOfOne = 5;
+    if (places.size() <= kOfOne) continue;
+    for (const double place : places)
       if (place != start && place != end) Sample(s, from, (place - start) / (end - start), worst);
   }
   if (reconverges_) Reconverge(s, n, worst);

@@ -45,31 +45,47 @@ using Edit = VekNurbsEdit;
 
 class Editing : public VekNurbsEditing {
  public:
-  explicit Editing(const VekFrFNurbsMultiForm& form) : form(form) {}
-  VekFrFNurbsMultiForm form;
-  const VekKnotVector& GetKnots() const override { return *form.GetKnotVector(); }
+  explicit Editing(const VekFrFNurbsMultiForm& form) : form_(form) {}
+  const VekFrFNurbsMultiForm& GetForm() const { return form_; }
+  void SetForm(const VekFrFNurbsMultiForm& form) { Edit() = form; }
+  const VekKnotVector& GetKnots() const override { return *form_.GetKnotVector(); }
 
  protected:
+  // By the control points that count there. The form would make tables of all arcs, anew after each edit.
   VekMathPoint Eval(double t) const override {
-    int arc;
-    double local;
-    GetKnots().SearchArcFromParameter(t, arc, local);
-    VekMathPoint point;
-    form.Eval(local, arc, VekCrvEvalCommand::EvalPoint, &point);
-    return point;
+    if (basis_.knots.empty()) basis_ = {GetKnots().GetDegree(), 0, GetKnots().GetFlatKnots(), {}};
+    const int span = basis_.FindSpan(t);
+    std::vector<double> shares(static_cast<size_t>(basis_.degree) + 1);
+    VekBSplineBasis(basis_.knots.data(), basis_.degree, span, t, 0, shares.data());
+    VekMathVector sum;
+    double whole = 0;
+    for (int k = 0; k <= basis_.degree; ++k) {
+      const int i = span - basis_.degree + k;
+      const double share = shares[static_cast<size_t>(k)] * (form_.IsRational() ? form_.GetWeights()[i] : 1);
+      sum = sum + share * (form_.GetControlPoints()[i] - VekMathPoint()), whole += share;
+    }
+    return VekMathPoint() + sum / whole;
   }
   void Insert(const double* values, const int* multiplicities, int count) override {
-    form.MultipleKnotInsertion(values, multiplicities, count, 0);
+    Edit().MultipleKnotInsertion(values, multiplicities, count, 0);
   }
-  void Remove(double value, int times) override { form.NaturalKnotRemoval(value, times); }
-  void Change(const VekKnotVector& knots, int left, int right) override { form.ChangeKnotVector(knots, left, right); }
-  void RaiseDegree(int by) override { form.IncreaseDegree(by); }
-  void LowerDegree(int by, int left, int right) override { form.DecreaseDegree(by, left, right); }
+  void Remove(double value, int times) override { Edit().NaturalKnotRemoval(value, times); }
+  void Change(const VekKnotVector& knots, int left, int right) override { Edit().ChangeKnotVector(knots, left, right); }
+  void RaiseDegree(int by) override { Edit().IncreaseDegree(by); }
+  void LowerDegree(int by, int left, int right) override { Edit().DecreaseDegree(by, left, right); }
   void Split(double low, double high) override {
     const double ends[] = {low, high};
-    form.ActiveSplit(ends, 0);
+    Edit().ActiveSplit(ends, 0);
   }
-  void Reverse() override { form.Invert(); }
+  void Reverse() override { Edit().Invert(); }
+
+ private:
+  VekFrFNurbsMultiForm& Edit() {
+    basis_.knots.clear();
+    return form_;
+  }
+  VekFrFNurbsMultiForm form_;
+  mutable VekBSpline basis_;  // knots without control points; none since the last edit
 };
 
 class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
@@ -148,8 +164,8 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
   Info GetStatus() override { return status_; }
   VekCurve* CreateCurve() override {
     if (!edit_) return nullptr;
-    if (!curve_->IsATypeOf(VekPNurbs::kType)) return edit_->form.ConvertToNurbsCurve(GetFactory());
-    return edit_->form.ConvertToPNurbs(GetFactory(), static_cast<const VekPNurbs*>(curve_)->GetSurface());
+    if (!curve_->IsATypeOf(VekPNurbs::kType)) return edit_->GetForm().ConvertToNurbsCurve(GetFactory());
+    return edit_->GetForm().ConvertToPNurbs(GetFactory(), static_cast<const VekPNurbs*>(curve_)->GetSurface());
   }
   Info ComputeDeformation(double& distance, double& param) override {
     if (edit_ && edit_->isDeformed) Do({.kind = Edit::kDeformation});
@@ -181,13 +197,13 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     VekGeometryPack pack(configuration_.Get(), nullptr);
     pack.AddCurve(curve_);
     pack.Stream(stream);
-    VekFrFStreamUtil().WriteFrFNurbsMultiForm(stream, 0, &edit_->form);
+    VekFrFStreamUtil().WriteFrFNurbsMultiForm(stream, 0, &edit_->GetForm());
     edit_->WriteSettings(stream);
     next_.Write(stream);
   }
   void WriteOutput(VekOzmStream& stream) override {
     if (done_.kind != Edit::kConversion) {
-      VekFrFStreamUtil().WriteFrFNurbsMultiForm(stream, 0, &edit_->form);
+      VekFrFStreamUtil().WriteFrFNurbsMultiForm(stream, 0, &edit_->GetForm());
       stream.WriteDouble(done_.kind == Edit::kDeformation ? deformation_ : 0);
       return;
     }
@@ -202,7 +218,7 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     present.AddCurve(result_);
     return present.Compare(&recorded, &out) == VekCheckOK;
   }
-  void Take(const VekFrFNurbsMultiForm& form) { edit_->form = form; }
+  void Take(const VekFrFNurbsMultiForm& form) { edit_->SetForm(form); }
   void ReadEdit(VekOzmStream& stream, double ratio) {
     edit_->ReadSettings(stream, ratio);
     next_.Read(stream, ratio, GetModelTolerance());
@@ -244,10 +260,10 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
   }
   Info MakeEdit() {
     if (done_.kind == Edit::kDeformation) Measure();
-    const VekFrFNurbsMultiForm before = edit_->form;
+    const VekFrFNurbsMultiForm before = edit_->GetForm();
     const Info info = edit_->Do(done_);
-    if (Editing::ArePositive(edit_->form.GetWeights(), edit_->form.GetNumberOfCPs())) return info;
-    edit_->form = before;
+    if (Editing::ArePositive(edit_->GetForm().GetWeights(), edit_->GetForm().GetNumberOfCPs())) return info;
+    edit_->SetForm(before);
     return VekNurbsToolsNoPositiveWeights;
   }
   bool IsSameEdit(VekOzmStream& stream, VekOzmOutput& out) const {
@@ -260,7 +276,7 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     const std::unique_ptr<VekFrFNurbsMultiForm> recorded(read);
     double deformation = 0;
     stream.ReadDouble(deformation);
-    const VekFrFNurbsMultiForm& form = edit_->form;
+    const VekFrFNurbsMultiForm& form = edit_->GetForm();
     const VekMathPoint* points = form.GetControlPoints();
     const bool isSame =
         read && read->GetNumberOfCPs() == form.GetNumberOfCPs() &&

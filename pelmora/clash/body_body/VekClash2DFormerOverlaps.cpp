@@ -2,10 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <numeric>
 
 #include "VekClash2DContext.h"
 #include "VekClash2DOverlay.h"
+#include "VekClash2DStretches.h"
 #include "VekClashBody.h"
+
+constexpr double kNarrow = 10;  // resolutions: slits in a body that are no wider part nothing
 
 static double GetPosition(const VekClashEdge& edge, double t) {
   return edge.GetIndex() + (t - edge.GetFrom()) / (edge.GetTo() - edge.GetFrom());
@@ -24,9 +29,22 @@ VekClash2DFormerOverlaps::VekClash2DFormerOverlaps(const VekClashBody& first, co
     const auto& edges = bodies_[piece.side]->GetEdges();
     const double from = GetPosition(*edges[static_cast<size_t>(piece.from.edge)], piece.from.t),
                  to = GetPosition(*edges[static_cast<size_t>(piece.to.edge)], piece.to.t);
-    stretches_[piece.side].push_back({from, to < from ? to + static_cast<double>(edges.size()) : to});
+    stretches_[piece.side].push_back({from, to < from ? to + static_cast<double>(edges.size()) : to, &piece});
   }
   for (std::vector<Stretch>& some : stretches_) std::ranges::sort(some, {}, &Stretch::from);
+  for (const int k : {0, 1})
+    hasFree_[k] = std::ranges::any_of(bodies_[k]->GetEdges(),
+                                      [](const auto& edge) { return edge->GetType() == VekClashEdge::General; });
+}
+
+void VekClash2DFormerOverlaps::SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders) {
+  std::map<const VekClash2DOverlay::Piece*, size_t> areas;
+  for (size_t i = 0; i < borders.size(); ++i)
+    for (const VekClash2DOverlay::Piece* piece : borders[i]) areas[piece] = i;
+  for (std::vector<Stretch>& some : stretches_)
+    for (Stretch& one : some)
+      if (const auto found = areas.find(one.piece); found != areas.end()) one.area = found->second;
+  areas_ = borders.size();
 }
 
 // Whether both places lie along one straight part of a body: then so does all between them.
@@ -44,40 +62,99 @@ static bool AreAlong(const VekClashBody& body, const VekMathPoint2D& from, const
   return isFound;
 }
 
-bool VekClash2DFormerOverlaps::LeadsInside(const VekClashEdge& edge, double from, double to, const VekMathVector2D& way,
-                                           const VekClashBody& other) const {
-  constexpr double kNarrow = 10;  // resolutions: slits in a body that are no wider part nothing
+// Where an arc that was moved crosses the lines and circles of the other outline, in order.
+static std::vector<double> GetArcCrossings(const VekClashEdge& arc, double low, double high, const VekMathVector2D& way,
+                                           const VekClashBody& other) {
+  const double near = other.GetContext().tolerance->Epsg(), radius = arc.GetRadius();
+  const VekMathPoint2D centre = arc.GetOrigin() + way, middle = arc.EvalPoint2D(std::midpoint(low, high)) + way;
+  const double reach = std::min(2 * radius, 0.5 * (high - low) * arc.GetSpeed()), square = reach * reach;
+  std::vector<double> crossings;
+  const auto add = [&](const VekMathPoint2D& place) {
+    const double t = arc.GetNearestOnCircle(place - way, low, high);
+    if (t > low && t < high && arc.EvalPoint2D(t).DistanceTo(place - way) <= near) crossings.push_back(t);
+  };
+  other.GetEdgeBoxes().VisitNear(
+      VekMathPoint(middle[0], middle[1], 0), 0, other.GetNumberOfEdges() - 1, square, [&](int i) {
+        const VekClashEdge& next = *other.GetEdges()[static_cast<size_t>(i)];
+        const VekMathVector2D apart = next.GetOrigin() - centre;
+        const bool isLine = next.GetType() == VekClashEdge::Line;
+        // Both places lie beside a foot, on a line through it.
+        const VekMathVector2D along = isLine ? next.GetDirection() : VekMathVector2D(-apart[1], apart[0]);
+        const double length = along.Norm(), size = isLine ? 0 : next.GetRadius();
+        if (!isLine && length <= near) return true;  // about one centre
+        const VekMathVector2D foot =
+            isLine ? apart - (apart * along) / (length * length) * along
+                   : (radius * radius - size * size + length * length) / (2 * length * length) * apart;
+        const double half = radius * radius - foot.SquareNorm();
+        if (!(half > 0)) return true;
+        for (const double side : {-1.0, 1.0}) {
+          const VekMathPoint2D place = centre + foot + side * std::sqrt(half) / length * along;
+          if (next.IsNear(place, near)) add(place);
+        }
+        return true;
+      });
+  std::ranges::sort(crossings);
+  return crossings;
+}
+
+std::optional<double> VekClash2DFormerOverlaps::FindWayOut(const VekClashEdge& edge, double from, double to,
+                                                           const VekMathVector2D& way,
+                                                           const VekClashBody& other) const {
   const VekTolerance& tolerance = *other.GetContext().tolerance;
   const double near = tolerance.Epsg(), narrow = kNarrow * tolerance.Resolution();
+  const bool isForward = from <= to;
+  if (edge.GetType() != VekClashEdge::General && !hasFree_[&other != bodies_[0]]) {
+    const double low = std::min(from, to), high = std::max(from, to);
+    std::vector<double> ends = edge.GetType() == VekClashEdge::Line
+                                   ? VekClash2DStretches::GetCrossings({&edge, low, high}, way, other)
+                                   : GetArcCrossings(edge, low, high, way, other);
+    if (!isForward) std::ranges::reverse(ends);
+    ends.insert(ends.begin(), from), ends.push_back(to);
+    for (size_t i = 0; i + 1 < ends.size(); ++i) {
+      const VekMathPoint2D middle = edge.EvalPoint2D(std::midpoint(ends[i], ends[i + 1])) + way;
+      if (std::fabs(ends[i + 1] - ends[i]) * edge.GetSpeed() > narrow && !other.IsInMatter(middle) &&
+          !other.IsNearLoop(middle, near))
+        return ends[i];
+    }
+    return std::nullopt;
+  }
   std::vector<VekClashEdge::Chord> open = edge.GetChords(std::min(from, to), std::max(from, to));
+  if (isForward) std::ranges::reverse(open);  // the next one stands last
   while (!open.empty()) {
     const VekClashEdge::Chord chord = open.back();
     open.pop_back();
     const VekMathVector2D half = 0.5 * (chord.ends[1] - chord.ends[0]);
     const VekMathPoint2D middle = chord.ends[0] + half + way;
     const double reach = half.Norm() + chord.beside;
-    if (!other.IsInMatter(middle) && !other.IsNearLoop(middle, near)) return false;
-    if (reach <= narrow || !other.MayBeNearLoop(middle, reach, reach / 4)) continue;
-    if (chord.beside <= near && AreAlong(other, chord.ends[0] + way, chord.ends[1] + way, near)) continue;
+    const bool isInside = other.IsInMatter(middle) || other.IsNearLoop(middle, near);
+    if (reach <= narrow) {
+      if (!isInside) return chord.t[isForward ? 0 : 1];
+      continue;
+    }
+    if (isInside) {
+      if (!other.MayBeNearLoop(middle, reach, reach / 4)) continue;
+      if (chord.beside <= near && AreAlong(other, chord.ends[0] + way, chord.ends[1] + way, near)) continue;
+    }
     const auto halves = chord.Halve();
-    open.insert(open.end(), halves.begin(), halves.end());
+    open.push_back(halves[isForward]), open.push_back(halves[!isForward]);
   }
-  return true;
+  return std::nullopt;
 }
 
-bool VekClash2DFormerOverlaps::LeadsInside(int body, double from, double to, const VekMathVector2D& way) const {
+double VekClash2DFormerOverlaps::Follow(int body, double from, double to, const VekMathVector2D& way) const {
   const auto& edges = bodies_[body]->GetEdges();
-  const double round = static_cast<double>(edges.size()) * std::floor(from / static_cast<double>(edges.size()));
-  from -= round, to -= round;
-  for (double at = from, next; at < to; at = next) {
-    const double index = std::floor(at);
-    next = std::min(index + 1, to);
-    const VekClashEdge& edge = *edges[static_cast<size_t>(index) % edges.size()];
-    const double before = index - edge.GetIndex();  // a round
-    if (!LeadsInside(edge, GetParam(edge, at - before), GetParam(edge, next - before), way, *bodies_[1 - body]))
-      return false;
+  const auto n = static_cast<double>(edges.size());
+  const bool isForward = from <= to;
+  for (double at = from, next; at != to; at = next) {
+    const double index = isForward ? std::floor(at) : std::ceil(at) - 1;
+    next = isForward ? std::min(index + 1, to) : std::max(index, to);
+    const VekClashEdge& edge = *edges[static_cast<size_t>(index - n * std::floor(index / n))];
+    const double before = index - edge.GetIndex();  // rounds
+    if (const auto out =
+            FindWayOut(edge, GetParam(edge, at - before), GetParam(edge, next - before), way, *bodies_[1 - body]))
+      return GetPosition(edge, *out) + before;
   }
-  return true;
+  return to;
 }
 
 bool VekClash2DFormerOverlaps::IsInside(int body, double position, const VekMathVector2D& way) const {
@@ -89,27 +166,151 @@ bool VekClash2DFormerOverlaps::IsInside(int body, double position, const VekMath
   return other.IsInMatter(place) && !other.IsNearLoop(place, other.GetContext().tolerance->Epsg());
 }
 
-std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, const VekClashEdge& edge, double t,
-                                                                    const VekMathVector2D& way) const {
+size_t VekClash2DFormerOverlaps::GetGap(int body, const VekClashEdge& edge, double t) const {
+  const auto next = std::ranges::upper_bound(stretches_[body], GetPosition(edge, t), {}, &Stretch::from);
+  return static_cast<size_t>(next - stretches_[body].begin());
+}
+
+std::optional<double> VekClash2DFormerOverlaps::FindNear(int body, const VekMathPoint2D& place) const {
+  const VekClashBody& own = *bodies_[body];
+  const double narrow = kNarrow * own.GetContext().tolerance->Resolution();
+  double square = 4 * narrow * narrow;
+  std::optional<double> found;
+  const std::vector<VekClashBody::Part>& parts = own.GetParts();
+  own.GetPartBoxes().VisitNear(
+      VekMathPoint(place[0], place[1], 0), 0, static_cast<int>(parts.size()) - 1, square, [&](int i) {
+        const VekClashBody::Part& part = parts[static_cast<size_t>(i)];
+        const VekClashEdge::Mark* const ends = &part.edge->GetMarks()[part.mark];
+        const VekMathVector2D side = ends[1].place - ends[0].place;
+        const double on = std::clamp((place - ends[0].place) * side / side.SquareNorm(), 0.0, 1.0),
+                     distance = std::max(0.0, place.DistanceTo(ends[0].place + on * side) - ends[0].beside);
+        if (distance * distance < square)
+          square = distance * distance, found = GetPosition(*part.edge, std::lerp(ends[0].t, ends[1].t, on));
+        return true;
+      });
+  return found;
+}
+
+std::optional<VekClash2DFormerOverlaps::Stretch> VekClash2DFormerOverlaps::GetNext(int body, double from,
+                                                                                   int sense) const {
   const std::vector<Stretch>& all = stretches_[body];
   if (all.empty()) return std::nullopt;
-  const double n = bodies_[body]->GetNumberOfEdges(), at = GetPosition(edge, t);
-  const auto getPart = [&](double from, double to) {
-    const double a = GetParam(edge, from), b = GetParam(edge, to);
+  const double n = bodies_[body]->GetNumberOfEdges();
+  const auto behind = std::ranges::upper_bound(all, from, {}, &Stretch::from);
+  Stretch last = behind == all.begin() ? all.back() : *std::prev(behind);
+  if (behind == all.begin()) last.from -= n, last.to -= n;
+  if (sense < 0) return Stretch{last.to, last.from, last.piece, last.area};
+  if (last.to > from) return last;
+  if (behind != all.end()) return *behind;
+  Stretch first = all.front();
+  first.from += n, first.to += n;
+  return first;
+}
+
+// The border of an overlap leads along one outline until that leaves the other body, and on along the other one. It
+// belongs to a former overlap if any of it lay inside before.
+std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, const VekClashEdge& edge, double t,
+                                                                    const VekMathVector2D& way, size_t parted,
+                                                                    Met& met) const {
+  if (areas_ <= 1) return std::nullopt;  // it is parted
+  const VekMathVector2D firstMove = (body == 0 ? 1 : -1) * way;
+  if (firstMove[0] != lastMove_[0] || firstMove[1] != lastMove_[1] || parted != lastParted_)
+    lastMove_ = firstMove, lastParted_ = parted, known_[0].clear(), known_[1].clear();
+  const double start = GetPosition(edge, t);
+  const auto findKnown = [&](int side, double at) {
+    return std::ranges::find_if(known_[side], [&](const Stretch& one) { return one.from <= at && at <= one.to; });
+  };
+  const auto getPart = [&] {
+    const auto known = findKnown(body, start);
+    const double a = GetParam(edge, known->from), b = GetParam(edge, known->to);
     return std::array{std::min(a, b), std::max(a, b)};
   };
-  // The nearest ones on both sides.
-  const auto next = std::ranges::lower_bound(all, at, {}, &Stretch::from);
-  Stretch before = next == all.begin() ? all.back() : *std::prev(next),
-          behind = next == all.end() ? all.front() : *next;
-  if (next == all.begin()) before.from -= n, before.to -= n;
-  if (next == all.end()) behind.from += n, behind.to += n;
-  if (before.to >= at) return getPart(before.from, before.to);
-  // What was parted may still touch where it began: of the others that or the middle lies inside.
-  for (const double part : {0.0, 0.5}) {
-    const double ahead = std::lerp(behind.from, behind.to, part), back = std::lerp(before.to, before.from, part);
-    if (IsInside(body, ahead, way) && LeadsInside(body, at, ahead, way)) return getPart(at, behind.to);
-    if (IsInside(body, back, way) && LeadsInside(body, back, at, way)) return getPart(before.from, at);
+  if (findKnown(body, start) != known_[body].end()) return getPart();
+  struct Run {
+    int body;
+    double from, to;
+  };
+  std::vector<Run> runs;
+  // Runs may pass the place where the loop starts.
+  const auto keep = [&] {
+    const int sense = bodies_[body]->IsMatterLeft() ? 1 : -1;
+    runs[0].from = Follow(body, start, edge.GetIndex() + (sense > 0 ? 0 : 1), way);
+    for (const Run& run : runs) {
+      const double n = bodies_[run.body]->GetNumberOfEdges();
+      const double from = std::min(run.from, run.to), to = std::max(run.from, run.to);
+      for (const double round : {-n, 0.0, n})
+        if (to + round >= 0 && from + round <= n) known_[run.body].push_back({from + round, to + round});
+    }
+    return getPart();
+  };
+  // What was parted may not come back right beside where it was.
+  const int backwards = bodies_[body]->IsMatterLeft() ? -1 : 1;
+  if (const auto last = GetNext(body, start, backwards);
+      last && last->area == parted && Follow(body, start, last->from, way) == last->from) {
+    met.isParted = true;
+    return std::nullopt;
+  }
+  double at = start;
+  int side = body;
+  const size_t most = 2 * (stretches_[0].size() + stretches_[1].size()) + 4;
+  while (runs.size() < most) {
+    const VekClashBody& own = *bodies_[side];
+    const VekClashBody& other = *bodies_[1 - side];
+    const int sense = own.IsMatterLeft() ? 1 : -1;
+    const double n = own.GetNumberOfEdges();
+    const VekMathVector2D move = (side == body ? 1 : -1) * way;
+    if (findKnown(side, at) != known_[side].end()) return keep();
+    // Once round, or back to the start.
+    double round = at + sense * n;
+    if (side == body && !runs.empty()) round = at + sense * std::fmod(sense * (start - at) + 2 * n, n);
+    Run& run = runs.emplace_back(Run{side, at, at});
+    double& reached = run.to;
+    while (reached != round) {
+      const double turns = n * std::floor(reached / n);
+      const auto next = GetNext(side, reached - turns, sense);
+      const bool isFormer = next && sense * (round - next->from - turns) > 0;
+      const double from = isFormer ? next->from + turns : round;
+      while (sense * (from - reached) > 0) {  // edge by edge: the next one may be known
+        const double edgeEnd = sense > 0 ? std::floor(reached) + 1 : std::ceil(reached) - 1,
+                     end = sense * (from - edgeEnd) > 0 ? edgeEnd : from;
+        reached = Follow(side, reached, end, move);
+        if (reached != end) break;
+        const double place = reached - n * std::floor(reached / n);
+        if (findKnown(side, place) != known_[side].end()) return keep();
+      }
+      if (!isFormer || sense * (from - reached) > 0) break;
+      if (next->area == parted) {
+        met.isParted = true;
+        return std::nullopt;
+      }
+      const double to = next->to + turns;
+      // What was parted may still touch where it began.
+      for (const double end : {reached, std::midpoint(reached, to)})
+        if (Follow(side, reached, end, move) == end && IsInside(side, end, move)) {
+          met.areas.push_back(next->area);
+          reached = end;
+          return keep();
+        }
+      reached = Follow(side, reached, to, move);
+      if (reached != to) break;
+      reached = to + sense * 1e-9;
+    }
+    if (reached == round) return std::nullopt;
+    // On along the other outline.
+    const double position = reached - n * std::floor(reached / n);
+    const VekClashEdge& last = *own.GetEdges()[std::min(static_cast<size_t>(position), own.GetEdges().size() - 1)];
+    const auto found = FindNear(1 - side, last.EvalPoint2D(GetParam(last, position)) + move);
+    if (!found) return std::nullopt;
+    const VekClashEdge& there = *other.GetEdges()[std::min(static_cast<size_t>(*found), other.GetEdges().size() - 1)];
+    const double narrow = kNarrow * other.GetContext().tolerance->Resolution() / there.GetLength();
+    bool isOn = false;
+    for (double ahead = narrow; ahead < 0.5 && !isOn; ahead *= 4) {
+      at = *found + (other.IsMatterLeft() ? ahead : -ahead);
+      isOn = IsInside(1 - side, at, -1 * move);
+    }
+    if (!isOn) return std::nullopt;
+    at -= other.GetNumberOfEdges() * std::floor(at / other.GetNumberOfEdges());
+    side = 1 - side;
   }
   return std::nullopt;
 }

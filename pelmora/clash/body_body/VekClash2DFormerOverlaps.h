@@ -1,12 +1,15 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
+#include <cstddef>
+#include <cstdint>
 #include <optional>
 #include <vector>
 
+#include "VekClash2DOverlay.h"
 #include "VekMathPoint2D.h"
 
-class VekClash2DOverlay;
 class VekClashBody;
 class VekClashEdge;
 
@@ -16,23 +19,49 @@ class VekClash2DFormerOverlaps {
  public:
   VekClash2DFormerOverlaps(const VekClashBody& first, const VekClashBody& second, const VekClash2DOverlay& overlay);
 
+  // Tells the common areas from each other, by their borders.
+  void SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders);
+  size_t GetNumberOfAreas() const { return areas_; }
+  // What decided whether overlaps only grow.
+  struct Met {
+    std::vector<size_t> areas;  // that grew
+    bool isParted = false;      // the area that should be parted came back
+  };
   // Of a place that lies in the other body after its own one moved by `way`: whether it belongs to an overlap that was
-  // there before. From one to the other the outline then leads inside that body. Gives the part of the edge up to
-  // there, and what lay there.
-  std::optional<std::array<double, 2>> Find(int body, const VekClashEdge& edge, double t,
-                                            const VekMathVector2D& way) const;
+  // there before. The border of the overlap then leads past a place that lay inside. Gives the part of the edge that
+  // belongs to it, too. `parted`: the area that the move shall part; what is left beside it is none that only grows.
+  std::optional<std::array<double, 2>> Find(int body, const VekClashEdge& edge, double t, const VekMathVector2D& way,
+                                            size_t parted, Met& met) const;
+  // Between these overlaps an outline has gaps, at least one. Gives the number of the one at a place or before it; the
+  // last one is also the first.
+  size_t GetNumberOfGaps(int body) const { return std::max<size_t>(stretches_[body].size(), 1); }
+  size_t GetGap(int body, const VekClashEdge& edge, double t) const;
 
  private:
   // What of an outline lies in the other body, in the order of the loop, where each edge counts as 1. The last one may
   // end in the next round.
+  static constexpr size_t kNoArea = SIZE_MAX;
   struct Stretch {
     double from, to;
+    const VekClash2DOverlay::Piece* piece = nullptr;
+    size_t area = kNoArea;  // on whose border it is
   };
-  bool LeadsInside(int body, double from, double to, const VekMathVector2D& way) const;
-  bool LeadsInside(const VekClashEdge& edge, double from, double to, const VekMathVector2D& way,
-                   const VekClashBody& other) const;
+  // The first one that an outline comes to, or that it is in. `sense`: of its way, in which `from` comes before `to`.
+  std::optional<Stretch> GetNext(int body, double from, int sense) const;
+  // Follows an outline from one position to another one, as long as it leads inside the other body. Returns how far.
+  double Follow(int body, double from, double to, const VekMathVector2D& way) const;
+  // The same on one edge, by parameters. None: it leads inside up to the end.
+  std::optional<double> FindWayOut(const VekClashEdge& edge, double from, double to, const VekMathVector2D& way,
+                                   const VekClashBody& other) const;
+  std::optional<double> FindNear(int body, const VekMathPoint2D& place) const;  // the position of a place
   bool IsInside(int body, double position, const VekMathVector2D& way) const;
 
   const VekClashBody* const bodies_[2];
   std::vector<Stretch> stretches_[2];
+  bool hasFree_[2] = {false, false};  // curves that are neither lines nor circles
+  size_t areas_ = 1;
+  // What is known to belong to former overlaps after the last move.
+  mutable VekMathVector2D lastMove_;
+  mutable size_t lastParted_ = kNoArea;
+  mutable std::vector<Stretch> known_[2];
 };

@@ -62,7 +62,7 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   const auto isOld = [&](double t) {
     if (!isNew) return false;
     if (isKnownOld(t)) return true;
-    const auto part = former_.Find(body, edge, t, way);
+    const auto part = former_.Find(body, edge, t, way, parted_, met_);
     if (part) old.push_back(*part);
     return part.has_value();
   };
@@ -102,7 +102,7 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
       double found = 0;
       const auto test = [&](double t) { return t > from + margin && t < to - margin && isInside(found = t); };
       if ((to - from) * edge.GetSpeed() <= beside || !searchCurve(from, to, test)) continue;
-      const auto former = former_.Find(body, edge, found, way);
+      const auto former = former_.Find(body, edge, found, way, parted_, met_);
       if (!former) return true;
       open.push_back({from, std::min((*former)[0], found)}), open.push_back({std::max((*former)[1], found), to});
     }
@@ -221,17 +221,85 @@ double VekClash2DNewOverlaps::GetLeastDepth() const {
   return tolerance.Epsg() - kBeside * tolerance.Resolution();
 }
 
-bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
+VekClash2DNewOverlaps::Openings& VekClash2DNewOverlaps::GetOpenings(double longest) {
+  constexpr double kParallel = 1e-6;                                     // sine
+  const double most = std::exp2(std::ceil(2 * std::log2(longest)) / 2);  // few lengths serve all moves
+  const auto [found, isNew] = openings_.try_emplace(most);
+  Openings& openings = found->second;
+  if (!isNew) return openings;
+  const double reach = most + 2 * kBeside * bodies_[0]->GetContext().tolerance->Resolution();
+  std::vector<bool> isOpen[2];
+  size_t closed = 0;
+  for (const int k : {0, 1}) isOpen[k].resize(former_.GetNumberOfGaps(k)), closed += isOpen[k].size();
+  const auto open = [&](int body, const VekClashEdge& edge, double low, double high) {
+    const size_t ends[2] = {former_.GetGap(body, edge, low), former_.GetGap(body, edge, high)};
+    for (size_t i = std::min(ends[0], ends[1]); i <= std::max(ends[0], ends[1]); ++i) {
+      const size_t gap = i % isOpen[body].size();
+      closed -= !isOpen[body][gap], isOpen[body][gap] = true;
+    }
+  };
   for (const int k : {0, 1}) {
-    GetOutside(k, move.Norm());
+    const auto& edges = bodies_[k]->GetEdges();
+    const VekClashBody& other = *bodies_[1 - k];
+    for (size_t i = 0; i < edges.size() && closed > 0; ++i) {
+      const VekClashEdge &edge = *edges[i], &before = *edges[i > 0 ? i - 1 : edges.size() - 1];
+      if (edge.GetType() != VekClashEdge::Line) open(k, edge, edge.GetLow(), edge.GetHigh());
+      const VekMathPoint2D corner = edge.EvalPoint2D(edge.GetFrom());
+      const VekMathVector2D to = before.EvalAround2D(before.GetTo()), from = edge.EvalAround2D(edge.GetFrom());
+      const double turn = (bodies_[k]->IsMatterLeft() ? to ^ from : from ^ to) / (to.Norm() * from.Norm());
+      if (turn < -kParallel || (turn < kParallel && to * from > 0)) continue;
+      if (!other.MayBeNearLoop(corner, reach) || !IsCornerOutside(edge)) continue;
+      open(k, edge, edge.GetFrom(), edge.GetFrom());
+      const double square = reach * reach;
+      other.GetEdgeBoxes().VisitNear(
+          VekMathPoint(corner[0], corner[1], 0), 0, other.GetNumberOfEdges() - 1, square, [&](int next) {
+            const VekClashEdge& there = *other.GetEdges()[static_cast<size_t>(next)];
+            if (there.GetType() != VekClashEdge::Line) return true;
+            const double foot = there.GetNearestOnLine(corner, there.GetLow(), there.GetHigh()),
+                         aside = reach / there.GetSpeed();
+            if (there.EvalPoint2D(foot).DistanceTo(corner) <= reach)
+              open(1 - k, there, std::max(foot - aside, there.GetLow()), std::min(foot + aside, there.GetHigh()));
+            return closed > 0;
+          });
+    }
+  }
+  for (const int k : {0, 1}) {
+    if (closed == 0) break;  // all of them
+    std::vector<VekClash2DStretches::Stretch> stretches;
+    for (const VekClash2DStretches::Stretch& one : GetOutside(k, most).GetStretches())
+      if (isOpen[k][former_.GetGap(k, *one.edge, std::midpoint(one.low, one.high)) % isOpen[k].size()])
+        stretches.push_back(one);
+    openings.stretches[k] = std::make_unique<VekClash2DStretches>(std::move(stretches), *bodies_[k], *bodies_[1 - k]);
+    openings.suspects[k] =
+        std::make_unique<VekClash2DSuspects>(*openings.stretches[k], *bodies_[1 - k], GetLeastDepth());
+  }
+  return openings;
+}
+
+bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
+  constexpr size_t kMostKept = 12;
+  const auto overlapsAnew = [&](const Edge& one) {
+    return IsInside(one.body, *one.edge, one.low, one.high, move, true);
+  };
+  if (const auto known = std::ranges::find_if(offenders_, overlapsAnew); known != offenders_.end()) {
+    std::rotate(offenders_.begin(), known, known + 1);
+    return true;
+  }
+  GetOutside(0, move.Norm()), GetOutside(1, move.Norm());
+  const Openings* const openings = AreMany() ? &GetOpenings(move.Norm()) : nullptr;
+  const auto& suspects = openings && openings->suspects[0] ? openings->suspects : suspects_;
+  for (const int k : {0, 1}) {
     const VekClashEdge* line = nullptr;
-    if (suspects_[k]->FindWhere((k ? -1 : 1) * move, [&](const VekClash2DStretches::Stretch& one) {
+    if (suspects[k]->FindWhere((k ? -1 : 1) * move, [&](const VekClash2DStretches::Stretch& one) {
           VekMathInterruption::Check();
           // A line is looked at as a whole, and may have thousands of stretches, which follow each other.
           const bool isLine = one.edge->GetType() == VekClashEdge::Line;
           if (isLine && one.edge == std::exchange(line, one.edge)) return false;
-          return IsInside(k, *one.edge, isLine ? one.edge->GetLow() : one.low, isLine ? one.edge->GetHigh() : one.high,
-                          move, true);
+          const Edge edge{k, one.edge, isLine ? one.edge->GetLow() : one.low, isLine ? one.edge->GetHigh() : one.high};
+          if (!overlapsAnew(edge)) return false;
+          if (offenders_.size() >= kMostKept) offenders_.pop_back();
+          offenders_.insert(offenders_.begin(), edge);
+          return true;
         }))
       return true;
   }
@@ -240,7 +308,15 @@ bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
 
 bool VekClash2DNewOverlaps::Has(const VekMathVector2D& move) {
   Known& known = Recall(move);
-  if (!known.hasOverlaps) known.hasOverlaps = Search(move);
+  const bool isOfOther =
+      known.parted != parted_ && (known.met.isParted || std::ranges::binary_search(known.met.areas, parted_));
+  if (!known.hasOverlaps || isOfOther) {
+    met_ = {};
+    known.hasOverlaps = Search(move), known.parted = parted_;
+    std::ranges::sort(met_.areas);
+    met_.areas.erase(std::ranges::unique(met_.areas).begin(), met_.areas.end());
+    known.met = std::move(met_);
+  }
   return *known.hasOverlaps;
 }
 
@@ -258,5 +334,6 @@ VekClash2DNewOverlaps::Known* VekClash2DNewOverlaps::Find(const VekMathVector2D&
 VekClash2DNewOverlaps::Known& VekClash2DNewOverlaps::Recall(const VekMathVector2D& move) {
   if (Known* const known = Find(move)) return *known;
   order_.Add(move[0], known_.size());
-  return known_.emplace_back(Known{move, {}, {}});
+  known_.emplace_back().move = move;
+  return known_.back();
 }

@@ -29,7 +29,8 @@ class VekClash2DNewOverlaps {
                         const std::vector<VekClash2DCrossing>& crossings, const VekClash2DOverlay& overlay);
   ~VekClash2DNewOverlaps();
 
-  // Whether the move takes any edge of a body into the other one where it did not lie before. The first body moves.
+  // Whether the move makes the bodies overlap where they did not before, or leaves some of the area that shall be
+  // parted beside its former place. Other areas may grow. The first body moves.
   bool Has(const VekMathVector2D& move);
   // Whether it takes more of a line there, also where the bodies overlap already. Of curves the former tells that.
   bool HasLarger(const VekMathVector2D& move);
@@ -50,6 +51,20 @@ class VekClash2DNewOverlaps {
   // Whether each of them is seen to take a place where the outlines meet into one of the bodies: any overlap there
   // grows.
   bool AreEnlarging(const VekMathVector2D& move, double radius);
+
+  // Where the last moves made them overlap anew; the last one comes first.
+  struct Edge {
+    int body;
+    const VekClashEdge* edge;
+    double low, high;
+  };
+  const std::vector<Edge>& GetOffenders() const { return offenders_; }
+
+  // The borders of the common areas; without them there is one. `area`: the number of the one whose ways out are looked
+  // for now.
+  void SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders) { former_.SetAreas(borders); }
+  void SetParted(size_t area) { parted_ = area; }
+  bool AreMany() const { return former_.GetNumberOfAreas() > 1; }
 
   // What is known of the moves from a square: its middle and half.
   VekClash2DMoves& GetMoves(const std::array<double, 3>& square) {
@@ -75,15 +90,26 @@ class VekClash2DNewOverlaps {
 
  private:
   bool Search(const VekMathVector2D& move);
+  // Where a new overlap may begin. It does so at a corner that lay outside and reaches the other outline, or on a
+  // curve, and stays between the former overlaps there.
+  struct Openings {
+    std::unique_ptr<VekClash2DStretches> stretches[2];
+    std::unique_ptr<VekClash2DSuspects> suspects[2];
+  };
+  Openings& GetOpenings(double longest);
   void CollectMeetings();
 
   const VekClashBody* const bodies_[2];
   const std::vector<VekClash2DCrossing>& crossings_;
-  const VekClash2DFormerOverlaps former_;
+  VekClash2DFormerOverlaps former_;
   std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
   std::unique_ptr<VekClash2DSuspects> suspects_[2];  // of these
   double reach_[2] = {0, 0};                         // of these
-  VekClash2DWitnesses witnesses_;                    // places that did not lie inside before
+  std::map<double, Openings> openings_;              // by the longest move that they are for
+  std::vector<Edge> offenders_;
+  size_t parted_ = 0;
+  mutable VekClash2DFormerOverlaps::Met met_;  // by the last search
+  VekClash2DWitnesses witnesses_;              // places that did not lie inside before
   struct Meeting {
     VekMathPoint2D place;  // on both outlines
     double angle;          // of the move that takes it deepest into the other body
@@ -98,7 +124,9 @@ class VekClash2DNewOverlaps {
   struct Known {
     VekMathVector2D move;
     std::optional<bool> isHarmful, hasOverlaps;
-    bool isNoLarger = false;  // no overlap grows
+    size_t parted = 0;                  // the area that should be parted when that was asked
+    VekClash2DFormerOverlaps::Met met;  // as long as none of these shall be parted, the answer holds
+    bool isNoLarger = false;            // no overlap grows
   };
   Known* Find(const VekMathVector2D& move);
   Known& Recall(const VekMathVector2D& move);

@@ -5,6 +5,7 @@
 #include <numbers>
 #include <set>
 #include <tuple>
+#include <utility>
 
 #include "VekClash2DContext.h"
 #include "VekClash2DNewOverlaps.h"
@@ -43,15 +44,14 @@ VekClash2DPenetrationSearch::VekClash2DPenetrationSearch(const Region& region, c
       else
         pieces.push_back(piece);
     }
-    const auto n = static_cast<size_t>(bodies_[k]->GetNumberOfEdges());
-    hasCorner_[k].resize(n);
+    const int n = bodies_[k]->GetNumberOfEdges();
     for (const Piece& piece : pieces_[k]) {
       const VekClashEdge& edge = *piece.edge;
       if (&edge.GetBody() != bodies_[k]) continue;
-      const auto at = static_cast<size_t>(edge.GetIndex());
-      if (piece.Has(edge.GetFrom())) hasCorner_[k][at] = true;
-      if (piece.Has(edge.GetTo())) hasCorner_[k][(at + 1) % n] = true;
+      if (piece.Has(edge.GetFrom())) corners_[k].push_back(edge.GetIndex());
+      if (piece.Has(edge.GetTo())) corners_[k].push_back((edge.GetIndex() + 1) % n);
     }
+    std::ranges::sort(corners_[k]);
     for (size_t i = 1; i < pieces_[k].size(); ++i) {
       const Piece& last = pieces_[k][i - 1];
       Piece& piece = pieces_[k][i];
@@ -112,15 +112,13 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   };
   const size_t freePairs = countFree(pieces_[0]) * countFree(pieces_[1]);
   bool areMany = (pairs > kFew && isStraight_) || freePairs > kFewFree;
-  // What a hole holds on all sides may get deeper into it elsewhere by any move. Then only the region counts.
   const double past = GetWayPastOutline() + 2 * tolerance.Resolution();
-  std::vector<Candidate> others;
+  // What a hole holds on all sides may get deeper into it elsewhere by any move. Then only the region counts.
+  std::vector<Candidate> everywhere;
   if (isHeld) {
-    FindShorter(past, others);
-    if (others.empty())
-      countsOnlyRegion_ = true;
-    else
-      farthest = std::min(farthest, others.front().depth + tolerance.Resolution());
+    everywhere = FindShorter(past, false, false);
+    countsOnlyRegion_ = everywhere.empty();
+    if (!everywhere.empty()) farthest = std::min(farthest, everywhere.front().depth + tolerance.Resolution());
     for (const int k : {0, 1}) places_[k].clear(), hull_[k].clear(), speaker_[k] = 0;  // candidates add to them
     tested_.reset();
   }
@@ -158,10 +156,10 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   // Any other way out counts only when it is shorter. When there is none yet, it may be as long as one past the whole
   // outline.
   const bool isOpen = found.empty();
-  if (!isHeld)
-    FindShorter(!isOpen ? found.front().depth : isExceeded ? std::min(maxDepth, past) : past, others);
-  else if (!isOpen)
-    others.clear();
+  const double longest = !isOpen ? found.front().depth : isExceeded ? std::min(maxDepth, past) : past;
+  if (!isOpen) everywhere.clear();
+  std::vector<Candidate> others = countsOnlyRegion_ ? FindShorter(longest, true, true)
+                                                    : FindOthers(longest, isOpen, isHeld ? &everywhere : nullptr);
   if (!others.empty()) {
     isExceeded = maxDepth < others.front().depth;
     if (isExceeded) others.clear();
@@ -176,6 +174,45 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
         if (first.edge != second.edge) ComputeEndCandidates(first, second);
   if (deepest_) found.push_back(*deepest_);
   return found;
+}
+
+std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindShorter(double longest,
+                                                                                             bool looksNear,
+                                                                                             bool countsOnlyRegion) {
+  looksNear_ = looksNear, countsOnlyRegion_ = countsOnlyRegion;
+  tested_.reset();
+  std::vector<Candidate> found;
+  FindShorter(longest, found);
+  return found;
+}
+
+// Of several regions each one has a way of its own, which may take the bodies deeper into each other in another one.
+// What touches on its border nearly always tells it. `everywhere`: ways after which nothing gets deeper, if known.
+std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindOthers(
+    double longest, bool isOpen, const std::vector<Candidate>* everywhere) {
+  // Between bodies of many sides, what touches near a region is looked at only up to a way out that is known. Nor is it
+  // near a region that is nearly all that they have in common.
+  constexpr size_t kMany = 400, kFewParts = 200;
+  const bool areFew = bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size() <= kFewParts;
+  const auto findEverywhere = [&] { return everywhere ? *everywhere : FindShorter(longest, false, false); };
+  if (!newOverlaps_.AreMany() || pieces_[0].size() + pieces_[1].size() > kMany || (isOpen && !areFew))
+    return findEverywhere();
+  const std::vector<Candidate> own = FindShorter(longest, true, true);
+  if (own.empty() && !isOpen) return own;
+  std::vector<Candidate> ways;
+  std::ranges::copy_if(own, std::back_inserter(ways),
+                       [&](const Candidate& one) { return !newOverlaps_.Has(one.point[1] - one.point[0]); });
+  if (!ways.empty()) return ways;
+  ways = findEverywhere();
+  // The shortest one lies between both: after it something else touches, too.
+  if (own.empty() || !areFew) return ways;
+  const double least = std::exchange(leastDepth_, std::max(leastDepth_, own.front().depth));
+  while (AddOffenders()) {
+    std::vector<Candidate> shorter = FindShorter(ways.empty() ? longest : ways.front().depth, true, false);
+    if (!shorter.empty()) ways = std::move(shorter);
+  }
+  leastDepth_ = least;
+  return ways;
 }
 
 // Tests the candidates, which form a heap, up to a depth. The shortest comes first, so that few are tested.

@@ -24,8 +24,9 @@ struct VekClash2DTouch;
 // Candidates lead from the border of the first body to that of the second: from each end of a piece to the nearest
 // place of each piece, and where the distance of two pieces has an extremum. They may also lie on the same edges beside
 // the region. One is a way out when it takes the places of the first border out of the second body, and leaves those of
-// the second border outside the first. In a notch there may be a shorter one, after which two places touch at once; and
-// when no candidate is a way out, one leads past the whole outline.
+// the second border outside the first, and the bodies overlap nowhere anew. Where they overlap elsewhere already, they
+// may get deeper: each region has a way of its own. In a notch there may be a shorter one, after which two places touch
+// at once; and when no candidate is a way out, one leads past the whole outline.
 class VekClash2DPenetrationSearch {
  public:
   using Region = VekClash2DClashRegionImp;
@@ -87,8 +88,11 @@ class VekClash2DPenetrationSearch {
   bool LeadsOut(const VekMathVector2D& move);  // tests a move once: along parallel edges many candidates have the same
   void AddNew(const Candidate& candidate, std::vector<Candidate>& found) const;  // unless it is there already
 
-  // Moves shorter than `longest` after which one or two places touch any edge of the other outline.
+  // Moves shorter than `longest` after which one or two places touch any edge of the other outline. `looksNear`: places
+  // or edges on the border of the region; others may then get deeper. `countsOnlyRegion`: or overlap anew.
+  std::vector<Candidate> FindShorter(double longest, bool looksNear, bool countsOnlyRegion);
   void FindShorter(double longest, std::vector<Candidate>& found);
+  std::vector<Candidate> FindOthers(double longest, bool isOpen, const std::vector<Candidate>* everywhere);
   using Touch = VekClash2DTouch;
   using Seed = VekClash2DSeed;
   struct Way;
@@ -106,15 +110,21 @@ class VekClash2DPenetrationSearch {
   bool Settle(Touch* touches, int count, VekMathVector2D& move) const;
   std::optional<Way> SettleInParts(const Touch& first, const Touch& second) const;
   bool LeavesNothing(const VekMathVector2D& move) const;
+  // What is looked at near the region: parts of both outlines that lie on its border, or begin at a corner there.
+  void CollectOwnParts();
+  void AddParts(const VekClashEdge& edge, double low, double high);
+  bool AddOffenders();  // where moves made the bodies overlap anew; returns whether any is new
+  void SortOwnParts();
 
   const Region& region_;
   const VekClashBody* const bodies_[2];
   VekClash2DNewOverlaps& newOverlaps_;
   std::vector<Piece> pieces_[2];
-  std::vector<bool> hasCorner_[2];              // whether an edge begins on the border of the region
+  std::vector<int> corners_[2];                 // edges that begin on the border of the region, in order
   bool isStraight_ = false;                     // all of them
   bool searchesBeside_ = false;                 // on free curves
   bool countsOnlyRegion_ = false;               // a way out may make the bodies overlap elsewhere
+  bool looksNear_ = false;                      // at what touches on the border of the region
   double leastDepth_ = 0;                       // no shorter move takes each place of a border out of the other body
   double refutedDepth_ = 0, reach_ = HUGE_VAL;  // of the candidates that are collected now
   std::deque<Candidate> candidates_;            // not shorter than the least depth
@@ -128,6 +138,8 @@ class VekClash2DPenetrationSearch {
   size_t speaker_[2] = {0, 0};                      // the last of them that a move left inside
   std::unique_ptr<VekClash2DStretches> border_[2];  // of the region
   VekClash2DWitnesses witnesses_;                   // of the region
+  std::vector<size_t> own_[2];                      // numbers of the parts near it, in order
+  std::unique_ptr<VekBoxTree> ownBoxes_[2];
   struct Corner {
     VekMathPoint2D place;
     double last;  // the angle of the last direction, against the clock, in which no place lies farther

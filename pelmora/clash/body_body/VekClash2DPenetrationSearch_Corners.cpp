@@ -111,7 +111,7 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
       });
       known == chords.end() ? chords.push_back(part) : void(same = known->touch);
     }
-    if (slides && !touch.Slides()) {
+    if (slides && !touch.Slides() && touch.low == touch.edge->GetFrom()) {
       const bool isPassing = touch.IsExact() && low > 0 && high < length;
       const VekMathVector2D along = touch.other->EvalAround2D(touch.u[0]);
       slides->push_back({touch.edge, same, isPassing, touch.move[0],
@@ -140,22 +140,19 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
     }
   };
   using Part = VekClashBody::Part;
-  const auto addCorner = [&](const Part& part, const Part& on, int sense) {
-    const VekClashEdge &edge = *part.edge, &other = *on.edge;
-    const size_t first = edge.GetSense() > 0 ? 0 : edge.GetMarks().size() - 1;
-    if (part.mark != first && part.mark + 1 != first) return;
-    const VekMathPoint2D& corner = edge.GetMarks()[first].place;
+  const auto addPlace = [&](const VekClashEdge& edge, double t, const VekMathPoint2D& place, const Part& on,
+                            int sense) {
+    const VekClashEdge& other = *on.edge;
     const VekClashEdge::Mark &from = other.GetMarks()[on.mark], &to = other.GetMarks()[on.mark + 1];
-    const double t = edge.GetFrom();
-    const auto addTouch = [&](const Touch& touch) { touch.IsExact() ? add(touch) : addCurved(touch); };
-    addTouch({&edge,
-              &other,
-              t,
-              t,
-              sense,
-              {t, t},
-              {from.t, to.t},
-              {sense * (from.place - corner), sense * (to.place - corner)}});
+    const Touch touch{
+        &edge, &other, t, t, sense, {t, t}, {from.t, to.t}, {sense * (from.place - place), sense * (to.place - place)}};
+    touch.IsExact() ? add(touch) : addCurved(touch);
+  };
+  const auto addCorner = [&](const Part& part, const Part& on, int sense) {
+    const VekClashEdge& edge = *part.edge;
+    const size_t first = edge.GetSense() > 0 ? 0 : edge.GetMarks().size() - 1;
+    if (part.mark == first || part.mark + 1 == first)
+      addPlace(edge, edge.GetFrom(), edge.GetMarks()[first].place, on, sense);
   };
   // Of two parts the one that turns more slides with its tangent along the other one, which may be straight.
   const auto getTurn = [](const Part& part) {
@@ -189,26 +186,99 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
   };
   const VekMathVector2D& move = square.middle;
   const double reach = square.half + near;
-  return VekBoxTree::VisitPairsWhere(
-      bodies_[0]->GetPartBoxes(), bodies_[1]->GetPartBoxes(),
-      [&](const VekMathBox& a, const VekMathBox& b) {
-        VekMathPoint low[2], high[2];
-        a.GetLow(low[0]), a.GetHigh(high[0]), b.GetLow(low[1]), b.GetHigh(high[1]);
-        for (int c = 0; c < 2; ++c)
-          if (low[0][c] + move[c] > high[1][c] + reach || high[0][c] + move[c] < low[1][c] - reach) return false;
-        return true;
-      },
-      [&](int i, int k) {
-        const Part &first = bodies_[0]->GetParts()[static_cast<size_t>(i)],
-                   &second = bodies_[1]->GetParts()[static_cast<size_t>(k)];
-        addCorner(first, second, 1), addCorner(second, first, -1);
-        const double turns[2] = {getTurn(first), getTurn(second)};
-        if (turns[0] > 0 && turns[0] >= turns[1])
-          addBent(first, second, 1);
-        else if (turns[1] > 0)
-          addBent(second, first, -1);
-        return touches.size() <= most;
-      });
+  const auto mayTouch = [&](const VekMathBox& a, const VekMathBox& b) {
+    VekMathPoint low[2], high[2];
+    a.GetLow(low[0]), a.GetHigh(high[0]), b.GetLow(low[1]), b.GetHigh(high[1]);
+    for (int c = 0; c < 2; ++c)
+      if (low[0][c] + move[c] > high[1][c] + reach || high[0][c] + move[c] < low[1][c] - reach) return false;
+    return true;
+  };
+  const auto addBoth = [&](const Part& first, const Part& second) {
+    addCorner(first, second, 1), addCorner(second, first, -1);
+    const double turns[2] = {getTurn(first), getTurn(second)};
+    if (turns[0] > 0 && turns[0] >= turns[1])
+      addBent(first, second, 1);
+    else if (turns[1] > 0)
+      addBent(second, first, -1);
+    return touches.size() <= most;
+  };
+  const std::vector<Part>&first = bodies_[0]->GetParts(), &second = bodies_[1]->GetParts();
+  const VekBoxTree &firstBoxes = bodies_[0]->GetPartBoxes(), &secondBoxes = bodies_[1]->GetPartBoxes();
+  if (!looksNear_)
+    return VekBoxTree::VisitPairsWhere(firstBoxes, secondBoxes, mayTouch, [&](int i, int k) {
+      return addBoth(first[static_cast<size_t>(i)], second[static_cast<size_t>(k)]);
+    });
+  // What lies on the border of the region, with all of the other body. Its pieces may end on an edge.
+  for (const int k : {0, 1})
+    for (const Piece& piece : pieces_[k])
+      for (const double t : {piece.low, piece.high}) {
+        if (&piece.edge->GetBody() != bodies_[k] || t == piece.edge->GetFrom() || t == piece.edge->GetTo()) continue;
+        const int sense = k == 0 ? 1 : -1;
+        const VekMathPoint2D place = piece.edge->EvalPoint2D(t), moved = place + sense * move;
+        const std::vector<Part>& parts = k == 0 ? second : first;
+        const double square = 2 * reach * reach;
+        (k == 0 ? secondBoxes : firstBoxes)
+            .VisitNear(VekMathPoint(moved[0], moved[1], 0), 0, static_cast<int>(parts.size()) - 1, square, [&](int i) {
+              addPlace(*piece.edge, t, place, parts[static_cast<size_t>(i)], sense);
+              return touches.size() <= most;
+            });
+        if (touches.size() > most) return false;
+      }
+  const std::vector<size_t>* const own = own_;
+  return VekBoxTree::VisitPairsWhere(*ownBoxes_[0], secondBoxes, mayTouch,
+                                     [&](int i, int k) {
+                                       return addBoth(first[own[0][static_cast<size_t>(i)]],
+                                                      second[static_cast<size_t>(k)]);
+                                     }) &&
+         VekBoxTree::VisitPairsWhere(firstBoxes, *ownBoxes_[1], mayTouch, [&](int i, int k) {
+           return std::ranges::binary_search(own[0], static_cast<size_t>(i)) ||
+                  addBoth(first[static_cast<size_t>(i)], second[own[1][static_cast<size_t>(k)]]);
+         });
+}
+
+void VekClash2DPenetrationSearch::AddParts(const VekClashEdge& edge, double low, double high) {
+  const size_t k = &edge.GetBody() != bodies_[0];
+  const std::vector<VekClashBody::Part>& parts = bodies_[k]->GetParts();
+  for (auto i =
+           std::ranges::lower_bound(parts, edge.GetIndex(), {}, [](const auto& one) { return one.edge->GetIndex(); });
+       i != parts.end() && i->edge == &edge; ++i) {
+    const VekClashEdge::Mark* const ends = &edge.GetMarks()[i->mark];
+    if (ends[0].t <= high && ends[1].t >= low) own_[k].push_back(static_cast<size_t>(i - parts.begin()));
+  }
+}
+
+void VekClash2DPenetrationSearch::CollectOwnParts() {
+  for (const size_t k : {0, 1}) {
+    for (const Piece& piece : pieces_[k])
+      if (&piece.edge->GetBody() == bodies_[k]) AddParts(*piece.edge, piece.low, piece.high);
+    for (const int i : corners_[k]) {
+      const VekClashEdge& edge = *bodies_[k]->GetEdges()[static_cast<size_t>(i)];
+      AddParts(edge, edge.GetFrom(), edge.GetFrom());
+    }
+  }
+  SortOwnParts();
+}
+
+void VekClash2DPenetrationSearch::SortOwnParts() {
+  for (const size_t k : {0, 1}) {
+    std::ranges::sort(own_[k]);
+    own_[k].erase(std::ranges::unique(own_[k]).begin(), own_[k].end());
+    std::vector<VekMathBox> boxes;
+    for (const size_t i : own_[k]) boxes.push_back(bodies_[k]->GetPartBoxes()[static_cast<int>(i)]);
+    ownBoxes_[k] = std::make_unique<VekBoxTree>(boxes);
+  }
+}
+
+bool VekClash2DPenetrationSearch::AddOffenders() {
+  const size_t before = own_[0].size() + own_[1].size();
+  for (const VekClash2DNewOverlaps::Edge& one : newOverlaps_.GetOffenders()) {
+    AddParts(*one.edge, one.low, one.high);
+    const auto& edges = one.edge->GetBody().GetEdges();  // the corner at the other end
+    const VekClashEdge& next = *edges[(static_cast<size_t>(one.edge->GetIndex()) + 1) % edges.size()];
+    AddParts(next, next.GetFrom(), next.GetFrom());
+  }
+  SortOwnParts();
+  return own_[0].size() + own_[1].size() > before;
 }
 
 // Moves places along their curves until they touch exactly. Returns false when they do not.
@@ -346,8 +416,8 @@ std::optional<VekClash2DFreeMoves> VekClash2DPenetrationSearch::FindFreeMoves(co
     // Where a second edge passes, the corner may lie in a notch or behind the body.
     if (next > i + 1 || !slide.isPassing) continue;
     const int body = &slide.edge->GetBody() == bodies_[0] ? 0 : 1;
-    if ((isForAll || !hasCorner_[body][static_cast<size_t>(slide.edge->GetIndex())]) &&
-        !newOverlaps_.IsCornerOutside(*slide.edge))
+    if ((isForAll || !std::ranges::binary_search(corners_[body], slide.edge->GetIndex())) &&
+        (looksNear_ || !newOverlaps_.IsCornerOutside(*slide.edge)))
       continue;
     if (!free.Keep(slide.on - near * slide.free, slide.free, static_cast<int>(slide.touch))) return std::nullopt;
     isKept[slide.touch] = false;
@@ -424,8 +494,11 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   // Bodies of many sides touch each other with many at once. To compare more than some hundred costs more than to cut.
   // Where needles refute moves together, it pays to cut sooner.
   constexpr size_t kFewTouches = 32, kOfTouches = 32, kOfNeedles = 160;
-  const auto edges = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
-  const size_t most = kFewTouches + edges / kOfTouches;
+  if (looksNear_ && !ownBoxes_[0]) CollectOwnParts();
+  const size_t edges = looksNear_
+                           ? own_[0].size() + own_[1].size()
+                           : static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
+  const size_t most = kFewTouches + (looksNear_ ? 0 : edges / kOfTouches);
 
   double shortest = longest - tolerance.Resolution();
   std::vector<Way> ways;
@@ -461,8 +534,9 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   const auto test = [&](Seed& seed) {
     if (seed.isRefuted) return;
     const double slack = seed.isExact ? 0 : seed.slack;
-    seed.isRefuted = newOverlaps_.AreEnlarging(seed.move, slack);
-    if (seed.isRefuted || AreKnownRefuted(seed.move, slack) || newOverlaps_.AreKnownHarmful(seed.move, slack)) return;
+    seed.isRefuted = !looksNear_ && newOverlaps_.AreEnlarging(seed.move, slack);
+    if (seed.isRefuted || AreKnownRefuted(seed.move, slack)) return;
+    if (!looksNear_ && newOverlaps_.AreKnownHarmful(seed.move, slack)) return;
     if (seed.isExact && isKnown(seed.move)) return;  // a known move beside a curve tells nothing of the exact one
     const auto isPossible = [&](const VekMathVector2D& move) {
       const double length = move.Norm();
@@ -478,7 +552,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     }
     const VekMathVector2D& move = *seed.settled;
     if (!isPossible(move)) return;
-    seed.isRefuted = newOverlaps_.HasLarger(move);
+    seed.isRefuted = !looksNear_ && newOverlaps_.HasLarger(move);
     if (seed.isRefuted || !LeadsOut(move)) {
       refused[next++ % kRefused] = move;
       return;
@@ -515,6 +589,20 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     VekMathInterruption::Check();
     const double radius = square.GetRadius();
     if (square.GetLongest() < leastDepth_ - near) continue;
+    if (looksNear_) {
+      if (AreKnownRefuted(square.middle, radius) || LeaveBorder(square.middle, radius) ||
+          LeaveInside(square.middle, radius))
+        continue;
+      if (!CollectTouches(square, most, touches, &slides) && square.half > near) {
+        for (int i = 0; i < 4; ++i) open.push(square.GetQuarter(i));
+      } else if (const auto free = FindFreeMoves(square, false, nullptr, slides, touches)) {
+        for (Seed& seed : GetSeeds(square, *free, touches, leastDepth_, getMost())) {
+          if (seed.least > getMost()) break;
+          test(seed);
+        }
+      }
+      continue;
+    }
     VekClash2DMoves& here = newOverlaps_.GetMoves(square.GetKey());
     if (here.areHarmful.value_or(false) || AreKnownRefuted(square.middle, radius)) continue;
     if (!here.areHarmful)

@@ -43,8 +43,11 @@ VekClash2DRegionBuilder::Outcome VekClash2DRegionBuilder::ComputeClashRegions(Ve
     std::vector<VekClash2DOverlay::Loop> borders;
     pair.hasFailed = !overlay.FindBorders(borders);
     if (pair.hasFailed) return Region::Failed;
-    for (const VekClash2DOverlay::Loop& border : borders)
-      if (outcome == Region::Done) outcome = FinishRegion(work, BuildTracedRegion(work, border));
+    newOverlaps.SetAreas(borders);
+    for (size_t i = 0; i < borders.size() && outcome == Region::Done; ++i) {
+      newOverlaps.SetParted(i);
+      outcome = FinishRegion(work, BuildTracedRegion(work, borders[i]));
+    }
   }
   if (outcome != Region::Done) return outcome;
   BuildCoincidenceRegions(work);

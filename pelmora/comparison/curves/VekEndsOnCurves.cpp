@@ -5,6 +5,7 @@
 
 #include "VekCurve.h"
 #include "VekMathPoint.h"
+#include "VekNumberedValues.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/framework/VekGeoTools.h"
 
@@ -18,14 +19,25 @@ std::vector<VekEndOnCurve> VekFindEndsOnCurves(VekGeoFactory* factory, VekSoftwa
     limits[i].GetExtremities(ends[i][0], ends[i][1]);
     for (int k = 0; k < 2; ++k) points[i][k] = curves[i]->EvalPoint(ends[i][k]);
   }
-  const auto isKnown = [&](const VekEndOnCurve& place) {
-    return std::any_of(found.begin(), found.end(), [&](const VekEndOnCurve& known) {
+  VekNumberedValues numbers[2];  // of the places, by their values on each curve
+  const auto add = [&](const VekEndOnCurve& place) {
+    for (int i = 0; i < 2; ++i) numbers[i].Add(place.on[i].GetParam(), found.size());
+    found.push_back(place);
+  };
+  // A curve may pass an end thousands of times. Where it stays at a place from one value to another, it does so between
+  // them, too: only the neighbours of the new place are asked.
+  const auto isKnown = [&](const VekEndOnCurve& place, int searched) {
+    bool isFound = false;
+    numbers[searched].VisitAround(place.on[searched].GetParam(), [&](size_t i) {
       const auto isSame = [&](int side) {
-        return VekGeoTools::VekGetConfusion(factory, configuration, known.on[side], place.on[side], curves[side],
+        return VekGeoTools::VekGetConfusion(factory, configuration, found[i].on[side], place.on[side], curves[side],
                                             tolerance, 0) != 0;
       };
-      return isSame(0) && isSame(1);
+      if (isFound || !isSame(searched)) return false;
+      isFound = isSame(1 - searched);
+      return !isFound;
     });
+    return isFound;
   };
   const auto search = [&](int side, int end) {
     const int other = 1 - side;
@@ -36,7 +48,7 @@ std::vector<VekEndOnCurve> VekFindEndsOnCurves(VekGeoFactory* factory, VekSoftwa
       place.on[side] = ends[side][end];
       inclusion.GetParam(place.on[other]);
       place.distance = inclusion.GetDistance();
-      if (!options.findsAll || !isKnown(place)) found.push_back(place);
+      if (!options.findsAll || !isKnown(place, other)) add(place);
       if (!options.findsAll) return;
     }
   };
@@ -49,7 +61,7 @@ std::vector<VekEndOnCurve> VekFindEndsOnCurves(VekGeoFactory* factory, VekSoftwa
     for (const int m : {k ^ isOpposed, 1 - (k ^ isOpposed)}) {
       square[m] = points[0][k].SquareDistanceTo(points[1][m]);
       isMatched[m] = options.matchesEnds && square[m] < tolerance * tolerance;
-      if (isMatched[m]) found.push_back({{ends[0][k], ends[1][m]}, std::sqrt(square[m])});
+      if (isMatched[m]) add({{ends[0][k], ends[1][m]}, std::sqrt(square[m])});
     }
     if (options.findsAll || (!isMatched[0] && !isMatched[1])) search(0, k);
     // Both ends of a curve that is no longer than the tolerance: the farther one gets a place of its own.

@@ -452,15 +452,16 @@ void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair, const double (*ranges)[2
 }
 
 // Places to climb from: evenly spread ones, and some more in every arc that is shorter than a step between these.
-// `own`: places of which each arc has some, in order.
-static std::vector<double> SpreadStarts(int count, const std::vector<double>& own) {
+// `own`: places of which each arc has some, in order. Without `inEach`, many short arcs have to do with the even
+// places.
+static std::vector<double> SpreadStarts(int count, const std::vector<double>& own, bool inEach) {
   const double from = own.front(), step = (own.back() - from) / (count - 1);
   constexpr double kShort = 0.25;
   std::vector<double> starts, more;
   for (int i = 0; i < count; ++i) starts.push_back(i == count - 1 ? own.back() : from + i * step);
   for (size_t i = 1; i < own.size(); ++i)
     if (own[i] - own[i - 1] < kShort * step) more.insert(more.end(), {own[i - 1], own[i]});
-  if (more.size() > starts.size()) return starts;  // most arcs are short, and alike
+  if (!inEach && more.size() > starts.size()) return starts;
   starts.insert(starts.end(), more.begin(), more.end());
   std::sort(starts.begin(), starts.end());
   starts.erase(std::unique(starts.begin(), starts.end()), starts.end());
@@ -501,11 +502,11 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   std::vector<double> starts[3];
   const std::vector<double> ofArcs = VekSpreadOverArcs(curve_, range[0], range[1], 1);  // some of each half turn, too
   const int pieces = std::max(arcs[1] - arcs[0] + 1, static_cast<int>(ofArcs.size()) / kOwn);
-  starts[0] = SpreadStarts(getCount(pieces, WantsAll() ? INT_MAX : kMost), ofArcs);
+  starts[0] = SpreadStarts(getCount(pieces, WantsAll() ? INT_MAX : kMost), ofArcs, WantsAll());
   for (int k = 0; k < 2; ++k) {
     const int count = patches[k][1] - patches[k][0] + 1;
     starts[k + 1] = SpreadStarts(getCount(count, WantsAll() ? std::max(kMost, kOfPatch * count) : kMost),
-                                 VekSpreadOverArcs(surface_, k, ends[k], ends[k + 2], 1));
+                                 VekSpreadOverArcs(surface_, k, ends[k], ends[k + 2], 1), WantsAll());
   }
   const int counts[3] = {int(starts[0].size()), int(starts[1].size()), int(starts[2].size())};
   std::vector<VekMathPoint> onCurve, onSurface;

@@ -18,7 +18,9 @@ constexpr double kRounding = 1e-15;  // of a value
 constexpr double kSlack = 1e-12;     // of the largest slope
 constexpr double kSteady = 1e-12;    // change of the function that counts as none, for the square of the whole
 constexpr double kFlat = 1e-3;       // of the bend across a valley: that along it
-constexpr double kSlim = 1. / 16;    // of the whole box: from then on a valley is followed
+constexpr double kNoise = 1e-12;     // of the bend across a valley and the size of the whole: slopes are no more exact
+constexpr double kSameInValley = 1e-5;  // of the whole box: so far rounding may move a place along a valley
+constexpr double kSlim = 1. / 16;       // of the whole box: from then on a valley is followed
 constexpr double kBeside = VekStationaryRange::kBeside;
 
 struct Box {
@@ -117,6 +119,8 @@ class Search {
     // Not where rounding of the slopes would move the image out of the box.
     const double share = std::min(GetShare(inner, 0), GetShare(inner, 1));
     if (!(std::fabs(determinant) * share > 1e-14 * (std::fabs(h[0] * h[2]) + h[1] * h[1]))) return false;
+    // A place on a corner belongs to all boxes around it, on whichever side of it rounding moves the finds.
+    const double blur = std::clamp(kNoise * trace * trace / std::fabs(determinant), kSame, kSameInValley);
     const double inverse[2][2] = {{h[2] / determinant, -h[1] / determinant}, {-h[1] / determinant, h[0] / determinant}};
     const VekMathInterval H[2][2] = {{jet[3], jet[4]}, {jet[4], jet[5]}};
     bool isInside = true;
@@ -128,13 +132,14 @@ class Search {
             VekMathInterval(i == k, i == k) - (inverse[i][0] * H[0][k] + inverse[i][1] * H[1][k]);
         image = image + rest * VekMathInterval(-half[k], half[k]);
       }
-      if (image.GetMin() > inner.high[i] || image.GetMax() < inner.low[i]) return true;
+      const double same = blur * (whole_.high[i] - whole_.low[i]);
+      if (image.GetMin() > inner.high[i] + same || image.GetMax() < inner.low[i] - same) return true;
       isInside = isInside && image.GetMin() > box.low[i] && image.GetMax() < box.high[i];
     }
     if (!isInside) return false;
     VekStationaryPair place{middle[0], middle[1]};
     if (!Converge(place)) return false;
-    Add(place);
+    Add(place, blur);
     return true;
   }
 
@@ -172,7 +177,6 @@ class Search {
   // Adds the places of a small box where the slope along the valley changes its sign. Returns false where it vanishes
   // all along, inside the box.
   bool FollowValley(const Box& box) {
-    constexpr double kNoise = 1e-12;  // of the bend across and the size of the whole
     const double middle[2] = {0.5 * (box.low[0] + box.high[0]), 0.5 * (box.low[1] + box.high[1])};
     double g[2], h[3];
     f_.Eval(middle[0], middle[1], VekEvalUpToSecond, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
@@ -215,7 +219,7 @@ class Search {
   // The slopes at both values have different signs.
   void AddBetween(const Box& box, int along, double from, double low, double to, double high, double noise) {
     constexpr int kMostSteps = 50;
-    constexpr double kSameInValley = 1e-5, kExact = 0.01;  // of the whole box; of the noise
+    constexpr double kExact = 0.01;  // of the noise
     VekStationaryPair place;
     double now = HUGE_VAL;
     for (int step = 0; step < kMostSteps && std::fabs(now) > kExact * noise; ++step) {
@@ -242,7 +246,7 @@ class Search {
     const VekStationaryPair inside = {std::clamp(place.x, whole_.low[0], whole_.high[0]),
                                       std::clamp(place.y, whole_.low[1], whole_.high[1])};
     if (!IsNear(inside, place, kSameInValley)) return;
-    Add(inside);
+    Add(inside, kSameInValley);
     inValleys_.push_back(inside);
   }
 
@@ -272,14 +276,15 @@ class Search {
            std::fabs(a.y - b.y) <= share * (whole_.high[1] - whole_.low[1]);
   }
 
-  void Add(VekStationaryPair place) {
+  void Add(VekStationaryPair place, double blur = kSame) {
     double* const at[2] = {&place.x, &place.y};
     for (int k = 0; k < 2; ++k) {
-      const double same = kSame * (whole_.high[k] - whole_.low[k]);
+      const double same = blur * (whole_.high[k] - whole_.low[k]);
       if (*at[k] < whole_.low[k] - same || *at[k] > whole_.high[k] + same) return;
-      *at[k] = std::clamp(*at[k], whole_.low[k], whole_.high[k]);
+      if (*at[k] < whole_.low[k] + same) *at[k] = whole_.low[k];
+      if (*at[k] > whole_.high[k] - same) *at[k] = whole_.high[k];
     }
-    if (std::none_of(found_.begin(), found_.end(), [&](const auto& known) { return IsNear(known, place, kSame); }))
+    if (std::none_of(found_.begin(), found_.end(), [&](const auto& known) { return IsNear(known, place, blur); }))
       found_.push_back(place);
   }
 

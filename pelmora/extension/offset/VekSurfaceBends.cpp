@@ -7,6 +7,7 @@
 #include "VekArcParts.h"
 #include "VekCrvLimits.h"
 #include "VekFindPeak.h"
+#include "VekKnotVector.h"
 #include "VekMathConstants.h"
 #include "VekMathCurvature.h"
 #include "VekMathInterruption.h"
@@ -137,8 +138,9 @@ struct CellGrid {
   std::vector<double> lengths = {};  // squares, of the normal Su x Sv
 
   size_t Rank(int i, int j) const { return static_cast<size_t>(i) * (n[1] + 1) + j; }
+  // Closer to each other beside the ends, where polynomials bend most.
   double Place(int k, int i) const {
-    return cell.low[k] + (cell.high[k] - cell.low[k]) * (n[k] ? static_cast<double>(i) / n[k] : 0.5);
+    return cell.low[k] + (cell.high[k] - cell.low[k]) * (n[k] ? 0.5 - 0.5 * std::cos(VekPI * i / n[k]) : 0.5);
   }
   bool IsInside(int k, int i) const { return n[k] == 0 || (i > 0 && i < n[k]); }
 };
@@ -206,7 +208,12 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
   // Returns the best value of a cell.
   const auto sample = [&](const VekSmoothCell& cell, int fineness) {
     VekMathInterruption::Check();
-    CellGrid grid{cell, {bendsAlong_[0] ? fineness : 0, bendsAlong_[1] ? fineness : 0}};
+    const auto count = [&](int k, const VekKnotVector* knots) {
+      constexpr int kUsualDegree = 5;  // a patch of a higher one may have more waves
+      const int degree = knots ? knots->GetDegree() : 0;
+      return !bendsAlong_[k] ? 0 : degree > kUsualDegree ? fineness * degree / kUsualDegree : fineness;
+    };
+    CellGrid grid{cell, {count(0, surface_.GetKnotVectorU()), count(1, surface_.GetKnotVectorV())}};
     Fill(grid, surface_, *this, sign);
     for (const double value : grid.values) low = std::min(low, value), high = std::max(high, value);
     AddStarts(grid, surface_, *this, sign > 0, starts);

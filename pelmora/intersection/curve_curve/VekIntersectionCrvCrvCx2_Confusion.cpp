@@ -574,7 +574,7 @@ bool VekIntersectionCrvCrvCx2::MayPartLater(const Point& point) const {
 
 // A quick check that avoids most attempts: between the points the first curve must stay near the second one.
 bool VekIntersectionCrvCrvCx2::MayRunTogether(const Point& from, const Point& to) const {
-  if (returning_ && returning_->DoBoth() && !returning_->AreEven(from.w, to.w)) return false;
+  if (returning_ && returning_->DoBoth() && !returning_->MayRunTogether(from.w, to.w)) return false;
   const VekCrvLimits onSecond(curve_[1]->CreateParam(from.w[1]), curve_[1]->CreateParam(to.w[1]), 1);
   const auto at = [&](double ratio) {
     return curve_[0]->EvalPoint(curve_[0]->CreateParam(from.w[0] + ratio * (to.w[0] - from.w[0])));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <numeric>
 #include <utility>
 #include <vector>
@@ -206,6 +207,23 @@ bool VekReturningCurves::AreEven(const double from[2], const double to[2]) const
   const double ways[2] = {std::fabs(GetWay(0, to[0]) - GetWay(0, from[0])),
                           std::fabs(GetWay(1, to[1]) - GetWay(1, from[1]))};
   return std::fabs(ways[0] - ways[1]) <= std::max(kNear * tolerance_, kEven * ways[0]);
+}
+
+bool VekReturningCurves::MayRunTogether(const double from[2], const double to[2]) const {
+  if (!AreEven(from, to)) return false;
+  double starts[2], ways[2];
+  for (const int i : {0, 1}) starts[i] = GetWay(i, from[i]), ways[i] = GetWay(i, to[i]) - starts[i];
+  const int arcs = std::abs(curves_[0]->CreateParam(to[0]).GetArc() - curves_[0]->CreateParam(from[0]).GetArc());
+  for (int part = 2; part <= arcs; part *= 2)
+    for (const double share : {1. / part, 1 - 1. / part}) {
+      VekMathPoint at[2];
+      for (const int i : {0, 1})
+        at[i] = curves_[i]->EvalPoint(
+            curves_[i]->CreateParam(GetLengths(i).GetCurveParamFromLength(starts[i] + share * ways[i], 0)));
+      const double slack = std::max(kNear * tolerance_, kEven * std::fabs(ways[0]) / part);
+      if (at[0].DistanceTo(at[1]) > tolerance_ + 2 * slack) return false;
+    }
+  return true;
 }
 
 bool VekReturningCurves::IsOn(const double ends[2][2], const double w[2]) const {

@@ -23,6 +23,9 @@ class VekReturningCurves {
   bool IsOn(const double ends[2][2], const double w[2]) const;
   // Returns whether two pairs of values are as far from each other on both curves, as those on a shared stretch are.
   bool AreEven(const double from[2], const double to[2]) const;
+  // Returns whether they may be the ends of a shared stretch: places as far along both curves lie beside each other.
+  // Some are asked, ever nearer to the ends, which costs little beside following thousands of arcs.
+  bool MayRunTogether(const double from[2], const double to[2]) const;
   // Returns whether parts of both curves, from low to high values, meet only where a shared stretch joins them.
   bool LeadAlong(const double ends[2][2], const double low[2], const double high[2]) const;
   // Along one of the curves, from its start. May be asked of all curves.

@@ -153,23 +153,34 @@ void VekBSpline::InsertKnot(double t, int times) {
 }
 
 bool VekBSpline::RaiseMultiplicities(const double* values, const int* multiplicities, int n, double near) {
-  std::map<double, int> all;
-  for (const double knot : knots) ++all[knot];
+  std::map<double, int> raised;
   for (int i = 0; i < n; ++i) {
     double value = values[i], distance = near;
     const auto take = [&](double knot) {
       if (std::fabs(knot - values[i]) <= distance) value = knot, distance = std::fabs(knot - values[i]);
     };
-    const auto above = all.lower_bound(value);
-    if (above != all.end()) take(above->first);
-    if (above != all.begin()) take(std::prev(above)->first);
+    double below = -HUGE_VAL, above = HUGE_VAL;
+    const auto old = std::lower_bound(knots.begin(), knots.end(), value);
+    if (old != knots.end()) above = *old;
+    if (old != knots.begin()) below = *std::prev(old);
+    const auto fresh = raised.lower_bound(value);
+    if (fresh != raised.end()) above = std::min(above, fresh->first);
+    if (fresh != raised.begin()) below = std::max(below, std::prev(fresh)->first);
+    take(above), take(below);
     if (!(value >= knots.front() && value <= knots.back())) return false;
     const bool isEnd = value == knots.front() || value == knots.back();
-    int& multiplicity = all[value];
+    int& multiplicity = raised.try_emplace(value, GetMultiplicity(value)).first->second;
     multiplicity = std::max(multiplicity, std::min(multiplicities[i], isEnd ? degree + 1 : degree));
   }
   std::vector<double> finer;
-  for (const auto& [knot, multiplicity] : all) finer.insert(finer.end(), static_cast<size_t>(multiplicity), knot);
+  auto from = knots.cbegin();
+  for (const auto& [knot, multiplicity] : raised) {
+    const auto [first, last] = std::equal_range(from, knots.cend(), knot);
+    finer.insert(finer.end(), from, first);
+    finer.insert(finer.end(), static_cast<size_t>(multiplicity), knot);
+    from = last;
+  }
+  finer.insert(finer.end(), from, knots.cend());
   if (finer.size() > knots.size()) Refine(std::move(finer));
   return true;
 }

@@ -1,15 +1,51 @@
 #include "VekFormulaBreaks.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 
 #include "VekFollowEdgeCurves.h"
 #include "VekKnotVector.h"
-#include "VekPCurve.h"
+#include "VekMathConstants.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekPCurveEquation.h"
+#include "VekRevolutionSurface.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
+#include "VekTolerance.h"
 
 void VekAddPatchCrossings(const VekCurve* curve, double low, double high, std::vector<double>& places) {
   curve = VekFollowEdgeCurves(curve);
   if (curve->IsATypeOf(VekPCurve::kType)) static_cast<const VekPCurve*>(curve)->FindPatchCrossings(low, high, places);
+}
+
+// Appends places that part the waves of a function: between two of them it has one inflection at most, and more only
+// where no wave is visible.
+static void AddWaves(const VekMathFunctionX& f, double low, double high, double visible, std::vector<double>& places) {
+  const VekMathInterval part(low, high);
+  const double middle = std::midpoint(low, high), width = high - low;
+  const auto hasSign = [](const VekMathInterval& image) { return image.GetMin() > 0 || image.GetMax() < 0; };
+  const VekMathInterval bend = f.EvalSecondDeriv(part);
+  const double most = std::max(std::fabs(bend.GetMin()), std::fabs(bend.GetMax()));
+  if (!std::isfinite(most) || most >= VekMathInfinite || 0.125 * most * width * width <= visible) return;
+  if (hasSign(bend) || hasSign(f.EvalThirdDeriv(part)) || !(low < middle && middle < high)) return;
+  AddWaves(f, low, middle, visible, places);
+  places.push_back(middle);
+  AddWaves(f, middle, high, visible, places);
+}
+
+// One formula may have any number of waves.
+static void AddWaves(const VekCurve* curve, double low, double high, std::vector<double>& places) {
+  if (!curve->IsATypeOf(VekPCurveEquation::kType)) return;
+  const VekMathFunctionX* f[2];
+  static_cast<const VekPCurveEquation*>(curve)->GetEquationUV(f[0], f[1]);
+  constexpr size_t kFew = 4;  // those of one wave
+  for (const VekMathFunctionX* own : f) {
+    std::vector<double> waves;
+    AddWaves(*own, low, high, curve->GetToleranceObject().Epsg(), waves);
+    if (waves.size() > kFew) places.insert(places.end(), waves.begin(), waves.end());
+  }
 }
 
 void VekAddFormulaBreaks(const VekCurve* curve, double low, double high, std::vector<double>& places) {
@@ -17,7 +53,16 @@ void VekAddFormulaBreaks(const VekCurve* curve, double low, double high, std::ve
   if (const VekKnotVector* knots = curve->GetKnotVector())
     for (int i = 0; i < knots->GetNumberOfKnots(); ++i)
       if (const double knot = knots->GetKnots()[i]; knot > low && knot < high) places.push_back(knot);
+  AddWaves(curve, low, high, places);
   VekAddPatchCrossings(curve, low, high, places);
+}
+
+const VekCurve* VekGetProfile(const VekSurface& surface) {
+  const VekSurface* const basic = surface.GetBasicSurface();
+  const VekCurve* profile = nullptr;
+  if (const auto* const wall = dynamic_cast<const VekTabulatedCylinder*>(basic)) profile = wall->GetProfile();
+  if (const auto* const turned = dynamic_cast<const VekRevolutionSurface*>(basic)) profile = turned->GetProfile();
+  return profile ? VekFollowEdgeCurves(profile) : nullptr;
 }
 
 std::vector<double> VekFindFormulaBreaks(const VekSurface& surface, int k, double low, double high) {
@@ -29,6 +74,7 @@ std::vector<double> VekFindFormulaBreaks(const VekSurface& surface, int k, doubl
     if (own == 0 || other != 0) continue;
     if (const double at = line.c / own; at > low && at < high) breaks.push_back(at);
   }
+  if (const VekCurve* const profile = k == 0 ? VekGetProfile(surface) : nullptr) AddWaves(profile, low, high, breaks);
   std::sort(breaks.begin(), breaks.end());
   breaks.erase(std::unique(breaks.begin(), breaks.end()), breaks.end());
   return breaks;

@@ -10,7 +10,9 @@ class VekSurface;
 
 // Appends the places where a curve on a surface enters another patch of it, in increasing order.
 void VekAddPatchCrossings(const VekCurve* curve, double low, double high, std::vector<double>& places);
-// Appends the inner knots, then the crossings of patches.
+// Appends the inner knots, places between the waves of an equation, then the crossings of patches.
 void VekAddFormulaBreaks(const VekCurve* curve, double low, double high, std::vector<double>& places);
 // The same of a surface along u (0) or v (1), in increasing order. Lines that run obliquely do not count.
 std::vector<double> VekFindFormulaBreaks(const VekSurface& surface, int k, double low, double high);
+// The curve that is swept or turned along u, and has its parameters; null for other surfaces.
+const VekCurve* VekGetProfile(const VekSurface& surface);

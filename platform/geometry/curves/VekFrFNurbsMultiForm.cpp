@@ -24,10 +24,12 @@ VekBSpline VekFrFNurbsMultiForm::ToSpline() const {
 }
 
 void VekFrFNurbsMultiForm::FromSpline(const VekBSpline& spline) {
-  std::vector<double> knots(spline.knots);
-  knots.erase(std::unique(knots.begin(), knots.end()), knots.end());
+  std::vector<double> knots;
   std::vector<int> multiplicities;
-  for (double knot : knots) multiplicities.push_back(spline.GetMultiplicity(knot));
+  for (const double knot : spline.knots) {
+    if (knots.empty() || knot != knots.back()) knots.push_back(knot), multiplicities.push_back(0);
+    ++multiplicities.back();
+  }
   // The offsets count the arcs outside the initial definition: its ends are still knots, or lie beyond the new ends.
   const double* old = knots_.GetKnots();
   const int arcs = knots_.GetNumberOfArcs(), left = knots_.GetIndexOffset(), right = knots_.GetRightIndexOffset();

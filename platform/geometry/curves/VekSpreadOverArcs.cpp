@@ -8,9 +8,7 @@
 #include "VekFormulaBreaks.h"
 #include "VekHelix.h"
 #include "VekMathConstants.h"
-#include "VekRevolutionSurface.h"
 #include "VekSurface.h"
-#include "VekTabulatedCylinder.h"
 
 static std::vector<double> Spread(std::vector<double> breaks, double from, double to, int steps) {
   constexpr int kLeast = 4;
@@ -46,11 +44,8 @@ std::vector<double> VekSpreadOverArcs(const VekCurve* curve, double from, double
 
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, int k, double from, double to, int steps) {
   std::vector<double> breaks = VekFindFormulaBreaks(*surface, k, std::min(from, to), std::max(from, to));
-  const VekSurface* const basic = surface->GetBasicSurface();
-  if (const auto* const wall = dynamic_cast<const VekTabulatedCylinder*>(basic); wall && k == 0)
-    AddHalfTurns(wall->GetProfile(), from, to, breaks);
-  else if (const auto* const turned = dynamic_cast<const VekRevolutionSurface*>(basic); turned && k == 0)
-    AddHalfTurns(turned->GetProfile(), from, to, breaks);
+  if (const VekCurve* const profile = k == 0 ? VekGetProfile(*surface) : nullptr)
+    AddHalfTurns(profile, from, to, breaks);
   return Spread(std::move(breaks), from, to, steps);
 }
 

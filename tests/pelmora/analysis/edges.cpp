@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeSine.h"
 #include "Notched.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
@@ -320,6 +321,18 @@ TEST(EdgeQuality, GapsReachIntoANotchOfAShortArc) {
       VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(curve, line);
   VekEdgeCurveQuality quality(model.factory, model.newest, edge, nullptr, nullptr, curve, line);
   EXPECT_NEAR(quality.ComputeMaxGap(nullptr, nullptr, 0), notched.depth, 1e-6);
+}
+
+TEST(EdgeQuality, GapsReachIntoWavesOfOneFormula) {
+  const TestModel model;
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  VekPlane* const wall = model.factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1));
+  VekPCurve* const line = model.factory->CreatePLine(wall->CreateParam(0, 0), wall->CreateParam(100, 0), wall);
+  VekPCurve* const wave = MakeSine(model.factory, floor, 40, 0.5);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(wave, line);
+  VekEdgeCurveQuality quality(model.factory, model.newest, edge, nullptr, nullptr, wave, line);
+  EXPECT_NEAR(quality.ComputeMaxGap(nullptr, nullptr, 0), 0.5, 0.05);
 }
 
 // A wall that goes on from the floor smoothly, but for a short patch where it rises.

@@ -645,7 +645,8 @@ TEST(ClashDepth, TellsHowDeepAPlugLiesInEachWall) {
     }
 }
 
-// Notched plates that cross at a right angle have hundreds of common areas, and one way out of all of them.
+// Notched plates that cross at a right angle have hundreds of common areas. Those of bars that cross have one way out;
+// notches that one side of a plate just reaches have shorter ones.
 TEST(ClashDepth, PartsNotchedPlatesThatCross) {
   constexpr int kNotches = 24;
   constexpr double kHalf = 5. * kNotches, kSide = 100, kNotch = 80, kAside = 3;
@@ -663,7 +664,9 @@ TEST(ClashDepth, PartsNotchedPlatesThatCross) {
   clash->Run();
   EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_GT(clash->GetNumberOfRegions(), 100);
-  EXPECT_NEAR(FindDepth(*clash), kHalf + kSide - kAside, 1e-6);
+  double deepest = 0;
+  for (clash->BeginningRegion(); clash->NextRegion();) deepest = std::max(deepest, TellWays(*clash).at(0).depth);
+  EXPECT_NEAR(deepest, kHalf + kSide - kAside, 1e-6);
 }
 
 // Each tooth of a comb overlaps one of the other comb. All of them leave by the same move, which is looked at once.
@@ -891,7 +894,8 @@ TEST(ClashDepth, TakesNoCornerThatTouchesDeeper) {
   EXPECT_NEAR(FindDepth(*clash), 40 * (1 - std::cos(kPi / kSides)), 1e-6);
 }
 
-// A hub with a slit is no hole, but its teeth still have a way each, and all of them are compared with each way.
+// A hub with a slit is no hole, but its teeth still have a way each. None of them is that of the whole shaft, nor does
+// it depend on where a tooth stands, and all of them are compared with each way.
 TEST(ClashDepth, TellsHowDeepAShaftLiesInASlitHub) {
   const auto measure = [](int teeth) {
     Polygon shaft, hub;
@@ -910,12 +914,12 @@ TEST(ClashDepth, TellsHowDeepAShaftLiesInASlitHub) {
     clash->Run();
     const std::clock_t end = std::clock();
     EXPECT_EQ(clash->GetNumberOfRegions(), teeth - 1);
-    EXPECT_LT(FindDepth(*clash), 0.5);
+    for (clash->BeginningRegion(); clash->NextRegion();) EXPECT_LT(TellWays(*clash).at(0).depth, 0.25);
     return end - start;
   };
   measure(100);
   const std::clock_t few = measure(100);
-  EXPECT_LT(measure(600), 30 * few);
+  EXPECT_LT(measure(1000), 35 * few);
 }
 
 // A splined shaft in its hub, turned until each tooth lies in a flank: any move takes other teeth deeper, so that each

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "MakeSine.h"
 #include "Notched.h"
 #include "TestModel.h"
 #include "VekCrvLimits.h"
@@ -38,5 +39,17 @@ TEST(CheckConfusion, ANotchInAShortArcIsSeen) {
     EXPECT_EQ(VekCheckConfusion(model.factory, nullptr, 0.1, line, line->GetStartLimit(), line->GetEndLimit(), curve,
                                 curve->GetStartLimit(), curve->GetEndLimit()),
               depth == 0 ? 2 : 0);
+  }
+}
+
+TEST(CheckConfusion, WavesOfOneFormulaAreSeen) {
+  const TestModel model;
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
+  const VekPCurve* const line = model.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(100, 0), plane);
+  for (const int halfWaves : {16, 144}) {
+    const VekPCurve* const wave = MakeSine(model.factory, plane, halfWaves, 0.5);
+    EXPECT_EQ(VekCheckConfusion(model.factory, nullptr, 0.1, line, line->GetStartLimit(), line->GetEndLimit(), wave,
+                                wave->GetStartLimit(), wave->GetEndLimit()),
+              0);
   }
 }

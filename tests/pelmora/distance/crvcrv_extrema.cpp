@@ -515,6 +515,31 @@ TEST(DistanceExtrema, AreToldOnceWhereArcsMeet) {
   }
 }
 
+// Its diameter changes by a millionth between joints and middles of arcs, and is extreme at both.
+TEST(DistanceExtrema, StandAtEachJointAcrossARoundCurve) {
+  constexpr int kPoles = 201;
+  std::vector<double> knots, poles;
+  for (int i = 0; i + 2 < kPoles; ++i) knots.push_back(i);
+  for (int i = 0; i < kPoles; ++i) {
+    const double angle = Vek2PI * i / (kPoles - 1);
+    poles.insert(poles.end(), {100 * std::cos(angle), 100 * std::sin(angle)});
+  }
+  const Model m;
+  VekPCurve* const ring = m.factory->CreatePNurbs(MakeKnots(3, knots), 0, poles.data(), nullptr, m.plane);
+  const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+      CreateVekDistanceExtremaPCrvPCrv(m.factory, m.newest, ring, ring, nullptr));
+  op->SetLimits(VekCrvLimits(45, 55, ring->GetParamReference()), VekCrvLimits(145, 155, ring->GetParamReference()));
+  op->Run();
+  std::vector<double> found;
+  VekCrvParam first, second;
+  double distance;
+  for (op->BeginningExtremum(); op->NextExtremum();)
+    if (op->GetExtremum(first, second, distance)) found.push_back(first.GetParam());
+  std::sort(found.begin(), found.end());
+  ASSERT_EQ(found.size(), 21u);
+  for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], 45 + 0.5 * static_cast<double>(i), 1e-6);
+}
+
 TEST(DistanceExtrema, ABoundCanEndTheSearch) {
   Model m;
   for (const bool stops : {false, true}) {

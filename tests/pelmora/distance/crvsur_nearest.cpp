@@ -201,6 +201,25 @@ TEST(CurveSurfaceDistance, EachOfManyGroovesIsAFarthestPlace) {
   EXPECT_EQ(grooves, kGrooves);
 }
 
+// A wire below a ball: each bend has a place that is farthest, however long the straight end behind them is.
+TEST(CurveSurfaceDistance, ALongEndHidesNoFarthestPlace) {
+  TestModel m;
+  const VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(20, 0, 200), kX, kY, kZ), 5);
+  constexpr int kBends = 40;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= 2 * kBends; ++i) {
+    const double place[] = {0.5 * i, 0, i % 2 ? 0. : -1.};
+    points.AddPoint(place);
+  }
+  const double end[] = {1000, 0, -1};
+  points.AddPoint(end);
+  const VekCurve* const wire = m.factory->CreateSpline(points);
+  const Operator op(VekCreateDistance(m.factory, m.newest, wire, ball, VekLocalMaxDist, VekSkillRunNow));
+  int found = 0;
+  while (op->NextPoint()) ++found;
+  EXPECT_EQ(found, kBends + 1);
+}
+
 // Each turn of a spring has a place that is farthest from a ball beside it. Its start is one more, though the distance
 // falls only a little before it rises to the first of them.
 TEST(CurveSurfaceDistance, EachTurnOfASpringHasAFarthestPlace) {

@@ -206,6 +206,22 @@ TEST(MaxOffset, IsNeverAboveTheSmallestRadius) {
     }
 }
 
+TEST(MaxOffset, APatchOfAHighDegreeIsSearchedMoreClosely) {
+  const Scene scene;
+  constexpr int n = 9;
+  VekMathGridOfPoints poles(n + 1, n + 1);
+  for (int i = 0; i <= n; ++i)
+    for (int j = 0; j <= n; ++j)
+      poles(i, j) = VekMathPoint(100. * i / n, 100. * j / n, 400 * std::sin(11 * (i + 1) * (j + 2)));
+  const VekKnotVector knots = MakeKnots(n, {0, 100});
+  const VekSurface* const surface = scene.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekMaxOffset op(scene.factory, scene.newest, surface, surface->GetLimits());
+  op.Run();
+  double atSharpestBend;
+  op.LocalMaxOffset(surface->CreateParam(97.928, 1.631), -1, atSharpestBend);
+  EXPECT_NEAR(op.GetNegativeThreshold(), atSharpestBend, 1e-3);
+}
+
 TEST(MaxOffset, AlongALineIsTheSmallestOfItsPlaces) {
   const Scene scene;
   VekSurface* const surface = RandomSurfaces(scene.factory, 23).Make("extruded NURBS");

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "MakeSine.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -552,4 +553,19 @@ TEST(ManySolutions, RegionsAndStretchesAreNotComparedWithAllOthers) {
   }
   constexpr double kMostGrowth = 10, kNoise = 1;
   EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+}
+
+// Its profile is one arc, and places at equal distances may all lie on the wall.
+TEST(ManySolutions, ASheetInWavesIsNoWall) {
+  const TestModel model;
+  constexpr int kHalfWaves = 16;
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  const auto raise = [&](VekCurve* profile) {
+    return model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 30);
+  };
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, raise(MakeSine(model.factory, floor, kHalfWaves, 0.5)),
+                            raise(model.factory->CreateLine(VekMathPoint(), VekMathPoint(100, 0, 0))), VekSkillRunNow));
+  EXPECT_EQ(meeting->GetNumberOfSurfaces(), 0);
+  EXPECT_EQ(meeting->GetNumberOfCurves(), kHalfWaves + 1);
 }

@@ -75,6 +75,10 @@ TEST(Integration, MeetsKnownIntegrals) {
     EXPECT_EQ(dip.Integration(0, 1, tolerance, result), 0);
     EXPECT_NEAR(result, primitive(1) - primitive(0), tolerance) << at;
   }
+  // Any number of waves is integrated; only what never settles is given up.
+  Integrands waves(1, [](double t, double* v) { v[0] = std::pow(std::cos(8000 * M_PI * t), 2); });
+  EXPECT_EQ(waves.Integration(0, 1, 1e-9, result), 0);
+  EXPECT_NEAR(result, 0.5, 1e-9);
   Integrands pole(1, [](double t, double* v) { v[0] = 1 / (t - 0.3); });
   EXPECT_NE(pole.Integration(0, 1, 1e-10, result), 0);
   EXPECT_LT(pole.count, 100000);

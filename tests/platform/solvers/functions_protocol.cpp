@@ -302,6 +302,21 @@ TEST(ConcreteFunctions, PolynomialsMoveTheirVariable) {
   EXPECT_NEAR(large->Eval(700), 1000 * functions.quintic.Eval(0.7), 1e-9);
 }
 
+// Searches that halve their range rely on it.
+TEST(ConcreteFunctions, BoundsOfPolynomialsCloseInOnShortIntervals) {
+  const double powers[] = {150, -3, 2, 1};
+  const VekMathPolynomX cubic(3, powers, 0);
+  for (const double length : {1e-2, 1e-4, 1e-6, 1e-8}) {
+    VekMathInterval jet[3];
+    cubic.EvalJet(VekMathInterval(0.4, 0.4 + length), 2, jet);
+    const double slopes[] = {-3 + 4 * 0.4 + 3 * 0.4 * 0.4, 4 + 6 * 0.4};
+    for (const int k : {0, 1}) {
+      EXPECT_TRUE(jet[k + 1].Contains(slopes[k])) << length;
+      EXPECT_LE(jet[k + 1].Length(), 10 * length + 1e-5) << length;
+    }
+  }
+}
+
 TEST(ConcreteFunctions, SplinesThroughPoints) {
   // A cubic is its own spline, in either direction; its second derivative is continuous.
   std::vector<double> x, y;

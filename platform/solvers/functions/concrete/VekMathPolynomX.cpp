@@ -22,6 +22,16 @@ void Horner(const double* c, int degree, const T& x, int order, T* jet) {
   if (order > 2) jet[3] = 6.0 * jet[3];
 }
 
+// The powers of a derivative, up to those that a Bernstein form can have. Returns its degree.
+int Differentiate(const double* c, int degree, int order, double* powers) {
+  const int n = std::clamp(degree - order, 0, VekMathBernstein::kMaxDegree);
+  for (int i = 0; i <= n; ++i) {
+    powers[i] = i + order <= degree ? c[i + order] : 0.0;
+    for (int k = 1; k <= order; ++k) powers[i] *= i + k;
+  }
+  return n;
+}
+
 struct IntervalHorner : VekMathInterval {  // lets a number start the sum
   IntervalHorner() = default;
   explicit IntervalHorner(double x) : VekMathInterval(x, x) {}
@@ -100,9 +110,16 @@ void VekMathPolynomX::EvalJet(const VekMathInterval& t, int order, VekMathInterv
   VekMathBernstein form;
   const double length = t.Length();
   if (length > 0.0 && form.SetPolynomial(GetDegree(), c_.Data(), origin_, t)) {
+    constexpr double kBlurred = 1e-6;  // of the derivative
     for (int k = 0;; ++k) {
       double low = 0.0, high = 0.0;
       if (!form.Hull(low, high)) break;
+      // Differences of coefficients lose the digits that these have in common: on a short interval, nearly all.
+      if (k > 0 && form.error > kBlurred * std::max(std::fabs(low), std::fabs(high))) {
+        double powers[VekMathBernstein::kMaxDegree + 1];
+        const int n = Differentiate(c_.Data(), GetDegree(), k, powers);
+        if (!form.SetPolynomial(n, powers, origin_, t) || !form.Hull(low, high)) break;
+      }
       jet[k] = VekMathInterval(low, high);
       if (k == order) return;
       const int n = form.degree;

@@ -29,7 +29,8 @@ constexpr double kWitness[8] = {0.067173923226709842, -0.17265535675841698, 0.20
                                 0.063184260604488299, 0.065191671582687336, -0.16887038937628601, 0.20817295040948458};
 constexpr double kDecay = 0.3;  // from degree 12 to 14, of integrands that the rules take well
 
-constexpr int kMaxPanels = 4000;  // for integrands that never settle
+// For integrands that never settle. Each panel that does allows some more, so that any number of waves is integrated.
+constexpr int kMaxPanels = 4000, kMoreForEach = 4;
 
 // Kronrod's rule, for the integrand and its absolute value, and the error of Gauss's, on 15 samples that lie `step`
 // apart in memory.
@@ -92,7 +93,7 @@ int VekMathIntegration::Integration(double a, double b, const double* tolerances
   VekMathSmallArray<double, 16 * 15> samples(15 * n);
   VekMathSmallArray<double, 16> integrals(n), misfits(n);
   VekMathSmallArray<Sum, 16> sums(n), errorSums(n);
-  int diagnostic = VekMathOK, count = 0;
+  int diagnostic = VekMathOK, left = kMaxPanels;
   bool isExact = true;
   while (panels.Size() > 0) {
     VekMathInterruption::Check();
@@ -101,7 +102,7 @@ int VekMathIntegration::Integration(double a, double b, const double* tolerances
     const double middle = 0.5 * (panel.from + panel.to), half = 0.5 * (panel.to - panel.from);
     for (int k = 0; k < 15; ++k)
       Eval(k < 7 ? middle - half * kAbscissae[k] : middle + half * kAbscissae[14 - k], samples.Data() + k * n);
-    ++count;
+    --left;
     bool isGood = true;
     for (int i = 0; i < n; ++i) {
       double* const own = samples.Data() + i;
@@ -130,12 +131,15 @@ int VekMathIntegration::Integration(double a, double b, const double* tolerances
         isGood = errorSums[i].Get() + misfits[i] <= done * std::fabs(tolerances[i]) ||
                  CheckError(i, misfits.Data(), integrals.Data(), panel.depth);
     }
-    if (!isGood && panel.depth < _MaxSubdivision && count < kMaxPanels && panel.from != middle && middle != panel.to) {
+    if (!isGood && panel.depth < _MaxSubdivision && left > 0 && panel.from != middle && middle != panel.to) {
       panels.Add({middle, panel.to, panel.depth + 1});
       panels.Add({panel.from, middle, panel.depth + 1});
       continue;
     }
-    isExact = isExact && isGood;
+    if (isGood)
+      left += kMoreForEach;
+    else
+      isExact = false;
     for (int i = 0; i < n; ++i) sums[i].Add(integrals[i]), errorSums[i].Add(misfits[i]);
   }
   for (int i = 0; i < n; ++i) {
