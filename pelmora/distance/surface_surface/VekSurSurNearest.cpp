@@ -276,17 +276,19 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
       ++ofCells;
       bool isFlat, isEnd[2][4];
       if (!MayHoldBest(pair, sign_ > 0 && pair.bound <= epsilon_, isFlat, isEnd)) continue;
+      // Flat pieces have one minimum at most. When the search is long, they are not halved after a descent to it.
+      const bool isDone = isNearest && isFlat && visits >= kPatience;
       if (isFound && visits > kPatience / 10) {
-        const Stretch* const stretch = FindStretch(pair, 0.1 * epsilon_);
-        if (stretch && stretch->cost >= limit - epsilon_) continue;
+        constexpr double kSlack = 0.05;  // of the resolution: nothing that is better by less is worth a long search
+        const double slack = visits < kPatience ? epsilon_ : kSlack * resolution_;
+        const Stretch* const stretch = FindStretch(pair, 0.5 * slack, isDone ? limit - slack : HUGE_VAL);
+        if (stretch && stretch->cost - 2 * stretch->spread >= limit - slack) continue;
       }
       VekSurSurPlaces middle = GetMiddle(pair);
       if (VekSurSurPlaces above; isNearest && visits > kPatience / 10 && known.insert(pair.pieces[0]).second &&
                                  FindAbove(pair, above) && GetCost(above) < GetCost(middle))
         middle = above;
       ++inVain;
-      // Flat pieces have one minimum at most. When the search is long, they are not halved after a descent to it.
-      const bool isDone = isNearest && isFlat && visits >= kPatience;
       if (GetCost(middle) < limit || !isFound || isDone) {
         isDone ? DescendIn(pair, middle) : descend_(middle, nullptr);
         if (GetCost(middle) < limit - 0.01 * resolution_) inVain = 0;
@@ -666,14 +668,15 @@ bool VekSurSurNearest::FindFoot(const VekMathPoint& point, double uv[2], VekMath
   return false;
 }
 
-// Returns the stretch that the first piece is, when all of it has the same distance from the second surface. Then no
-// place in the pair is better than its neighbours.
-const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair, double tolerance) {
+// Returns the stretch that the first piece is, when all of it has the same distance from the second surface, within a
+// tolerance. Then no place in the pair is better than its neighbours. The distance may vary more when it still stays
+// worse than the limit.
+const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair, double tolerance, double limit) {
   if (only_.SquareNorm() > 0) return nullptr;
   const VekSurfacePieces::Cell &on1 = pieces_[0].GetCell(pair.pieces[0]), &on2 = pieces_[1].GetCell(pair.pieces[1]);
   if (!IsNearlyFlat(on1) || !IsNearlyFlat(on2)) return nullptr;
   const double size = on1.a.Norm() + on1.b.Norm();
-  Stretch stretch{GetMiddle(pair), {on1.c, VekMathPoint()}, size, 0};
+  Stretch stretch{GetMiddle(pair), {on1.c, VekMathPoint()}, size, 0, 0};
   double* const uv = stretch.places.x + 2;
   // About a pole, steps that start on the wrong side miss the foot, so they start at the best corner.
   const double reach = size + on2.a.Norm() + on2.b.Norm();
@@ -699,6 +702,7 @@ const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair,
   for (const size_t i : known)
     if (stretches_[i].on[1].DistanceTo(stretch.on[1]) <= resolution_) return &stretches_[i];
   const double distance = on1.c.DistanceTo(stretch.on[1]);
+  const double most = std::max(tolerance, 0.5 * (sign_ * distance - limit));
   // Unevenly spaced, so that no wave fits between them.
   constexpr double kSamples[][2] = {{-0.95, -0.95}, {0.95, 0.95},  {-0.95, 0.95}, {0.95, -0.95},
                                     {0.37, -0.21},  {-0.58, 0.43}, {0.13, 0.71},  {-0.29, -0.64}};
@@ -708,7 +712,9 @@ const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair,
     const VekMathPoint point = surfaces_[0]->EvalPoint(surfaces_[0]->CreateParam(at[0], at[1]));
     VekMathPoint there;
     turnTowards(point, foot);
-    if (!FindFoot(point, foot, there) || std::fabs(point.DistanceTo(there) - distance) > tolerance) return nullptr;
+    if (!FindFoot(point, foot, there)) return nullptr;
+    stretch.spread = std::max(stretch.spread, std::fabs(point.DistanceTo(there) - distance));
+    if (stretch.spread > most) return nullptr;
   }
   stretch.places.squareDistance = distance * distance, stretch.cost = sign_ * distance;
   known.push_back(stretches_.size());
@@ -731,7 +737,7 @@ void VekSurSurNearest::AddStretches(std::vector<VekSurSurPlaces>& found) {
   if (stretches_.empty()) return;
   std::vector<Stretch> stretches = stretches_;
   for (const VekSurSurPlaces& places : found) {
-    Stretch single{places, {}, 0, GetCost(places)};
+    Stretch single{places, {}, 0, GetCost(places), 0};
     for (int s = 0; s < 2; ++s)
       single.on[s] = surfaces_[s]->EvalPoint(surfaces_[s]->CreateParam(places.x[2 * s], places.x[2 * s + 1]));
     stretches.push_back(single);

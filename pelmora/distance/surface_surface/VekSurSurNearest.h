@@ -82,14 +82,14 @@ class VekSurSurNearest {
   void FindTurns(const VekSurLimits& onFirst, const VekSurLimits& onSecond);
   double GetCost(const VekSurSurPlaces& places) const;  // the distance; its opposite where the farthest is wanted
 
-  // A piece of the first surface whose points are all as far from the second one.
+  // A piece of the first surface whose points are all about as far from the second one.
   struct Stretch {
     VekSurSurPlaces places;  // the middle and its foot
     VekMathPoint on[2];
-    double size, cost;
+    double size, cost, spread;  // by how much the cost varies over the piece
   };
   bool FindFoot(const VekMathPoint& point, double uv[2], VekMathPoint& foot) const;
-  const Stretch* FindStretch(const Pair& pair, double tolerance);
+  const Stretch* FindStretch(const Pair& pair, double tolerance, double limit = HUGE_VAL);
   bool IsNextTo(const Stretch& a, const Stretch& b) const;
   void AddStretches(std::vector<VekSurSurPlaces>& found);
 

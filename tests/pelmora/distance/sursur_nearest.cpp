@@ -25,6 +25,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
@@ -506,6 +507,27 @@ TEST(SurfaceSurfaceDistance, IsFoundBetweenManyPatchesThatRunAlongside) {
       VekCreateDistance(model.factory, model.newest, makeSheet(0), makeSheet(3), VekAbsoluteMinDist, VekSkillRunNow));
   ASSERT_TRUE(op->NextPoint());
   EXPECT_NEAR(op->GetDistance(), 3 / std::hypot(1, 0.3), 1e-4);
+}
+
+// The wall of a conical tube is as thick everywhere, but for 0.00001 by which its free-form side deviates.
+TEST(SurfaceSurfaceDistance, AWallOfOneThicknessIsMeasuredAtOnce) {
+  TestModel model;
+  VekLine* side = model.factory->CreateLine(VekMathPoint(2.1, 0, 0), VekMathPoint(4.2, 0, 270));
+  const VekSurface* bore = model.factory->CreateRevolutionSurface(side, side->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurface* outside = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double radius = 8.1 + 2.1 * v, angle = Vek2PI * u;
+        return VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 270 * v);
+      },
+      50, 270, 40, 4);
+  static long steps;
+  steps = 0;
+  const VekMathInterruption counting([](int, int) -> unsigned char { return ++steps, 0; });
+  const Operator op(VekCreateDistance(model.factory, model.newest, bore, outside, VekAbsoluteMinDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 6 / std::hypot(1, 2.1 / 270), 1e-4);
+  EXPECT_LT(steps, 1000);
 }
 
 // A pipe runs along below a folded ceiling, so the nearest places form a line on a fold.
