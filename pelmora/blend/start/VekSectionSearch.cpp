@@ -124,17 +124,10 @@ void VekSectionSearch::FindMiddles(double* x) const {
   }
 }
 
-// Where the spine comes back, each of its places gives a pair of its own. Stretches that follow each other are one
-// place.
+// Where the spine comes back, or a size turns back along it, each of its places gives a pair of its own.
 bool VekSectionSearch::CutSpine() {
-  std::vector<VekMathInterval> places;
-  for (const VekMathInterval& stretch : places_.stretches)
-    if (places.empty() || places.back().GetMax() < stretch.GetMin())
-      places.push_back(stretch);
-    else
-      places.back().Set(places.back().GetMin(), stretch.GetMax());
-  if (places.size() < 2) return false;
-  for (const VekMathInterval& place : places) current_.onSpine = place, Add(current_);
+  if (places_.stretches.size() < 2) return false;
+  for (const VekMathInterval& place : places_.stretches) current_.onSpine = place, Add(current_);
   return true;
 }
 

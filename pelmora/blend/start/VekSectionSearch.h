@@ -33,6 +33,7 @@ class VekSectionSearch {
   void GiveUp() { shown_ = patience_; }  // what was found is enough
   // Where a spine has several places for this pair, one of them at a time counts: moves a place there.
   void KeepOnSpine(double& place) const;
+  const VekMathInterval& GetPlace() const { return current_.onSpine; }
   // Moves both contacts, four parameters, by a way in space, as far as their cells reach.
   void MoveContacts(const VekMathVector& way, double* x) const;
   // Whether a solution that was found from there is this pair's matter.

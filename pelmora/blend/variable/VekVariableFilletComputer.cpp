@@ -124,20 +124,12 @@ void VekVariableFilletComputer::SetupDomain() {
     place < start[kSpine] ? domain->SetMin(kSpine, place) : domain->SetMax(kSpine, place);
 }
 
-// Most cells hold no ball of any size on the spine, which is seen at once.
 VekSectionTest VekVariableFilletComputer::TellSections() const {
-  std::vector<VekSpineStretch> spine = VekCutSpine(sides_[2], domain_.GetInterval(kSpine), size_);
-  VekSpineStretch whole = spine.front();
-  for (const VekSpineStretch& stretch : spine)
-    for (int i = 0; i < 2; ++i) {
-      whole.low[i] = std::min(whole.low[i], stretch.low[i]);
-      whole.high[i] = std::max(whole.high[i], stretch.high[i]);
-    }
-  const bool isConstant = whole.low[0] == whole.high[0];
-  return [this, spine = std::move(spine), whole, isConstant](const VekSectionCells& cells) {
-    return MayHaveSizeOf(whole, cells) && VekFindStretches(spine, cells, [&](const VekSpineStretch& stretch) {
-             return MayStandAt(stretch, cells) && (isConstant || MayHaveSizeOf(stretch, cells));
-           });
+  const VekSpineStretches spine(VekCutSpine(sides_[2], domain_.GetInterval(kSpine), &GetLaw(0)));
+  return [this, spine](const VekSectionCells& cells) {
+    return VekFindStretches(spine, cells, [&](const VekSpineStretch& stretch) {
+      return MayStandAt(stretch, cells) && MayHaveSizeOf(stretch, cells);
+    });
   };
 }
 
