@@ -60,10 +60,10 @@ static VekSpineStretch MeasureStretch(const VekBlendSide& spine, const VekMathIn
   return stretch;
 }
 
-// Adds where the sizes change their formula or turn back, by the spine's unknown. Blends may go round a closed spine
-// and on beyond its end: there its sizes begin again.
-static void AddStops(const VekBlendSide& spine, const VekMathInterval& range, const VekSpineLaw& law,
-                     std::vector<VekSpineLaw::Stop>& stops) {
+// Blends may go round a closed spine and on beyond its end: there its sizes begin again.
+static std::vector<VekSpineLaw::Stop> FindStops(const VekBlendSide& spine, const VekMathInterval& range,
+                                                const VekSpineLaw& law) {
+  std::vector<VekSpineLaw::Stop> stops;
   const double scale = spine.GetParamScale(), from = range.GetMin() / scale, to = range.GetMax() / scale;
   double low = from, high = to;
   if (spine.GetCurve()->IsClosed()) spine.GetCurve()->GetMaxLimits().GetExtremities(low, high);
@@ -73,6 +73,13 @@ static void AddStops(const VekBlendSide& spine, const VekMathInterval& range, co
     for (const VekSpineLaw::Stop& stop : law.FindStops({std::max(from - shift, low), std::min(to - shift, high)}))
       stops.push_back({(stop.place + shift) * scale, stop.isTurn});
   }
+  return stops;
+}
+
+std::vector<double> VekFindBreaks(const VekBlendSide& spine, const VekMathInterval& range, const VekSpineLaw& law) {
+  std::vector<double> breaks;
+  for (const VekSpineLaw::Stop& stop : FindStops(spine, range, law)) breaks.push_back(stop.place);
+  return breaks;
 }
 
 std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMathInterval& range,
@@ -84,7 +91,8 @@ std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMat
   for (int k = 1; k <= kLeast; ++k)
     ends.push_back({std::lerp(range.GetMin(), range.GetMax(), double(k) / kLeast), false});
   for (const VekSpineLaw* const law : {first, second})
-    if (law) AddStops(spine, range, *law, ends);
+    if (law)
+      for (const VekSpineLaw::Stop& stop : FindStops(spine, range, *law)) ends.push_back(stop);
   std::sort(ends.begin(), ends.end(), [](const auto& a, const auto& b) { return a.place < b.place; });
   std::vector<VekSpineStretch> stretches;
   double from = range.GetMin();

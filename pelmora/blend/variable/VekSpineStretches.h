@@ -27,6 +27,8 @@ struct VekSpineStretch {
 };
 using VekSpineStretches = VekBoundTree<VekSpineStretch>;
 
+// Where a size changes its formula or turns back between two values of the spine's unknown, in order.
+std::vector<double> VekFindBreaks(const VekBlendSide& spine, const VekMathInterval& range, const VekSpineLaw& law);
 // All of them between two values of the spine's unknown, for one law or two, or none. Inside each one the laws neither
 // turn back nor change their formula.
 std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMathInterval& range,

@@ -73,8 +73,10 @@ std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquat
 
 std::unique_ptr<VekPlaceSearch> VekVariableCircleFilletComputer::CreatePlaceSearch() const {
   const CircleAcrossSpine circle{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), 1};
-  auto search =
-      std::make_unique<VekPlaceSearch>(configuration_, *system_, sides_, VekMakeBounds(sides_, circle), tolerance_);
+  const std::vector<double> breaks =
+      VekFindBreaks(sides_[3], domain_.GetInterval(CircleAcrossSpine::kSpine), GetLaw(0));
+  auto search = std::make_unique<VekPlaceSearch>(configuration_, *system_, sides_,
+                                                 VekMakeBounds(sides_, circle, breaks), tolerance_);
   if (fillet_.GetRadiusSpine() == fillet_.GetCircleSpine()) search->KeepTogether(2, 3);
   return search;
 }

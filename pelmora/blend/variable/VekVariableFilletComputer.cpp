@@ -94,10 +94,11 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(do
 }
 
 std::unique_ptr<VekPlaceSearch> VekVariableFilletComputer::CreatePlaceSearch() const {
-  return std::make_unique<VekPlaceSearch>(
-      configuration_, *system_, sides_,
-      isChord_ ? VekMakeBounds(sides_, BallOnChord{DescribeBall(1)}) : VekMakeBounds(sides_, DescribeBall(1)),
-      tolerance_);
+  const std::vector<double> breaks = VekFindBreaks(sides_[2], domain_.GetInterval(kSpine), GetLaw(0));
+  return std::make_unique<VekPlaceSearch>(configuration_, *system_, sides_,
+                                          isChord_ ? VekMakeBounds(sides_, BallOnChord{DescribeBall(1)}, breaks)
+                                                   : VekMakeBounds(sides_, DescribeBall(1), breaks),
+                                          tolerance_);
 }
 
 // A point on the spine in which the blend shall end becomes the end of the spine, seen from the caller's start.
