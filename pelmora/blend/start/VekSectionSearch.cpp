@@ -126,8 +126,15 @@ void VekSectionSearch::FindMiddles(double* x) const {
 
 // Where the spine comes back, or a size turns back along it, each of its places gives a pair of its own.
 bool VekSectionSearch::CutSpine() {
-  if (places_.stretches.size() < 2) return false;
-  for (const VekMathInterval& place : places_.stretches) current_.onSpine = place, Add(current_);
+  const std::vector<VekMathInterval>& places = places_.stretches;
+  if (places.size() < 2) return false;
+  const auto isJoint = [&](size_t i) {
+    return i > 0 && i < places.size() && places[i - 1].GetMax() >= places[i].GetMin();
+  };
+  for (size_t i = 0; i < places.size(); ++i) {
+    current_.onSpine = places[i], current_.isBesideTurn = isJoint(i) || isJoint(i + 1);
+    Add(current_);
+  }
   return true;
 }
 

@@ -46,7 +46,7 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) co
     auto part = findPart(x);
     kind_.complete(x);
     const bool isElsewhere = hasSpine && KeepOnSpine(search, x);
-    if (hasSpine) StandOnSpine(search, domain, x);
+    if (search.GetPartBesideTurn()) StandOnSpine(search, domain, x);
     if (!Converge(*part, x)) {
       search.CutFurther();
       continue;
@@ -238,7 +238,7 @@ void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMat
       std::copy_n(z, dimension_, inside);
       return true;
     };
-    const double ends[2] = {search.GetPlace().GetMin(), search.GetPlace().GetMax()};
+    const double ends[2] = {search.GetPartBesideTurn()->GetMin(), search.GetPartBesideTurn()->GetMax()};
     const double* const end = std::find_if(ends, ends + 2, standInside);
     if (end == ends + 2) return;
     VekBisect<kHalvings>(*end, y[4], standInside);
