@@ -269,6 +269,9 @@ double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) con
       double speeds[VekMathImplicitSystem::kMaxUnknowns], depth = 0, farthest = 0;
       sides_.FindSpeeds(track[last / 2], dimension_, speeds);
       for (int k = 0; k <= last; ++k) farthest = std::max(farthest, measure(k));
+      double middle[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+      if (last == 1 && EvalBetween(track[0], track[1], 0.5, middle, tangent))
+        farthest = std::max(farthest, border == domain_.GetMin(c) ? middle[c] - border : border - middle[c]);
       if (farthest > tolerance_.Epsg()) depth = farthest * speeds[c];
       if (depth <= resolution && ((depth == 0 && !isWhole()) || !isSeam(c, measure(0) <= measure(last) ? 0 : last)))
         return std::max(resolution, kTouch * std::sqrt(8 * std::max(depth, kOff * resolution) * GetReach()));

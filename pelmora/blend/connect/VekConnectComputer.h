@@ -397,7 +397,6 @@ class VekConnectComputer : public VekOzmVirtual {
   bool VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use) const;
   VekMathIntervalND GetWiderDomain(double length) const;
   bool MarchSections(VekMathSetOfPointsND& starts);
-  bool MayHoldSections();
   void StartAtRest(const double* x);
   void KeepAtPole(const double* x);
   void MarchAtPoles(VekMathSetOfPointsND& starts);
@@ -411,7 +410,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchOverSeams(const VekMathSetOfPointsND& starts);
   bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
   void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
-  int CountPlacesAlongEdge() const;
+  std::vector<VekCrvParam> FindPlacesAlongEdge() const;
   void MarchAlongEdge(VekMathSetOfPointsND& starts);
   void MarchBehindGaps(VekMathSetOfPointsND& starts);
   bool EndsWithEdge() const;

@@ -17,6 +17,8 @@
 #include "VekMathChord.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
+#include "VekPCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekStartTest.h"
 #include "VekSurParam.h"
 #include "VekSurface.h"
@@ -378,27 +380,37 @@ VekConnectComputer::StartFinder VekConnectComputer::GetStartFinder(const VekMath
   };
 }
 
-// How many steps along the common edge find all that begins there: each patch of a support may end it anew.
-int VekConnectComputer::CountPlacesAlongEdge() const {
-  constexpr int kLeast = 16 * kPlaces, kOfPatch = 4;
-  int patches = 0;
-  for (int i = 0; i < 2; ++i)
-    for (int k = 0; k < 2; ++k) patches = std::max(patches, CountStretchesIn(domain_, i, k));
-  return std::max(kLeast, kOfPatch * patches);
+// Where marches along the common edge begin, to find all that begins beside it: each patch of a support may end the
+// blend anew, however short it is.
+std::vector<VekCrvParam> VekConnectComputer::FindPlacesAlongEdge() const {
+  constexpr int kLeast = 16 * kPlaces;
+  const VekCrvLimits limits = commonEdge_->GetLimits();
+  std::vector<double> places = VekSpreadOverArcs(commonEdge_, limits.GetLowParam(), limits.GetHighParam(), kLeast);
+  for (int i = 0; i < 2; ++i) {
+    const VekPCurve* const edge = GetCommonEdgeOn(i);
+    if (!edge) continue;
+    const VekCrvLimits own = edge->GetLimits();
+    VekCrvParam there;
+    for (const double at : VekSpreadOverArcs(edge, own.GetLowParam(), own.GetHighParam(), 1))
+      if (commonEdge_->GetEquivalentParam(edge->CreateParam(at), edge, commonEdge_, there) == 0)
+        places.push_back(std::clamp(there.GetParam(), limits.GetLowParam(), limits.GetHighParam()));
+  }
+  std::sort(places.begin(), places.end());
+  std::vector<VekCrvParam> params;
+  for (const double place : places)
+    if (params.empty() || place > params.back().GetParam() + tolerance_.Epsg())
+      params.push_back(commonEdge_->CreateParam(place));
+  return params;
 }
 
 // A closed edge has no middle: its blend is all that begins beside it, also where a ball is too large to go round.
 // Where supports end beside the edge, short pieces may remain, as in the corners of a square, which usually lie at
 // eighths of the edge.
 void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
-  const int count = CountPlacesAlongEdge();
   const StartFinder findStart = GetStartFinder(domain_);
   const KeptTable table(*this);  // for all marches
-  for (int k = 0; k < count; ++k) {
-    VekCrvParam place;
-    place.SetParam(double(k) / count, commonEdge_->GetLimits());
+  for (const VekCrvParam& place : FindPlacesAlongEdge())
     if (double x[kRoom]; findStart(place, x)) MarchFrom(x, starts);
-  }
 }
 
 // Whether each end of the blend, unless it continues behind a seam, stands beside an end of the edge. Or one is a
@@ -455,8 +467,8 @@ void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
   VekCrvParam middle;
   middle.SetParam(0.5, commonEdge_->GetLimits());
   if (pointingPoint_ || onCommonEdge_.GetParam() != middle.GetParam() || EndsWithEdge()) return;
-  // A blend that has left the supports is found soon when there is room: else its search goes on to the very border. And
-  // where there is none with room, there is none without.
+  // A blend that has left the supports is found soon when there is room: else its search goes on to the very border.
+  // And where there is none with room, there is none without.
   VekMathIntervalND wider = GetWiderDomain(kBeyond * GetReach());
   for (int c = 0; c < 4; ++c) {
     double x[4];
@@ -466,22 +478,54 @@ void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
   const StartFinder findStart = GetStartFinder(domain_), findBeyond = GetStartFinder(wider);
   const KeptTable table(*this);  // for all marches
   const VekBlendSide edge(commonEdge_);
-  const int count = CountPlacesAlongEdge();
-  std::vector<VekCrvParam> params(static_cast<size_t>(count) + 1);
+  const std::vector<VekCrvParam> params = FindPlacesAlongEdge();
   Line places;
-  for (size_t k = 0; k < params.size(); ++k) {
-    params[k].SetParam(double(k) / count, commonEdge_->GetLimits());
-    places.push_back(EvalPlace(edge, params[k].GetParam()));
-  }
+  for (const VekCrvParam& param : params) places.push_back(EvalPlace(edge, param.GetParam()));
+  // How far inside the supports the blend would be; negative in a gap.
+  double lengths[kRoom];
+  FindLengths(lengths);
+  constexpr double kPlenty = std::numeric_limits<double>::max();
+  const auto measureRoom = [&](const VekCrvParam& at, double* x) {
+    double room = kPlenty;
+    if (!findBeyond(at, x)) return -kPlenty;
+    for (int c = 0; c < 4; ++c)
+      room = std::min(room, std::min(x[c] - domain_.GetMin(c), domain_.GetMax(c) - x[c]) * lengths[c]);
+    return room;
+  };
+  const auto marchFrom = [&](const VekCrvParam& at, double* x) {
+    return findStart(at, x) && (MarchFrom(x, starts), true);
+  };
+  // Between two places the blend may just reach the supports.
+  const auto marchFromPeak = [&](const VekCrvParam& low, const VekCrvParam& high) {
+    constexpr int kSteps = 24;
+    double ends[2] = {low.GetParam(), high.GetParam()}, x[kRoom];
+    for (int step = 0; step < kSteps; ++step) {
+      constexpr double kBesideMiddle = 0.45;
+      const VekCrvParam inner[2] = {commonEdge_->CreateParam(std::lerp(ends[0], ends[1], kBesideMiddle)),
+                                    commonEdge_->CreateParam(std::lerp(ends[1], ends[0], kBesideMiddle))};
+      const double rooms[2] = {measureRoom(inner[0], x), measureRoom(inner[1], x)};
+      const int better = rooms[1] > rooms[0];
+      if (rooms[better] > 0) return void(marchFrom(inner[better], x));
+      ends[1 - better] = inner[1 - better].GetParam();
+    }
+  };
+  double before = kPlenty, last = kPlenty;  // the room at the last place but one, and at the last one
   for (size_t k = 0; k < params.size();) {
     double x[kRoom];
-    if (!findBeyond(params[k], x) || !domain_.ContainsPoint(x, tolerance_.Epsg()) || !findStart(params[k], x)) {
+    const double room = measureRoom(params[k], x);
+    // As high above its neighbours the peak may be above the last place.
+    if (last < 0 && last > std::max(before, room) && 2 * last > std::min(before, room))
+      marchFromPeak(params[k - 2], params[k]);
+    before = last, last = room;
+    const VekBlendTrack* track = nullptr;
+    if (room > -kPlenty && domain_.ContainsPoint(x, tolerance_.Epsg()) && marchFrom(params[k], x))
+      track = FindTrackThrough(x);
+    if (!track) {
       ++k;
       continue;
     }
-    MarchFrom(x, starts);
-    const VekBlendTrack* const track = FindTrackThrough(x);
-    k = track ? FindPlaceBehind(*track, x, places, k) : k + 1;
+    k = FindPlaceBehind(*track, x, places, k);
+    before = last = kPlenty;
   }
 }
 

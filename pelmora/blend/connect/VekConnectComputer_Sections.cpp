@@ -52,7 +52,6 @@ void VekConnectComputer::StartAtRest(const double* x) {
 
 // Returns false when the kind, or a support, needs another search.
 bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
-  if (commonEdge_ && !researchLoop_) return false;
   int triesAtRest = 3;  // they take long
   const KeptTable table(*this);
   return VisitSections(domain_, [&](const double* x, VekSectionSearch& search) {
@@ -88,18 +87,4 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
     }
     return true;
   });
-}
-
-// Returns whether there may be a blend beside a common edge. This is a quick check: a search on borders takes long when
-// there is none.
-bool VekConnectComputer::MayHoldSections() {
-  if (!commonEdge_ || researchLoop_) return true;
-  bool isAny = false;
-  const bool isComplete = VisitSections(domain_, [&](const double* x, VekSectionSearch& search) {
-    isAny = IsGoodStart(x);
-    KeepAtPole(x);
-    if (isAny) search.GiveUp();
-    return isAny;
-  });
-  return isAny || !isComplete;
 }

@@ -375,12 +375,13 @@ bool VekConnectComputer::FindStartBesideEdge(const VekPCurve* const* edge, const
 
 // --- The search
 
-// Blends that end do so on a border of a support. The others are closed inside.
+// Blends that end do so on a border of a support. The others are closed inside: beside a common edge they count only
+// when callers say so.
 void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
   bool isBlocked = false;
   InParts([&] {
     atPoles_.Reset();
-    if (MarchSections(starts) || !MayHoldSections()) return MarchAtPoles(starts);
+    if (MarchSections(starts)) return MarchAtPoles(starts);
     VekMathSetOfPointsND found(dimension_);
     FindStarts(domain_, found);
     isBlocked = MarchBlocked(found, true);
@@ -388,8 +389,12 @@ void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
     if (!isBlocked && found.GetNumberOfPoints() > 0) March(found), RemoveRepeats(known);
     starts.AddSet(found, 0);
     if (!isBlocked) MarchAtPoles(starts);
-    if (!isBlocked && (!commonEdge_ || researchLoop_)) MarchInside(starts);
+    if (!isBlocked) MarchInside(starts);
   });
+  if (commonEdge_ && !researchLoop_) {
+    std::erase_if(tracks_, [](const auto& track) { return track.startDiagnostic == VekMathStopByStartingPoint; });
+    if (tracks_.empty()) starts.Reset();
+  }
   if (RollsAlongEdges()) MarchBehindFaces();
   if (!isBlocked && starts.GetNumberOfPoints() == 0 && relaxDomain_) MarchFromOutside(starts);
 }

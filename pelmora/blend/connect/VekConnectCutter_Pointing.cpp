@@ -102,7 +102,13 @@ void VekConnectCutter::InsertBlockedSection(VekBlendArc& arc, VekConnectInterpol
 bool VekConnectCutter::RunPointingDeformation(bool isInternal) {
   size_t from = 0, bent = 0;
   double start = FindNearest(pointing_.start.data(), from);
-  const double nearest = FindNearest(pointing_.objective.data(), bent);
+  double nearest = FindNearest(pointing_.objective.data(), bent);
+  // Where two arcs meet the point belongs to that on the side of the start.
+  const double slack = factory_->GetToleranceObject().Epsg();
+  if (from < bent && nearest <= slack)
+    nearest = arcs_[--bent].GetLength();
+  else if (from > bent && nearest >= arcs_[bent].GetLength() - slack)
+    nearest = 0, ++bent;
   VekBlendArc& arc = arcs_[bent];
   if (from != bent) start = from < bent ? 0 : arc.GetLength();
 

@@ -6,13 +6,17 @@
 #include "VekMathIntervalND.h"
 #include "VekSpinePlaces.h"
 
+// Short arcs and patches get places of their own.
+static std::vector<double> SpreadIn(const VekBlendSides& sides, int side, int k, const VekMathIntervalND& domain,
+                                    const std::vector<int>& counts) {
+  const int own = sides.GetParam(side) + k;
+  return VekSpreadOverSide(sides[side], k, domain.GetInterval(own), counts[size_t(own)]);
+}
+
 VekSideSamples::VekSideSamples(const VekBlendSides& sides, int side, const VekMathIntervalND& domain,
                                const std::vector<int>& counts)
-    : VekSideSamples(
-          sides[side], VekSpreadEvenly(domain.GetInterval(sides.GetParam(side)), counts[size_t(sides.GetParam(side))]),
-          sides[side].GetSurface()
-              ? VekSpreadEvenly(domain.GetInterval(sides.GetParam(side) + 1), counts[size_t(sides.GetParam(side)) + 1])
-              : std::vector<double>()) {}
+    : VekSideSamples(sides[side], SpreadIn(sides, side, 0, domain, counts),
+                     sides[side].GetSurface() ? SpreadIn(sides, side, 1, domain, counts) : std::vector<double>()) {}
 
 VekSideSamples::VekSideSamples(const VekBlendSide& own, const std::vector<double>& first,
                                const std::vector<double>& second) {

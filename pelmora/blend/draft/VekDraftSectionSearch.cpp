@@ -692,12 +692,13 @@ void VekDraftSectionSearch<Params>::SearchBorders(const Report& report) const {
   const auto findSections = [this](const double* place) { return FindFromSurface(place); };
   for (const int held : {kPlace, kPlace + 1})
     for (const double value : {domain_.GetMin(held), domain_.GetMax(held)}) {
-      const int along = 2 * kPlace + 1 - held, steps = steps_[size_t(along)];
+      const int along = 2 * kPlace + 1 - held;
       Sample before;
-      for (int k = 0; k <= steps; ++k) {
+      // A short patch may hold a tab of its own.
+      for (const double at :
+           VekSpreadOverSide(formula_.sides[2], along - kPlace, domain_.GetInterval(along), steps_[size_t(along)])) {
         Place onSurface;
-        onSurface[size_t(held - kPlace)] = value;
-        onSurface[size_t(along - kPlace)] = std::lerp(domain_.GetMin(along), domain_.GetMax(along), double(k) / steps);
+        onSurface[size_t(held - kPlace)] = value, onSurface[size_t(along - kPlace)] = at;
         Sample now = {onSurface, findSections(onSurface.data())};
         CompareOnLine(before, now, held, findSections, report);
         before = std::move(now);

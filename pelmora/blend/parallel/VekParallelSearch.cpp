@@ -267,14 +267,19 @@ bool VekParallelSearch::MayGraze(const Patch& patch, const double* x, const doub
   return false;
 }
 
-// The place in the middle of the pair at which the circle meets the surface, `aside` of the guide's foot. Returns
-// whether the pair may hold more of the parallel on that side.
+// The place in the middle of the pair at which the circle meets the surface, `aside` of the guide's foot. Of a long
+// piece beside a short patch only the part across from there counts. Returns whether the pair may hold more of the
+// parallel on that side.
 bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, double aside) {
   constexpr double kSlack = 1;  // of a cell
   const VekMathVector &normal = patch.axes[0], left = normal ^ piece.along;
   double x[3] = {0.5 * (piece.low + piece.high), 0.5 * (patch.low[0] + patch.high[0]),
                  0.5 * (patch.low[1] + patch.high[1])};
-  VekMathVector way = piece.middle - surface_.EvalPoint(x + 1);  // its `middle` has other parameters between knots
+  const VekMathVector onPatch = surface_.EvalPoint(x + 1);  // its `middle` has other parameters between knots
+  if (piece.reach > patch.reach)
+    x[0] += 0.5 * (piece.high - piece.low) * std::clamp((onPatch - piece.middle) * piece.along / piece.reach, -1., 1.);
+  const VekMathVector onPiece = piece.reach > patch.reach ? guide_.EvalPoint(x) : piece.middle;
+  VekMathVector way = onPiece - onPatch;
   if (aside != 0) way += left * (aside / left.Norm());
   way -= normal * (way * normal);
   // In the patch's parameters.
@@ -310,7 +315,7 @@ bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
   VekBlendContact there;
   double more[2];
   surface_.Eval(start + 1, false, there);
-  if (!there.FindMove(piece.middle + left * (aside / left.Norm()) - there.P, more)) return mayHoldMore;
+  if (!there.FindMove(onPiece + left * (aside / left.Norm()) - there.P, more)) return mayHoldMore;
   x[0] = start[0];
   for (int k = 0; k < 2; ++k) x[k + 1] = std::clamp(start[k + 1] + more[k], patch.low[k], patch.high[k]);
   return AddCrossingFrom(piece, patch, x, isUnsure) || mayHoldMore;

@@ -3,20 +3,19 @@
 #include <algorithm>
 #include <cmath>
 
-std::vector<VekBorderSearch::Unknowns> VekBorderSearch::Run() {
-  constexpr int kSteps = 32, kHalvings = 9;  // the latter only where attempts begin, end or leap
+std::vector<VekBorderSearch::Unknowns> VekBorderSearch::Run(const std::vector<double>& places) {
+  constexpr int kHalvings = 9;  // only where attempts begin, end or leap
   sections_.clear();
-  Attempts last = AttemptFrom(0);
-  for (int k = 1; k <= kSteps; ++k) {
-    Attempts next = AttemptFrom(double(k) / kSteps);
-    Compare((k - 1.) / kSteps, last, double(k) / kSteps, next, kHalvings);
+  Attempts last = AttemptFrom(places[0]);
+  for (size_t k = 1; k < places.size(); ++k) {
+    Attempts next = AttemptFrom(places[k]);
+    Compare(places[k - 1], last, places[k], next, kHalvings);
     last = std::move(next);
   }
   return std::move(sections_);
 }
 
-VekBorderSearch::Attempts VekBorderSearch::AttemptFrom(double part) const {
-  const double along = std::lerp(domain_.GetMin(free_), domain_.GetMax(free_), part);
+VekBorderSearch::Attempts VekBorderSearch::AttemptFrom(double along) const {
   const double uv[2] = {held_ < free_ ? end_ : along, held_ < free_ ? along : end_};
   return attempt_(uv);
 }

@@ -21,10 +21,11 @@ class VekBorderSearch {
   VekBorderSearch(const VekMathIntervalND& domain, int held, double end, int free,
                   std::function<Attempts(const double* uv)> attempt)
       : domain_(domain), held_(held), end_(end), free_(free), attempt_(std::move(attempt)) {}
-  std::vector<Unknowns> Run();
+  // `places`: of the unknown `free`. Between two of them attempts change but little, or leap.
+  std::vector<Unknowns> Run(const std::vector<double>& places);
 
  private:
-  Attempts AttemptFrom(double part) const;  // of the border, from 0 to 1
+  Attempts AttemptFrom(double along) const;
   double MeasureLeap(const Attempt& a, const Attempt& b) const;
   void Compare(double low, const Attempts& before, double high, const Attempts& behind, int halvings);
 

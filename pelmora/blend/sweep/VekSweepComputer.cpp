@@ -29,8 +29,9 @@ static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& sampl
   constexpr size_t kPerSide = 32;
   std::vector<double> planes;
   for (const VekSideSamples& side : samples)
-    for (size_t k = 0; k <= kPerSide; ++k) {
-      const Place& place = side.places[(side.places.size() - 1) * k / kPerSide];
+    // All places of a curve: a short arc has few.
+    for (size_t k = 0, steps = side.columns > 1 ? kPerSide : side.places.size() - 1; k <= steps; ++k) {
+      const Place& place = side.places[(side.places.size() - 1) * k / steps];
       const std::vector<double> through =
           &side == &samples[2] ? std::vector<double>{place.param[0]} : samples[2].FindPlanesThrough(place.P);
       planes.insert(planes.end(), through.begin(), through.end());
@@ -246,7 +247,7 @@ void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMath
         std::vector<Unknowns> guesses =
             VekBorderSearch(part, held, end, free, [&](const double* uv) {
               return sides_[1].GetSurface() ? AttemptToSurface(samples, side, uv) : AttemptToCurve(samples, uv);
-            }).Run();
+            }).Run(VekSpreadOverSide(sides_[side], 1 - k, part.GetInterval(free), kLeastSamples));
         add(guesses, held, end);
       }
     }

@@ -197,6 +197,25 @@ TEST(ConstantFillet, TouchesTheSeamOfAPipe) {
   EXPECT_EQ(RunAndMeasure(*model.Create(pipe, branch, tool), 2)[0], 2);
 }
 
+// Round a boss on a pipe whose seam it passes by less than the resolution: what lies behind that may be long.
+TEST(ConstantFillet, HasNoGapWhereItHardlyPassesASeam) {
+  constexpr double kPipe = 20, kBoss = 3, kRadius = 3;
+  const double farthest = std::asin((kBoss + kRadius) / (kPipe + kRadius));  // angle of a contact
+  const auto measure = [&](double seam) {
+    FilletModel model;
+    const VekMathVector first(std::cos(seam), std::sin(seam), 0), up(0, 0, 1);
+    const BlendSupport pipe{
+        model.factory->CreateCylinder(VekMathAxis({0, 0, 0}, first, up ^ first, up), kPipe, -40, 40, 0, Vek2PI), 1},
+        boss{model.factory->CreateCylinder(VekMathAxis({10, 0, 0}, {0, 0, 1}, {0, -1, 0}, {1, 0, 0}), kBoss, 0, 50, 0,
+                                           Vek2PI),
+             1};
+    VekConstantFilletTool tool(model.newest, kRadius);
+    return RunAndMeasure(*model.Create(pipe, boss, tool), 2)[1];
+  };
+  const double whole = measure(VekPI);
+  for (const double behind : {1e-4, 5e-4, 2e-3}) EXPECT_NEAR(measure(farthest - behind / kPipe), whole, 0.03) << behind;
+}
+
 // A pipe leans on the floor and has a chamfer below. Where the fillet beside that passes the seams of both, it lies
 // between them for a moment.
 TEST(ConstantFillet, GoesRoundBesideAChamfer) {

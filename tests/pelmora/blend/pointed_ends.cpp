@@ -196,6 +196,20 @@ TEST(PointedEnds, ArriveInThePoint) {
   }
 }
 
+// Where the slope has a kink two arcs of the blend meet: it ends there all the same, on the side where it began.
+TEST(PointedEnds, ArriveAtAKink) {
+  for (const int flat : {1, 2, 3, 8, 9, 10}) {
+    SCOPED_TRACE(flat);
+    Valley valley;
+    std::vector<double> steepness;
+    for (int i = 0; i <= 11; ++i) steepness.push_back(i == flat ? 0.003 : 0.05 + 0.04 * std::abs(i - flat));
+    valley.MakeSlope(steepness);
+    const std::unique_ptr<VekConnect> blend = valley.MakeBlend(100. * flat / 11, flat / 11.);
+    blend->Run();
+    EXPECT_TRUE(blend->HasPointingDeformation());
+  }
+}
+
 // The slope ends far before the point beside it: both contacts head for the point only where it has grown.
 TEST(PointedEnds, ArriveBesideASlantingBorder) {
   Valley valley;
