@@ -124,33 +124,17 @@ void VekSectionSearch::FindMiddles(double* x) const {
   }
 }
 
-// Whether a part of a surface ends where one of the cells does.
-bool VekSectionSearch::IsAtBorder() const {
-  for (const VekMathIntervalND& part : parts_)
-    for (int k = 0; k < 4; ++k) {
-      const VekBallCell& cell = GetCell(current_, k / 2);
-      if (cell.low[k % 2] == part.GetMin(k) || cell.high[k % 2] == part.GetMax(k)) return true;
-    }
-  return false;
-}
-
-// Where the spine comes back, each of its places gives a pair of its own. So does each part on which no size turns
-// back, where a blend may leave over a border and come back.
+// Where the spine comes back, or a size turns back along it, each of its places gives a pair of its own.
 bool VekSectionSearch::CutSpine() {
-  std::vector<VekMathInterval> places;
-  const bool isAtBorder = IsAtBorder();
-  bool isBesideTurn = false;
-  for (const VekMathInterval& stretch : places_.stretches) {
-    const bool isNext = !places.empty() && places.back().GetMax() >= stretch.GetMin();
-    isBesideTurn = isBesideTurn || (isNext && isAtBorder);
-    if (isNext && !isAtBorder)
-      places.back().Set(places.back().GetMin(), stretch.GetMax());
-    else
-      places.push_back(stretch);
-  }
+  const std::vector<VekMathInterval>& places = places_.stretches;
   if (places.size() < 2) return false;
-  current_.isBesideTurn = isBesideTurn;
-  for (const VekMathInterval& place : places) current_.onSpine = place, Add(current_);
+  const auto isJoint = [&](size_t i) {
+    return i > 0 && i < places.size() && places[i - 1].GetMax() >= places[i].GetMin();
+  };
+  for (size_t i = 0; i < places.size(); ++i) {
+    current_.onSpine = places[i], current_.isBesideTurn = isJoint(i) || isJoint(i + 1);
+    Add(current_);
+  }
   return true;
 }
 

@@ -71,7 +71,6 @@ class VekSectionSearch {
   void Cut(const Pair& pair, int side);
   int FindLarger(const Pair& pair) const;
   void FindMiddles(double* x) const;
-  bool IsAtBorder() const;
   bool CutSpine();
   void LeaveRestOfSpine(double end, bool isLow);
   int ChooseCut(Pair& pair, const VekSectionCells& cells) const;
