@@ -16,8 +16,9 @@ class VekSurface;
 // Divides a stretch of an edge into zones in which its two faces meet sharply, and zones in which they meet smoothly.
 // It can also find the smallest and the largest angle between the normals of the faces.
 //
-// Sharpness depends on the sine of that angle, so that faces folded back onto each other count as smooth. A sharp zone
-// ends where the edge changes between convex and concave. Points between zones are created in the factory and stay
+// Sharpness depends on the sine of that angle, so that faces folded back onto each other count as smooth. Each stretch
+// that is longer than the resolution is a zone. Where the edge changes at once between convex and concave, two sharp
+// zones meet. Points between zones are created in the factory and stay
 // there. Call Run only once. Created by VekCreateEdgeSharpnessCut (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
  public:
@@ -63,20 +64,14 @@ class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
     double angle = 0, param = 0;
   };
   const Zone& GetZone(const char* getter) const;  // the current one, for the getter
-  void FindShortArcs(const VekMathInterval& range);
-  // The sharp stretches that begin and end in short arcs, and the smooth gaps there: between two that open the same
-  // way, and at the ends of the edge.
-  std::vector<VekMathInterval> FindNotches(const VekEquationSharpChange& change, const VekMathInterval& range,
-                                           std::vector<VekMathInterval>& gaps) const;
-  void CutAtGapEnds(const VekEquationSharpChange& change, const VekMathInterval& range,
-                    const std::vector<VekMathInterval>& gaps, std::vector<double>& cuts) const;
-  std::vector<VekMathInterval> SplitAtSharpPlaces(const VekEquationSharpChange& change,
-                                                  const VekMathInterval& range) const;
-  bool FindCuts(VekEquationSharpChange& change, const VekMathInterval& range, bool hasNotch,
-                const VekMathInterval& stretch, std::vector<double>& cuts, bool& isSmooth) const;
-  void CutAtRoots(VekEquationSharpChange& change, const VekMathInterval& range, std::vector<double> roots,
-                  bool isInverted);
-  Sharpness Classify(const VekEquationSharpChange& change, const VekMathInterval& range) const;
+  // A part of the edge on which it is convex or concave (1, -1), or smooth (0).
+  struct Stretch {
+    int side;
+    double end;
+  };
+  void FindPieces(const VekMathInterval& range);
+  std::vector<Stretch> FindStretches(const VekEquationSharpChange& change) const;  // none where there is no angle
+  void TakeZones(VekEquationSharpChange& change, const VekMathInterval& range, bool isInverted);
   void FindExtremeAngles(VekEquationSharpChange& change, const VekMathInterval& range);
   void TakeAngle(double param, double angle);
 
@@ -89,7 +84,7 @@ class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
   short extremes_ = kNone;
   std::vector<Zone> zones_;
   int cursor_ = 0;
-  std::vector<VekMathInterval> shortArcs_;  // of one formula each, which samples over the whole range may miss
+  std::vector<VekMathInterval> pieces_;  // of one formula each
   Extreme least_, largest_;
   VekConfigurationRef configuration_;
 };

@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <numeric>
 
 #include "MinimizeFunctionX.h"
-#include "SolveFunctionX.h"
 #include "VekBisect.h"
 #include "VekEdgeCurve.h"
 #include "VekEquationSharpChange.h"
 #include "VekFactoryTools.h"
+#include "VekFindPeak.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
-#include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrIntegerValue.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
@@ -31,7 +31,6 @@
 #include "pelmora/framework/VekRaiseInput.h"
 
 static constexpr double kRounding = 1e-6;  // part of the threshold
-static constexpr int kSamples = 50;        // of a stretch
 
 VekEdgeCurveSharpnessCut::VekEdgeCurveSharpnessCut(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    VekEdgeCurve* edgeCurve, VekPointOnEdgeCurve* start,
@@ -92,11 +91,9 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
   VekEquationSharpChange change(configuration_.Get(), edgeCurve_, side_, pcurves_[0], surfaces_[0], orientations_[0],
                                 pcurves_[1], surfaces_[1], orientations_[1], start, end,
                                 edgeCurve_->GetToleranceObject());
-  bool isInverted = false;
-  if (level >= VekOzmVersionLevel_VekEdgeCurveSharpnessCut_InversePoec && start > end) {
-    std::swap(start, end);
-    isInverted = true;
-  }
+  const bool isBackwards = start > end;
+  if (isBackwards) std::swap(start, end);
+  const bool isInverted = isBackwards && level >= VekOzmVersionLevel_VekEdgeCurveSharpnessCut_InversePoec;
   const VekMathInterval range(start.GetParam(), end.GetParam());
   if (extremes_ != kNone) {
     least_.param = largest_.param = range.Middle();
@@ -110,104 +107,19 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
     }
     return 1;
   }
-  FindShortArcs(range);
+  FindPieces(range);
   if (extremes_ == kAlone) {
     FindExtremeAngles(change, range);
     return 1;
   }
 
   if (level >= VekOzmVersionLevel_EdgeCurveSharpnessCut_Perfo) change.SetTangentProjection(true);
-  std::vector<VekMathInterval> gaps;
-  const std::vector<VekMathInterval> notches = FindNotches(change, range, gaps);
-  const std::vector<VekMathInterval> stretches = SplitAtSharpPlaces(change, range);
-  std::vector<double> cuts, missed;
-  bool isSmooth = true;
-  auto notch = notches.begin();
-  for (const VekMathInterval& stretch : stretches) {
-    while (notch != notches.end() && notch->GetMax() < stretch.GetMin()) ++notch;
-    const bool hasNotch = notch != notches.end() && notch->GetMin() < stretch.GetMax();
-    if (!FindCuts(change, range, hasNotch, stretch, cuts, isSmooth)) return 1;
-  }
-  CutAtGapEnds(change, range, gaps, cuts);
-  const auto isCut = [&](double from, double to) {
-    const auto next = std::lower_bound(cuts.begin(), cuts.end(), from - GetFactory()->GetResolution());
-    return next != cuts.end() && *next <= to + GetFactory()->GetResolution();
-  };
-  // One cut may stand for the whole short smooth gap to the next notch.
-  constexpr double kHalf = 0.6;
-  const double step = (range.GetMax() - range.GetMin()) / kSamples;
-  for (size_t i = 0; i < notches.size(); ++i) {
-    const double low = notches[i].GetMin(), high = notches[i].GetMax();
-    const double before = i > 0 ? kHalf * (low - notches[i - 1].GetMax()) : step,
-                 after = i + 1 < notches.size() ? kHalf * (notches[i + 1].GetMin() - high) : step;
-    if (!isCut(low - before, (low + high) / 2)) missed.push_back(low);
-    if (!isCut((low + high) / 2, high + after)) missed.push_back(high);
-  }
-  cuts.insert(cuts.end(), missed.begin(), missed.end());
-  std::sort(cuts.begin(), cuts.end());
-  if (cuts.empty()) {
-    zones_.push_back({isSmooth ? kSmooth : kSharp, start_, end_});
-    if (extremes_ != kNone) FindExtremeAngles(change, range);
-    return 1;
-  }
-  CutAtRoots(change, range, std::move(cuts), isInverted);
+  change.SetTransferByEdgeCurve(true);
+  TakeZones(change, range, isInverted);
   return 1;
 }
 
-// The solver's work is limited, so a long edge is solved in stretches. They end where the faces surely meet sharply: no
-// zone ends there.
-std::vector<VekMathInterval> VekEdgeCurveSharpnessCut::SplitAtSharpPlaces(const VekEquationSharpChange& change,
-                                                                          const VekMathInterval& range) const {
-  constexpr int kArcs = 64;  // a stretch has at least as many
-  constexpr double kSure = 2;
-  std::vector<VekMathInterval> stretches;
-  double from = range.GetMin();
-  int arcs = 0;
-  for (const VekMathInterval& arc : shortArcs_) {
-    if (++arcs <= kArcs) continue;
-    for (const double ratio : {.25, .5, .75}) {
-      const double place = arc.GetMin() + ratio * (arc.GetMax() - arc.GetMin());
-      if (!(std::fabs(change.Eval(place)) > kSure * std::fabs(threshold_))) continue;
-      stretches.emplace_back(from, place);
-      from = place, arcs = 0;
-      break;
-    }
-  }
-  stretches.emplace_back(from, range.GetMax());
-  return stretches;
-}
-
-// Appends the places of a stretch where zones meet. `isSmooth` becomes false when the stretch is not smooth all along.
-// Returns false when the sine can not be computed.
-bool VekEdgeCurveSharpnessCut::FindCuts(VekEquationSharpChange& change, const VekMathInterval& range, bool hasNotch,
-                                        const VekMathInterval& stretch, std::vector<double>& cuts,
-                                        bool& isSmooth) const {
-  // When it is smooth all along, a few samples are enough.
-  VekMathAttrDoubleValue zero(AttrFunctionXAbsoluteTolerance, threshold_);
-  VekMathAttrIntegerValue samples(AttrFunctionXSamplingPoints, 10);
-  VekSearchAttributes search(edgeCurve_->GetToleranceObject(), 0);
-  search.list.AddAttribute(zero);
-  search.list.AddAttribute(samples);
-  VekMathSetOfPointsND roots(1);
-  const auto solve = [&] { return SolveFunctionX(change, stretch, roots, &search.list, 1, configuration_.Get()); };
-  change.SetTransferByEdgeCurve(false);
-  if (solve() == VekMathNullFunction && !hasNotch) return true;
-  samples.SetValue(kSamples);
-  // Where the faces are tangent the sine is only noise, which may use up the solver's work. The roots found by then
-  // serve: what lies between them is judged by its own angles.
-  const VekMathDiagnostic solved = solve();
-  if (solved != VekMathOK && solved != VekMathMaxIteration && solved != VekMathNullFunction) return false;
-  if (solved != VekMathNullFunction) isSmooth = false;
-  if (roots.GetNumberOfPoints() > 0) {
-    change.SetTransferByEdgeCurve(true);
-    solve();
-  }
-  for (int i = 0; i < roots.GetNumberOfPoints(); ++i)
-    if (!change.IsNearIntervalBound(range, roots[i][0], GetFactory()->GetResolution())) cuts.push_back(roots[i][0]);
-  return true;
-}
-
-void VekEdgeCurveSharpnessCut::FindShortArcs(const VekMathInterval& range) {
+void VekEdgeCurveSharpnessCut::FindPieces(const VekMathInterval& range) {
   std::vector<double> places = {range.GetMin(), range.GetMax()};
   for (const VekPCurve* pcurve : pcurves_) {
     VekCrvParam ends[2], onEdge;
@@ -223,128 +135,108 @@ void VekEdgeCurveSharpnessCut::FindShortArcs(const VekMathInterval& range) {
         places.push_back(onEdge.GetParam());
   }
   std::sort(places.begin(), places.end());
-  constexpr double kShort = 1. / 10, kNothing = 1e-9;  // parts of the range
-  const double length = range.GetMax() - range.GetMin();
-  shortArcs_.clear();
-  for (size_t i = 1; i < places.size(); ++i) {
-    const double part = (places[i] - places[i - 1]) / length;
-    if (kNothing < part && part < kShort) shortArcs_.emplace_back(places[i - 1], places[i]);
-  }
+  constexpr double kNothing = 1e-9;  // part of the range
+  pieces_.clear();
+  for (size_t i = 1; i < places.size(); ++i)
+    if (places[i] - places[i - 1] > kNothing * (range.GetMax() - range.GetMin()))
+      pieces_.emplace_back(places[i - 1], places[i]);
+  if (pieces_.empty()) pieces_.push_back(range);
 }
 
-// In a smooth gap the solver may find only the places of the least angles, not the ends.
-void VekEdgeCurveSharpnessCut::CutAtGapEnds(const VekEquationSharpChange& change, const VekMathInterval& range,
-                                            const std::vector<VekMathInterval>& gaps, std::vector<double>& cuts) const {
-  constexpr double kNear = 0.01;  // part of the gap
-  const double resolution = GetFactory()->GetResolution();
-  std::vector<double> all;
-  auto next = cuts.begin();
-  for (const VekMathInterval& gap : gaps) {
-    const double low = gap.GetMin(), high = gap.GetMax(), near = std::max(resolution, kNear * (high - low));
-    const auto first = std::lower_bound(next, cuts.end(), low - near),
-               last = std::upper_bound(first, cuts.end(), high + near);
-    const bool isKnown = last - first == 2 && first[0] <= low + near && first[1] >= high - near;
-    if (isKnown || high - low < resolution) continue;
-    all.insert(all.end(), next, first);
-    for (const double end : {low, high})
-      if (!change.IsNearIntervalBound(range, end, resolution)) all.push_back(end);
-    next = last;
-  }
-  all.insert(all.end(), next, cuts.end());
-  cuts = std::move(all);
-}
-
-std::vector<VekMathInterval> VekEdgeCurveSharpnessCut::FindNotches(const VekEquationSharpChange& change,
-                                                                   const VekMathInterval& range,
-                                                                   std::vector<VekMathInterval>& gaps) const {
-  const double smooth =
+std::vector<VekEdgeCurveSharpnessCut::Stretch> VekEdgeCurveSharpnessCut::FindStretches(
+    const VekEquationSharpChange& change) const {
+  const double level =
       std::max(std::fabs(threshold_) * (1 + kRounding), edgeCurve_->GetToleranceObject().AngleEpsilon());
-  const auto getState = [&](double t) {
-    const double sine = change.Eval(t);
-    return std::fabs(sine) < smooth ? 0 : sine < 0 ? -1 : 1;
+  const auto getSide = [&](double sine) { return std::fabs(sine) < level ? 0 : sine < 0 ? -1 : 1; };
+  struct Sample {
+    double t, sine;
   };
-  std::vector<VekMathInterval> notches;
-  double start = 0, end = 0;  // of the sharp stretch or gap, and of the arc before
-  bool hasStart = false;
-  constexpr int kEdgeEnd = 2;
-  int beforeGap = 0;  // the state there; 0: no gap
-  for (const VekMathInterval& arc : shortArcs_) {
-    if (arc.GetMin() != end) hasStart = false, beforeGap = 0;
-    end = arc.GetMax();
-    constexpr int kSteps = 8;
-    double from = arc.GetMin();
-    int before = getState(from);
-    if (from == range.GetMin() && before == 0) start = from, beforeGap = kEdgeEnd;
-    for (int i = 1; i <= kSteps; ++i) {
-      const double to = arc.GetMin() + (arc.GetMax() - arc.GetMin()) * i / kSteps;
-      const int after = getState(to);
-      if (before != after) {
-        // On the smooth side, where there is one: a smooth zone has no sharp end.
-        const auto sides = VekBisect<40>(from, to, [&](double t) { return getState(t) == before; });
-        const double cut = before == 0 ? sides.inside : sides.outside;
-        if (hasStart) notches.emplace_back(start, cut);
-        if (beforeGap == kEdgeEnd || (beforeGap != 0 && after == beforeGap)) gaps.emplace_back(start, cut);
-        start = cut, hasStart = after != 0, beforeGap = after == 0 ? before : 0;
+  std::vector<Sample> samples;  // between two neighbours the sine rises or falls all the way
+  std::vector<Sample> own;      // of a piece
+  for (const VekMathInterval& piece : pieces_) {
+    constexpr double kAll = 50, kLeast = 8, kBeside = 1e-6;  // pieces may meet in a crease
+    const double share = (piece.GetMax() - piece.GetMin()) / (pieces_.back().GetMax() - pieces_.front().GetMin());
+    const int steps = static_cast<int>(std::max(kLeast, std::ceil(kAll * share)));
+    own.clear();
+    for (int i = 0; i <= steps; ++i) {
+      const double t = std::lerp(piece.GetMin(), piece.GetMax(), std::clamp(double(i) / steps, kBeside, 1 - kBeside));
+      own.push_back({t, change.Eval(t)});
+      if (!std::isfinite(own.back().sine)) return {};
+    }
+    samples.insert(samples.end(), own.begin(), own.end());
+    for (size_t i = 0; i < own.size(); ++i) {
+      const Sample &at = own[i], &before = own[i > 0 ? i - 1 : 0], &after = own[std::min(i + 1, own.size() - 1)];
+      const int side = getSide(at.sine);
+      for (const int sense : {-1, 1}) {  // the sine may reach another side between the samples, and turn back
+        const double rise = std::min(sense * (at.sine - before.sine), sense * (at.sine - after.sine)),
+                     most = std::max(sense * (at.sine - before.sine), sense * (at.sine - after.sine));
+        const double next = side == 0 ? level : -level;
+        if (side == sense || rise < 0 || sense * at.sine + most < next) continue;
+        const double peak = VekFindPeak([&](double t) { return sense * change.Eval(t); }, before.t, after.t, 25);
+        samples.push_back({peak, change.Eval(peak)});
       }
-      from = to, before = after;
     }
   }
-  if (end == range.GetMax() && beforeGap != 0 && beforeGap != kEdgeEnd) gaps.emplace_back(start, end);
-  return notches;
+  std::sort(samples.begin(), samples.end(), [](const Sample& a, const Sample& b) { return a.t < b.t; });
+
+  std::vector<Stretch> stretches;
+  int side = getSide(samples.front().sine);
+  double from = samples.front().t;
+  for (const Sample& to : samples) {
+    const int goal = getSide(to.sine);
+    for (int i = 0; i < 2 && side != goal; ++i) {  // over the middle
+      const VekBisection turn = VekBisect(from, to.t, [&](double t) { return getSide(change.Eval(t)) == side; });
+      stretches.push_back({side, side == 0 ? turn.inside : turn.outside});  // a smooth zone has no sharp end
+      from = turn.outside;
+      side = i == 0 ? getSide(change.Eval(from)) : goal;
+    }
+    from = to.t;
+  }
+  stretches.push_back({side, pieces_.back().GetMax()});
+  return stretches;
 }
 
-void VekEdgeCurveSharpnessCut::CutAtRoots(VekEquationSharpChange& change, const VekMathInterval& range,
-                                          std::vector<double> roots, bool isInverted) {
-  struct Part {
-    Sharpness sharpness;
-    double end;
+// What is shorter than the resolution is no zone: there the edge changes at once from one side to the other, or not at
+// all.
+void VekEdgeCurveSharpnessCut::TakeZones(VekEquationSharpChange& change, const VekMathInterval& range,
+                                         bool isInverted) {
+  const auto isNear = [&](double a, double b) {
+    return change.IsNearIntervalBound(VekMathInterval(a, a), b, GetFactory()->GetResolution());
   };
-  std::vector<Part> parts;  // neighbours that are both smooth are one
-  roots.push_back(range.GetMax());
+  std::vector<Stretch> zones;
   double from = range.GetMin();
-  for (const double to : roots) {
-    const VekMathInterval interval(from, to);
+  const std::vector<Stretch> stretches = FindStretches(change);
+  for (const Stretch& stretch : stretches) {
+    const double middle = std::midpoint(from, stretch.end);
+    const bool isLast = &stretch == &stretches.back();
+    const bool isShort = isNear(from, stretch.end) && isNear(from, middle);  // a ring only ends where it begins
+    if (isShort && (!isLast || !zones.empty())) {
+      if (!zones.empty()) zones.back().end = isLast ? stretch.end : middle;
+    } else if (!zones.empty() && zones.back().side == stretch.side) {
+      zones.back().end = stretch.end;
+    } else {
+      zones.push_back(stretch);
+    }
+    from = stretch.end;
+  }
+
+  VekPointOnEdgeCurve* ends[2] = {start_, end_};
+  if (isInverted && zones.size() > 1) std::swap(ends[0], ends[1]);
+  VekPointOnEdgeCurve* point = ends[0];
+  from = range.GetMin();
+  for (const Stretch& zone : zones) {
     if (extremes_ != kNone) {
-      for (const double t : {from, interval.Middle(), to}) TakeAngle(t, change.EvalAngle(t));
+      const VekMathInterval interval(from, zone.end);
+      for (const double t : {from, interval.Middle(), zone.end}) TakeAngle(t, change.EvalAngle(t));
       FindExtremeAngles(change, interval);
     }
-    const Sharpness sharpness = Classify(change, interval);
-    if (!parts.empty() && sharpness == kSmooth && parts.back().sharpness == kSmooth)
-      parts.back().end = to;
-    else
-      parts.push_back({sharpness, to});
-    from = to;
-  }
-  VekPointOnEdgeCurve* point = isInverted ? end_ : start_;
-  for (const Part& part : parts) {
-    const bool isLast = &part == &parts.back();
+    const bool isLast = &zone == &zones.back();
     VekPointOnEdgeCurve* const next =
-        isLast ? (isInverted ? start_ : end_)
-               : GetFactory()->CreatePointOnEdgeCurve(edgeCurve_, edgeCurve_->CreateParam(part.end), edgeCurve_);
-    zones_.push_back({part.sharpness, point, next});
-    point = next;
+        isLast ? ends[1]
+               : GetFactory()->CreatePointOnEdgeCurve(edgeCurve_, edgeCurve_->CreateParam(zone.end), edgeCurve_);
+    zones_.push_back({zone.side == 0 ? kSmooth : kSharp, point, next});
+    point = next, from = zone.end;
   }
-}
-
-// An interval between two roots is smooth when the sine stays below the threshold all over it.
-VekEdgeCurveSharpnessCut::Sharpness VekEdgeCurveSharpnessCut::Classify(const VekEquationSharpChange& change,
-                                                                       const VekMathInterval& range) const {
-  double sine = change.Eval(range.Middle());
-  if (std::fabs(sine) < std::fabs(threshold_)) {
-    VekMathAttrString best(AttrFunctionXAbsoluteExtremum), brent("BrentMethod");
-    VekSearchAttributes search(edgeCurve_->GetToleranceObject(), 0);
-    search.list.AddAttribute(best);
-    if (GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_EdgeCurveSharpnessCut_Perfo)
-      search.list.AddAttribute(brent);
-    VekMathSetOfPointsND extrema(1);
-    if (sine <= 0)
-      MinimizeFunctionX(change, range, extrema, &search.list, configuration_.Get());
-    else
-      MaximizeFunctionX(change, range, extrema, &search.list, configuration_.Get());
-    if (extrema.GetNumberOfPoints() > 0) sine = change.Eval(extrema[0][0]);
-  }
-  // A tangent stretch was cut where the sine reaches the threshold: there it is as large as that but for rounding.
-  return std::fabs(sine) < std::fabs(threshold_) * (1 + kRounding) ? kSmooth : kSharp;
 }
 
 void VekEdgeCurveSharpnessCut::FindExtremeAngles(VekEquationSharpChange& change, const VekMathInterval& range) {
@@ -369,9 +261,12 @@ void VekEdgeCurveSharpnessCut::FindExtremeAngles(VekEquationSharpChange& change,
       }
   };
   searchIn(range);
-  auto arc = std::partition_point(shortArcs_.begin(), shortArcs_.end(),
+  constexpr double kShort = 0.1;  // of the edge: samples over the whole range may miss such a piece
+  const double length = pieces_.back().GetMax() - pieces_.front().GetMin();
+  auto arc = std::partition_point(pieces_.begin(), pieces_.end(),
                                   [&](const VekMathInterval& before) { return before.GetMax() <= range.GetMin(); });
-  for (; arc != shortArcs_.end() && arc->GetMin() < range.GetMax(); ++arc) {
+  for (; arc != pieces_.end() && arc->GetMin() < range.GetMax(); ++arc) {
+    if (arc->GetMax() - arc->GetMin() >= kShort * length) continue;
     const VekMathInterval part(std::max(arc->GetMin(), range.GetMin()), std::min(arc->GetMax(), range.GetMax()));
     const double known[2] = {least_.angle, largest_.angle};
     for (const double t : {.25, .5, .75}) {

@@ -133,24 +133,25 @@ struct Start {
 // The derivatives of a surface on a grid over a cell.
 struct CellGrid {
   const VekSmoothCell& cell;
-  int n[2];                          // steps along u and v; 0: the middle line stands for all
-  std::vector<double> values = {};   // how sharply it bends, with the sign of the search
-  std::vector<double> lengths = {};  // squares, of the normal Su x Sv
+  int n[2];                            // steps along u and v; 0: the middle line stands for all
+  std::vector<double> places[2] = {};  // closer to each other beside the ends, where polynomials bend most
+  std::vector<double> values = {};     // how sharply it bends, with the sign of the search
+  std::vector<double> lengths = {};    // squares, of the normal Su x Sv
 
   size_t Rank(int i, int j) const { return static_cast<size_t>(i) * (n[1] + 1) + j; }
-  // Closer to each other beside the ends, where polynomials bend most.
-  double Place(int k, int i) const {
-    return cell.low[k] + (cell.high[k] - cell.low[k]) * (n[k] ? 0.5 - 0.5 * std::cos(VekPI * i / n[k]) : 0.5);
-  }
   bool IsInside(int k, int i) const { return n[k] == 0 || (i > 0 && i < n[k]); }
 };
 
 void Fill(CellGrid& grid, const VekSurface& surface, const VekSurfaceBends& bends, double sign) {
+  for (const int k : {0, 1})
+    for (int i = 0; i <= grid.n[k]; ++i)
+      grid.places[k].push_back(std::lerp(grid.cell.low[k], grid.cell.high[k],
+                                         grid.n[k] ? 0.5 - 0.5 * std::cos(VekPI * i / grid.n[k]) : 0.5));
   grid.values.resize(grid.Rank(grid.n[0], grid.n[1]) + 1);
   grid.lengths.resize(grid.values.size());
   for (int i = 0; i <= grid.n[0]; ++i)
     for (int j = 0; j <= grid.n[1]; ++j) {
-      const double u = grid.Place(0, i), v = grid.Place(1, j);
+      const double u = grid.places[0][size_t(i)], v = grid.places[1][size_t(j)];
       grid.values[grid.Rank(i, j)] = sign * bends.Eval(grid.cell, u, v);
       double jet[9];
       surface.EvalJet(grid.cell.i, grid.cell.j, u, v, 1, jet);
@@ -186,7 +187,7 @@ void AddStarts(const CellGrid& grid, const VekSurface& surface, const VekSurface
   for (int i = 0; i <= grid.n[0]; ++i)
     for (int j = 0; j <= grid.n[1]; ++j) {
       const auto [isBest, isBestOnBorder, isShortest] = Rate(grid, i, j);
-      const double u = grid.Place(0, i), v = grid.Place(1, j);
+      const double u = grid.places[0][size_t(i)], v = grid.places[1][size_t(j)];
       const bool isOnBorder = !grid.IsInside(0, i) || !grid.IsInside(1, j);
       if (isBest || (isOnBorder && isBestOnBorder))
         starts.push_back({grid.values[grid.Rank(i, j)], {u, v}, &grid.cell});
@@ -224,7 +225,7 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
     for (const VekSmoothCell& cell : cells_) sample(cell, 24);
   } else {  // finely where something was found
     std::vector<std::pair<double, const VekSmoothCell*>> ranked;
-    for (const VekSmoothCell& cell : cells_) ranked.emplace_back(sample(cell, cells_.size() < 100 ? 7 : 5), &cell);
+    for (const VekSmoothCell& cell : cells_) ranked.emplace_back(sample(cell, cells_.size() < 100 ? 9 : 7), &cell);
     std::partial_sort(ranked.begin(), ranked.begin() + kFineCells, ranked.end(), std::greater<>());
     for (size_t i = 0; i < kFineCells; ++i) sample(*ranked[i].second, 24);
   }

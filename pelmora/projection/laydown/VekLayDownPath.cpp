@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -17,6 +18,7 @@
 #include "VekMathBox.h"
 #include "VekMultiSurface.h"
 #include "VekPLine.h"
+#include "VekPlacesInSpace.h"
 #include "VekPointOnSurface.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
@@ -553,11 +555,18 @@ void VekLayDownPath::Bridge() {
   if (direction_) return;  // there a curve leaps indeed
   MeasureLengths();
   const size_t count = stretches_.size();
+  using End = std::tuple<int, int, double, double, double>;
+  const auto getEnd = [](const VekLaidStretch& one, int end) {
+    return End(one.iu, one.iv, one.w[end], one.uv[end][0], one.uv[end][1]);
+  };
+  std::set<std::pair<End, End>> bridged;  // many branches may begin or end at one place
   for (size_t i = 0; i < count; ++i)
-    for (const size_t j : FindNeighbours(i, 0)) {
+    for (const size_t j : FindNeighbours(i)) {
       const VekLaidStretch a = stretches_[i], b = stretches_[j];  // the list grows
       const double gap = a.ends[1].DistanceTo(b.ends[0]);
-      if (i == j || gap <= kMeet * resolution_ || gap > 2 * reach_.onSurfaces || !IsNextInOrder(a, b)) continue;
+      if (i == j || gap <= kMeet * resolution_ || gap > 2 * reach_.onSurfaces || !IsNextInOrder(a, b) ||
+          !bridged.emplace(getEnd(a, 1), getEnd(b, 0)).second)
+        continue;
       bool isBridged = false;
       for (const bool isAlongBorder : {false, true}) {
         if (isBridged || (!isAlongBorder && (a.iu != b.iu || a.iv != b.iv))) continue;
@@ -771,22 +780,36 @@ void VekLayDownPath::MeasureLengths() {
   const auto find = [&](double w) { return std::lower_bound(places.begin(), places.end(), std::pair(w, 0.))->second; };
   lengths_.clear();
   double slack = 0;
-  for (VekNumberedValues& some : numbers_) some.Clear();
+  starts_.Clear();
   for (const VekLaidStretch& stretch : stretches_) {
     lengths_.push_back({find(stretch.w[0]), find(stretch.w[1])});
-    for (const int end : {0, 1}) numbers_[end].Add(lengths_.back()[size_t(end)], lengths_.size() - 1);
+    starts_.Add(lengths_.back()[0], lengths_.size() - 1);
     slack = std::max(slack, GetSlack(stretch));
   }
   constexpr double kWinding = 4;  // times the chords that order is judged by, which the curve may be longer than
   reachOnCurve_ = kWinding * (kOverlap * slack + resolution_);
 }
 
-// In their order, those that may begin (0) or end (1) where a stretch that follows or precedes them ends or begins.
-std::vector<size_t> VekLayDownPath::FindNeighbours(size_t stretch, int end) const {
+// In their order, those that may begin where a stretch ends.
+std::vector<size_t> VekLayDownPath::FindNeighbours(size_t stretch) const {
   std::vector<size_t> found;
-  numbers_[end].VisitNear(lengths_[stretch][size_t(1 - end)], reachOnCurve_, [&](size_t i) { found.push_back(i); });
+  starts_.VisitNear(lengths_[stretch][1], reachOnCurve_, [&](size_t i) { found.push_back(i); });
   std::sort(found.begin(), found.end());
   return found;
+}
+
+// Once for all searches: what goes on from what depends on no distance.
+void VekLayDownPath::FindFormer() {
+  former_.assign(stretches_.size(), {});
+  VekPlacesInSpace ends;
+  for (size_t i = 0; i < stretches_.size(); ++i) {
+    ends.VisitNear(stretches_[i].ends[0], kMeet * resolution_, [&](size_t j) {
+      if (std::fabs(lengths_[j][1] - lengths_[i][0]) <= reachOnCurve_ && GoesOn(stretches_[j], stretches_[i]))
+        former_[i].push_back(j);
+    });
+    std::sort(former_[i].begin(), former_[i].end());
+    ends.Add(stretches_[i].ends[1]);
+  }
 }
 
 std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool mayLeap, const VekMathPoint* start) {
@@ -876,6 +899,7 @@ void VekLayDownPath::Halve(const VekLaidStretch& whole) {
 std::vector<VekLaidStretch> VekLayDownPath::FindNearWay(double distance, bool mayLeap, const VekMathPoint* start) {
   constexpr double kMore = 1.1;
   MeasureLengths();
+  if (!mayLeap) FindFormer();
   std::vector<VekLaidStretch> way = Search(distance, mayLeap, start);
   if (way.empty()) return way;
   const double most = kMore * FindLeastDistance(mayLeap, start) + resolution_;
@@ -924,7 +948,6 @@ std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap
   };
   constexpr size_t kStart = static_cast<size_t>(-1);
   std::vector<Way> ways(stretches_.size());
-  std::vector<size_t> neighbours;
   const auto isBetter = [](const Way& a, const Way& b) {
     const auto rank = [](const Way& way) {
       return std::tuple(way.missing, way.leaps, way.farEnds, way.curves, way.gap);
@@ -942,14 +965,12 @@ std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap
     const long before = GetMissing(limits_.GetLowParam(), stretch.w[0]);
     const int leaps = start && stretch.ends[0].DistanceTo(*start) > resolution_;
     if (before == 0 || mayLeap) ways[i] = {before, leaps, before == 0 && isFarEnd(stretch, 0), own, gap, kStart};
-    if (!mayLeap) neighbours = FindNeighbours(i, 1);
-    for (size_t k = 0; k < (mayLeap ? i : neighbours.size()); ++k) {
-      const size_t j = mayLeap ? k : neighbours[k];
-      if (j >= i || ways[j].missing < 0) continue;
+    for (size_t k = 0; k < (mayLeap ? i : former_[i].size()); ++k) {
+      const size_t j = mayLeap ? k : former_[i][k];
+      if (ways[j].missing < 0) continue;
       Way way = {ways[j].missing, ways[j].leaps, ways[j].farEnds, ways[j].curves + own, ways[j].gap + gap, j};
       if (!isBetter(way, ways[i])) continue;
-      if (!GoesOn(stretches_[j], stretch)) {
-        if (!mayLeap) continue;
+      if (mayLeap && !GoesOn(stretches_[j], stretch)) {
         const double apart = lengths_[i][0] - lengths_[j][1];
         if (CountMissing(-apart) > 0) continue;
         way.missing += CountMissing(apart), ++way.leaps;

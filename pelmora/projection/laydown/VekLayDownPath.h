@@ -122,7 +122,8 @@ class VekLayDownPath {
   long GetMissing(double from, double to) const;  // length of the curve there, in resolutions; 0 for next to nothing
   long CountMissing(double length) const;
   void MeasureLengths();
-  std::vector<size_t> FindNeighbours(size_t stretch, int end) const;
+  std::vector<size_t> FindNeighbours(size_t stretch) const;
+  void FindFormer();
   std::vector<VekLaidStretch> FindCurves(double distance, bool mayLeap, const VekMathPoint* start);
   bool MakeImage(VekLaidStretch& stretch);
   void JoinOverPlaces(std::vector<VekLaidStretch>& way) const;
@@ -147,7 +148,8 @@ class VekLayDownPath {
   VekNearestOnSurfaces& nearest_;
   std::vector<VekLaidStretch> stretches_;
   std::vector<std::array<double, 2>> lengths_;  // of the curve up to the start and end of each stretch
-  VekNumberedValues numbers_[2];                // of the stretches, by these lengths
+  VekNumberedValues starts_;                    // of the stretches, by these lengths
+  std::vector<std::vector<size_t>> former_;     // those that each stretch goes on from, in their order
   double reachOnCurve_ = 0;                     // how far apart those may begin and end that follow each other
   std::optional<VekMathPoint> nearestEnd_;      // where the next curve begins: a way to another place ends with a leap
   int leapsLeft_ = 0;                           // to be located; more mean that the nearest place never comes to rest

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekCrvLimits.h"
 #include "VekFollowEdgeCurves.h"
 #include "VekKnotVector.h"
 #include "VekMathConstants.h"
@@ -20,9 +21,9 @@ void VekAddPatchCrossings(const VekCurve* curve, double low, double high, std::v
   if (curve->IsATypeOf(VekPCurve::kType)) static_cast<const VekPCurve*>(curve)->FindPatchCrossings(low, high, places);
 }
 
-// Appends places that part the waves of a function: between two of them it has one inflection at most, and more only
-// where no wave is visible.
-static void AddWaves(const VekMathFunctionX& f, double low, double high, double visible, std::vector<double>& places) {
+// Appends places between which a function has one inflection at most, and more only where no wave is visible.
+static void PartInflections(const VekMathFunctionX& f, double low, double high, double visible,
+                            std::vector<double>& places) {
   const VekMathInterval part(low, high);
   const double middle = std::midpoint(low, high), width = high - low;
   const auto hasSign = [](const VekMathInterval& image) { return image.GetMin() > 0 || image.GetMax() < 0; };
@@ -30,21 +31,33 @@ static void AddWaves(const VekMathFunctionX& f, double low, double high, double 
   const double most = std::max(std::fabs(bend.GetMin()), std::fabs(bend.GetMax()));
   if (!std::isfinite(most) || most >= VekMathInfinite || 0.125 * most * width * width <= visible) return;
   if (hasSign(bend) || hasSign(f.EvalThirdDeriv(part)) || !(low < middle && middle < high)) return;
-  AddWaves(f, low, middle, visible, places);
+  PartInflections(f, low, middle, visible, places);
   places.push_back(middle);
-  AddWaves(f, middle, high, visible, places);
+  PartInflections(f, middle, high, visible, places);
 }
 
-// One formula may have any number of waves.
+// One formula may have any number of waves. Appends a place close behind each inflection if there are more of them than
+// in a usual arc.
 static void AddWaves(const VekCurve* curve, double low, double high, std::vector<double>& places) {
   if (!curve->IsATypeOf(VekPCurveEquation::kType)) return;
+  const VekCrvLimits whole = curve->GetMaxLimits();
+  low = std::max(low, whole.GetLowParam()), high = std::min(high, whole.GetHighParam());
+  if (!(low < high)) return;
+  const double visible = curve->GetToleranceObject().Epsg(), flat = 8 * visible / ((high - low) * (high - low));
   const VekMathFunctionX* f[2];
   static_cast<const VekPCurveEquation*>(curve)->GetEquationUV(f[0], f[1]);
-  constexpr size_t kFew = 4;  // those of one wave
+  constexpr size_t kUsual = 4;
   for (const VekMathFunctionX* own : f) {
-    std::vector<double> waves;
-    AddWaves(*own, low, high, curve->GetToleranceObject().Epsg(), waves);
-    if (waves.size() > kFew) places.insert(places.end(), waves.begin(), waves.end());
+    std::vector<double> all = {low}, waves;
+    PartInflections(*own, low, high, visible, all);
+    double side = 0;
+    for (const double place : all) {
+      const double bend = own->EvalSecondDeriv(place);
+      if (std::fabs(bend) <= flat) continue;
+      if (side * bend < 0) waves.push_back(place);
+      side = bend;
+    }
+    if (waves.size() > kUsual) places.insert(places.end(), waves.begin(), waves.end());
   }
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <random>
 
 #include "MakeKnots.h"
 #include "Notched.h"
@@ -220,6 +221,25 @@ TEST(MaxOffset, APatchOfAHighDegreeIsSearchedMoreClosely) {
   double atSharpestBend;
   op.LocalMaxOffset(surface->CreateParam(97.928, 1.631), -1, atSharpestBend);
   EXPECT_NEAR(op.GetNegativeThreshold(), atSharpestBend, 1e-3);
+}
+
+TEST(MaxOffset, TheSharpestBendOfManyPatchesIsFound) {
+  const Scene scene;
+  constexpr int n = 10;
+  std::mt19937 random(1072);
+  VekMathGridOfPoints poles(n + 3, n + 3);
+  for (int i = 0; i < n + 3; ++i)
+    for (int j = 0; j < n + 3; ++j)
+      poles(i, j) = VekMathPoint(100. * i / (n + 2), 100. * j / (n + 2), std::ldexp(30. * random(), -32));
+  std::vector<double> places;
+  for (int i = 0; i <= n; ++i) places.push_back(10 * i);
+  const VekKnotVector knots = MakeKnots(3, places);
+  const VekSurface* const surface = scene.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekMaxOffset op(scene.factory, scene.newest, surface, surface->GetLimits());
+  op.Run();
+  double atSharpestBend;
+  op.LocalMaxOffset(surface->CreateParam(5.0314, 100.0000), 1, atSharpestBend);
+  EXPECT_NEAR(op.GetPositiveThreshold(), atSharpestBend, 1e-3);
 }
 
 TEST(MaxOffset, AlongALineIsTheSmallestOfItsPlaces) {

@@ -6,11 +6,13 @@
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <ctime>
 #include <memory>
 #include <vector>
 
 #include "DenseLine.h"
 #include "MakeKnots.h"
+#include "MakeSine.h"
 #include "MakeWave.h"
 #include "Notched.h"
 #include "RandomSurfaces.h"
@@ -28,6 +30,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -42,6 +45,7 @@
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/projection/VekLayDownCrvSur.h"
 
@@ -333,6 +337,25 @@ TEST(LayDown, WhereTheNearestPlaceLeapsOverCells) {
     EXPECT_LE(m.gap, 1e-3);
     EXPECT_NEAR(m.away, 13, 1e-3);  // the deepest place
   }
+}
+
+// Above narrow waves the feet on dozens of them lie within reach of each place, and many branches end at one fold.
+TEST(LayDown, HighAboveWavesBranchesAreNotComparedWithAllOthers) {
+  LayDownModel model;
+  VekPlane* const side = model.factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1));
+  VekCurve* const line = model.Line(VekMathPoint(2, 0, 3), VekMathPoint(98, 0, 3));
+  double seconds[2];
+  for (const size_t isDense : {0, 1}) {
+    VekCurve* const profile = MakeSine(model.factory, side, isDense ? 50 : 20, 1);
+    VekSurface* const sheet =
+        model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), -20, 20);
+    const std::clock_t start = std::clock();
+    const std::unique_ptr<VekLayDownCrvSur> op = model.LayDown(line, sheet, 6);
+    seconds[isDense] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    EXPECT_NEAR(op->GetLayDownDistance(), 4, 0.1);  // the depth of the valleys
+  }
+  constexpr double kMostGrowth = 50, kNoise = 1;
+  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }
 
 // A line turned round an axis that it meets makes two cones. Cells may end where these meet, but not run on.

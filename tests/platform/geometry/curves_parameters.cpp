@@ -5,8 +5,10 @@
 #include <functional>
 
 #include "MakeKnots.h"
+#include "MakeSine.h"
 #include "VekCircle.h"
 #include "VekFindFoot.h"
+#include "VekFormulaBreaks.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeoObInError.h"
@@ -214,6 +216,16 @@ TEST_F(CurveParameters, NurbsExtensionsKeepTheInitialDefinition) {
   EXPECT_EQ(old.GetArc(), curve->CreateParam(0.5).GetArc());
   EXPECT_LT(curve->EvalPoint(old).DistanceTo(before), 1e-15);
   EXPECT_EQ(curve->CreateParam(-1.5).GetArc(), -1);
+}
+
+TEST_F(CurveParameters, ManyWavesOfOneFormulaAreParted) {
+  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  const size_t breaksOf[][2] = {{1, 0}, {2, 0}, {4, 0}, {40, 39}};  // one wave is looked at like an arc
+  for (const auto& [halfWaves, expected] : breaksOf) {
+    std::vector<double> breaks;
+    VekAddFormulaBreaks(MakeSine(factory, plane, static_cast<int>(halfWaves), 10), 0, 100, breaks);
+    EXPECT_EQ(breaks.size(), expected) << halfWaves;
+  }
 }
 
 TEST_F(CurveParameters, LinesInParameterPlanesAreTheirCoordinate) {
