@@ -71,6 +71,7 @@ class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
   };
   void FindPieces(const VekMathInterval& range);
   std::vector<Stretch> FindStretches(const VekEquationSharpChange& change) const;  // none where there is no angle
+  bool IsPassage(const VekEquationSharpChange& change, double from, double to, double& cut) const;
   void TakeZones(VekEquationSharpChange& change, const VekMathInterval& range, bool isInverted);
   void FindExtremeAngles(VekEquationSharpChange& change, const VekMathInterval& range);
   void TakeAngle(double param, double angle);

@@ -196,6 +196,23 @@ std::vector<VekEdgeCurveSharpnessCut::Stretch> VekEdgeCurveSharpnessCut::FindStr
   return stretches;
 }
 
+// Whether the angle only passes zero, or comes near it and turns back: such a stretch between sharp ones is no smooth
+// zone, but a cut.
+bool VekEdgeCurveSharpnessCut::IsPassage(const VekEquationSharpChange& change, double from, double to,
+                                         double& cut) const {
+  constexpr int kSteps = 16;
+  constexpr double kFlat = 1. / 8;  // of the threshold, over the middle half
+  double sines[kSteps + 1];
+  for (int i = 0; i <= kSteps; ++i) sines[i] = change.Eval(std::lerp(from, to, double(i) / kSteps));
+  const auto [least, most] = std::minmax_element(sines + kSteps / 4, sines + kSteps - kSteps / 4 + 1);
+  if (*most - *least < kFlat * std::fabs(threshold_)) return false;
+  int turns = 0;  // of its size
+  for (int i = 1; i < kSteps; ++i)
+    turns += (std::fabs(sines[i]) < std::fabs(sines[i - 1])) != (std::fabs(sines[i + 1]) < std::fabs(sines[i]));
+  cut = VekFindPeak([&](double t) { return -std::fabs(change.Eval(t)); }, from, to);
+  return turns <= 1;
+}
+
 // What is shorter than the resolution is no zone: there the edge changes at once from one side to the other, or not at
 // all.
 void VekEdgeCurveSharpnessCut::TakeZones(VekEquationSharpChange& change, const VekMathInterval& range,
@@ -218,6 +235,18 @@ void VekEdgeCurveSharpnessCut::TakeZones(VekEquationSharpChange& change, const V
       zones.push_back(stretch);
     }
     from = stretch.end;
+  }
+  from = range.GetMin();
+  for (size_t i = 0; i < zones.size();) {
+    const double to = zones[i].end;
+    double cut;
+    if (zones[i].side == 0 && i > 0 && i + 1 < zones.size() && IsPassage(change, from, to, cut)) {
+      zones[i - 1].end = cut;
+      zones.erase(zones.begin() + static_cast<ptrdiff_t>(i));
+    } else {
+      ++i;
+    }
+    from = to;
   }
 
   VekPointOnEdgeCurve* ends[2] = {start_, end_};

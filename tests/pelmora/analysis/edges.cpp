@@ -139,7 +139,7 @@ TEST(EdgeSharpness, ZonesWhereTheAngleChanges) {
   const struct {
     double from, to;
     std::vector<short> zones;
-  } cases[] = {{0.3, 0.8, {1}}, {-0.004, 0.004, {2}}, {-0.5, 0.4, {1, 2, 1}}};  // the last turns from concave to convex
+  } cases[] = {{0.3, 0.8, {1}}, {-0.004, 0.004, {2}}, {-0.5, 0.4, {1, 1}}};  // the last turns from concave to convex
   for (const auto& c : cases) {
     const Edge edge = model.PlaneWithTwist(c.from, c.to);
     ASSERT_NE(edge.curve, nullptr);
@@ -163,15 +163,12 @@ TEST(EdgeSharpness, ZonesWhereTheAngleChanges) {
     const double a = std::fabs(c.from), b = std::fabs(c.to);
     EXPECT_NEAR(Normalised(high), std::max(a, b), 1e-5) << c.from;
     EXPECT_NEAR(Normalised(low), crosses ? 0 : std::min(a, b), 1e-4) << c.from;
-    if (zones.size() == 3) {
-      cut->BeginningZone(), cut->NextZone(), cut->NextZone();
+    if (zones.size() == 2) {
+      VekMathPoint place;
+      cut->BeginningZone(), cut->NextZone();
       cut->GetExtremities(start, end);
-      const double tolerance = VekPI / 360;
-      for (const auto& [point, angle] : {std::pair{start, -tolerance}, {end, tolerance}}) {
-        VekMathPoint place;
-        point->GetCoord(place);
-        EXPECT_NEAR(place[0], 40 * (angle - c.from) / (c.to - c.from), 1e-3);
-      }
+      end->GetCoord(place);
+      EXPECT_NEAR(place[0], 40 * 5. / 9, 1e-3);
     }
   }
   CheckReplay("VekEdgeCurveSharpnessCut", [&](bool first) {
@@ -235,19 +232,12 @@ static std::vector<short> GetZones(const std::vector<double>& heights) {
   return GetZonesBeside(model, sheet, 10 * bends);
 }
 
-TEST(EdgeSharpness, AStretchWithinTheToleranceIsAZoneHoweverFewTheArcs) {
-  EXPECT_EQ(GetZones({1, 1, 0, 0, 1, 1}), (std::vector<short>{1, 2, 1}));
-  EXPECT_EQ(GetZones({1, 1, 0, 0, -1, -1}), (std::vector<short>{1, 2, 1}));
-  Model model;
-  for (const double ramp : {0.0005, 5.}) {  // less than the resolution, and more
-    const double places[] = {0, 50, 50 + ramp, 100};
-    VekMathGridOfPoints poles(4, 2);
-    for (int i = 0; i < 4; ++i)
-      for (const int j : {0, 1}) poles(i, j) = VekMathPoint(places[i], 10 * j, i < 2 ? j : -j);
-    VekSurface* const sheet = model.factory->CreateNurbsSurface(MakeKnots(1, {std::begin(places), std::end(places)}),
-                                                                MakeKnots(1, {0, 10}), 0, poles, nullptr);
-    EXPECT_EQ(GetZonesBeside(model, sheet, 100), ramp < 1 ? (std::vector<short>{1, 1}) : (std::vector<short>{1, 2, 1}));
-  }
+// However few the arcs are. Where the angle only passes zero, or comes near it, the edge is cut.
+TEST(EdgeSharpness, ALevelStretchIsAZone) {
+  EXPECT_EQ(GetZones({1, 1, 0, 0, 0, 0, 0, 1, 1}), (std::vector<short>{1, 2, 1}));
+  EXPECT_EQ(GetZones({1, 1, 0, 0, 0, 0, 0, -1, -1}), (std::vector<short>{1, 2, 1}));
+  EXPECT_EQ(GetZones({1, 1, 1, -1, -1, -1}), (std::vector<short>{1, 1}));
+  EXPECT_EQ(GetZones({1, 1, 1, -0.45, 1, 1, 1}), (std::vector<short>{1, 1}));
 }
 
 TEST(EdgeSharpness, ALongEdgeHasAllItsZones) {
@@ -256,7 +246,7 @@ TEST(EdgeSharpness, ALongEdgeHasAllItsZones) {
   heights[kBends / 3] = 5;
   EXPECT_EQ(GetZones(heights), (std::vector<short>{2, 1, 2}));
   for (size_t i = 0; i < heights.size(); ++i) heights[i] = i % 2 ? 1 : -1;
-  EXPECT_EQ(GetZones(heights).size(), 2 * kBends + 5);
+  EXPECT_EQ(GetZones(heights).size(), kBends + 3);
   for (size_t i = 0; i < heights.size(); ++i) heights[i] = i % 2 ? 0.2 : 0;  // the angle swings about the tolerance
   EXPECT_EQ(GetZones(heights).size(), kBends + 3);
 }
