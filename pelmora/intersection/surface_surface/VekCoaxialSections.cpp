@@ -15,11 +15,13 @@
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
+#include "VekMathTransformation.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSurSurPair.h"
 #include "VekTorus.h"
+#include "VekTransfoManager.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
@@ -280,15 +282,23 @@ bool AddFlatMeetings(const VekSurSurPair& pair, int given, VekIntersectionCrvSur
   return true;
 }
 
+// The side whose profile is asked. A line meets little, and may be endless.
+std::optional<int> FindProfiled(const VekSurSurPair& pair) {
+  for (const int i : {0, 1}) {
+    const VekSurface* const basic = pair.surface[i]->GetBasicSurface();
+    if (basic->IsATypeOf(VekRevolutionSurface::kType) &&
+        !static_cast<const VekRevolutionSurface*>(basic)->GetProfile()->IsATypeOf(VekLine::kType))
+      return i;
+  }
+  return std::nullopt;
+}
+
 // Surfaces of revolution meet in a ring for each place in which the profile of one meets the other.
 std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) {
   VekSurface* const basic[2] = {pair.surface[0]->GetBasicSurface(), pair.surface[1]->GetBasicSurface()};
-  const auto hasProfile = [&](int i) {  // a line meets little, and may be endless
-    return basic[i]->IsATypeOf(VekRevolutionSurface::kType) &&
-           !static_cast<const VekRevolutionSurface*>(basic[i])->GetProfile()->IsATypeOf(VekLine::kType);
-  };
-  if (!hasProfile(0) && !hasProfile(1)) return std::nullopt;
-  const int given = hasProfile(0) ? 0 : 1, other = 1 - given;
+  const std::optional<int> profiled = FindProfiled(pair);
+  if (!profiled) return std::nullopt;
+  const int given = *profiled, other = 1 - given;
   VekMathAxis axis;
   static_cast<const VekRevolutionSurface*>(basic[given])->GetAxis(axis);
   const VekMathPoint origin = axis.GetOrigin();
@@ -360,6 +370,64 @@ std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) 
     rings.push_back(ring);
   }
   return sections;
+}
+
+// What touches around one axis still does when one surface is moved by less than the resolution: in the same rings.
+// Nothing where surfaces also cross.
+std::optional<VekCoaxialSections> FindTurnedContacts(const VekSurSurPair& pair) {
+  const std::optional<int> given = FindProfiled(pair);
+  if (!given) return std::nullopt;
+  VekMathAxis axis;
+  static_cast<const VekRevolutionSurface*>(pair.surface[*given]->GetBasicSurface())->GetAxis(axis);
+  const VekMathPoint origin = axis.GetOrigin();
+  const VekMathVector up = axis.GetThirdDirection();
+  const std::optional<Axis> second = FindAxis(*pair.surface[1 - *given]->GetBasicSurface(), {origin, up});
+  if (!second) return std::nullopt;
+  const VekMathVector along = up * second->along < 0 ? -second->along : second->along;
+  const VekMathPoint foot = second->origin + along * ((origin - second->origin) * along);
+  const double near = kOneAxis * pair.resolution, most = kForContact * pair.resolution;
+  const double aside = foot.DistanceTo(origin), tilt = (up ^ along).Norm();
+  if (aside > most) return std::nullopt;
+  const bool isTilted = tilt * pair.tolerance.ModelSize() > near;
+  const double strays = aside + (isTilted ? tilt * std::max(GetReach(pair, 0), GetReach(pair, 1)) : 0);
+  if (strays <= near || strays > most) return std::nullopt;
+
+  VekMathVector x = axis.GetFirstDirection() - along * (axis.GetFirstDirection() * along);
+  x.Normalize();
+  struct Copy {
+    VekGeoFactory* factory;
+    VekGeometry* surface;
+    ~Copy() { factory->Remove(surface, 1); }
+  };
+  VekGeoFactory* const factory = pair.factory->GetImplicitFactory();
+  VekTransfoManager move(VekMathTransformation(axis, VekMathAxis(foot, x, along ^ x, along)), factory,
+                         VekTransfoManager::kCopy, pair.configuration.Get());
+  move.Add(pair.surface[*given]), move.Run();
+  const Copy copy{factory, move.ReadImage(pair.surface[*given])};
+  VekSurface* surfaces[2] = {pair.surface[0], pair.surface[1]};
+  VekSurLimits limits[2] = {pair.limits[0], pair.limits[1]};
+  surfaces[*given] = static_cast<VekSurface*>(copy.surface);
+  double low[2], high[2];
+  limits[*given].GetExtremities(low[0], low[1], high[0], high[1]);
+  limits[*given] = VekSurLimits(low[0], low[1], high[0], high[1], surfaces[*given]->GetParamReference());
+  const VekSurSurPair moved(pair.factory, pair.configuration.Get(), surfaces, limits);
+  std::optional<VekCoaxialSections> sections = FindTurnedSections(moved);
+  if (!sections || sections->rings.empty()) return std::nullopt;
+  const auto isContact = [&](const VekRing& ring) {
+    constexpr double kParallel = 1e-4;  // a sine: contacts of free forms are found that exactly
+    VekMathPoint places[2];
+    VekMathVector normals[2];
+    for (const int i : {0, 1}) {
+      const VekSurface* const basic = surfaces[i]->GetBasicSurface();
+      VekSurParam on;
+      if (!basic->InvertPoint(ring.centre + ring.first, basic->GetMaxLimits(), on) ||
+          !basic->EvalNormal(on, normals[i]))
+        return false;
+      places[i] = basic->EvalPoint(on);
+    }
+    return (normals[0] ^ normals[1]).Norm() <= kParallel && places[0].DistanceTo(places[1]) + strays <= most;
+  };
+  return std::ranges::all_of(sections->rings, isContact) ? sections : std::nullopt;
 }
 
 // Whether two meridians touch in a place, as near as the resolution also when one of them strays that far.
@@ -460,7 +528,10 @@ std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pai
 
 std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pair) {
   for (const int i : {0, 1})
-    if (pair.surface[i]->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType)) return FindTurnedSections(pair);
+    if (pair.surface[i]->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType)) {
+      const std::optional<VekCoaxialSections> sections = FindTurnedSections(pair);
+      return sections ? sections : FindTurnedContacts(pair);
+    }
   if (const std::optional<VekRing> ring = FindInTube(pair)) return VekCoaxialSections{{*ring}, {}};
   for (const double near : {kOneAxis, kForContact})
     if (auto sections = FindCanonicalSections(pair, near * pair.resolution)) return sections;

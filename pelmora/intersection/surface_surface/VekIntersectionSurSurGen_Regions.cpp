@@ -443,23 +443,40 @@ std::optional<FlatCurves> FollowFlatLines(const std::shared_ptr<VekSurSurPair>& 
   return curves;
 }
 
-// Whether surfaces that share a flat part up to a line go on together beyond it, as bent sheets do.
-bool GoOnTogether(const VekSurSurPair& pair, const VekMathIntervalND& part, const VekSharedFlat::Line& line) {
+// Whether surfaces that share a flat part up to a line are together beyond a place on it.
+bool AreTogetherBeyond(const VekSurSurPair& pair, const VekMathIntervalND& part, int side, std::array<double, 4> x) {
   constexpr double kBeyond = 0.1;  // of the next cell
-  std::array<double, 4> x = line.place;
   bool isBeyond[2] = {false, false};
   for (int k = 0; k < 4; ++k) {
-    const double near = kOneCorner * pair.resolution / pair.speed[k], at = x[static_cast<size_t>(k)];
+    double& value = x[static_cast<size_t>(k)];
+    const double near = kOneCorner * pair.resolution / pair.speed[k], at = value;
     for (const bool isHigh : {false, true}) {
       const double end = isHigh ? part.GetMax(k) : part.GetMin(k);
       if (std::fabs(at - end) > near || pair.IsOnBorder(k, end)) continue;
       const std::vector<double> breaks = pair.FindBreaks(k);
       const auto next = isHigh ? std::upper_bound(breaks.begin(), breaks.end(), end)
                                : std::lower_bound(breaks.begin(), breaks.end(), end) - 1;
-      x[static_cast<size_t>(k)] = std::lerp(end, *next, kBeyond), isBeyond[k / 2] = true;
+      value = std::lerp(end, *next, kBeyond), isBeyond[k / 2] = true;
     }
   }
-  return isBeyond[0] && isBeyond[1] && pair.Project(line.k / 2, x.data());
+  return isBeyond[0] && isBeyond[1] && pair.Project(side, x.data());
+}
+
+// Whether they go on together, as bent sheets do. Walls that only touch are together in the middle at most.
+bool GoOnTogether(const VekSurSurPair& pair, const VekMathIntervalND& part, const VekSharedFlat::Line& line) {
+  const int side = line.k / 2, other = 2 - 2 * side;
+  if (!AreTogetherBeyond(pair, part, side, line.place)) return false;
+  constexpr double kAside = 0.31;  // of the line
+  double x[4];
+  std::copy_n(line.place.data(), 4, x);
+  x[line.k ^ 1] = std::lerp(line.low, line.high, kAside);
+  VekSurface* const surface = pair.surface[1 - side];
+  const VekSurLimits limits(part.GetMin(other), part.GetMin(other + 1), part.GetMax(other), part.GetMax(other + 1),
+                            surface->GetParamReference());
+  VekSurParam there;
+  if (!surface->InvertPoint(pair.EvalPoint(side, x), limits, there)) return true;
+  there.GetParams(x[other], x[other + 1]);
+  return AreTogetherBeyond(pair, part, side, {x[0], x[1], x[2], x[3]});
 }
 
 }  // namespace

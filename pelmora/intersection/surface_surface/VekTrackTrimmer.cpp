@@ -158,21 +158,31 @@ void VekTrackTrimmer::AddPointOnBorder(const Track& track, int outside, int insi
   pair_.EvalOnTrack(track, std::clamp(end + inwards, 0., last), before);
   for (int k = 0; k < 4; ++k) along[k] = (x[k] - before[k]) * (inside - outside);
   MakeUnit(along);
-  MoveToBorder(x, along);
-  piece.AddPointWithVector(x, along);
+  // Beside a corner of the region, one of the surfaces may not reach the nearest border.
+  double border[4];
+  std::copy_n(x, 4, border);
+  MoveToBorder(border, along);
+  const bool isThere = pair_.ComputeGap(border) <= pair_.resolution && pair_.IsInside(border, pair_.resolution);
+  piece.AddPointWithVector(isThere ? border : x, along);
 }
 
 // Moves a place at the end of a track to the nearest border. Most borders are lines of a surface: there the track goes
 // on in its direction until it meets the line.
 void VekTrackTrimmer::MoveToBorder(double* x, const double* along) const {
+  const std::array<double, 4> given = {x[0], x[1], x[2], x[3]};
   const VekMathSetOfPointsND& border = FindNearestBorder(x);
   const double *const from = border[0], *const to = border[border.GetNumberOfPoints() - 1];
+  const auto isConstant = [&](int k) {  // a closed border comes back to its start
+    for (int i = 1; i < border.GetNumberOfPoints(); ++i)
+      if (std::fabs(border[i][k] - from[k]) > pair_.tolerance.Epsg() / pair_.speed[k]) return false;
+    return true;
+  };
   int k = 0;  // the unknown that is constant on the border
-  while (k < 4 && std::fabs(from[k] - to[k]) > pair_.tolerance.Epsg() / pair_.speed[k]) ++k;
+  while (k < 4 && !isConstant(k)) ++k;
   if (k == 4) {
     double foot[4];
     pair_.FindFoot(border, x, foot), std::copy_n(foot, 4, x);
-    return KeepInPart(x);
+    return KeepInPart(given, x);
   }
   constexpr double kFlat = 0.1;  // the tangent of the angle below which a track would meet the line too far away
   const int other = k ^ 1;
@@ -181,17 +191,19 @@ void VekTrackTrimmer::MoveToBorder(double* x, const double* along) const {
   x[k] = from[k];
   x[other] = std::clamp(x[other], std::min(from[other], to[other]), std::max(from[other], to[other]));
   pair_.Project(k / 2, x);
-  KeepInPart(x);
+  KeepInPart(given, x);
 }
 
 // A border on a crease or a seam is known by the other side of it, where the surfaces have other tangents or the curve
 // would have to jump. The track arrives on its own side.
-void VekTrackTrimmer::KeepInPart(double* x) const {
-  for (int k = 0; k < 4; ++k) {
+void VekTrackTrimmer::KeepInPart(const std::array<double, 4>& near, double* x) const {
+  for (size_t k = 0; k < 4; ++k) {
     const double low = part_.GetMin(k), high = part_.GetMax(k),
                  far = kBesideContact * pair_.resolution / pair_.speed[k],
                  turn = pair_.features[k / 2].IsClosed(k % 2) ? pair_.domain.GetInterval(k).Length() : 0;
-    for (const double here : {x[k], x[k] - turn, x[k] + turn}) {
+    std::array<double, 3> sides = {x[k], x[k] - turn, x[k] + turn};
+    std::ranges::stable_sort(sides, {}, [&](double side) { return std::fabs(side - near[k]); });
+    for (const double here : sides) {
       if (here < low - far || here > high + far) continue;
       x[k] = std::clamp(here, low, high);
       if (std::fabs(here - x[k]) * pair_.speed[k] > pair_.tolerance.Epsg()) pair_.Project(k / 2, x);
@@ -218,11 +230,14 @@ bool VekTrackTrimmer::AreTouchingBetween(const double* from, const double* to) c
   return true;
 }
 
-// Where the second surface comes back, it may cross the first one's part of a region: that place is not shared.
+// Where the second surface comes back, it may cross the first one's part of a region: that place is not shared. Beside
+// a border, only surfaces that touch lead a march astray: a crossing may pass a corner of the region.
 bool VekTrackTrimmer::IsShared(const double* x) const {
+  constexpr double kInside[] = {0, 0};
   return std::ranges::any_of(regions_, [&](const auto& region) {
-    return region[0].Contains(x[0], x[1], margin_) &&
-           (region[1].Contains(x[2], x[3], margin_ + 2) || pair_.system->IsInSingularNeighbourhood(x));
+    if (!region[0].Contains(x[0], x[1], margin_)) return false;
+    return pair_.system->IsInSingularNeighbourhood(x) ||
+           (region[0].Contains(x[0], x[1], kInside) && region[1].Contains(x[2], x[3], kInside));
   });
 }
 

@@ -41,7 +41,7 @@ class VekTrackTrimmer {
   // New ends on borders.
   void AddPointOnBorder(const Track& track, int outside, int inside, Track& piece) const;
   void MoveToBorder(double* x, const double* along) const;
-  void KeepInPart(double* x) const;
+  void KeepInPart(const std::array<double, 4>& near, double* x) const;
   const VekMathSetOfPointsND& FindNearestBorder(const double* x) const;  // call it only when there are regions
 
   bool AreTouchingBetween(const double* from, const double* to) const;  // the surfaces

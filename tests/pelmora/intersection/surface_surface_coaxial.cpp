@@ -418,9 +418,12 @@ TEST(CoaxialSurfaces, WhatFitsIntoAPipeTouchesItAlsoAHairAside) {
   VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis({}, x, y, z), 10, -20, 20, 0, Vek2PI);
   for (const double aside : {0.0002, 0.0008}) {
     const VekMathAxis frame(VekMathPoint() + aside * VekMathVector(0.6, 0.8, 0), x, y, z);
+    VekCircle* const profile = m.factory->CreateCircle(3, VekMathPlane(frame.GetOrigin() + 7 * x, -z, x));
+    const VekCrvLimits bulge(0.3, 9, profile->GetParamReference());
     for (VekSurface* const inside :
          {static_cast<VekSurface*>(m.factory->CreateSphere(frame, 10)),
-          static_cast<VekSurface*>(m.factory->CreateTorus(frame, 7, 0, Vek2PI, 3, 0, Vek2PI))})
+          static_cast<VekSurface*>(m.factory->CreateTorus(frame, 7, 0, Vek2PI, 3, 0, Vek2PI)),
+          static_cast<VekSurface*>(m.factory->CreateRevolutionSurface(profile, bulge, frame, 0, Vek2PI))})
       for (const bool isSwapped : {false, true}) {
         const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
             m.factory, m.newest, isSwapped ? pipe : inside, isSwapped ? inside : pipe, VekSkillRunNow));

@@ -1300,6 +1300,32 @@ TEST(Contacts, BothSidesOfACreaseTellWhetherItCrosses) {
   }
 }
 
+// A plate that is folded rests on a plane with its crease, up to the resolution, however little its sides rise.
+TEST(Contacts, ACreaseRestsOnAPlaneWithFaintSlopes) {
+  const TestModel m;
+  constexpr double kAbove = 0.0003;
+  const struct { double width, height; } sides[] = {{0.9, 0.2}, {20, 5}, {269, 0.2}};
+  VekSurface* const plane = m.factory->CreatePlane(VekMathPlane());
+  for (const auto& left : sides)
+    for (const auto& right : sides) {
+      SCOPED_TRACE(testing::Message() << left.height << " over " << left.width << ", " << right.height << " over "
+                                      << right.width);
+      VekMathGridOfPoints poles(3, 2);
+      for (const int j : {0, 1}) {
+        poles(0, j) = VekMathPoint(-left.width, 50 * j, left.height + kAbove);
+        poles(1, j) = VekMathPoint(0, 50 * j, kAbove);
+        poles(2, j) = VekMathPoint(right.width, 50 * j, right.height + kAbove);
+      }
+      VekSurface* const plate = m.factory->CreateNurbsSurface(MakeKnots(1, {0, left.width, left.width + right.width}),
+                                                              MakeKnots(1, {0, 50}), 0, poles, nullptr);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, plate, plane, VekSkillRunNow));
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      EXPECT_NEAR(GetLength(*op), 50, 0.01);
+    }
+}
+
 // A wall that rises from the ground where it touches it: beside the contact a strip of the ground is as good as on the
 // wall. A line between patches of the ground may cut that strip off, and it is still no area that both share.
 TEST(Contacts, AreLinesAlsoWherePatchesEndBesideThem) {

@@ -183,18 +183,46 @@ TEST(FlatSurfaces, FeetOfTurnedPartsAreSharedWhereverTheyStand) {
     const char* name;
     VekSurface *a, *b;
     double area;
+    int curves = 0;
   } cases[] = {{"a seam through a pole", part(0, 0, 13, 5), part(3, 0, 13, -5), ComputeLens(13, 13, 3)},
                {"a circle through a pole", part(0, 0, 7, 5), part(21, 21, 24, -5),
                 ComputeLens(7, 24, 21) - ComputeLens(7, 21, 21)},
-               {"one touches the other's rim", part(0, 0, 11, 5), part(9, 0, 20, -5), VekPI * 11 * 11}};
+               {"one touches the other's rim", part(0, 0, 11, 5), part(9, 0, 20, -5), VekPI * 11 * 11},
+               {"and its wall", part(0, 0, 5, 7), part(7, 1, 12, 8), VekPI * 5 * 5, 1}};
   for (const auto& c : cases)
     for (const bool isSwapped : {false, true}) {
       SCOPED_TRACE(c.name + std::string(isSwapped ? ", swapped" : ""));
       const std::unique_ptr<VekIntersectionSurSur> op(
           VekCreateIntersection(m.factory, m.newest, isSwapped ? c.b : c.a, isSwapped ? c.a : c.b, VekSkillRunNow));
-      EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
+      EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
       double area = 0;
       while (op->NextSurface()) area += ComputeArea(*op, z);
       EXPECT_NEAR(area, c.area, 0.05);
     }
+}
+
+// The slope of a dish that stands on a disc passes the disc's wall where both rims touch.
+TEST(FlatSurfaces, CurvesPassWhereFeetTouch) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const auto part = [&](double away, double foot, double rim, double height) {
+    const VekMathPoint places[] = {{0, away, 0}, {foot, away, 0}, {rim, away, height}};
+    VekCurve* const profile =
+        m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20}), 0, VekMathSetOfPoints(places, 3), nullptr);
+    return m.factory->CreateRevolutionSurface(profile, profile->GetLimits(),
+                                              VekMathAxis(VekMathPoint(0, away, 0), x, y, z), 0, Vek2PI);
+  };
+  VekSurface *const dish = part(0, 7, 11, 8), *const disc = part(9, 16, 16, 3);
+  for (const bool isSwapped : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, isSwapped ? disc : dish, isSwapped ? dish : disc, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCurves(), 1) << isSwapped;
+    op->NextCurve();
+    const VekEdgeCurve* const edge = op->GetEdgeCurve();
+    ASSERT_TRUE(edge) << isSwapped;
+    VekCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    EXPECT_LT(edge->EvalPoint(middle).DistanceTo(VekMathPoint(0, -7, 0)), 0.1) << isSwapped;
+  }
 }
