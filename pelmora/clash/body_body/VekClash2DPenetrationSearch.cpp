@@ -158,10 +158,14 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   const bool isOpen = found.empty();
   const double longest = !isOpen ? found.front().depth : isExceeded ? std::min(maxDepth, past) : past;
   if (!isOpen) everywhere.clear();
-  std::vector<Candidate> others = countsOnlyRegion_        ? FindShorter(longest, true, true)
-                                  : newOverlaps_.AreMany() ? FindOwn(longest)
-                                  : !everywhere.empty()    ? everywhere
-                                                           : FindShorter(longest, false, false);
+  // A region of many pieces is nearly all that the bodies have in common: hardly anything else can grow, and what makes
+  // them overlap anew is shared by all searches.
+  constexpr size_t kMany = 400;
+  const bool isOneOfMany = newOverlaps_.AreMany() && pieces_[0].size() + pieces_[1].size() <= kMany;
+  std::vector<Candidate> others = countsOnlyRegion_     ? FindShorter(longest, true, true)
+                                  : isOneOfMany         ? FindOwn(longest)
+                                  : !everywhere.empty() ? everywhere
+                                                        : FindShorter(longest, false, false);
   if (!others.empty()) {
     isExceeded = maxDepth < others.front().depth;
     if (isExceeded) others.clear();
