@@ -50,7 +50,9 @@ class PELMORA_EXPORT VekDraftSurfaceComputer : public VekOzmVirtual {
   virtual void GetHeights(double& height1, double& height2) = 0;
   virtual void ComputeJunctions() = 0;  // with both neighbours
 
-  // `mapping`, if null, receives a set that belongs to this object: rows (parameter of the profile, u of the surface).
+  // The surface has the heights that were set, also where its rulings then cross each other: GetMaxLength tells how
+  // long they can be. `mapping`, if null, receives a set that belongs to this object: rows (parameter of the profile, u
+  // of the surface).
   virtual VekSurface* CreateDraftSurface(VekMathSetOfPointsND*& mapping) = 0;
   // Create a cone or cylinder between two parameters of its circle, or within the limits.
   virtual VekSurface* CreateCanonicDraftSurface(VekMathSetOfPointsND*& mapping, double from, double to) = 0;

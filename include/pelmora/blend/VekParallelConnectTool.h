@@ -24,8 +24,9 @@ class VekSurParam;
 // given by a law. The mapping law converts the parameter of the curve into that of the distance law; without it, the
 // distance is constant. The tool holds a reference of the laws only. CreateConnect for a curve and a surface takes it
 // (pelmora/factories/BlendFactories.h). GetSupportContact(1, ...) of each piece gives the parallel as an edge curve
-// of the model, and its GetPCurve the one on the surface; that of GetGuide(1) goes with the operator. Hosts that have
-// distance tools of their own create it by VekCreateParallelConnectTool.
+// of the model, and its GetPCurve the one on the surface; that of GetGuide(1) goes with the operator. Where the curve
+// bends round a place at just this distance, as in a rounded corner, the parallel stands still: the piece is a point,
+// no curve. Hosts that have distance tools of their own create it by VekCreateParallelConnectTool.
 //
 // Distances are straight: where a thin wing is one surface, places on its other skin may lie at the distance, too, and
 // give a piece of their own. Distances along the surface are the task of CreateGeodesicParallel

@@ -7,6 +7,7 @@
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
 class VekCurvesByPlace;
+class VekEndNumbers;
 class VekFunctionIntersectionSurSur;
 class VekIntersectionCrvSur;
 class VekGeoQBRScaleManager;
@@ -23,6 +24,7 @@ class VekSurSurSearch;
 class VekUnicodeString;
 struct VekCrease;
 struct VekRing;
+struct VekSharedFlat;
 struct VekSurSurState;
 
 // The intersection of any two surfaces.
@@ -281,6 +283,10 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void StoreSheet(const VekSharedSheet& sheet);  // stores its regions and lines
   // Stores the region that copies of one surface share. Returns whether it is all of both.
   bool ComputeSharedCopy();
+  // Stores the regions of flat parts of the surfaces; false, and none of them, when a border can't be followed.
+  bool StoreFlatFaces(const VekSharedFlat& shared, const VekMathIntervalND& part, VekEndNumbers& numbers);
+  // Stores the regions that flat parts of the surfaces share, as the feet of turned parts that stand on one plane.
+  void ComputeSharedFlatParts();
   // Stores a curve that is straight in both parameter planes.
   VekSurSurResultCurve* StoreLine(const double* from, const double* to, VekSurSurResultCurveType type);
   bool StoreRing(const VekRing& ring);  // the part on both surfaces; false when one does not hold it

@@ -1,12 +1,25 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <numeric>
+#include <vector>
 
 #include "VekBlendConditions.h"
 #include "VekPlaceCell.h"
+
+// A function of one unknown over a cell, where that runs from -1 to 1: a line, and how far the function leaves it.
+struct VekBentLine {
+  double value = 0, gain = 0, rest = 0;
+};
+// Where a size along a spine changes its formula, by the spine's unknown, and what is known of it in cells.
+struct VekSizeInCells {
+  std::vector<double> breaks;                          // in order
+  std::map<std::array<double, 2>, VekBentLine> known;  // by the ends of the cell
+};
 
 // A number in a formula that is known for a whole cell of its N unknowns: a linear function of these, which run from -1
 // to 1 there, up to a rest. So a formula reports what its conditions may be in the cell.
@@ -14,6 +27,7 @@ template <int N>
 struct VekBlendBound {
   double value = 0, gains[N] = {}, rest = 0;
   const VekPlaceCell* cell = nullptr;  // of an unknown: where its side is
+  VekSizeInCells* size = nullptr;      // of a place on a spine: the size along it, when it has several formulas
   VekBlendBound() = default;
   VekBlendBound(double v) : value(v) {}
 
@@ -121,22 +135,33 @@ VekBlendBound<N> VekReachesUp(const VekBlendBound<N>& x, const VekBlendBound<N>&
   const bool isBelow = x.value + x.GetReach() < least.value - least.GetReach();
   return isBelow ? std::numeric_limits<double>::infinity() : 0;
 }
-// A function of one unknown over its cell: the line between its ends, and how far it leaves that.
-template <int N, class Function>
-VekBlendBound<N> VekBoundByPlaces(const VekBlendBound<N>& t, const Function& function) {
-  constexpr int kSteps = 4;
+// From the line between the ends of the cell. A function may leave that in each of its formulas.
+template <class Function>
+VekBentLine VekBendLine(double low, double high, const std::vector<double>& breaks, const Function& function) {
+  constexpr int kSteps = 4;        // in each formula
   constexpr double kUnseen = 1.2;  // these places show nearly all of what is not linear
   constexpr double kHair = 1e-6;   // inside the ends: where a closed curve ends, it begins
-  double values[kSteps + 1], least = 0, most = 0;
-  for (int k = 0; k <= kSteps; ++k)
-    values[k] = function(std::lerp(t.cell->low[0], t.cell->high[0], std::clamp(double(k) / kSteps, kHair, 1 - kHair)));
-  for (int k = 1; k < kSteps; ++k) {
-    const double stray = values[k] - std::lerp(values[0], values[kSteps], double(k) / kSteps);
-    least = std::min(least, stray), most = std::max(most, stray);
+  const double start = std::lerp(low, high, kHair), end = std::lerp(low, high, 1 - kHair);
+  const double values[2] = {function(start), function(end)};
+  double least = 0, most = 0;
+  auto next = std::upper_bound(breaks.begin(), breaks.end(), start);
+  for (double from = start; from < end;) {
+    const double to = next != breaks.end() ? std::min(*next++, end) : end;
+    for (int k = 1; k <= kSteps; ++k) {
+      const double t = std::lerp(from, to, double(k) / kSteps),
+                   stray = function(t) - std::lerp(values[0], values[1], (t - start) / (end - start));
+      least = std::min(least, stray), most = std::max(most, stray);
+    }
+    from = to;
   }
-  VekBlendBound<N> r(std::midpoint(values[0], values[kSteps]) + 0.5 * (least + most));
-  for (int k = 0; k < N; ++k) r.gains[k] = 0.5 * (values[kSteps] - values[0]) / (1 - 2 * kHair) * t.gains[k];
-  r.rest = kUnseen * 0.5 * (most - least);
+  return {std::midpoint(values[0], values[1]) + 0.5 * (least + most), 0.5 * (values[1] - values[0]) / (1 - 2 * kHair),
+          kUnseen * 0.5 * (most - least)};
+}
+template <int N>
+VekBlendBound<N> VekFollowLine(const VekBlendBound<N>& t, const VekBentLine& line) {
+  VekBlendBound<N> r(line.value);
+  for (int k = 0; k < N; ++k) r.gains[k] = line.gain * t.gains[k];
+  r.rest = line.rest;
   return r;
 }
 template <int N>
@@ -146,5 +171,10 @@ VekBlendBound<N> VekGetParam(const VekBlendBound<N>& t) {
 }
 template <int N>
 VekBlendBound<N> VekEvalLaw(const VekMathFunctionX& law, const VekBlendSide& spine, const VekBlendBound<N>& t) {
-  return VekBoundByPlaces(t, [&](double at) { return law.Eval(spine.GetOwnParam(at)); });
+  const double low = t.cell->low[0], high = t.cell->high[0];
+  const auto eval = [&](double at) { return law.Eval(spine.GetOwnParam(at)); };
+  if (!t.size) return VekFollowLine(t, VekBendLine(low, high, {}, eval));
+  const auto [known, isNew] = t.size->known.try_emplace({low, high});
+  if (isNew) known->second = VekBendLine(low, high, t.size->breaks, eval);
+  return VekFollowLine(t, known->second);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <vector>
 
 #include "VekBlendBound.h"
@@ -26,16 +27,21 @@ using VekBoundConditions = std::function<int(const VekPlaceCell* const* cells, V
 // no solution, it can report three others, which exclude these:
 //
 //   void EvalOthers(const Real* x, Real* g) const;
+//
+// `breaks`: where a size changes its formula along the last side, a spine, in order.
 template <class Formula>
-VekBoundConditions VekMakeBounds(const VekBlendSides& sides, const Formula& formula) {
+VekBoundConditions VekMakeBounds(const VekBlendSides& sides, const Formula& formula, std::vector<double> breaks = {}) {
   static constexpr int kUnknowns = Formula::kUnknowns;
   static_assert(kUnknowns <= VekConditionBound::kMost);
-  return [sides, formula](const VekPlaceCell* const* cells, VekConditionBound* f) {
+  const auto size = std::make_shared<VekSizeInCells>();
+  size->breaks = std::move(breaks);
+  return [sides, formula, size](const VekPlaceCell* const* cells, VekConditionBound* f) {
     VekBlendBound<kUnknowns> unknowns[kUnknowns], values[kUnknowns - 1 + VekConditionBound::kOthers];
     int count = kUnknowns - 1;
     for (int i = 0; i < sides.GetNumber(); ++i)
       for (int k = sides.GetParam(i); k < sides.GetParam(i + 1); ++k)
         unknowns[k].gains[k] = 1, unknowns[k].cell = cells[i];
+    if (!size->breaks.empty()) unknowns[sides.GetNumberOfParams() - 1].size = size.get();
     formula(unknowns, values);
     if constexpr (requires { formula.EvalOthers(unknowns, values); })
       formula.EvalOthers(unknowns, values + count), count += VekConditionBound::kOthers;

@@ -124,17 +124,17 @@ void VekSectionSearch::FindMiddles(double* x) const {
   }
 }
 
-// Where the spine comes back, each of its places gives a pair of its own. Stretches that follow each other are one
-// place.
+// Where the spine comes back, or a size turns back along it, each of its places gives a pair of its own.
 bool VekSectionSearch::CutSpine() {
-  std::vector<VekMathInterval> places;
-  for (const VekMathInterval& stretch : places_.stretches)
-    if (places.empty() || places.back().GetMax() < stretch.GetMin())
-      places.push_back(stretch);
-    else
-      places.back().Set(places.back().GetMin(), stretch.GetMax());
+  const std::vector<VekMathInterval>& places = places_.stretches;
   if (places.size() < 2) return false;
-  for (const VekMathInterval& place : places) current_.onSpine = place, Add(current_);
+  const auto isJoint = [&](size_t i) {
+    return i > 0 && i < places.size() && places[i - 1].GetMax() >= places[i].GetMin();
+  };
+  for (size_t i = 0; i < places.size(); ++i) {
+    current_.onSpine = places[i], current_.isBesideTurn = isJoint(i) || isJoint(i + 1);
+    Add(current_);
+  }
   return true;
 }
 

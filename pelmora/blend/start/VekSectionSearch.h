@@ -33,6 +33,8 @@ class VekSectionSearch {
   void GiveUp() { shown_ = patience_; }  // what was found is enough
   // Where a spine has several places for this pair, one of them at a time counts: moves a place there.
   void KeepOnSpine(double& place) const;
+  // The part of the spine for this pair, when it ends where a size turns back; else null.
+  const VekMathInterval* GetPartBesideTurn() const { return current_.isBesideTurn ? &current_.onSpine : nullptr; }
   // Moves both contacts, four parameters, by a way in space, as far as their cells reach.
   void MoveContacts(const VekMathVector& way, double* x) const;
   // Whether a solution that was found from there is this pair's matter.
@@ -49,7 +51,8 @@ class VekSectionSearch {
     int cells[2];
     VekMathInterval onSpine = {-DBL_MAX, DBL_MAX};  // where its sections may belong to
     int parallelCuts = 0, furtherCuts = 0;
-    bool isRest = false;  // of the spine, behind the end of a blend
+    bool isRest = false;        // of the spine, behind the end of a blend
+    bool isBesideTurn = false;  // of a size along the spine
   };
   struct End {  // of a known blend
     double x[4];

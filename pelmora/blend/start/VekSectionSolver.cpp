@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekBisect.h"
 #include "VekBlendSides.h"
 #include "VekBlendStartSystem.h"
 #include "VekConnectEquation.h"
@@ -45,6 +46,7 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) co
     auto part = findPart(x);
     kind_.complete(x);
     const bool isElsewhere = hasSpine && KeepOnSpine(search, x);
+    if (search.GetPartBesideTurn()) StandOnSpine(search, domain, x);
     if (!Converge(*part, x)) {
       search.CutFurther();
       continue;
@@ -130,29 +132,40 @@ bool VekSectionSolver::MoveInside(const VekMathIntervalND& domain, double* x) co
   std::copy_n(x, dimension_, y);
   for (int tries = 0; !domain.ContainsPoint(y, tolerance_.Epsg()); ++tries) {
     if (tries == kMostBorders) return false;
-    int farthest = 0;
-    double most = 0;
-    for (int k = 0; k < dimension_; ++k) {
-      const VekMathInterval range = domain.GetInterval(k);
-      const double beyond = std::max(range.GetMin() - y[k], y[k] - range.GetMax()) / range.Length();
-      if (beyond > most) most = beyond, farthest = k;
-    }
-    if (!MoveOntoBorder(domain, farthest, y)) return false;
+    if (!MoveOntoBorder(domain, FindFarthest(domain, y), y)) return false;
   }
   std::copy_n(y, dimension_, x);
   return true;
 }
 
-// Onto the one that an unknown is beyond, or nearer to.
-bool VekSectionSolver::MoveOntoBorder(const VekMathIntervalND& domain, int unknown, double* x) const {
+// The unknown that is beyond its borders most.
+int VekSectionSolver::FindFarthest(const VekMathIntervalND& domain, const double* x) const {
+  int farthest = 0;
+  double most = 0;
+  for (int k = 0; k < dimension_; ++k) {
+    const VekMathInterval range = domain.GetInterval(k);
+    const double beyond = std::max(range.GetMin() - x[k], x[k] - range.GetMax()) / range.Length();
+    if (beyond > most) most = beyond, farthest = k;
+  }
+  return farthest;
+}
+
+// Three times as long in each unknown.
+VekMathIntervalND VekSectionSolver::GetSurroundings(const VekMathIntervalND& domain) const {
   VekMathIntervalND around = domain;
   for (int k = 0; k < dimension_; ++k) {
     const VekMathInterval own = domain.GetInterval(k);
     around.SetMin(k, own.GetMin() - own.Length()), around.SetMax(k, own.GetMax() + own.Length());
   }
+  return around;
+}
+
+// Onto the one that an unknown is beyond, or nearer to.
+bool VekSectionSolver::MoveOntoBorder(const VekMathIntervalND& domain, int unknown, double* x) const {
   const VekMathInterval range = domain.GetInterval(unknown);
   x[unknown] = x[unknown] < std::midpoint(range.GetMin(), range.GetMax()) ? range.GetMin() : range.GetMax();
-  return VekBlendStartSystem(configuration_, equation_, unknown, x[unknown], tolerance_).Reconverge(around, x);
+  return VekBlendStartSystem(configuration_, equation_, unknown, x[unknown], tolerance_)
+      .Reconverge(GetSurroundings(domain), x);
 }
 
 // Whether x lies outside by less than the resolution.
@@ -199,6 +212,39 @@ bool VekSectionSolver::KeepOnSpine(const VekSectionSearch& search, double* x) co
   if (isNearer) std::copy_n(y, dimension_, x);
   x[4] = place;
   return isNearer;
+}
+
+// Moves the contacts to where they belong to their place of the spine: where a size varies quickly along it, steps in
+// all unknowns would lead to another place. Beyond a border, it moves on to where they come inside. In a part of the
+// spine on which no size turns back, that lies between the place and an end.
+void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMathIntervalND& domain, double* x) const {
+  constexpr int kMostBorders = 3, kHalvings = 20;
+  const VekMathIntervalND around = GetSurroundings(domain);
+  const auto stand = [&](double place, double* y) {
+    y[4] = place;
+    return VekBlendStartSystem(configuration_, equation_, 4, place, tolerance_).Reconverge(around, y);
+  };
+  if (!stand(x[4], x)) return;
+  double y[kRoom], inside[kRoom];
+  std::copy_n(x, dimension_, y);
+  for (int tries = 0; !domain.ContainsPoint(y, tolerance_.Epsg()); ++tries) {
+    if (tries == kMostBorders) return;
+    const int k = FindFarthest(domain, y);
+    const bool isHigh = y[k] > domain.GetMax(k);
+    const auto standInside = [&](double place) {
+      double z[kRoom];
+      std::copy_n(y, dimension_, z);
+      if (!stand(place, z) || (isHigh ? z[k] > domain.GetMax(k) : z[k] < domain.GetMin(k))) return false;
+      std::copy_n(z, dimension_, inside);
+      return true;
+    };
+    const double ends[2] = {search.GetPartBesideTurn()->GetMin(), search.GetPartBesideTurn()->GetMax()};
+    const double* const end = std::find_if(ends, ends + 2, standInside);
+    if (end == ends + 2) return;
+    VekBisect<kHalvings>(*end, y[4], standInside);
+    std::copy_n(inside, dimension_, y);
+  }
+  if (search.IsBeside(y)) std::copy_n(y, dimension_, x);
 }
 
 // Whether no other place of the spine is much nearer to the section.

@@ -42,11 +42,14 @@ class VekSectionSolver {
 
  private:
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& domain) const;
+  int FindFarthest(const VekMathIntervalND& domain, const double* x) const;
+  VekMathIntervalND GetSurroundings(const VekMathIntervalND& domain) const;
   bool TurnBack(const VekMathIntervalND& domain, double* x) const;
   bool MoveOntoBorder(const VekMathIntervalND& domain, int unknown, double* x) const;
   void AddOtherEntry(const VekMathIntervalND& domain, const double* beyond, const double* inside,
                      VekMathSetOfPointsND& entries) const;
   bool KeepOnSpine(const VekSectionSearch& search, double* x) const;
+  void StandOnSpine(const VekSectionSearch& search, const VekMathIntervalND& domain, double* x) const;
   bool IsBesideSpine(const double* x) const;
   bool IsBeside(const VekMathIntervalND& domain, const double* x) const;
 

@@ -6,6 +6,7 @@
 
 #include "CreateCombination.h"
 #include "SolveFunctionX.h"
+#include "VekBisect.h"
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
 #include "VekLaw.h"
@@ -74,10 +75,38 @@ std::vector<double> VekSpineLaw::FindCorners(double leastJump) const {
   const VekMathInterval range = GetRange();
   const double aside = GetTolerance().LengthFactor() * range.Length();
   std::vector<double> corners = FindBreaks(range);
-  std::erase_if(corners, [&](double t) {
-    return !(std::fabs(function_->EvalFirstDeriv(t + aside) - function_->EvalFirstDeriv(t - aside)) > leastJump);
-  });
+  // What the slope changes by between both places is no jump: in a narrow dip that would be much.
+  const auto evalSlope = [&](double t, double way) {
+    return function_->EvalFirstDeriv(t + way) - way * function_->EvalSecondDeriv(t + way);
+  };
+  std::erase_if(corners,
+                [&](double t) { return !(std::fabs(evalSlope(t, aside) - evalSlope(t, -aside)) > leastJump); });
   return corners;
+}
+
+std::vector<VekSpineLaw::Stop> VekSpineLaw::FindStops(const VekMathInterval& range) const {
+  constexpr int kInFormula = 4;
+  std::vector<double> ends = FindBreaks(GetRange());
+  std::erase_if(ends, [&](double t) { return !(t > range.GetMin() && t < range.GetMax()); });
+  std::vector<Stop> stops;
+  for (const double t : ends) stops.push_back({t, false});
+  ends.push_back(range.GetMax());
+  // The value turns behind the last but one of the places at which it has changed.
+  double from = range.GetMin(), places[2] = {from, from}, value = function_->Eval(from);
+  int sense = 0;
+  for (const double to : ends) {
+    for (int k = 1; k <= kInFormula; ++k) {
+      const double t = std::lerp(from, to, double(k) / kInFormula), next = function_->Eval(t);
+      if (std::fabs(next - value) <= GetTolerance().Epsg()) continue;
+      const int now = next > value ? 1 : -1;
+      const auto goesOn = [&](double at) { return function_->EvalFirstDeriv(at) * sense >= 0; };
+      if (now == -sense) stops.push_back({VekBisect(places[0], t, goesOn).inside, true});
+      places[0] = places[1], places[1] = t, value = next, sense = now;
+    }
+    from = to;
+  }
+  std::sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.place < b.place; });
+  return stops;
 }
 
 std::vector<VekMathInterval> VekSpineLaw::FindVaryingStretches() const {

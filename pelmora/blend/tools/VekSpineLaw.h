@@ -36,6 +36,13 @@ class VekSpineLaw {
   // The stretches of the spine on which the value varies, between places at which a formula changes.
   std::vector<VekMathInterval> FindVaryingStretches() const;
 
+  // The places inside a range of the spine at which a formula changes, and those at which the value turns back.
+  struct Stop {
+    double place;
+    bool isTurn;
+  };
+  std::vector<Stop> FindStops(const VekMathInterval& range) const;
+
   // Places of the spine to judge the size by, both ends included: `steps` equal steps, and some more within each
   // formula so short that these might pass over it.
   std::vector<double> SpreadOverFormulas(double from, double to, int steps) const;

@@ -131,15 +131,15 @@ std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(doub
 }
 
 VekSectionTest VekTwoDistancesComputer::TellSections() const {
-  return [stretches = VekCutSpine(sides_[2], domain_.GetInterval(4), fillet_.GetDistanceFunction1(),
-                                  fillet_.GetDistanceFunction2())](const VekSectionCells& cells) {
+  const VekSpineStretches spine(VekCutSpine(sides_[2], domain_.GetInterval(4), &GetLaw(0), &GetLaw(1)));
+  return [spine](const VekSectionCells& cells) {
     // Each contact lies above the other one's tangent plane.
     for (int i = 0; i < 2; ++i) {
       const VekMathVector way = cells.middles[1 - i] - cells.middles[i], &normal = cells.normals[i];
       const double room = cells.GetExtent(0, normal) + cells.GetExtent(1, normal);
       if (way * normal < -room - (way.Norm() + cells.reaches[0] + cells.reaches[1]) * cells.turns[i]) return false;
     }
-    return VekFindStretches(stretches, cells, [&](const VekSpineStretch& stretch) {
+    return VekFindStretches(spine, cells, [&](const VekSpineStretch& stretch) {
       for (int i = 0; i < 2; ++i) {
         const double distance = (cells.middles[i] - stretch.middle).Norm(), room = cells.reaches[i] + stretch.reach;
         if (!stretch.IsAcross(cells.middles[i], cells.GetExtent(i, stretch.way)) || distance < stretch.low[i] - room ||
@@ -150,7 +150,8 @@ VekSectionTest VekTwoDistancesComputer::TellSections() const {
         const double height =
                          (stretch.middle - cells.middles[1 - i]) * up + stretch.reach * std::fabs(stretch.way * up),
                      sine = std::min(std::sin(cells.leastAngle), std::sin(cells.mostAngle));
-        if (distance < cells.reaches[i] && stretch.low[i] * sine < height) cells.places->areSeveral = true;
+        if (!stretch.isJoint && distance < cells.reaches[i] && stretch.low[i] * sine < height)
+          cells.places->areSeveral = true;
       }
       return true;
     });

@@ -104,7 +104,8 @@ struct VekBallAlongSpine {
   template <int N>
   VekBlendBound<N> EvalShareOfSection(const VekBlendBound<N>& t) const {
     const double low = t.cell->low[0], high = t.cell->high[0];
-    if (high - low < shares.step) return VekBoundByPlaces(t, [this](double at) { return shares.Eval(at); });
+    if (high - low < shares.step)
+      return VekFollowLine(t, VekBendLine(low, high, {}, [this](double at) { return shares.Eval(at); }));
     const VekMathInterval range = shares.GetRange(low, high);
     VekBlendBound<N> any(range.Middle());
     any.rest = 0.5 * range.Length();

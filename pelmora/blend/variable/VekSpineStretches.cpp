@@ -4,46 +4,106 @@
 #include <cmath>
 
 #include "VekBlendConditions.h"
+#include "VekCurve.h"
 #include "VekSectionCells.h"
+#include "VekSpineLaw.h"
 
 bool VekSpineStretch::IsAcross(const VekMathVector& place, double room) const {
   const VekMathVector arm = place - middle;
   return std::fabs(arm * way) <= room + reach + arm.Norm() * turn;
 }
 
+void VekSpineStretch::Join(const VekSpineStretch& next) {
+  const VekSpineStretch own = *this;
+  const VekMathVector ways = own.way + next.way;
+  range = {own.range.GetMin(), next.range.GetMax()};
+  middle = (own.middle + next.middle) * 0.5, bend = (own.bend + next.bend) * 0.5;
+  if (ways.Norm() > 0.5) way = ways / ways.Norm();
+  reach = turn = stray = 0;
+  for (const VekSpineStretch* const part : {&own, &next}) {
+    reach = std::max(reach, (part->middle - middle).Norm() + part->reach);
+    turn = std::max(turn, (part->way - way).Norm() + part->turn);
+    stray = std::max(stray, (part->bend - bend).Norm() + part->stray);
+  }
+  for (int i = 0; i < 2; ++i) low[i] = std::min(low[i], next.low[i]), high[i] = std::max(high[i], next.high[i]);
+  isJoint = true;
+}
+
 static VekMathVector GetBend(const VekMathVector* derivatives) { return derivatives[2] / derivatives[1].SquareNorm(); }
 
-std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMathInterval& range,
-                                         const VekMathFunctionX* first, const VekMathFunctionX* second) {
-  constexpr int kStretches = 40, kSamples = 4;  // steps in each
+static VekSpineStretch MeasureStretch(const VekBlendSide& spine, const VekMathInterval& range,
+                                      const VekSpineLaw* const* laws) {
+  constexpr int kSamples = 4;  // steps
   constexpr double kUnseen = 1.2;
-  const VekMathFunctionX* const laws[2] = {first, second ? second : first};
-  std::vector<VekSpineStretch> stretches(kStretches);
-  for (int k = 0; k < kStretches; ++k) {
-    VekSpineStretch& stretch = stretches[size_t(k)];
-    const auto locate = [&](double part) { return std::lerp(range.GetMin(), range.GetMax(), (k + part) / kStretches); };
-    VekMathVector place[3];
-    stretch.range = {locate(0), locate(1)};
-    spine.EvalCurve(locate(0.5), place, 2);
-    stretch.middle = place[0], stretch.way = place[1] / place[1].Norm();
-    stretch.bend = GetBend(place);
-    stretch.reach = stretch.turn = stretch.stray = 0;
-    for (int sample = 0; sample <= kSamples; ++sample) {
-      const double t = locate(double(sample) / kSamples);
-      spine.EvalCurve(t, place, 2);
-      stretch.reach = std::max(stretch.reach, kUnseen * (place[0] - stretch.middle).Norm());
-      stretch.turn = std::max(stretch.turn, kUnseen * (place[1] / place[1].Norm() - stretch.way).Norm());
-      stretch.stray = std::max(stretch.stray, kUnseen * (GetBend(place) - stretch.bend).Norm());
-      for (int i = 0; i < 2; ++i) {
-        const double size = laws[i] ? VekEvalLaw(*laws[i], spine, t) : 0;
-        stretch.low[i] = sample == 0 ? size : std::min(stretch.low[i], size);
-        stretch.high[i] = sample == 0 ? size : std::max(stretch.high[i], size);
-      }
-    }
+  VekSpineStretch stretch{};
+  VekMathVector place[3];
+  stretch.range = range;
+  spine.EvalCurve(range.Middle(), place, 2);
+  stretch.middle = place[0], stretch.way = place[1] / place[1].Norm();
+  stretch.bend = GetBend(place);
+  for (int sample = 0; sample <= kSamples; ++sample) {
+    const double t = std::lerp(range.GetMin(), range.GetMax(), double(sample) / kSamples);
+    spine.EvalCurve(t, place, 2);
+    stretch.reach = std::max(stretch.reach, kUnseen * (place[0] - stretch.middle).Norm());
+    stretch.turn = std::max(stretch.turn, kUnseen * (place[1] / place[1].Norm() - stretch.way).Norm());
+    stretch.stray = std::max(stretch.stray, kUnseen * (GetBend(place) - stretch.bend).Norm());
     for (int i = 0; i < 2; ++i) {
-      const double more = (kUnseen - 1) * (stretch.high[i] - stretch.low[i]);
-      stretch.low[i] -= more, stretch.high[i] += more;
+      const double size = laws[i] ? VekEvalLaw(*laws[i]->GetFunction(), spine, t) : 0;
+      stretch.low[i] = sample == 0 ? size : std::min(stretch.low[i], size);
+      stretch.high[i] = sample == 0 ? size : std::max(stretch.high[i], size);
     }
+  }
+  for (int i = 0; i < 2; ++i) {
+    const double more = (kUnseen - 1) * (stretch.high[i] - stretch.low[i]);
+    stretch.low[i] -= more, stretch.high[i] += more;
+  }
+  return stretch;
+}
+
+// Blends may go round a closed spine and on beyond its end: there its sizes begin again.
+static std::vector<VekSpineLaw::Stop> FindStops(const VekBlendSide& spine, const VekMathInterval& range,
+                                                const VekSpineLaw& law) {
+  std::vector<VekSpineLaw::Stop> stops;
+  const double scale = spine.GetParamScale(), from = range.GetMin() / scale, to = range.GetMax() / scale;
+  double low = from, high = to;
+  if (spine.GetCurve()->IsClosed()) spine.GetCurve()->GetMaxLimits().GetExtremities(low, high);
+  const double turn = high - low;
+  for (double shift = turn > 0 ? turn * std::floor((from - low) / turn) : 0; low + shift < to; shift += turn) {
+    if (low + shift > from) stops.push_back({(low + shift) * scale, true});
+    for (const VekSpineLaw::Stop& stop : law.FindStops({std::max(from - shift, low), std::min(to - shift, high)}))
+      stops.push_back({(stop.place + shift) * scale, stop.isTurn});
+  }
+  return stops;
+}
+
+std::vector<double> VekFindBreaks(const VekBlendSide& spine, const VekMathInterval& range, const VekSpineLaw& law) {
+  std::vector<double> breaks;
+  for (const VekSpineLaw::Stop& stop : FindStops(spine, range, law)) breaks.push_back(stop.place);
+  return breaks;
+}
+
+std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMathInterval& range,
+                                         const VekSpineLaw* first, const VekSpineLaw* second) {
+  constexpr int kLeast = 40;
+  constexpr double kShortest = 1e-9;  // of the spine
+  const VekSpineLaw* const laws[2] = {first, second ? second : first};
+  std::vector<VekSpineLaw::Stop> ends;
+  for (int k = 1; k <= kLeast; ++k)
+    ends.push_back({std::lerp(range.GetMin(), range.GetMax(), double(k) / kLeast), false});
+  for (const VekSpineLaw* const law : {first, second})
+    if (law)
+      for (const VekSpineLaw::Stop& stop : FindStops(spine, range, *law)) ends.push_back(stop);
+  std::sort(ends.begin(), ends.end(), [](const auto& a, const auto& b) { return a.place < b.place; });
+  std::vector<VekSpineStretch> stretches;
+  double from = range.GetMin();
+  bool isTurn = false;
+  for (const VekSpineLaw::Stop& end : ends) {
+    if (end.place - from > kShortest * range.Length()) {
+      stretches.push_back(MeasureStretch(spine, {from, end.place}, laws));
+      stretches.back().isTurn = isTurn;
+      from = end.place, isTurn = false;
+    }
+    isTurn = isTurn || end.isTurn;
   }
   return stretches;
 }
@@ -55,12 +115,22 @@ static bool IsBehind(const VekSpineStretch& stretch, const VekSectionCells& cell
   return way * stretch.bend > 1 + room * stretch.bend.Norm() + (way.Norm() + room) * stretch.stray;
 }
 
-bool VekFindStretches(const std::vector<VekSpineStretch>& spine, const VekSectionCells& cells,
+bool VekFindStretches(const VekSpineStretches& spine, const VekSectionCells& cells,
                       const std::function<bool(const VekSpineStretch&)>& mayHold) {
-  bool isAny = false;
-  for (const VekSpineStretch& stretch : spine) {
-    if (!cells.onSpine.Contains(stretch.range.Middle()) || IsBehind(stretch, cells) || !mayHold(stretch)) continue;
-    isAny = true, cells.places->stretches.push_back(stretch.range);
-  }
-  return isAny;
+  std::vector<VekMathInterval>& places = cells.places->stretches;
+  const VekMathInterval& wanted = cells.onSpine;
+  const auto passes = [&](const VekSpineStretch& stretch) {
+    const bool isWanted = stretch.isJoint
+                              ? stretch.range.GetMin() <= wanted.GetMax() && stretch.range.GetMax() >= wanted.GetMin()
+                              : wanted.Contains(stretch.range.Middle());
+    return isWanted && !IsBehind(stretch, cells) && mayHold(stretch);
+  };
+  spine.VisitWhere(passes, [&](size_t i) {
+    const VekSpineStretch& stretch = spine[i];
+    if (places.empty() || places.back().GetMax() < stretch.range.GetMin() || stretch.isTurn)
+      places.push_back(stretch.range);
+    else
+      places.back().Set(places.back().GetMin(), stretch.range.GetMax());
+  });
+  return !places.empty();
 }

@@ -3,11 +3,12 @@
 #include <functional>
 #include <vector>
 
+#include "VekBoundTree.h"
 #include "VekMathInterval.h"
 #include "VekMathVector.h"
 
 class VekBlendSide;
-class VekMathFunctionX;
+class VekSpineLaw;
 struct VekSectionCells;
 
 // A part of a spine, and the sizes that belong to it: for searches that decide which sections may belong there.
@@ -17,15 +18,22 @@ struct VekSpineStretch {
   VekMathVector bend;         // towards the centre of curvature, as long as the curvature
   double reach, turn, stray;  // how far places lie from the middle, and tangents and bends stray
   double low[2], high[2];     // of each law
+  bool isTurn = false;        // a law turns back where it begins
+  bool isJoint = false;       // it stands for several ones, as a bound
 
   // Whether a place may lie in one of its normal planes, when it is known up to `room`.
   bool IsAcross(const VekMathVector& place, double room) const;
+  void Join(const VekSpineStretch& next);
 };
+using VekSpineStretches = VekBoundTree<VekSpineStretch>;
 
-// All of them between two values of the spine's unknown, for one law or two, or none.
+// Where a size changes its formula or turns back between two values of the spine's unknown, in order.
+std::vector<double> VekFindBreaks(const VekBlendSide& spine, const VekMathInterval& range, const VekSpineLaw& law);
+// All of them between two values of the spine's unknown, for one law or two, or none. Inside each one the laws neither
+// turn back nor change their formula.
 std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMathInterval& range,
-                                         const VekMathFunctionX* first, const VekMathFunctionX* second = nullptr);
+                                         const VekSpineLaw* first, const VekSpineLaw* second = nullptr);
 
 // Tells the search which of them may hold the cells' sections. False: none.
-bool VekFindStretches(const std::vector<VekSpineStretch>& spine, const VekSectionCells& cells,
+bool VekFindStretches(const VekSpineStretches& spine, const VekSectionCells& cells,
                       const std::function<bool(const VekSpineStretch&)>& mayHold);

@@ -73,25 +73,27 @@ std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquat
 
 std::unique_ptr<VekPlaceSearch> VekVariableCircleFilletComputer::CreatePlaceSearch() const {
   const CircleAcrossSpine circle{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), 1};
-  auto search =
-      std::make_unique<VekPlaceSearch>(configuration_, *system_, sides_, VekMakeBounds(sides_, circle), tolerance_);
+  const std::vector<double> breaks =
+      VekFindBreaks(sides_[3], domain_.GetInterval(CircleAcrossSpine::kSpine), GetLaw(0));
+  auto search = std::make_unique<VekPlaceSearch>(configuration_, *system_, sides_,
+                                                 VekMakeBounds(sides_, circle, breaks), tolerance_);
   if (fillet_.GetRadiusSpine() == fillet_.GetCircleSpine()) search->KeepTogether(2, 3);
   return search;
 }
 
 // The radius there depends on the other spine.
 VekSectionTest VekVariableCircleFilletComputer::TellSections() const {
-  const bool isOneSpine = fillet_.GetRadiusSpine() == fillet_.GetCircleSpine();
-  const std::vector<VekSpineStretch> onRadiusSpine =
-      VekCutSpine(sides_[3], domain_.GetInterval(CircleAcrossSpine::kSpine), fillet_.GetRadiusFunction());
-  double least = reach_;
-  for (const VekSpineStretch& stretch : onRadiusSpine) least = std::min(least, stretch.low[0]);
   std::vector<VekSpineStretch> stretches =
-      isOneSpine ? onRadiusSpine : VekCutSpine(sides_[2], domain_.GetInterval(CircleAcrossSpine::kAcross), nullptr);
-  for (VekSpineStretch& stretch : stretches)
-    if (!isOneSpine) stretch.low[0] = least, stretch.high[0] = reach_, stretch.bend = {}, stretch.stray = 0;
-  return [stretches](const VekSectionCells& cells) {
-    return VekFindStretches(stretches, cells, [&](const VekSpineStretch& stretch) {
+      VekCutSpine(sides_[3], domain_.GetInterval(CircleAcrossSpine::kSpine), &GetLaw(0));
+  if (fillet_.GetRadiusSpine() != fillet_.GetCircleSpine()) {
+    double least = reach_;
+    for (const VekSpineStretch& stretch : stretches) least = std::min(least, stretch.low[0]);
+    stretches = VekCutSpine(sides_[2], domain_.GetInterval(CircleAcrossSpine::kAcross), nullptr);
+    for (VekSpineStretch& stretch : stretches)
+      stretch.low[0] = least, stretch.high[0] = reach_, stretch.bend = {}, stretch.stray = 0;
+  }
+  return [spine = VekSpineStretches(stretches)](const VekSectionCells& cells) {
+    return VekFindStretches(spine, cells, [&](const VekSpineStretch& stretch) {
       const double radius = 0.5 * (stretch.low[0] + stretch.high[0]), more = stretch.high[0] - radius;
       VekMathVector offsets[2];
       double rooms[2];

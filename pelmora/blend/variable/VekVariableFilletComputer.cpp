@@ -94,10 +94,11 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(do
 }
 
 std::unique_ptr<VekPlaceSearch> VekVariableFilletComputer::CreatePlaceSearch() const {
-  return std::make_unique<VekPlaceSearch>(
-      configuration_, *system_, sides_,
-      isChord_ ? VekMakeBounds(sides_, BallOnChord{DescribeBall(1)}) : VekMakeBounds(sides_, DescribeBall(1)),
-      tolerance_);
+  const std::vector<double> breaks = VekFindBreaks(sides_[2], domain_.GetInterval(kSpine), GetLaw(0));
+  return std::make_unique<VekPlaceSearch>(configuration_, *system_, sides_,
+                                          isChord_ ? VekMakeBounds(sides_, BallOnChord{DescribeBall(1)}, breaks)
+                                                   : VekMakeBounds(sides_, DescribeBall(1), breaks),
+                                          tolerance_);
 }
 
 // A point on the spine in which the blend shall end becomes the end of the spine, seen from the caller's start.
@@ -124,20 +125,12 @@ void VekVariableFilletComputer::SetupDomain() {
     place < start[kSpine] ? domain->SetMin(kSpine, place) : domain->SetMax(kSpine, place);
 }
 
-// Most cells hold no ball of any size on the spine, which is seen at once.
 VekSectionTest VekVariableFilletComputer::TellSections() const {
-  std::vector<VekSpineStretch> spine = VekCutSpine(sides_[2], domain_.GetInterval(kSpine), size_);
-  VekSpineStretch whole = spine.front();
-  for (const VekSpineStretch& stretch : spine)
-    for (int i = 0; i < 2; ++i) {
-      whole.low[i] = std::min(whole.low[i], stretch.low[i]);
-      whole.high[i] = std::max(whole.high[i], stretch.high[i]);
-    }
-  const bool isConstant = whole.low[0] == whole.high[0];
-  return [this, spine = std::move(spine), whole, isConstant](const VekSectionCells& cells) {
-    return MayHaveSizeOf(whole, cells) && VekFindStretches(spine, cells, [&](const VekSpineStretch& stretch) {
-             return MayStandAt(stretch, cells) && (isConstant || MayHaveSizeOf(stretch, cells));
-           });
+  const VekSpineStretches spine(VekCutSpine(sides_[2], domain_.GetInterval(kSpine), &GetLaw(0)));
+  return [this, spine](const VekSectionCells& cells) {
+    return VekFindStretches(spine, cells, [&](const VekSpineStretch& stretch) {
+      return MayStandAt(stretch, cells) && MayHaveSizeOf(stretch, cells);
+    });
   };
 }
 

@@ -97,6 +97,11 @@ bool IsOn(const VekMathPoint& point, const VekMathAxis& axis, double distance) {
 
 }  // namespace
 
+int VekGetWholeTurn(const VekTurningShape& shape, const VekTolerance& tolerance) {
+  const std::optional<Turn> turn = FindTurn(shape.axis, shape, tolerance.Resolution());
+  return !turn || turn->isOnAxis || !turn->isFull ? 0 : turn->isBackward ? -1 : 1;
+}
+
 int VekGetAround(const VekSurface& surface) { return surface.IsATypeOf(VekRevolutionSurface::kType) ? 1 : 0; }
 
 bool VekFacingStrips::Holds(const VekMathPoint& onFirst, const VekMathPoint& onSecond, double resolution) const {

@@ -46,5 +46,7 @@ std::optional<VekFacingStrips> VekFindFacingLevels(const VekSurface* const surfa
 // A part of a basic surface as a shape that turns, if it is one. Borrows both.
 std::optional<VekTurningShape> VekFindTurn(const VekSurface& surface, const VekSurLimits& limits);
 int VekGetAround(const VekSurface& surface);  // which of its parameters runs round: 0 or 1
+// 1 for a shape that turns all round its axis, -1 for one that does so backwards, 0 for others.
+int VekGetWholeTurn(const VekTurningShape& shape, const VekTolerance& tolerance);
 VekSurLimits VekGetStrip(const VekSurface& surface, const VekSurLimits& limits, const VekFacingStrips& strips,
                          int side);

@@ -10,6 +10,7 @@
 #include "VekCreasedDescent.h"
 #include "VekEquallyNear.h"
 #include "VekFactoryTools.h"
+#include "VekFarthestFromTurn.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekKeepOneOfEach.h"
@@ -376,11 +377,31 @@ bool VekDistanceSurSurCx2::FindNearest(double reach, VekSurSurPlaces& nearest) {
   return FindBest(reach, VekMathVector(), nearest);
 }
 
+// The farthest places from a surface that turns all round and is far larger than the other one.
+bool VekDistanceSurSurCx2::FindFarthestFromLargeTurn(VekSurSurPlaces& farthest) const {
+  constexpr double kTiny = 0.01;
+  if (WantsLeast()) return false;
+  const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
+  double sizes[2];
+  for (const int s : {0, 1}) {
+    VekMathBox box;
+    double ends[6] = {0, 0, 0, 0, 0, 0};
+    basic[s]->GetRoughBox(searched_[s], box);
+    if (!box.IsEmpty()) box.GetLimits(ends);
+    sizes[s] = ends[1] - ends[0] + ends[3] - ends[2] + ends[5] - ends[4];
+  }
+  const int larger = sizes[0] > sizes[1] ? 0 : 1;
+  return sizes[1 - larger] < kTiny * sizes[larger] &&
+         VekFindFarthestFromTurn(
+             basic, searched_, larger, [&](VekSurSurPlaces& places) { Descend(places, VekMathVector(), nullptr); },
+             farthest);
+}
+
 // Of several places that are equally good, the first one. Where they form a line, as where surfaces meet, any of them
 // will do.
 bool VekDistanceSurSurCx2::FindBest(double reach, const VekMathVector& only, VekSurSurPlaces& best) {
   VekSurSurNearest search = MakeSearch(only);
-  if (!search.FindBest(reach, best)) return false;
+  if (!(only.SquareNorm() == 0 && FindFarthestFromLargeTurn(best)) && !search.FindBest(reach, best)) return false;
   if (WantsAll() || best.squareDistance <= GetModelTolerance().SquareEpsg()) return true;
   // Where a line or an area is as good, cells become countless. Each patch may hold such a place.
   constexpr long kMostCells = 3000, kCellsOfPatch = 10;

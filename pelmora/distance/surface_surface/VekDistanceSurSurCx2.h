@@ -87,6 +87,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   bool FindNearest(double reach, VekSurSurPlaces& nearest);
   bool FindBest(double reach, const VekMathVector& only, VekSurSurPlaces& best);
   bool FindNearestOfBall(VekSurSurPlaces& nearest) const;
+  bool FindFarthestFromLargeTurn(VekSurSurPlaces& farthest) const;
   void SearchStrips();
   void Search(const VekFacingStrips& strips);
   void FindCreases();

@@ -7,7 +7,9 @@
 #include <unordered_set>
 #include <utility>
 
+#include "VekFacingStrips.h"
 #include "VekMathBox.h"
+#include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMayHoldExtremum.h"
 #include "VekPatchBlock.h"
@@ -23,6 +25,7 @@
 
 namespace {
 
+constexpr double kTiny = 0.01;        // a surface is tiny beside one that is larger by more than this
 constexpr double kFlat = 0.15;        // a piece bends by less than this part of its size
 constexpr long kMaxVisits = 1000000;  // of pairs of cells, which become countless; those of blocks do not
 
@@ -60,6 +63,17 @@ VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& 
       isClosed_[2 * s + k] = features.IsClosed(k);
       for (const int end : {0, 1}) goesOn_[2 * s + k][end] = features.GoesOn(k, end != 0);
     }
+  }
+  FindTurns(onFirst, onSecond);
+}
+
+void VekSurSurNearest::FindTurns(const VekSurLimits& onFirst, const VekSurLimits& onSecond) {
+  for (const int s : {0, 1}) {
+    if (sign_ > 0 || !(wholes_[1 - s] < kTiny * wholes_[s])) continue;
+    const VekSurface& surface = *surfaces_[s];
+    const std::optional<VekTurningShape> shape = VekFindTurn(surface, s ? onSecond : onFirst);
+    if (shape && VekGetWholeTurn(*shape, surface.GetToleranceObject()) != 0)
+      turns_[s] = {shape->axis.GetOrigin(), shape->axis.GetThirdDirection(), VekGetAround(surface)};
   }
 }
 
@@ -161,9 +175,8 @@ void VekSurSurNearest::Halve(const Pair& pair, double limit) {
     larger = 1 - larger;
   // Against a surface that is tiny beside the distance, pieces of it are in doubt for longer than large ones of the
   // other: halving these would cut a long rim into millions of pieces.
-  constexpr double kTiny = 0.01;
-  if (sign_ < 0 && std::min(wholes_[0], wholes_[1]) < kTiny * std::fabs(pair.bound) &&
-      std::fabs(pair.bound) > sizes[larger]) {
+  const bool isTiny = std::min(wholes_[0], wholes_[1]) < kTiny * std::fabs(pair.bound);
+  if (sign_ < 0 && (isTiny || turns_[0] || turns_[1]) && std::fabs(pair.bound) > sizes[larger]) {
     constexpr double kOfBend = 0.001;  // the expansions have the bends: little of them is in doubt
     const auto getDoubt = [&](int s) {
       if (pair.pieces[s] < 0) return sizes[s];
@@ -263,17 +276,19 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
       ++ofCells;
       bool isFlat, isEnd[2][4];
       if (!MayHoldBest(pair, sign_ > 0 && pair.bound <= epsilon_, isFlat, isEnd)) continue;
+      // Flat pieces have one minimum at most. When the search is long, they are not halved after a descent to it.
+      const bool isDone = isNearest && isFlat && visits >= kPatience;
       if (isFound && visits > kPatience / 10) {
-        const Stretch* const stretch = FindStretch(pair, 0.1 * epsilon_);
-        if (stretch && stretch->cost >= limit - epsilon_) continue;
+        constexpr double kSlack = 0.05;  // of the resolution: nothing that is better by less is worth a long search
+        const double slack = visits < kPatience ? epsilon_ : kSlack * resolution_;
+        const Stretch* const stretch = FindStretch(pair, 0.5 * slack, isDone ? limit - slack : HUGE_VAL);
+        if (stretch && stretch->cost - 2 * stretch->spread >= limit - slack) continue;
       }
       VekSurSurPlaces middle = GetMiddle(pair);
       if (VekSurSurPlaces above; isNearest && visits > kPatience / 10 && known.insert(pair.pieces[0]).second &&
                                  FindAbove(pair, above) && GetCost(above) < GetCost(middle))
         middle = above;
       ++inVain;
-      // Flat pieces have one minimum at most. When the search is long, they are not halved after a descent to it.
-      const bool isDone = isNearest && isFlat && visits >= kPatience;
       if (GetCost(middle) < limit || !isFound || isDone) {
         isDone ? DescendIn(pair, middle) : descend_(middle, nullptr);
         if (GetCost(middle) < limit - 0.01 * resolution_) inVain = 0;
@@ -544,6 +559,40 @@ bool VekSurSurNearest::HasNoExtreme(const Pair& pair) {
   return false;
 }
 
+bool VekSurSurNearest::MayFace(const Pair& pair) const {
+  for (const int s : {0, 1}) {
+    if (!turns_[s] || pair.pieces[s] < 0) continue;
+    const auto& [origin, up, around] = *turns_[s];
+    const auto getAside = [&](const VekMathVector& way) { return way - (way * up) * up; };
+    const VekSurfacePieces::Cell& cell = pieces_[s].GetCell(pair.pieces[s]);
+    const VekMathVector own = getAside(cell.c - origin);
+    const double radius = own.Norm();
+    if (!(radius > 0)) continue;
+    // How far the profile is from the axis at least, and how far it leaves its half plane.
+    const VekMathVector out = own / radius, across = up ^ out;
+    const VekMathVector* const profile[] = {around == 0 ? &cell.b : &cell.a, around == 0 ? &cell.g : &cell.e,
+                                            &cell.cubic[around == 0 ? 3 : 0]};
+    double least = radius - cell.GetRest(), leaves = cell.GetRest();
+    for (const VekMathVector* term : profile) least -= std::fabs(*term * out), leaves += std::fabs(*term * across);
+    // A ball around the other piece.
+    const VekPieceForm other = GetForm(1 - s, pair.pieces[1 - s]);
+    const VekMathVector beyond = getAside(other.c - origin);
+    double reach = other.rest;
+    for (const VekMathVector& term : other.first) reach += getAside(term).Norm();
+    for (const VekMathVector& term : other.second) reach += getAside(term).Norm();
+    for (const VekMathVector& term : other.third) reach += getAside(term).Norm();
+    const double distance = beyond.Norm();
+    if (!(least > 0) || !(reach < distance)) continue;
+    const size_t k = static_cast<size_t>(2 * s + around);
+    const double turn = Vek2PI * cell.half[around] / (high_[k] - low_[k]);
+    constexpr double kRounding = 1e-9;
+    if (std::acos(std::clamp(sign_ * (out * beyond) / distance, -1., 1.)) >
+        turn + std::atan(leaves / least) + std::asin(reach / distance) + kRounding)
+      return false;
+  }
+  return true;
+}
+
 bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& counts,
                                std::vector<VekSurSurPlaces>& found) {
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
@@ -553,6 +602,7 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
     VekMathInterruption::Check();
     const Pair pair = waiting_.back();  // the order does not matter
     waiting_.pop_back();
+    if (!MayFace(pair)) continue;
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
       if (++ofCells > mostCells) return false;
       bool isFlat, isEnd[2][4];
@@ -618,14 +668,15 @@ bool VekSurSurNearest::FindFoot(const VekMathPoint& point, double uv[2], VekMath
   return false;
 }
 
-// Returns the stretch that the first piece is, when all of it has the same distance from the second surface. Then no
-// place in the pair is better than its neighbours.
-const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair, double tolerance) {
+// Returns the stretch that the first piece is, when all of it has the same distance from the second surface, within a
+// tolerance. Then no place in the pair is better than its neighbours. The distance may vary more when it still stays
+// worse than the limit.
+const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair, double tolerance, double limit) {
   if (only_.SquareNorm() > 0) return nullptr;
   const VekSurfacePieces::Cell &on1 = pieces_[0].GetCell(pair.pieces[0]), &on2 = pieces_[1].GetCell(pair.pieces[1]);
   if (!IsNearlyFlat(on1) || !IsNearlyFlat(on2)) return nullptr;
   const double size = on1.a.Norm() + on1.b.Norm();
-  Stretch stretch{GetMiddle(pair), {on1.c, VekMathPoint()}, size, 0};
+  Stretch stretch{GetMiddle(pair), {on1.c, VekMathPoint()}, size, 0, 0};
   double* const uv = stretch.places.x + 2;
   // About a pole, steps that start on the wrong side miss the foot, so they start at the best corner.
   const double reach = size + on2.a.Norm() + on2.b.Norm();
@@ -651,6 +702,7 @@ const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair,
   for (const size_t i : known)
     if (stretches_[i].on[1].DistanceTo(stretch.on[1]) <= resolution_) return &stretches_[i];
   const double distance = on1.c.DistanceTo(stretch.on[1]);
+  const double most = std::max(tolerance, 0.5 * (sign_ * distance - limit));
   // Unevenly spaced, so that no wave fits between them.
   constexpr double kSamples[][2] = {{-0.95, -0.95}, {0.95, 0.95},  {-0.95, 0.95}, {0.95, -0.95},
                                     {0.37, -0.21},  {-0.58, 0.43}, {0.13, 0.71},  {-0.29, -0.64}};
@@ -660,7 +712,9 @@ const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair,
     const VekMathPoint point = surfaces_[0]->EvalPoint(surfaces_[0]->CreateParam(at[0], at[1]));
     VekMathPoint there;
     turnTowards(point, foot);
-    if (!FindFoot(point, foot, there) || std::fabs(point.DistanceTo(there) - distance) > tolerance) return nullptr;
+    if (!FindFoot(point, foot, there)) return nullptr;
+    stretch.spread = std::max(stretch.spread, std::fabs(point.DistanceTo(there) - distance));
+    if (stretch.spread > most) return nullptr;
   }
   stretch.places.squareDistance = distance * distance, stretch.cost = sign_ * distance;
   known.push_back(stretches_.size());
@@ -683,7 +737,7 @@ void VekSurSurNearest::AddStretches(std::vector<VekSurSurPlaces>& found) {
   if (stretches_.empty()) return;
   std::vector<Stretch> stretches = stretches_;
   for (const VekSurSurPlaces& places : found) {
-    Stretch single{places, {}, 0, GetCost(places)};
+    Stretch single{places, {}, 0, GetCost(places), 0};
     for (int s = 0; s < 2; ++s)
       single.on[s] = surfaces_[s]->EvalPoint(surfaces_[s]->CreateParam(places.x[2 * s], places.x[2 * s + 1]));
     stretches.push_back(single);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -31,7 +32,7 @@ class VekSurSurNearest {
   VekSurSurNearest(const VekSurface& first, const VekSurLimits& onFirst, const VekSurface& second,
                    const VekSurLimits& onSecond, bool wantsFarthest, Descent descend);
   // Of length 1; null: all directions count.
-  void CountOnlyAlong(const VekMathVector& direction) { only_ = direction; }
+  void CountOnlyAlong(const VekMathVector& direction) { only_ = direction, pieces_[0].CountOnlyAlong(direction); }
   // False when nothing is nearer than the given distance, which does not bound a search for the farthest.
   bool FindBest(double maxDistance, VekSurSurPlaces& best);
   // Every pair that is better than its neighbours. Where such pairs form a line or an area, some of them stand for all.
@@ -69,26 +70,36 @@ class VekSurSurNearest {
   // Whether no place in a block of patches can be better than its neighbours, whatever place of the other piece faces
   // it, or the other way round.
   bool HasNoExtreme(const Pair& pair);
+  // The normals of a surface that turns all round meet its axis: whether best places of the pieces may lie on the same
+  // side of it, or on opposite sides where the farthest are wanted.
+  bool MayFace(const Pair& pair) const;
   // Moves a pair of places to the best ones in or right beside the pieces, and only when there are none to better ones
   // elsewhere: long steps would pass those that are near.
   void DescendIn(const Pair& pair, VekSurSurPlaces& places) const;
   bool MayBendDown(const Pair& pair) const;
   std::vector<VekSurSurPlaces> GetStarts(const Pair& pair, const bool isEnd[2][4]) const;
   bool HasCrossing(const Pair& pair) const;
+  void FindTurns(const VekSurLimits& onFirst, const VekSurLimits& onSecond);
   double GetCost(const VekSurSurPlaces& places) const;  // the distance; its opposite where the farthest is wanted
 
-  // A piece of the first surface whose points are all as far from the second one.
+  // A piece of the first surface whose points are all about as far from the second one.
   struct Stretch {
     VekSurSurPlaces places;  // the middle and its foot
     VekMathPoint on[2];
-    double size, cost;
+    double size, cost, spread;  // by how much the cost varies over the piece
   };
   bool FindFoot(const VekMathPoint& point, double uv[2], VekMathPoint& foot) const;
-  const Stretch* FindStretch(const Pair& pair, double tolerance);
+  const Stretch* FindStretch(const Pair& pair, double tolerance, double limit = HUGE_VAL);
   bool IsNextTo(const Stretch& a, const Stretch& b) const;
   void AddStretches(std::vector<VekSurSurPlaces>& found);
 
   const VekSurface* surfaces_[2];
+  struct Turn {
+    VekMathPoint origin;
+    VekMathVector up;
+    int around;  // the parameter
+  };
+  std::optional<Turn> turns_[2];  // of surfaces that turn all round and are far larger than the other one
   double low_[4], high_[4], size_;
   double wholes_[2];   // how large the surfaces are
   bool goesOn_[4][2];  // beyond the low and the high end

@@ -115,10 +115,10 @@ void SetBounds(Cell& cell, const double* sizes, const Rest& rest) {
 }
 
 // Where the surface may bend sharply inside, only the enclosures of its first derivatives hold, or of its points.
-void SetBoundsOfBentCell(Cell& cell, const double* sizes, const double* reach) {
+void SetBoundsOfBentCell(Cell& cell, const double* sizes, const double* reach, bool isLevel) {
   const double a = sizes[1], b = sizes[2], first = reach[1] + reach[2];
   // A side may be short in the middle only, as on an offset by a radius of curvature: the enclosure shows that.
-  cell.splitsU = a + reach[1] > b + reach[2];
+  if (!isLevel) cell.splitsU = a + reach[1] > b + reach[2];
   cell.e = cell.f = cell.g = VekMathVector();
   std::fill(cell.cubic, cell.cubic + 4, VekMathVector());
   for (auto& bend : cell.bend) bend[0] = bend[1] = kHuge;
@@ -405,14 +405,17 @@ int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const dou
     if (lengthOfOthers_ > kLong * width) return 2 * sizes[1 + k] <= lengthOfOthers_;
     return measure(k, GetLow(k, patch[k]), GetLow(k, patch[k] + 1)) > kEndless * wholes[1 - k];
   };
-  const auto getNeed = [&](int k) { return bends[k] + (mayBeLong(k) ? kEndlessLength : kLength) * sizes[1 + k]; };
+  const auto getNeed = [&](int k) {
+    if (!mayBeLong(k)) return bends[k] + kLength * sizes[1 + k];
+    return bends[k] + kEndlessLength * (only_.SquareNorm() > 0 ? std::fabs(only_ * terms[1 + k]) : sizes[1 + k]);
+  };
   cell.splitsU = getNeed(0) > getNeed(1);
   // On a straight patch both are rounding. Then the expansion is known to the second order all the same.
   constexpr double kNothing = 1e-3;
   if (continuity >= 1 && rest.value <= reach[1] + reach[2] + kNothing * surface_.GetToleranceObject().Epsg())
     SetBounds(cell, sizes, rest);
   else
-    SetBoundsOfBentCell(cell, sizes, reach);
+    SetBoundsOfBentCell(cell, sizes, reach, only_.SquareNorm() > 0 && (mayBeLong(0) || mayBeLong(1)));
   // Unknown derivatives are given as endless ones.
   const double most = surface_.GetToleranceObject().ModelSize(), whole[2] = {high_[0] - low_[0], high_[1] - low_[1]};
   constexpr double kUnknown = 1e3;

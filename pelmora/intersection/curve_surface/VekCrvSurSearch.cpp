@@ -466,7 +466,7 @@ bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSur
   node.patch[0] = on2.patch[0], node.patch[1] = on2.patch[1];
   if (!follower_.Cross(node, on1.middle)) return false;
   // A place inside the limits belongs to the pair that holds it. Near the limits the curve may pass beside the surface,
-  // or end above it, and still count.
+  // or end above it, and still count. So it may beside a fold, where neither patch reaches the place.
   bool isHere = std::fabs(node.local - on1.middle) <= (1 + kShared) * on1.half;
   bool isInside = isHere && !(on1.isFirst && node.local < on1.low) && !(on1.isLast && node.local > on1.high);
   bool isAtLimit = on1.isFirst || on1.isLast;
@@ -477,11 +477,10 @@ bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSur
   }
   if (!isHere || !isInside) {
     // Beyond a fold no pair holds the place, but the curve may run along the surface up to there.
-    if (IsLevel(on1, on2) && IsInNextPatch(on2, node)) return false;
-    if (!isAtLimit) {
-      TakeCorner(on1, node);
-      return true;
-    }
+    const bool isInNextPatch = IsInNextPatch(on2, node);
+    if (IsLevel(on1, on2) && isInNextPatch) return false;
+    if (!isAtLimit) TakeCorner(on1, node);
+    if (!isAtLimit && !isInNextPatch) return true;
     follower_.Place(node, on1.arc, std::clamp(node.local, on1.low, on1.high));
     for (int k = 0; k < 2; ++k) node.uv[k] = std::clamp(node.uv[k], on2.low[k], on2.high[k]);
     if (!follower_.Descend(node) || node.distance > tolerance_) return true;

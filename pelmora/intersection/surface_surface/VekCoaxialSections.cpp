@@ -26,6 +26,7 @@
 namespace {
 
 constexpr double kOneAxis = 0.01;  // in resolutions: axes that are nearer are one
+constexpr double kForContact = 1;  // the same for surfaces that only touch: they still do when one is moved by that
 constexpr double kOneContact = 2;  // in resolutions: crossings that are nearer are one contact
 
 // A place in the half plane beside the axis is its distance from the axis and its height.
@@ -69,7 +70,10 @@ std::optional<Axis> FindAxis(const VekSurface& basic, const Axis& wanted) {
   return Axis{axis.GetOrigin(), TurnsAboutMany(basic) ? wanted.along : axis.GetThirdDirection()};
 }
 
-std::optional<Meridian> FindMeridian(const VekSurSurPair& pair, int side, const Axis& common) {
+// Nothing for a surface that strays farther than `near` when it turns about the common axis in place of its own.
+// `strays` grows to how far it does.
+std::optional<Meridian> FindMeridian(const VekSurSurPair& pair, int side, const Axis& common, double near,
+                                     double& strays) {
   if (pair.surface[side]->GetBasicSurface()->IsATypeOf(VekPlane::kType)) {
     VekMathPlane plane;
     static_cast<const VekPlane*>(pair.surface[side]->GetBasicSurface())->GetPlane(plane);
@@ -87,14 +91,15 @@ std::optional<Meridian> FindMeridian(const VekSurSurPair& pair, int side, const 
   meridian.low = map.ToNatural(pair.domain.GetMin(2 * side + 1));
   meridian.high = map.ToNatural(pair.domain.GetMax(2 * side + 1));
   if (meridian.low > meridian.high) std::swap(meridian.low, meridian.high);
-  const double near = kOneAxis * pair.resolution, tilt = (up ^ common.along).Norm();
-  if ((way - common.along * height).Norm() > near) return std::nullopt;
+  const double aside = (way - common.along * height).Norm(), tilt = (up ^ common.along).Norm();
+  if (aside > near) return std::nullopt;
+  strays = std::max(strays, aside);
   meridian.way = {0, sense};
   double reach = std::max(std::fabs(meridian.low), std::fabs(meridian.high));
   switch (surface.GetType()) {
     case VekSphere::kType:
       meridian.origin = {0, height}, meridian.radius = static_cast<const VekSphere&>(surface).GetRadius();
-      if (tilt * meridian.radius > near) meridian.low = -VekPIBY2, meridian.high = VekPIBY2;
+      if (tilt * meridian.radius > kOneAxis * pair.resolution) meridian.low = -VekPIBY2, meridian.high = VekPIBY2;
       return meridian;
     case VekTorus::kType: {
       const auto& torus = static_cast<const VekTorus&>(surface);
@@ -116,6 +121,7 @@ std::optional<Meridian> FindMeridian(const VekSurSurPair& pair, int side, const 
     default:
       return std::nullopt;
   }
+  strays = std::max(strays, aside + tilt * reach);
   return tilt * reach <= near ? std::optional(meridian) : std::nullopt;
 }
 
@@ -141,8 +147,9 @@ std::optional<VekRing> FindInTube(const VekSurSurPair& pair) {
     const VekMathVector up = frame.GetThirdDirection(), way = centre.GetOrigin() - frame.GetOrigin();
     VekMathVector aside = way - up * (way * up);
     const double height = way * up, distance = aside.Norm(), radius = torus.GetMinorRadius();
-    if (std::hypot(height, distance - torus.GetMajorRadius()) > kOneAxis * pair.resolution ||
-        std::fabs(ball.GetRadius() - radius) > pair.resolution)
+    const double beside = std::hypot(height, distance - torus.GetMajorRadius()),
+                 gap = std::fabs(ball.GetRadius() - radius);
+    if (beside > kOneAxis * pair.resolution ? beside + gap > kForContact * pair.resolution : gap > pair.resolution)
       continue;
     aside.Normalize();
     return VekRing{centre.GetOrigin(), aside * radius, up * radius};
@@ -355,12 +362,20 @@ std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) 
   return sections;
 }
 
-}  // namespace
+// Whether two meridians touch in a place, as near as the resolution also when one of them strays that far.
+bool Touch(const Meridian& a, const Meridian& b, VekFlat place, double strays, double resolution) {
+  constexpr double kParallel = 1e-6;
+  const auto getWay = [&](const Meridian& meridian) {
+    if (meridian.radius == 0) return meridian.way;
+    const VekFlat out = place - meridian.origin;
+    return VekFlat{-out.y, out.x} * (1 / Norm(out));
+  };
+  return std::fabs(Cross(getWay(a), getWay(b))) <= kParallel &&
+         a.DistanceTo(place) + b.DistanceTo(place) + strays <= kForContact * resolution;
+}
 
-std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pair) {
-  for (const int i : {0, 1})
-    if (pair.surface[i]->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType)) return FindTurnedSections(pair);
-  if (const std::optional<VekRing> ring = FindInTube(pair)) return VekCoaxialSections{{*ring}, {}};
+// `near`: within which axes are one. Where that is more than rounding, only surfaces that touch have an answer.
+std::optional<VekCoaxialSections> FindCanonicalSections(const VekSurSurPair& pair, double near) {
   enum { kOther, kBall, kPlane } kinds[2];
   Axis axes[2];
   VekMathVector across[2];
@@ -387,15 +402,19 @@ std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pa
   const VekMathVector between = axes[1].origin - axes[0].origin;
   if (kinds[0] == kBall && kinds[1] == kBall && between.Norm() > pair.resolution)
     common.along = between, common.along.Normalize();
+  double strays = 0;
   for (int i = 0; i < 2; ++i) {
     if (kinds[i] != kPlane) continue;
     if (kinds[1 - i] == kBall)
       common.along = axes[i].along;
-    else if ((common.along ^ axes[i].along).Norm() * GetReach(pair, 1 - i) > kOneAxis * pair.resolution)
-      return std::nullopt;
+    else
+      strays = (common.along ^ axes[i].along).Norm() * GetReach(pair, 1 - i);
+    if (strays > near) return std::nullopt;
   }
-  const std::optional<Meridian> first = FindMeridian(pair, 0, common), second = FindMeridian(pair, 1, common);
+  const std::optional<Meridian> first = FindMeridian(pair, 0, common, near, strays),
+                                second = FindMeridian(pair, 1, common, near, strays);
   if (!first || !second) return std::nullopt;
+  const bool isExact = near <= kOneAxis * pair.resolution;
   std::vector<VekFlat> places;
   for (const Meridian& other : {*second, Mirror(*second)}) {
     std::vector<VekFlat> met;
@@ -408,6 +427,9 @@ std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pa
     known.insert(known.end(), places.begin(), places.end());
     VekAddFlatEnds(*first, other, pair.resolution, known, met);
     VekAddFlatEnds(other, *first, pair.resolution, known, met);
+    if (!isExact &&
+        !std::ranges::all_of(met, [&](VekFlat place) { return Touch(*first, other, place, strays, pair.resolution); }))
+      return std::nullopt;
     for (const VekFlat place : met) {
       const VekFlat here{std::fabs(place.x), place.y};
       if (std::none_of(places.begin(), places.end(),
@@ -415,6 +437,7 @@ std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pa
         places.push_back(here);
     }
   }
+  if (!isExact && places.empty()) return std::nullopt;
   // The angle on the rings begins at the seam, where that is possible.
   VekMathVector aside = across[given];
   constexpr double kRounding = 1e-9;  // must not choose where both are as steep
@@ -431,4 +454,15 @@ std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pa
       sections.rings.push_back({centre, aside * place.x, (common.along ^ aside) * place.x});
   }
   return sections;
+}
+
+}  // namespace
+
+std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pair) {
+  for (const int i : {0, 1})
+    if (pair.surface[i]->GetBasicSurface()->IsATypeOf(VekRevolutionSurface::kType)) return FindTurnedSections(pair);
+  if (const std::optional<VekRing> ring = FindInTube(pair)) return VekCoaxialSections{{*ring}, {}};
+  for (const double near : {kOneAxis, kForContact})
+    if (auto sections = FindCanonicalSections(pair, near * pair.resolution)) return sections;
+  return std::nullopt;
 }

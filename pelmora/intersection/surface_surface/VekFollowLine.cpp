@@ -17,7 +17,8 @@ using Nodes = std::vector<VekCurveNode>;  // their parameter is the unknown alon
 
 class Line {
  public:
-  Line(const VekSurSurPair& pair, int k) : pair_(pair), side_(k / 2), along_(k ^ 1), other_(2 - 2 * side_) {}
+  Line(const VekSurSurPair& pair, int k, const VekMathIntervalND& part)
+      : pair_(pair), part_(part), side_(k / 2), along_(k ^ 1), other_(2 - 2 * side_) {}
 
   bool MakeNode(double value, const double* near, VekCurveNode& node) const;
   // Goes on to an end, or until the surfaces part.
@@ -25,18 +26,36 @@ class Line {
 
  private:
   void ExtendOverSurface(double end, Nodes& nodes) const;
+  bool KeepOffFolds(double* x) const;  // returns whether it moved the place
 
   const VekSurSurPair& pair_;
+  const VekMathIntervalND& part_;  // of the other surface
   const int side_, along_;
   const int other_;  // the first unknown of the other surface
 };
 
+// At a fold begins what lies beyond it.
+bool Line::KeepOffFolds(double* x) const {
+  bool isMoved = false;
+  for (int d = other_; d < other_ + 2; ++d) {
+    const double low = part_.GetMin(d), high = part_.GetMax(d), given = x[d];
+    if (low > pair_.domain.GetMin(d)) x[d] = std::max(x[d], low);
+    if (high < pair_.domain.GetMax(d)) x[d] = std::min(x[d], std::nextafter(high, -HUGE_VAL));
+    isMoved |= x[d] != given;
+  }
+  return isMoved;
+}
+
 bool Line::MakeNode(double value, const double* near, VekCurveNode& node) const {
   std::copy_n(near, 4, node.x);
   node.x[along_] = node.param = value;
-  if (!pair_.Project(side_, node.x) || !pair_.IsInside(1 - side_, node.x, pair_.resolution)) return false;
+  KeepOffFolds(node.x);
+  // A step over a fold leads nowhere, but from there the next one is shorter.
+  if (!pair_.Project(side_, node.x) && !(KeepOffFolds(node.x) && pair_.Project(side_, node.x))) return false;
+  if (!pair_.IsInside(1 - side_, node.x, pair_.resolution)) return false;
   for (int d = other_; d < other_ + 2; ++d)
     node.x[d] = std::clamp(node.x[d], pair_.domain.GetMin(d), pair_.domain.GetMax(d));
+  KeepOffFolds(node.x);
   VekMathVector first[2], second[3], uu, uv, vv;
   const VekSurParam at = pair_.CreateParam(side_, node.x), there = pair_.CreateParam(1 - side_, node.x);
   pair_.surface[side_]->EvalFirstDeriv(at, first[0], first[1]);
@@ -97,9 +116,9 @@ void Line::Extend(double end, Nodes& nodes) const {
 }  // namespace
 
 std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSurSurPair>& pair, int k,
-                                                    const double* place, const VekMathInterval& range,
-                                                    int creatorFlag) {
-  const Line line(*pair, k);
+                                                    const double* place, const VekMathInterval& range, int creatorFlag,
+                                                    const VekMathIntervalND* part) {
+  const Line line(*pair, k, part ? *part : pair->domain);
   Nodes nodes(1);
   if (!line.MakeNode(place[k ^ 1], place, nodes[0])) return nullptr;
   line.Extend(range.GetMin(), nodes);

@@ -97,6 +97,7 @@ void VekIntersectionSurSurGen::Run2() {
        ComputeFoldedSheets()))
     return;
   if (state_->searchesRegions && ComputeSharedCopy()) return;
+  if (state_->searchesRegions && state_->searchBox.IsEmpty() && state_->regions.empty()) ComputeSharedFlatParts();
   ComputeBorderPoints();
   if (state_->searchesRegions) {
     ComputeInnerBorders();
@@ -189,7 +190,7 @@ uchar VekIntersectionSurSurGen::CheckInputs() {
 void VekIntersectionSurSurGen::Reset() {
   state_->points.clear(), state_->regions.clear(), state_->curves.clear(), state_->contacts.clear();
   state_->point = state_->curve = state_->region = -1;
-  state_->numberOfIndexes = 0, state_->areApproximations = false;
+  state_->numberOfIndexes = 0, state_->flatRegions = 0, state_->areApproximations = false;
   state_->search.reset(), state_->searchPair.reset(), state_->pair.reset(), state_->widePair.reset();
 }
 

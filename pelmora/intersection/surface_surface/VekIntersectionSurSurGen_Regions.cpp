@@ -10,10 +10,12 @@
 #include "VekCurvesByPlace.h"
 #include "VekEdgeCurve.h"
 #include "VekEndNumbers.h"
+#include "VekFlatCell.h"
 #include "VekFoldedSheets.h"
 #include "VekFollowLine.h"
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
+#include "VekMathIntervalND.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
@@ -72,7 +74,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     });
   };
   VekSharedArea area(state_->pair);
-  const bool isFirst = state_->regions.empty();
+  const bool isFirst = state_->regions.size() == state_->flatRegions;
   if (isFirst && !pair.creases.empty()) area.ExploreAll();
   double place[4];
   for (VekSurSurCurveRef& curve : state_->curves) {
@@ -102,9 +104,13 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   for (const auto& region : state_->regions)
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) edges.push_back(VekSurSurCurveRef::Share(region->GetEdge(i)));
   VekCurvesByPlace edgesByPlace(edges);
+  std::vector<std::array<VekRegionPolygon, 2>> flats;  // in which poles may look like borders
+  if (state_->flatRegions > 0) flats = VekMakePolygons(*state_);
+  const VekRegionsByPlace flatsByPlace(flats);
   std::erase_if(borders, [&](const auto& border) {
     border->GetMiddlePoint(place);
-    return std::ranges::any_of(edgesByPlace.Find([&](const auto& reach) { return reach.Holds(place); }),
+    return flatsByPlace.Hold(pair, place, flats) ||
+           std::ranges::any_of(edgesByPlace.Find([&](const auto& reach) { return reach.Holds(place); }),
                                [&](size_t i) { return edges[i]->IsContaining(place) == 2; });
   });
   if (borders.empty()) return;
@@ -420,39 +426,98 @@ void VekIntersectionSurSurGen::StoreSheet(const VekSharedSheet& sheet) {
   ComputeIndexes();
 }
 
-bool VekIntersectionSurSurGen::ComputeSharedFlat() {
-  const std::optional<VekSharedFlat> shared = VekFindSharedFlat(RequirePair());
-  if (!shared) return false;
-  std::vector<VekSurSurResultCurve*> edges;
-  std::vector<short> senses;
-  const auto follow = [&](const std::vector<VekSharedFlat::Line>& lines) {
-    edges.clear(), senses.clear();
-    for (const VekSharedFlat::Line& line : lines) {
-      auto curve = VekFollowLine(state_->pair, line.k, line.place.data(), {line.low, line.high}, CurveOnBorder);
-      if (!curve) return false;
-      curve->TurnToCircle();
-      double start[4], end[4];
-      curve->GetExtremities(start, end);
-      const bool isUp = start[line.k ^ 1] < end[line.k ^ 1];
-      edges.push_back(curve.get()), senses.push_back(isUp == line.isForward ? 1 : -1);
-      StoreCurveSolution(curve.release());
-    }
-    return true;
-  };
-  VekEndNumbers numbers(*state_, RequirePair());
-  const bool isWhole = std::ranges::all_of(shared->faces, [&](const std::vector<VekSharedFlat::Line>& face) {
-    if (!follow(face)) return false;
-    numbers.Renew();
-    StoreRegion(edges, senses, shared->isLeftInside);
-    return true;
-  });
-  if (!isWhole || !follow(shared->lines)) {
-    state_->regions.clear(), state_->curves.clear();
-    return false;
+namespace {
+
+using FlatCurves = std::vector<std::unique_ptr<VekSurSurResultCurve>>;
+
+// Nothing when one of the lines can't be followed.
+std::optional<FlatCurves> FollowFlatLines(const std::shared_ptr<VekSurSurPair>& pair, const VekMathIntervalND& part,
+                                          const std::vector<VekSharedFlat::Line>& lines) {
+  FlatCurves curves;
+  for (const VekSharedFlat::Line& line : lines) {
+    curves.push_back(VekFollowLine(pair, line.k, line.place.data(), {line.low, line.high},
+                                   VekIntersectionSurSurGen::CurveOnBorder, &part));
+    if (!curves.back()) return std::nullopt;
+    curves.back()->TurnToCircle();
   }
+  return curves;
+}
+
+// Whether surfaces that share a flat part up to a line go on together beyond it, as bent sheets do.
+bool GoOnTogether(const VekSurSurPair& pair, const VekMathIntervalND& part, const VekSharedFlat::Line& line) {
+  constexpr double kBeyond = 0.1;  // of the next cell
+  std::array<double, 4> x = line.place;
+  bool isBeyond[2] = {false, false};
+  for (int k = 0; k < 4; ++k) {
+    const double near = kOneCorner * pair.resolution / pair.speed[k], at = x[static_cast<size_t>(k)];
+    for (const bool isHigh : {false, true}) {
+      const double end = isHigh ? part.GetMax(k) : part.GetMin(k);
+      if (std::fabs(at - end) > near || pair.IsOnBorder(k, end)) continue;
+      const std::vector<double> breaks = pair.FindBreaks(k);
+      const auto next = isHigh ? std::upper_bound(breaks.begin(), breaks.end(), end)
+                               : std::lower_bound(breaks.begin(), breaks.end(), end) - 1;
+      x[static_cast<size_t>(k)] = std::lerp(end, *next, kBeyond), isBeyond[k / 2] = true;
+    }
+  }
+  return isBeyond[0] && isBeyond[1] && pair.Project(line.k / 2, x.data());
+}
+
+}  // namespace
+
+bool VekIntersectionSurSurGen::StoreFlatFaces(const VekSharedFlat& shared, const VekMathIntervalND& part,
+                                              VekEndNumbers& numbers) {
+  std::vector<FlatCurves> all;
+  for (const std::vector<VekSharedFlat::Line>& face : shared.faces) {
+    std::optional<FlatCurves> curves = FollowFlatLines(state_->pair, part, face);
+    if (!curves) return false;
+    all.push_back(std::move(*curves));
+  }
+  for (size_t i = 0; i < all.size(); ++i) {
+    std::vector<VekSurSurResultCurve*> edges;
+    std::vector<short> senses;
+    for (size_t j = 0; j < all[i].size(); ++j) {
+      const VekSharedFlat::Line& line = shared.faces[i][j];
+      double start[4], end[4];
+      all[i][j]->GetExtremities(start, end);
+      const bool isUp = start[line.k ^ 1] < end[line.k ^ 1];
+      edges.push_back(all[i][j].get()), senses.push_back(isUp == line.isForward ? 1 : -1);
+      StoreCurveSolution(all[i][j].release());
+    }
+    numbers.Renew();
+    StoreRegion(edges, senses, shared.isLeftInside);
+  }
+  return true;
+}
+
+bool VekIntersectionSurSurGen::ComputeSharedFlat() {
+  const VekMathIntervalND& whole = RequirePair().domain;
+  const std::optional<VekSharedFlat> shared = VekFindSharedFlat(RequirePair(), whole);
+  if (!shared) return false;
+  std::optional<FlatCurves> lines = FollowFlatLines(state_->pair, whole, shared->lines);
+  VekEndNumbers numbers(*state_, RequirePair());
+  if (!lines || !StoreFlatFaces(*shared, whole, numbers)) return false;
+  for (auto& line : *lines) StoreCurveSolution(line.release());
   for (const std::array<double, 4>& place : shared->points) StorePointSolution(place.data(), PtPlain, InitBorderBorder);
   ComputeIndexes();
   return true;
+}
+
+void VekIntersectionSurSurGen::ComputeSharedFlatParts() {
+  const VekSurSurPair& pair = RequirePair();
+  std::vector<std::pair<VekSharedFlat, VekMathIntervalND>> all;
+  for (const VekMathIntervalND& part : VekFindFlatParts(pair)) {
+    const std::optional<VekSharedFlat> shared = VekFindSharedFlat(pair, part);
+    if (!shared || shared->faces.empty()) continue;
+    for (const std::vector<VekSharedFlat::Line>& face : shared->faces)
+      if (std::ranges::any_of(face, [&](const auto& line) { return GoOnTogether(pair, part, line); })) return;
+    all.emplace_back(*shared, part);
+  }
+  VekEndNumbers numbers(*state_, pair);
+  for (const auto& [shared, part] : all) StoreFlatFaces(shared, part, numbers);
+  state_->flatRegions = state_->regions.size();
+  if (state_->flatRegions == 0) return;
+  ComputeIndexes();
+  LeaveRegionsOut();
 }
 
 bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const {

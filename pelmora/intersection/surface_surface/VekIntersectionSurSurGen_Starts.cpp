@@ -79,14 +79,19 @@ VekSurSurSearch& VekIntersectionSurSurGen::RequireSearch() {
   return *state_->search;
 }
 
-// Whether a border of a known region runs along a line.
+// Whether a border of a known region runs along a line, on either side of a seam.
 static bool BoundsRegion(const VekSurSurState& state, int k, double line) {
-  const double near = state.pair->resolution / state.pair->speed[k];
+  const VekSurSurPair& pair = *state.pair;
+  const double near = pair.resolution / pair.speed[k];
+  std::vector<double> sides = {line};
+  if (pair.features[k / 2].IsClosed(k % 2) && pair.IsOnBorder(k, line))
+    sides = {pair.domain.GetMin(k), pair.domain.GetMax(k)};
   return std::ranges::any_of(state.regions, [&](const auto& region) {
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) {
       double ends[2][4];
       region->GetEdge(i)->GetExtremities(ends[0], ends[1]);
-      if (std::fabs(ends[0][k] - line) <= near && std::fabs(ends[1][k] - line) <= near) return true;
+      for (const double side : sides)
+        if (std::fabs(ends[0][k] - side) <= near && std::fabs(ends[1][k] - side) <= near) return true;
     }
     return false;
   });

@@ -67,9 +67,11 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
   }
   normal.Normalize();
   const VekMathVector toCentre = ring.centre - origin;
-  const double aside = (toCentre - directions[2] * (toCentre * directions[2])).Norm(), radius = ring.first.Norm();
-  constexpr double kOnAxis = 0.01;  // in resolutions
-  if (aside <= kOnAxis * pair.resolution && (normal ^ directions[2]).Norm() * radius <= kOnAxis * pair.resolution) {
+  const VekMathVector beside = toCentre - directions[2] * (toCentre * directions[2]);
+  const double aside = beside.Norm(), radius = ring.first.Norm();
+  // In resolutions. On a ball other rings have a form, too; others of one contact lie nearly around both axes.
+  const double onAxis = (ball ? 0.01 : 1) * pair.resolution;
+  if (aside <= onAxis && (normal ^ directions[2]).Norm() * radius <= onAxis) {
     on.kind_ = kParallel;
   } else if (ball) {
     on.kind_ = kOnBall;
@@ -93,7 +95,8 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
   } else if (on.kind_ != kOnBall) {
     // One place and the direction there determine the rest.
     VekSurParam start;
-    if (!basic->InvertPoint(ring.centre + ring.first, basic->GetMaxLimits(), start)) return std::nullopt;
+    const VekMathPoint place = ring.centre + ring.first - (on.kind_ == kParallel ? beside : VekMathVector());
+    if (!basic->InvertPoint(place, basic->GetMaxLimits(), start)) return std::nullopt;
     double x[2];
     VekMathVector along[2];
     start.GetParams(x[0], x[1]);

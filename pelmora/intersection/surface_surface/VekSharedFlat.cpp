@@ -5,16 +5,33 @@
 #include <limits>
 
 #include "VekBisect.h"
+#include "VekBoxTree.h"
 #include "VekFaceLoops.h"
 #include "VekFlatCell.h"
 #include "VekFlatCurve.h"
+#include "VekFormulaBreaks.h"
+#include "VekMathBox.h"
+#include "VekMathIntervalND.h"
 #include "VekMathVector.h"
+#include "VekSurEvalCommand.h"
+#include "VekSurEvalLocal.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 
 namespace {
 
 constexpr double kExact = 0.01;  // in resolutions: how well planes, lines and circles stand for surfaces and borders
+
+VekSurLimits MakeLimits(const VekSurface& surface, const VekMathIntervalND& part, int first) {
+  return VekSurLimits(part.GetMin(first), part.GetMin(first + 1), part.GetMax(first), part.GetMax(first + 1),
+                      surface.GetParamReference());
+}
+
+std::vector<double> FindBreaks(const VekSurSurPair& pair, const VekMathIntervalND& part, int k) {
+  std::vector<double> breaks = VekFindFormulaBreaks(*pair.surface[k / 2], k % 2, part.GetMin(k), part.GetMax(k));
+  breaks.insert(breaks.begin(), part.GetMin(k)), breaks.push_back(part.GetMax(k));
+  return breaks;
+}
 
 // A part of a border of one surface that is one line or circle.
 struct Border {
@@ -34,7 +51,11 @@ struct Border {
 // The plane, divided by the borders of both surfaces. Each edge is part of two loops, one on either side.
 class DividedPlane {
  public:
-  explicit DividedPlane(const VekSurSurPair& pair) : pair_(pair), near_(kOneCorner * pair.resolution) {}
+  DividedPlane(const VekSurSurPair& pair, const VekMathIntervalND& part)
+      : pair_(pair),
+        part_(part),
+        limits_{MakeLimits(*pair.surface[0], part, 0), MakeLimits(*pair.surface[1], part, 2)},
+        near_(kOneCorner * pair.resolution) {}
 
   bool FindPlane();  // false where the surfaces don't lie in one
   bool FindBorders();
@@ -76,6 +97,8 @@ class DividedPlane {
   bool MakeLoop(const Loop& loop, std::vector<VekSharedFlat::Line>& lines) const;
 
   const VekSurSurPair& pair_;
+  const VekMathIntervalND& part_;
+  const VekSurLimits limits_[2];  // the same
   const double near_;
   VekMathPoint origin_;
   VekMathVector x_, y_;
@@ -90,7 +113,7 @@ bool DividedPlane::FindPlane() {
   if (pair_.surface[0] == pair_.surface[1]) return false;
   constexpr double kShares[5] = {0.0371, 0.2913, 0.5127, 0.7719, 0.9683};
   double x[4];
-  for (int k = 0; k < 4; ++k) x[k] = std::lerp(pair_.domain.GetMin(k), pair_.domain.GetMax(k), kShares[1]);
+  for (int k = 0; k < 4; ++k) x[k] = std::lerp(part_.GetMin(k), part_.GetMax(k), kShares[1]);
   VekMathVector u, v;
   pair_.surface[0]->EvalFirstDeriv(pair_.CreateParam(0, x), u, v);
   VekMathVector normal = u ^ v;
@@ -98,7 +121,7 @@ bool DividedPlane::FindPlane() {
   normal.Normalize(), u.Normalize();
   origin_ = pair_.EvalPoint(0, x), x_ = u, y_ = normal ^ u;
   for (const int side : {1, 0}) {
-    const std::vector<double> breaks[2] = {pair_.FindBreaks(2 * side), pair_.FindBreaks(2 * side + 1)};
+    const std::vector<double> breaks[2] = {FindBreaks(pair_, part_, 2 * side), FindBreaks(pair_, part_, 2 * side + 1)};
     int sense = 0;
     for (size_t i = 0; i + 1 < breaks[0].size(); ++i)
       for (size_t j = 0; j + 1 < breaks[1].size(); ++j)
@@ -161,8 +184,8 @@ bool DividedPlane::GoesOn(const std::vector<VekFlat>& places, const VekFlatCurve
 
 bool DividedPlane::AddBorder(int k, bool isHigh) {
   constexpr int kSteps = 9;
-  const double value = isHigh ? pair_.domain.GetMax(k) : pair_.domain.GetMin(k);
-  const std::vector<double> breaks = pair_.FindBreaks(k ^ 1);
+  const double value = isHigh ? part_.GetMax(k) : part_.GetMin(k);
+  const std::vector<double> breaks = FindBreaks(pair_, part_, k ^ 1);
   if (pair_.IsPole(k, value)) {
     poles_.push_back(EvalOnBorder(k, value, breaks[0]));
     return true;
@@ -378,8 +401,7 @@ bool DividedPlane::MakeLine(const std::vector<Stretch>& stretches, bool isForwar
     return true;
   }
   VekSurParam there;
-  if (!pair_.surface[other]->InvertPoint(pair_.EvalPoint(border.GetSide(), line.place.data()), pair_.limits[other],
-                                         there))
+  if (!pair_.surface[other]->InvertPoint(pair_.EvalPoint(border.GetSide(), line.place.data()), limits_[other], there))
     return false;
   there.GetParams(line.place[static_cast<size_t>(2 * other)], line.place[static_cast<size_t>(2 * other + 1)]);
   return true;
@@ -446,8 +468,7 @@ bool DividedPlane::FindShared(VekSharedFlat& shared) {
     std::array<double, 4> x;
     for (int side = 0; side < 2; ++side) {
       VekSurParam at;
-      if (!pair_.surface[side]->InvertPoint(origin_ + x_ * touch.x + y_ * touch.y, pair_.limits[side], at))
-        return false;
+      if (!pair_.surface[side]->InvertPoint(origin_ + x_ * touch.x + y_ * touch.y, limits_[side], at)) return false;
       at.GetParams(x[static_cast<size_t>(2 * side)], x[static_cast<size_t>(2 * side + 1)]);
     }
     shared.points.push_back(x);
@@ -455,10 +476,110 @@ bool DividedPlane::FindShared(VekSharedFlat& shared) {
   return true;
 }
 
+// What a surface has between two of its lines, in one plane.
+struct Strip {
+  int k;  // the unknown that is constant on both lines
+  double low, high;
+  VekMathPoint origin;
+  VekMathVector normal;
+};
+
+constexpr double kInCell[] = {0.0371, 0.5127, 0.9683};
+
+// Where one of them is not flat, it nearly always bends at the first place.
+bool LiesInPlane(const VekSurSurPair& pair, Strip& strip, const std::vector<double>& across) {
+  constexpr double kMostBend = 1000;  // of a polynomial of degree 5, in its largest deviation from a plane
+  const int side = strip.k / 2;
+  const double most = kExact * pair.resolution;
+  bool isFirst = true;
+  for (size_t i = 0; i + 1 < across.size(); ++i)
+    for (const double s : kInCell)
+      for (const double t : kInCell) {
+        double x[4];
+        x[strip.k] = std::lerp(strip.low, strip.high, s), x[strip.k ^ 1] = std::lerp(across[i], across[i + 1], t);
+        VekSurEvalLocal there;
+        pair.surface[side]->Eval(pair.CreateParam(side, x),
+                                 VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalFirstDeriv |
+                                     (isFirst ? VekSurEvalCommand::EvalSecondDeriv : 0),
+                                 there);
+        VekMathPoint place;
+        VekMathVector u, v;
+        there.GetPoint(place), there.GetFirstDeriv(u, v);
+        const VekMathVector normal = u ^ v;
+        if (isFirst) {
+          strip.origin = place, strip.normal = normal, isFirst = false;
+          if (!(strip.normal.Norm() > 0)) return false;
+          strip.normal.Normalize();
+          VekMathVector bends[3];
+          there.GetSecondDeriv(bends[0], bends[1], bends[2]);
+          const double along = strip.high - strip.low, beside = across[i + 1] - across[i];
+          const double sizes[2] = {strip.k % 2 ? beside : along, strip.k % 2 ? along : beside};
+          if (std::fabs(bends[0] * strip.normal) * sizes[0] * sizes[0] > kMostBend * most ||
+              std::fabs(bends[2] * strip.normal) * sizes[1] * sizes[1] > kMostBend * most)
+            return false;
+        }
+        if (std::fabs((place - strip.origin) * strip.normal) > most || !(normal * strip.normal > 0)) return false;
+      }
+  return true;
+}
+
+// Nothing where strips cross.
+std::vector<Strip> FindStrips(const VekSurSurPair& pair, int side) {
+  std::vector<Strip> strips;
+  const std::vector<double> breaks[2] = {pair.FindBreaks(2 * side), pair.FindBreaks(2 * side + 1)};
+  for (const int d : {0, 1}) {
+    const size_t known = strips.size();
+    for (size_t i = 0; i + 1 < breaks[d].size(); ++i) {
+      Strip strip{2 * side + d, breaks[d][i], breaks[d][i + 1], {}, {}};
+      if (!LiesInPlane(pair, strip, breaks[1 - d])) continue;
+      const bool goesOn =
+          strips.size() > known && strips.back().high == strip.low &&
+          std::fabs((strip.origin - strips.back().origin) * strip.normal) <= kExact * pair.resolution &&
+          std::fabs((strip.origin - strips.back().origin) * strips.back().normal) <= kExact * pair.resolution &&
+          strip.normal * strips.back().normal > 0;
+      if (goesOn)
+        strips.back().high = strip.high;
+      else
+        strips.push_back(strip);
+    }
+    if (known > 0 && strips.size() > known) return {};
+    if (strips.size() == 1 && strips[0].low == breaks[d].front() && strips[0].high == breaks[d].back()) break;
+  }
+  return strips;
+}
+
 }  // namespace
 
-std::optional<VekSharedFlat> VekFindSharedFlat(const VekSurSurPair& pair) {
-  DividedPlane plane(pair);
+std::vector<VekMathIntervalND> VekFindFlatParts(const VekSurSurPair& pair) {
+  if (pair.surface[0] == pair.surface[1]) return {};
+  std::vector<Strip> strips[2];
+  std::vector<VekMathBox> boxes[2];
+  const auto cut = [&](const Strip& strip, VekMathIntervalND& part) {
+    part.SetInterval(strip.k, VekMathInterval(strip.low, strip.high));
+  };
+  for (const int side : {0, 1}) {
+    strips[side] = FindStrips(pair, side);
+    if (strips[side].empty()) return {};
+    for (const Strip& strip : strips[side]) {
+      VekMathIntervalND part = pair.domain;
+      cut(strip, part);
+      boxes[side].emplace_back();
+      pair.surface[side]->GetBoundingBox(MakeLimits(*pair.surface[side], part, 2 * side), boxes[side].back());
+    }
+  }
+  std::vector<VekMathIntervalND> parts;
+  for (const auto& [i, j] : VekBoxTree::FindNear(VekBoxTree(boxes[0]), VekBoxTree(boxes[1]), pair.resolution)) {
+    const Strip &a = strips[0][static_cast<size_t>(i)], &b = strips[1][static_cast<size_t>(j)];
+    constexpr double kAlike = 0.99;  // what is tilted less is compared place by place
+    if (std::fabs(a.normal * b.normal) < kAlike) continue;
+    parts.push_back(pair.domain);
+    cut(a, parts.back()), cut(b, parts.back());
+  }
+  return parts;
+}
+
+std::optional<VekSharedFlat> VekFindSharedFlat(const VekSurSurPair& pair, const VekMathIntervalND& part) {
+  DividedPlane plane(pair, part);
   if (!plane.FindPlane() || !plane.FindBorders()) return std::nullopt;
   plane.FindEdges();
   VekSharedFlat shared;

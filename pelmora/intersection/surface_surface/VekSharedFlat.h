@@ -4,10 +4,11 @@
 #include <optional>
 #include <vector>
 
+class VekMathIntervalND;
 class VekSurSurPair;
 
-// The common areas of two surfaces that lie in one plane as a whole, whatever their kinds and parameters are. Their
-// borders and seams divide the plane into faces; those inside both are shared.
+// The common areas of two surfaces, or of parts of them, that lie in one plane as a whole, whatever their kinds and
+// parameters are. Their borders and seams divide the plane into faces; those inside both are shared.
 struct VekSharedFlat {
   struct Line {  // a stretch of a border of one surface, for VekFollowLine
     int k;       // the unknown that is constant there
@@ -22,4 +23,8 @@ struct VekSharedFlat {
 };
 
 // Nothing for other surfaces, and where a border is neither of lines nor of circles.
-std::optional<VekSharedFlat> VekFindSharedFlat(const VekSurSurPair& pair);
+std::optional<VekSharedFlat> VekFindSharedFlat(const VekSurSurPair& pair, const VekMathIntervalND& part);
+
+// The pairs of parts, between two lines on either surface, that lie in one plane and near each other: as the feet of
+// turned parts that stand on it.
+std::vector<VekMathIntervalND> VekFindFlatParts(const VekSurSurPair& pair);

@@ -57,6 +57,7 @@ struct VekSurSurState {
   VekPlacesInSpace pointPlaces;  // of the first ones, with three of their unknowns as lengths
   std::vector<VekSurSurCurveRef> curves;
   std::vector<std::unique_ptr<VekSurSurResultLoop>> regions;
+  size_t flatRegions = 0;                   // how many of them, the first ones, are flat parts of other surfaces
   std::vector<VekSurSurCurveRef> contacts;  // lines from corners of regions; they join the curves after all regions
   bool areApproximations = false;           // of each other, where they coincide: they cross again and again beside it
   int numberOfIndexes = 0;

@@ -7,6 +7,7 @@
 
 #include "VekCurve.h"
 #include "VekMarchedTracks.h"
+#include "VekNearestFeet.h"
 #include "VekNumberedValues.h"
 #include "VekOzmVersionLevels.h"
 #include "VekProjectionBorders.h"
@@ -422,7 +423,9 @@ bool VekProjectionCrvSurGen::IsWanted(double distance) const {
 void VekProjectionCrvSurGen::FindStarts(Images& images, const double* given) const {
   const VekProjectionPair& pair = *images.pair;
   if (!given) {
-    VekProjectionStarts starts(pair, options_.maxDistance, !options_.layDown);
+    const bool takesAll = options_.maxDistance >= 0 || !options_.closest || options_.layDown;
+    const double farthest = takesAll ? options_.maxDistance : VekBoundNearestFeet(pair);
+    VekProjectionStarts starts(pair, farthest, !options_.layDown);
     if (!starts.isComplete) VekRaiseIntern(VekGeoOpeInternError::MarchingStop, "VekMathMaxIteration");
     if (starts.outline.pair) images.outline = std::make_unique<VekProjectionOutline>(std::move(starts.outline));
     images.starts = std::move(starts.places), images.beside = std::move(starts.beside);

@@ -7,6 +7,7 @@
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "VekBlendArc.h"
+#include "VekBlendBound.h"
 #include "VekBlendKind.h"
 #include "VekChamferSurface.h"
 #include "VekCircle.h"
@@ -23,6 +24,9 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
+#include "VekSpineLaw.h"
+#include "VekSpineStretches.h"
+#include "VekSplineLaw.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
@@ -267,6 +271,31 @@ TEST(BlendFormulas, MakeBlendsWhoseSizeVariesAlongASpine) {
       const double aside = std::sqrt(kHeight * (2 * radius - kHeight));
       EXPECT_LE(VekMathPoint(2 * s, std::copysign(aside, centre.GetY()), radius).DistanceTo(centre), 1e-3);
     }
+  }
+}
+
+// Cells of any length know all that a size does in them, however narrow its dips are.
+TEST(BlendFormulas, BoundSizesThatDipBriefly) {
+  TestModel model;
+  const double places[] = {0, 31, 31.3, 31.6, 77, 77.1, 77.2, 100}, radii[] = {12, 12, 4, 12, 12, 15, 12, 12};
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekSpineLaw size(line, model.factory->CreateSplineLaw(8, places, radii),
+                         model.factory->CreateLinearLaw(0, 0, 100, 100));
+  const VekBlendSide spine(line);
+  VekSizeInCells inCells{VekFindBreaks(spine, {0, 100}, size), {}};
+  for (const auto& [low, high] : {std::pair(0., 100.), {0., 50.}, {25., 50.}, {31., 32.}, {70., 80.}, {31.2, 31.4}}) {
+    VekPlaceCell cell;
+    cell.low[0] = low, cell.high[0] = high;
+    VekBlendBound<1> t;
+    t.gains[0] = 1, t.cell = &cell, t.size = &inCells;
+    const VekBlendBound<1> bound = VekEvalLaw(*size.GetFunction(), spine, t);
+    double worst = 0;
+    for (int k = -5000; k <= 5000; ++k) {
+      const double at = k / 5000., radius = size.GetFunction()->Eval(std::midpoint(low, high) + at * (high - low) / 2);
+      worst = std::max(worst, std::fabs(radius - bound.value - at * bound.gains[0]));
+    }
+    EXPECT_LE(worst, bound.rest + 1e-4) << low;
+    EXPECT_LE(bound.rest, 1.3 * worst + 1e-4) << low;
   }
 }
 

@@ -1159,6 +1159,33 @@ TEST(VariableFillet, SeesAShortBumpOfItsLaw) {
   EXPECT_GT(widest, 5.9);
 }
 
+// The ball fits onto the floor only in narrow dips of its radius. Between them nothing leads from one to the next.
+TEST(VariableFillet, RollsThroughEachNarrowDipOfItsLaw) {
+  VariableModel model;
+  VekSurface* const strip = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -10, 100, 10);
+  std::vector<double> places = {0}, radii = {12};
+  for (const double dip : {13.7, 31.2, 34.1, 77.3})
+    for (const auto& [aside, radius] : {std::pair(-0.5, 12), {-0.25, 8}, {0., 5}, {0.25, 8}, {0.5, 12}})
+      places.push_back(dip + aside), radii.push_back(radius);
+  places.push_back(100), radii.push_back(12);
+  VekLaw* const size = model.factory->CreateSplineLaw(static_cast<int>(places.size()), places.data(), radii.data());
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  VekVariableFilletTool tool(model.newest, spine, size,
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 100));
+  double expected = 0, length = 0;
+  constexpr int kSteps = 100000;
+  for (int k = 0; k < kSteps; ++k) expected += size->Eval(100. * k / kSteps) < 10 ? 100. / kSteps : 0;
+  const std::vector<BlendPiece> blends = model.Blend({strip, 1}, {model.wall, -1}, tool);
+  EXPECT_EQ(blends.size(), 4u);
+  for (const BlendPiece& blend : blends) {
+    const auto& border = *static_cast<const VekPCurve*>(blend.borders[0]);
+    const VekCrvLimits limits = border.GetLimits();
+    length += std::fabs(border.EvalPoint(limits.GetHigh())[0] - border.EvalPoint(limits.GetLow())[0]);
+  }
+  EXPECT_NEAR(length, expected, 0.01);
+}
+
 TEST(VariableFillet, EndsWithItsSpine) {
   VariableModel model;
   const BlendSupport floor{model.floor, 1}, wall{model.wall, -1};

@@ -25,6 +25,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
@@ -508,6 +509,27 @@ TEST(SurfaceSurfaceDistance, IsFoundBetweenManyPatchesThatRunAlongside) {
   EXPECT_NEAR(op->GetDistance(), 3 / std::hypot(1, 0.3), 1e-4);
 }
 
+// The wall of a conical tube is as thick everywhere, but for 0.00001 by which its free-form side deviates.
+TEST(SurfaceSurfaceDistance, AWallOfOneThicknessIsMeasuredAtOnce) {
+  TestModel model;
+  VekLine* side = model.factory->CreateLine(VekMathPoint(2.1, 0, 0), VekMathPoint(4.2, 0, 270));
+  const VekSurface* bore = model.factory->CreateRevolutionSurface(side, side->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurface* outside = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double radius = 8.1 + 2.1 * v, angle = Vek2PI * u;
+        return VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 270 * v);
+      },
+      50, 270, 40, 4);
+  static long steps;
+  steps = 0;
+  const VekMathInterruption counting([](int, int) -> unsigned char { return ++steps, 0; });
+  const Operator op(VekCreateDistance(model.factory, model.newest, bore, outside, VekAbsoluteMinDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 6 / std::hypot(1, 2.1 / 270), 1e-4);
+  EXPECT_LT(steps, 1000);
+}
+
 // A pipe runs along below a folded ceiling, so the nearest places form a line on a fold.
 TEST(SurfaceSurfaceDistance, IsExactAtFolds) {
   TestModel model;
@@ -852,6 +874,42 @@ TEST(SurfaceSurfaceDistance, EndlessConesAreFarthestWhereTheModelEnds) {
     for (op->BeginningPoint(); op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), high[0], 10);
     EXPECT_EQ(count, 2) << end;
   }
+}
+
+// A ring that is nearly round is nearly as far from all of a long cone's rim. The extremes seemed countless as long as
+// each piece of the rim was compared with all of the ring, instead of the part across the axis.
+TEST(SurfaceSurfaceDistance, LongConesAreFarthestFromNearlyRoundRingsAcrossTheAxis) {
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(22, 0, 0), VekMathPoint(-13978, 0, 10000));
+  const VekSurface* const cone = m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurface* const ring = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) {
+        const double radius = 38 + 6 * std::cos(Vek2PI * v) + 0.001 * std::cos(2 * Vek2PI * u);
+        return VekMathPoint(0.001 + radius * std::cos(Vek2PI * u), radius * std::sin(Vek2PI * u),
+                            -26 + 6 * std::sin(Vek2PI * v));
+      },
+      100, 100, 21, 21);
+  for (const VekDistanceType type : {VekLocalMaxDist, VekAbsoluteMaxDist}) {
+    const Operator op(VekCreateDistance(m.factory, m.newest, cone, ring, type, VekSkillRunNow));
+    double greatest = 0;
+    while (op->NextPoint()) greatest = std::max(greatest, op->GetDistance());
+    EXPECT_NEAR(greatest, std::hypot(13978 + 38, 10026) + 6, 0.005);
+  }
+}
+
+// Heights over a plane don't change along a pipe beside it. An endless one was cut into countless pieces all the same.
+TEST(SurfaceSurfaceDistance, EndlessPipesBesideAPlaneHaveOneGreatestHeight) {
+  const TestModel m;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  plane->SetLimits(plane->GetMaxLimits());
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 0, 35), VekMathPoint(1, 0, 35));
+  const VekSurface* const pipe = m.factory->CreateRevolutionSurface(
+      line, line->GetMaxLimits(), VekMathAxis(VekMathPoint(0, 0, 30), kY, kZ, kX), 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, plane, pipe, VekLocalMaxDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 35, 1e-6);
+  EXPECT_FALSE(op->NextPoint());
 }
 
 // Straight profiles that turn about one axis are farthest apart at ends of both, across the axis, also where an endless

@@ -38,6 +38,7 @@
 #include "VekPCurveEquation.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
@@ -642,6 +643,25 @@ TEST(CurveSurface, CornersTouchWithinTheTolerance) {
     for (int i = -2; i <= 2; ++i) poles.Set(i + 2, corner + 5 * std::abs(i) * out + 2 * i * kX);
     VekCurve* curve = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20, 30, 40}, {1, 1, 1}), 0, poles, nullptr);
     EXPECT_EQ(model.Run(curve, torus)->GetNumberOfPoints(), count);
+  }
+}
+
+// Neither side of the edge reaches the circle, which passes it by less than the tolerance.
+TEST(CurveSurface, CirclesReachUpToTheEdgeOfATurnedStep) {
+  const Model model;
+  const VekMathPoint places[] = {{3, 0, 0},  {8, 0, 0},  {8, 0, 5},   {14, 0, 5},
+                                 {14, 0, 9}, {17, 0, 9}, {17, 0, 12}, {19, 0, 12}};
+  VekCurve* const profile = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20, 30, 40, 50, 60, 70}), 0,
+                                                            VekMathSetOfPoints(places, 8), nullptr);
+  VekSurface* const steps =
+      model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis({}, kX, kY, kZ), -1, 1);
+  for (const double height : {-1.0004, -1., -0.9998}) {
+    VekCircle* const circle = model.factory->CreateCircle(10, VekMathPlane(VekMathPoint(22, 0, height), kX, kZ));
+    const Operator op(VekCreateIntersection(model.factory, model.newest, circle, steps, VekSkillRunNow));
+    bool isFound = false;
+    while (op->NextPoint())
+      isFound = isFound || circle->EvalPoint(op->GetCurveParam()).DistanceTo(VekMathPoint(14, 0, 5)) < 0.002;
+    EXPECT_TRUE(isFound) << height;
   }
 }
 

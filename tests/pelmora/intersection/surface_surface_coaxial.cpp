@@ -410,3 +410,26 @@ TEST(CoaxialSurfaces, CurvesInSpaceStayOnSurfacesWithKnots) {
     }
   }
 }
+
+// What fits into a pipe touches it in the same circle when it is moved by less than the resolution, in either order.
+TEST(CoaxialSurfaces, WhatFitsIntoAPipeTouchesItAlsoAHairAside) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis({}, x, y, z), 10, -20, 20, 0, Vek2PI);
+  for (const double aside : {0.0002, 0.0008}) {
+    const VekMathAxis frame(VekMathPoint() + aside * VekMathVector(0.6, 0.8, 0), x, y, z);
+    for (VekSurface* const inside :
+         {static_cast<VekSurface*>(m.factory->CreateSphere(frame, 10)),
+          static_cast<VekSurface*>(m.factory->CreateTorus(frame, 7, 0, Vek2PI, 3, 0, Vek2PI))})
+      for (const bool isSwapped : {false, true}) {
+        const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+            m.factory, m.newest, isSwapped ? pipe : inside, isSwapped ? inside : pipe, VekSkillRunNow));
+        double length = 0;
+        while (op->NextCurve()) {
+          const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+          length += mass->GetLength();
+        }
+        EXPECT_NEAR(length, Vek2PI * 10, 0.01) << aside << " " << inside->GetType() << " " << isSwapped;
+      }
+  }
+}

@@ -166,3 +166,35 @@ TEST(FlatSurfaces, TerracesAreToldApart) {
   std::sort(areas.begin(), areas.end());
   EXPECT_EQ(areas, (std::vector<double>{400, 800, 800}));
 }
+
+// Borders and seams of one foot may run through the middle of the other one, and feet may touch from inside.
+TEST(FlatSurfaces, FeetOfTurnedPartsAreSharedWhereverTheyStand) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  // With a wall above the foot, or below it.
+  const auto part = [&](double away, double inner, double outer, double wall) {
+    const VekMathPoint places[] = {{away + inner, 0, 0}, {away + outer, 0, 0}, {away + outer, 0, wall}};
+    VekCurve* const profile =
+        m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20}), 0, VekMathSetOfPoints(places, 3), nullptr);
+    return m.factory->CreateRevolutionSurface(profile, profile->GetLimits(),
+                                              VekMathAxis(VekMathPoint(away, 0, 0), x, y, z), 0, Vek2PI);
+  };
+  const struct {
+    const char* name;
+    VekSurface *a, *b;
+    double area;
+  } cases[] = {{"a seam through a pole", part(0, 0, 13, 5), part(3, 0, 13, -5), ComputeLens(13, 13, 3)},
+               {"a circle through a pole", part(0, 0, 7, 5), part(21, 21, 24, -5),
+                ComputeLens(7, 24, 21) - ComputeLens(7, 21, 21)},
+               {"one touches the other's rim", part(0, 0, 11, 5), part(9, 0, 20, -5), VekPI * 11 * 11}};
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(c.name + std::string(isSwapped ? ", swapped" : ""));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, isSwapped ? c.b : c.a, isSwapped ? c.a : c.b, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
+      double area = 0;
+      while (op->NextSurface()) area += ComputeArea(*op, z);
+      EXPECT_NEAR(area, c.area, 0.05);
+    }
+}

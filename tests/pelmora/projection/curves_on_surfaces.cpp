@@ -38,6 +38,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
@@ -625,6 +626,38 @@ TEST(CurvesOnSurfaces, TheClosestOneHasNoSplinters) {
   op.SetClosestProjection();
   op.Run();
   EXPECT_EQ(op.GetNumberOfCurves(), 3);
+}
+
+// A line was drawn on a row of teeth, and is carried to a new scan, whose heights are rounded to 0.05. It has feet on
+// many of its bumps, but the work goes by those near the line.
+TEST(CurvesOnSurfaces, TheClosestOneIsFoundAmongManyBumps) {
+  TestModel model;
+  const auto getHeight = [](double x, double y) {
+    return 6 * std::exp(-std::pow(std::fmod(std::fabs(x), 8) - 4, 4) / 60 - std::pow(y, 4) / 400) +
+           0.3 * std::cos(1.7 * x) * std::cos(1.3 * y);
+  };
+  VekSurface* const scan = MakeSplineSurface(
+      model.factory,
+      [&](double u, double v) {
+        const double x = 60 * u - 30, y = 16 * v - 8;
+        return VekMathPoint(x, y, std::round(20 * getHeight(x, y)) / 20);
+      },
+      60, 16, 120, 120);
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= 200; ++i) {
+    const double angle = Vek2PI * i / 200, x = 25 * std::cos(angle), y = 6 * std::sin(angle);
+    const double xyz[] = {x, y, getHeight(x, y)};
+    places.AddPoint(xyz);
+  }
+  VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateSpline(places), scan);
+  op.SetClosestProjection();
+  static int steps;
+  steps = 0;
+  const VekMathInterruption counting([](int, int) -> unsigned char { return ++steps, 0; });
+  op.Run();
+  ASSERT_EQ(op.GetNumberOfCurves(), 1);
+  EXPECT_TRUE(op.NextCurve() && op.IsComplete());
+  EXPECT_LT(steps, 40000);
 }
 
 TEST(CurvesOnSurfaces, ShortCurvesOnLargeSurfaces) {

@@ -219,20 +219,48 @@ TEST(SystemsRootsSpecial, JumpsAreSoonLeft) {
   EXPECT_LT(evaluations, 60000);
 }
 
+// Two equations that rise from -1 to 1 within a short way, the first one along a bend, or the first of them alone.
+class Rises : public VekMathSystem {
+ public:
+  Rises(double steepness, bool areBoth, double at)
+      : VekMathSystem(nullptr, VekGetDefaultTolerance(), 2), steepness_(steepness), areBoth_(areBoth), at_(at) {}
+  using VekMathSystem::Eval;
+  void Eval(const double* x, double* f) override { Eval(x, f, nullptr); }
+  void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override {
+    double f[2];
+    Eval(x, f, J);
+  }
+  void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override {
+    const double beside = x[0] - at_, above = x[1] - 0.4;
+    const double ways[] = {beside - 0.2 * above - 0.4 * above * above, above + 0.1 * beside};
+    const double slopes[2][2] = {{1, -0.2 - 0.8 * above}, {0.1, 1}};
+    for (const int i : {0, 1}) {
+      const bool isSteep = i == 0 || areBoth_;
+      const double length = std::hypot(1, steepness_ * ways[i]);
+      f[i] = isSteep ? steepness_ * ways[i] / length : ways[i];
+      for (int k = 0; k < 2 && J; ++k)
+        J->SetCoef(i, k, slopes[i][k] * (isSteep ? steepness_ / (length * length * length) : 1));
+    }
+  }
+
+ private:
+  const double steepness_;
+  const bool areBoth_;
+  const double at_;
+};
+
 // As where two faces that are nearly parallel pass each other closely.
 TEST(SystemsRootsSpecial, TurnsWithinAShortWayAreNoJumps) {
-  for (int i = 0; i < 10; ++i) {
-    const double at = 0.2037 + 0.0517 * i;
-    Given system(2, [&](const double* x, double* f) {
-      const double way = 1e5 * (x[0] - at - 0.2 * x[1]);
-      f[0] = way / std::hypot(1, way), f[1] = x[1] - 0.4;
-    });
-    const double box[] = {0, 1, 0, 1};
-    VekMathSetOfPointsND roots(2);
-    ASSERT_EQ(system.Solve(VekMathIntervalND(2, box), roots), VekMathOK);
-    ASSERT_EQ(roots.GetNumberOfPoints(), 1) << at;
-    EXPECT_NEAR(roots[0][0], at + 0.08, 1e-9);
-  }
+  for (const double steepness : {1e5, 1e8, 1e12})
+    for (const bool areBoth : {false, true})
+      for (int i = 0; i < 10; ++i) {
+        const double at = 0.2037 + 0.0517 * i, box[] = {0, 1, 0, 1};
+        Rises system(steepness, areBoth, at);
+        VekMathSetOfPointsND roots(2);
+        ASSERT_EQ(system.Solve(VekMathIntervalND(2, box), roots), VekMathOK);
+        ASSERT_EQ(roots.GetNumberOfPoints(), 1) << steepness << areBoth << at;
+        EXPECT_NEAR(roots[0][0], at, 1e-9);
+      }
 }
 
 struct SpecialCase {

@@ -2,7 +2,6 @@
 #include <array>
 #include <cfloat>
 #include <cmath>
-#include <optional>
 #include <vector>
 
 #include "VekMathInterruption.h"
@@ -38,7 +37,7 @@ constexpr double kHalfway = 0.6;      // half, and a margin
 constexpr double kFold = 0.1;         // flatness below which a root can have a partner nearby
 constexpr double kSingular = 1e-5;    // flatness of a root that counts as multiple: polishing leaves half the digits
 constexpr int kFirstSingularTry = 3;  // halvings of each unknown before a place with a singular Jacobian is examined
-constexpr int kFirstJump = 7;         // the same before values that differ are taken for a jump
+constexpr int kFirstFront = 7;        // the same before values that differ are looked at as a leap or a steep rise
 
 struct Root {
   double x[kRoom];
@@ -80,13 +79,21 @@ class Search {
   bool IsResolved(double* cell) const;
   using Place = std::array<double, kRoom>;
   Place GetPlace(double* cell, int s) const;
-  bool HasJump(double* cell, std::optional<Place>& turn) const;
+  struct Front {
+    int equation;
+    double height;  // that it has on both sides
+    Place ends[2];  // with a negative value, and with a positive one
+  };
+  std::vector<Front> FindFronts(double* cell, bool& isAside) const;
+  bool FindTurn(const Front& front, Place ends[2], Place& turn);
+  bool FollowFronts(double* cell, const std::vector<Front>& fronts, Place& x);
+  bool SearchFronts(double* cell, bool isLast);
   void Treat(std::vector<double>& cell);
   void Halve(const std::vector<double>& cell, int k);
   int UnknownThatMoves(double* cell) const;
   double Spread(double* cell, const VekMathSmallLu& lu, double* rows, int& widest) const;
   double AddHiddenSpread(double* cell, const VekMathSmallLu& lu, double* rows) const;
-  void Newton(double* x);
+  bool Newton(double* x);  // whether it leads to a root
   void Spend(const VekMathBoxNewton& newton) { spent_ += newton.evaluations / 8; }
   void Take(const VekMathBoxNewton& newton, const double* x);
   bool Add(const VekMathBoxNewton& newton, const double* x, bool exact);
@@ -279,35 +286,107 @@ Search::Place Search::GetPlace(double* cell, int s) const {
   return place;
 }
 
-// Whether the values of an equation have both signs, and are all far larger than its slopes can change them: a
-// direction turns round there, as where two planes are parallel. Smaller cells show the same. When it doesn't leap, but
-// turns within a short way, `turn` becomes a place on this way, from where Newton's method sees the root.
-bool Search::HasJump(double* cell, std::optional<Place>& turn) const {
-  constexpr double kFar = 10;
-  constexpr int kHalvings = 20;
+// The equations whose values have both signs, though their slopes don't tell how they change: they leap within the
+// cell, as where two planes turn parallel, or rise within a short way. `isAside`: whether no sample of some of them
+// lies near the leap, so that smaller cells show the same; such a one comes first.
+std::vector<Search::Front> Search::FindFronts(double* cell, bool& isAside) const {
+  constexpr double kFar = 10, kEvenly = 0.5;
+  std::vector<Front> fronts;
+  isAside = false;
   for (int i = 0; i < n_; ++i) {
-    double least = DBL_MAX, steepest = 0;
+    double least = DBL_MAX, flattest = DBL_MAX, steepest = 0, most[2] = {0, 0};
     int withSign[2] = {-1, -1};
     for (int s = 0; s <= corners_; ++s) {
       const double* const sample = Sample(cell, s);
       double change = 0;
       for (int k = 0; k < n_; ++k) change += std::fabs(sample[n_ + i * n_ + k]) * (High(cell)[k] - Low(cell)[k]);
-      least = std::min(least, std::fabs(sample[i])), steepest = std::max(steepest, change);
-      withSign[sample[i] > 0] = s;
+      const double size = std::fabs(sample[i]);
+      least = std::min(least, size), flattest = std::min(flattest, change), steepest = std::max(steepest, change);
+      const int sign = sample[i] > 0;
+      if (withSign[sign] < 0 || size > most[sign]) most[sign] = size, withSign[sign] = s;
     }
-    if (withSign[0] < 0 || withSign[1] < 0 || !(least > kFar * steepest)) continue;
-    Place ends[2] = {GetPlace(cell, withSign[0]), GetPlace(cell, withSign[1])};
-    for (int halving = 0; halving < kHalvings && !turn; ++halving) {
-      Place middle{};
-      double f[kRoom];
-      for (int k = 0; k < n_; ++k) middle[k] = 0.5 * (ends[0][k] + ends[1][k]);
-      p_.Eval(middle.data(), f, nullptr);
-      ends[f[i] > 0] = middle;
-      if (std::fabs(f[i]) < 0.5 * least) turn = middle;
-    }
-    return true;
+    if (withSign[0] < 0 || withSign[1] < 0) continue;
+    if (flattest > kEvenly * steepest && steepest > kEvenly * (most[0] + most[1])) continue;
+    fronts.push_back({i, std::min(most[0], most[1]), {GetPlace(cell, withSign[0]), GetPlace(cell, withSign[1])}});
+    if (least > kFar * steepest && !isAside) isAside = true, std::swap(fronts.front(), fronts.back());
   }
-  return false;
+  return fronts;
+}
+
+// Halves the way between two places with opposite signs, down to the accuracy of numbers, until the value is on its way
+// from one sign to the other. False where it leaps.
+bool Search::FindTurn(const Front& front, Place ends[2], Place& turn) {
+  constexpr double kSmall = 1e-3;  // of the box: zero has no accuracy of its own
+  for (;;) {
+    bool isApart = false;
+    for (int k = 0; k < n_; ++k) {
+      turn[k] = 0.5 * (ends[0][k] + ends[1][k]);
+      const double size = std::max(std::fabs(turn[k]), kSmall * Width(k));
+      isApart = isApart || std::fabs(ends[1][k] - ends[0][k]) > DBL_EPSILON * size;
+    }
+    if (!isApart) return false;
+    double f[kRoom];
+    p_.Eval(turn.data(), f, nullptr);
+    if (std::fabs(f[front.equation]) < 0.5 * front.height) return true;
+    ends[f[front.equation] > 0] = turn;
+  }
+}
+
+// Newton's method sees a steep equation only from within its rise. So each of them is followed from its own place
+// there, the others from where all meet. `x` becomes the root, if there is one in the cell.
+bool Search::FollowFronts(double* cell, const std::vector<Front>& fronts, Place& x) {
+  constexpr int kMostSteps = 12;
+  constexpr double kArrived = 1e-13;  // of the box
+  double f[kRoom], J[kRoom * kRoom];
+  for (int step = 0; step < kMostSteps; ++step) {
+    p_.Eval(x.data(), f, J);
+    for (const Front& front : fronts) {
+      Place ends[2], turn;
+      double values[kRoom], slopes[kRoom * kRoom];
+      for (const int end : {0, 1}) {
+        for (int k = 0; k < n_; ++k) {
+          const double way = front.ends[end][k] - front.ends[1 - end][k];
+          ends[end][k] = std::clamp(x[k] + way, low_[k], high_[k]);
+        }
+        p_.Eval(ends[end].data(), values, nullptr);
+        if ((values[front.equation] > 0) != (end > 0)) return false;
+      }
+      if (!FindTurn(front, ends, turn)) return false;
+      p_.Eval(turn.data(), values, slopes);
+      const int i = front.equation;
+      f[i] = values[i];
+      for (int k = 0; k < n_; ++k) {
+        J[i * n_ + k] = slopes[i * n_ + k];
+        f[i] += slopes[i * n_ + k] * (x[k] - turn[k]);
+      }
+    }
+    VekMathSmallLu lu;
+    if (!lu.Factor(n_, J)) return false;
+    lu.Solve(f, f);
+    double length = 0;
+    for (int k = 0; k < n_; ++k) {
+      const double size = High(cell)[k] - Low(cell)[k];
+      x[k] -= f[k];
+      if (!(x[k] >= Low(cell)[k] - size && x[k] <= High(cell)[k] + size)) return false;
+      x[k] = std::clamp(x[k], low_[k], high_[k]);
+      length = std::max(length, std::fabs(f[k]) / Width(k));
+    }
+    if (length < kArrived) return true;
+  }
+  return true;
+}
+
+// Looks for a root where equations leap or rise steeply. False where there are none, or, unless this is the last look,
+// where smaller cells will tell more.
+bool Search::SearchFronts(double* cell, bool isLast) {
+  bool isAside;
+  const std::vector<Front> fronts = FindFronts(cell, isAside);
+  if (fronts.empty() || !(isAside || isLast)) return false;
+  Place ends[2] = {fronts[0].ends[0], fronts[0].ends[1]}, turn;
+  if (IsExplained(cell) || !FindTurn(fronts[0], ends, turn)) return true;
+  Place meeting = turn;
+  Newton(FollowFronts(cell, fronts, meeting) ? meeting.data() : turn.data());
+  return true;
 }
 
 // Largest row sum of |I - C J| over the samples, C the inverse Jacobian of the centre, unknowns measured by the cell.
@@ -428,11 +507,12 @@ bool Search::Add(const VekMathBoxNewton& newton, const double* x, bool exact) {
   return true;
 }
 
-void Search::Newton(double* x) {
+bool Search::Newton(double* x) {
   VekMathBoxNewton newton;
   newton.Run(p_, low_, high_, x);
   Spend(newton);
   if (newton.solved) Take(newton, x);
+  return newton.solved;
 }
 
 // Where the Jacobian is flat two roots may lie close together, the solutions of a parabola along the flattest
@@ -557,10 +637,8 @@ void Search::Treat(std::vector<double>& storage) {
   for (int k = 0; k < n_; ++k) size = std::max(size, (High(cell)[k] - Low(cell)[k]) / Width(k));
   for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);
   if (p_.HoldsNoRoot(Low(cell), High(cell))) return;
-  if (std::optional<Place> turn; - std::log2(size) >= kFirstJump && HasJump(cell, turn)) {
-    if (turn && !IsExplained(cell)) Newton(turn->data());
-    return;
-  }
+  const double level = -std::log2(size);
+  if (level >= kFirstFront && SearchFronts(cell, false)) return;
 
   VekMathSmallLu lu;
   int widest = UnknownThatMoves(cell);
@@ -606,10 +684,9 @@ void Search::Treat(std::vector<double>& storage) {
     return;
   }
   // A root of higher multiplicity, a fold, or a continuum: the cells around it never become simple.
-  const double level = -std::log2(size);
   if (level >= kFirstSingularTry) {
     if (std::fmod(Depth(cell), 2.0 * n_) == 0 || level >= options_.singularLevels) {
-      if (!IsExplained(cell)) Newton(x);
+      if (!IsExplained(cell) && !Newton(x) && level >= options_.singularLevels) SearchFronts(cell, true);
       continuum_ = IsContinuum();
       if (continuum_) return;
     }
