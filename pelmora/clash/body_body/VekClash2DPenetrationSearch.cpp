@@ -196,6 +196,10 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
 // first only what touches on its border is looked at, and nothing else refutes a move. Then what the shortest ways made
 // overlap anew is looked at, too, until one of them makes nothing: all that is left out could only lengthen it.
 std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindOwn(double longest) {
+  // Between bodies of many sides, a way past most of them takes minutes to find: then one is told after which no
+  // overlap grows, which may be longer.
+  constexpr size_t kFewParts = 200, kFewOffenders = 2;
+  const bool areFew = bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size() <= kFewParts;
   const double least = leastDepth_;
   std::vector<Candidate> ways, harmful;
   do {
@@ -207,9 +211,9 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
       if (isHarmful) harmful.push_back(one);
       return isHarmful;
     });
-  } while (ways.empty() && !harmful.empty() && AddOffenders(harmful));
+  } while (ways.empty() && !harmful.empty() && (areFew || offenders_.size() < kFewOffenders) && AddOffenders(harmful));
   leastDepth_ = least;
-  return ways;
+  return ways.empty() && !harmful.empty() ? FindShorter(longest, false, false) : ways;
 }
 
 // Tests the candidates, which form a heap, up to a depth. The shortest comes first, so that few are tested.
