@@ -198,7 +198,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
 std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindOwn(double longest) {
   // Between bodies of many sides, a way past most of them takes minutes to find: then one is told after which no
   // overlap grows, which may be longer.
-  constexpr size_t kFewParts = 200, kFewOffenders = 2;
+  constexpr size_t kFewParts = 200, kFewOffenders = 4;
   const bool areFew = bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size() <= kFewParts;
   const double least = leastDepth_;
   std::vector<Candidate> ways, harmful;
