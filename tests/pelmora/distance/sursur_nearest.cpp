@@ -898,6 +898,28 @@ TEST(SurfaceSurfaceDistance, LongConesAreFarthestFromNearlyRoundRingsAcrossTheAx
   }
 }
 
+// All places of balls with one centre are as far from each other. Where their axes differ, the pair that was found lay
+// almost on one of them and was left out: there was no greatest distance.
+TEST(SurfaceSurfaceDistance, BallsInBallsAreAsFarEverywhere) {
+  const TestModel m;
+  const VekMathAxis alongX(VekMathPoint(), kY, kZ, kX), alongY(VekMathPoint(), kZ, kX, kY),
+      alongZ(VekMathPoint(), kX, kY, kZ), down(VekMathPoint(), kX, -kY, -kZ);
+  struct {
+    const VekSphere *first, *second;
+    VekDistanceType type;
+  } const cases[] = {
+      {m.factory->CreateSphere(alongX, 10), m.factory->CreateSphere(alongZ, 15), VekAbsoluteMaxDist},
+      {m.factory->CreateSphere(alongX, 40), m.factory->CreateSphere(down, 10), VekLocalMaxDist},
+      {m.factory->CreateSphere(alongY, 25), m.factory->CreateSphere(alongX, 10, 0, Vek2PI, 0, VekPI / 2),
+       VekLocalMaxDist},
+  };
+  for (const auto& [first, second, type] : cases) {
+    const Operator op(VekCreateDistance(m.factory, m.newest, first, second, type, VekSkillRunNow));
+    ASSERT_TRUE(op->NextPoint()) << first->GetRadius();
+    EXPECT_NEAR(op->GetDistance(), first->GetRadius() + second->GetRadius(), 1e-6);
+  }
+}
+
 // Heights over a plane don't change along a pipe beside it. An endless one was cut into countless pieces all the same.
 TEST(SurfaceSurfaceDistance, EndlessPipesBesideAPlaneHaveOneGreatestHeight) {
   const TestModel m;
