@@ -934,6 +934,24 @@ TEST(SurfaceSurfaceDistance, EndlessPipesBesideAPlaneHaveOneGreatestHeight) {
   EXPECT_FALSE(op->NextPoint());
 }
 
+// Nor do they along a wavy sheet, whose local extremes seemed countless.
+TEST(SurfaceSurfaceDistance, LongWavySheetsOverAPlaneAreHighestOnTheirCrests) {
+  const TestModel m;
+  const VekSurface* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  VekMathSetOfPointsND places(3);
+  for (const double height : {60, 20, 70, 50, 90, 30}) {
+    const double row[] = {0, 20. * places.GetNumberOfPoints(), height};
+    places.AddPoint(row);
+  }
+  VekCurve* const wave = m.factory->CreateSpline(places);
+  const VekSurface* const sheet =
+      m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(kX), 0, 100000);
+  const Operator op(VekCreateDistance(m.factory, m.newest, plane, sheet, VekLocalMaxDist, VekSkillRunNow));
+  int crests = 0;
+  while (op->NextPoint()) ++crests;
+  EXPECT_EQ(crests, 3);  // with the higher end of the wave
+}
+
 // Straight profiles that turn about one axis are farthest apart at ends of both, across the axis, also where an endless
 // one runs through it. One such pair of ends may lie close beside others that are farther apart.
 TEST(SurfaceSurfaceDistance, CoaxialConesAreFarthestAtTheirEnds) {
