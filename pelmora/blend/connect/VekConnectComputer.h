@@ -412,6 +412,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
   std::vector<VekCrvParam> FindPlacesAlongEdge() const;
   void MarchAlongEdge(VekMathSetOfPointsND& starts);
+  VekMathIntervalND GetDomainOverGaps() const;
   void MarchBehindGaps(VekMathSetOfPointsND& starts);
   bool EndsWithEdge() const;
   size_t FindPlaceBehind(const VekBlendTrack& track, const double* x, const std::vector<VekMathVector>& places,

@@ -14,6 +14,7 @@
 #include "VekEdgeArcs.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeStart.h"
+#include "VekFindPeak.h"
 #include "VekMathChord.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
@@ -448,6 +449,10 @@ size_t VekConnectComputer::FindPlaceBehind(const VekBlendTrack& track, const dou
   points.DistanceMin(x, k);
   const int step = isAhead(k + 1) ? 1 : -1;
   if (!isAhead(k + step)) return place;
+  // Beside a kink a blend may grow away from the place, onto a track that only begins ahead of it.
+  int behind = k;
+  while (isAhead(behind)) behind -= step;
+  if (!isSection(behind)) return place;
   for (k += step; isSection(k); k += step) {
     // Up to the plane of the section, or to where the edge turns away from it.
     double last = -std::numeric_limits<double>::infinity();
@@ -460,72 +465,65 @@ size_t VekConnectComputer::FindPlaceBehind(const VekBlendTrack& track, const dou
   return place;
 }
 
-// The blend of an open edge may leave the supports and come back: marches from all places that no track has passed. A
-// place other than the middle of the edge names the part there, and so does a point in which it shall end.
-void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
+// A blend that has left the supports is found soon when there is room: else its search goes on to the very border. And
+// where there is none with room, there is none without.
+VekMathIntervalND VekConnectComputer::GetDomainOverGaps() const {
   constexpr double kBeyond = 2;  // reaches
-  VekCrvParam middle;
-  middle.SetParam(0.5, commonEdge_->GetLimits());
-  if (pointingPoint_ || onCommonEdge_.GetParam() != middle.GetParam() || EndsWithEdge()) return;
-  // A blend that has left the supports is found soon when there is room: else its search goes on to the very border.
-  // And where there is none with room, there is none without.
   VekMathIntervalND wider = GetWiderDomain(kBeyond * GetReach());
   for (int c = 0; c < 4; ++c) {
     double x[4];
     for (int k = 0; k < 4; ++k) x[k] = k == c ? domain_.GetMin(k) : domain_.GetInterval(k).Middle();
     if (MoveOverSeam(c / 2, c, x)) wider.SetInterval(c, domain_.GetInterval(c));
   }
-  const StartFinder findStart = GetStartFinder(domain_), findBeyond = GetStartFinder(wider);
+  return wider;
+}
+
+// The blend of an open edge may leave the supports and come back: marches from all places that no track has passed. A
+// place other than the middle of the edge names the part there, and so does a point in which it shall end.
+void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
+  VekCrvParam middle;
+  middle.SetParam(0.5, commonEdge_->GetLimits());
+  if (pointingPoint_ || onCommonEdge_.GetParam() != middle.GetParam() || EndsWithEdge()) return;
+  const StartFinder findStart = GetStartFinder(domain_), findBeyond = GetStartFinder(GetDomainOverGaps());
   const KeptTable table(*this);  // for all marches
   const VekBlendSide edge(commonEdge_);
   const std::vector<VekCrvParam> params = FindPlacesAlongEdge();
   Line places;
   for (const VekCrvParam& param : params) places.push_back(EvalPlace(edge, param.GetParam()));
-  // How far inside the supports the blend would be; negative in a gap.
   double lengths[kRoom];
   FindLengths(lengths);
+  // How far inside the supports the blend would be at a place; negative in a gap.
   constexpr double kPlenty = std::numeric_limits<double>::max();
   const auto measureRoom = [&](const VekCrvParam& at, double* x) {
-    double room = kPlenty;
     if (!findBeyond(at, x)) return -kPlenty;
+    double room = kPlenty;
     for (int c = 0; c < 4; ++c)
       room = std::min(room, std::min(x[c] - domain_.GetMin(c), domain_.GetMax(c) - x[c]) * lengths[c]);
     return room;
   };
-  const auto marchFrom = [&](const VekCrvParam& at, double* x) {
-    return findStart(at, x) && (MarchFrom(x, starts), true);
-  };
-  // Between two places the blend may just reach the supports.
-  const auto marchFromPeak = [&](const VekCrvParam& low, const VekCrvParam& high) {
-    constexpr int kSteps = 24;
-    double ends[2] = {low.GetParam(), high.GetParam()}, x[kRoom];
-    for (int step = 0; step < kSteps; ++step) {
-      constexpr double kBesideMiddle = 0.45;
-      const VekCrvParam inner[2] = {commonEdge_->CreateParam(std::lerp(ends[0], ends[1], kBesideMiddle)),
-                                    commonEdge_->CreateParam(std::lerp(ends[1], ends[0], kBesideMiddle))};
-      const double rooms[2] = {measureRoom(inner[0], x), measureRoom(inner[1], x)};
-      const int better = rooms[1] > rooms[0];
-      if (rooms[better] > 0) return void(marchFrom(inner[better], x));
-      ends[1 - better] = inner[1 - better].GetParam();
-    }
-  };
-  double before = kPlenty, last = kPlenty;  // the room at the last place but one, and at the last one
+  std::vector<double> rooms(params.size(), kPlenty);  // where a track passes
   for (size_t k = 0; k < params.size();) {
     double x[kRoom];
     const double room = measureRoom(params[k], x);
-    // As high above its neighbours the peak may be above the last place.
-    if (last < 0 && last > std::max(before, room) && 2 * last > std::min(before, room))
-      marchFromPeak(params[k - 2], params[k]);
-    before = last, last = room;
     const VekBlendTrack* track = nullptr;
-    if (room > -kPlenty && domain_.ContainsPoint(x, tolerance_.Epsg()) && marchFrom(params[k], x))
+    if (room > -kPlenty && domain_.ContainsPoint(x, tolerance_.Epsg()) && findStart(params[k], x)) {
+      MarchFrom(x, starts);
       track = FindTrackThrough(x);
-    if (!track) {
-      ++k;
-      continue;
     }
-    k = FindPlaceBehind(*track, x, places, k);
-    before = last = kPlenty;
+    if (!track) rooms[k] = room;
+    k = track ? FindPlaceBehind(*track, x, places, k) : k + 1;
+  }
+  // Between two places the blend may just reach the supports: where it comes nearer to them than at the places beside,
+  // by as much as is missing.
+  for (size_t k = 1; k + 1 < rooms.size(); ++k) {
+    const auto [less, more] = std::minmax(rooms[k - 1], rooms[k + 1]);
+    if (rooms[k] >= 0 || rooms[k] <= more || 2 * rooms[k] <= less) continue;
+    constexpr int kSteps = 20;
+    double x[kRoom];
+    const VekCrvParam peak =
+        commonEdge_->CreateParam(VekFindPeak([&](double at) { return measureRoom(commonEdge_->CreateParam(at), x); },
+                                             params[k - 1].GetParam(), params[k + 1].GetParam(), kSteps));
+    if (findStart(peak, x)) MarchFrom(x, starts);
   }
 }
 

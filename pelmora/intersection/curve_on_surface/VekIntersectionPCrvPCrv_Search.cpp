@@ -46,6 +46,11 @@ namespace {
 
 constexpr size_t kFew = 16;  // places, which are compared sooner than the curves are looked at
 
+VekMathBox GetBox(const State::Confusion& found) {  // of the values on both curves
+  return VekMathBox(VekMathPoint(found.start.w[0], found.start.w[1], 0),
+                    VekMathPoint(found.end.w[0], found.end.w[1], 0));
+}
+
 // The coordinates of two pieces in the parameter plane, each stretched by the length that a step along it makes on the
 // surface between the two: distances are then nearly those in space.
 struct StretchedPair {
@@ -340,11 +345,44 @@ void State::FindClosingPoints() {
   }
 }
 
+// The places at both ends of one curve, by their values on the other one.
+class State::PlacesAtEnds {
+ public:
+  PlacesAtEnds(State& state, int side) : state_(state), side_(side) {
+    for (size_t i = 0; i < state.points.size(); ++i) Add(i);
+  }
+  // Such a place is known if the other curve is there, too.
+  bool IsKnown(const Place& place) const {
+    const double on = place.w[1 - side_];
+    return others_[IsHigh(place)].IsNextTo(on, [&](size_t i) {
+      return state_.GetLength(1 - side_, state_.points[i].w[1 - side_], on) <= state_.extremity;
+    });
+  }
+  void Add(const Place& place) {
+    state_.points.push_back(place);
+    Add(state_.points.size() - 1);
+  }
+
+ private:
+  bool IsHigh(const Place& place) const { return place.w[side_] == state_.limits[side_].GetHighParam(); }
+  void Add(size_t i) {
+    const Place& place = state_.points[i];
+    if (IsHigh(place) || place.w[side_] == state_.limits[side_].GetLowParam())
+      others_[IsHigh(place)].Add(place.w[1 - side_], i);
+  }
+
+  State& state_;
+  const int side_;
+  VekNumberedValues others_[2];
+};
+
 // Curves that run together over the closing point of one of them: each stretch ends there.
 void State::AddClosingPointsBeside() {
-  for (size_t k = 0, n = points.size(); k < n; ++k)
-    for (int i = 0; i < 2; ++i) {
-      if (!isClosed[i]) continue;
+  const size_t n = points.size();
+  for (int i = 0; i < 2; ++i) {
+    if (!isClosed[i]) continue;
+    PlacesAtEnds known(*this, i);
+    for (size_t k = 0; k < n; ++k) {
       const Place at = points[k];
       const int other = 1 - i;
       const VekMathVector t[2] = {curve[0]->EvalFirstDeriv(GetParam(0, at.w[0])),
@@ -356,13 +394,12 @@ void State::AddClosingPointsBeside() {
         end.w[other] = GetFoot(i, w, at.w[other] + (w - at.w[i]) * (t[0] * t[1]) / t[other].SquareNorm(),
                                limits[other].GetLowParam(), limits[other].GetHighParam());
         end.gap = At(0, end.w[0]).DistanceTo(At(1, end.w[1]));
-        if (end.gap > tangential || !(end.w[0] > at.w[0] ? RunTogether(at, end) : RunTogether(end, at))) continue;
-        if (std::none_of(points.begin(), points.end(), [&](const Place& known) {
-              return known.w[i] == w && GetLength(other, known.w[other], end.w[other]) <= extremity;
-            }))
-          points.push_back(end);
+        if (end.gap <= tangential && !known.IsKnown(end) &&
+            (end.w[0] > at.w[0] ? RunTogether(at, end) : RunTogether(end, at)))
+          known.Add(end);
       }
     }
+  }
 }
 
 // The same place at the other end of a closed curve; any other place is returned itself.
@@ -374,15 +411,13 @@ State::Place State::GetTwin(Place place, int side) const {
 
 // A solution at the closing point of a curve stands at both of its ends.
 void State::CompleteClosedCurves() {
-  for (int i = 0; i < 2; ++i)
-    for (size_t k = 0, n = points.size(); k < n; ++k) {
-      const Place twin = GetTwin(points[k], i);
-      if (twin.w[i] == points[k].w[i]) continue;
-      if (std::none_of(points.begin(), points.end(), [&](const Place& p) {
-            return p.w[i] == twin.w[i] && GetLength(1 - i, p.w[1 - i], twin.w[1 - i]) <= extremity;
-          }))
-        points.push_back(twin);
-    }
+  for (int i = 0; i < 2; ++i) {
+    if (!isClosed[i]) continue;
+    PlacesAtEnds known(*this, i);
+    for (size_t k = 0, n = points.size(); k < n; ++k)
+      if (const Place twin = GetTwin(points[k], i); twin.w[i] != points[k].w[i] && !known.IsKnown(twin))
+        known.Add(twin);
+  }
 }
 
 // Unless a stretch goes on from one of them.
@@ -403,13 +438,16 @@ void State::DropSharedClosingPoints() {
 void State::AddSharedEnds() {
   const size_t n = points.size();
   const double nothing = GetTolerance().Epsg();
-  std::optional<Confusion> shared;                      // the last one
+  std::vector<Confusion> shared;
+  VekGrowingBoxes boxes;                                // of these
   Place parted[2] = {{{HUGE_VAL, 0}, 0}, {{0, 0}, 0}};  // the last ends of both curves that failed
   for (size_t k = 0; k < n; ++k) {
     const Place at = points[k];
-    if (n > kFew && shared && IsInside(*shared, at) &&
-        (!GetReturning().DoBoth() || GetReturning().AreEven(shared->start.w, at.w)))
-      continue;
+    const auto isOn = [&](int i) {
+      const Confusion& known = shared[static_cast<size_t>(i)];
+      return IsInside(known, at) && (!GetReturning().DoBoth() || GetReturning().AreEven(known.start.w, at.w));
+    };
+    if (n > kFew && boxes.FindNear(VekMathPoint(at.w[0], at.w[1], 0), GetReach(at), isOn)) continue;
     const VekMathVector t[2] = {curve[0]->EvalFirstDeriv(GetParam(0, at.w[0])),
                                 curve[1]->EvalFirstDeriv(GetParam(1, at.w[1]))};
     const double speed[2] = {t[0].Norm(), t[1].Norm()};
@@ -448,7 +486,7 @@ void State::AddSharedEnds() {
       for (const int i : {0, 1}) ends[i] = {{part[i][0], part[i][1]}, At(0, part[i][0]).DistanceTo(At(1, part[i][1]))};
       if (!RunTogether(ends[0], ends[1])) continue;
     }
-    shared = {ends[0], ends[1]};
+    shared.push_back({ends[0], ends[1]}), boxes.Add(GetBox(shared.back()));
     for (const Place& end : ends)
       if (std::none_of(points.begin(), points.end(), [&](const Place& known) {
             return std::fabs(known.w[0] - end.w[0]) * speed[0] <= extremity &&
@@ -475,12 +513,8 @@ void State::AddStretchesSideBySide() {
   if (sideBySide->IsEmpty()) return;
   const std::vector<std::vector<VekArcsSideBySide::Stretch>> stretches = sideBySide->Join(GetReturning());
   if (stretches.empty()) return;
-  const auto getBox = [](const Confusion& found) {
-    return VekMathBox(VekMathPoint(found.start.w[0], found.start.w[1], 0),
-                      VekMathPoint(found.end.w[0], found.end.w[1], 0));
-  };
   VekGrowingBoxes known, added;
-  for (const Confusion& found : confusions) known.Add(getBox(found));
+  for (const Confusion& found : confusions) known.Add(GetBox(found));
   std::vector<bool> isPart(confusions.size(), false);
   std::vector<Confusion> others;
   for (const std::vector<VekArcsSideBySide::Stretch>& stretch : stretches) {
@@ -489,7 +523,7 @@ void State::AddStretchesSideBySide() {
     bool isKnown = false;
     for (bool hasGrown = true; hasGrown && !isKnown;) {
       hasGrown = false;
-      known.VisitMeeting(getBox(found), [&](int i) {
+      known.VisitMeeting(GetBox(found), [&](int i) {
         const size_t k = static_cast<size_t>(i);
         if (isPart[k]) return;
         if (!isKnown && Holds(confusions[k], found))
@@ -500,7 +534,7 @@ void State::AddStretchesSideBySide() {
           isPart[k] = hasGrown = true;
       });
     }
-    if (!isKnown) others.push_back(found), added.Add(getBox(found));
+    if (!isKnown) others.push_back(found), added.Add(GetBox(found));
   }
   size_t k = 0;
   std::erase_if(confusions, [&](const Confusion&) { return isPart[k++]; });

@@ -80,6 +80,7 @@ struct VekIntersectionPCrvPCrv::State {
   double GetReach(const Place& place) const;
   bool IsTangentialEnd(const Place& place) const;
   void FindClosingPoints();
+  class PlacesAtEnds;
   void AddClosingPointsBeside();
   Place GetTwin(Place place, int side) const;
   void CompleteClosedCurves();

@@ -614,6 +614,27 @@ TEST(StartBesideEdge, KeepsAllPartsBesideTheirEdge) {
   EXPECT_EQ(blend->GetNumberOfResults(), 2);
 }
 
+// A folded wall has a blend beside each fold, however short that is. Beside a kink the ball may grow into another one.
+TEST(StartBesideEdge, FindsAPieceBesideEachFold) {
+  const std::vector<double> folds = {0, 1.6, 1.7, 2.8, 3.4, 6.5, 7.7, 8.5, 8.9, 10.8, 10.9, 12.8, 20};
+  BlendModel model;
+  const int count = static_cast<int>(folds.size());
+  VekMathGridOfPoints poles(count, 2);
+  for (int i = 0; i < count; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(folds[size_t(i)], i % 2 ? 0.2 : 0, 20 * j);
+  const BlendSupport wall{
+      model.factory->CreateNurbsSurface(MakeKnots(1, folds), MakeKnots(1, {0, 20}), 0, poles, nullptr), -1},
+      floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -5, -30, 30, 30), 1};
+  const std::unique_ptr<VekIntersectionSurSur> joint(
+      VekCreateIntersection(model.factory, model.newest, wall.surface, floor.surface, VekSkillRunNow));
+  ASSERT_TRUE(joint->NextCurve());
+  VekConstantFilletTool ball(model.newest, 5);
+  const std::unique_ptr<VekConnect> blend = model.Create(wall, floor, ball, true);
+  blend->SetCommonCurve(joint->GetEdgeCurve(), nullptr, nullptr);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), count - 1);
+}
+
 // Both faces end at their edge: only on one side of each is there a blend.
 TEST(StartBesideEdge, TellsSoonThatThereIsNone) {
   BlendModel model;

@@ -343,6 +343,20 @@ void RunToAndFro(const TestModel& model, int n) {
   }
 }
 
+// A polygon and its copy, which begins at the next corner, both go round three times.
+void WindThreeTimes(const TestModel& model, int n) {
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
+  const VekCurve* rings[2];
+  for (const int k : {0, 1})
+    rings[k] = Draw(model, plane, n, [n, k](int i) {
+      const double angle = (i + k) % (n / 3) * 6.283185307179586 / (n / 3);
+      return VekMathPoint2D(n * std::cos(angle), n * std::sin(angle));
+    });
+  const std::unique_ptr<VekIntersectionCrvCrv> turns(
+      VekCreateIntersection(model.factory, model.newest, rings[0], rings[1], VekSkillRunNow));
+  EXPECT_EQ(turns->GetNumberOfCurves(), 6);
+}
+
 // A copy runs fast and slow by turns over its sides.
 void ShareAtOtherSpeeds(const TestModel& model, int n) {
   VekMathSetOfPoints corners(n + 1);
@@ -437,7 +451,8 @@ TEST(ManySolutions, TakeTimeInProportionToTheirNumber) {
       {"passes", PassOnePlace, 10000}, {"coils", WindCoils, 12000},        {"squares", WindSquares, 12000},
       {"copies", CompareLoops, 24000}, {"formulas", CrossFormulas, 10000}, {"starts", FollowStarts, 8000},
       {"pieces", PassPieces, 16000},   {"areas", LieFlat, 3000},           {"walks", RunAlong, 12000},
-      {"returns", RunToAndFro, 2000},  {"combs", LieAsComb, 2000},         {"speeds", ShareAtOtherSpeeds, 40000}};
+      {"returns", RunToAndFro, 2000},  {"combs", LieAsComb, 2000},         {"speeds", ShareAtOtherSpeeds, 40000},
+      {"turns", WindThreeTimes, 3000}};
   for (const auto& [what, ask, most] : questions) {
     SCOPED_TRACE(what);
     double seconds[2];

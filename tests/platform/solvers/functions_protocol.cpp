@@ -317,6 +317,19 @@ TEST(ConcreteFunctions, BoundsOfPolynomialsCloseInOnShortIntervals) {
   }
 }
 
+// A search would lose a root there: on both sides of it the bounds would leave it out.
+TEST(ConcreteFunctions, BoundsOfPolynomialsHoldTheirEndsFarFromZero) {
+  const double powers[] = {0, 1, 0, 0};  // x - origin, also as one of two variables
+  for (const double origin : {0.1, 1000.1, 1e6 + 0.1}) {
+    const double end = std::nextafter(origin, HUGE_VAL);
+    VekMathInterval value, onFace;
+    VekMathPolynomX(1, powers, origin).EvalJet(VekMathInterval(origin, end), 0, &value);
+    VekMathPolynomXY(1, 1, powers, 0, origin).EvalJet(VekMathInterval(0, 1), VekMathInterval(origin, end), 0, &onFace);
+    for (const VekMathInterval& bounds : {value, onFace})
+      EXPECT_TRUE(bounds.Contains(0) && bounds.Contains(end - origin)) << origin;
+  }
+}
+
 TEST(ConcreteFunctions, SplinesThroughPoints) {
   // A cubic is its own spline, in either direction; its second derivative is continuous.
   std::vector<double> x, y;

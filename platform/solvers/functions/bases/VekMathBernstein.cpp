@@ -36,12 +36,12 @@ bool VekMathBernstein::SetPolynomial(int n, const double* c, double origin, cons
   while (n > 0 && c[n] == 0.0) --n;
   if (n > kMaxDegree) return false;
   degree = n, denDegree = -1;
-  const double half = 0.5 * interval.Length(), shift = interval.Middle() - origin;
-  VekBernstein::FromPowers(c, n, shift, half, num);
-  const double reach = std::fabs(shift) + std::fabs(half);
+  const double low = interval.GetMin() - origin, high = interval.GetMax() - origin;
+  VekBernstein::FromPowers(c, n, low, high, num);
+  const double reach = std::max(std::fabs(low), std::fabs(high));
   double size = 0.0;
   for (int k = n; k >= 0; --k) size = size * reach + std::fabs(c[k]);
-  error = (n + 2) * kRounding * size;
+  error = VekBernstein::GetRoundingOfPowers(n) * size;
   return std::isfinite(error);
 }
 

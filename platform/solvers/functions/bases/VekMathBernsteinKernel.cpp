@@ -344,7 +344,8 @@ void Product(const double* a, int n, const double* b, int m, double* out) {
   }
 }
 
-void FromPowers(const double* c, int n, double shift, double half, double* b) {
+void FromPowers(const double* c, int n, double low, double high, double* b) {
+  const double shift = 0.5 * low + 0.5 * high, half = 0.5 * (high - low);
   switch (n) {
     case 1:
       return FromPowersOf<1>(c, n, shift, half, b);

@@ -22,9 +22,11 @@ void Split(const double* b, int n, double s, double* left, double* right);
 void Elevate(const double* b, int n, int m, double* out);
 void Product(const double* a, int n, const double* b, int m, double* out);
 void Derivative(const double* b, int n, double* out);  // degree n - 1, or the constant 0
-// From the sum of c[k] (x - x0)^k over an interval with the middle x0 + shift and the half length `half`. Uses the
-// powers about the middle, so that no digits are lost.
-void FromPowers(const double* c, int n, double shift, double half, double* b);
+// From the sum of c[k] x^k for x from low to high. Uses the powers about the middle, so that no digits are lost. For
+// powers of x - x0 give the ends less x0: far from 0 these differences are exact, but a middle would not be.
+void FromPowers(const double* c, int n, double low, double high, double* b);
+// How much a coefficient of FromPowers may be off by rounding, relative to the sum of |c[k] x^k| at the farther end.
+inline double GetRoundingOfPowers(int n) { return (3 * n + 2) * 0x1p-53; }
 
 // The polynomial through samples at the Chebyshev-Lobatto points (see LobattoPoint). Without slopes: n values, degree
 // n - 1, n <= 25. With slopes (per unit interval): degree 2n - 1, n <= 12.

@@ -116,23 +116,23 @@ bool VekMathBernsteinXY::SetPolynomial(int nx, int ny, const double* c, double x
                                        const VekMathInterval2D& box) {
   if (!Fits(nx, ny)) return false;
   const VekMathInterval x = box.GetX(), y = box.GetY();
-  const double halfX = 0.5 * x.Length(), halfY = 0.5 * y.Length();
-  const double shiftX = x.Middle() - x0, shiftY = y.Middle() - y0;
+  const double lowX = x.GetMin() - x0, highX = x.GetMax() - x0, lowY = y.GetMin() - y0, highY = y.GetMax() - y0;
   double line[kRow], out[kRow], size = 0.0;
-  const double reachX = std::fabs(shiftX) + std::fabs(halfX), reachY = std::fabs(shiftY) + std::fabs(halfY);
+  const double reachX = std::max(std::fabs(lowX), std::fabs(highX));
+  const double reachY = std::max(std::fabs(lowY), std::fabs(highY));
   for (int i = nx; i >= 0; --i) {
     double row = 0.0;
     for (int j = ny; j >= 0; --j) row = row * reachY + std::fabs(c[i * (ny + 1) + j]);
     size = size * reachX + row;
-    VekBernstein::FromPowers(c + i * (ny + 1), ny, shiftY, halfY, num + i * (ny + 1));
+    VekBernstein::FromPowers(c + i * (ny + 1), ny, lowY, highY, num + i * (ny + 1));
   }
   for (int j = 0; j <= ny; ++j) {
     for (int i = 0; i <= nx; ++i) line[i] = num[i * (ny + 1) + j];
-    VekBernstein::FromPowers(line, nx, shiftX, halfX, out);
+    VekBernstein::FromPowers(line, nx, lowX, highX, out);
     for (int i = 0; i <= nx; ++i) num[i * (ny + 1) + j] = out[i];
   }
   degreeX = nx, degreeY = ny, denDegreeX = denDegreeY = -1;
-  error = (nx + ny + 4) * kRounding * size;
+  error = (VekBernstein::GetRoundingOfPowers(nx) + VekBernstein::GetRoundingOfPowers(ny)) * size;
   return std::isfinite(error);
 }
 

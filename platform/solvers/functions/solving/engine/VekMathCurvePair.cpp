@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <vector>
 
 #include "MinimizeFunctionX.h"
@@ -433,6 +434,31 @@ class Search {
     return true;
   }
 
+  // The part of an arc from which the nearest places of another one lie inside that one. Beyond, they stay at its end:
+  // the distance has a kink there, which takes many samples, and minima belong to a neighbour.
+  void FindPartBeside(const Arc& arc, const Arc& other, double& low, double& high) const {
+    low = 0.0, high = 1.0;
+    const int n = arc.degree, last = other.degree;
+    if (last == 0) return;
+    for (const int end : {0, 1}) {
+      double inward[VekMathPolynomialArcs::kMaxDegree + 1] = {};  // how far it has come past the end of the other arc
+      for (int i = 0; i < a_.GetCoordinates(); ++i) {
+        const double at = other.b[i][end ? last : 0], way = other.b[i][end ? last - 1 : 1] - at;
+        for (int k = 0; k <= n; ++k) inward[k] += (arc.b[i][k] - at) * way;
+      }
+      const bool rises = std::is_sorted(inward, inward + n + 1);
+      if (!rises && !std::is_sorted(inward, inward + n + 1, std::greater<>())) continue;
+      if (inward[0] >= 0.0 && inward[n] >= 0.0) continue;
+      const bool isOutside = inward[0] <= 0.0 && inward[n] <= 0.0;
+      const double place = isOutside ? (rises ? 1.0 : 0.0) : VekBernstein::FindZero(inward, n, 0.0, 1.0, 1e-15);
+      if (rises)
+        low = std::max(low, place);
+      else
+        high = std::min(high, place);
+    }
+    if (low > high) low = 0.0, high = 1.0;
+  }
+
   void SearchValley(const VekMathPolynomialArcs& along, const Arc& arc, const VekMathPolynomialArcs& beside,
                     const Arc& other, bool swapped) {
     // The search's limit for zero must be small compared with the distances that matter here.
@@ -454,13 +480,18 @@ class Search {
       return;
     }
     VekMathSetOfPointsND minima(1);
-    MinimizeFunctionX(valley, VekMathInterval(0.0, 1.0), minima);
+    double low, high;
+    FindPartBeside(arc, other, low, high);
+    if (low < high)
+      MinimizeFunctionX(valley, VekMathInterval(low, high), minima);
+    else
+      minima.AddPoint(&low);
     for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
       const double s = minima[i][0];
       double t;
       const Distance d = valley.FindNearest(s, t);
       // Minima that only the pair's own border holds back belong to a neighbour, or to none.
-      if ((s == 0.0 || s == 1.0) && std::fabs(d.x) > 1e-6 * std::fabs(d.xx)) continue;
+      if ((s == low || s == high) && std::fabs(d.x) > 1e-6 * std::fabs(d.xx)) continue;
       if ((t == 0.0 || t == 1.0) && std::fabs(d.y) > 1e-6 * std::fabs(d.yy)) continue;
       swapped ? Add(other, t, arc, s) : Add(arc, s, other, t);
     }
