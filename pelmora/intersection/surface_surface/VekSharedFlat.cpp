@@ -13,6 +13,8 @@
 #include "VekMathBox.h"
 #include "VekMathIntervalND.h"
 #include "VekMathVector.h"
+#include "VekSurEvalCommand.h"
+#include "VekSurEvalLocal.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 
@@ -484,26 +486,39 @@ struct Strip {
 
 constexpr double kInCell[] = {0.0371, 0.5127, 0.9683};
 
-// Where one of them is not flat, it shows so nearly always at the first places.
+// Where one of them is not flat, it nearly always bends at the first place.
 bool LiesInPlane(const VekSurSurPair& pair, Strip& strip, const std::vector<double>& across) {
+  constexpr double kMostBend = 1000;  // of a polynomial of degree 5, in its largest deviation from a plane
   const int side = strip.k / 2;
+  const double most = kExact * pair.resolution;
   bool isFirst = true;
   for (size_t i = 0; i + 1 < across.size(); ++i)
     for (const double s : kInCell)
       for (const double t : kInCell) {
         double x[4];
         x[strip.k] = std::lerp(strip.low, strip.high, s), x[strip.k ^ 1] = std::lerp(across[i], across[i + 1], t);
+        VekSurEvalLocal there;
+        pair.surface[side]->Eval(pair.CreateParam(side, x),
+                                 VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalFirstDeriv |
+                                     (isFirst ? VekSurEvalCommand::EvalSecondDeriv : 0),
+                                 there);
+        VekMathPoint place;
         VekMathVector u, v;
-        pair.surface[side]->EvalFirstDeriv(pair.CreateParam(side, x), u, v);
-        const VekMathPoint place = pair.EvalPoint(side, x);
+        there.GetPoint(place), there.GetFirstDeriv(u, v);
+        const VekMathVector normal = u ^ v;
         if (isFirst) {
-          strip.origin = place, strip.normal = u ^ v, isFirst = false;
+          strip.origin = place, strip.normal = normal, isFirst = false;
           if (!(strip.normal.Norm() > 0)) return false;
           strip.normal.Normalize();
+          VekMathVector bends[3];
+          there.GetSecondDeriv(bends[0], bends[1], bends[2]);
+          const double along = strip.high - strip.low, beside = across[i + 1] - across[i];
+          const double sizes[2] = {strip.k % 2 ? beside : along, strip.k % 2 ? along : beside};
+          if (std::fabs(bends[0] * strip.normal) * sizes[0] * sizes[0] > kMostBend * most ||
+              std::fabs(bends[2] * strip.normal) * sizes[1] * sizes[1] > kMostBend * most)
+            return false;
         }
-        if (std::fabs((place - strip.origin) * strip.normal) > kExact * pair.resolution ||
-            !((u ^ v) * strip.normal > 0))
-          return false;
+        if (std::fabs((place - strip.origin) * strip.normal) > most || !(normal * strip.normal > 0)) return false;
       }
   return true;
 }
