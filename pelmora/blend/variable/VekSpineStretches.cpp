@@ -107,7 +107,7 @@ static double MeasureTurn(const std::vector<VekSpineStretch>& stretches, size_t 
 // can tell one pass from the next one. Gentle waves need nothing, however many there are.
 static void CutPasses(const VekBlendSide& spine, const VekMathInterval& range, int steps,
                       std::vector<VekSpineLaw::Stop>& ends) {
-  constexpr int kInPass = 4;
+  constexpr int kInPass = 6;
   constexpr int kLong = 8;        // in steps, which cut so long a pass finely enough
   constexpr double kBack = -0.1;  // cosine between where a pass begins and where the spine has turned back
   const auto addPass = [&](double from, double to) {
