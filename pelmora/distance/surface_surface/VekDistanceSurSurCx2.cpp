@@ -238,7 +238,7 @@ int VekDistanceSurSurCx2::RunOperator() {
       RunPlaneSurface(*plane);
     } else {
       std::copy_n(searched_, 2, limits_);
-      if (!SearchFromCentre()) SearchStrips();
+      if (!SearchFromCentre(GetWholeBall(0) ? 0 : 1) && !SearchFromCentre(0) && !SearchFromCentre(1)) SearchStrips();
     }
   } catch (...) {
     Forget();
@@ -356,12 +356,13 @@ const VekSphere* VekDistanceSurSurCx2::GetWholeBall(int side) const {
 }
 
 // The places farthest from a whole ball are those farthest from its centre, each with the opposite place of the ball.
-// Beside a small surface, a search on a huge ball would find countless places that seem as far. False for other
-// surfaces.
-bool VekDistanceSurSurCx2::SearchFromCentre() {
-  const int side = GetWholeBall(0) ? 0 : 1, other = 1 - side;
-  const VekSphere* const ball = GetWholeBall(side);
-  if (WantsLeast() || !ball) return false;
+// Beside a small surface, a search on a huge ball would find countless places that seem as far. A part of a ball that
+// has the opposite place of the farthest one is as far. False for other parts and surfaces.
+bool VekDistanceSurSurCx2::SearchFromCentre(int side) {
+  const int other = 1 - side;
+  const VekSurface* const basic = surfaces_[side]->GetBasicSurface();
+  if (WantsLeast() || !basic->IsATypeOf(VekSphere::kType) || (WantsAll() && !GetWholeBall(side))) return false;
+  const auto* const ball = static_cast<const VekSphere*>(basic);
   VekMathAxis axis;
   ball->GetAxis(axis);
   const VekMathPoint centre = axis.GetOrigin();
@@ -392,17 +393,21 @@ bool VekDistanceSurSurCx2::SearchFromCentre() {
     const VekMathPoint there = EvalPoint(other, places.x + 2 * other);
     const VekMathVector way = centre - there;
     const double length = way.Norm();
-    VekDistanceMinPtSurImp foot(
-        GetFactory(), configuration_.Get(),
-        centre + ball->GetRadius() * (length > 0 ? way / length : VekMathVector(axis.GetFirstDirection())), ball);
+    const VekMathPoint opposite =
+        centre + ball->GetRadius() * (length > 0 ? way / length : VekMathVector(axis.GetFirstDirection()));
+    VekDistanceMinPtSurImp foot(GetFactory(), configuration_.Get(), opposite, ball);
     foot.SetLimits(searched_[side]);
     foot.SetBorderSolutionMode(true);
     foot.Run();
     if (!foot.NextPoint()) return false;
     foot.GetSurParam().GetParams(places.x[2 * side], places.x[2 * side + 1]);
-    places.squareDistance = there.SquareDistanceTo(EvalPoint(side, places.x + 2 * side));
+    const VekMathPoint onBall = EvalPoint(side, places.x + 2 * side);
+    const bool isOpposite = onBall.DistanceTo(opposite) <= GetModelTolerance().Epsg();
+    places.squareDistance = isOpposite || GetWholeBall(side) ? there.SquareDistanceTo(onBall) : -1;
   }
-  if (!WantsAll() && !found.empty()) found = {GetFirst(found, VekMathVector())};
+  std::erase_if(found, [](const VekSurSurPlaces& places) { return places.squareDistance < 0; });
+  if (found.empty()) return false;
+  if (!WantsAll()) found = {GetFirst(found, VekMathVector())};
   for (const VekSurSurPlaces& places : found) AddSolution(places, 2);
   return true;
 }

@@ -90,7 +90,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   VekSurSurPlaces GetFirst(const std::vector<VekSurSurPlaces>& found, const VekMathVector& only);
   std::vector<VekSurSurPlaces> FindEquallyGood(double reach, const VekMathVector& only, bool wantsAny);
   const VekSphere* GetWholeBall(int side) const;
-  bool SearchFromCentre();
+  bool SearchFromCentre(int side);
   bool FindNearestOfBall(VekSurSurPlaces& nearest) const;
   bool FindFarthestFromLargeTurn(VekSurSurPlaces& farthest) const;
   void SearchStrips();

@@ -940,6 +940,14 @@ TEST(SurfaceSurfaceDistance, HugeBallsAreFarthestOppositeToWhatTheyHold) {
         EXPECT_NEAR(op->GetCartesianPoint(ball)->GetMathPoint().DistanceTo(VekMathPoint(-2500, 0, 0)), 0, 0.01);
         EXPECT_FALSE(op->NextPoint());
       }
+  steps = 0;
+  const VekSurface* const dome = m.factory->CreateSphere(VekMathAxis(), 2500, 0, Vek2PI, 0, VekPIBY2);
+  const VekSurface* const ring =
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(0.7, 0.35, -0.23), kX, kY, kZ), 12, 0, Vek2PI, 4, 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, dome, ring, VekAbsoluteMaxDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 2504 + std::hypot(12 + std::hypot(0.7, 0.35), 0.23), 1e-6);
+  EXPECT_LT(steps, 1000);
 }
 
 // Heights over a plane don't change along a pipe beside it. An endless one was cut into countless pieces all the same.
