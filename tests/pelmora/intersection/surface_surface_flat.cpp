@@ -202,6 +202,27 @@ TEST(FlatSurfaces, FeetOfTurnedPartsAreSharedWhereverTheyStand) {
     }
 }
 
+// A quarter of a ring whose angle was typed ends beside the centre of a disc, not in it.
+TEST(FlatSurfaces, ABorderPassesAPoleByAHair) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint corner(210, 0, 0);
+  const auto turn = [&](const VekMathPoint& from, const VekMathPoint& to, const VekMathAxis& axis, double angle) {
+    VekCurve* const line = m.factory->CreateLine(from, to);
+    return m.factory->CreateRevolutionSurface(line, line->GetLimits(), axis, 0, angle);
+  };
+  VekSurface* const disc = turn(corner, corner + 150 * x, VekMathAxis(corner, x, y, z), Vek2PI);
+  VekSurface* const ring = turn({0, -40, 0}, {0, -210, 0}, VekMathAxis({0, 0, 0}, -1 * y, x, z), 1.5708);
+  double areas[2] = {};
+  for (const int first : {0, 1}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, first ? disc : ring, first ? ring : disc, VekSkillRunNow));
+    while (op->NextSurface()) areas[first] += ComputeArea(*op, z);
+  }
+  EXPECT_NEAR(areas[0], 0.5 * ComputeLens(210, 150, 210), 1);
+  EXPECT_NEAR(areas[1], areas[0], 1);
+}
+
 // The slope of a dish that stands on a disc passes the disc's wall where both rims touch.
 TEST(FlatSurfaces, CurvesPassWhereFeetTouch) {
   const TestModel m;
