@@ -179,6 +179,8 @@ TEST(FlatSurfaces, FeetOfTurnedPartsAreSharedWhereverTheyStand) {
     return m.factory->CreateRevolutionSurface(profile, profile->GetLimits(),
                                               VekMathAxis(VekMathPoint(away, 0, 0), x, y, z), 0, Vek2PI);
   };
+  VekPlane* const plate = m.factory->CreatePlane(VekMathPlane({0, 0, 0}, x, y));
+  plate->SetLimits(VekSurLimits(-9, -9, 3.0006, 4.0008, plate->GetParamReference()));
   const struct {
     const char* name;
     VekSurface *a, *b;
@@ -188,7 +190,8 @@ TEST(FlatSurfaces, FeetOfTurnedPartsAreSharedWhereverTheyStand) {
                {"a circle through a pole", part(0, 0, 7, 5), part(21, 21, 24, -5),
                 ComputeLens(7, 24, 21) - ComputeLens(7, 21, 21)},
                {"one touches the other's rim", part(0, 0, 11, 5), part(9, 0, 20, -5), VekPI * 11 * 11},
-               {"and its wall", part(0, 0, 5, 7), part(7, 1, 12, 8), VekPI * 5 * 5, 1}};
+               {"and its wall", part(0, 0, 5, 7), part(7, 1, 12, 8), VekPI * 5 * 5, 1},
+               {"a corner looks out by a hair", part(0, 0, 5, 7), plate, 12.5 * VekPI + 24}};
   for (const auto& c : cases)
     for (const bool isSwapped : {false, true}) {
       SCOPED_TRACE(c.name + std::string(isSwapped ? ", swapped" : ""));
