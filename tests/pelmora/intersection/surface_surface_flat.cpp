@@ -250,3 +250,22 @@ TEST(FlatSurfaces, CurvesPassWhereFeetTouch) {
     EXPECT_LT(edge->EvalPoint(middle).DistanceTo(VekMathPoint(0, -7, 0)), 0.1) << isSwapped;
   }
 }
+
+// It hardly rises before it meets a plate just above its foot: there both are together still.
+TEST(FlatSurfaces, TheSlopeOfADishLeavesItsFootWithoutACurve) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint places[] = {{0, 0, 0}, {17, 0, 0}, {22, 0, 2}};
+  VekCurve* const profile =
+      m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20}), 0, VekMathSetOfPoints(places, 3), nullptr);
+  VekSurface* const dish = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(),
+                                                              VekMathAxis(VekMathPoint(0, 0, 0), x, y, z), 0, Vek2PI);
+  VekPlane* const plate = m.factory->CreatePlane(VekMathPlane({0, 0, 0.0008}, x, y));
+  plate->SetLimits(VekSurLimits(-40, -40, 40, 40, plate->GetParamReference()));
+  for (const bool isSwapped : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, isSwapped ? plate : dish, isSwapped ? dish : plate, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1) << isSwapped;
+    EXPECT_EQ(op->GetNumberOfCurves(), 0) << isSwapped;
+  }
+}
