@@ -1,6 +1,7 @@
 #include "VekSpineStretches.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "VekBlendConditions.h"
@@ -82,6 +83,25 @@ std::vector<double> VekFindBreaks(const VekBlendSide& spine, const VekMathInterv
   return breaks;
 }
 
+// How long the spine is from where a stretch begins to where a size has changed by half of what it does until it turns
+// back again, forwards (1) or backwards (-1).
+static double MeasureTurn(const std::vector<VekSpineStretch>& stretches, size_t turn, int way, int law) {
+  double half = DBL_MAX;
+  for (int pass = 0; pass < 2; ++pass) {
+    double low = DBL_MAX, high = -DBL_MAX, length = 0;
+    for (size_t k = way > 0 ? turn : turn - 1;; way > 0 ? ++k : --k) {
+      const VekSpineStretch& next = stretches[k];
+      low = std::min(low, next.low[law]), high = std::max(high, next.high[law]);
+      length += 2 * next.reach;
+      if (high - low >= half) return length;
+      if (way > 0 ? k + 1 == stretches.size() || stretches[k + 1].isTurn : k == 0 || next.isTurn) break;
+    }
+    if (!(high > low)) break;
+    half = 0.5 * (high - low);
+  }
+  return DBL_MAX;
+}
+
 std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMathInterval& range,
                                          const VekSpineLaw* first, const VekSpineLaw* second) {
   constexpr int kLeast = 40;
@@ -105,6 +125,13 @@ std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMat
     }
     isTurn = isTurn || end.isTurn;
   }
+  for (size_t i = 1; i < stretches.size(); ++i) {
+    if (!stretches[i].isTurn) continue;
+    stretches[i].turnWidth = DBL_MAX;
+    for (const int way : {-1, 1})
+      for (const int law : {0, 1})
+        stretches[i].turnWidth = std::min(stretches[i].turnWidth, MeasureTurn(stretches, i, way, law));
+  }
   return stretches;
 }
 
@@ -125,9 +152,11 @@ bool VekFindStretches(const VekSpineStretches& spine, const VekSectionCells& cel
                               : wanted.Contains(stretch.range.Middle());
     return isWanted && !IsBehind(stretch, cells) && mayHold(stretch);
   };
+  const double extent = cells.reaches[0] + cells.reaches[1];
   spine.VisitWhere(passes, [&](size_t i) {
     const VekSpineStretch& stretch = spine[i];
-    if (places.empty() || places.back().GetMax() < stretch.range.GetMin() || stretch.isTurn)
+    const bool isParted = stretch.isTurn && stretch.turnWidth < extent;
+    if (places.empty() || places.back().GetMax() < stretch.range.GetMin() || isParted)
       places.push_back(stretch.range);
     else
       places.back().Set(places.back().GetMin(), stretch.range.GetMax());

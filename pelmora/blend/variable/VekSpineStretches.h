@@ -19,6 +19,7 @@ struct VekSpineStretch {
   double reach, turn, stray;  // how far places lie from the middle, and tangents and bends stray
   double low[2], high[2];     // of each law
   bool isTurn = false;        // a law turns back where it begins
+  double turnWidth = 0;       // how far that dip or peak reaches, up to half its height
   bool isJoint = false;       // it stands for several ones, as a bound
 
   // Whether a place may lie in one of its normal planes, when it is known up to `room`.
@@ -34,6 +35,7 @@ std::vector<double> VekFindBreaks(const VekBlendSide& spine, const VekMathInterv
 std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMathInterval& range,
                                          const VekSpineLaw* first, const VekSpineLaw* second = nullptr);
 
-// Tells the search which of them may hold the cells' sections. False: none.
+// Tells the search which of them may hold the cells' sections. False: none. Dips and peaks that are narrower than the
+// cells part them: there one start would miss some of the blends. A wider one looks like a constant size.
 bool VekFindStretches(const VekSpineStretches& spine, const VekSectionCells& cells,
                       const std::function<bool(const VekSpineStretch&)>& mayHold);

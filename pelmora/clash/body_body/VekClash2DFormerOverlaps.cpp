@@ -103,6 +103,13 @@ std::optional<double> VekClash2DFormerOverlaps::FindWayOut(const VekClashEdge& e
   const VekTolerance& tolerance = *other.GetContext().tolerance;
   const double near = tolerance.Epsg(), narrow = kNarrow * tolerance.Resolution();
   const bool isForward = from <= to;
+  // Where both outlines run together, what the bodies have in common lies beside them or not.
+  const auto isInside = [&](double t) {
+    const VekMathPoint2D place = edge.EvalPoint2D(t) + way;
+    if (!other.IsNearLoop(place, near)) return other.IsInMatter(place);
+    const VekMathVector2D along = edge.EvalAround2D(t);
+    return other.IsInMatter(place + narrow / along.Norm() * VekMathVector2D(-along[1], along[0]));
+  };
   if (edge.GetType() != VekClashEdge::General && !hasFree_[&other != bodies_[0]]) {
     const double low = std::min(from, to), high = std::max(from, to);
     std::vector<double> ends = edge.GetType() == VekClashEdge::Line
@@ -111,9 +118,7 @@ std::optional<double> VekClash2DFormerOverlaps::FindWayOut(const VekClashEdge& e
     if (!isForward) std::ranges::reverse(ends);
     ends.insert(ends.begin(), from), ends.push_back(to);
     for (size_t i = 0; i + 1 < ends.size(); ++i) {
-      const VekMathPoint2D middle = edge.EvalPoint2D(std::midpoint(ends[i], ends[i + 1])) + way;
-      if (std::fabs(ends[i + 1] - ends[i]) * edge.GetSpeed() > narrow && !other.IsInMatter(middle) &&
-          !other.IsNearLoop(middle, near))
+      if (std::fabs(ends[i + 1] - ends[i]) * edge.GetSpeed() > narrow && !isInside(std::midpoint(ends[i], ends[i + 1])))
         return ends[i];
     }
     return std::nullopt;
@@ -207,6 +212,27 @@ std::optional<VekClash2DFormerOverlaps::Stretch> VekClash2DFormerOverlaps::GetNe
   return first;
 }
 
+std::vector<VekClash2DFormerOverlaps::Part> VekClash2DFormerOverlaps::GetBorder(const std::vector<Run>& runs) const {
+  std::vector<Part> border;
+  for (const Run& run : runs) {
+    const auto& edges = bodies_[run.body]->GetEdges();
+    const double n = static_cast<double>(edges.size()), from = std::min(run.from, run.to),
+                 to = std::max(run.from, run.to);
+    const auto add = [&](double low, double high) {
+      const double index = std::floor(low), first = index - n * std::floor(index / n);
+      const VekClashEdge& edge = *edges[static_cast<size_t>(first)];
+      const double a = GetParam(edge, low - index + first), b = GetParam(edge, high - index + first);
+      border.push_back({run.body, &edge, std::min(a, b), std::max(a, b)});
+    };
+    for (double low = from, high; low < to; low = high) add(low, high = std::min(std::floor(low) + 1, to));
+    for (const int sense : {-1, 1}) {
+      const double end = sense < 0 ? from : to, position = end - n * std::floor(end / n);
+      if (const auto next = GetNext(run.body, position, sense)) add(next->from, next->from);
+    }
+  }
+  return border;
+}
+
 // The border of an overlap leads along one outline until that leaves the other body, and on along the other one. It
 // belongs to a former overlap if any of it lay inside before.
 std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, const VekClashEdge& edge, double t,
@@ -226,10 +252,6 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
     return std::array{std::min(a, b), std::max(a, b)};
   };
   if (findKnown(body, start) != known_[body].end()) return getPart();
-  struct Run {
-    int body;
-    double from, to;
-  };
   std::vector<Run> runs;
   // Runs may pass the place where the loop starts.
   const auto keep = [&] {
@@ -250,6 +272,10 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
     met.isParted = true;
     return std::nullopt;
   }
+  const auto isNew = [&] {
+    if (met.needsBorder) met.border = GetBorder(runs);
+    return std::nullopt;
+  };
   double at = start;
   int side = body;
   const size_t most = 2 * (stretches_[0].size() + stretches_[1].size()) + 4;
@@ -281,7 +307,7 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
       if (!isFormer || sense * (from - reached) > 0) break;
       if (next->area == parted) {
         met.isParted = true;
-        return std::nullopt;
+        return isNew();
       }
       const double to = next->to + turns;
       // What was parted may still touch where it began.
@@ -295,12 +321,12 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
       if (reached != to) break;
       reached = to + sense * 1e-9;
     }
-    if (reached == round) return std::nullopt;
+    if (reached == round) return isNew();
     // On along the other outline.
     const double position = reached - n * std::floor(reached / n);
     const VekClashEdge& last = *own.GetEdges()[std::min(static_cast<size_t>(position), own.GetEdges().size() - 1)];
     const auto found = FindNear(1 - side, last.EvalPoint2D(GetParam(last, position)) + move);
-    if (!found) return std::nullopt;
+    if (!found) return isNew();
     const VekClashEdge& there = *other.GetEdges()[std::min(static_cast<size_t>(*found), other.GetEdges().size() - 1)];
     const double narrow = kNarrow * other.GetContext().tolerance->Resolution() / there.GetLength();
     bool isOn = false;
@@ -308,9 +334,9 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
       at = *found + (other.IsMatterLeft() ? ahead : -ahead);
       isOn = IsInside(1 - side, at, -1 * move);
     }
-    if (!isOn) return std::nullopt;
+    if (!isOn) return isNew();
     at -= other.GetNumberOfEdges() * std::floor(at / other.GetNumberOfEdges());
     side = 1 - side;
   }
-  return std::nullopt;
+  return isNew();
 }

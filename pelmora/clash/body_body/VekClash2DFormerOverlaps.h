@@ -22,10 +22,19 @@ class VekClash2DFormerOverlaps {
   // Tells the common areas from each other, by their borders.
   void SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders);
   size_t GetNumberOfAreas() const { return areas_; }
+  struct Part {  // of an outline
+    int body;
+    const VekClashEdge* edge;
+    double low, high;
+  };
   // What decided whether overlaps only grow.
   struct Met {
     std::vector<size_t> areas;  // that grew
     bool isParted = false;      // the area that should be parted came back
+    // If it is asked for: of the last overlap that was new. The ends of the former ones next to it are parts without
+    // length: where one of them comes to lie on the other outline, the overlap may begin to be one that grows.
+    std::vector<Part> border;
+    bool needsBorder = false;
   };
   // Of a place that lies in the other body after its own one moved by `way`: whether it belongs to an overlap that was
   // there before. The border of the overlap then leads past a place that lay inside. Gives the part of the edge that
@@ -55,6 +64,11 @@ class VekClash2DFormerOverlaps {
                                    const VekClashBody& other) const;
   std::optional<double> FindNear(int body, const VekMathPoint2D& place) const;  // the position of a place
   bool IsInside(int body, double position, const VekMathVector2D& way) const;
+  struct Run {  // along the border of an overlap, in its sense
+    int body;
+    double from, to;
+  };
+  std::vector<Part> GetBorder(const std::vector<Run>& runs) const;
 
   const VekClashBody* const bodies_[2];
   std::vector<Stretch> stretches_[2];

@@ -315,9 +315,22 @@ bool VekClash2DNewOverlaps::Has(const VekMathVector2D& move) {
     known.hasOverlaps = Search(move), known.parted = parted_;
     std::ranges::sort(met_.areas);
     met_.areas.erase(std::ranges::unique(met_.areas).begin(), met_.areas.end());
+    if (*known.hasOverlaps) known.offender = offenders_.front();
     known.met = std::move(met_);
   }
   return *known.hasOverlaps;
+}
+
+std::optional<VekClash2DNewOverlaps::Edge> VekClash2DNewOverlaps::FindOffender(const VekMathVector2D& move) {
+  return Has(move) ? std::optional(Recall(move).offender) : std::nullopt;
+}
+
+std::vector<VekClash2DNewOverlaps::Edge> VekClash2DNewOverlaps::GetBorder(const Edge& offender,
+                                                                          const VekMathVector2D& move) const {
+  met_ = {};
+  met_.needsBorder = true;
+  IsInside(offender.body, *offender.edge, offender.low, offender.high, move, true);
+  return std::exchange(met_, {}).border;
 }
 
 VekClash2DNewOverlaps::Known* VekClash2DNewOverlaps::Find(const VekMathVector2D& move) {

@@ -52,13 +52,11 @@ class VekClash2DNewOverlaps {
   // grows.
   bool AreEnlarging(const VekMathVector2D& move, double radius);
 
-  // Where the last moves made them overlap anew; the last one comes first.
-  struct Edge {
-    int body;
-    const VekClashEdge* edge;
-    double low, high;
-  };
-  const std::vector<Edge>& GetOffenders() const { return offenders_; }
+  // Where the move makes them overlap anew: one place of several. None: nowhere.
+  using Edge = VekClash2DFormerOverlaps::Part;
+  std::optional<Edge> FindOffender(const VekMathVector2D& move);
+  // The border of the overlap there, as VekClash2DFormerOverlaps::Met tells it.
+  std::vector<Edge> GetBorder(const Edge& offender, const VekMathVector2D& move) const;
 
   // The borders of the common areas; without them there is one. `area`: the number of the one whose ways out are looked
   // for now.
@@ -106,7 +104,7 @@ class VekClash2DNewOverlaps {
   std::unique_ptr<VekClash2DSuspects> suspects_[2];  // of these
   double reach_[2] = {0, 0};                         // of these
   std::map<double, Openings> openings_;              // by the longest move that they are for
-  std::vector<Edge> offenders_;
+  std::vector<Edge> offenders_;  // where the last moves made them overlap anew; the last one comes first
   size_t parted_ = 0;
   mutable VekClash2DFormerOverlaps::Met met_;  // by the last search
   VekClash2DWitnesses witnesses_;              // places that did not lie inside before
@@ -124,7 +122,8 @@ class VekClash2DNewOverlaps {
   struct Known {
     VekMathVector2D move;
     std::optional<bool> isHarmful, hasOverlaps;
-    size_t parted = 0;                  // the area that should be parted when that was asked
+    size_t parted = 0;  // the area that should be parted when that was asked
+    Edge offender = {};
     VekClash2DFormerOverlaps::Met met;  // as long as none of these shall be parted, the answer holds
     bool isNoLarger = false;            // no overlap grows
   };

@@ -158,8 +158,14 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   const bool isOpen = found.empty();
   const double longest = !isOpen ? found.front().depth : isExceeded ? std::min(maxDepth, past) : past;
   if (!isOpen) everywhere.clear();
-  std::vector<Candidate> others = countsOnlyRegion_ ? FindShorter(longest, true, true)
-                                                    : FindOthers(longest, isOpen, isHeld ? &everywhere : nullptr);
+  // A region of many pieces is nearly all that the bodies have in common: hardly anything else can grow, and what makes
+  // them overlap anew is shared by all searches.
+  constexpr size_t kMany = 400;
+  const bool isOneOfMany = newOverlaps_.AreMany() && pieces_[0].size() + pieces_[1].size() <= kMany;
+  std::vector<Candidate> others = countsOnlyRegion_     ? FindShorter(longest, true, true)
+                                  : isOneOfMany         ? FindOwn(longest)
+                                  : !everywhere.empty() ? everywhere
+                                                        : FindShorter(longest, false, false);
   if (!others.empty()) {
     isExceeded = maxDepth < others.front().depth;
     if (isExceeded) others.clear();
@@ -186,33 +192,28 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   return found;
 }
 
-// Of several regions each one has a way of its own, which may take the bodies deeper into each other in another one.
-// What touches on its border nearly always tells it. `everywhere`: ways after which nothing gets deeper, if known.
-std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindOthers(
-    double longest, bool isOpen, const std::vector<Candidate>* everywhere) {
-  // Between bodies of many sides, what touches near a region is looked at only up to a way out that is known. Nor is it
-  // near a region that is nearly all that they have in common.
-  constexpr size_t kMany = 400, kFewParts = 200;
+// Of several regions each one has a way of its own, which may take the bodies deeper into each other in another one. At
+// first only what touches on its border is looked at, and nothing else refutes a move. Then what the shortest ways made
+// overlap anew is looked at, too, until one of them makes nothing: all that is left out could only lengthen it.
+std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindOwn(double longest) {
+  // Between bodies of many sides, a way past most of them takes minutes to find: then one is told after which no
+  // overlap grows, which may be longer.
+  constexpr size_t kFewParts = 200, kFewOffenders = 4;
   const bool areFew = bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size() <= kFewParts;
-  const auto findEverywhere = [&] { return everywhere ? *everywhere : FindShorter(longest, false, false); };
-  if (!newOverlaps_.AreMany() || pieces_[0].size() + pieces_[1].size() > kMany || (isOpen && !areFew))
-    return findEverywhere();
-  const std::vector<Candidate> own = FindShorter(longest, true, true);
-  if (own.empty() && !isOpen) return own;
-  std::vector<Candidate> ways;
-  std::ranges::copy_if(own, std::back_inserter(ways),
-                       [&](const Candidate& one) { return !newOverlaps_.Has(one.point[1] - one.point[0]); });
-  if (!ways.empty()) return ways;
-  ways = findEverywhere();
-  // The shortest one lies between both: after it something else touches, too.
-  if (own.empty() || !areFew) return ways;
-  const double least = std::exchange(leastDepth_, std::max(leastDepth_, own.front().depth));
-  while (AddOffenders()) {
-    std::vector<Candidate> shorter = FindShorter(ways.empty() ? longest : ways.front().depth, true, false);
-    if (!shorter.empty()) ways = std::move(shorter);
-  }
+  const double least = leastDepth_;
+  std::vector<Candidate> ways, harmful;
+  do {
+    ways = FindShorter(longest, true, false);
+    if (!ways.empty()) leastDepth_ = std::max(leastDepth_, ways.front().depth);
+    harmful.clear();
+    std::erase_if(ways, [&](const Candidate& one) {
+      const bool isHarmful = newOverlaps_.Has(one.point[1] - one.point[0]);
+      if (isHarmful) harmful.push_back(one);
+      return isHarmful;
+    });
+  } while (ways.empty() && !harmful.empty() && (areFew || offenders_.size() < kFewOffenders) && AddOffenders(harmful));
   leastDepth_ = least;
-  return ways;
+  return ways.empty() && !harmful.empty() ? FindShorter(longest, false, false) : ways;
 }
 
 // Tests the candidates, which form a heap, up to a depth. The shortest comes first, so that few are tested.

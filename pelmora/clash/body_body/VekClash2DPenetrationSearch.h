@@ -9,10 +9,10 @@
 
 #include "VekBoxTree.h"
 #include "VekClash2DClashRegionImp.h"
+#include "VekClash2DNewOverlaps.h"
 #include "VekClash2DWitnesses.h"
 
 class VekClash2DFreeMoves;
-class VekClash2DNewOverlaps;
 class VekClash2DStretches;
 class VekClash2DStrips;
 struct VekClash2DSeed;
@@ -92,7 +92,7 @@ class VekClash2DPenetrationSearch {
   // or edges on the border of the region; others may then get deeper. `countsOnlyRegion`: or overlap anew.
   std::vector<Candidate> FindShorter(double longest, bool looksNear, bool countsOnlyRegion);
   void FindShorter(double longest, std::vector<Candidate>& found);
-  std::vector<Candidate> FindOthers(double longest, bool isOpen, const std::vector<Candidate>* everywhere);
+  std::vector<Candidate> FindOwn(double longest);
   using Touch = VekClash2DTouch;
   using Seed = VekClash2DSeed;
   struct Way;
@@ -112,8 +112,11 @@ class VekClash2DPenetrationSearch {
   bool LeavesNothing(const VekMathVector2D& move) const;
   // What is looked at near the region: parts of both outlines that lie on its border, or begin at a corner there.
   void CollectOwnParts();
+  void AddPlace(const VekClash2DNewOverlaps::Edge& place);
   void AddParts(const VekClashEdge& edge, double low, double high);
-  bool AddOffenders();  // where moves made the bodies overlap anew; returns whether any is new
+  // And parts that ways near the region took into the other body. Returns whether any is new.
+  bool AddOffenders(const std::vector<Candidate>& ways);
+  bool IsLookedAt(const VekClash2DNewOverlaps::Edge& offender) const;
   void SortOwnParts();
 
   const Region& region_;
@@ -140,6 +143,9 @@ class VekClash2DPenetrationSearch {
   VekClash2DWitnesses witnesses_;                   // of the region
   std::vector<size_t> own_[2];                      // numbers of the parts near it, in order
   std::unique_ptr<VekBoxTree> ownBoxes_[2];
+  std::vector<VekClash2DNewOverlaps::Edge> ownPlaces_[2];  // where common areas end on an edge
+  std::unique_ptr<VekBoxTree> placeBoxes_[2];
+  std::vector<VekClash2DNewOverlaps::Edge> offenders_;  // what is looked at besides
   struct Corner {
     VekMathPoint2D place;
     double last;  // the angle of the last direction, against the clock, in which no place lies farther

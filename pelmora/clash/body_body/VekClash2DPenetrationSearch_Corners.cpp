@@ -209,21 +209,16 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
       return addBoth(first[static_cast<size_t>(i)], second[static_cast<size_t>(k)]);
     });
   // What lies on the border of the region, with all of the other body. Its pieces may end on an edge.
-  for (const int k : {0, 1})
-    for (const Piece& piece : pieces_[k])
-      for (const double t : {piece.low, piece.high}) {
-        if (&piece.edge->GetBody() != bodies_[k] || t == piece.edge->GetFrom() || t == piece.edge->GetTo()) continue;
-        const int sense = k == 0 ? 1 : -1;
-        const VekMathPoint2D place = piece.edge->EvalPoint2D(t), moved = place + sense * move;
-        const std::vector<Part>& parts = k == 0 ? second : first;
-        const double square = 2 * reach * reach;
-        (k == 0 ? secondBoxes : firstBoxes)
-            .VisitNear(VekMathPoint(moved[0], moved[1], 0), 0, static_cast<int>(parts.size()) - 1, square, [&](int i) {
-              addPlace(*piece.edge, t, place, parts[static_cast<size_t>(i)], sense);
-              return touches.size() <= most;
-            });
-        if (touches.size() > most) return false;
-      }
+  const auto addPlaces = [&](int k, const Part& part, int i) {
+    const VekClash2DNewOverlaps::Edge& one = ownPlaces_[k][static_cast<size_t>(i)];
+    addPlace(*one.edge, one.low, one.edge->EvalPoint2D(one.low), part, k == 0 ? 1 : -1);
+    return touches.size() <= most;
+  };
+  if (!VekBoxTree::VisitPairsWhere(*placeBoxes_[0], secondBoxes, mayTouch,
+                                   [&](int i, int k) { return addPlaces(0, second[static_cast<size_t>(k)], i); }) ||
+      !VekBoxTree::VisitPairsWhere(firstBoxes, *placeBoxes_[1], mayTouch,
+                                   [&](int i, int k) { return addPlaces(1, first[static_cast<size_t>(i)], k); }))
+    return false;
   const std::vector<size_t>* const own = own_;
   return VekBoxTree::VisitPairsWhere(*ownBoxes_[0], secondBoxes, mayTouch,
                                      [&](int i, int k) {
@@ -247,10 +242,18 @@ void VekClash2DPenetrationSearch::AddParts(const VekClashEdge& edge, double low,
   }
 }
 
+// Corners belong to the parts.
+void VekClash2DPenetrationSearch::AddPlace(const VekClash2DNewOverlaps::Edge& place) {
+  if (place.low != place.edge->GetFrom() && place.low != place.edge->GetTo()) ownPlaces_[place.body].push_back(place);
+}
+
 void VekClash2DPenetrationSearch::CollectOwnParts() {
   for (const size_t k : {0, 1}) {
-    for (const Piece& piece : pieces_[k])
-      if (&piece.edge->GetBody() == bodies_[k]) AddParts(*piece.edge, piece.low, piece.high);
+    for (const Piece& piece : pieces_[k]) {
+      if (&piece.edge->GetBody() != bodies_[k]) continue;
+      AddParts(*piece.edge, piece.low, piece.high);
+      for (const double t : {piece.low, piece.high}) AddPlace({static_cast<int>(k), piece.edge, t, t});
+    }
     for (const int i : corners_[k]) {
       const VekClashEdge& edge = *bodies_[k]->GetEdges()[static_cast<size_t>(i)];
       AddParts(edge, edge.GetFrom(), edge.GetFrom());
@@ -266,19 +269,44 @@ void VekClash2DPenetrationSearch::SortOwnParts() {
     std::vector<VekMathBox> boxes;
     for (const size_t i : own_[k]) boxes.push_back(bodies_[k]->GetPartBoxes()[static_cast<int>(i)]);
     ownBoxes_[k] = std::make_unique<VekBoxTree>(boxes);
+    const auto getKey = [](const VekClash2DNewOverlaps::Edge& one) { return std::pair(one.edge->GetIndex(), one.low); };
+    std::ranges::sort(ownPlaces_[k], {}, getKey);
+    const auto repeated = std::ranges::unique(ownPlaces_[k], {}, getKey);
+    ownPlaces_[k].erase(repeated.begin(), repeated.end());
+    boxes.clear();
+    for (const VekClash2DNewOverlaps::Edge& one : ownPlaces_[k]) {
+      const VekMathPoint2D place = one.edge->EvalPoint2D(one.low);
+      boxes.emplace_back().AddInside(VekMathPoint(place[0], place[1], 0));
+    }
+    placeBoxes_[k] = std::make_unique<VekBoxTree>(boxes);
   }
 }
 
-bool VekClash2DPenetrationSearch::AddOffenders() {
-  const size_t before = own_[0].size() + own_[1].size();
-  for (const VekClash2DNewOverlaps::Edge& one : newOverlaps_.GetOffenders()) {
+bool VekClash2DPenetrationSearch::IsLookedAt(const VekClash2DNewOverlaps::Edge& offender) const {
+  return std::ranges::any_of(offenders_, [&](const VekClash2DNewOverlaps::Edge& one) {
+    return one.edge == offender.edge && one.low == offender.low && one.high == offender.high;
+  });
+}
+
+bool VekClash2DPenetrationSearch::AddOffenders(const std::vector<Candidate>& ways) {
+  const size_t before = offenders_.size();
+  const auto add = [&](const VekClash2DNewOverlaps::Edge& one) {
     AddParts(*one.edge, one.low, one.high);
     const auto& edges = one.edge->GetBody().GetEdges();  // the corner at the other end
     const VekClashEdge& next = *edges[(static_cast<size_t>(one.edge->GetIndex()) + 1) % edges.size()];
     AddParts(next, next.GetFrom(), next.GetFrom());
+  };
+  for (const Candidate& way : ways) {
+    const VekMathVector2D move = way.point[1] - way.point[0];
+    const auto offender = newOverlaps_.FindOffender(move);
+    if (!offender || IsLookedAt(*offender)) continue;
+    offenders_.push_back(*offender);
+    add(*offender);
+    for (const VekClash2DNewOverlaps::Edge& one : newOverlaps_.GetBorder(*offender, move))
+      one.low == one.high ? AddPlace(one) : add(one);
   }
   SortOwnParts();
-  return own_[0].size() + own_[1].size() > before;
+  return offenders_.size() > before;
 }
 
 // Moves places along their curves until they touch exactly. Returns false when they do not.
@@ -376,7 +404,10 @@ bool VekClash2DPenetrationSearch::LeavesNothing(const VekMathVector2D& move) con
           return newOverlaps_.IsInside(k, *one.edge, one.low, one.high, move, false);
         }))
       return false;
-  return countsOnlyRegion_ || !newOverlaps_.Has(move);  // other regions stay as they are
+  if (countsOnlyRegion_) return true;
+  // Near the region only what is looked at may refute it: see FindOwn.
+  const auto offender = newOverlaps_.FindOffender(move);
+  return !offender || (looksNear_ && !IsLookedAt(*offender));
 }
 
 bool VekClash2DPenetrationSearch::AreKnownRefuted(const VekMathVector2D& move, double radius) {

@@ -126,8 +126,12 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
     const int ball = own[0].isWholeBall && IsOn(own[0].axis.GetOrigin(), own[1].axis, same) ? 0 : 1;
     if (!own[ball].isWholeBall) return {};
     axis = own[1 - ball].axis;
-    own[ball].place = [centre = own[ball].axis.GetOrigin()](double, double) { return centre; };
-    onAxis = VekFacingStrips::OnAxis::kBoth;  // from a single one a way leads towards the other place
+    const VekMathPoint centre = own[ball].axis.GetOrigin();
+    own[ball].place = [centre](double, double) { return centre; };
+    // From a single one a way leads towards the other place, unless all places are as far from the centre.
+    const auto getRadius = [&](int i) { return own[1 - ball].place(0, i / double{kSamples}).DistanceTo(centre); };
+    for (int i = 1; i <= kSamples; ++i)
+      if (std::fabs(getRadius(i) - getRadius(0)) > same) onAxis = VekFacingStrips::OnAxis::kBoth;
   }
   if (!IsOn(own[0].axis.GetOrigin(), axis, same) || !IsOn(own[1].axis.GetOrigin(), axis, same)) return {};
   const std::optional<Turn> turns[2] = {FindTurn(axis, own[0], resolution), FindTurn(axis, own[1], resolution)};

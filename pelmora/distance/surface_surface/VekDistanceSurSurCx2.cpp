@@ -441,8 +441,8 @@ void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
   }
   const double resolution = GetModelTolerance().Resolution();
   for (const VekSurSurPlaces& places : found)
-    if (strips.Holds(EvalPoint(0, places.x), EvalPoint(1, places.x + 2), resolution) &&
-        !LeadsOnFromAxis(strips, places))
+    if (!WantsAll() || (strips.Holds(EvalPoint(0, places.x), EvalPoint(1, places.x + 2), resolution) &&
+                        !LeadsOnFromAxis(strips, places)))
       AddSolution(places, 2);
 }
 

@@ -405,9 +405,11 @@ int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const dou
     if (lengthOfOthers_ > kLong * width) return 2 * sizes[1 + k] <= lengthOfOthers_;
     return measure(k, GetLow(k, patch[k]), GetLow(k, patch[k] + 1)) > kEndless * wholes[1 - k];
   };
+  const bool areHeights = only_.SquareNorm() > 0;
   const auto getNeed = [&](int k) {
-    if (!mayBeLong(k)) return bends[k] + kLength * sizes[1 + k];
-    return bends[k] + kEndlessLength * (only_.SquareNorm() > 0 ? std::fabs(only_ * terms[1 + k]) : sizes[1 + k]);
+    constexpr double kLevel = 1e-6;  // where all of a piece is level, its longer side is cut
+    if (areHeights) return bends[k] + kLength * std::fabs(only_ * terms[1 + k]) + kLevel * sizes[1 + k];
+    return bends[k] + (mayBeLong(k) ? kEndlessLength : kLength) * sizes[1 + k];
   };
   cell.splitsU = getNeed(0) > getNeed(1);
   // On a straight patch both are rounding. Then the expansion is known to the second order all the same.

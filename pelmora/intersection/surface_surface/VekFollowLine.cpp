@@ -17,8 +17,8 @@ using Nodes = std::vector<VekCurveNode>;  // their parameter is the unknown alon
 
 class Line {
  public:
-  Line(const VekSurSurPair& pair, int k, const VekMathIntervalND& part)
-      : pair_(pair), part_(part), side_(k / 2), along_(k ^ 1), other_(2 - 2 * side_) {}
+  Line(const VekSurSurPair& pair, int k, const VekMathIntervalND& part, double apart)
+      : pair_(pair), part_(part), apart_(apart), side_(k / 2), along_(k ^ 1), other_(2 - 2 * side_) {}
 
   bool MakeNode(double value, const double* near, VekCurveNode& node) const;
   // Goes on to an end, or until the surfaces part.
@@ -27,9 +27,13 @@ class Line {
  private:
   void ExtendOverSurface(double end, Nodes& nodes) const;
   bool KeepOffFolds(double* x) const;  // returns whether it moved the place
+  bool Project(double* x) const {
+    return pair_.Project(side_, x) || (apart_ > 1 && pair_.ComputeGap(x) <= apart_ * pair_.resolution);
+  }
 
   const VekSurSurPair& pair_;
   const VekMathIntervalND& part_;  // of the other surface
+  const double apart_;             // in resolutions
   const int side_, along_;
   const int other_;  // the first unknown of the other surface
 };
@@ -51,7 +55,7 @@ bool Line::MakeNode(double value, const double* near, VekCurveNode& node) const 
   node.x[along_] = node.param = value;
   KeepOffFolds(node.x);
   // A step over a fold leads nowhere, but from there the next one is shorter.
-  if (!pair_.Project(side_, node.x) && !(KeepOffFolds(node.x) && pair_.Project(side_, node.x))) return false;
+  if (!Project(node.x) && !(KeepOffFolds(node.x) && Project(node.x))) return false;
   if (!pair_.IsInside(1 - side_, node.x, pair_.resolution)) return false;
   for (int d = other_; d < other_ + 2; ++d)
     node.x[d] = std::clamp(node.x[d], pair_.domain.GetMin(d), pair_.domain.GetMax(d));
@@ -117,8 +121,8 @@ void Line::Extend(double end, Nodes& nodes) const {
 
 std::unique_ptr<VekSurSurResultCurve> VekFollowLine(const std::shared_ptr<VekSurSurPair>& pair, int k,
                                                     const double* place, const VekMathInterval& range, int creatorFlag,
-                                                    const VekMathIntervalND* part) {
-  const Line line(*pair, k, part ? *part : pair->domain);
+                                                    const VekMathIntervalND* part, double apart) {
+  const Line line(*pair, k, part ? *part : pair->domain, apart);
   Nodes nodes(1);
   if (!line.MakeNode(place[k ^ 1], place, nodes[0])) return nullptr;
   line.Extend(range.GetMin(), nodes);

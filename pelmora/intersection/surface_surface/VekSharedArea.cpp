@@ -295,9 +295,12 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
       ++last;
     const int along = pieces[i].k ^ 1;
     const VekMathInterval range(pieces[i].start[along], pieces[last].end[along]);
+    // Cells were compared in some places. Between these, they may be a little farther apart, but a border has no gaps.
+    constexpr double kBetween = 2;
     auto curve =
         VekFollowLine(pair_, pieces[i].k, pieces[i].middle.data(), range,
-                      areContacts ? VekIntersectionSurSurGen::CurveMarched : VekIntersectionSurSurGen::CurveOnBorder);
+                      areContacts ? VekIntersectionSurSurGen::CurveMarched : VekIntersectionSurSurGen::CurveOnBorder,
+                      nullptr, areContacts ? 1 : kBetween);
     if (curve) curves.push_back(std::move(curve));
     i = last + 1;
   }

@@ -553,7 +553,28 @@ bool LiesInPlane(const VekSurSurPair& pair, Strip& strip, const std::vector<doub
   return true;
 }
 
-// Nothing where strips cross.
+// Whether a cell beside one of its two lines lies in the same plane.
+bool GoesOn(const VekSurSurPair& pair, const Strip& strip, const std::vector<double>& along,
+            const std::vector<double>& across) {
+  const int side = strip.k / 2;
+  const auto isLevel = [&](double low, double high, double from, double to) {
+    for (const double s : {0.5, 0.1, 0.9})
+      for (const double t : {0.5, 0.1, 0.9}) {
+        double x[4];
+        x[strip.k] = std::lerp(low, high, s), x[strip.k ^ 1] = std::lerp(from, to, t);
+        if (std::fabs((pair.EvalPoint(side, x) - strip.origin) * strip.normal) > kExact * pair.resolution) return false;
+      }
+    return true;
+  };
+  const auto low = std::ranges::find(along, strip.low), high = std::ranges::find(along, strip.high);
+  for (size_t i = 0; i + 1 < across.size(); ++i)
+    if ((low != along.begin() && isLevel(*(low - 1), *low, across[i], across[i + 1])) ||
+        (high + 1 != along.end() && isLevel(*high, *(high + 1), across[i], across[i + 1])))
+      return true;
+  return false;
+}
+
+// Nothing where a flat part is more than a strip.
 std::vector<Strip> FindStrips(const VekSurSurPair& pair, int side) {
   std::vector<Strip> strips;
   const std::vector<double> breaks[2] = {pair.FindBreaks(2 * side), pair.FindBreaks(2 * side + 1)};
@@ -573,6 +594,8 @@ std::vector<Strip> FindStrips(const VekSurSurPair& pair, int side) {
         strips.push_back(strip);
     }
     if (known > 0 && strips.size() > known) return {};
+    for (const Strip& strip : strips)
+      if (strip.k % 2 == d && GoesOn(pair, strip, breaks[d], breaks[1 - d])) return {};
     if (strips.size() == 1 && strips[0].low == breaks[d].front() && strips[0].high == breaks[d].back()) break;
   }
   return strips;

@@ -299,6 +299,23 @@ TEST(BlendFormulas, BoundSizesThatDipBriefly) {
   }
 }
 
+// A search takes a start for each part of a spine beside a dip that is narrower than its cells.
+TEST(BlendFormulas, TellWideDipsFromNarrowOnes) {
+  TestModel model;
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const auto measure = [&](const std::vector<double>& places, const std::vector<double>& radii) {
+    const VekSpineLaw size(line,
+                           model.factory->CreateSplineLaw(static_cast<int>(places.size()), places.data(), radii.data()),
+                           model.factory->CreateLinearLaw(0, 0, 100, 100));
+    double width = 0;
+    for (const VekSpineStretch& stretch : VekCutSpine(VekBlendSide(line), {0, 100}, &size))
+      if (stretch.isTurn && std::fabs(stretch.range.GetMin() - 50) < 0.1) width = stretch.turnWidth;
+    return width;
+  };
+  EXPECT_NEAR(measure({0, 50, 100}, {12, 5, 12}), 39, 3);
+  EXPECT_NEAR(measure({0, 47, 48, 49, 50, 51, 52, 53, 100}, {12, 12, 12, 12, 5, 12, 12, 12, 12}), 0.8, 0.5);
+}
+
 TEST(BlendFormulas, KnowTheirDerivatives) {
   const TestModel model;
   VekSurface* const hill = MakeSplineSurface(

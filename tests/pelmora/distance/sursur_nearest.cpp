@@ -898,6 +898,28 @@ TEST(SurfaceSurfaceDistance, LongConesAreFarthestFromNearlyRoundRingsAcrossTheAx
   }
 }
 
+// All places of balls with one centre are as far from each other. Where their axes differ, the pair that was found lay
+// almost on one of them and was left out: there was no greatest distance.
+TEST(SurfaceSurfaceDistance, BallsInBallsAreAsFarEverywhere) {
+  const TestModel m;
+  const VekMathAxis alongX(VekMathPoint(), kY, kZ, kX), alongY(VekMathPoint(), kZ, kX, kY),
+      alongZ(VekMathPoint(), kX, kY, kZ), down(VekMathPoint(), kX, -kY, -kZ);
+  struct {
+    const VekSphere *first, *second;
+    VekDistanceType type;
+  } const cases[] = {
+      {m.factory->CreateSphere(alongX, 10), m.factory->CreateSphere(alongZ, 15), VekAbsoluteMaxDist},
+      {m.factory->CreateSphere(alongX, 40), m.factory->CreateSphere(down, 10), VekLocalMaxDist},
+      {m.factory->CreateSphere(alongY, 25), m.factory->CreateSphere(alongX, 10, 0, Vek2PI, 0, VekPI / 2),
+       VekLocalMaxDist},
+  };
+  for (const auto& [first, second, type] : cases) {
+    const Operator op(VekCreateDistance(m.factory, m.newest, first, second, type, VekSkillRunNow));
+    ASSERT_TRUE(op->NextPoint()) << first->GetRadius();
+    EXPECT_NEAR(op->GetDistance(), first->GetRadius() + second->GetRadius(), 1e-6);
+  }
+}
+
 // Heights over a plane don't change along a pipe beside it. An endless one was cut into countless pieces all the same.
 TEST(SurfaceSurfaceDistance, EndlessPipesBesideAPlaneHaveOneGreatestHeight) {
   const TestModel m;
@@ -910,6 +932,24 @@ TEST(SurfaceSurfaceDistance, EndlessPipesBesideAPlaneHaveOneGreatestHeight) {
   ASSERT_TRUE(op->NextPoint());
   EXPECT_NEAR(op->GetDistance(), 35, 1e-6);
   EXPECT_FALSE(op->NextPoint());
+}
+
+// Nor do they along a wavy sheet, whose local extremes seemed countless.
+TEST(SurfaceSurfaceDistance, LongWavySheetsOverAPlaneAreHighestOnTheirCrests) {
+  const TestModel m;
+  const VekSurface* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  VekMathSetOfPointsND places(3);
+  for (const double height : {60, 20, 70, 50, 90, 30}) {
+    const double row[] = {0, 20. * places.GetNumberOfPoints(), height};
+    places.AddPoint(row);
+  }
+  VekCurve* const wave = m.factory->CreateSpline(places);
+  const VekSurface* const sheet =
+      m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(kX), 0, 100000);
+  const Operator op(VekCreateDistance(m.factory, m.newest, plane, sheet, VekLocalMaxDist, VekSkillRunNow));
+  int crests = 0;
+  while (op->NextPoint()) ++crests;
+  EXPECT_EQ(crests, 3);  // with the higher end of the wave
 }
 
 // Straight profiles that turn about one axis are farthest apart at ends of both, across the axis, also where an endless

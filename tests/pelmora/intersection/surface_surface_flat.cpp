@@ -167,6 +167,26 @@ TEST(FlatSurfaces, TerracesAreToldApart) {
   EXPECT_EQ(areas, (std::vector<double>{400, 800, 800}));
 }
 
+TEST(FlatSurfaces, AYardWithABayIsOne) {
+  const TestModel m;
+  VekMathGridOfPoints poles(5, 5);
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 5; ++j) {
+      const bool isLevel = i == 4 ? j < 3 : i > 0;
+      poles(i, j) = VekMathPoint(10 * i, 10 * j, isLevel ? 0 : 5);
+    }
+  const VekKnotVector knots = MakeKnots(2, {0, 10, 20, 30});
+  VekSurface* const land = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekPlane* const ground =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  ground->SetLimits(VekSurLimits(-50, -50, 50, 50, ground->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, land, ground, VekSkillRunNow));
+  ASSERT_TRUE(op->NextSurface());
+  EXPECT_NEAR(ComputeArea(*op, VekMathVector(0, 0, 1)), 10 * 40 + 15 * 15, 0.001);
+  EXPECT_FALSE(op->NextSurface());
+}
+
 // Borders and seams of one foot may run through the middle of the other one, and feet may touch from inside.
 TEST(FlatSurfaces, FeetOfTurnedPartsAreSharedWhereverTheyStand) {
   const TestModel m;

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCone.h"
@@ -254,6 +255,23 @@ TEST(SameSheet, HolesOfASharedFaceAreSurrounded) {
     EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
     EXPECT_NEAR(length, isSwapped ? Vek2PI * 5 * std::cos(1) : Vek2PI * 5, 1e-6);
   }
+}
+
+// Splines swing on beside a pit, so that some patches part by hardly more than the resolution, and only between the
+// places at which they are compared.
+TEST(SameSheet, ASheetSharesAllAroundAPitThatWasDugInIt) {
+  const TestModel m;
+  const VekSurface* sheets[2];
+  for (const int depth : {0, 4}) {
+    const auto dig = [&](double u, double v) {
+      const double x = 260 * u, y = 260 * v, inside = 1 - (std::pow(x - 130, 2) + std::pow(y - 130, 2)) / 100;
+      return VekMathPoint(x, y, inside > 0 ? -depth * inside * inside : 0);
+    };
+    sheets[depth ? 1 : 0] = MakeSplineSurface(m.factory, dig, 260, 260, 26, 26);
+  }
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheets[0], sheets[1], VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
 }
 
 // The flat end of a turned part and a rectangle in its plane. The seam, which leaves the centre upwards or to the
