@@ -963,12 +963,14 @@ TEST(SurfaceSurfaceDistance, WavySheetsThatStandOutBeyondAPlaneAreNearestInTheir
     places.AddPoint(row);
   }
   VekCurve* const wave = m.factory->CreateSpline(places);
-  const VekSurface* const sheet =
-      m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(kX), 20, 220);
-  const Operator op(VekCreateDistance(m.factory, m.newest, plane, sheet, VekLocalMinDist, VekSkillRunNow));
-  int valleys = 0;
-  while (op->NextPoint()) ++valleys;
-  EXPECT_EQ(valleys, 3);  // with the lower end of the wave
+  for (const double start : {20, 60}) {
+    const VekSurface* const sheet =
+        m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(kX), start, start + 200);
+    const Operator op(VekCreateDistance(m.factory, m.newest, plane, sheet, VekLocalMinDist, VekSkillRunNow));
+    int valleys = 0;
+    while (op->NextPoint()) ++valleys;
+    EXPECT_EQ(valleys, 3) << start;  // with the lower end of the wave
+  }
 }
 
 // Straight profiles that turn about one axis are farthest apart at ends of both, across the axis, also where an endless
