@@ -16,9 +16,9 @@ class VekSurface;
 // Divides a stretch of an edge into zones in which its two faces meet sharply, and zones in which they meet smoothly.
 // It can also find the smallest and the largest angle between the normals of the faces.
 //
-// Sharpness depends on the sine of that angle, so that faces folded back onto each other count as smooth. Each stretch
-// that is longer than the resolution is a zone. Where the edge changes at once between convex and concave, two sharp
-// zones meet. Points between zones are created in the factory and stay
+// Sharpness depends on the sine of that angle, so that faces folded back onto each other count as smooth. Between sharp
+// zones only a level stretch is a smooth one: where the angle passes zero, or comes near it and turns back, two sharp
+// zones meet. What is shorter than the resolution is no zone. Points between zones are created in the factory and stay
 // there. Call Run only once. Created by VekCreateEdgeSharpnessCut (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
  public:

@@ -8,6 +8,7 @@
 #include "VekCartesianPoint.h"
 #include "VekCone.h"
 #include "VekCreasedDescent.h"
+#include "VekCylinder.h"
 #include "VekEquallyNear.h"
 #include "VekFactoryTools.h"
 #include "VekFarthestFromTurn.h"
@@ -30,6 +31,7 @@
 #include "VekRestore.h"
 #include "VekSearchedPart.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtSurImp.h"
@@ -639,7 +641,28 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
   }
   double low[2], high[2];
   limits_[1].GetExtremities(low[0], low[1], high[0], high[1]);
+  const VekSurface& shape = *surfaces_[0]->GetBasicSurface();
+  const bool hasLevelLines = (shape.IsATypeOf(VekCylinder::kType) || shape.IsATypeOf(VekTabulatedCylinder::kType)) &&
+                             heedsLimits && RunsAlong(frame);
+  // All places on a level line are as near to the plane: one above its limits stands for them.
+  const auto moveAlongLine = [&](VekSurSurPlaces& places) {
+    double first[2], last[2], from = 0, to = 1;
+    limits_[0].GetExtremities(first[0], first[1], last[0], last[1]);
+    VekSurSurPlaces ends[2] = {places, places};
+    ends[0].x[1] = first[1], ends[1].x[1] = last[1];
+    for (VekSurSurPlaces& end : ends) MoveToFoot(end);
+    for (int k = 0; k < 2; ++k) {
+      const double start = ends[0].x[2 + k], way = ends[1].x[2 + k] - start;
+      if (std::fabs(way) <= GetModelTolerance().Epsg()) continue;
+      const auto [enters, leaves] = std::minmax({(low[k] - start) / way, (high[k] - start) / way});
+      from = std::max(from, enters), to = std::min(to, leaves);
+    }
+    if (from > to) return;
+    const double at = (places.x[1] - first[1]) / (last[1] - first[1]);
+    places.x[1] = std::lerp(first[1], last[1], std::clamp(at, from, to));
+  };
   const auto isBeside = [&](VekSurSurPlaces& places) {  // the plane; sets the foot on it
+    if (hasLevelLines) moveAlongLine(places);
     MoveToFoot(places);
     bool isInside = true;
     for (int k = 0; k < 2; ++k) {

@@ -31,8 +31,11 @@ class VekSurSurNearest {
 
   VekSurSurNearest(const VekSurface& first, const VekSurLimits& onFirst, const VekSurface& second,
                    const VekSurLimits& onSecond, bool wantsFarthest, Descent descend);
-  // Of length 1; null: all directions count.
-  void CountOnlyAlong(const VekMathVector& direction) { only_ = direction, pieces_[0].CountOnlyAlong(direction); }
+  // Of length 1; null: all directions count. The least heights are wanted inside the limits of the plane: a level line
+  // may leave these.
+  void CountOnlyAlong(const VekMathVector& direction) {
+    only_ = direction, pieces_[0].CountOnlyAlong(direction, sign_ < 0);
+  }
   // False when nothing is nearer than the given distance, which does not bound a search for the farthest.
   bool FindBest(double maxDistance, VekSurSurPlaces& best);
   // Every pair that is better than its neighbours. Where such pairs form a line or an area, some of them stand for all.

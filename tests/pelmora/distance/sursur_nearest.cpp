@@ -982,6 +982,27 @@ TEST(SurfaceSurfaceDistance, LongWavySheetsOverAPlaneAreHighestOnTheirCrests) {
   EXPECT_EQ(crests, 3);  // with the higher end of the wave
 }
 
+// A level line that leaves the limits of the plane is as near to it as one inside these.
+TEST(SurfaceSurfaceDistance, WavySheetsThatStandOutBeyondAPlaneAreNearestInTheirValleys) {
+  const TestModel m;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  plane->SetLimits(VekSurLimits(0, 0, 100, 100, plane->GetParamReference()));
+  VekMathSetOfPointsND places(3);
+  for (const double height : {60, 20, 70, 50, 90, 30}) {
+    const double row[] = {0, 20. * places.GetNumberOfPoints(), height};
+    places.AddPoint(row);
+  }
+  VekCurve* const wave = m.factory->CreateSpline(places);
+  for (const double start : {20, 60}) {
+    const VekSurface* const sheet =
+        m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(kX), start, start + 200);
+    const Operator op(VekCreateDistance(m.factory, m.newest, plane, sheet, VekLocalMinDist, VekSkillRunNow));
+    int valleys = 0;
+    while (op->NextPoint()) ++valleys;
+    EXPECT_EQ(valleys, 3) << start;  // with the lower end of the wave
+  }
+}
+
 // Straight profiles that turn about one axis are farthest apart at ends of both, across the axis, also where an endless
 // one runs through it. One such pair of ends may lie close beside others that are farther apart.
 TEST(SurfaceSurfaceDistance, CoaxialConesAreFarthestAtTheirEnds) {
