@@ -9,7 +9,6 @@
 #include "VekFaceLoops.h"
 #include "VekFlatCell.h"
 #include "VekFlatCurve.h"
-#include "VekFormulaBreaks.h"
 #include "VekMathBox.h"
 #include "VekMathIntervalND.h"
 #include "VekMathVector.h"
@@ -28,7 +27,9 @@ VekSurLimits MakeLimits(const VekSurface& surface, const VekMathIntervalND& part
 }
 
 std::vector<double> FindBreaks(const VekSurSurPair& pair, const VekMathIntervalND& part, int k) {
-  std::vector<double> breaks = VekFindFormulaBreaks(*pair.surface[k / 2], k % 2, part.GetMin(k), part.GetMax(k));
+  const std::vector<double>& all = pair.FindBreaks(k);
+  std::vector<double> breaks(std::upper_bound(all.begin(), all.end(), part.GetMin(k)),
+                             std::lower_bound(all.begin(), all.end(), part.GetMax(k)));
   breaks.insert(breaks.begin(), part.GetMin(k)), breaks.push_back(part.GetMax(k));
   return breaks;
 }

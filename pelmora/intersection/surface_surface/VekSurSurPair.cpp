@@ -242,9 +242,11 @@ VekSurParam VekSurSurPair::CreateParam(int side, const double* x) const {
   return surface[side]->CreateParam(x[2 * side], x[2 * side + 1]);
 }
 
-std::vector<double> VekSurSurPair::FindBreaks(int k) const {
+const std::vector<double>& VekSurSurPair::FindBreaks(int k) const {
+  std::vector<double>& breaks = breaks_[k];
+  if (!breaks.empty()) return breaks;
   const double low = domain.GetMin(k), high = domain.GetMax(k);
-  std::vector<double> breaks = VekFindFormulaBreaks(*surface[k / 2], k % 2, low, high);
+  breaks = VekFindFormulaBreaks(*surface[k / 2], k % 2, low, high);
   breaks.insert(breaks.begin(), low), breaks.push_back(high);
   return breaks;
 }

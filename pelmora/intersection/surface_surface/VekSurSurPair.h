@@ -60,7 +60,7 @@ class VekSurSurPair {
   VekMathInterval GetHeightsAround(const double* x, double distance, const VekMathVector& normal) const;
   VekSurParam CreateParam(int side, const double* x) const;
   // The values of unknown k between which the surface has one formula; the first and the last one bound the domain.
-  std::vector<double> FindBreaks(int k) const;
+  const std::vector<double>& FindBreaks(int k) const;
   // Whether a place lies in the domain, or outside by no more than a length; on one surface, or on both.
   bool IsInside(int side, const double* x, double allowed) const;
   bool IsInside(const double* x, double allowed) const { return IsInside(0, x, allowed) && IsInside(1, x, allowed); }
@@ -126,4 +126,5 @@ class VekSurSurPair {
   // The last place asked for: one is compared with many others.
   mutable double last_[4] = {NAN, NAN, NAN, NAN};
   mutable VekMathPoint lastPoint_;
+  mutable std::vector<double> breaks_[4];  // once they were asked for
 };
