@@ -274,6 +274,26 @@ TEST(SameSheet, ASheetSharesAllAroundAPitThatWasDugInIt) {
   EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
 }
 
+// Rounding brings an end of a border a little farther apart than the sheets are elsewhere.
+TEST(SameSheet, AllBordersOfSheetsOneResolutionApartHaveCurves) {
+  const TestModel m;
+  VekSurface* sheets[2];
+  for (const int i : {0, 1}) {
+    VekMathGridOfPoints poles(5, 5);
+    for (int u = 0; u < 5; ++u)
+      for (int v = 0; v < 5; ++v) poles(u, v) = VekMathPoint(10 * u, 10 * v, (u == 4 ? 2 : 1) + 0.001 * i);
+    const VekKnotVector knots = MakeKnots(2, {0, 10, 20, 30});
+    sheets[i] = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  }
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheets[0], sheets[1], VekSkillRunNow));
+  ASSERT_TRUE(op->NextSurface());
+  short *sides, senses[2];
+  const VekListPtrVekEdgeCurve borders = op->GetSurfaceBoundaries(&sides, &senses[0], &senses[1]);
+  ASSERT_EQ(borders.Size(), 4);
+  for (int i = 1; i <= 4; ++i) EXPECT_TRUE(borders[i]) << i;
+}
+
 // The flat end of a turned part and a rectangle in its plane. The seam, which leaves the centre upwards or to the
 // right, parts what they share; a side of the rectangle may run through the centre.
 TEST(SameSheet, HoldsWhatADiscAndARectangleHold) {
