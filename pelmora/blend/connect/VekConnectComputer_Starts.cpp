@@ -138,6 +138,19 @@ void VekConnectComputer::MakeEquation() {
   }
   system_->Watch(std::move(stretches));
   system_->Watch(creases_);
+  VekPassedPatches patches;
+  for (int i = 0; i < sides_.GetNumber(); ++i) {
+    std::vector<VekSurLine> lines;
+    if (const VekSurface* const surface = sides_[i].GetSurface()) {
+      surface->FindLines(lines);
+    } else if (const VekCurve* const curve = sides_[i].GetCurve()) {
+      std::vector<double> places;
+      VekAddFormulaBreaks(curve, curve->GetMaxLimits().GetLowParam(), curve->GetMaxLimits().GetHighParam(), places);
+      for (const double place : places) lines.push_back({1, 0, place * sides_[i].GetParamScale()});
+    }
+    patches.Add(sides_.GetParam(i), lines);
+  }
+  system_->Watch(std::move(patches));
 }
 
 // Of the supports, where they jump by more than the resolution as seen from the blend.

@@ -35,15 +35,30 @@ bool VekConnectEquation::IsCreaseBetween(const double* x1, const double* x2) con
 bool VekConnectEquation::ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) {
   if (std::any_of(watched_.begin(), watched_.end(), [=](const Stretch& s) { return s.IsBetween(x1, x2); }))
     return false;
-  if (creases_.empty()) return true;
+  if (creases_.empty() && patches_.IsEmpty()) return true;
   VekMathArc arc;
   double square = 0;
   for (int k = 0; k < dimension_; ++k) square += (x2[k] - x1[k]) * (x2[k] - x1[k]);
   arc.SetHermite(dimension_, x1, t1, x2, t2, std::sqrt(square));
-  return std::none_of(creases_.begin(), creases_.end(), [&](const VekCrease& crease) {
+  const auto isLeftAside = [&](const VekCrease& crease) {
     const int side = x1[crease.k] < crease.value ? 1 : -1;
     return side * (crease.value - x2[crease.k]) > 0 &&
            arc.Leaves(crease.k, crease.value, side, tolerance_->Epsg()) >= 0;
+  };
+  return std::none_of(creases_.begin(), creases_.end(), isLeftAside) && IsMetInPassedPatches(arc);
+}
+
+bool VekConnectEquation::IsMetInPassedPatches(const VekMathArc& arc) {
+  constexpr double kMost = 30;  // in resolutions, as an arc may miss the solution between its ends
+  const double allowed = kMost * nullLength_;
+  const std::vector<VekPassedPatches::Patch> passed =
+      patches_.Find(arc.length, [&](int k, double s) { return arc.Coordinate(k, s); });
+  return std::all_of(passed.begin(), passed.end(), [&](const VekPassedPatches::Patch& patch) {
+    double x[kMaxUnknowns], f[kMaxUnknowns], square = 0;
+    arc.Point(patch.middle, x);
+    Eval(x, f);
+    for (int i = 0; i + 1 < dimension_; ++i) square += f[i] * f[i];
+    return square <= allowed * allowed;
   });
 }
 

@@ -4,9 +4,11 @@
 
 #include "VekBlendSide.h"
 #include "VekMathImplicitSystem.h"
+#include "VekPassedPatches.h"
 #include "VekSurfaceFeatures.h"
 
 class VekMathSetOfPointsNDWithVectors;
+struct VekMathArc;
 
 // Base of the equations of all blends. Its unknowns are the parameters on the supports, and those of the kind; its
 // solutions are the curves along which the supports are blended.
@@ -40,6 +42,9 @@ class VekConnectEquation : public VekMathImplicitSystem {
   // Creases of supports, by the unknowns of the equation. Behind them lie other solutions: no step leads over one and
   // back, as if the blend went on without a gap.
   void Watch(std::vector<VekCrease> creases) { creases_ = std::move(creases); }
+  // Patches of surfaces and arcs of curves, by the unknowns of the equation. A step that passes whole ones is looked at
+  // in each: the solution may turn aside there, and leave a support.
+  void Watch(VekPassedPatches patches) { patches_ = std::move(patches); }
   bool IsCreaseBetween(const double* x1, const double* x2) const;
   bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override;
   // Why the constraint ends a track at x, as a piece reports it.
@@ -63,7 +68,9 @@ class VekConnectEquation : public VekMathImplicitSystem {
   double nullLength_;
 
  private:
+  bool IsMetInPassedPatches(const VekMathArc& arc);
   static constexpr double kLeastSlope = 1e-4;
   std::vector<Stretch> watched_;
   std::vector<VekCrease> creases_;
+  VekPassedPatches patches_;
 };

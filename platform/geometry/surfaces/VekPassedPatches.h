@@ -6,12 +6,19 @@
 #include <vector>
 
 class VekSurface;
+struct VekSurLine;
 
 // The patches of some surfaces, to look into those that a step of a march passes over. The unknowns are the parameters
 // (u, v) of one surface after the other.
 class VekPassedPatches {
  public:
+  VekPassedPatches() = default;
   VekPassedPatches(std::initializer_list<const VekSurface*> surfaces);
+  // Other unknowns may lie between those of two surfaces: this one has its u at `unknown`, and such patches. The arcs
+  // of a curve are told likewise, by lines without b.
+  void Add(int unknown, const std::vector<VekSurLine>& lines);
+
+  bool IsEmpty() const { return lines_.empty(); }
 
   struct Patch {
     double middle, length;  // along the step

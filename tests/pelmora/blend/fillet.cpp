@@ -1790,6 +1790,35 @@ TEST(ConstantFillet, IsWholeAlongThousandsOfArcs) {
   EXPECT_NEAR(std::fabs(way[0]), kStep * kBends, 1e-3);
 }
 
+// A wall of many arcs, with a notch that is narrower than a step where nothing turns. There the contacts would lie
+// above its edge.
+TEST(ConstantFillet, StopsAtNarrowNotches) {
+  constexpr double kLength = 500, kRadius = 2;
+  constexpr int kArcs = 150;
+  std::vector<double> breaks, places(1, 0.);
+  for (int k = 0; k <= kArcs; ++k) breaks.push_back(kLength * k / kArcs);
+  for (int k = 0; k < kArcs; ++k) places.push_back((breaks[k] + breaks[k + 1]) / 2);
+  places.push_back(kLength);
+  for (const int notch : {31, 62, 93}) {
+    BlendModel model;
+    VekMathGridOfPoints points(kArcs + 2, 2);
+    for (int k = 0; k < kArcs + 2; ++k)
+      for (int row = 0; row < 2; ++row)
+        points(k, row) = VekMathPoint(places[k], 0, row * kRadius * (k == notch ? 0.3 : 1.4));
+    const BlendSupport wall = {
+        model.factory->CreateNurbsSurface(MakeKnots(2, breaks), MakeKnots(1, {0, 3 * kRadius}), 0, points, nullptr),
+        -1};
+    const BlendSupport floor = {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, kLength, 20), 1};
+    VekConstantFilletTool ball(model.newest, kRadius);
+    VekChamferTool chamfer(model.newest, kRadius, kRadius, VekChamferD1D2ToolType);
+    for (VekConnectTool* const tool : {static_cast<VekConnectTool*>(&ball), static_cast<VekConnectTool*>(&chamfer)}) {
+      const std::vector<double> found = RunAndMeasure(*model.Create(wall, floor, *tool), 2);
+      EXPECT_EQ(found[0], 2) << notch;
+      EXPECT_NEAR(found[1], kLength - 2 * kLength / kArcs, kLength / kArcs) << notch;
+    }
+  }
+}
+
 TEST(ConstantFillet, TellsWhatItIs) {
   FilletModel model;
   VekConstantFilletTool tool(model.newest, 6);
