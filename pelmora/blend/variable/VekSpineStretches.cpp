@@ -8,6 +8,7 @@
 #include "VekCurve.h"
 #include "VekSectionCells.h"
 #include "VekSpineLaw.h"
+#include "VekSpreadOverArcs.h"
 
 bool VekSpineStretch::IsAcross(const VekMathVector& place, double room) const {
   const VekMathVector arm = place - middle;
@@ -102,6 +103,32 @@ static double MeasureTurn(const std::vector<VekSpineStretch>& stretches, size_t 
   return DBL_MAX;
 }
 
+// A spine that runs to and fro has several places for a section. Between two turns it is cut, too, so that the search
+// can tell one pass from the next one. Gentle waves need nothing, however many there are.
+static void CutPasses(const VekBlendSide& spine, const VekMathInterval& range, int steps,
+                      std::vector<VekSpineLaw::Stop>& ends) {
+  constexpr int kInPass = 6;
+  constexpr int kLong = 8;        // in steps, which cut so long a pass finely enough
+  constexpr double kBack = -0.1;  // cosine between where a pass begins and where the spine has turned back
+  const auto addPass = [&](double from, double to) {
+    if (to - from > kLong * range.Length() / steps) return;
+    for (int k = 1; k <= kInPass; ++k) ends.push_back({std::lerp(from, to, double(k) / kInPass), false});
+  };
+  const double scale = spine.GetParamScale();
+  std::vector<double> places =
+      VekSpreadOverArcs(spine.GetCurve(), range.GetMin() / scale, range.GetMax() / scale, steps);
+  for (double& place : places) place *= scale;
+  double from = places.front();
+  VekMathVector first, last = spine.EvalPoint(&from);
+  for (size_t i = 1; i < places.size(); ++i) {
+    const VekMathVector next = spine.EvalPoint(&places[i]), way = next - last;
+    if (first * way < kBack * first.Norm() * way.Norm()) addPass(from, places[i - 1]), from = places[i - 1], first = {};
+    if (!(first.Norm() > 0)) first = way;
+    last = next;
+  }
+  if (from > places.front()) addPass(from, places.back());
+}
+
 std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMathInterval& range,
                                          const VekSpineLaw* first, const VekSpineLaw* second) {
   constexpr int kLeast = 40;
@@ -110,6 +137,7 @@ std::vector<VekSpineStretch> VekCutSpine(const VekBlendSide& spine, const VekMat
   std::vector<VekSpineLaw::Stop> ends;
   for (int k = 1; k <= kLeast; ++k)
     ends.push_back({std::lerp(range.GetMin(), range.GetMax(), double(k) / kLeast), false});
+  CutPasses(spine, range, kLeast, ends);
   for (const VekSpineLaw* const law : {first, second})
     if (law)
       for (const VekSpineLaw::Stop& stop : FindStops(spine, range, *law)) ends.push_back(stop);

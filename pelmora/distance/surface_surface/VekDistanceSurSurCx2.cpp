@@ -32,6 +32,7 @@
 #include "VekSearchedPart.h"
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtSurImp.h"
 #include "pelmora/distance/VekEquationDistanceSurPln.h"
@@ -239,7 +240,7 @@ int VekDistanceSurSurCx2::RunOperator() {
       RunPlaneSurface(*plane);
     } else {
       std::copy_n(searched_, 2, limits_);
-      SearchStrips();
+      if (!SearchFromCentre(GetWholeBall(0) ? 0 : 1) && !SearchFromCentre(0) && !SearchFromCentre(1)) SearchStrips();
     }
   } catch (...) {
     Forget();
@@ -343,29 +344,95 @@ VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
   return search;
 }
 
+// Null for other surfaces, and for parts of balls.
+const VekSphere* VekDistanceSurSurCx2::GetWholeBall(int side) const {
+  const VekSurface* const basic = surfaces_[side]->GetBasicSurface();
+  if (!basic->IsATypeOf(VekSphere::kType)) return nullptr;
+  constexpr double kWhole = 1 - 1e-12;
+  double low[2], high[2], first[2], last[2];
+  searched_[side].GetExtremities(low[0], low[1], high[0], high[1]);
+  basic->GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
+  for (const int k : {0, 1})
+    if (high[k] - low[k] < kWhole * (last[k] - first[k])) return nullptr;
+  return static_cast<const VekSphere*>(basic);
+}
+
+// The places farthest from a whole ball are those farthest from its centre, each with the opposite place of the ball.
+// Beside a small surface, a search on a huge ball would find countless places that seem as far. A part of a ball that
+// has the opposite place of the farthest one is as far. False for other parts and surfaces.
+bool VekDistanceSurSurCx2::SearchFromCentre(int side) {
+  const int other = 1 - side;
+  const VekSurface* const basic = surfaces_[side]->GetBasicSurface();
+  if (WantsLeast() || !basic->IsATypeOf(VekSphere::kType) || (WantsAll() && !GetWholeBall(side))) return false;
+  const auto* const ball = static_cast<const VekSphere*>(basic);
+  VekMathAxis axis;
+  ball->GetAxis(axis);
+  const VekMathPoint centre = axis.GetOrigin();
+  constexpr double kSame = 0.01, kStrip = 1e-6;  // of the resolution, of a turn
+  std::vector<VekSurSurPlaces> found;
+  {
+    const VekTemporary<VekPlane> point(
+        GetFactory()->CreatePlane(VekMathPlane(centre, axis.GetFirstDirection(), axis.GetSecondDirection())));
+    const VekRestore given1(surfaces_[0]), given2(surfaces_[1]);
+    const VekRestore part1(searched_[0]), part2(searched_[1]);
+    surfaces_[0] = surfaces_[other], searched_[0] = limits_[other];
+    surfaces_[1] = point.get(), searched_[1] = VekSurLimits(0, 0, 0, 0, point->GetParamReference());
+    // All round an axis through the centre, places are as far.
+    const VekSurface& shape = *surfaces_[0]->GetBasicSurface();
+    const std::optional<VekTurningShape> turn = VekFindTurn(shape, searched_[0]);
+    if (turn && ((centre - turn->axis.GetOrigin()) ^ turn->axis.GetThirdDirection()).Norm() <=
+                    kSame * GetModelTolerance().Resolution()) {
+      VekFacingStrips strips;
+      strips.shares[0][1] = kStrip;
+      searched_[0] = VekGetStrip(shape, limits_[other], strips, 0);
+    }
+    FindCreases();
+    found = WantsAll() ? FindPlaces() : FindEquallyGood(0, VekMathVector(), true);
+  }
+  FindCreases();
+  for (VekSurSurPlaces& places : found) {
+    std::copy_n(places.x, 2, places.x + 2 * other);
+    const VekMathPoint there = EvalPoint(other, places.x + 2 * other);
+    const VekMathVector way = centre - there;
+    const double length = way.Norm();
+    const VekMathPoint opposite =
+        centre + ball->GetRadius() * (length > 0 ? way / length : VekMathVector(axis.GetFirstDirection()));
+    VekDistanceMinPtSurImp foot(GetFactory(), configuration_.Get(), opposite, ball);
+    foot.SetLimits(searched_[side]);
+    foot.SetBorderSolutionMode(true);
+    foot.Run();
+    if (!foot.NextPoint()) return false;
+    foot.GetSurParam().GetParams(places.x[2 * side], places.x[2 * side + 1]);
+    const VekMathPoint onBall = EvalPoint(side, places.x + 2 * side);
+    const bool isOpposite = onBall.DistanceTo(opposite) <= GetModelTolerance().Epsg();
+    places.squareDistance = isOpposite || GetWholeBall(side) ? there.SquareDistanceTo(onBall) : -1;
+  }
+  std::erase_if(found, [](const VekSurSurPlaces& places) { return places.squareDistance < 0; });
+  if (found.empty()) return false;
+  if (!WantsAll()) found = {GetFirst(found, VekMathVector())};
+  for (const VekSurSurPlaces& places : found) AddSolution(places, 2);
+  return true;
+}
+
 // The nearest place to a whole ball is the one to its centre, as long as that lies outside. False for other surfaces.
 bool VekDistanceSurSurCx2::FindNearestOfBall(VekSurSurPlaces& nearest) const {
   for (const int s : {0, 1}) {
-    const VekSurface *const ball = surfaces_[s]->GetBasicSurface(), *const other = surfaces_[1 - s]->GetBasicSurface();
-    if (!ball->IsATypeOf(VekSphere::kType)) continue;
-    constexpr double kWhole = 1 - 1e-12;
-    double low[2], high[2], first[2], last[2];
-    searched_[s].GetExtremities(low[0], low[1], high[0], high[1]);
-    ball->GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
-    if (high[0] - low[0] < kWhole * (last[0] - first[0]) || high[1] - low[1] < kWhole * (last[1] - first[1])) continue;
+    const VekSphere* const ball = GetWholeBall(s);
+    if (!ball) continue;
     VekMathAxis axis;
-    static_cast<const VekSphere*>(ball)->GetAxis(axis);
+    ball->GetAxis(axis);
     VekMathPoint place = axis.GetOrigin();
-    const double radius = static_cast<const VekSphere*>(ball)->GetRadius();
+    const double radius = ball->GetRadius();
     for (const int on : {1 - s, s}) {  // first from the centre to the other surface, then back
-      VekDistanceMinPtSurImp foot(GetFactory(), configuration_.Get(), place, on == s ? ball : other);
+      const VekSurface* const target = surfaces_[on]->GetBasicSurface();
+      VekDistanceMinPtSurImp foot(GetFactory(), configuration_.Get(), place, target);
       foot.SetLimits(searched_[on]);
       foot.SetBorderSolutionMode(true);
       foot.Run();
       if (!foot.NextPoint()) return false;
       if (on != s && foot.GetDistance() <= radius + GetModelTolerance().Resolution()) return false;
       foot.GetSurParam().GetParams(nearest.x[2 * on], nearest.x[2 * on + 1]);
-      const VekMathPoint there = (on == s ? ball : other)->EvalPoint(foot.GetSurParam());
+      const VekMathPoint there = target->EvalPoint(foot.GetSurParam());
       nearest.squareDistance = place.SquareDistanceTo(there);
       place = there;
     }
@@ -399,12 +466,33 @@ bool VekDistanceSurSurCx2::FindFarthestFromLargeTurn(VekSurSurPlaces& farthest) 
              farthest);
 }
 
+bool VekDistanceSurSurCx2::FindBest(double reach, const VekMathVector& only, VekSurSurPlaces& best) {
+  const std::vector<VekSurSurPlaces> found = FindEquallyGood(reach, only, false);
+  if (!found.empty()) best = GetFirst(found, only);
+  return !found.empty();
+}
+
 // Of several places that are equally good, the first one. Where they form a line, as where surfaces meet, any of them
 // will do.
-bool VekDistanceSurSurCx2::FindBest(double reach, const VekMathVector& only, VekSurSurPlaces& best) {
+VekSurSurPlaces VekDistanceSurSurCx2::GetFirst(const std::vector<VekSurSurPlaces>& found, const VekMathVector& only) {
+  // Heights belong to places of the first surface.
+  const std::vector<VekCreasedDescent::Variable> ordered(variables_.begin(),
+                                                         variables_.begin() + (only.SquareNorm() > 0 ? 2 : 4));
+  VekSurSurPlaces first = found[0];
+  for (size_t i = 1; i < found.size(); ++i)
+    if (VekComesFirst(found[i].x, first.x, ordered) && KeepOneOfEach({found[0], found[i]}, only).size() > 1)
+      first = found[i];
+  return first;
+}
+
+// The best places, and others that are as good: those that may come first, or any.
+std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::FindEquallyGood(double reach, const VekMathVector& only,
+                                                                   bool wantsAny) {
   VekSurSurNearest search = MakeSearch(only);
-  if (!(only.SquareNorm() == 0 && FindFarthestFromLargeTurn(best)) && !search.FindBest(reach, best)) return false;
-  if (WantsAll() || best.squareDistance <= GetModelTolerance().SquareEpsg()) return true;
+  VekSurSurPlaces known;
+  if (!(only.SquareNorm() == 0 && FindFarthestFromLargeTurn(known)) && !search.FindBest(reach, known)) return {};
+  std::vector<VekSurSurPlaces> found{known};
+  if (WantsAll() || known.squareDistance <= GetModelTolerance().SquareEpsg()) return found;
   // Where a line or an area is as good, cells become countless. Each patch may hold such a place.
   constexpr long kMostCells = 3000, kCellsOfPatch = 10;
   long mostCells = kMostCells;
@@ -413,20 +501,17 @@ bool VekDistanceSurSurCx2::FindBest(double reach, const VekMathVector& only, Vek
     surface->GetNumberOfPatches(patches[0], patches[1]);
     mostCells += kCellsOfPatch * patches[0] * patches[1];
   }
-  const VekSurSurPlaces known = best;
   const double rounding = VekGetRoundingOfDistances(GetModelTolerance());
-  // Heights belong to places of the first surface.
-  const bool isHeight = only.SquareNorm() > 0;
-  const std::vector<VekCreasedDescent::Variable> ordered(variables_.begin(), variables_.begin() + (isHeight ? 2 : 4));
   double lastU = VekGetLastBefore(known.x[0], variables_[0]);
-  if (!isHeight) lastU = std::min(lastU, VekGetLastBefore(known.x[2], variables_[2]));
-  for (const VekSurSurPlaces& places : search.FindOthers(
-           known, std::sqrt(known.squareDistance) + (WantsLeast() ? rounding : -rounding), lastU, mostCells))
-    if (VekComesFirst(places.x, best.x, ordered) && KeepOneOfEach({known, places}, only).size() > 1) best = places;
-  return true;
+  if (only.SquareNorm() == 0) lastU = std::min(lastU, VekGetLastBefore(known.x[2], variables_[2]));
+  if (wantsAny) lastU = HUGE_VAL;
+  const std::vector<VekSurSurPlaces> others = search.FindOthers(
+      known, std::sqrt(known.squareDistance) + (WantsLeast() ? rounding : -rounding), lastU, mostCells);
+  found.insert(found.end(), others.begin(), others.end());
+  return found;
 }
 
-void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
+std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::FindPlaces() {
   const double reach = 4 * GetModelTolerance().ModelSize();
   std::vector<VekSurSurPlaces> found;
   if (VekSurSurPlaces best; WantsLeast() && !WantsAll()) {
@@ -441,8 +526,12 @@ void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
       if (goesOn) found = KeepOneOfEach(found, VekMathVector());
     }
   }
+  return found;
+}
+
+void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
   const double resolution = GetModelTolerance().Resolution();
-  for (const VekSurSurPlaces& places : found)
+  for (const VekSurSurPlaces& places : FindPlaces())
     if (!WantsAll() || (strips.Holds(EvalPoint(0, places.x), EvalPoint(1, places.x + 2), resolution) &&
                         !LeadsOnFromAxis(strips, places)))
       AddSolution(places, 2);
@@ -692,6 +781,7 @@ bool VekDistanceSurSurCx2::GoOnBeside(VekSurSurPlaces& places) const {
   for (size_t k = 0; k < variables_.size(); ++k)
     for (const double way : {-1., 1.})
       for (const double step : kSteps) {
+        if (variables_[k].stretches.front() == variables_[k].stretches.back()) break;  // there is no way
         VekSurSurPlaces beside;
         const double gain = getGain(k, way * step, beside);
         if (gain < -epsilon) break;

@@ -12,6 +12,7 @@
 
 class VekMathPlane;
 class VekPlane;
+class VekSphere;
 class VekTolerance;
 
 // Descends on the squared distance from where the search finds that the surfaces come near. A plane stands second.
@@ -86,10 +87,15 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   VekSurSurNearest MakeSearch(const VekMathVector& only);
   bool FindNearest(double reach, VekSurSurPlaces& nearest);
   bool FindBest(double reach, const VekMathVector& only, VekSurSurPlaces& best);
+  VekSurSurPlaces GetFirst(const std::vector<VekSurSurPlaces>& found, const VekMathVector& only);
+  std::vector<VekSurSurPlaces> FindEquallyGood(double reach, const VekMathVector& only, bool wantsAny);
+  const VekSphere* GetWholeBall(int side) const;
+  bool SearchFromCentre(int side);
   bool FindNearestOfBall(VekSurSurPlaces& nearest) const;
   bool FindFarthestFromLargeTurn(VekSurSurPlaces& farthest) const;
   void SearchStrips();
   void Search(const VekFacingStrips& strips);
+  std::vector<VekSurSurPlaces> FindPlaces();
   void FindCreases();
   void RunPlaneSurface(const VekPlane& plane);
   // One pair for each line or area of places that are as near; of each of those that the search has left.

@@ -27,6 +27,7 @@ namespace {
 
 constexpr double kTiny = 0.01;        // a surface is tiny beside one that is larger by more than this
 constexpr double kFlat = 0.15;        // a piece bends by less than this part of its size
+constexpr double kFlatAlone = 0.02;   // the same against a single place, which has no pieces that get smaller, too
 constexpr long kMaxVisits = 1000000;  // of pairs of cells, which become countless; those of blocks do not
 
 // Returns whether a piece bends little for its size in space. That also holds for some pieces about a pole, though
@@ -369,7 +370,7 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat
     }
     // At a pole the tangent around it has no length of its own.
     const double around = cell.points != 0 ? std::max(cell.a.Norm(), cell.b.Norm()) : 1e-3 * moves;
-    isFlat = isFlat && bends[i] <= kFlat * std::max(sizes[i], around);
+    isFlat = isFlat && bends[i] <= (IsPlace(1) ? kFlatAlone : kFlat) * std::max(sizes[i], around);
   }
   const VekBest best = sign_ > 0 ? VekBest::kLeast : VekBest::kGreatest;
   bool counts[4];
@@ -481,6 +482,7 @@ void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) cons
   descend_(places, &box);  // also from a saddle at the end
   bool isHeld = true;
   for (int i = 0; i < 4 && isHeld; ++i) {
+    if (IsPlace(i / 2)) continue;
     const bool isAtLow = places.x[i] <= box.low[i], isAtHigh = places.x[i] >= box.high[i];
     isHeld =
         !(isAtLow && (box.low[i] > low_[i] || isClosed_[i])) && !(isAtHigh && (box.high[i] < high_[i] || isClosed_[i]));
@@ -634,6 +636,11 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
 bool VekSurSurNearest::FindFoot(const VekMathPoint& point, double uv[2], VekMathPoint& foot) const {
   constexpr int kMostSteps = 12;
   const VekSurface& surface = *surfaces_[1];
+  if (IsPlace(1)) {
+    std::copy_n(low_ + 2, 2, uv);
+    foot = surface.EvalPoint(surface.CreateParam(uv[0], uv[1]));
+    return true;
+  }
   for (int step = 0; step < kMostSteps; ++step) {
     VekSurEvalLocal at;
     surface.Eval(surface.CreateParam(uv[0], uv[1]),

@@ -56,6 +56,8 @@ class VekSurSurNearest {
   using Filter = std::function<bool(const Pair&, bool isFlat)>;  // whether a pair of cells counts
   // Returns whether all pieces were treated.
   bool FindAll(double limit, long mostCells, const Filter& counts, std::vector<VekSurSurPlaces>& found);
+  // Whether the limits leave a single place of a surface.
+  bool IsPlace(int s) const { return low_[2 * s] == high_[2 * s] && low_[2 * s + 1] == high_[2 * s + 1]; }
   double GetBound(const int pieces[2], double limit) const;  // exact enough below the limit
   VekPieceForm GetForm(int surface, int piece) const;
   double GetSize(int surface, int piece) const;

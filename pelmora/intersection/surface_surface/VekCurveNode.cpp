@@ -19,8 +19,14 @@ void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode
     for (int k = 0; k < 4; ++k)
       middle.x[k] =
           0.5 * (a.x[k] + b.x[k]) + 5 * h / 32 * (a.first[k] - b.first[k]) + h * h / 64 * (a.second[k] + b.second[k]);
+    // Beside a pole an arc may swing so far out that nothing is found from there.
+    const auto findMiddle = [&] {
+      VekCurveNode between = middle;
+      for (int k = 0; k < 4; ++k) between.x[k] = 0.5 * (a.x[k] + b.x[k]);
+      return find(middle, node) || find(between, node);
+    };
     double away[4];
-    bool isFine = pair.EvalPoint(a.x).DistanceTo(pair.EvalPoint(b.x)) <= least || !find(middle, node);
+    bool isFine = pair.EvalPoint(a.x).DistanceTo(pair.EvalPoint(b.x)) <= least || !findMiddle();
     if (!isFine) {
       for (int k = 0; k < 4; ++k) away[k] = node.x[k] - middle.x[k];
       isFine = pair.ComputeLength(away) <= kTolerance * pair.resolution;

@@ -94,7 +94,15 @@ bool IsWideContact(const VekSurSurPair& pair, const double* x, const double* foo
 }  // namespace
 
 bool VekIsBesideBorder(const VekSurSurPair& pair, const double* x, double away, const double* foot) {
-  return pair.KeepsTouching(x, foot) && (away <= kBesideRegion * pair.resolution || IsWideContact(pair, x, foot));
+  // The foot lies on a chord. Where the border is bent on one surface only, the other one has the place.
+  const auto touchesUpTo = [&](int side) {
+    double there[4];
+    std::copy_n(foot, 4, there);
+    return pair.Project(side, there) && pair.KeepsTouching(x, there);
+  };
+  const bool isNear = away <= kBesideRegion * pair.resolution;
+  return pair.KeepsTouching(x, foot) ? isNear || IsWideContact(pair, x, foot)
+                                     : isNear && (touchesUpTo(0) || touchesUpTo(1));
 }
 
 void VekRegionPolygon::Add(const double* uv) {

@@ -10,6 +10,7 @@
 #include "VekFlatCell.h"
 #include "VekFlatCurve.h"
 #include "VekMathBox.h"
+#include "VekMathConstants.h"
 #include "VekMathIntervalND.h"
 #include "VekMathVector.h"
 #include "VekSurEvalCommand.h"
@@ -82,7 +83,8 @@ class DividedPlane {
   bool FitShape(const std::vector<VekFlat>& places, VekFlatCurve& shape) const;
   bool GoesOn(const std::vector<VekFlat>& places, const VekFlatCurve& shape, std::vector<double>& ws) const;
   double FindUnknown(const Border& border, double w) const;
-  size_t FindCorner(VekFlat place) { return VekFindCorner(place, near_, corners_); }
+  void JoinCorners(const std::vector<Stretch>& stretches);
+  size_t FindCorner(VekFlat place);
   void AddStretch(const Stretch& stretch);
   bool Holds(int side, VekFlat place) const;
   VekFlat EvalMiddle(const Edge& edge) const;
@@ -106,6 +108,7 @@ class DividedPlane {
   bool isUpright_[2];  // whether the surfaces' normals are that of the plane
   std::vector<Border> borders_;
   std::vector<VekFlat> corners_, touches_, poles_;
+  std::vector<size_t> numbers_;  // of each corner: the first one that is the same
   std::vector<Edge> edges_;
 };
 
@@ -251,12 +254,36 @@ double DividedPlane::ComputeWidth(const Edge& edge) const {
   return width;
 }
 
+// Ends that are near to a third one are one corner, also where they are farther from each other.
+void DividedPlane::JoinCorners(const std::vector<Stretch>& stretches) {
+  for (const Stretch& stretch : stretches)
+    for (const double w : {stretch.start, stretch.end}) {
+      const VekFlat place = borders_[stretch.border].shape.Eval(w);
+      size_t own = corners_.size();
+      for (size_t i = 0; i < corners_.size(); ++i) {
+        if (numbers_[i] == own || corners_[i].DistanceTo(place) > near_) continue;
+        const auto [first, other] = std::minmax({own, numbers_[i]});
+        std::ranges::replace(numbers_, other, first);
+        own = first;
+      }
+      corners_.push_back(place), numbers_.push_back(own);
+    }
+}
+
+size_t DividedPlane::FindCorner(VekFlat place) {
+  const size_t known = VekFindCorner(place, near_, corners_);
+  if (known == numbers_.size()) numbers_.push_back(known);
+  return numbers_[known];
+}
+
 // Several borders may have it: those of both surfaces, and both sides of a seam.
 void DividedPlane::AddStretch(const Stretch& stretch) {
   const Border& border = borders_[stretch.border];
   const double w = 0.5 * (stretch.start + stretch.end);
   const VekFlat middle = border.shape.Eval(w);
   const size_t start = FindCorner(border.shape.Eval(stretch.start)), end = FindCorner(border.shape.Eval(stretch.end));
+  const bool isCircle = border.shape.radius > 0 && stretch.end - stretch.start > VekPI;
+  if (start == end && !isCircle) return;  // all of it is in the corner
   for (Edge& edge : edges_) {
     const bool isSame = edge.corners[0] == start && edge.corners[1] == end,
                isOpposite = edge.corners[0] == end && edge.corners[1] == start;
@@ -310,6 +337,7 @@ void DividedPlane::FindEdges() {
         if (borders_[i].GetSide() != borders_[j].GetSide() && gap <= pair_.resolution) touches_.push_back(place);
       }
     }
+  std::vector<Stretch> stretches;
   for (size_t i = 0; i < borders_.size(); ++i) {
     std::sort(cuts[i].begin(), cuts[i].end());
     const double near = near_ / borders_[i].GetSpeed(), low = cuts[i].front(), high = cuts[i].back();
@@ -317,8 +345,10 @@ void DividedPlane::FindEdges() {
     for (const double cut : cuts[i])
       if (cut > ends.back() + near && cut < high - near) ends.push_back(cut);
     ends.push_back(high);
-    for (size_t j = 0; j + 1 < ends.size(); ++j) AddStretch({i, ends[j], ends[j + 1], false});
+    for (size_t j = 0; j + 1 < ends.size(); ++j) stretches.push_back({i, ends[j], ends[j + 1], false});
   }
+  JoinCorners(stretches);
+  for (const Stretch& stretch : stretches) AddStretch(stretch);
   for (Edge& edge : edges_)
     for (const int side : {0, 1}) {
       bool isBorder = false;

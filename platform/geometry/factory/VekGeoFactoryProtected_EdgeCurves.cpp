@@ -80,7 +80,8 @@ bool KeepNear(const Limited& a, const Limited& b, bool reversed, double distance
 // The mapping that two limited curves suggest: end to end, reversed when only that brings their ends together; null
 // when neither does. Where it would leave the gap in between, it follows the curves.
 std::unique_ptr<VekMapX> CreateMap(const Limited& ref, const Limited& other, double gap, double resolution) {
-  const double near = std::max(gap, resolution);
+  constexpr double kForRounding = 1.001;  // curves may lie just one resolution apart
+  const double near = kForRounding * std::max(gap, resolution);
   const auto meet = [&](bool reversed) {
     return ref.At(0).DistanceTo(other.At(reversed ? 1 : 0)) <= near &&
            ref.At(1).DistanceTo(other.At(reversed ? 0 : 1)) <= near;

@@ -1186,6 +1186,23 @@ TEST(VariableFillet, RollsThroughEachNarrowDipOfItsLaw) {
   EXPECT_NEAR(length, expected, 0.01);
 }
 
+// Each time the spine comes back, the ball has grown. Both strips are short, so that each pass is a blend of its own.
+TEST(VariableFillet, RollsOnEachPassOfASpineThatRunsToAndFro) {
+  constexpr int kPasses = 20;
+  VariableModel model;
+  VekMathSetOfPoints corners(kPasses + 1);
+  std::vector<double> knots;
+  for (int k = 0; k <= kPasses; ++k)
+    corners.Set(k, VekMathPoint(k % 2 ? 100 : 0, 0.02 * k, 0)), knots.push_back(100. * k);
+  VekCurve* const spine = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr);
+  const VekCrvLimits on = spine->GetLimits();
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, 2, 1, 9),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 45, 0.5, 55, 20);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 45, 0.5, 55, 20);
+  EXPECT_EQ(model.Blend({floor, 1}, {wall, -1}, tool).size(), size_t{kPasses});
+}
+
 TEST(VariableFillet, EndsWithItsSpine) {
   VariableModel model;
   const BlendSupport floor{model.floor, 1}, wall{model.wall, -1};

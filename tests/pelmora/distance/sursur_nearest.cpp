@@ -920,6 +920,36 @@ TEST(SurfaceSurfaceDistance, BallsInBallsAreAsFarEverywhere) {
   }
 }
 
+// Near its centre, all of a huge ball is almost as far: its places seemed countless.
+TEST(SurfaceSurfaceDistance, HugeBallsAreFarthestOppositeToWhatTheyHold) {
+  const TestModel m;
+  const VekMathAxis aside(VekMathPoint(0.7, 0, 0), kX, kY, kZ);
+  const VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(), 2500);
+  const VekSurface* const held[] = {m.factory->CreateSphere(aside, 16),
+                                    m.factory->CreateTorus(aside, 12, 0, Vek2PI, 4, 0, Vek2PI)};
+  static long steps;
+  const VekMathInterruption impatience([](int, int) -> unsigned char { return ++steps > 50000; });
+  for (const VekSurface* const small : held)
+    for (const VekDistanceType type : {VekLocalMaxDist, VekAbsoluteMaxDist})
+      for (const bool isSwapped : {false, true}) {
+        steps = 0;
+        const Operator op(VekCreateDistance(m.factory, m.newest, isSwapped ? small : ball, isSwapped ? ball : small,
+                                            type, VekSkillRunNow));
+        ASSERT_TRUE(op->NextPoint());
+        EXPECT_NEAR(op->GetDistance(), 2516.7, 1e-6);
+        EXPECT_NEAR(op->GetCartesianPoint(ball)->GetMathPoint().DistanceTo(VekMathPoint(-2500, 0, 0)), 0, 0.01);
+        EXPECT_FALSE(op->NextPoint());
+      }
+  steps = 0;
+  const VekSurface* const dome = m.factory->CreateSphere(VekMathAxis(), 2500, 0, Vek2PI, 0, VekPIBY2);
+  const VekSurface* const ring =
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(0.7, 0.35, -0.23), kX, kY, kZ), 12, 0, Vek2PI, 4, 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, dome, ring, VekAbsoluteMaxDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 2504 + std::hypot(12 + std::hypot(0.7, 0.35), 0.23), 1e-6);
+  EXPECT_LT(steps, 1000);
+}
+
 // Heights over a plane don't change along a pipe beside it. An endless one was cut into countless pieces all the same.
 TEST(SurfaceSurfaceDistance, EndlessPipesBesideAPlaneHaveOneGreatestHeight) {
   const TestModel m;

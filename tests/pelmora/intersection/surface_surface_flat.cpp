@@ -199,6 +199,8 @@ TEST(FlatSurfaces, FeetOfTurnedPartsAreSharedWhereverTheyStand) {
     return m.factory->CreateRevolutionSurface(profile, profile->GetLimits(),
                                               VekMathAxis(VekMathPoint(away, 0, 0), x, y, z), 0, Vek2PI);
   };
+  VekPlane* const plate = m.factory->CreatePlane(VekMathPlane({0, 0, 0}, x, y));
+  plate->SetLimits(VekSurLimits(-9, -9, 3.0006, 4.0008, plate->GetParamReference()));
   const struct {
     const char* name;
     VekSurface *a, *b;
@@ -208,7 +210,8 @@ TEST(FlatSurfaces, FeetOfTurnedPartsAreSharedWhereverTheyStand) {
                {"a circle through a pole", part(0, 0, 7, 5), part(21, 21, 24, -5),
                 ComputeLens(7, 24, 21) - ComputeLens(7, 21, 21)},
                {"one touches the other's rim", part(0, 0, 11, 5), part(9, 0, 20, -5), VekPI * 11 * 11},
-               {"and its wall", part(0, 0, 5, 7), part(7, 1, 12, 8), VekPI * 5 * 5, 1}};
+               {"and its wall", part(0, 0, 5, 7), part(7, 1, 12, 8), VekPI * 5 * 5, 1},
+               {"a corner looks out by a hair", part(0, 0, 5, 7), plate, 12.5 * VekPI + 24}};
   for (const auto& c : cases)
     for (const bool isSwapped : {false, true}) {
       SCOPED_TRACE(c.name + std::string(isSwapped ? ", swapped" : ""));
@@ -220,6 +223,27 @@ TEST(FlatSurfaces, FeetOfTurnedPartsAreSharedWhereverTheyStand) {
       while (op->NextSurface()) area += ComputeArea(*op, z);
       EXPECT_NEAR(area, c.area, 0.05);
     }
+}
+
+// A quarter of a ring whose angle was typed ends beside the centre of a disc, not in it.
+TEST(FlatSurfaces, ABorderPassesAPoleByAHair) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint corner(210, 0, 0);
+  const auto turn = [&](const VekMathPoint& from, const VekMathPoint& to, const VekMathAxis& axis, double angle) {
+    VekCurve* const line = m.factory->CreateLine(from, to);
+    return m.factory->CreateRevolutionSurface(line, line->GetLimits(), axis, 0, angle);
+  };
+  VekSurface* const disc = turn(corner, corner + 150 * x, VekMathAxis(corner, x, y, z), Vek2PI);
+  VekSurface* const ring = turn({0, -40, 0}, {0, -210, 0}, VekMathAxis({0, 0, 0}, -1 * y, x, z), 1.5708);
+  double areas[2] = {};
+  for (const int first : {0, 1}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, first ? disc : ring, first ? ring : disc, VekSkillRunNow));
+    while (op->NextSurface()) areas[first] += ComputeArea(*op, z);
+  }
+  EXPECT_NEAR(areas[0], 0.5 * ComputeLens(210, 150, 210), 1);
+  EXPECT_NEAR(areas[1], areas[0], 1);
 }
 
 // The slope of a dish that stands on a disc passes the disc's wall where both rims touch.
@@ -244,5 +268,24 @@ TEST(FlatSurfaces, CurvesPassWhereFeetTouch) {
     VekCrvParam middle;
     middle.SetParam(0.5, edge->GetLimits());
     EXPECT_LT(edge->EvalPoint(middle).DistanceTo(VekMathPoint(0, -7, 0)), 0.1) << isSwapped;
+  }
+}
+
+// It hardly rises before it meets a plate just above its foot: there both are together still.
+TEST(FlatSurfaces, TheSlopeOfADishLeavesItsFootWithoutACurve) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint places[] = {{0, 0, 0}, {17, 0, 0}, {22, 0, 2}};
+  VekCurve* const profile =
+      m.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20}), 0, VekMathSetOfPoints(places, 3), nullptr);
+  VekSurface* const dish = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(),
+                                                              VekMathAxis(VekMathPoint(0, 0, 0), x, y, z), 0, Vek2PI);
+  VekPlane* const plate = m.factory->CreatePlane(VekMathPlane({0, 0, 0.0008}, x, y));
+  plate->SetLimits(VekSurLimits(-40, -40, 40, 40, plate->GetParamReference()));
+  for (const bool isSwapped : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, isSwapped ? plate : dish, isSwapped ? dish : plate, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1) << isSwapped;
+    EXPECT_EQ(op->GetNumberOfCurves(), 0) << isSwapped;
   }
 }
