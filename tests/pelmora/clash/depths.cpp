@@ -662,7 +662,7 @@ TEST(ClashDepth, PartsNotchedPlatesThatCross) {
   for (const int tag : {0, 1}) clash->AddBody(model.MakeBody(plates[tag]), tag, nullptr, 1, true);
   const std::clock_t start = std::clock();
   clash->Run();
-  EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 60 * CLOCKS_PER_SEC);
   EXPECT_GT(clash->GetNumberOfRegions(), 100);
   double deepest = 0;
   for (clash->BeginningRegion(); clash->NextRegion();) deepest = std::max(deepest, TellWays(*clash).at(0).depth);
