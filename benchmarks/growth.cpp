@@ -218,7 +218,8 @@ Measure MeasureOnce(const Question& question, int size) {
 // The shortest of several times where they are short: others have been disturbed.
 Measure MeasureWell(const Question& question, int size) {
   Measure best = MeasureOnce(question, size);
-  for (int i = 0; i < 4 && best.seconds < 0.05; ++i) {
+  constexpr double kShort = 0.05, kLong = 1;  // the first time also takes memory from the system
+  for (int i = 0; i < 4 && best.seconds < (i == 0 ? kLong : kShort); ++i) {
     const Measure next = MeasureOnce(question, size);
     if (next.seconds < best.seconds) best = next;
   }
