@@ -329,7 +329,22 @@ int VekDistanceMinPtCrvCx2::IsArcCandidate(int arc, bool& isCandidate) {
   return 0;
 }
 
+// The box of each turn of a spiral holds all turns inside it, and many arcs would be searched before the nearest one.
+// Points often follow each other along a curve: a few steps downhill from the last place show how near this one is.
+double VekDistanceMinPtCrvCx2::GetBoundFrom(double former) const {
+  constexpr int kSteps = 4;
+  const double low = low_.GetParam(), high = high_.GetParam();
+  double t = std::clamp(former, low, high), least = HUGE_VAL;
+  for (int i = 0; i < kSteps; ++i) {
+    const Descent there(*curve_, point_, t);
+    least = std::min(least, 2 * there.value);
+    t = std::clamp(t + there.step, low, high);
+  }
+  return Widen(least, GetModelTolerance());
+}
+
 int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPoint& atHigh) {
+  const double former = param_.GetParam();
   SearchAttributes search(GetModelTolerance());
   if (InitBestFromEnds(atLow, atHigh, search.limit, search.list) != 0 ||
       ChooseExtremumKind(search.absolute, search.interior, search.list) != 0) {
@@ -362,7 +377,16 @@ int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPo
     if (status == 0 && isCandidate) minimize(arc);
   };
   if (hasBoxes && isNarrowing_) {
-    curve_->VisitArcsNear(point_, lowArc, highArc, squareDistance_, minimize);
+    constexpr int kCrowd = 8, kRuns = 64;
+    int searched = 0;
+    double reach = crowded_ > 0 ? std::min(squareDistance_, GetBoundFrom(former)) : squareDistance_;
+    curve_->VisitArcsNear(point_, lowArc, highArc, reach, [&](int arc) {
+      ++searched;
+      const bool goesOn = minimize(arc);
+      reach = std::min(reach, squareDistance_);
+      return goesOn;
+    });
+    crowded_ = searched > kCrowd ? kRuns : std::max(crowded_ - 1, 0);
   } else if (isNarrowing_) {
     for (int arc = lowArc; arc <= highArc && status == 0; ++arc) searchArc(arc);
   } else {
