@@ -130,8 +130,9 @@ struct SmoothPart {
     x[k] = GetBorder(k, isHigh), tangent[k] = 0, tangent[1 - k] = 1;
     const double inwards = (isHigh ? -1 : 1) * std::min(kInside * GetGap(k), 0.1 * box.GetInterval(k).Length());
     auto track = std::make_unique<Track>(2);
-    for (int i = 0; i < kTests; ++i) {
-      x[1 - k] = std::lerp(box.GetMin(1 - k), box.GetMax(1 - k), i / (kTests - 1.));
+    for (const double along :  // in a short patch it may leave the border
+         VekSpreadOverArcs(plane.surface, 1 - k, box.GetMin(1 - k), box.GetMax(1 - k), kTests - 1)) {
+      x[1 - k] = along;
       if (!IsBesideLine(plane, x, k, inwards)) return nullptr;
       track->AddPointWithVector(x, tangent);
     }
