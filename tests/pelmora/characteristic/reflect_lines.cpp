@@ -1209,18 +1209,19 @@ TEST(ReflectLines, GoOnBehindCreasesFromAGivenStart) {
 
 // An upright border, and the ridge of a roof, that lean aside in a short patch.
 TEST(ReflectLines, LeaveABorderAndARidgeWhereThoseTurnAside) {
-  for (const bool isRidge : {false, true}) {
+  for (const auto& [isRidge, place] : {std::pair(false, 43.3), {true, 43.3}, {true, 48.6}, {true, 49.9}}) {
     TestModel model;
-    const Notched notched{.place = 43.3, .isSmooth = true};
-    const VekSurface* const surface = notched.MakeSurface(model.factory, 3, [=](double x, double notch, int row) {
-      if (isRidge) return VekMathPoint(x, 10 * (row - 1), row == 1 ? 5 : (row - 1) * notch);
-      return VekMathPoint(x, row == 2 ? 20 : row == 1 ? -notch : 0, 10 * row);
-    });
+    const Notched notched{.place = place, .isSmooth = true};
+    const VekSurface* const surface =
+        notched.MakeSurface(model.factory, 3, [&, isRidge = isRidge](double x, double notch, int row) {
+          if (isRidge) return VekMathPoint(x, 10 * (row - 1), row == 1 ? 5 : (row - 1) * notch);
+          return VekMathPoint(x, row == 2 ? 20 : row == 1 ? -notch : 0, 10 * row);
+        });
     const Light light{nullptr, VekMathDirection(0, 0, 1), isRidge ? 0 : VekPIBY2};
     const std::unique_ptr<VekReflectCurve> op = light.Run(model, const_cast<VekSurface*>(surface));
     double length = 0;
     while (op->NextCurve()) length += light.Follow(surface, *op->GetPCurve());
-    EXPECT_NEAR(length, isRidge ? 100 - notched.width : 100, 1e-2);
+    EXPECT_NEAR(length, isRidge ? 100 - notched.width : 100, 1e-2) << place;
   }
 }
 
