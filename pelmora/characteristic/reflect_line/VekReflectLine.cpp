@@ -5,6 +5,7 @@
 #include <deque>
 #include <iterator>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include "VekBisect.h"
@@ -393,9 +394,12 @@ std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& pl
   return tracks;
 }
 
+constexpr int kTests = 11;  // of a ridge
+
 // Adds the iso line at a value of unknown k if it has the wanted angle, without short patches in which it turns aside.
-static void AddRidge(const VekReflectPlane& plane, int k, double at, std::vector<VekReflectTrack>& tracks) {
-  constexpr int kTests = 11;
+// `places`: where to look for these.
+static void AddRidge(const VekReflectPlane& plane, int k, double at, const std::vector<double>& places,
+                     std::vector<VekReflectTrack>& tracks) {
   double x[2], tangent[2];
   x[k] = at, tangent[k] = 0, tangent[1 - k] = 1;
   const auto isOn = [&](double along) {
@@ -406,8 +410,6 @@ static void AddRidge(const VekReflectPlane& plane, int k, double at, std::vector
   for (int j = 0; j < kTests && misses < 2; ++j)
     misses += !isOn(std::lerp(plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), j / (kTests - 1.)));
   if (misses > 1) return;
-  const std::vector<double> places =
-      VekSpreadOverArcs(plane.surface, 1 - k, plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), kTests - 1);
   std::vector<char> areOn;
   for (const double along : places) areOn.push_back(isOn(along));
   for (size_t from = 0, to; from < places.size(); from = to + 1) {
@@ -431,7 +433,10 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) 
   const std::vector<VekSmoothCell> patches = plane.GetPatches();
   for (int k = 0; k < 2; ++k) {
     const double low = plane.domain.GetMin(k), high = plane.domain.GetMax(k);
-    std::vector<double> places = {low}, known;
+    const std::vector<double> along =
+        VekSpreadOverArcs(plane.surface, 1 - k, plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), kTests - 1);
+    std::vector<double> places = {low};
+    std::set<double> known;
     for (const VekSmoothCell& patch : patches)
       for (int i = 1; i <= kSamplesOfPatch && patch.low[1 - k] == patches[0].low[1 - k]; ++i)
         places.push_back(std::lerp(patch.low[k], patch.high[k], i / double{kSamplesOfPatch}));
@@ -450,10 +455,11 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) 
                                 places[std::min(i + 1, last)], 80);
         for (const double border : {low, high})
           if (std::fabs(at - border) * plane.speed[k] <= 1e-3 * plane.resolution) at = border;
-        const auto isAt = [&](double other) { return std::fabs(other - at) * plane.speed[k] <= plane.resolution; };
-        if (error(at) > kSameRidge || std::ranges::any_of(known, isAt)) continue;
-        known.push_back(at);
-        AddRidge(plane, k, at, tracks);
+        if (error(at) > kSameRidge) continue;
+        const double near = plane.resolution / plane.speed[k];
+        if (const auto next = known.lower_bound(at - near); next != known.end() && *next <= at + near) continue;
+        known.insert(at);
+        AddRidge(plane, k, at, along, tracks);
       }
     }
   }
