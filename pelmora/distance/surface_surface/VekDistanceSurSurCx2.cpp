@@ -848,6 +848,7 @@ void VekDistanceSurSurCx2::AddIntersectionCurves() {
 bool VekDistanceSurSurCx2::IsSame(const VekSurSurPlaces& a, const VekSurSurPlaces& b) const {
   // Seen in space: seams, poles and closing points have several parameters.
   const double resolution = GetModelTolerance().Resolution(), epsilon = GetModelTolerance().Epsg();
+  if (std::fabs(std::sqrt(a.squareDistance) - std::sqrt(b.squareDistance)) > 2 * resolution + epsilon) return false;
   if (EvalPoint(0, a.x).DistanceTo(EvalPoint(0, b.x)) <= resolution &&
       EvalPoint(1, a.x + 2).DistanceTo(EvalPoint(1, b.x + 2)) <= resolution)
     return true;
