@@ -528,6 +528,13 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
       if (AreApart(a, b, pair_.resolution) || !MayHaveOneNormal(a, b)) return true;
       double x[4] = {a.c[0], a.c[1], b.c[0], b.c[1]}, away[4];
       VekMoveToCommonNormal(pair_, x);
+      // The middle of a much larger part may lie far off. On the way from there, borders of the other surface hold up.
+      if (pair_.ComputeGap(x) > pair_.resolution) {
+        const int smaller = std::max(a.size[0], a.size[1]) <= std::max(b.size[0], b.size[1]) ? 0 : 1;
+        for (int k = 0; k < 4; ++k) x[k] = k < 2 ? a.c[k] : b.c[k - 2];
+        pair_.Project(smaller, x);
+        VekMoveToCommonNormal(pair_, x);
+      }
       for (int k = 0; k < 4; ++k) away[k] = x[k] - (k < 2 ? a.c[k] : b.c[k - 2]);
       const double size = std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
       const bool isInReach = pair_.ComputeLength(away) <= 2 * size;
