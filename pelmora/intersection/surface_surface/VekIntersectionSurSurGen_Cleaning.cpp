@@ -304,7 +304,7 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
     };
     // A short piece of the border of a hole may lie so near the corner at its end that the next piece seems to hold it,
     // too. Without it the hole would be open, and lose all that lies inside.
-    const bool isAroundHole = VekIsInnerBorder(*state_->curves[i].Get());
+    const bool isAroundHole = !state_->regions.empty() && VekIsInnerBorder(*state_->curves[i].Get());
     const auto onlyMeets = [&](VekSurSurResultCurve& other) {
       double feet[2][4];
       for (const int end : {0, 1}) pair.FindFoot(*other.GetDefinitionPoints(), places[2 * end], feet[end]);
