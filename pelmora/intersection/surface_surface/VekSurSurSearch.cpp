@@ -321,8 +321,9 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
                   smallSize,
                   isOnLine || foldTest_ ? smallSize : contactSize_,
                   isOnLine ? kMostSmallPairsOnLine : kMostSmallPairs};
-  // So many only where a surface is nearly a line or a point.
-  const size_t mostPairsOnLine = std::max<size_t>(100000, 1000 * pairs.size());
+  // So many only where a surface is nearly a line or a point, or where the search sees neither that the surfaces touch
+  // along a curve or over an area, nor that they don't. It would go on until the memory is full.
+  const size_t mostPairs = std::max<size_t>(isOnLine ? 100000 : 1000000, 1000 * pairs.size());
   while (!pairs.empty()) {
     descent.next.clear(), descent.small = 0, descent.before = pairs.size();
     for (const Pair& pair : pairs) {
@@ -330,7 +331,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       Examine(pair, descent);
     }
     if (EndsAtContinuum(descent)) break;
-    if (isOnLine && descent.next.size() > mostPairsOnLine) RaiseDegenerate();
+    if (descent.next.size() > mostPairs) RaiseDegenerate();
     pairs.swap(descent.next);
     ForgetOthers(first, second, pairs, descent.close);
   }
