@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekGeoFactory.h"
+#include "VekGrowingBoxes.h"
 #include "VekMathDirection.h"
 #include "VekMathImplicitSystem.h"
 #include "VekOzmVersionLevels.h"
@@ -155,16 +156,21 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   if (!isOpposite && !starts.parts.empty())
     for (VekReflectTrack& side : VekReflectRegions{plane, starts.parts, {}, false}.GetSides())
       if (!plane->IsAlongBorder(*side)) others.push_back(std::move(side));
-  const auto isKnown = [&](const VekReflectTrack& other) {
-    return std::any_of(tracks.begin(), tracks.end(), [&](const VekReflectTrack& track) {
-      for (int i = 0; i < other->GetNumberOfPoints(); ++i)
-        if (!plane->IsOnTrack(*track, (*other)[i])) return false;
+  VekGrowingBoxes boxes;  // of the tracks
+  for (const VekReflectTrack& track : tracks) boxes.Add(plane->GetBox(*track));
+  const auto isKnown = [&](const VekMathSetOfPointsNDWithVectors& other) {
+    return boxes.FindNear({other[0][0], other[0][1], 0}, 0, [&](int track) {
+      for (int i = 0; i < other.GetNumberOfPoints(); ++i)
+        if (!plane->IsOnTrack(*tracks[static_cast<size_t>(track)], other[i])) return false;
       return true;
     });
   };
   std::vector<VekReflectTrack> outlines;
-  for (size_t i = 0; i < others.size(); ++i)
-    if (!isKnown(others[i])) (i < ridges ? tracks : outlines).push_back(std::move(others[i]));
+  for (size_t i = 0; i < others.size(); ++i) {
+    if (isKnown(*others[i])) continue;
+    if (i < ridges) boxes.Add(plane->GetBox(*others[i]));
+    (i < ridges ? tracks : outlines).push_back(std::move(others[i]));
+  }
   AddLines(plane, std::move(tracks));
   for (VekReflectTrack& side : outlines) AddLine(plane, std::move(side), true);
 }

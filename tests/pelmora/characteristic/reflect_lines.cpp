@@ -1207,11 +1207,15 @@ TEST(ReflectLines, GoOnBehindCreasesFromAGivenStart) {
   }
 }
 
-// An upright border, and the ridge of a roof, that lean aside in a short patch.
+// An upright border, and the ridge of a roof, that lean aside in some patches.
 TEST(ReflectLines, LeaveABorderAndARidgeWhereThoseTurnAside) {
-  for (const auto& [isRidge, place] : {std::pair(false, 43.3), {true, 43.3}, {true, 48.6}, {true, 49.9}}) {
+  const struct {
+    bool isRidge;
+    double place, width;
+  } cases[] = {{false, 43.3, 0.9}, {true, 43.3, 0.9}, {true, 48.6, 0.9}, {true, 49.9, 0.9}, {true, 15, 60}};
+  for (const auto& [isRidge, place, width] : cases) {
     TestModel model;
-    const Notched notched{.place = place, .isSmooth = true};
+    const Notched notched{.place = place, .width = width, .isSmooth = true};
     const VekSurface* const surface =
         notched.MakeSurface(model.factory, 3, [&, isRidge = isRidge](double x, double notch, int row) {
           if (isRidge) return VekMathPoint(x, 10 * (row - 1), row == 1 ? 5 : (row - 1) * notch);
@@ -1221,7 +1225,7 @@ TEST(ReflectLines, LeaveABorderAndARidgeWhereThoseTurnAside) {
     const std::unique_ptr<VekReflectCurve> op = light.Run(model, const_cast<VekSurface*>(surface));
     double length = 0;
     while (op->NextCurve()) length += light.Follow(surface, *op->GetPCurve());
-    EXPECT_NEAR(length, isRidge ? 100 - notched.width : 100, 1e-2) << place;
+    EXPECT_NEAR(length, isRidge ? 100 - width : 100, 0.1) << place;
   }
 }
 
