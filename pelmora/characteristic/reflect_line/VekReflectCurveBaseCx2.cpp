@@ -96,19 +96,26 @@ int VekReflectCurveBaseCx2::RunOperator() {
   return 0;
 }
 
-// Whether the angle is larger on one side of a line and smaller on the other: such lines can be marched.
+// Whether the angle is larger on one side of a line and smaller on the other, and changes there about linearly: such
+// lines can be marched.
 static bool CrossesAngle(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& line) {
   constexpr double kBeside = 10;  // resolutions
+  constexpr double kLinear = 3;   // twice as far aside, the angle changes twice as much, or else four times and more
   double sum = 0;                 // where other lines cross there is but rounding, which adds nothing
   for (int i = 1; i + 1 < line.GetNumberOfPoints(); ++i) {
-    double tangent[2], values[2];
+    double tangent[2], values[2], farther[2];
     line.GetVector(i, tangent);
+    const auto eval = [&](double step, double* value) {
+      const double x[2] = {line[i][0] - step * tangent[1] / plane.speed[0],
+                           line[i][1] + step * tangent[0] / plane.speed[1]};
+      plane.equation->Eval(x, value);
+    };
     for (const int side : {0, 1}) {
       const double step = (side ? 1 : -1) * kBeside * plane.resolution;
-      double x[2] = {line[i][0] - step * tangent[1] / plane.speed[0], line[i][1] + step * tangent[0] / plane.speed[1]};
-      plane.equation->Eval(x, &values[side]);
+      eval(step, &values[side]), eval(2 * step, &farther[side]);
     }
-    sum += values[0] * values[1];
+    const bool isLinear = std::fabs(farther[1] - farther[0]) < kLinear * std::fabs(values[1] - values[0]);
+    sum += isLinear ? values[0] * values[1] : std::fabs(values[0] * values[1]);
   }
   return sum < 0;
 }

@@ -1229,6 +1229,22 @@ TEST(ReflectLines, LeaveABorderAndARidgeWhereThoseTurnAside) {
   }
 }
 
+// Three equal poles make the floor of a valley so flat that the angle passes the wanted one without a slope.
+TEST(ReflectLines, RunAlongTheFlatFloorOfAValley) {
+  TestModel model;
+  const double x[] = {0, 10, 20, 30, 40, 50, 60}, z[] = {30, 10, 0, 0, 0, 10, 30};
+  VekMathGridOfPoints poles(7, 2);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], 50 * j, z[i]);
+  VekSurface* const valley =
+      model.factory->CreateNurbsSurface(MakeKnots(3, {0, 15, 30, 45, 60}), MakeKnots(1, {0, 50}), 0, poles, nullptr);
+  const std::unique_ptr<VekReflectCurve> lines(
+      VekCreateReflectCurve(model.factory, model.newest, valley, VekMathDirection(1, 0, 0), VekPIBY2, VekSkillRunNow));
+  ASSERT_EQ(lines->GetNumberOfPCurves(), 1);
+  lines->NextCurve();
+  EXPECT_NEAR(GetLength(lines->GetPCurve()), 50, 1e-3);
+}
+
 // A bulge in the shade line of a long rounding, so smooth and short that a march may step over it.
 TEST(ReflectLines, FollowABulgeInAShortPatch) {
   TestModel model;
