@@ -723,7 +723,7 @@ void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candida
   };
   const auto isOfRegion = [&](const Touch& touch) { return isOnBorder(touch.edge) || isOnBorder(touch.other); };
   for (Touch& touch : touches) {
-    if (touch.Slides() || isOnBorder(touch.edge)) continue;
+    if (touch.Slides() || touch.t[0] != touch.edge->GetFrom() || isOnBorder(touch.edge)) continue;
     // A corner also belongs to the edge that ends there.
     const auto& edges = touch.edge->GetBody().GetEdges();
     const size_t n = edges.size(), last = (static_cast<size_t>(touch.edge->GetIndex()) + n - 1) % n;

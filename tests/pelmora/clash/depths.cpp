@@ -713,6 +713,26 @@ TEST(ClashDepth, LeadsALidOutOfEachWall) {
   EXPECT_NEAR(depths[1], std::hypot(1, 1.5), 1e-6);
 }
 
+// A bracket hangs over the last two teeth of a comb. It leaves the second tooth by the shortest way although that lays
+// sides upon each other, and ends on the border of the other common area.
+TEST(ClashDepth, LeadsOutBesideOverlapsThatGrow) {
+  const Polygon comb = {{0, -2}, {13, -2}, {13, 5.5}, {12, 5.5}, {12, 0}, {9, 0}, {9, 5.5}, {8, 5.5},
+                        {8, 0},  {5, 0},   {5, 5.5},  {4, 5.5},  {4, 0},  {1, 0}, {1, 5.5}, {0, 5.5}},
+                bracket = {{-4.5, -10}, {0.5, -10}, {0.5, 1.5}, {7, 1.5},
+                           {7, 6.5},    {-11, 6.5}, {-11, 1.5}, {-4.5, 1.5}};
+  ClashBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody(comb), 0, nullptr, 0, true);
+  clash->AddBody(model.MakeBody(bracket), 1, nullptr, 0, true);
+  clash->Run();
+  std::vector<double> depths;
+  for (clash->BeginningRegion(); clash->NextRegion();) depths.push_back(TellWays(*clash).at(0).depth);
+  std::ranges::sort(depths);
+  ASSERT_EQ(depths.size(), 2);
+  EXPECT_NEAR(depths[0], 3, 1e-6);
+  EXPECT_NEAR(depths[1], std::hypot(0.5, 4), 1e-6);
+}
+
 // Two gratings lie across each other: each crossing of their bars is left past the corner of a bar.
 TEST(ClashDepth, PartsGratingsAtEachCrossing) {
   constexpr int kBars = 30, kLength = 6 * kBars + 5;
