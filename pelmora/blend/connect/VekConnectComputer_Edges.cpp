@@ -441,6 +441,25 @@ size_t VekConnectComputer::FindPlaceBehind(const VekBlendTrack& track, const dou
   const VekMathSetOfPointsND& points = *track.points;
   const VekMathVector& here = places[place];
   if (++place == places.size()) return place;
+  // Each section knows its place on a spine. The planes of others may run on where a large ball leaves the edge.
+  if (IsEdgeSpine()) {
+    constexpr double kOn = 0.5;  // times a chord: no farther does the edge leave it
+    const VekBlendSide& spine = sides_[GetNumberOfSupports()];
+    const int unknown = sides_.GetParam(GetNumberOfSupports());
+    const auto [low, high] = std::minmax(track.GetEnd(false)[unknown], track.GetEnd(true)[unknown]);
+    VekMathVector c[2];
+    spine.EvalCurve(x[unknown], c, 1);
+    const VekMathVector end = EvalPlace(spine, c[1] * (places[place] - here) < 0 ? low : high);
+    double least = std::numeric_limits<double>::infinity();
+    size_t behind = place;
+    for (; place < places.size(); ++place) {
+      const VekMathVector chord = places[place] - places[place - 1];
+      const double distance = VekDistanceToChord(end - places[place - 1], chord);
+      if (distance >= least && least <= kOn * (places[behind] - places[behind - 1]).Norm()) break;
+      if (distance < least) least = distance, behind = place;
+    }
+    return behind;
+  }
   const double sense =
       std::copysign(1, MeasureFromSection(x, places[place]) - MeasureFromSection(x, here));  // of the planes
   const auto isSection = [&](int k) { return k >= 0 && k < points.GetNumberOfPoints(); };
