@@ -1161,14 +1161,17 @@ TEST(VariableFillet, SeesAShortBumpOfItsLaw) {
 }
 
 // The ball fits onto the floor only in narrow dips of its radius. Between them nothing leads from one to the next. On a
-// long spine, too, each of them is one piece.
+// long spine, too, each of them is one piece. Between many of them the radius swings far beyond the supports.
 TEST(VariableFillet, RollsThroughEachNarrowDipOfItsLaw) {
-  for (const double end : {100., 4000.}) {
+  const std::vector<double> few = {13.7, 31.2, 34.1, 77.3};
+  std::vector<double> many;
+  for (int k = 0; k < 20; ++k) many.push_back(10 * k + 1 + 8 * std::fmod(0.37 * k * k, 1));
+  for (const auto& [end, dips] : {std::pair(100., few), {4000., few}, {200., many}}) {
     VariableModel model;
     VekSurface* const strip = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -10, end, 10);
-    VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, end, 50);
+    VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -20, end, 20);
     std::vector<double> places = {0}, radii = {12};
-    for (const double dip : {13.7, 31.2, 34.1, 77.3})
+    for (const double dip : dips)
       for (const auto& [aside, radius] : {std::pair(-0.5, 12), {-0.25, 8}, {0., 5}, {0.25, 8}, {0.5, 12}})
         places.push_back(dip + aside), radii.push_back(radius);
     places.push_back(end), radii.push_back(12);
@@ -1178,10 +1181,11 @@ TEST(VariableFillet, RollsThroughEachNarrowDipOfItsLaw) {
     VekVariableFilletTool tool(model.newest, spine, size,
                                model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), end));
     double expected = 0, length = 0;
-    constexpr int kSteps = 100000;  // on the part with dips
-    for (int k = 0; k < kSteps; ++k) expected += size->Eval(100. * k / kSteps) < 10 ? 100. / kSteps : 0;
+    constexpr int kSteps = 200000;
+    const double step = (dips.back() + 1) / kSteps;
+    for (int k = 0; k < kSteps; ++k) expected += size->Eval(k * step) < 10 ? step : 0;
     const std::vector<BlendPiece> blends = model.Blend({strip, 1}, {wall, -1}, tool);
-    EXPECT_EQ(blends.size(), 4u) << end;
+    EXPECT_EQ(blends.size(), dips.size()) << end;
     for (const BlendPiece& blend : blends) {
       const auto& border = *static_cast<const VekPCurve*>(blend.borders[0]);
       const VekCrvLimits limits = border.GetLimits();
