@@ -557,6 +557,41 @@ TEST(VariableFillet, IsTheConstantOneAlongAllEdgesOfEqualPipes) {
   }
 }
 
+// Where a pipe almost fills the one that it pierces, a ball is too large to pass between them: it rolls from one end of
+// the hole to the other hole. Each edge gets both of its parts, up to halfway.
+TEST(VariableFillet, LeavesTheWayBetweenTwoHolesToBoth) {
+  constexpr struct { double inner, slant, radius; } cases[] = {{9, 80, 1}, {8, 50, 1.6}};
+  for (const auto& [inner, slant, radius] : cases) {
+    BlendModel model;
+    const double angle = slant * VekPI / 180;
+    const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), way = x * std::sin(angle) + z * std::cos(angle);
+    const BlendSupport outside{
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), 10, -60, 60, 0, Vek2PI), -1},
+        inside{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), y ^ way, y, way), inner, -60, 60, 0, Vek2PI),
+               1};
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, outside.surface, inside.surface, VekSkillRunNow));
+    int edges = 0;
+    for (; meeting->NextCurve(); ++edges) {
+      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      VekVariableFilletTool varying(model.newest, edge, model.factory->CreateConstantLaw(0, 1, radius),
+                                    model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      VekConstantFilletTool constant(model.newest, radius);
+      std::vector<double> found[2];
+      for (const int i : {0, 1}) {
+        const std::unique_ptr<VekConnect> blend =
+            model.Create(outside, inside, i ? static_cast<VekConnectTool&>(varying) : constant, true);
+        blend->SetCommonCurve(edge, nullptr, nullptr);
+        found[i] = RunAndMeasure(*blend, 2);
+      }
+      EXPECT_EQ(found[1][0], found[0][0]) << inner << " " << edges;
+      EXPECT_NEAR(found[1][1], found[0][1], 0.05) << inner << " " << edges;
+    }
+    EXPECT_EQ(edges, 3);
+  }
+}
+
 // Where a branch begins in a pipe. Round a thin one the planes of some sections miss the edge, though it hardly bends
 // more there than elsewhere; in a wide one the edge lies far from where the tangent planes of the contacts meet.
 TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
