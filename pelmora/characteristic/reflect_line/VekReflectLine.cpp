@@ -5,6 +5,7 @@
 #include <deque>
 #include <iterator>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include "VekBisect.h"
@@ -32,7 +33,8 @@ namespace {
 
 using Track = VekMathSetOfPointsNDWithVectors;
 
-constexpr double kSag = 30;  // resolutions between a chord and the line: arcs are exact whatever the chords
+constexpr double kSameRidge = 1e-7;  // radians: ridges can't be solved for
+constexpr double kSag = 30;          // resolutions between a chord and the line: arcs are exact whatever the chords
 constexpr double kArcTolerance = 0.1;
 constexpr double kStraightTolerance = 0.01;
 
@@ -130,8 +132,9 @@ struct SmoothPart {
     x[k] = GetBorder(k, isHigh), tangent[k] = 0, tangent[1 - k] = 1;
     const double inwards = (isHigh ? -1 : 1) * std::min(kInside * GetGap(k), 0.1 * box.GetInterval(k).Length());
     auto track = std::make_unique<Track>(2);
-    for (int i = 0; i < kTests; ++i) {
-      x[1 - k] = std::lerp(box.GetMin(1 - k), box.GetMax(1 - k), i / (kTests - 1.));
+    for (const double along :  // in a short patch it may leave the border
+         VekSpreadOverArcs(plane.surface, 1 - k, box.GetMin(1 - k), box.GetMax(1 - k), kTests - 1)) {
+      x[1 - k] = along;
       if (!IsBesideLine(plane, x, k, inwards)) return nullptr;
       track->AddPointWithVector(x, tangent);
     }
@@ -391,59 +394,72 @@ std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& pl
   return tracks;
 }
 
+constexpr int kTests = 11;  // of a ridge
+
+// Adds the iso line at a value of unknown k if it has the wanted angle, without short patches in which it turns aside.
+// `places`: where to look for these.
+static void AddRidge(const VekReflectPlane& plane, int k, double at, const std::vector<double>& places,
+                     std::vector<VekReflectTrack>& tracks) {
+  double x[2], tangent[2];
+  x[k] = at, tangent[k] = 0, tangent[1 - k] = 1;
+  const auto isOn = [&](double along) {
+    x[1 - k] = along;
+    return plane.GetAngleError(x) <= kSameRidge;
+  };
+  int misses = 0;  // such a patch holds one test at most
+  for (int j = 0; j < kTests && misses < 2; ++j)
+    misses += !isOn(std::lerp(plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), j / (kTests - 1.)));
+  if (misses > 1) return;
+  std::vector<char> areOn;
+  for (const double along : places) areOn.push_back(isOn(along));
+  for (size_t from = 0, to; from < places.size(); from = to + 1) {
+    for (to = from; to < places.size() && areOn[to]; ++to) continue;
+    if (to < from + 2) continue;  // a place alone
+    const double start = from > 0 ? VekBisect(places[from], places[from - 1], isOn).inside : places[from],
+                 end = to < places.size() ? VekBisect(places[to - 1], places[to], isOn).inside : places[to - 1];
+    auto track = std::make_unique<Track>(2);
+    for (int j = 0; j < kTests; ++j) {
+      x[1 - k] = std::lerp(start, end, j / (kTests - 1.));
+      track->AddPointWithVector(x, tangent);
+    }
+    tracks.push_back(std::move(track));
+  }
+}
+
 std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) {
-  constexpr double kSameAngle = 1e-7;
-  constexpr int kSamplesOfPatch = 32, kTests = 11;
+  constexpr int kSamplesOfPatch = 32;
+  constexpr double kAcross[] = {0.4871, 0.2113};  // a short patch in which a ridge turns aside holds one at most
   std::vector<VekReflectTrack> tracks;
   const std::vector<VekSmoothCell> patches = plane.GetPatches();
   for (int k = 0; k < 2; ++k) {
     const double low = plane.domain.GetMin(k), high = plane.domain.GetMax(k);
-    const auto place = [&](double at, double share, double* x) {
-      x[k] = at, x[1 - k] = std::lerp(plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), share);
-    };
-    const auto error = [&](double at) {
-      double x[2];
-      place(at, 0.4871, x);
-      return plane.GetAngleError(x);
-    };
-    std::vector<double> places = {low}, errors;
+    const std::vector<double> along =
+        VekSpreadOverArcs(plane.surface, 1 - k, plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), kTests - 1);
+    std::vector<double> places = {low};
+    std::set<double> known;
     for (const VekSmoothCell& patch : patches)
       for (int i = 1; i <= kSamplesOfPatch && patch.low[1 - k] == patches[0].low[1 - k]; ++i)
         places.push_back(std::lerp(patch.low[k], patch.high[k], i / double{kSamplesOfPatch}));
-    for (const double at : places) errors.push_back(error(at));
     const size_t last = places.size() - 1;
-    for (size_t i = 0; i <= last; ++i) {
-      if ((i > 0 && errors[i - 1] < errors[i]) || (i < last && errors[i + 1] <= errors[i])) continue;
-      double at = VekFindPeak([&](double t) { return -error(t); }, places[i > 0 ? i - 1 : 0],
-                              places[std::min(i + 1, last)], 80);
-      for (const double border : {low, high})
-        if (std::fabs(at - border) * plane.speed[k] <= 1e-3 * plane.resolution) at = border;
-      double x[2], tangent[2];
-      x[k] = at, tangent[k] = 0, tangent[1 - k] = 1;
-      const auto isOn = [&](double along) {
-        x[1 - k] = along;
-        return plane.GetAngleError(x) <= kSameAngle;
+    for (const double share : kAcross) {
+      const auto error = [&](double at) {
+        double x[2];
+        x[k] = at, x[1 - k] = std::lerp(plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), share);
+        return plane.GetAngleError(x);
       };
-      bool isLine = true;
-      for (int j = 0; j < kTests && isLine; ++j)
-        isLine = isOn(std::lerp(plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), j / (kTests - 1.)));
-      if (!isLine) continue;
-      // In a short patch it may turn aside.
-      const std::vector<double> places =
-          VekSpreadOverArcs(plane.surface, 1 - k, plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), kTests - 1);
-      std::vector<char> areOn;
-      for (const double along : places) areOn.push_back(isOn(along));
-      for (size_t from = 0, to; from < places.size(); from = to + 1) {
-        for (to = from; to < places.size() && areOn[to]; ++to) continue;
-        if (to < from + 2) continue;  // a place alone
-        const double start = from > 0 ? VekBisect(places[from], places[from - 1], isOn).inside : places[from],
-                     end = to < places.size() ? VekBisect(places[to - 1], places[to], isOn).inside : places[to - 1];
-        auto track = std::make_unique<Track>(2);
-        for (int j = 0; j < kTests; ++j) {
-          x[1 - k] = std::lerp(start, end, j / (kTests - 1.));
-          track->AddPointWithVector(x, tangent);
-        }
-        tracks.push_back(std::move(track));
+      std::vector<double> errors;
+      for (const double at : places) errors.push_back(error(at));
+      for (size_t i = 0; i <= last; ++i) {
+        if ((i > 0 && errors[i - 1] < errors[i]) || (i < last && errors[i + 1] <= errors[i])) continue;
+        double at = VekFindPeak([&](double t) { return -error(t); }, places[i > 0 ? i - 1 : 0],
+                                places[std::min(i + 1, last)], 80);
+        for (const double border : {low, high})
+          if (std::fabs(at - border) * plane.speed[k] <= 1e-3 * plane.resolution) at = border;
+        if (error(at) > kSameRidge) continue;
+        const double near = plane.resolution / plane.speed[k];
+        if (const auto next = known.lower_bound(at - near); next != known.end() && *next <= at + near) continue;
+        known.insert(at);
+        AddRidge(plane, k, at, along, tracks);
       }
     }
   }

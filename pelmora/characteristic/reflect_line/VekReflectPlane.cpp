@@ -6,6 +6,8 @@
 #include "VekCone.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionXY.h"
+#include "VekMathMarch.h"
+#include "VekMathNxNFullMatrix.h"
 #include "VekOffsetSurface.h"
 #include "VekPlane.h"
 #include "VekSurface.h"
@@ -14,6 +16,38 @@
 #include "VekToleranceOf.h"
 #include "pelmora/characteristic/VekFunctionConicalReflectCurve.h"
 #include "pelmora/characteristic/VekFunctionReflectCurve.h"
+
+namespace {
+
+// A step of a march may pass over whole patches in which the line runs elsewhere, or leaves the surface.
+template <class Equation>
+class Watchful : public Equation {
+ public:
+  template <class... Arguments>
+  explicit Watchful(const VekReflectPlane& plane, Arguments&&... arguments)
+      : Equation(std::forward<Arguments>(arguments)...), plane_(plane) {}
+
+  bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override {
+    if (plane_.patches.IsEmpty()) return true;
+    constexpr double kMost = 3;  // in resolutions, as an arc may miss the line between its ends
+    VekMathArc arc;
+    arc.SetHermite(2, x1, t1, x2, t2, std::hypot(x2[0] - x1[0], x2[1] - x1[1]));
+    const auto passed = plane_.patches.Find(arc.length, [&](int k, double s) { return arc.Coordinate(k, s); });
+    return std::all_of(passed.begin(), passed.end(), [&](const VekPassedPatches::Patch& patch) {
+      double x[2], f;
+      VekMathNxNFullMatrix slopes(2);
+      arc.Point(patch.middle, x);
+      this->Eval(x, &f, &slopes);
+      const double steepness = std::hypot(slopes.GetData()[0] / plane_.speed[0], slopes.GetData()[1] / plane_.speed[1]);
+      return std::fabs(f) <= kMost * plane_.resolution * steepness + plane_.tolerance.AngleEpsilon();
+    });
+  }
+
+ private:
+  const VekReflectPlane& plane_;
+};
+
+}  // namespace
 
 VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration* config, VekSurface* sur,
                                  const VekSurLimits& limits, const VekReflectLight& from, bool isOpposite)
@@ -65,14 +99,15 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
   double where[3];
   if (light.eye) {
     light.eye->GetCoord(where);
-    equation =
-        std::make_unique<VekFunctionConicalReflectCurve>(config, xyz, where, angle, bounds, *unknownTolerance, offset);
+    equation = std::make_unique<Watchful<VekFunctionConicalReflectCurve>>(*this, config, xyz, where, angle, bounds,
+                                                                          *unknownTolerance, offset);
   } else if (light.turn) {
-    equation = std::make_unique<VekSweepCharacteristicEquation>(config, xyz, light.direction, *light.turn, bounds,
-                                                                *unknownTolerance);
+    equation = std::make_unique<Watchful<VekSweepCharacteristicEquation>>(*this, config, xyz, light.direction,
+                                                                          *light.turn, bounds, *unknownTolerance);
   } else {
     light.direction.GetCoord(where);
-    equation = std::make_unique<VekFunctionReflectCurve>(config, xyz, where, angle, bounds, *unknownTolerance);
+    equation = std::make_unique<Watchful<VekFunctionReflectCurve>>(*this, config, xyz, where, angle, bounds,
+                                                                   *unknownTolerance);
   }
   if (!light.eye) equation->SetEpsSol(tolerance.LengthFactor() / longest);  // of a cosine, whatever the model's scale
 }

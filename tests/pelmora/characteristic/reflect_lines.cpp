@@ -677,6 +677,37 @@ TEST(ReflectLines, RunInAShortPatch) {
   EXPECT_EQ(count, 1);
 }
 
+// A wall that stands upright on its foot, which is its outline from above. In a few short patches it leans: there the
+// outline runs up the wall, or there is none.
+TEST(ReflectLines, LeaveABorderInShortPatches) {
+  const TestModel m;
+  const VekKnotVector along = MakeKnots(3, {0, 42, 43, 44, 45, 46, 100}), up = MakeKnots(2, {0, 10});
+  constexpr double places[] = {0, 14, 28.3, 43, 44, 45, 63.7, 82, 100};
+  for (const double lean : {0.5, -0.5, -0.02}) {
+    VekMathGridOfPoints poles(9, 3);
+    for (int i = 0; i < 9; ++i)  // (v - w)^2 / 20, in which w is the height of the outline
+      for (int j = 0; j < 3; ++j) {
+        const double w = i == 4 ? lean : 0;
+        poles(i, j) = VekMathPoint(places[i], (w * w - 10 * j * w + (j == 2 ? 100 : 0)) / 20, 5 * j);
+      }
+    VekNurbsSurface* const wall = m.factory->CreateNurbsSurface(along, up, 0, poles, nullptr);
+    const std::unique_ptr<VekReflectCurve> lines(
+        VekCreateReflectCurve(m.factory, m.newest, wall, VekMathDirection(0, 0, 1), VekPIBY2, VekSkillRunNow));
+    double length = 0, highest = 0;
+    for (lines->BeginningCurve(); lines->NextCurve();) {
+      const VekPCurve* const line = lines->GetPCurve();
+      const VekCrvLimits limits = line->GetLimits();
+      length += std::fabs(line->EvalPoint(limits.GetHigh())[0] - line->EvalPoint(limits.GetLow())[0]);
+      for (int i = 0; i <= 1000; ++i)
+        highest = std::max(
+            highest,
+            line->EvalPoint(line->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / 1000.)))[2]);
+    }
+    EXPECT_NEAR(highest, lean > 0 ? lean * 2 / 3 : 0, 1e-3) << lean;
+    EXPECT_NEAR(length, lean > 0 ? 100 : 96, 0.02) << lean;
+  }
+}
+
 // A wall between two bends is a silhouette as a whole. Its outlines inside the surface stand for it. So it is for the
 // straight part of a hub, of which a file gives poles with four decimals.
 TEST(ReflectLines, OutlineAWallBetweenBends) {
@@ -1178,18 +1209,19 @@ TEST(ReflectLines, GoOnBehindCreasesFromAGivenStart) {
 
 // An upright border, and the ridge of a roof, that lean aside in a short patch.
 TEST(ReflectLines, LeaveABorderAndARidgeWhereThoseTurnAside) {
-  for (const bool isRidge : {false, true}) {
+  for (const auto& [isRidge, place] : {std::pair(false, 43.3), {true, 43.3}, {true, 48.6}, {true, 49.9}}) {
     TestModel model;
-    const Notched notched{.place = 43.3, .isSmooth = true};
-    const VekSurface* const surface = notched.MakeSurface(model.factory, 3, [=](double x, double notch, int row) {
-      if (isRidge) return VekMathPoint(x, 10 * (row - 1), row == 1 ? 5 : (row - 1) * notch);
-      return VekMathPoint(x, row == 2 ? 20 : row == 1 ? -notch : 0, 10 * row);
-    });
+    const Notched notched{.place = place, .isSmooth = true};
+    const VekSurface* const surface =
+        notched.MakeSurface(model.factory, 3, [&, isRidge = isRidge](double x, double notch, int row) {
+          if (isRidge) return VekMathPoint(x, 10 * (row - 1), row == 1 ? 5 : (row - 1) * notch);
+          return VekMathPoint(x, row == 2 ? 20 : row == 1 ? -notch : 0, 10 * row);
+        });
     const Light light{nullptr, VekMathDirection(0, 0, 1), isRidge ? 0 : VekPIBY2};
     const std::unique_ptr<VekReflectCurve> op = light.Run(model, const_cast<VekSurface*>(surface));
     double length = 0;
     while (op->NextCurve()) length += light.Follow(surface, *op->GetPCurve());
-    EXPECT_NEAR(length, isRidge ? 100 - notched.width : 100, 1e-2);
+    EXPECT_NEAR(length, isRidge ? 100 - notched.width : 100, 1e-2) << place;
   }
 }
 

@@ -856,6 +856,31 @@ TEST(ClashDepth, PartsGearsWithNeedleTeeth) {
   EXPECT_LT(FindDepth(*run(ways[0].move)), 1e-3);
 }
 
+// Two gears that mesh a little too deep, each of them one curve: the way out is found among the few teeth that are
+// near.
+TEST(ClashDepth, PartsGearsThatAreOneCurveEach) {
+  constexpr int kTeeth = 1000;
+  ClashBodies model;
+  VekBody* gears[2];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPointsND outline(2);
+    for (int i = 0; i <= 4 * kTeeth; ++i) {
+      constexpr double kAngles[] = {-0.3, -0.15, 0.15, 0.3};  // of the pitch
+      const double angle = 2 * kPi * (i / 4 + kAngles[i % 4] + 0.5 * k) / kTeeth,
+                   radius = kTeeth + (i % 4 == 1 || i % 4 == 2 ? 3 : 0);
+      const double place[] = {k * (2 * kTeeth + 3.) + radius * std::cos(angle), radius * std::sin(angle)};
+      outline.AddPoint(place);
+    }
+    gears[k] = model.MakeBody(std::vector<VekPCurve*>{model.factory->CreatePSpline(outline, 0, 1, model.plane)});
+  }
+  auto clash = model.Make();
+  clash->AddBody(gears[0], 0, nullptr, 0, true), clash->AddBody(gears[1], 1, nullptr, 0, true);
+  const std::clock_t start = std::clock();
+  clash->Run();
+  EXPECT_LT(std::clock() - start, 40 * CLOCKS_PER_SEC);  // slow builds take 5
+  EXPECT_NEAR(FindDepth(*clash), 1.619, 0.001);
+}
+
 // After the way out, a side of the comb begins on the outline of the star. It must not reach in right there.
 TEST(ClashDepth, LeavesNothingBesideAnEndThatTouches) {
   Polygon star, comb = {{-50, -12.5}, {50, -12.5}, {50, 12.5}};

@@ -384,6 +384,22 @@ TEST(CurveCases, AnAxleMeetsEachSpoke) {
   }
 }
 
+// The weights only change how fast the parameter runs: the shape stays.
+TEST(CurveCases, ALineMeetsARationalArcHoweverItsWeightsGrow) {
+  constexpr double heights[] = {-10, 20, -30, 30, -10, 20};
+  const TestModel m;
+  const VekCurve* const line = m.factory->CreateLine(VekMathPoint(-5, 0, 0), VekMathPoint(55, 0, 0));
+  for (const double growth : {1, 4, 10}) {
+    VekMathSetOfPoints poles(6);
+    double weights[6];
+    for (int i = 0; i < 6; ++i) poles.Set(i, VekMathPoint(10 * i, heights[i], 0)), weights[i] = std::pow(growth, i);
+    const VekCurve* const arc = m.factory->CreateNurbsCurve(MakeKnots(5, {0, 1}), 1, poles, weights);
+    const std::unique_ptr<VekIntersectionCrvCrv> op(
+        VekCreateIntersection(m.factory, m.newest, arc, line, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 3) << growth;
+  }
+}
+
 // The ridge of a curved roof is a slight crease, which short splines on the roof cross inside one of their arcs.
 TEST(CurveCases, ShortCurvesMeetTheCreaseThatTheyCross) {
   const TestModel m;

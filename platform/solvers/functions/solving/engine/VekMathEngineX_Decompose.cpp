@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 #include "VekMathAttrList.h"
 #include "VekMathBernstein.h"
@@ -154,7 +155,24 @@ void VekEngineX::DecomposePart(double low, double high, int cells) {
   }
 }
 
+// Whether a denominator is so much smaller somewhere that bounds for all of the quotient tell nothing there.
+static bool IsUneven(const VekMathBernstein& form) {
+  constexpr double kMost = 100;
+  if (form.IsPolynomial()) return false;
+  const auto [least, most] = std::minmax_element(form.den, form.den + form.denDegree + 1);
+  return std::max(std::fabs(*least), std::fabs(*most)) > kMost * std::min(std::fabs(*least), std::fabs(*most));
+}
+
 void VekEngineX::AddForm(const VekMathBernstein& form, double low, double high) {
+  if (const double middle = std::midpoint(low, high); IsUneven(form) && low < middle && middle < high) {
+    VekMathBernstein half = form;
+    half.Restrict(0, 0.5);
+    AddForm(half, low, middle);
+    half = form;
+    half.Restrict(0.5, 1);
+    AddForm(half, middle, high);
+    return;
+  }
   double least, most;
   form.Hull(least, most);
   size_ = std::max({size_, std::fabs(least), std::fabs(most)});
