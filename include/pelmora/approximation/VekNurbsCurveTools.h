@@ -13,7 +13,8 @@ class VekKnotVector;
 // its derivatives at both ends. The curve stays at least C2 at inner knots. Inserting knots, raising the degree,
 // cutting and inverting keep every point; ComputeDeformation measures the other edits.
 //
-// Each edit is a run of its own, so that it can be recorded. Created by VekCreateNurbsCurveTools
+// Each edit is a run of its own, so that it can be recorded, and passes the whole curve on: thousands of knots are best
+// put in by one MultipleKnotInsertion. Created by VekCreateNurbsCurveTools
 // (pelmora/factories/ApproximationFactories.h).
 class PELMORA_EXPORT VekNurbsCurveTools : public VekGeoOperator {
  public:

@@ -118,11 +118,19 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   VekMathPoint GetPlace() const;       // of the solution parameter; the origin without a curve
   double GetLimit() const;
   void FindPatchCrossings(int arc, double low, double high, std::vector<double>& crossings) const;
+  struct Piece {
+    double low, high;
+  };
+  std::vector<Piece> FindNearPieces(int arc, double low, double high);
   const VekMathFunctionX* GetCoordinate(int arcRank, int c) const { return coordinates_[3 * arcRank + c].get(); }
+  double GetBoundFrom(double former) const;
   int RunOnArcs(const VekMathPoint& atLow, const VekMathPoint& atHigh);
   int GetResult() const { return maxSquareDistance_ < squareDistance_ ? 1 : 0; }
   void TakeEnd(const VekMathPoint& atLow, const VekMathPoint& atHigh);  // the nearer end, the low one on a tie
 
   // The coordinates of a multi-form, three an arc: polynomials, or quotients that use them and the arc's weight.
   std::vector<std::unique_ptr<VekMathFunctionX>> parts_, coordinates_;
+  int crowded_ = 0;  // runs that may meet many arcs, as one has before
+  struct ManyPieces;
+  std::unique_ptr<ManyPieces> manyPieces_;  // of an arc that was cut into many, for the next points
 };

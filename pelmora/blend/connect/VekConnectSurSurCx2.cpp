@@ -11,6 +11,7 @@
 #include "VekG1DeformationFlags.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekRestore.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekTopologyCallBacks.h"
@@ -84,6 +85,11 @@ int VekConnectSurSurCx2::RunOperator() {
 VekConnectComputer* VekConnectSurSurCx2::CreateComputer() {
   if (IsGeneric()) ExtrapolateSupportsAtPointingPoint();
   return VekConnectCx2::CreateComputer();
+}
+
+int VekConnectSurSurCx2::BuildPieces() {
+  const VekRestore release(edge_);
+  return VekConnectCx2::BuildPieces();
 }
 
 bool VekConnectSurSurCx2::CompleteInput(VekBlendInput& input) const {

@@ -4,6 +4,8 @@
 
 #include "VekConnectCx2.h"
 
+class VekPointingEdge;
+
 // Blends two surfaces.
 class VekConnectSurSurCx2 : public VekConnectCx2 {
  public:
@@ -41,6 +43,7 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void SetG1TrackDeformation(bool on) override { deformTracks_ = on; }
   void SetTopologyCallBacks(VekTopologyCallBacks* callBacks) override { callBacks_ = callBacks; }
   VekConnectComputer* CreateComputer() override;
+  int BuildPieces() override;
   void UseAutomaticCallBacks();  // the driver's own, for records
   void Dump(VekOzmOutput& out) override;
   using VekConnectCx2::DumpOutput;
@@ -82,5 +85,6 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   bool deformTracks_ = false;
   VekTopologyCallBacks* callBacks_ = nullptr;
   std::unique_ptr<VekTopologyCallBacks> ownCallBacks_;
-  short sides_[2] = {0, 0};  // of the common edge, forbidden to the contacts
+  short sides_[2] = {0, 0};                              // of the common edge, forbidden to the contacts
+  mutable std::shared_ptr<const VekPointingEdge> edge_;  // that edge, for all tracks of a run
 };

@@ -104,7 +104,10 @@ bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
 // Behind a place where the supports touch the march goes on, but with both contacts on the other sides of the edge: the
 // valley has become a ridge. A contact beyond an end of the edge has no side.
 bool VekConnectSurSurCx2::IsBeyondEdge(const double* start) const {
-  const VekPointingEdge edge(GetFactory(), configuration_.Get(), commonEdge_, sides_, computer_->GetSides().begin());
+  if (!edge_)
+    edge_ = std::make_shared<VekPointingEdge>(GetFactory(), configuration_.Get(), commonEdge_, sides_,
+                                              computer_->GetSides().begin());
+  const VekPointingEdge& edge = *edge_;
   if (!edge.IsOnSupports()) return false;
   const VekMathSetOfPointsND& track = *computer_->GetResult().points;
   const double* const middle = track[track.GetNumberOfPoints() / 2];

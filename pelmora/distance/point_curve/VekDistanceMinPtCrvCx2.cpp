@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "MinimizeFunctionX.h"
+#include "VekBoxTree.h"
 #include "VekCurve.h"
 #include "VekDistanceTrend.h"
 #include "VekEquallyNear.h"
@@ -40,6 +41,15 @@ constexpr int kMissing = E_INVALIDARG, kUnusable = E_FAIL;
 constexpr double kNoMaximum = 1e60;  // times the squared scale: farther than any model reaches
 
 }  // namespace
+
+struct VekDistanceMinPtCrvCx2::ManyPieces {
+  unsigned changes;  // of the curve
+  int arc;
+  double low;
+  std::vector<double> ends;
+  int runs = 1;
+  std::optional<VekBoxTree> boxes = std::nullopt;
+};
 
 VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekMathPoint& point)
@@ -319,7 +329,22 @@ int VekDistanceMinPtCrvCx2::IsArcCandidate(int arc, bool& isCandidate) {
   return 0;
 }
 
+// The box of each turn of a spiral holds all turns inside it, and many arcs would be searched before the nearest one.
+// Points often follow each other along a curve: a few steps downhill from the last place show how near this one is.
+double VekDistanceMinPtCrvCx2::GetBoundFrom(double former) const {
+  constexpr int kSteps = 4;
+  const double low = low_.GetParam(), high = high_.GetParam();
+  double t = std::clamp(former, low, high), least = HUGE_VAL;
+  for (int i = 0; i < kSteps; ++i) {
+    const Descent there(*curve_, point_, t);
+    least = std::min(least, 2 * there.value);
+    t = std::clamp(t + there.step, low, high);
+  }
+  return Widen(least, GetModelTolerance());
+}
+
 int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPoint& atHigh) {
+  const double former = param_.GetParam();
   SearchAttributes search(GetModelTolerance());
   if (InitBestFromEnds(atLow, atHigh, search.limit, search.list) != 0 ||
       ChooseExtremumKind(search.absolute, search.interior, search.list) != 0) {
@@ -352,7 +377,16 @@ int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPo
     if (status == 0 && isCandidate) minimize(arc);
   };
   if (hasBoxes && isNarrowing_) {
-    curve_->VisitArcsNear(point_, lowArc, highArc, squareDistance_, minimize);
+    constexpr int kCrowd = 8, kRuns = 64;
+    int searched = 0;
+    double reach = crowded_ > 0 ? std::min(squareDistance_, GetBoundFrom(former)) : squareDistance_;
+    curve_->VisitArcsNear(point_, lowArc, highArc, reach, [&](int arc) {
+      ++searched;
+      const bool goesOn = minimize(arc);
+      reach = std::min(reach, squareDistance_);
+      return goesOn;
+    });
+    crowded_ = searched > kCrowd ? kRuns : std::max(crowded_ - 1, 0);
   } else if (isNarrowing_) {
     for (int arc = lowArc; arc <= highArc && status == 0; ++arc) searchArc(arc);
   } else {
@@ -417,6 +451,54 @@ std::vector<double> VekDistanceMinPtCrvCx2::GetPieceEnds(int arc, double low, do
   return ends;
 }
 
+// The pieces of an arc that may hold the nearest place, in their order. A line over thousands of patches is cut into as
+// many pieces: who asks for one point after the other pays for the near ones only.
+std::vector<VekDistanceMinPtCrvCx2::Piece> VekDistanceMinPtCrvCx2::FindNearPieces(int arc, double low, double high) {
+  constexpr size_t kMany = 32;
+  constexpr int kRunsBefore = 2;  // boxes cost more than a few runs without them
+  const unsigned changes = curve_->GetChangeCounter();
+  const bool isKnown = manyPieces_ && manyPieces_->changes == changes && manyPieces_->arc == arc &&
+                       manyPieces_->low == low && manyPieces_->ends.back() == high;
+  std::vector<double> ends;
+  if (!isKnown) {
+    ends = GetPieceEnds(arc, low, high);
+    if (ends.size() > kMany) manyPieces_.reset(new ManyPieces{changes, arc, low, ends});
+  } else if (++manyPieces_->runs <= kRunsBefore || !curve_->GetMaxLimits().IsContaining(VekCrvLimits(low_, high_))) {
+    ends = manyPieces_->ends;
+  }
+  std::vector<Piece> pieces;
+  if (!ends.empty()) {
+    for (const double end : ends) pieces.push_back({low, end}), low = end;
+    return pieces;
+  }
+  const std::vector<double>& known = manyPieces_->ends;
+  const auto getPiece = [&](size_t i) { return Piece{i == 0 ? low : known[i - 1], known[i]}; };
+  std::optional<VekBoxTree>& tree = manyPieces_->boxes;
+  if (!tree) {
+    std::vector<VekMathBox> boxes(known.size());
+    for (size_t i = 0; i < known.size(); ++i) {
+      const Piece piece = getPiece(i);
+      curve_->GetBoundingBox(VekCrvLimits(curve_->CreateParam(piece.low, arc), curve_->CreateParam(piece.high, arc)),
+                             boxes[i]);
+    }
+    tree.emplace(boxes);
+  }
+  double reach = GetLimit();  // to the nearest end of a piece
+  tree->VisitNear(point_, 0, tree->GetSize() - 1, reach, [&](int i) {
+    const VekMathPoint end = curve_->EvalPoint(curve_->CreateParam(known[size_t(i)], arc));
+    reach = std::min(reach, Widen(point_.SquareDistanceTo(end), GetModelTolerance()));
+    return true;
+  });
+  std::vector<int> near;
+  tree->VisitNear(point_, 0, tree->GetSize() - 1, reach, [&](int i) {
+    near.push_back(i);
+    return true;
+  });
+  std::sort(near.begin(), near.end());
+  for (const int i : near) pieces.push_back(getPiece(size_t(i)));
+  return pieces;
+}
+
 bool VekDistanceMinPtCrvCx2::Accept(double value) {
   if (!(value <= Widen(maxSquareDistance_, GetModelTolerance()))) return false;
   const bool isBetter = value < squareDistance_;
@@ -443,8 +525,8 @@ int VekDistanceMinPtCrvCx2::MinimizeOnArcs(int lowArc, int highArc, int arc, Vek
   const VekMathFunctionX *x, *y, *z;
   curve_->GetArcEquation(arc, x, y, z);
   const VekEquationDistancePtCrv distance(configuration_.Get(), point_, x, y, z, GetModelTolerance());
-  for (const double end : GetPieceEnds(arc, low, high)) {
-    MinimizeFunctionX(distance, VekMathInterval(low, end), points, attributes, configuration_.Get());
+  for (const Piece& piece : FindNearPieces(arc, low, high)) {
+    MinimizeFunctionX(distance, VekMathInterval(piece.low, piece.high), points, attributes, configuration_.Get());
     for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
       const VekCrvParam place = curve_->CreateParam(points[i][0], arc);
       const double square = distance.Eval(points[i][0]), former = squareDistance_;
@@ -455,7 +537,6 @@ int VekDistanceMinPtCrvCx2::MinimizeOnArcs(int lowArc, int highArc, int arc, Vek
       else
         param_ = place;
     }
-    low = end;
   }
   return 0;
 }

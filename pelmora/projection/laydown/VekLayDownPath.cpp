@@ -30,6 +30,10 @@ namespace {
 constexpr double kAbut = 0.1;   // resolutions of the curve that may lie between two stretches that follow each other
 constexpr double kMeet = 0.99;  // resolutions between stretches that meet: their images end beside them, not there
 constexpr double kOverlap = 4;  // times the slack of two stretches, of the curve that may belong to both
+constexpr double kWinding = 4;  // times the chords that order is judged by, which the curve may be longer than
+// The branches beside the closest one that are looked at first. High above narrow waves there are dozens at each place,
+// and the more waves there are, the more. Where no way leads along the nearest of them, all are taken.
+constexpr size_t kBranches = 8;
 constexpr double kTouch = 0.5;  // resolutions between two places that are one: searches end so far beside a pole
 
 }  // namespace
@@ -51,11 +55,14 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
   nearest_.Forget();
   // Beside a sharp or narrow valley a branch may run far off before it meets the next one. There only the nearest feet
   // make a way.
+  bool isWhole = false;
   for (const Feet feet : {Feet::All, Feet::Closest, Feet::Nearest}) {
     Collect(feet);
     const std::vector<VekLaidStretch> way = FindNearWay(HUGE_VAL, false, nullptr);
-    if (isFar_ || (direction_ ? !way.empty() || feet == Feet::Closest : IsNearest(way))) break;
+    isWhole = !way.empty();
+    if (isFar_ || (direction_ ? isWhole || feet == Feet::Closest : IsNearest(way))) break;
   }
+  if (!isWhole) TakeAllBranches();
 }
 
 // Returns whether there is a way, and the surfaces are nowhere nearer by more than a little. Where branches cross, the
@@ -165,8 +172,31 @@ void VekLayDownPath::ProjectOnCells(bool closestOnly) {
   if (!closestOnly) return;
   // Where a surface runs through itself, another branch is closest for a while.
   const std::vector<VekLaidStretch> closest = stretches_;
-  for (const VekLaidStretch& one : closest)
-    if (one.projection) ProjectOnCell(one.iu, one.iv, VekCrvLimits(one.w[0], one.w[1], limits_.GetReference()), false);
+  double reach = HUGE_VAL;  // with which enough branches were found beside the stretch before
+  for (const VekLaidStretch& one : closest) {
+    if (!one.projection) continue;
+    const size_t known = stretches_.size(), enough = known + kBranches;
+    const VekCrvLimits part(one.w[0], one.w[1], limits_.GetReference());
+    ProjectOnCell(one.iu, one.iv, part, false, reach);
+    if (stretches_.size() < enough && reach < HUGE_VAL) {
+      stretches_.resize(known), reach = HUGE_VAL;
+      ProjectOnCell(one.iu, one.iv, part, false);
+    }
+    if (takesAll_ || stretches_.size() <= enough) continue;
+    const auto first = stretches_.begin() + static_cast<std::ptrdiff_t>(known);
+    std::stable_sort(first, stretches_.end(), [](const auto& a, const auto& b) { return a.distance < b.distance; });
+    reach = stretches_[std::min(enough + kBranches, stretches_.size()) - 1].distance;
+    stretches_.resize(enough);
+    hasLeftOut_ = true;
+  }
+}
+
+// Returns false when none was left out.
+bool VekLayDownPath::TakeAllBranches() {
+  if (!hasLeftOut_) return false;
+  takesAll_ = true, hasLeftOut_ = false;
+  Collect(Feet::Closest);
+  return true;
 }
 
 // Only those parts of the curve whose nearest place on the grid is the foot of a perpendicular.
@@ -198,12 +228,12 @@ void VekLayDownPath::ProjectNearest() {
   project(start, former);
 }
 
-bool VekLayDownPath::ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly) {
+bool VekLayDownPath::ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly, double reach) {
   VekSurLimits part;
   VekSurface* const surface = surfaces_->GetSurface(iu, iv, part);
   const auto projection = std::make_shared<VekProjectionCrvSurGen>(factory_, configuration_.Get(), surface, part,
                                                                    curve_, onCurve, direction_);
-  projection->SetMaxDistance(reach_.onSurfaces);
+  projection->SetMaxDistance(std::min(reach, reach_.onSurfaces));
   if (closestOnly) projection->SetClosestProjection();
   projection->Run();
   if (surface->GetBasicSurface()->IsATypeOf(VekPlaneType) && projection->NextCurve()) {
@@ -562,11 +592,12 @@ void VekLayDownPath::Bridge() {
   std::set<std::pair<End, End>> bridged;  // many branches may begin or end at one place
   for (size_t i = 0; i < count; ++i)
     for (const size_t j : FindNeighbours(i)) {
-      const VekLaidStretch a = stretches_[i], b = stretches_[j];  // the list grows
-      const double gap = a.ends[1].DistanceTo(b.ends[0]);
-      if (i == j || gap <= kMeet * resolution_ || gap > 2 * reach_.onSurfaces || !IsNextInOrder(a, b) ||
-          !bridged.emplace(getEnd(a, 1), getEnd(b, 0)).second)
+      const double gap = stretches_[i].ends[1].DistanceTo(stretches_[j].ends[0]);
+      if (i == j || gap <= kMeet * resolution_ || gap > 2 * reach_.onSurfaces ||
+          !IsNextInOrder(stretches_[i], stretches_[j]) ||
+          !bridged.emplace(getEnd(stretches_[i], 1), getEnd(stretches_[j], 0)).second)
         continue;
+      const VekLaidStretch a = stretches_[i], b = stretches_[j];  // the list grows
       bool isBridged = false;
       for (const bool isAlongBorder : {false, true}) {
         if (isBridged || (!isAlongBorder && (a.iu != b.iu || a.iv != b.iv))) continue;
@@ -786,14 +817,15 @@ void VekLayDownPath::MeasureLengths() {
     starts_.Add(lengths_.back()[0], lengths_.size() - 1);
     slack = std::max(slack, GetSlack(stretch));
   }
-  constexpr double kWinding = 4;  // times the chords that order is judged by, which the curve may be longer than
   reachOnCurve_ = kWinding * (kOverlap * slack + resolution_);
 }
 
-// In their order, those that may begin where a stretch ends.
+// In their order, those that may begin where a stretch ends: none begins before that one does.
 std::vector<size_t> VekLayDownPath::FindNeighbours(size_t stretch) const {
+  const double end = lengths_[stretch][1], low = std::max(lengths_[stretch][0], end - reachOnCurve_);
+  const double reach = 0.5 * (end - low) + kWinding * resolution_;
   std::vector<size_t> found;
-  starts_.VisitNear(lengths_[stretch][1], reachOnCurve_, [&](size_t i) { found.push_back(i); });
+  starts_.VisitNear(0.5 * (low + end), reach, [&](size_t i) { found.push_back(i); });
   std::sort(found.begin(), found.end());
   return found;
 }
@@ -820,6 +852,7 @@ std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool may
     const auto bad = std::find_if(way.begin(), way.end(), [&](VekLaidStretch& one) {
       return !MakeImage(one) || one.distance > distance || IsBeyondReach(one.distance);
     });
+    if (way.empty() && i > 0 && TakeAllBranches()) continue;
     if (bad == way.end()) {
       JoinOverPlaces(way);
       return way;

@@ -8,14 +8,18 @@
 #include <memory>
 
 #include "DenseSearch.h"
+#include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "RunLength.h"
 #include "SolveFunctionX.h"
 #include "TestModel.h"
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
+#include "VekPLine.h"
 #include "VekSplineCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
@@ -209,5 +213,31 @@ TEST(PointCurveDistance, IsToldAtTheSameOneOfSeveralPlaces) {
       if (by == 0) first = place;
       EXPECT_NEAR((place - first).Norm(), 0, 1e-3) << radius << " " << by;
     }
+  }
+}
+
+// A line over many patches is cut into as many pieces. Who asks for one point after the other has only the near ones
+// searched.
+TEST(PointCurveDistance, OfPointAfterPointFromALineOverManyPatches) {
+  const TestModel model;
+  constexpr int kPatches = 60;
+  VekMathGridOfPoints poles(kPatches + 1, kPatches + 1);
+  std::vector<double> knots;
+  for (int i = 0; i <= kPatches; ++i) {
+    knots.push_back(i);
+    for (int j = 0; j <= kPatches; ++j) poles(i, j) = VekMathPoint(i, j, 2 * std::sin(1.3 * i) * std::cos(0.7 * j));
+  }
+  VekSurface* const hills =
+      model.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, knots), 0, poles, nullptr);
+  const VekCurve* const line = model.factory->CreatePLine(hills->CreateParam(1, 2), hills->CreateParam(58, 31), hills);
+  VekDistanceMinPtCrvCx2 again(model.factory, model.newest, VekMathPoint(), line);
+  for (int i = 0; i < 60; ++i) {
+    const VekMathPoint point(i, 37 - i % 7 * 5, i % 3);
+    again.SetPoint(point);
+    again.Run();
+    VekDistanceMinPtCrvCx2 once(model.factory, model.newest, point, line);
+    once.Run();
+    EXPECT_NEAR(again.GetDistance(), once.GetDistance(), 1e-9) << i;
+    EXPECT_NEAR(again.GetParam().GetParam(), once.GetParam().GetParam(), 1e-6) << i;
   }
 }

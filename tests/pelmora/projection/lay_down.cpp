@@ -346,15 +346,15 @@ TEST(LayDown, HighAboveWavesBranchesAreNotComparedWithAllOthers) {
   VekCurve* const line = model.Line(VekMathPoint(2, 0, 3), VekMathPoint(98, 0, 3));
   double seconds[2];
   for (const size_t isDense : {0, 1}) {
-    VekCurve* const profile = MakeSine(model.factory, side, isDense ? 50 : 20, 1);
+    VekCurve* const profile = MakeSine(model.factory, side, isDense ? 300 : 80, 1);
     VekSurface* const sheet =
         model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), -20, 20);
     const std::clock_t start = std::clock();
     const std::unique_ptr<VekLayDownCrvSur> op = model.LayDown(line, sheet, 6);
     seconds[isDense] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-    EXPECT_NEAR(op->GetLayDownDistance(), 4, 0.1);  // the depth of the valleys
+    EXPECT_NEAR(op->GetLayDownDistance(), 4.2, 0.21);  // a little more than the depth of the valleys
   }
-  constexpr double kMostGrowth = 50, kNoise = 1;
+  constexpr double kMostGrowth = 8, kNoise = 1;
   EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }
 
