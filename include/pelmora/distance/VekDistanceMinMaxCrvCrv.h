@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "VekLists.h"
@@ -44,11 +45,14 @@ class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
     int nature;
   };
   struct Record;
+  using FarParts = std::array<std::vector<VekCrvLimits>, 2>;  // of both curves: all that is searched
   void GetParams(int side, VekListPtrVekCrvParam& params) const;
   bool FindLeast(Solution& least);
-  Solution FindGreatestOnBorder() const;
-  std::vector<VekCrvLimits> FindFarParts(int side, double distance) const;
-  std::vector<Solution> FindInner(int type, int nature, double least = 0) const;
+  Solution FindGreatestOnBorder(const FarParts& parts) const;
+  Solution Climb(Solution from) const;
+  std::array<std::vector<int>, 2> FindFarArcs(double distance) const;
+  FarParts FindFarParts() const;
+  std::vector<Solution> FindInner(int type, int nature, const FarParts& parts) const;
   std::vector<double> FindCorners(int side) const;
   void AddCorners(int side, int nature, std::vector<Solution>& found) const;
   std::vector<Solution> GetOthers(std::vector<Solution> inner, const Solution& best) const;

@@ -76,7 +76,7 @@ VekGeoOpTimer* VekDistanceCrvSurCx2::GetTimer() {
 }
 
 void VekDistanceCrvSurCx2::Forget() {
-  solutions_.clear();
+  solutions_.clear(), known_ = {}, knownSolutions_.clear();
   current_ = -1;
   const double nowhere = GetModelTolerance().Resolution() * VekMathInfinite;
   bestSquare_ = nowhere;
@@ -668,10 +668,14 @@ void VekDistanceCrvSurCx2::AddSolution(const VekCrvSurPair& pair) {
     known.uv.GetParams(place[1], place[2]);
     return VekComesFirst(pair.wuv, place, variables_);
   };
-  for (Solution& known : solutions_)
-    if (!WantsAll() || IsSame(known, solution)) {
-      if (isBetter(known)) known = solution;
-      return;
-    }
-  solutions_.push_back(solution);
+  size_t known = WantsAll() ? solutions_.size() : 0;
+  const VekMathPoint place = curve_->EvalPoint(solution.w);
+  if (WantsAll())
+    known_.VisitNear(place, GetFactory()->GetResolution(), [&](size_t i) {
+      if (knownSolutions_[i] < known && IsSame(solutions_[knownSolutions_[i]], solution)) known = knownSolutions_[i];
+    });
+  if (known < solutions_.size() && !isBetter(solutions_[known])) return;
+  if (known == solutions_.size()) solutions_.emplace_back();
+  solutions_[known] = solution;
+  known_.Add(place), knownSolutions_.push_back(known);
 }

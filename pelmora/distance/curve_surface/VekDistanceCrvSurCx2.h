@@ -7,6 +7,7 @@
 #include "VekCrvLimits.h"
 #include "VekCrvSurNearest.h"
 #include "VekFacingStrips.h"
+#include "VekPlacesInSpace.h"
 #include "VekSurLimits.h"
 #include "pelmora/distance/VekDistanceCrvSur.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -109,6 +110,8 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   bool hasBound_ = false, auxiliaryFlag_ = false;
   double squareBound_ = 0;
   std::vector<Solution> solutions_;
+  VekPlacesInSpace known_;              // on the curve, while solutions are added
+  std::vector<size_t> knownSolutions_;  // that these places belong to
   int current_ = -1;
   double bestSquare_ = 0;
   VekMathDiagnostic diagnostic_ = VekMathOK;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <unordered_set>
 
 #include "VekCartesianPoint.h"
 #include "VekCrvArcSplitter.h"
@@ -11,15 +12,17 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
-#include "VekMathBox.h"
+#include "VekMathInterruption.h"
 #include "VekNumberedValues.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekPieceForm.h"
 #include "VekPlacesInSpace.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
+#include "pelmora/framework/VekCurvePieces.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -58,7 +61,7 @@ int VekDistanceMinMaxCrvCrv::RunOperator() {
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty()) return 1;
   const bool isLocal = mode_ >= LocalMinima;
   if (mode_ == GlobalMinimum || mode_ == LocalMinima || mode_ == LocalExtrema) {
-    if (isLocal) solutions_ = FindInner(MinimalExtremum, IsLocalMinimum);
+    if (isLocal) solutions_ = FindInner(MinimalExtremum, IsLocalMinimum, {{{limits_[0]}, {limits_[1]}}});
     // The least distance may lie at an end, where there is no inner minimum.
     Solution least;
     if (FindLeast(least)) {
@@ -67,8 +70,10 @@ int VekDistanceMinMaxCrvCrv::RunOperator() {
     }
   }
   if (mode_ == GlobalMaximum || mode_ == LocalMaxima || mode_ == LocalExtrema) {
-    Solution greatest = FindGreatestOnBorder();
-    const std::vector<Solution> inner = FindInner(MaximalExtremum, IsLocalMaximum, isLocal ? 0 : greatest.distance);
+    const FarParts parts = FindFarParts();
+    Solution greatest = FindGreatestOnBorder(parts);
+    const std::vector<Solution> inner =
+        FindInner(MaximalExtremum, IsLocalMaximum, isLocal ? FarParts{{{limits_[0]}, {limits_[1]}}} : parts);
     if (!inner.empty() && !(greatest.distance > inner.back().distance))
       greatest = inner.back(), greatest.nature = IsGlobalMaximum;
     if (isLocal) {
@@ -163,46 +168,122 @@ bool VekDistanceMinMaxCrvCrv::FindLeast(Solution& least) {
   return MinDistanceFound();
 }
 
-// The parts of a curve that may be as far as a distance from the other one, with their neighbours.
-std::vector<VekCrvLimits> VekDistanceMinMaxCrvCrv::FindFarParts(int side, double distance) const {
-  const VekCurve& curve = *curve_[side];
-  const VekCrvLimits& on = limits_[side];
-  constexpr int kFew = 8;
-  const int first = on.GetLow().GetArc(), last = on.GetHigh().GetArc();
-  if (distance <= 0 || last - first < kFew) return {on};
-  VekMathBox other;
-  curve_[1 - side]->GetBoundingBox(limits_[1 - side], other);
-  const auto isFar = [&](int arc) {
-    if (arc == first || arc == last) return true;  // these may go on beyond the definition
-    VekMathBox box;
-    curve.GetArcBox(arc, box);
-    double x[6], y[6], square = 0;
-    box.GetLimits(x), other.GetLimits(y);
-    for (int i = 0; i < 6; i += 2) {
-      const double way = std::max(std::fabs(x[i] - y[i + 1]), std::fabs(x[i + 1] - y[i]));
-      square += way * way;
-    }
-    return !box.IsEmpty() && square >= distance * distance;
+// From a pair of places on to one that is about as far apart as any near by. Each step passes all of a curve: a few of
+// them are enough, as the distance only tells which arcs need not be searched.
+VekDistanceMinMaxCrvCrv::Solution VekDistanceMinMaxCrvCrv::Climb(Solution from) const {
+  constexpr int kSteps = 10;
+  for (int step = 0, inVain = 0; step < kSteps && inVain < 2; ++step) {
+    const int side = step % 2, other = 1 - side;
+    VekDistanceMinMaxPtCrv farthest(GetFactory(), configuration_.Get(), curve_[side]->EvalPoint(from.param[side]),
+                                    curve_[other], limits_[other], VekDistanceMinMaxPtCrv::GlobalMaximum);
+    farthest.Run();
+    const bool isBetter =
+        farthest.IsSolution() && farthest.GetDistance() > from.distance + GetFactory()->GetResolution();
+    inVain = isBetter ? 0 : inVain + 1;
+    if (isBetter) from.distance = farthest.GetDistance(), from.param[other] = farthest.GetParam();
+  }
+  return from;
+}
+
+// The arcs of both curves that have places as far apart as a distance, or nearly so.
+std::array<std::vector<int>, 2> VekDistanceMinMaxCrvCrv::FindFarArcs(double distance) const {
+  constexpr int kHalvings = 4;  // of a pair of arcs: the rest is left to the search that follows
+  struct Pair {
+    int piece[2], halvings;
   };
-  const auto getStart = [&](int arc) { return arc <= first ? on.GetLow() : curve.CreateParam(0., arc); };
-  std::vector<VekCrvLimits> parts;
-  for (int arc = first, end = first; arc <= last; ++arc) {
-    if (!isFar(arc)) continue;
-    const int from = std::max(first, arc - 1), to = std::min(last, arc + 1);
-    const VekCrvParam low = !parts.empty() && from <= end ? parts.back().GetLow() : getStart(from);
-    if (!parts.empty() && from <= end) parts.pop_back();
-    parts.emplace_back(low, to == last ? on.GetHigh() : getStart(to + 1));
-    end = to;
+  VekCurvePieces pieces[2];
+  for (const int side : {0, 1}) pieces[side].Set(*curve_[side], limits_[side]);
+  std::array<std::vector<int>, 2> far;
+  if (pieces[0].IsEmpty() || pieces[1].IsEmpty()) return far;
+  const auto getHull = [&](int side, int piece) -> const VekCurvePieces::Hull& {
+    return piece < 0 ? pieces[side].GetBlock(piece).hull : pieces[side].GetCell(piece).hull;
+  };
+  const auto isFar = [&](const Pair& pair) {
+    const VekCurvePieces::Hull &a = getHull(0, pair.piece[0]), &b = getHull(1, pair.piece[1]);
+    double square = 0;
+    for (int c = 0; c < 3; ++c) square += std::pow(std::fabs(a.middle[c] - b.middle[c]) + a.half[c] + b.half[c], 2);
+    if (square < distance * distance) return false;
+    return pair.piece[0] < 0 || pair.piece[1] < 0 ||
+           VekGetGreatestDistance(VekPieceForm(pieces[0].GetCell(pair.piece[0])),
+                                  VekPieceForm(pieces[1].GetCell(pair.piece[1]))) >= distance;
+  };
+  std::unordered_set<int> known[2];
+  for (std::vector<Pair> waiting{{{VekCurvePieces::kAll, VekCurvePieces::kAll}, 0}}; !waiting.empty();) {
+    VekMathInterruption::Check();
+    const Pair pair = waiting.back();
+    waiting.pop_back();
+    if (!isFar(pair)) continue;
+    const bool areCells = pair.piece[0] >= 0 && pair.piece[1] >= 0;
+    if (areCells) {
+      const int arcs[2] = {pieces[0].GetCell(pair.piece[0]).arc, pieces[1].GetCell(pair.piece[1]).arc};
+      if (known[0].contains(arcs[0]) && known[1].contains(arcs[1])) continue;
+      if (pair.halvings == kHalvings) {
+        for (const int side : {0, 1}) known[side].insert(arcs[side]);
+        continue;
+      }
+    }
+    // Cells in turn, and blocks before them.
+    const double sizes[2] = {getHull(0, pair.piece[0]).GetSize(), getHull(1, pair.piece[1]).GetSize()};
+    const int side = areCells                                                           ? pair.halvings % 2
+                     : pair.piece[1] >= 0 || (pair.piece[0] < 0 && sizes[0] > sizes[1]) ? 0
+                                                                                        : 1;
+    int parts[2];
+    const int count = pieces[side].Split(pair.piece[side], parts);
+    for (int k = 0; k < count; ++k) {
+      Pair part = pair;
+      part.piece[side] = parts[k], part.halvings += areCells;
+      waiting.push_back(part);
+    }
+    if (count == 0 && areCells) waiting.push_back({{pair.piece[0], pair.piece[1]}, pair.halvings + 1});
+  }
+  for (const int side : {0, 1}) {
+    far[side].assign(known[side].begin(), known[side].end());
+    std::sort(far[side].begin(), far[side].end());
+  }
+  return far;
+}
+
+// The parts of both curves that may hold the greatest distance, with their neighbours.
+VekDistanceMinMaxCrvCrv::FarParts VekDistanceMinMaxCrvCrv::FindFarParts() const {
+  constexpr int kFew = 8;
+  FarParts parts{{{limits_[0]}, {limits_[1]}}};
+  int first[2], last[2];
+  for (const int side : {0, 1})
+    first[side] = limits_[side].GetLow().GetArc(), last[side] = limits_[side].GetHigh().GetArc();
+  if (last[0] - first[0] < kFew && last[1] - first[1] < kFew) return parts;
+  Solution farthest{-1, {}, IsGlobalMaximum};
+  for (const VekCrvParam& on1 : {limits_[0].GetLow(), limits_[0].GetHigh()})
+    for (const VekCrvParam& on2 : {limits_[1].GetLow(), limits_[1].GetHigh()})
+      if (const double ends = curve_[0]->EvalPoint(on1).DistanceTo(curve_[1]->EvalPoint(on2)); ends > farthest.distance)
+        farthest = {ends, {on1, on2}, IsGlobalMaximum};
+  const double distance = Climb(farthest).distance - GetFactory()->GetResolution();
+  if (!(distance > 0)) return parts;
+  const std::array<std::vector<int>, 2> arcs = FindFarArcs(distance);
+  for (const int side : {0, 1}) {
+    if (last[side] - first[side] < kFew || arcs[side].empty()) continue;
+    const VekCrvLimits& on = limits_[side];
+    const auto getStart = [&](int arc) {
+      return arc <= first[side] ? on.GetLow() : curve_[side]->CreateParam(0., arc);
+    };
+    parts[side].clear();
+    int end = first[side];
+    for (const int arc : arcs[side]) {
+      const int from = std::max(first[side], arc - 1), to = std::min(last[side], arc + 1);
+      const bool goesOn = !parts[side].empty() && from <= end;
+      const VekCrvParam low = goesOn ? parts[side].back().GetLow() : getStart(from);
+      if (goesOn) parts[side].pop_back();
+      parts[side].emplace_back(low, to == last[side] ? on.GetHigh() : getStart(to + 1));
+      end = to;
+    }
   }
   return parts;
 }
 
-// Those below a distance may be left out.
 std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::FindInner(int type, int nature,
-                                                                                  double least) const {
+                                                                                  const FarParts& parts) const {
   std::vector<Solution> found;
-  for (const VekCrvLimits& on1 : FindFarParts(0, least))
-    for (const VekCrvLimits& on2 : FindFarParts(1, least)) {
+  for (const VekCrvLimits& on1 : parts[0])
+    for (const VekCrvLimits& on2 : parts[1]) {
       VekDistanceExtremaCrvCrvImp extrema(GetFactory(), configuration_.Get(), curve_[0], curve_[1]);
       extrema.SetLimits(on1, on2);
       extrema.Run();
@@ -283,12 +364,16 @@ void VekDistanceMinMaxCrvCrv::AddCorners(int side, int nature, std::vector<Solut
 
 // Over a rectangle of parameters the greatest distance lies inside or on a border, where the projection of an end or a
 // corner finds it.
-VekDistanceMinMaxCrvCrv::Solution VekDistanceMinMaxCrvCrv::FindGreatestOnBorder() const {
+VekDistanceMinMaxCrvCrv::Solution VekDistanceMinMaxCrvCrv::FindGreatestOnBorder(const FarParts& parts) const {
   Solution best{-1, {}, IsGlobalMaximum};
   for (int side = 0; side < 2; ++side) {
     const int other = 1 - side;
     std::vector<VekCrvParam> places = {limits_[side].GetLow(), limits_[side].GetHigh()};
-    for (const double corner : FindCorners(side)) places.push_back(curve_[side]->CreateParam(corner));
+    for (const double corner : FindCorners(side))
+      if (std::ranges::any_of(parts[static_cast<size_t>(side)], [&](const VekCrvLimits& part) {
+            return corner >= part.GetLowParam() && corner <= part.GetHighParam();
+          }))
+        places.push_back(curve_[side]->CreateParam(corner));
     for (const VekCrvParam& at : places) {
       VekDistanceMinMaxPtCrv farthest(GetFactory(), configuration_.Get(), curve_[side]->EvalPoint(at), curve_[other],
                                       limits_[other], VekDistanceMinMaxPtCrv::GlobalMaximum);

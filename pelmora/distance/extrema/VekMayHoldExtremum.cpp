@@ -124,8 +124,8 @@ struct Bends {
         for (int q = p + 1; q < n; ++q) {
           if (a[p][q] == 0) continue;
           const double ratio = 0.5 * (a[q][q] - a[p][p]) / a[p][q];
-          const double t = (ratio < 0 ? -1 : 1) / (std::fabs(ratio) + std::hypot(1, ratio));
-          const double c = 1 / std::hypot(1, t), s = t * c;
+          const double t = (ratio < 0 ? -1 : 1) / (std::fabs(ratio) + std::sqrt(1 + ratio * ratio));
+          const double c = 1 / std::sqrt(1 + t * t), s = t * c;
           const auto rotate = [&](double& x, double& y) {
             const double before = x;
             x = c * x - s * y, y = s * before + c * y;

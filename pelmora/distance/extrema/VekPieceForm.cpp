@@ -148,7 +148,8 @@ double GetBound(const VekPieceForm& a, const VekPieceForm& b, bool wantsGreatest
   Quadratic f{a.count + b.count, {}, {}};
   VekMathVector linear[kMost], square[6];
   int squares = 0;
-  double sizes[3] = {0, 0, 0}, cubic = 0;  // of the first, second and third order; third order of the function
+  double sizes[3] = {0, 0, 0};  // of the first, second and third order
+  double cubic = 0, mixed = 0;  // along the gap; products of the first and second order
   for (const VekPieceForm* form : {&a, &b}) {
     const int from = form == &a ? 0 : a.count;
     const double sign = form == &a ? 1 : -1;
@@ -165,18 +166,25 @@ double GetBound(const VekPieceForm& a, const VekPieceForm& b, bool wantsGreatest
   for (int i = 0; i < f.n; ++i) {
     f.g[i] = gap * linear[i];
     for (int j = 0; j < f.n; ++j) f.h[i][j] += linear[i] * linear[j];
-    for (int j = 0; j < squares; ++j) cubic += std::fabs(linear[i] * square[j]);
+    for (int j = 0; j < squares; ++j) mixed += std::fabs(linear[i] * square[j]);
   }
-  const double rest = a.rest + b.rest;
-  double error = cubic + (sizes[0] + sizes[1]) * sizes[2] + rest * (gap.Norm() + sizes[0] + sizes[1] + sizes[2]);
-  if (!wantsGreatest) return std::sqrt(std::max(0.0, gap.SquareNorm() + 2 * (f.GetLeast() - error)));
-  // Squares of the second and third order, and of the rest, only add to the distance.
-  error += 0.5 * (sizes[1] * sizes[1] + sizes[2] * sizes[2] + rest * rest);
+  // The rest moves each place of the expansions by no more than itself. So do the terms of the third order, which are
+  // often better bounded by how far they lead along the gap.
+  const double rest = a.rest + b.rest, third = cubic + (sizes[0] + sizes[1]) * sizes[2];
+  if (!wantsGreatest) {
+    const double square = gap.SquareNorm() + 2 * (f.GetLeast() - mixed);
+    const auto getRoot = [](double x) { return std::sqrt(std::max(0.0, x)); };
+    return std::max(0.0, std::max(getRoot(square - 2 * third), getRoot(square) - sizes[2]) - rest);
+  }
+  // Squares of the second and third order only add to the distance.
+  const double error = mixed + third + 0.5 * (sizes[1] * sizes[1] + sizes[2] * sizes[2]);
   for (int i = 0; i < f.n; ++i) {
     f.g[i] = -f.g[i];
     for (int j = 0; j < f.n; ++j) f.h[i][j] = -f.h[i][j];
   }
-  return std::sqrt(gap.SquareNorm() + 2 * (error - f.GetLeast()));
+  return std::min(std::sqrt(gap.SquareNorm() + 2 * (error - f.GetLeast())),
+                  gap.Norm() + sizes[0] + sizes[1] + sizes[2]) +
+         rest;
 }
 
 }  // namespace

@@ -240,7 +240,12 @@ int VekDistanceSurSurCx2::RunOperator() {
       RunPlaneSurface(*plane);
     } else {
       std::copy_n(searched_, 2, limits_);
-      if (!SearchFromCentre(GetWholeBall(0) ? 0 : 1) && !SearchFromCentre(0) && !SearchFromCentre(1)) SearchStrips();
+      const auto getRank = [&](int side) {
+        const std::optional<BallView> view = GetBallView(side);
+        return !view ? 0 : view->isFarLarger ? 2 : view->isWhole ? 1 : 0;
+      };
+      const int first = getRank(0) > getRank(1) || (getRank(0) == getRank(1) && GetWholeBall(0)) ? 0 : 1;
+      if (!SearchFromCentre(first) && !SearchFromCentre(1 - first)) SearchStrips();
     }
   } catch (...) {
     Forget();
@@ -249,16 +254,19 @@ int VekDistanceSurSurCx2::RunOperator() {
   return 0;
 }
 
+// None for surfaces that do not turn about one axis.
+std::vector<VekFacingStrips> VekDistanceSurSurCx2::FindStripsAboutAxis() const {
+  const std::optional<VekTurningShape> turns[2] = {VekFindTurn(*surfaces_[0]->GetBasicSurface(), limits_[0]),
+                                                   VekFindTurn(*surfaces_[1]->GetBasicSurface(), limits_[1])};
+  if (!turns[0] || !turns[1]) return {};
+  const VekTurningShape shapes[2] = {*turns[0], *turns[1]};
+  return VekFindFacingStrips(shapes, !WantsLeast(), GetModelTolerance());
+}
+
 // Surfaces that turn about one axis, or run along one direction, are searched only where they face each other.
 void VekDistanceSurSurCx2::SearchStrips() {
   const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
-  const std::optional<VekTurningShape> turns[2] = {VekFindTurn(*basic[0], limits_[0]),
-                                                   VekFindTurn(*basic[1], limits_[1])};
-  std::vector<VekFacingStrips> strips;
-  if (turns[0] && turns[1]) {
-    const VekTurningShape shapes[2] = {*turns[0], *turns[1]};
-    strips = VekFindFacingStrips(shapes, !WantsLeast(), GetModelTolerance());
-  }
+  std::vector<VekFacingStrips> strips = FindStripsAboutAxis();
   if (strips.empty() && type_ == VekLocalMinDist)
     if (const auto levels = VekFindFacingLevels(basic, limits_, GetModelTolerance())) strips.push_back(*levels);
   if (strips.empty() || ((strips[0].isAcross || strips[0].isHalf) && !WantsAll())) strips.assign(1, {});
@@ -342,103 +350,6 @@ VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
       [this, only](VekSurSurPlaces& places, const VekSurSurNearest::Box* box) { Descend(places, only, box); });
   search.CountOnlyAlong(only);
   return search;
-}
-
-// Null for other surfaces, and for parts of balls.
-const VekSphere* VekDistanceSurSurCx2::GetWholeBall(int side) const {
-  const VekSurface* const basic = surfaces_[side]->GetBasicSurface();
-  if (!basic->IsATypeOf(VekSphere::kType)) return nullptr;
-  constexpr double kWhole = 1 - 1e-12;
-  double low[2], high[2], first[2], last[2];
-  searched_[side].GetExtremities(low[0], low[1], high[0], high[1]);
-  basic->GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
-  for (const int k : {0, 1})
-    if (high[k] - low[k] < kWhole * (last[k] - first[k])) return nullptr;
-  return static_cast<const VekSphere*>(basic);
-}
-
-// The places farthest from a whole ball are those farthest from its centre, each with the opposite place of the ball.
-// Beside a small surface, a search on a huge ball would find countless places that seem as far. A part of a ball that
-// has the opposite place of the farthest one is as far. False for other parts and surfaces.
-bool VekDistanceSurSurCx2::SearchFromCentre(int side) {
-  const int other = 1 - side;
-  const VekSurface* const basic = surfaces_[side]->GetBasicSurface();
-  if (WantsLeast() || !basic->IsATypeOf(VekSphere::kType) || (WantsAll() && !GetWholeBall(side))) return false;
-  const auto* const ball = static_cast<const VekSphere*>(basic);
-  VekMathAxis axis;
-  ball->GetAxis(axis);
-  const VekMathPoint centre = axis.GetOrigin();
-  constexpr double kSame = 0.01, kStrip = 1e-6;  // of the resolution, of a turn
-  std::vector<VekSurSurPlaces> found;
-  {
-    const VekTemporary<VekPlane> point(
-        GetFactory()->CreatePlane(VekMathPlane(centre, axis.GetFirstDirection(), axis.GetSecondDirection())));
-    const VekRestore given1(surfaces_[0]), given2(surfaces_[1]);
-    const VekRestore part1(searched_[0]), part2(searched_[1]);
-    surfaces_[0] = surfaces_[other], searched_[0] = limits_[other];
-    surfaces_[1] = point.get(), searched_[1] = VekSurLimits(0, 0, 0, 0, point->GetParamReference());
-    // All round an axis through the centre, places are as far.
-    const VekSurface& shape = *surfaces_[0]->GetBasicSurface();
-    const std::optional<VekTurningShape> turn = VekFindTurn(shape, searched_[0]);
-    if (turn && ((centre - turn->axis.GetOrigin()) ^ turn->axis.GetThirdDirection()).Norm() <=
-                    kSame * GetModelTolerance().Resolution()) {
-      VekFacingStrips strips;
-      strips.shares[0][1] = kStrip;
-      searched_[0] = VekGetStrip(shape, limits_[other], strips, 0);
-    }
-    FindCreases();
-    found = WantsAll() ? FindPlaces() : FindEquallyGood(0, VekMathVector(), true);
-  }
-  FindCreases();
-  for (VekSurSurPlaces& places : found) {
-    std::copy_n(places.x, 2, places.x + 2 * other);
-    const VekMathPoint there = EvalPoint(other, places.x + 2 * other);
-    const VekMathVector way = centre - there;
-    const double length = way.Norm();
-    const VekMathPoint opposite =
-        centre + ball->GetRadius() * (length > 0 ? way / length : VekMathVector(axis.GetFirstDirection()));
-    VekDistanceMinPtSurImp foot(GetFactory(), configuration_.Get(), opposite, ball);
-    foot.SetLimits(searched_[side]);
-    foot.SetBorderSolutionMode(true);
-    foot.Run();
-    if (!foot.NextPoint()) return false;
-    foot.GetSurParam().GetParams(places.x[2 * side], places.x[2 * side + 1]);
-    const VekMathPoint onBall = EvalPoint(side, places.x + 2 * side);
-    const bool isOpposite = onBall.DistanceTo(opposite) <= GetModelTolerance().Epsg();
-    places.squareDistance = isOpposite || GetWholeBall(side) ? there.SquareDistanceTo(onBall) : -1;
-  }
-  std::erase_if(found, [](const VekSurSurPlaces& places) { return places.squareDistance < 0; });
-  if (found.empty()) return false;
-  if (!WantsAll()) found = {GetFirst(found, VekMathVector())};
-  for (const VekSurSurPlaces& places : found) AddSolution(places, 2);
-  return true;
-}
-
-// The nearest place to a whole ball is the one to its centre, as long as that lies outside. False for other surfaces.
-bool VekDistanceSurSurCx2::FindNearestOfBall(VekSurSurPlaces& nearest) const {
-  for (const int s : {0, 1}) {
-    const VekSphere* const ball = GetWholeBall(s);
-    if (!ball) continue;
-    VekMathAxis axis;
-    ball->GetAxis(axis);
-    VekMathPoint place = axis.GetOrigin();
-    const double radius = ball->GetRadius();
-    for (const int on : {1 - s, s}) {  // first from the centre to the other surface, then back
-      const VekSurface* const target = surfaces_[on]->GetBasicSurface();
-      VekDistanceMinPtSurImp foot(GetFactory(), configuration_.Get(), place, target);
-      foot.SetLimits(searched_[on]);
-      foot.SetBorderSolutionMode(true);
-      foot.Run();
-      if (!foot.NextPoint()) return false;
-      if (on != s && foot.GetDistance() <= radius + GetModelTolerance().Resolution()) return false;
-      foot.GetSurParam().GetParams(nearest.x[2 * on], nearest.x[2 * on + 1]);
-      const VekMathPoint there = target->EvalPoint(foot.GetSurParam());
-      nearest.squareDistance = place.SquareDistanceTo(there);
-      place = there;
-    }
-    return true;
-  }
-  return false;
 }
 
 bool VekDistanceSurSurCx2::FindNearest(double reach, VekSurSurPlaces& nearest) {
@@ -937,6 +848,7 @@ void VekDistanceSurSurCx2::AddIntersectionCurves() {
 bool VekDistanceSurSurCx2::IsSame(const VekSurSurPlaces& a, const VekSurSurPlaces& b) const {
   // Seen in space: seams, poles and closing points have several parameters.
   const double resolution = GetModelTolerance().Resolution(), epsilon = GetModelTolerance().Epsg();
+  if (std::fabs(std::sqrt(a.squareDistance) - std::sqrt(b.squareDistance)) > 2 * resolution + epsilon) return false;
   if (EvalPoint(0, a.x).DistanceTo(EvalPoint(0, b.x)) <= resolution &&
       EvalPoint(1, a.x + 2).DistanceTo(EvalPoint(1, b.x + 2)) <= resolution)
     return true;

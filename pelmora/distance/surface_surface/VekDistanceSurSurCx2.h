@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "VekCreasedDescent.h"
@@ -89,10 +90,23 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   bool FindBest(double reach, const VekMathVector& only, VekSurSurPlaces& best);
   VekSurSurPlaces GetFirst(const std::vector<VekSurSurPlaces>& found, const VekMathVector& only);
   std::vector<VekSurSurPlaces> FindEquallyGood(double reach, const VekMathVector& only, bool wantsAny);
+  // How the best places of a ball follow from its centre.
+  struct BallView {
+    const VekSphere* ball = nullptr;
+    VekMathPoint centre;
+    bool isWhole = false, isFarLarger = false;  // than the other surface
+    bool isOpposite = true;                     // best are places across the centre from those of the other surface
+    bool isFarthest = true;                     // and of that surface, those farthest from the centre
+  };
   const VekSphere* GetWholeBall(int side) const;
+  std::optional<BallView> GetBallView(int side) const;
+  std::vector<VekSurSurPlaces> FindFromCentre(int side, const BallView& view, bool wantsAll);
+  std::vector<VekSurSurPlaces> FindFromBorders(int side, const BallView& view);
+  bool MoveOnto(int side, const VekMathPoint& point, VekSurSurPlaces& places) const;
   bool SearchFromCentre(int side);
   bool FindNearestOfBall(VekSurSurPlaces& nearest) const;
   bool FindFarthestFromLargeTurn(VekSurSurPlaces& farthest) const;
+  std::vector<VekFacingStrips> FindStripsAboutAxis() const;
   void SearchStrips();
   void Search(const VekFacingStrips& strips);
   std::vector<VekSurSurPlaces> FindPlaces();

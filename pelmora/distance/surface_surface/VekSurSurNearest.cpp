@@ -70,11 +70,10 @@ VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& 
 
 void VekSurSurNearest::FindTurns(const VekSurLimits& onFirst, const VekSurLimits& onSecond) {
   for (const int s : {0, 1}) {
-    if (sign_ > 0 || !(wholes_[1 - s] < kTiny * wholes_[s])) continue;
+    if (!(wholes_[1 - s] < kTiny * wholes_[s])) continue;
     const VekSurface& surface = *surfaces_[s];
     const std::optional<VekTurningShape> shape = VekFindTurn(surface, s ? onSecond : onFirst);
-    if (shape && VekGetWholeTurn(*shape, surface.GetToleranceObject()) != 0)
-      turns_[s] = {shape->axis.GetOrigin(), shape->axis.GetThirdDirection(), VekGetAround(surface)};
+    if (shape) turns_[s] = {shape->axis.GetOrigin(), shape->axis.GetThirdDirection(), VekGetAround(surface)};
   }
 }
 
@@ -177,7 +176,7 @@ void VekSurSurNearest::Halve(const Pair& pair, double limit) {
   // Against a surface that is tiny beside the distance, pieces of it are in doubt for longer than large ones of the
   // other: halving these would cut a long rim into millions of pieces.
   const bool isTiny = std::min(wholes_[0], wholes_[1]) < kTiny * std::fabs(pair.bound);
-  if (sign_ < 0 && (isTiny || turns_[0] || turns_[1]) && std::fabs(pair.bound) > sizes[larger]) {
+  if (((sign_ < 0 && isTiny) || turns_[0] || turns_[1]) && std::fabs(pair.bound) > sizes[larger]) {
     constexpr double kOfBend = 0.001;  // the expansions have the bends: little of them is in doubt
     const auto getDoubt = [&](int s) {
       if (pair.pieces[s] < 0) return sizes[s];
@@ -586,7 +585,9 @@ bool VekSurSurNearest::MayFace(const Pair& pair) const {
     const double distance = beyond.Norm();
     if (!(least > 0) || !(reach < distance)) continue;
     const size_t k = static_cast<size_t>(2 * s + around);
-    const double turn = Vek2PI * cell.half[around] / (high_[k] - low_[k]);
+    // At an end of the turn, the other piece may lie further round.
+    if (!isClosed_[k] && (cell.low[around] <= low_[k] || cell.high[around] >= high_[k])) continue;
+    const double turn = getAside(around == 0 ? cell.a : cell.b).Norm() / radius;
     constexpr double kRounding = 1e-9;
     if (std::acos(std::clamp(sign_ * (out * beyond) / distance, -1., 1.)) >
         turn + std::atan(leaves / least) + std::asin(reach / distance) + kRounding)

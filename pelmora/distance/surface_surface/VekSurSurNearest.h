@@ -35,6 +35,7 @@ class VekSurSurNearest {
   // may leave these.
   void CountOnlyAlong(const VekMathVector& direction) {
     only_ = direction, pieces_[0].CountOnlyAlong(direction, sign_ < 0);
+    if (direction.SquareNorm() > 0) turns_[0] = turns_[1] = {};  // a height is best wherever the plane may end
   }
   // False when nothing is nearer than the given distance, which does not bound a search for the farthest.
   bool FindBest(double maxDistance, VekSurSurPlaces& best);

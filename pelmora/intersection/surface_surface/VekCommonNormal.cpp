@@ -53,15 +53,16 @@ bool IsLeaningTip(const VekSurSurPair& pair, const double* x) {
   return false;
 }
 
-// What a unit of each parameter is worth in length. Beside a pole it is hardly anything.
+// What a unit of each parameter is worth in length. Beside a pole it is hardly anything, and far out on a cone much
+// more than in its middle.
 void GetSpeeds(const VekSurSurPair& pair, const double* x, double* speed) {
-  constexpr double kSlow = 0.1, kLeast = 1e-4;  // of the usual speed
+  constexpr double kSlow = 0.1, kLeast = 1e-4, kFast = 10;  // of the usual speed
   for (int side = 0; side < 2; ++side) {
     double jet[9];
     VekMathJet::Of(pair.equations[side], x[2 * side], x[2 * side + 1], 1, jet);
     for (int d = 0; d < 2; ++d) {
       const double usual = pair.speed[2 * side + d], here = VekMathVector(jet + 3 + 3 * d).Norm();
-      speed[2 * side + d] = here < kSlow * usual ? std::max(here, kLeast * usual) : usual;
+      speed[2 * side + d] = here < kSlow * usual ? std::max(here, kLeast * usual) : here > kFast * usual ? here : usual;
     }
   }
 }

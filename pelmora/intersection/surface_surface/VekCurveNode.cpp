@@ -26,7 +26,9 @@ void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode
       return find(middle, node) || find(between, node);
     };
     double away[4];
-    bool isFine = pair.EvalPoint(a.x).DistanceTo(pair.EvalPoint(b.x)) <= least || !findMiddle();
+    // Where a surface leaps there is a gap between neighbouring numbers.
+    bool isFine = middle.param == a.param || middle.param == b.param ||
+                  pair.EvalPoint(a.x).DistanceTo(pair.EvalPoint(b.x)) <= least || !findMiddle();
     if (!isFine) {
       for (int k = 0; k < 4; ++k) away[k] = node.x[k] - middle.x[k];
       isFine = pair.ComputeLength(away) <= kTolerance * pair.resolution;

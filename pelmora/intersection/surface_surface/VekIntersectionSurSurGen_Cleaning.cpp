@@ -302,15 +302,25 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
              (pair.system->IsInSingularNeighbourhood(end) &&
               pair.FindFoot(*other.GetDefinitionPoints(), end, foot) <= kBesideContact * pair.resolution);
     };
+    // A short piece of the border of a hole may lie so near the corner at its end that the next piece seems to hold it,
+    // too. Without it the hole would be open, and lose all that lies inside.
+    const bool isAroundHole = !state_->regions.empty() && VekIsInnerBorder(*state_->curves[i].Get());
+    const auto onlyMeets = [&](VekSurSurResultCurve& other) {
+      double feet[2][4];
+      for (const int end : {0, 1}) pair.FindFoot(*other.GetDefinitionPoints(), places[2 * end], feet[end]);
+      return pair.EvalPoint(feet[0]).DistanceTo(pair.EvalPoint(feet[1])) <
+             0.5 * pair.EvalPoint(places[0]).DistanceTo(pair.EvalPoint(places[2]));
+    };
     const auto isInOther = [&](bool isTwin) {
       for (const size_t j : byPlace.Find([&](const auto& reach) { return reach.Holds(places[1]); })) {
         VekSurSurResultCurve& other = *state_->curves[j].Get();
         // Areas are closed by their borders, not by contacts that run along them.
-        if (!acrossSeams && state_->curves[i]->GetCreatorFlag() == CurveOnBorder &&
+        if ((!acrossSeams || isAroundHole) && state_->curves[i]->GetCreatorFlag() == CurveOnBorder &&
             other.GetCreatorFlag() == CurveMarched)
           continue;
         if (i != j && !other._RemovalMark && other.IsContaining(places[1]) == 2 && isEndOn(other, places[0]) &&
-            isEndOn(other, places[2]) && (isTwin || RunsOn(*state_->curves[i].Get(), other)))
+            isEndOn(other, places[2]) && (isTwin || RunsOn(*state_->curves[i].Get(), other)) &&
+            !(isAroundHole && onlyMeets(other)))
           return true;
       }
       return false;

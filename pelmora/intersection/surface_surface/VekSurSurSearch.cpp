@@ -321,8 +321,9 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
                   smallSize,
                   isOnLine || foldTest_ ? smallSize : contactSize_,
                   isOnLine ? kMostSmallPairsOnLine : kMostSmallPairs};
-  // So many only where a surface is nearly a line or a point.
-  const size_t mostPairsOnLine = std::max<size_t>(100000, 1000 * pairs.size());
+  // So many only where a surface is nearly a line or a point, or where the search sees neither that the surfaces touch
+  // along a curve or over an area, nor that they don't. It would go on until the memory is full.
+  const size_t mostPairs = std::max<size_t>(isOnLine ? 100000 : 1000000, 1000 * pairs.size());
   while (!pairs.empty()) {
     descent.next.clear(), descent.small = 0, descent.before = pairs.size();
     for (const Pair& pair : pairs) {
@@ -330,7 +331,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       Examine(pair, descent);
     }
     if (EndsAtContinuum(descent)) break;
-    if (isOnLine && descent.next.size() > mostPairsOnLine) RaiseDegenerate();
+    if (descent.next.size() > mostPairs) RaiseDegenerate();
     pairs.swap(descent.next);
     ForgetOthers(first, second, pairs, descent.close);
   }
@@ -528,6 +529,13 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
       if (AreApart(a, b, pair_.resolution) || !MayHaveOneNormal(a, b)) return true;
       double x[4] = {a.c[0], a.c[1], b.c[0], b.c[1]}, away[4];
       VekMoveToCommonNormal(pair_, x);
+      // The middle of a much larger part may lie far off. On the way from there, borders of the other surface hold up.
+      if (pair_.ComputeGap(x) > pair_.resolution) {
+        const int smaller = std::max(a.size[0], a.size[1]) <= std::max(b.size[0], b.size[1]) ? 0 : 1;
+        for (int k = 0; k < 4; ++k) x[k] = k < 2 ? a.c[k] : b.c[k - 2];
+        pair_.Project(smaller, x);
+        VekMoveToCommonNormal(pair_, x);
+      }
       for (int k = 0; k < 4; ++k) away[k] = x[k] - (k < 2 ? a.c[k] : b.c[k - 2]);
       const double size = std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
       const bool isInReach = pair_.ComputeLength(away) <= 2 * size;

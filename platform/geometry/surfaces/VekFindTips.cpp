@@ -210,12 +210,14 @@ std::vector<double> VekFindLeaps(const VekSurface& surface, int k) {
   std::vector<double> found;
   const VekProcOffsetSurface* const offset = GetOffset(surface);
   if (!offset || offset->GetLeaps(k).empty()) return found;
-  // The base may end at its tip, as a dome does. Then the offset ends there, too.
-  double ends[4];
+  // The base may end at its tip, as a dome does. Then the offset ends there, too, unless it was given wider limits.
+  double ends[4], own[4];
   offset->GetReferenceSurface()->GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  surface.GetLimits().GetExtremities(own[0], own[1], own[2], own[3]);
   const double near = offset->GetWidthOfLeap(k);
   std::ranges::copy_if(offset->GetLeaps(k), std::back_inserter(found), [&](double leap) {
-    return std::fabs(leap - ends[k]) > near && std::fabs(leap - ends[k + 2]) > near;
+    return (leap > own[k] + near && leap < own[k + 2] - near) ||
+           (std::fabs(leap - ends[k]) > near && std::fabs(leap - ends[k + 2]) > near);
   });
   return found;
 }

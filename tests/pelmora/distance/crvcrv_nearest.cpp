@@ -22,6 +22,7 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
+#include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
@@ -360,6 +361,38 @@ TEST(CurveDistance, HasMaximaAndLocalExtremaToo) {
                                VekDistanceMinMaxCrvCrv::LocalExtrema);
     op.Run();
   });
+}
+
+// All outer turns seemed to be as far, each from each.
+TEST(CurveDistance, IsGreatestBetweenFewArcsOfManyTurns) {
+  const Model m;
+  const auto makeSpiral = [&](double height, double start) {
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i <= 300; ++i) {
+      const double turn = start + Vek2PI * i / 12, radius = 5 + 0.3 * i;
+      const double place[] = {radius * std::cos(turn), radius * std::sin(turn), height};
+      places.AddPoint(place);
+    }
+    return m.factory->CreateSpline(places);
+  };
+  VekCurve *const lower = makeSpiral(0, 0), *const upper = makeSpiral(11, 1);
+  VekDistanceMinMaxCrvCrv op(m.factory, m.newest, lower, lower->GetLimits(), upper, upper->GetLimits(),
+                             VekDistanceMinMaxCrvCrv::GlobalMaximum);
+  static long steps = 0;
+  const VekMathInterruption count([](int, int) -> unsigned char { return ++steps, 0; });
+  op.Run();
+  EXPECT_LT(steps, 2000);
+  double farthest = 0;
+  constexpr int kSamples = 1000;  // of the outer turns
+  std::vector<VekMathPoint> places[2];
+  for (const VekCurve* const curve : {lower, upper})
+    for (int i = 0; i <= kSamples; ++i)
+      places[curve == upper].push_back(
+          curve->EvalPoint(curve->CreateParam(curve->GetEndLimit().GetParam() * (1 - 0.2 * i / kSamples))));
+  for (const VekMathPoint& low : places[0])
+    for (const VekMathPoint& high : places[1]) farthest = std::max(farthest, low.DistanceTo(high));
+  EXPECT_GE(op.GetDistance(), farthest - 1e-9);
+  EXPECT_NEAR(op.GetDistance(), farthest, 0.05);
 }
 
 // A face of a ball has a border that is only the pole, or hardly more where a latitude was typed. All places of a

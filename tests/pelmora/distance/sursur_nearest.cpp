@@ -950,6 +950,44 @@ TEST(SurfaceSurfaceDistance, HugeBallsAreFarthestOppositeToWhatTheyHold) {
   EXPECT_LT(steps, 1000);
 }
 
+// What is best lies above the corners of the sheet, or at the border of the dome. The search cut the dome into
+// countless pieces: it ended with an error, or took all memory.
+TEST(SurfaceSurfaceDistance, HugeDomesAreSearchedFromTheirCentreAndTheirBorder) {
+  const TestModel m;
+  constexpr double kRadius = 100000, kHeight = 3;
+  const VekSurface* const dome = m.factory->CreateSphere(VekMathAxis(), kRadius, 0, Vek2PI, 0, VekPIBY2);
+  const VekSurface* const sheet = MakeSplineSurface(
+      m.factory, [&](double u, double v) { return VekMathPoint(50 * u - 20, 50 * v - 11, kHeight); }, 50, 50, 4, 4);
+  static long steps;
+  const VekMathInterruption impatience([](int, int) -> unsigned char { return ++steps > 100000; });
+  for (const bool wantsLeast : {true, false}) {
+    steps = 0;
+    std::vector<double> expected, distances;
+    for (const double x : {-20., 30.})
+      for (const double y : {-11., 39.})
+        expected.push_back(wantsLeast ? kRadius - std::hypot(x, y, kHeight)
+                                      : std::hypot(kRadius + std::hypot(x, y), kHeight));
+    const Operator op(VekCreateDistance(m.factory, m.newest, dome, sheet,
+                                        wantsLeast ? VekLocalMinDist : VekLocalMaxDist, VekSkillRunNow));
+    while (op->NextPoint()) distances.push_back(op->GetDistance());
+    std::sort(expected.begin(), expected.end()), std::sort(distances.begin(), distances.end());
+    ASSERT_EQ(distances.size(), expected.size()) << wantsLeast;
+    for (size_t i = 0; i < expected.size(); ++i) EXPECT_NEAR(distances[i], expected[i], 1e-6);
+  }
+}
+
+// Only what faces the plate was searched for the greatest heights over it.
+TEST(SurfaceSurfaceDistance, LargeRingsAreHighestOverASmallPlateWhereverItLies) {
+  const TestModel m;
+  VekPlane* const plate = m.factory->CreatePlane(VekMathPlane(VekMathPoint(150, 0, 0), kX, kZ));
+  plate->SetLimits(VekSurLimits(-1, -1, 1, 1, plate->GetParamReference()));
+  const VekSurface* const ring =
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 900, 0), kX, kY, kZ), 300, 0, Vek2PI, 75, 0, Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, ring, plate, VekLocalMaxDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 1275, 1e-6);
+}
+
 // Heights over a plane don't change along a pipe beside it. An endless one was cut into countless pieces all the same.
 TEST(SurfaceSurfaceDistance, EndlessPipesBesideAPlaneHaveOneGreatestHeight) {
   const TestModel m;

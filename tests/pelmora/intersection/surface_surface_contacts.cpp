@@ -1006,35 +1006,39 @@ TEST(Contacts, FreeFormBranchAsWideAsItsPipe) {
   }
 }
 
-// The plane lies a third of a resolution above the ridges. The way from far off to one of them may be long.
+// The plane lies a third of a resolution above the ridges. The way from far off to one of them may be long, and lead
+// along a border when the plane goes on far beyond that.
 TEST(Contacts, PlaneOverManyRidgesTouchesEach) {
   const TestModel m;
-  constexpr int kPatches = 56, kAcross = 2;
-  const double height = 3 * std::cos(1);
-  std::vector<double> along, across;
-  for (int i = 0; i <= kPatches; ++i) along.push_back(10 * i);
-  for (int i = 0; i <= kAcross; ++i) across.push_back(10 * i);
-  const auto getMean = [](const std::vector<double>& cuts, int i) {  // of three knots
-    double sum = 0;
-    for (int k = i - 2; k <= i; ++k) sum += cuts[static_cast<size_t>(std::clamp(k, 0, int(cuts.size()) - 1))];
-    return sum / 3;
-  };
-  VekMathGridOfPoints poles(kPatches + 3, kAcross + 3);
-  for (int i = 0; i < kPatches + 3; ++i)
-    for (int k = 0; k < kAcross + 3; ++k) {
-      const double x = getMean(along, i);
-      poles(i, k) = VekMathPoint(x, getMean(across, k), 3 * std::cos(x * VekPI / 10 + 1));
+  constexpr int kPatches = 56;
+  for (const auto& [patchesAcross, farthest] : {std::pair(2, 10.), std::pair(1, 300.)}) {
+    const double height = 3 * std::cos(1);
+    std::vector<double> along, across;
+    for (int i = 0; i <= kPatches; ++i) along.push_back(10 * i);
+    for (int i = 0; i <= patchesAcross; ++i) across.push_back(10 * i);
+    const auto getMean = [](const std::vector<double>& cuts, int i) {  // of three knots
+      double sum = 0;
+      for (int k = i - 2; k <= i; ++k) sum += cuts[static_cast<size_t>(std::clamp(k, 0, int(cuts.size()) - 1))];
+      return sum / 3;
+    };
+    VekMathGridOfPoints poles(kPatches + 3, patchesAcross + 3);
+    for (int i = 0; i < kPatches + 3; ++i)
+      for (int k = 0; k < patchesAcross + 3; ++k) {
+        const double x = getMean(along, i);
+        poles(i, k) = VekMathPoint(x, getMean(across, k), 3 * std::cos(x * VekPI / 10 + 1));
+      }
+    VekSurface* const sheet =
+        m.factory->CreateNurbsSurface(MakeKnots(3, along), MakeKnots(3, across), 0, poles, nullptr);
+    VekPlane* const plane = m.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(0, 0, height / 3 + 0.0003), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    plane->SetLimits(VekSurLimits(-5, -5, 10 * kPatches + 5, farthest, plane->GetParamReference()));
+    for (const bool isSheetFirst : {true, false}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          isSheetFirst ? VekCreateIntersection(m.factory, m.newest, sheet, plane, VekSkillRunNow)
+                       : VekCreateIntersection(m.factory, m.newest, plane, sheet, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfCurves(), kPatches / 2 + 1) << isSheetFirst << patchesAcross;  // at both ends it crosses
+      EXPECT_EQ(op->GetNumberOfPoints(), 0) << isSheetFirst;
     }
-  VekSurface* const sheet = m.factory->CreateNurbsSurface(MakeKnots(3, along), MakeKnots(3, across), 0, poles, nullptr);
-  VekPlane* const plane = m.factory->CreatePlane(
-      VekMathPlane(VekMathPoint(0, 0, height / 3 + 0.0003), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
-  plane->SetLimits(VekSurLimits(-5, -5, 10 * kPatches + 5, 10, plane->GetParamReference()));
-  for (const bool isSheetFirst : {true, false}) {
-    const std::unique_ptr<VekIntersectionSurSur> op(
-        isSheetFirst ? VekCreateIntersection(m.factory, m.newest, sheet, plane, VekSkillRunNow)
-                     : VekCreateIntersection(m.factory, m.newest, plane, sheet, VekSkillRunNow));
-    EXPECT_EQ(op->GetNumberOfCurves(), kPatches / 2 + 1) << isSheetFirst;  // at both ends it crosses
-    EXPECT_EQ(op->GetNumberOfPoints(), 0) << isSheetFirst;
   }
 }
 

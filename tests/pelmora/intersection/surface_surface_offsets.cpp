@@ -164,6 +164,29 @@ TEST(SurfaceSurface, FoldedOffsetsLoseNothing) {
   }
 }
 
+// Slanting lines that are turned about an axis which they cross. A plane touches one nappe along a ruling, far out
+// where a turn is much longer than in the middle, and cuts the other one in a parabola. The base of the second offset
+// ends at its tip, but the offset does not.
+TEST(SurfaceSurface, EndlessOffsetsAreCutThroughTheirTips) {
+  const Model m;
+  const auto turn = [&](VekCurve* line) {
+    return m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(VekMathPoint(), kX, kY, kZ), 0,
+                                              Vek2PI);
+  };
+  const VekMathVector down(5, 0, -1);
+  VekSurface* const whole = m.Offset(turn(m.factory->CreateLine(VekMathPoint(), VekMathDirection(down))), 9);
+  const VekMathPoint tip(0, 0, 9 * down.Norm() / 5);
+  const auto touching = m.Intersect(whole, m.factory->CreatePlane(VekMathPlane(tip, kX, VekMathVector(0, 5, 1))));
+  EXPECT_EQ(touching->GetNumberOfCurves(), 3);
+  VekSurface* const half = m.Offset(turn(m.factory->CreateLine(VekMathPoint(), VekMathPoint(50, 0, -20))), -12);
+  half->SetLimits(half->GetMaxLimits());
+  const auto through = m.Intersect(half, m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, -5), kX, kZ)));
+  double length = 0;
+  while (through->NextCurve())
+    length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(through->GetEdgeCurve()))->GetLength();
+  EXPECT_NEAR(length, 4 * m.factory->GetModelSize(), 0.01);
+}
+
 // A wall with a corner, whose offset is torn there: each curve ends on its own side of the gap.
 TEST(SurfaceSurface, CurvesEndAtTheCornersOfOffsetWalls) {
   const Model m;

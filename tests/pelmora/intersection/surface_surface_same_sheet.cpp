@@ -294,6 +294,36 @@ TEST(SameSheet, AllBordersOfSheetsOneResolutionApartHaveCurves) {
   for (int i = 1; i <= 4; ++i) EXPECT_TRUE(borders[i]) << i;
 }
 
+// The outline of the pits comes so near a corner of what the sheets share all around that a piece of 0.04 is cut off
+// there.
+TEST(SameSheet, WhatLiesInAHoleOfASharedFaceIsFound) {
+  const TestModel m;
+  const struct { double x, y, radius, depth; } pits[] = {{150, 150, 28, 8}, {140, 120, 21, 7}};
+  VekSurface* sheets[2];
+  for (const bool isDug : {false, true})
+    sheets[isDug] = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const double x = 200 * u, y = 200 * v;
+          double z = 0.05 * x + 0.02 * y;
+          for (const auto& pit : pits) {
+            const double inside = 1 - (std::pow(x - pit.x, 2) + std::pow(y - pit.y, 2)) / std::pow(pit.radius, 2);
+            if (isDug && inside > 0) z -= pit.depth * inside * inside;
+          }
+          return VekMathPoint(x, y, z);
+        },
+        200, 200, 35, 35);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheets[0], sheets[1], VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  double nearest = HUGE_VAL;  // to the middle of a pit; the border of the hole is 40 away
+  while (op->NextCurve()) {
+    const VekCurve* const curve = op->GetEdgeCurve();
+    nearest = std::min(nearest, curve->EvalPoint(curve->GetStartLimit()).DistanceTo(VekMathPoint(150, 150, 10)));
+  }
+  EXPECT_LT(nearest, 38);
+}
+
 // The flat end of a turned part and a rectangle in its plane. The seam, which leaves the centre upwards or to the
 // right, parts what they share; a side of the rectangle may run through the centre.
 TEST(SameSheet, HoldsWhatADiscAndARectangleHold) {

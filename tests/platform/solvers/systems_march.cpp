@@ -371,6 +371,20 @@ TEST(SystemsMarch, GoesRoundBends) {
   EXPECT_NEAR(loop.track->Length(), 4, 1e-5);
 }
 
+// A line leads into a circle, and the march never comes back to its start.
+TEST(SystemsMarch, GoesRoundOnceWhenItsStartLiesOutside) {
+  Curve loop(2, Plane([](double x, double y, double* f, double* J) {
+               const double away = std::hypot(x, y - 1), fromCircle = away - 1;
+               const bool isOnLine = x < 0 && std::fabs(y) < std::fabs(fromCircle);
+               *f = isOnLine ? -y : fromCircle;
+               J[0] = isOnLine ? 0 : x / away, J[1] = isOnLine ? -1 : (y - 1) / away;
+             }));
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  const March march = Go(loop, Box(2, -3, 3), {-2, 0}, {1, 0}, VekMathAttrList(&steps));
+  EXPECT_EQ(march.code, VekMathTooMuchPoints);
+  EXPECT_NEAR(march.track->Length(), 2 + 2 * kPi, 0.3);
+}
+
 // However close to the corner the last step before it happens to end.
 TEST(SystemsMarch, GoesRoundEachBend) {
   VekMathAttrRepartition steps(0.03, 1e-4, 5);

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int kManyPoints = 200000;   // from then on a march that goes round and round is looked for
+constexpr int kManyPoints = 1000;     // from then on a march that goes round and round is looked for
 constexpr int kManySteps = 5000;      // that lead no farther than a resolution each: a region full of solutions
 constexpr int kMaxStill = 60;         // steps in a row without a way: they grow faster where a march gets on
 constexpr double kStill = 1e-3;       // such a step, in the tolerance for points
@@ -103,6 +103,7 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
       break;
     }
     if (GoesRound(next)) {
+      KeepOneRound();
       Finish(VekMathTooMuchPoints);
       break;
     }
@@ -139,12 +140,42 @@ bool VekMathMarcher::GoesRound(const Node& next) {
     return false;
   }
   const double length = ArcLength(now_.x, now_.t, next.x, next.t);
-  if (points < markedPoint_ + kManySteps || !(length > 0)) return false;
+  if (points < markedPoint_ + kMaxStill || !(length > 0)) return false;
   VekMathArc arc;
   arc.SetHermite(n_, now_.x, now_.t, next.x, next.t, length);
   constexpr double kLeastCosine = 0.9;  // another branch may cross there
   double at, t[kRoom];
   return MeetsPoint(arc, mark_.x, at, t) && VekMathDot(n_, t, mark_.t) >= kLeastCosine;
+}
+
+// A march may come into a closed curve from outside, where another one nearly touches it. Leaves the way there, and one
+// round.
+void VekMathMarcher::KeepOneRound() {
+  const int n = track_.GetNumberOfPoints();
+  const auto measure = [&](const double* x, const double* y) {
+    double square = 0;
+    for (int k = 0; k < n_; ++k) square += (y[k] - x[k]) * (y[k] - x[k]);
+    return std::sqrt(square);
+  };
+  std::vector<double> ways(static_cast<size_t>(n), 0.);
+  for (size_t i = 1; i < ways.size(); ++i)
+    ways[i] = ways[i - 1] + measure(track_[static_cast<int>(i) - 1], track_[static_cast<int>(i)]);
+  const double round = ways.back() - ways[static_cast<size_t>(markedPoint_) - 1];
+  const auto findAfterRound = [&](int i) {
+    const auto after = std::ranges::lower_bound(ways, ways[static_cast<size_t>(i)] + round);
+    return std::min(static_cast<int>(after - ways.begin()), n - 1);
+  };
+  const auto isInRound = [&](int i) {  // the steps of the next round are others
+    const int next = findAfterRound(i);
+    return measure(track_[i], track_[next]) <= 2 * measure(track_[next - 1], track_[next]);
+  };
+  int outside = -1, inside = markedPoint_ - 1;
+  while (inside - outside > 1) {
+    const int middle = (outside + inside) / 2;
+    (isInRound(middle) ? inside : outside) = middle;
+  }
+  for (const int last = findAfterRound(inside); track_.GetNumberOfPoints() > last + 1;)
+    track_.RemovePoint(track_.GetNumberOfPoints() - 1);
 }
 
 // --- Start

@@ -69,6 +69,7 @@ class VekMathMarcher {
   void KeepFreeUnknowns(const double* foretold, Node& next);
   bool HoldOnBounds(Node& next);
   bool GoesRound(const Node& next);
+  void KeepOneRound();
   double Surprise(const double* foretold, const double* t, double length) const;
   bool ArriveAtSingularPoint(const double* along, int k, Node& next);
   void FollowOrientation(const Node& next);
