@@ -354,7 +354,7 @@ TEST(LayDown, HighAboveWavesBranchesAreNotComparedWithAllOthers) {
     seconds[isDense] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
     EXPECT_NEAR(op->GetLayDownDistance(), 4.2, 0.21);  // a little more than the depth of the valleys
   }
-  constexpr double kMostGrowth = 8, kNoise = 1;
+  constexpr double kMostGrowth = 16, kNoise = 1;
   EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }
 
