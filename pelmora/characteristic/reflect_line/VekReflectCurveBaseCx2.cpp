@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekGeoFactory.h"
+#include "VekGrowingBoxes.h"
 #include "VekMathDirection.h"
 #include "VekMathImplicitSystem.h"
 #include "VekOzmVersionLevels.h"
@@ -95,19 +96,26 @@ int VekReflectCurveBaseCx2::RunOperator() {
   return 0;
 }
 
-// Whether the angle is larger on one side of a line and smaller on the other: such lines can be marched.
+// Whether the angle is larger on one side of a line and smaller on the other, and changes there about linearly: such
+// lines can be marched.
 static bool CrossesAngle(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& line) {
   constexpr double kBeside = 10;  // resolutions
+  constexpr double kLinear = 3;   // twice as far aside, the angle changes twice as much, or else four times and more
   double sum = 0;                 // where other lines cross there is but rounding, which adds nothing
   for (int i = 1; i + 1 < line.GetNumberOfPoints(); ++i) {
-    double tangent[2], values[2];
+    double tangent[2], values[2], farther[2];
     line.GetVector(i, tangent);
+    const auto eval = [&](double step, double* value) {
+      const double x[2] = {line[i][0] - step * tangent[1] / plane.speed[0],
+                           line[i][1] + step * tangent[0] / plane.speed[1]};
+      plane.equation->Eval(x, value);
+    };
     for (const int side : {0, 1}) {
       const double step = (side ? 1 : -1) * kBeside * plane.resolution;
-      double x[2] = {line[i][0] - step * tangent[1] / plane.speed[0], line[i][1] + step * tangent[0] / plane.speed[1]};
-      plane.equation->Eval(x, &values[side]);
+      eval(step, &values[side]), eval(2 * step, &farther[side]);
     }
-    sum += values[0] * values[1];
+    const bool isLinear = std::fabs(farther[1] - farther[0]) < kLinear * std::fabs(values[1] - values[0]);
+    sum += isLinear ? values[0] * values[1] : std::fabs(values[0] * values[1]);
   }
   return sum < 0;
 }
@@ -155,16 +163,21 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   if (!isOpposite && !starts.parts.empty())
     for (VekReflectTrack& side : VekReflectRegions{plane, starts.parts, {}, false}.GetSides())
       if (!plane->IsAlongBorder(*side)) others.push_back(std::move(side));
-  const auto isKnown = [&](const VekReflectTrack& other) {
-    return std::any_of(tracks.begin(), tracks.end(), [&](const VekReflectTrack& track) {
-      for (int i = 0; i < other->GetNumberOfPoints(); ++i)
-        if (!plane->IsOnTrack(*track, (*other)[i])) return false;
+  VekGrowingBoxes boxes;  // of the tracks
+  for (const VekReflectTrack& track : tracks) boxes.Add(plane->GetBox(*track));
+  const auto isKnown = [&](const VekMathSetOfPointsNDWithVectors& other) {
+    return boxes.FindNear({other[0][0], other[0][1], 0}, 0, [&](int track) {
+      for (int i = 0; i < other.GetNumberOfPoints(); ++i)
+        if (!plane->IsOnTrack(*tracks[static_cast<size_t>(track)], other[i])) return false;
       return true;
     });
   };
   std::vector<VekReflectTrack> outlines;
-  for (size_t i = 0; i < others.size(); ++i)
-    if (!isKnown(others[i])) (i < ridges ? tracks : outlines).push_back(std::move(others[i]));
+  for (size_t i = 0; i < others.size(); ++i) {
+    if (isKnown(*others[i])) continue;
+    if (i < ridges) boxes.Add(plane->GetBox(*others[i]));
+    (i < ridges ? tracks : outlines).push_back(std::move(others[i]));
+  }
   AddLines(plane, std::move(tracks));
   for (VekReflectTrack& side : outlines) AddLine(plane, std::move(side), true);
 }

@@ -23,6 +23,7 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
+#include "VekPlacesInSpace.h"
 #include "VekReflectCurveInterpol.h"
 #include "VekReflectSideSign.h"
 #include "VekRequireWholeMarch.h"
@@ -394,32 +395,34 @@ std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& pl
   return tracks;
 }
 
-constexpr int kTests = 11;  // of a ridge
-
-// Adds the iso line at a value of unknown k if it has the wanted angle, without short patches in which it turns aside.
-// `places`: where to look for these.
-static void AddRidge(const VekReflectPlane& plane, int k, double at, const std::vector<double>& places,
+// Adds the parts of the iso line at a value of unknown k that have the wanted angle, while the surface beside them has
+// others. `places`: where to look along it. `aside`: how far beside it, as a step of unknown k.
+static void AddRidge(const VekReflectPlane& plane, int k, double at, double aside, const std::vector<double>& places,
                      std::vector<VekReflectTrack>& tracks) {
-  double x[2], tangent[2];
-  x[k] = at, tangent[k] = 0, tangent[1 - k] = 1;
-  const auto isOn = [&](double along) {
-    x[1 - k] = along;
+  constexpr int kPlaces = 11;  // of a track
+  const auto hasAngle = [&](double across, double along) {
+    double x[2];
+    x[k] = across, x[1 - k] = along;
     return plane.GetAngleError(x) <= kSameRidge;
   };
-  int misses = 0;  // such a patch holds one test at most
-  for (int j = 0; j < kTests && misses < 2; ++j)
-    misses += !isOn(std::lerp(plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), j / (kTests - 1.)));
-  if (misses > 1) return;
+  const auto isOn = [&](double along) { return hasAngle(at, along); };
   std::vector<char> areOn;
   for (const double along : places) areOn.push_back(isOn(along));
   for (size_t from = 0, to; from < places.size(); from = to + 1) {
     for (to = from; to < places.size() && areOn[to]; ++to) continue;
     if (to < from + 2) continue;  // a place alone
+    const auto isInRegion = [&](double beside) {
+      return beside >= plane.domain.GetMin(k) && beside <= plane.domain.GetMax(k) &&
+             std::all_of(&places[from], &places[to - 1] + 1, [&](double along) { return hasAngle(beside, along); });
+    };
+    if (isInRegion(at - aside) || isInRegion(at + aside)) continue;
     const double start = from > 0 ? VekBisect(places[from], places[from - 1], isOn).inside : places[from],
                  end = to < places.size() ? VekBisect(places[to - 1], places[to], isOn).inside : places[to - 1];
     auto track = std::make_unique<Track>(2);
-    for (int j = 0; j < kTests; ++j) {
-      x[1 - k] = std::lerp(start, end, j / (kTests - 1.));
+    for (int j = 0; j < kPlaces; ++j) {
+      double x[2], tangent[2];
+      x[k] = at, tangent[k] = 0, tangent[1 - k] = 1;
+      x[1 - k] = std::lerp(start, end, j / (kPlaces - 1.));
       track->AddPointWithVector(x, tangent);
     }
     tracks.push_back(std::move(track));
@@ -427,39 +430,45 @@ static void AddRidge(const VekReflectPlane& plane, int k, double at, const std::
 }
 
 std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) {
-  constexpr int kSamplesOfPatch = 32;
-  constexpr double kAcross[] = {0.4871, 0.2113};  // a short patch in which a ridge turns aside holds one at most
+  constexpr int kSamples = 32, kLeastPlaces = 10;
+  constexpr double kSteepest = 2;  // of the largest leap from one sample to the next: between them it changes by less
+  constexpr double kAcross = 0.4871;  // of a patch: a ridge may turn aside in all others
   std::vector<VekReflectTrack> tracks;
   const std::vector<VekSmoothCell> patches = plane.GetPatches();
   for (int k = 0; k < 2; ++k) {
     const double low = plane.domain.GetMin(k), high = plane.domain.GetMax(k);
     const std::vector<double> along =
-        VekSpreadOverArcs(plane.surface, 1 - k, plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), kTests - 1);
-    std::vector<double> places = {low};
+        VekSpreadOverArcs(plane.surface, 1 - k, plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), kLeastPlaces);
     std::set<double> known;
-    for (const VekSmoothCell& patch : patches)
-      for (int i = 1; i <= kSamplesOfPatch && patch.low[1 - k] == patches[0].low[1 - k]; ++i)
-        places.push_back(std::lerp(patch.low[k], patch.high[k], i / double{kSamplesOfPatch}));
-    const size_t last = places.size() - 1;
-    for (const double share : kAcross) {
+    const auto findKnown = [&](double from, double to) {
+      const auto next = known.lower_bound(from);
+      return next != known.end() && *next <= to ? &*next : nullptr;
+    };
+    for (const VekSmoothCell& patch : patches) {
       const auto error = [&](double at) {
         double x[2];
-        x[k] = at, x[1 - k] = std::lerp(plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), share);
+        x[k] = at, x[1 - k] = std::lerp(patch.low[1 - k], patch.high[1 - k], kAcross);
         return plane.GetAngleError(x);
       };
-      std::vector<double> errors;
-      for (const double at : places) errors.push_back(error(at));
-      for (size_t i = 0; i <= last; ++i) {
-        if ((i > 0 && errors[i - 1] < errors[i]) || (i < last && errors[i + 1] <= errors[i])) continue;
-        double at = VekFindPeak([&](double t) { return -error(t); }, places[i > 0 ? i - 1 : 0],
-                                places[std::min(i + 1, last)], 80);
+      double places[kSamples + 1], errors[kSamples + 1];
+      for (int i = 0; i <= kSamples; ++i)
+        errors[i] = error(places[i] = std::lerp(patch.low[k], patch.high[k], i / double{kSamples}));
+      double leap = 0;
+      for (int i = 0; i < kSamples; ++i) leap = std::max(leap, std::fabs(errors[i + 1] - errors[i]));
+      for (int i = 0; i <= kSamples; ++i) {
+        if (errors[i] > kSameRidge + kSteepest * leap) continue;
+        const double before = i > 0 ? errors[i - 1] : HUGE_VAL, after = i < kSamples ? errors[i + 1] : HUGE_VAL;
+        if (before < errors[i] || after <= errors[i]) continue;
+        if (std::min(before, after) <= kSameRidge) continue;  // in a region
+        const double from = places[std::max(i - 1, 0)], to = places[std::min(i + 1, kSamples)];
+        if (const double* const other = findKnown(from, to); other && error(*other) <= kSameRidge) continue;
+        double at = VekFindPeak([&](double t) { return -error(t); }, from, to, 80);
         for (const double border : {low, high})
           if (std::fabs(at - border) * plane.speed[k] <= 1e-3 * plane.resolution) at = border;
-        if (error(at) > kSameRidge) continue;
         const double near = plane.resolution / plane.speed[k];
-        if (const auto next = known.lower_bound(at - near); next != known.end() && *next <= at + near) continue;
+        if (error(at) > kSameRidge || findKnown(at - near, at + near)) continue;
         known.insert(at);
-        AddRidge(plane, k, at, along, tracks);
+        AddRidge(plane, k, at, (patch.high[k] - patch.low[k]) / kSamples, along, tracks);
       }
     }
   }
@@ -493,9 +502,21 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
     return ContinuesIn(plane, a, b) && !(keepIsoLines && IsIsoLine(plane, a) != IsIsoLine(plane, b));
   };
   if (plane.creases.empty()) return;
-  for (size_t i = 0; i < tracks.size(); ++i)
-    for (size_t j = 0; j < tracks.size(); ++j) {
-      if (i == j || !tracks[i] || !tracks[j]) continue;
+  VekPlacesInSpace ends;
+  std::vector<size_t> owners;  // of the ends
+  const auto visitEnds = [&](size_t i, const auto& visit) {
+    for (const double* const end : {(*tracks[i])[0], Last(*tracks[i])}) visit(plane.EvalPoint(end));
+  };
+  const auto addEnds = [&](size_t i) {
+    visitEnds(i, [&](const VekMathPoint& end) { ends.Add(end), owners.push_back(i); });
+  };
+  const auto joinNext = [&](size_t i) {
+    std::set<size_t> near;
+    visitEnds(i, [&](const VekMathPoint& end) {
+      ends.VisitNear(end, plane.resolution, [&](size_t k) { near.insert(owners[k]); });
+    });
+    for (const size_t j : near) {
+      if (i == j || !tracks[j]) continue;
       VekReflectTrack turned[2] = {Reverse(*tracks[i]), Reverse(*tracks[j])};
       if (goesOn(*tracks[i], *turned[1]))
         tracks[j] = std::move(turned[1]);
@@ -505,8 +526,14 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
         continue;
       tracks[i]->AddSet(*tracks[j], 1);
       tracks[j].reset();
-      j = static_cast<size_t>(-1);  // what follows may stand before
+      addEnds(i);
+      return true;
     }
+    return false;
+  };
+  for (size_t i = 0; i < tracks.size(); ++i) addEnds(i);
+  for (size_t i = 0; i < tracks.size(); ++i)
+    while (tracks[i] && joinNext(i)) continue;  // what follows may stand before
   std::erase(tracks, nullptr);
 
   std::vector<VekReflectTrack> rest = std::move(tracks);

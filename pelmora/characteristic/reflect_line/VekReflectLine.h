@@ -21,7 +21,7 @@ std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& pl
                                                        std::vector<std::array<double, 2>> places);
 
 // Where the normal points along the light, or against it, the equation has no slope: lines are found only where they
-// run along an iso line from border to border, as on surfaces that were turned or extruded.
+// run along an iso line, as on surfaces that were turned or extruded, and on parts of others.
 std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane);
 
 // Whether a track comes from inside and ends on a whole border that is a line, too.

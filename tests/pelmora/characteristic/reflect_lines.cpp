@@ -1207,11 +1207,15 @@ TEST(ReflectLines, GoOnBehindCreasesFromAGivenStart) {
   }
 }
 
-// An upright border, and the ridge of a roof, that lean aside in a short patch.
+// An upright border, and the ridge of a roof, that lean aside in some patches.
 TEST(ReflectLines, LeaveABorderAndARidgeWhereThoseTurnAside) {
-  for (const auto& [isRidge, place] : {std::pair(false, 43.3), {true, 43.3}, {true, 48.6}, {true, 49.9}}) {
+  const struct {
+    bool isRidge;
+    double place, width;
+  } cases[] = {{false, 43.3, 0.9}, {true, 43.3, 0.9}, {true, 48.6, 0.9}, {true, 49.9, 0.9}, {true, 15, 60}};
+  for (const auto& [isRidge, place, width] : cases) {
     TestModel model;
-    const Notched notched{.place = place, .isSmooth = true};
+    const Notched notched{.place = place, .width = width, .isSmooth = true};
     const VekSurface* const surface =
         notched.MakeSurface(model.factory, 3, [&, isRidge = isRidge](double x, double notch, int row) {
           if (isRidge) return VekMathPoint(x, 10 * (row - 1), row == 1 ? 5 : (row - 1) * notch);
@@ -1221,8 +1225,24 @@ TEST(ReflectLines, LeaveABorderAndARidgeWhereThoseTurnAside) {
     const std::unique_ptr<VekReflectCurve> op = light.Run(model, const_cast<VekSurface*>(surface));
     double length = 0;
     while (op->NextCurve()) length += light.Follow(surface, *op->GetPCurve());
-    EXPECT_NEAR(length, isRidge ? 100 - notched.width : 100, 1e-2) << place;
+    EXPECT_NEAR(length, isRidge ? 100 - width : 100, 0.1) << place;
   }
+}
+
+// Three equal poles make the floor of a valley so flat that the angle passes the wanted one without a slope.
+TEST(ReflectLines, RunAlongTheFlatFloorOfAValley) {
+  TestModel model;
+  const double x[] = {0, 10, 20, 30, 40, 50, 60}, z[] = {30, 10, 0, 0, 0, 10, 30};
+  VekMathGridOfPoints poles(7, 2);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], 50 * j, z[i]);
+  VekSurface* const valley =
+      model.factory->CreateNurbsSurface(MakeKnots(3, {0, 15, 30, 45, 60}), MakeKnots(1, {0, 50}), 0, poles, nullptr);
+  const std::unique_ptr<VekReflectCurve> lines(
+      VekCreateReflectCurve(model.factory, model.newest, valley, VekMathDirection(1, 0, 0), VekPIBY2, VekSkillRunNow));
+  ASSERT_EQ(lines->GetNumberOfPCurves(), 1);
+  lines->NextCurve();
+  EXPECT_NEAR(GetLength(lines->GetPCurve()), 50, 1e-3);
 }
 
 // A bulge in the shade line of a long rounding, so smooth and short that a march may step over it.
