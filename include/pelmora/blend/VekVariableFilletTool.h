@@ -19,6 +19,8 @@ class VekSpineLaw;
 // The spine runs along the edge, and the fillet ends where the spine does, or where the ball no longer fits. Edges that
 // continue each other smoothly need one spine for all of them: with a spine for each, gaps remain between their
 // fillets.
+// Where a spine comes back, each pass has a fillet of its own, unless another pass is nearer to it by more than about
+// the largest radius.
 //
 // Constraints are the places where the formula of the radius law changes, numbered from 1 along the spine.
 class PELMORA_EXPORT VekVariableFilletTool : public VekSectionTool {

@@ -377,13 +377,16 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
         if (parts[part].ContainsPoint(x, beyond)) return part;
     return parts.size();
   };
+  std::vector<size_t> owners;  // the parts in which the places that are left lie
   for (bool isNew = true; isNew;) {
     isNew = false;
     for (size_t part = 0; part < parts.size(); ++part) {
+      for (int k = static_cast<int>(owners.size()); k < left.GetNumberOfPoints(); ++k)
+        owners.push_back(findPart(left[k]));
+      if (std::find(owners.begin(), owners.end(), part) == owners.end()) continue;
       VekMathSetOfPointsND here(dimension_);
       for (int k = left.GetNumberOfPoints() - 1; k >= 0; --k)
-        if (findPart(left[k]) == part) here.AddPoint(left[k]), left.RemovePoint(k);
-      if (here.GetNumberOfPoints() == 0) continue;
+        if (owners[size_t(k)] == part) here.AddPoint(left[k]), left.RemovePoint(k), owners.erase(owners.begin() + k);
       const size_t known = tracks_.size();
       domain_ = parts[part], extendedDomain_ = extendedParts[part];
       MarchInPart(here);

@@ -39,26 +39,34 @@ void VekConnectComputer::LetContactsRest() {
 }
 
 // The march follows the unevenness of the supports in short steps. Only the bends of the contact that moves need
-// points: the others are removed. False when one of the remaining places does not rest.
+// points, in space or among its parameters: the others are removed. False when one of the remaining places does not
+// rest.
 bool VekConnectComputer::ThinOutAtRest(size_t index) {
   constexpr double kTurn = 0.4;  // of the moving contact, from point to point
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   VekBlendTrack& track = tracks_[index];
   auto& equation = static_cast<VekRestingEquation&>(*track.equation);
   const int moving = track.rest == VekBlendFirstRests ? 1 : 0, last = track.points->GetNumberOfPoints() - 1;
   int init = -1;
   auto kept = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
   VekMathVector lastWay;
+  double keptPlace[kRoom], keptTangent[kRoom];
   for (int k = 0; k <= last; ++k) {
-    double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+    double x[kRoom], tangent[kRoom];
     track.points->GetPointWithVector(k, x, tangent);
     VekBlendContact contact;
     sides_[moving].Eval(x + 2 * moving, false, contact);
     const VekMathVector way = contact.GetWay(tangent + 2 * moving);
-    if (k > 0 && k < last && k != track.init && way.GetAngleTo(lastWay) < kTurn) continue;
+    if (k > 0 && k < last && k != track.init && way.GetAngleTo(lastWay) < kTurn) {
+      double next[kRoom], nextTangent[kRoom];
+      track.points->GetPointWithVector(k + 1, next, nextTangent);
+      if (equation.IsMetBetween(keptPlace, keptTangent, next, nextTangent)) continue;
+    }
     lastWay = way;
     if (k == track.init) init = kept->GetNumberOfPoints();
     if (!equation.Correct(extendedDomain_, x, tangent)) return false;
     kept->AddPointWithVector(x, tangent);
+    std::copy_n(x, dimension_, keptPlace), std::copy_n(tangent, dimension_, keptTangent);
   }
   track.points = std::move(kept);
   track.init = init;
@@ -224,6 +232,7 @@ bool VekConnectComputer::SetRestEquation(VekBlendTrack& track) const {
     for (int k = 0; k < count; ++k) sum += (*track.points)[k][column];
     x[column] = sum / count;
   }
-  track.equation = std::make_shared<VekRestingEquation>(CreateEquation(1), sides_, resting, x);
+  track.equation = std::make_shared<VekRestingEquation>(CreateEquation(1), sides_, resting, x, *track.points);
+  track.equation->WatchAs(*system_);
   return true;
 }

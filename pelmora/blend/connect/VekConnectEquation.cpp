@@ -26,6 +26,10 @@ bool VekConnectEquation::Stretch::IsBetween(const double* x1, const double* x2) 
   return std::min(x1[unknown], x2[unknown]) <= low && std::max(x1[unknown], x2[unknown]) >= high;
 }
 
+void VekConnectEquation::WatchAs(const VekConnectEquation& other) {
+  watched_ = other.watched_, creases_ = other.creases_, patches_ = other.patches_;
+}
+
 bool VekConnectEquation::IsCreaseBetween(const double* x1, const double* x2) const {
   return std::any_of(creases_.begin(), creases_.end(), [=](const VekCrease& crease) {
     return (x1[crease.k] < crease.value) != (x2[crease.k] < crease.value);
@@ -37,29 +41,40 @@ bool VekConnectEquation::ValidateNextPoint(const double* x1, const double* x2, c
     return false;
   if (creases_.empty() && patches_.IsEmpty()) return true;
   VekMathArc arc;
-  double square = 0;
-  for (int k = 0; k < dimension_; ++k) square += (x2[k] - x1[k]) * (x2[k] - x1[k]);
-  arc.SetHermite(dimension_, x1, t1, x2, t2, std::sqrt(square));
+  SetArc(x1, t1, x2, t2, arc);
   const auto isLeftAside = [&](const VekCrease& crease) {
     const int side = x1[crease.k] < crease.value ? 1 : -1;
     return side * (crease.value - x2[crease.k]) > 0 &&
            arc.Leaves(crease.k, crease.value, side, tolerance_->Epsg()) >= 0;
   };
-  return std::none_of(creases_.begin(), creases_.end(), isLeftAside) && IsMetInPassedPatches(arc);
-}
-
-bool VekConnectEquation::IsMetInPassedPatches(const VekMathArc& arc) {
-  constexpr double kMost = 30;  // in resolutions, as an arc may miss the solution between its ends
-  const double allowed = kMost * nullLength_;
+  if (std::any_of(creases_.begin(), creases_.end(), isLeftAside)) return false;
   const std::vector<VekPassedPatches::Patch> passed =
       patches_.Find(arc.length, [&](int k, double s) { return arc.Coordinate(k, s); });
-  return std::all_of(passed.begin(), passed.end(), [&](const VekPassedPatches::Patch& patch) {
-    double x[kMaxUnknowns], f[kMaxUnknowns], square = 0;
-    arc.Point(patch.middle, x);
-    Eval(x, f);
-    for (int i = 0; i + 1 < dimension_; ++i) square += f[i] * f[i];
-    return square <= allowed * allowed;
-  });
+  return std::all_of(passed.begin(), passed.end(),
+                     [&](const VekPassedPatches::Patch& patch) { return IsMet(arc, patch.middle); });
+}
+
+void VekConnectEquation::SetArc(const double* x1, const double* t1, const double* x2, const double* t2,
+                                VekMathArc& arc) const {
+  double square = 0;
+  for (int k = 0; k < dimension_; ++k) square += (x2[k] - x1[k]) * (x2[k] - x1[k]);
+  arc.SetHermite(dimension_, x1, t1, x2, t2, std::sqrt(square));
+}
+
+bool VekConnectEquation::IsMet(const VekMathArc& arc, double s) {
+  constexpr double kMost = 30;  // in resolutions, as an arc may miss the solution between its ends
+  const double allowed = kMost * nullLength_;
+  double x[kMaxUnknowns], f[kMaxUnknowns], square = 0;
+  arc.Point(s, x);
+  Eval(x, f);
+  for (int i = 0; i + 1 < dimension_; ++i) square += f[i] * f[i];
+  return square <= allowed * allowed;
+}
+
+bool VekConnectEquation::IsMetBetween(const double* x1, const double* t1, const double* x2, const double* t2) {
+  VekMathArc arc;
+  SetArc(x1, t1, x2, t2, arc);
+  return IsMet(arc, 0.25 * arc.length) && IsMet(arc, 0.5 * arc.length) && IsMet(arc, 0.75 * arc.length);
 }
 
 int VekConnectEquation::GetTangentOrientation(int, const double*, const double*) const { return 1; }

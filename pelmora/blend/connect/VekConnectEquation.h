@@ -45,6 +45,9 @@ class VekConnectEquation : public VekMathImplicitSystem {
   // Patches of surfaces and arcs of curves, by the unknowns of the equation. A step that passes whole ones is looked at
   // in each: the solution may turn aside there, and leave a support.
   void Watch(VekPassedPatches patches) { patches_ = std::move(patches); }
+  void WatchAs(const VekConnectEquation& other);  // for an equation with the same unknowns
+  // Whether the arc between two solutions with unit tangents follows the solution, as far as a march may miss it.
+  bool IsMetBetween(const double* x1, const double* t1, const double* x2, const double* t2);
   bool IsCreaseBetween(const double* x1, const double* x2) const;
   bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override;
   // Why the constraint ends a track at x, as a piece reports it.
@@ -68,7 +71,8 @@ class VekConnectEquation : public VekMathImplicitSystem {
   double nullLength_;
 
  private:
-  bool IsMetInPassedPatches(const VekMathArc& arc);
+  void SetArc(const double* x1, const double* t1, const double* x2, const double* t2, VekMathArc& arc) const;
+  bool IsMet(const VekMathArc& arc, double s);
   static constexpr double kLeastSlope = 1e-4;
   std::vector<Stretch> watched_;
   std::vector<VekCrease> creases_;

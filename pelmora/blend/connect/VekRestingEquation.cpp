@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "VekBlendSides.h"
+#include "VekMathConstants.h"
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMathSmallLinear.h"
 
 constexpr int kTies = 3;      // conditions that tie the contacts
@@ -28,8 +31,56 @@ static void FindBreach(const VekMathNxNFullMatrix& J, int dimension, int column,
   }
 }
 
+// The direction of the moving contact that leads aside: as an angle from u to v, both as long at x as they are in
+// space. The step that violates the conditions most at x does so all along, unless the parameter lines turn against the
+// way, as beside a notch in the border of a wall.
+double VekRestingEquation::FindStepAside(const double* x, const double* speeds, const VekMathSetOfPointsND& way) {
+  constexpr double kEnough = 0.3;  // of what any step violates
+  constexpr int kDirections = 12;
+  struct Breach {
+    double steps[2][kTies];
+  };
+  const auto measure = [&](const double* place) {
+    VekMathNxNFullMatrix J(dimension_);
+    blend_->EvalJacobian(place, &J);
+    Breach breach;
+    for (int k = 0; k < 2; ++k) {
+      FindBreach(J, dimension_, move_ + k, breach.steps[k]);
+      for (double& part : breach.steps[k]) part = speeds[k] > 0 ? part / speeds[k] : 0;
+    }
+    return breach;
+  };
+  const auto [first, second] = measure(x).steps;
+  double squares[2] = {0, 0}, product = 0;
+  for (int i = 0; i < kTies; ++i)
+    squares[0] += first[i] * first[i], squares[1] += second[i] * second[i], product += first[i] * second[i];
+  const double most = 0.5 * std::atan2(2 * product, squares[0] - squares[1]);
+
+  std::vector<Breach> all;
+  for (int k = 0; k < way.GetNumberOfPoints(); ++k) all.push_back(measure(way[k]));
+  const auto findLeast = [&](double angle) {
+    double least = 1, last[kTies] = {};
+    for (const Breach& at : all) {
+      double square = 0, whole = 0, turn = 0;
+      for (int i = 0; i < kTies; ++i) {
+        const double part = std::cos(angle) * at.steps[0][i] + std::sin(angle) * at.steps[1][i];
+        turn += part * last[i], square += part * part, last[i] = part;
+        whole += at.steps[0][i] * at.steps[0][i] + at.steps[1][i] * at.steps[1][i];
+      }
+      if (whole > 0) least = std::min(least, turn < 0 ? 0 : std::sqrt(square / whole));
+    }
+    return least;
+  };
+  double best = most, widest = findLeast(most);
+  for (int i = 0; i < kDirections && widest < kEnough; ++i) {
+    const double angle = VekPI * i / kDirections;
+    if (const double least = findLeast(angle); least > widest) widest = least, best = angle;
+  }
+  return best;
+}
+
 VekRestingEquation::VekRestingEquation(std::unique_ptr<VekConnectEquation> blend, const VekBlendSides& sides,
-                                       int resting, const double* x)
+                                       int resting, const double* x, const VekMathSetOfPointsND& way)
     : VekConnectEquation(blend->GetSoftwareConfiguration(), blend->GetTolerance(), blend->GetNumberOfUnknowns()),
       blend_(std::move(blend)),
       rest_(2 * resting),
@@ -41,17 +92,7 @@ VekRestingEquation::VekRestingEquation(std::unique_ptr<VekConnectEquation> blend
   for (int k = 0; k < 2; ++k)
     lengths_[k] = speeds[k] > nullLength_ ? speeds[k] : 1;  // at a pole one counts for nothing
   blend_->KeepSides(x);
-  // One step of the moving contact violates the conditions most. The track runs across it.
-  VekMathNxNFullMatrix J(dimension_);
-  blend_->EvalJacobian(x, &J);
-  double steps[2][kTies], squares[2] = {0, 0}, product = 0;
-  for (int k = 0; k < 2; ++k) FindBreach(J, dimension_, move_ + k, steps[k]);
-  for (int i = 0; i < kTies; ++i) {
-    for (int k = 0; k < 2; ++k)
-      steps[k][i] = own[k] > 0 ? steps[k][i] / own[k] : 0, squares[k] += steps[k][i] * steps[k][i];
-    product += steps[0][i] * steps[1][i];
-  }
-  const double angle = 0.5 * std::atan2(2 * product, squares[0] - squares[1]);
+  const double angle = FindStepAside(x, own, way);
   const double parts[2] = {std::cos(angle), std::sin(angle)};
   along_ = std::fabs(parts[1]) > std::fabs(parts[0]) ? move_ : move_ + 1;
   for (int k = 0; k < 2; ++k) step_[k] = own[k] > 0 ? parts[k] / own[k] : 0;

@@ -6,6 +6,7 @@
 
 class VekBlendSides;
 class VekMathIntervalND;
+class VekMathSetOfPointsND;
 
 // A blend between two surfaces that rests on a place of one of them, as a ball does in a pipe of its own radius: only
 // its other contact moves. The blend's own equation holds all along, but supports are never exact, and what it follows
@@ -15,9 +16,10 @@ class VekMathIntervalND;
 // tie the contacts, all others the spines.
 class VekRestingEquation : public VekConnectEquation {
  public:
-  // `resting`: the support with the place, from 0; `x`: both contacts somewhere on the way.
+  // `resting`: the support with the place, from 0; `x`: both contacts somewhere on the way; `way`: as far as it is
+  // known.
   VekRestingEquation(std::unique_ptr<VekConnectEquation> blend, const VekBlendSides& sides, int resting,
-                     const double* x);
+                     const double* x, const VekMathSetOfPointsND& way);
   ~VekRestingEquation() override;
 
   void Eval(const double* x, double* f) override;
@@ -32,11 +34,12 @@ class VekRestingEquation : public VekConnectEquation {
   double MeasureMove(const double* x);  // how far the blend is from resting there
 
  private:
+  double FindStepAside(const double* x, const double* speeds, const VekMathSetOfPointsND& way);
   void FindAside(const VekMathNxNFullMatrix& J, double* aside) const;  // which of the blend's conditions a step breaks
 
   const std::unique_ptr<VekConnectEquation> blend_;
   const int rest_, move_;         // first unknown of each contact
   int along_ = 0;                 // the unknown that reports how far the moving one has got
   double place_[2], lengths_[2];  // of the resting contact; and what its parameters are worth
-  double step_[2];                // aside, of the moving one: in its parameters
+  double step_[2];                // aside, of the moving one: in its parameters, the same all along
 };

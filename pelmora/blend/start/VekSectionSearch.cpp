@@ -14,10 +14,10 @@ namespace {
 constexpr int kMostParallelCuts = 12;
 constexpr int kMostFurtherCuts = 5;  // a blend may just cut a corner
 constexpr int kMostCutsAtGraze = 8;  // it may leave nearly along a border, and come back soon
-// The search also gives up after this many pairs. Where supports have many patches, there may be a blend on each.
+// The search also gives up after this many pairs without a blend. Where supports have many patches, there may be a
+// blend on each.
 constexpr long kMostPairs = 100000, kPairsOfPatch = 4;
-constexpr int kPlacesOfBlend = 8;  // that its patience grows by for each one found
-constexpr int kBreath = 256;       // pairs between two looks at whether the search shall go on
+constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
 
 }  // namespace
 
@@ -170,10 +170,13 @@ bool VekSectionSearch::IsEdge(const VekBallCell& cell) const {
 bool VekSectionSearch::TakeNext() {
   const bool insists = pairs_.empty();
   std::deque<Pair>& pairs = insists ? insisting_ : pairs_;
-  // Supports of many patches may take more pairs before it insists than others in all.
-  const long most = insists && searched_ <= kMostPairs ? kMostPairs : mostPairs_;
-  if (pairs.empty() || count_ >= most || shown_ >= patience_) return false;
-  if (!insists) searched_ = count_ + 1;
+  if (!insists) easy_ = done_;
+  const Effort last = {std::max(atBlend_.pairs, insists ? easy_.pairs : 0),
+                       std::max(atBlend_.places, insists ? easy_.places : 0)};
+  const Effort most = {insists ? std::max(kMostPairs, easy_.pairs) : mostPairs_,
+                       std::max(long{patience_}, insists ? easy_.places : 0)};
+  if (pairs.empty() || done_.pairs - last.pairs >= most.pairs || done_.places - last.places >= most.places)
+    return false;
   current_ = pairs.front();
   pairs.pop_front();
   return true;
@@ -181,7 +184,7 @@ bool VekSectionSearch::TakeNext() {
 
 bool VekSectionSearch::Next(double* x) {
   while (TakeNext()) {
-    if (count_++ % kBreath == 0) VekMathInterruption::Check();
+    if (done_.pairs++ % kBreath == 0) VekMathInterruption::Check();
     const VekBallCell* const both[2] = {&GetCell(current_, 0), &GetCell(current_, 1)};
     VekSectionCells cells(sides_, both);
     places_.stretches.clear(), places_.areSeveral = false;
@@ -199,7 +202,7 @@ bool VekSectionSearch::Next(double* x) {
       continue;
     }
     FindMiddles(x);
-    ++shown_;
+    ++done_.places;
     return true;
   }
   return false;
@@ -228,7 +231,7 @@ bool VekSectionSearch::IsGrazing(const double* end, const double* next) const {
 
 void VekSectionSearch::AddKnown(const VekMathSetOfPointsND& track) {
   known_.Add(track);
-  patience_ += kPlacesOfBlend;
+  atBlend_ = done_;
   const int last = track.GetNumberOfPoints() - 1;
   if (std::equal(track[0], track[0] + 4, track[last])) return;
   for (const int k : {0, last}) {

@@ -15,12 +15,13 @@
 // in the middle; what it finds reports whether to cut on.
 //
 // Where normals are nearly parallel, and where the solver has found nothing, the search insists on smaller and smaller
-// pairs, after all others: between supports that lie in each other there is no end of them, and no blend. It gives up
-// on these when its patience ends.
+// pairs, after all others: between supports that nearly lie in each other there is hardly an end of them, and no blend.
+// It gives up on these when it has gone without a new blend for as long as all others took, and at least as long as its
+// patience lasts. So it takes no longer than a few times what the others take, however many there are.
 class VekSectionSearch {
  public:
   // `size`: of a section. `parts`: where both surfaces are smooth; each begins with limits on both.
-  // `patience`: how many places it shows before it gives up. It has more for each blend that is found.
+  // `patience`: how many places it shows at least, one after the other, that lead to no new blend before it gives up.
   static constexpr int kUsualPatience = 3000;
   // For straight sections: about a place where the supports touch there are several short blends.
   static constexpr int kPatienceWithChords = 6000;
@@ -30,7 +31,6 @@ class VekSectionSearch {
   bool Next(double* x);
   // Then: whether it has given up before it came to insist. Another search must look for the rest.
   bool IsExhausted() const { return !pairs_.empty(); }
-  void GiveUp() { shown_ = patience_; }  // what was found is enough
   // Where a spine has several places for this pair, one of them at a time counts: moves a place there.
   void KeepOnSpine(double& place) const;
   // The part of the spine for this pair, when it ends where a size turns back; else null.
@@ -53,6 +53,9 @@ class VekSectionSearch {
     int parallelCuts = 0, furtherCuts = 0;
     bool isRest = false;        // of the spine, behind the end of a blend
     bool isBesideTurn = false;  // of a size along the spine
+  };
+  struct Effort {
+    long pairs = 0, places = 0;  // looked at, and shown
   };
   struct End {  // of a known blend
     double x[4];
@@ -78,14 +81,13 @@ class VekSectionSearch {
   const VekBlendSide* const sides_;
   const std::vector<VekMathIntervalND> parts_;
   const double size_;
-  int patience_;
+  const int patience_;
   long mostPairs_;
   const VekSectionTest mayHold_;
   std::deque<VekBallCell> trees_[2];
   std::deque<Pair> pairs_, insisting_;
   Pair current_ = {};
-  long count_ = 0, searched_ = 0;  // all pairs, and those before it insists
-  int shown_ = 0;
+  Effort done_, easy_, atBlend_;  // up to now, before it insists, and up to the last blend that was found
   VekKnownTracks known_;
   std::vector<End> ends_;
   VekSectionPlaces places_;  // of the current pair

@@ -224,9 +224,18 @@ void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMat
     y[4] = place;
     return VekBlendStartSystem(configuration_, equation_, 4, place, tolerance_).Reconverge(around, y);
   };
-  if (!stand(x[4], x)) return;
+  const double ends[2] = {search.GetPartBesideTurn()->GetMin(), search.GetPartBesideTurn()->GetMax()};
   double y[kRoom], inside[kRoom];
-  std::copy_n(x, dimension_, y);
+  const auto standFromHere = [&](double place) {
+    std::copy_n(x, dimension_, y);
+    return stand(place, y);
+  };
+  if (!standFromHere(x[4])) {
+    // The size may be too large for the surroundings there, but not at an end of the part.
+    std::copy_n(x, dimension_, y);
+    if (Converge(domain, y) || (!standFromHere(ends[0]) && !standFromHere(ends[1]))) return;
+  }
+  std::copy_n(y, dimension_, x);
   for (int tries = 0; !domain.ContainsPoint(y, tolerance_.Epsg()); ++tries) {
     if (tries == kMostBorders) return;
     const int k = FindFarthest(domain, y);
@@ -238,7 +247,6 @@ void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMat
       std::copy_n(z, dimension_, inside);
       return true;
     };
-    const double ends[2] = {search.GetPartBesideTurn()->GetMin(), search.GetPartBesideTurn()->GetMax()};
     const double* const end = std::find_if(ends, ends + 2, standInside);
     if (end == ends + 2) return;
     VekBisect<kHalvings>(*end, y[4], standInside);
@@ -247,7 +255,8 @@ void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMat
   if (search.IsBeside(y)) std::copy_n(y, dimension_, x);
 }
 
-// Whether no other place of the spine is much nearer to the section.
+// Whether no other place of the spine is much nearer to the section. A pass of a spine that comes back again and again
+// has no blend where it has moved so far away.
 bool VekSectionSolver::IsBesideSpine(const double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   double nearest[kRoom];

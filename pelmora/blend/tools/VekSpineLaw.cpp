@@ -71,16 +71,22 @@ std::vector<double> VekSpineLaw::FindBreaks(const VekMathInterval& range) const 
 }
 
 std::vector<double> VekSpineLaw::FindCorners(double leastJump) const {
+  constexpr double kBeside = 1e-4;  // of the shorter formula
   if (!function_) return {};
   const VekMathInterval range = GetRange();
-  const double aside = GetTolerance().LengthFactor() * range.Length();
-  std::vector<double> corners = FindBreaks(range);
-  // What the slope changes by between both places is no jump: in a narrow dip that would be much.
-  const auto evalSlope = [&](double t, double way) {
-    return function_->EvalFirstDeriv(t + way) - way * function_->EvalSecondDeriv(t + way);
-  };
-  std::erase_if(corners,
-                [&](double t) { return !(std::fabs(evalSlope(t, aside) - evalSlope(t, -aside)) > leastJump); });
+  const double most = GetTolerance().LengthFactor() * range.Length();
+  const std::vector<double> breaks = FindBreaks(range);
+  std::vector<double> corners;
+  for (size_t i = 0; i < breaks.size(); ++i) {
+    const double t = breaks[i], before = t - (i > 0 ? breaks[i - 1] : range.GetMin()),
+                 behind = (i + 1 < breaks.size() ? breaks[i + 1] : range.GetMax()) - t;
+    const double aside = std::min(most, std::max(kBeside * std::min(before, behind), 10 * GetTolerance().Epsg()));
+    // What the slope changes by between both places is no jump: in a narrow dip that would be much.
+    const auto evalSlope = [&](double way) {
+      return function_->EvalFirstDeriv(t + way) - way * function_->EvalSecondDeriv(t + way);
+    };
+    if (std::fabs(evalSlope(aside) - evalSlope(-aside)) > leastJump) corners.push_back(t);
+  }
   return corners;
 }
 

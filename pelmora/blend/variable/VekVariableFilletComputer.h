@@ -86,6 +86,8 @@ class VekVariableFilletComputer : public VekSpineComputer {
   void CutWhereBallRolls(double end, int inwards);
   // Whether one contact alone moves where the track passes a place of the spine.
   bool IsTurningOnTheSpot(const VekBlendTrack& track, double t) const;
+  // Whether a blend ends before its spine does, and inside its supports.
+  bool EndsOnTheWay() const;
   // Whether both supports bend like the ball at x, each as its contact moves.
   bool IsBlockedAt(const double* x, const double* tangent) const;
 

@@ -154,7 +154,7 @@ void VekVariableFilletComputer::FinishTracks() {
     LeaveToNearerPlaces();
   }
   const VekCurve& spine = *sides_[2].GetCurve();
-  const bool leavesEdge = !HasInputInit() && LeavesEdge(spine);
+  const bool leavesEdge = !HasInputInit() && (LeavesEdge(spine) || EndsOnTheWay());
   VekSpineComputer::FinishTracks();
   if (leavesEdge) LeaveToSeparateEdges(spine);
   if (isChord_) return;
@@ -164,6 +164,16 @@ void VekVariableFilletComputer::FinishTracks() {
       track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, tangent);
       if (IsBlockedAt(x, tangent)) (atEnd ? track.endCode : track.startCode) = VekBlendTrack::kIsBlocked;
     }
+}
+
+bool VekVariableFilletComputer::EndsOnTheWay() const {
+  const auto isOnTheWay = [this](double at) {
+    return std::min(at - domain_.GetMin(kSpine), domain_.GetMax(kSpine) - at) > tolerance_.Resolution();
+  };
+  return std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& track) {
+    return (track.startDiagnostic == VekMathStopByUserConstraint && isOnTheWay(track.GetEnd(false)[kSpine])) ||
+           (track.endDiagnostic == VekMathStopByUserConstraint && isOnTheWay(track.GetEnd(true)[kSpine]));
+  });
 }
 
 bool VekVariableFilletComputer::IsBlockedAt(const double* x, const double* tangent) const {

@@ -270,7 +270,7 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
   if (const auto last = GetNext(body, start, backwards);
       last && last->area == parted && Follow(body, start, last->from, way) == last->from) {
     met.isParted = true;
-    return std::nullopt;
+    if (IsInside(body, last->from, way)) return std::nullopt;  // else it only touches there
   }
   const auto isNew = [&] {
     if (met.needsBorder) met.border = GetBorder(runs);
@@ -307,7 +307,8 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
       if (!isFormer || sense * (from - reached) > 0) break;
       if (next->area == parted) {
         met.isParted = true;
-        return isNew();
+        if (IsInside(side, from, move)) return isNew();
+        break;
       }
       const double to = next->to + turns;
       // What was parted may still touch where it began.

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <map>
 #include <memory>
 #include <optional>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -77,12 +79,13 @@ class VekClash2DNewOverlaps {
     return found == moves_.end() ? nullptr : &found->second;
   }
   void Keep(size_t more) { kept_ += more; }
-  // Where the distance of two whole edges has an extremum. The first area that asks finds it.
+  // Where the distance of two whole edges has an extremum, at least up to a length. The first area that asks finds it.
   template <class Find>
   const std::vector<std::array<double, 2>>& GetExtrema(const VekClashEdge& first, const VekClashEdge& second,
-                                                       const Find& find) {
-    const auto [found, isNew] = extrema_.try_emplace({&first, &second});
-    if (isNew) found->second = find();
+                                                       double longest, const Find& find) {
+    const double most = std::exp2(2 * std::ceil(std::log2(longest) / 2));  // few lengths serve all areas
+    const auto [found, isNew] = extrema_.try_emplace({&first, &second, most});
+    if (isNew) found->second = find(most);
     return found->second;
   }
 
@@ -118,7 +121,7 @@ class VekClash2DNewOverlaps {
   std::vector<std::optional<bool>> isOutside_[2];  // by the edges that begin at corners
   std::map<std::array<double, 3>, VekClash2DMoves> moves_;
   size_t kept_ = 0;
-  std::map<std::pair<const VekClashEdge*, const VekClashEdge*>, std::vector<std::array<double, 2>>> extrema_;
+  std::map<std::tuple<const VekClashEdge*, const VekClashEdge*, double>, std::vector<std::array<double, 2>>> extrema_;
   struct Known {
     VekMathVector2D move;
     std::optional<bool> isHarmful, hasOverlaps;

@@ -110,6 +110,13 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
     return static_cast<size_t>(
         std::ranges::count_if(pieces, [](const Piece& one) { return one.edge->GetType() == VekClashEdge::General; }));
   };
+  const auto countArcs = [](const std::vector<Piece>& pieces) {  // of whole edges
+    size_t arcs = 0;
+    for (size_t i = 0; i < pieces.size(); ++i)
+      if (pieces[i].edge->GetType() == VekClashEdge::General && (i == 0 || pieces[i].edge != pieces[i - 1].edge))
+        arcs += static_cast<size_t>(pieces[i].edge->GetNumberOfArcs());
+    return arcs;
+  };
   const size_t freePairs = countFree(pieces_[0]) * countFree(pieces_[1]);
   bool areMany = (pairs > kFew && isStraight_) || freePairs > kFewFree;
   const double past = GetWayPastOutline() + 2 * tolerance.Resolution();
@@ -127,10 +134,22 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
     if (areMany) break;
     searchesBeside_ = isBeside;
     refutedDepth_ = 0;
-    for (reach_ = std::min(nearest, farthest); found.empty() && !isExceeded;
+    // Whole curves may have thousands of arcs. Of several regions, all share what the first one finds.
+    const size_t arcs = isBeside && !newOverlaps_.AreMany() ? countArcs(pieces_[0]) * countArcs(pieces_[1]) : 0;
+    const double start =
+        arcs <= kFewFree ? nearest : std::max(kFarther * leastDepth_, farthest / std::sqrt(static_cast<double>(arcs)));
+    for (reach_ = std::min(start, farthest); found.empty() && !isExceeded;
          refutedDepth_ = reach_, reach_ = std::min(kFarther * reach_, farthest)) {
       const auto nearPairs = VekBoxTree::FindNear(boxes[0], boxes[1], reach_ + tolerance.Epsg());
       areMany = nearPairs.size() > kFew && !countsOnlyRegion_;
+      // Of whole curves it is their parts that are near each other. Only one region is sure to get the shortest way
+      // from the search of all moves.
+      if (arcs > kFew) {
+        const VekBoxTree &first = bodies_[0]->GetPartBoxes(), &second = bodies_[1]->GetPartBoxes();
+        areMany =
+            areMany || !VekBoxTree::FindFewNear({first, 0, first.GetSize() - 1}, {second, 0, second.GetSize() - 1},
+                                                reach_ + tolerance.Epsg(), kFew);
+      }
       if (areMany) break;
       std::set<std::pair<const VekClashEdge*, const VekClashEdge*>> whole;  // searched beside the region
       for (const VekBoxTree::Pair& pair : nearPairs) {
@@ -518,14 +537,61 @@ std::vector<std::array<double, 2>> VekClash2DPenetrationSearch::FindExtrema(cons
   return found;
 }
 
+// Only parts of the edges that come so near to the other one are searched. Where one ends, no extremum within the reach
+// can lie.
+std::vector<std::array<double, 2>> VekClash2DPenetrationSearch::FindExtremaWithin(const VekClashEdge& first,
+                                                                                  const VekClashEdge& second,
+                                                                                  double reach) {
+  const VekClashEdge* const edges[2] = {&first, &second};
+  VekMathBox all = first.GetBox();
+  all.AddInside(second.GetBox());
+  VekMathPoint corners[2];
+  all.GetLow(corners[0]), all.GetHigh(corners[1]);
+  if (corners[0].DistanceTo(corners[1]) <= reach)
+    return FindExtrema(GetWhole({&first, 0, 0}), GetWhole({&second, 0, 0}));
+  int from[2], to[2];
+  for (const int k : {0, 1}) {
+    const auto own = std::ranges::equal_range(edges[k]->GetBody().GetParts(), edges[k]->GetIndex(), {},
+                                              [](const auto& one) { return one.edge->GetIndex(); });
+    from[k] = static_cast<int>(own.begin() - edges[k]->GetBody().GetParts().begin());
+    to[k] = from[k] + static_cast<int>(own.size()) - 1;
+  }
+  const VekBoxTree &a = first.GetBody().GetPartBoxes(), &b = second.GetBody().GetPartBoxes();
+  const std::vector<VekBoxTree::Pair> pairs = VekBoxTree::FindNear({a, from[0], to[0]}, {b, from[1], to[1]}, reach);
+  constexpr size_t kNone = SIZE_MAX;
+  std::vector<size_t> runs[2];  // by the parts that belong to them
+  std::vector<Piece> near[2];
+  const auto getPart = [&](const VekBoxTree::Pair& pair, int k) {
+    return static_cast<size_t>((k ? pair.second : pair.first) - from[k]);
+  };
+  for (const int k : {0, 1}) {
+    runs[k].resize(static_cast<size_t>(to[k] - from[k] + 1), kNone);
+    for (const VekBoxTree::Pair& pair : pairs) runs[k][getPart(pair, k)] = 0;
+    for (size_t i = 0; i < runs[k].size(); ++i) {
+      if (runs[k][i] == kNone) continue;
+      const VekClashEdge::Mark* const ends = &edges[k]->GetMarks()[i];
+      if (i == 0 || runs[k][i - 1] == kNone) near[k].push_back({edges[k], ends[0].t, ends[0].t});
+      near[k].back().high = ends[1].t, runs[k][i] = near[k].size() - 1;
+    }
+  }
+  std::set<std::pair<size_t, size_t>> facing;
+  for (const VekBoxTree::Pair& pair : pairs) facing.emplace(runs[0][getPart(pair, 0)], runs[1][getPart(pair, 1)]);
+  std::vector<std::array<double, 2>> found;
+  for (const auto& [one, other] : facing) {
+    const auto extrema = FindExtrema(near[0][one], near[1][other]);
+    found.insert(found.end(), extrema.begin(), extrema.end());
+  }
+  return found;
+}
+
 void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, const Piece& second) {
   const auto add = [&](const std::vector<std::array<double, 2>>& extrema) {
     for (const auto& [onFirst, onSecond] : extrema)
       Add(*first.edge, onFirst, *second.edge, onSecond, first.Has(onFirst), second.Has(onSecond));
   };
   if (searchesBeside_)
-    add(newOverlaps_.GetExtrema(*first.edge, *second.edge,
-                                [&] { return FindExtrema(GetWhole(first), GetWhole(second)); }));
+    add(newOverlaps_.GetExtrema(*first.edge, *second.edge, reach_ + bodies_[0]->GetContext().tolerance->Epsg(),
+                                [&](double reach) { return FindExtremaWithin(*first.edge, *second.edge, reach); }));
   else
     add(FindExtrema(first, second));
 }

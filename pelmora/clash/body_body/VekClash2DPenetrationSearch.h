@@ -68,6 +68,9 @@ class VekClash2DPenetrationSearch {
   void ComputeGeneralCandidates(const Piece& first, const Piece& second);
   // The parameters where the distance of free curves has an extremum.
   static std::vector<std::array<double, 2>> FindExtrema(const Piece& first, const Piece& second);
+  // The same on whole edges, at least all that are no farther apart.
+  static std::vector<std::array<double, 2>> FindExtremaWithin(const VekClashEdge& first, const VekClashEdge& second,
+                                                              double reach);
   double GetNearest(const Piece& piece, const VekMathPoint2D& point) const;
   void Add(const VekClashEdge& first, double t1, const VekClashEdge& second, double t2, bool isFirstIn = true,
            bool isSecondIn = true);

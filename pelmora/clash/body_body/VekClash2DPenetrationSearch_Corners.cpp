@@ -18,6 +18,7 @@
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekNumberedValues.h"
 
 // How far curves, and what touches them, may lie beside the chords of a touch: of its length, and of the move.
 constexpr double kBeside = 0.05;
@@ -91,6 +92,7 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
     size_t touch;
   };
   std::vector<Chord> chords;
+  VekNumberedValues heights;  // of their middles, above a line aslant: thousands may touch
   const auto isSame = [&](const VekMathVector2D& a, const VekMathVector2D& b) {
     return std::fabs(a[0] - b[0]) <= near && std::fabs(a[1] - b[1]) <= near;
   };
@@ -105,11 +107,15 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
     size_t same = touches.size();
     if (touch.IsExact() && most < SIZE_MAX) {
       const Chord part{touch.move[0] + low / length * chord, touch.move[0] + high / length * chord, same};
-      const auto known = std::ranges::find_if(chords, [&](const Chord& other) {
-        return (isSame(part.from, other.from) && isSame(part.to, other.to)) ||
-               (isSame(part.from, other.to) && isSame(part.to, other.from));
+      const VekMathVector2D middle = 0.5 * (part.from + part.to);
+      const double height = 0.6 * middle[0] + 0.8 * middle[1];
+      heights.VisitNear(height, 2 * near, [&](size_t i) {
+        const Chord& other = chords[i];
+        if ((isSame(part.from, other.from) && isSame(part.to, other.to)) ||
+            (isSame(part.from, other.to) && isSame(part.to, other.from)))
+          same = std::min(same, other.touch);
       });
-      known == chords.end() ? chords.push_back(part) : void(same = known->touch);
+      if (same == touches.size()) heights.Add(height, chords.size()), chords.push_back(part);
     }
     if (slides && !touch.Slides() && touch.low == touch.edge->GetFrom()) {
       const bool isPassing = touch.IsExact() && low > 0 && high < length;
@@ -723,7 +729,7 @@ void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candida
   };
   const auto isOfRegion = [&](const Touch& touch) { return isOnBorder(touch.edge) || isOnBorder(touch.other); };
   for (Touch& touch : touches) {
-    if (touch.Slides() || isOnBorder(touch.edge)) continue;
+    if (touch.Slides() || touch.t[0] != touch.edge->GetFrom() || isOnBorder(touch.edge)) continue;
     // A corner also belongs to the edge that ends there.
     const auto& edges = touch.edge->GetBody().GetEdges();
     const size_t n = edges.size(), last = (static_cast<size_t>(touch.edge->GetIndex()) + n - 1) % n;

@@ -765,6 +765,24 @@ TEST(Chamfers, LieOnBothFlanksOfEachOfManyWaves) {
   EXPECT_LT(measure(800), 9 * few);
 }
 
+// Low bumps stand nearly parallel to the floor from which they rise, so that the search has to look closely at each.
+TEST(Chamfers, GoRoundEachOfManyBumps) {
+  constexpr int kRow = 40;  // every other one is a hollow below the floor
+  constexpr double kLong = 10. * kRow;
+  BlendModel model;
+  VekSurface* const bumps = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        return VekMathPoint(kLong * u, kLong * v, 2 * std::sin(VekPI * kRow * u) * std::sin(VekPI * kRow * v));
+      },
+      kLong, kLong, 8 * kRow + 1, 8 * kRow + 1);
+  VekSurface* const floor = model.Plane({0, 0, 0.6}, {1, 0, 0.6}, {0, 1, 0.6}, 0, 0, kLong, kLong);
+  VekChamferTool tool(model.newest, 0.5, 0.5, VekChamferD1D2ToolType);
+  const auto blend = model.Create({floor, 1}, {bumps, 1}, tool);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), kRow * kRow / 2);
+}
+
 // Where pipes of one radius cross, a chamfer becomes wide. It is whole wherever their seams lie.
 TEST(Chamfers, ContinueBehindSeamsWhereTheyAreWide) {
   BlendModel model;

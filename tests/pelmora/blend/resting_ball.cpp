@@ -116,6 +116,37 @@ TEST(RestingBall, ClosesAnUnevenPipe) {
     }
 }
 
+// The border of a pipe has a narrow notch, or is above the ball's contact only at a narrow tab. The contact ends there,
+// and doesn't leave its wall, though it hardly bends in space.
+TEST(RestingBall, EndsAtNotchesInItsWall) {
+  constexpr double kRadius = 20, kWidth = 0.01;  // of the notch: of the whole way
+  constexpr int kArcs = 160, kSamples = 100000;
+  for (const bool isTab : {false, true}) {
+    BlendModel model;
+    VekSurface* const pipe = MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          const double notch = std::exp(-std::pow((u - 0.4) / kWidth, 2)), usual = isTab ? 0.5 : 1.4;
+          return VekMathPoint(kRadius * std::cos(Vek2PI * u), kRadius * std::sin(Vek2PI * u),
+                              kRadius * v * std::lerp(usual, 1.9 - usual, notch));
+        },
+        Vek2PI * kRadius, kRadius, kArcs, 4);
+    double whole = 0;
+    for (int i = 0; i < kSamples; ++i)
+      if (pipe->EvalPoint(pipe->CreateParam(Vek2PI * kRadius * (i + 0.5) / kSamples, kRadius))[2] >= kRadius)
+        whole += Vek2PI * kRadius / kSamples;
+    VekSurface* const floor =
+        model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -2 * kRadius, -2 * kRadius, 2 * kRadius, 2 * kRadius);
+    VekConstantFilletTool ball(model.newest, kRadius);
+    VekChamferTool chamfer(model.newest, kRadius, kRadius, VekChamferD1D2ToolType);
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&ball, &chamfer}) {
+      const std::vector<double> found = RunAndMeasure(*model.Create({floor, 1}, {pipe, -1}, *tool), 2);
+      EXPECT_EQ(found[0], isTab ? 1 : 2) << tool->GetType();
+      EXPECT_NEAR(found[2], whole, 0.05) << tool->GetType();
+    }
+  }
+}
+
 // A ball may be a little larger or smaller than the hole in which it lies. It closes that all the same, between the
 // floor and the hole, and where two such holes cross.
 TEST(RestingBall, MayBeALittleLargerThanItsHole) {

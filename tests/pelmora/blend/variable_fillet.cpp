@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <functional>
 
 #include "AlignedModels.h"
@@ -553,6 +554,41 @@ TEST(VariableFillet, IsTheConstantOneAlongAllEdgesOfEqualPipes) {
     VekConstantFilletTool constant(model.newest, 4);
     EXPECT_NEAR(length, RunAndMeasure(*model.Create(lying, upright, constant, true), 2)[1], 0.1)  // sums of chords
         << seam;
+  }
+}
+
+// Where a pipe almost fills the one that it pierces, a ball is too large to pass between them: it rolls from one end of
+// the hole to the other hole. Each edge gets both of its parts, up to halfway.
+TEST(VariableFillet, LeavesTheWayBetweenTwoHolesToBoth) {
+  constexpr struct { double inner, slant, radius; } cases[] = {{9, 80, 1}, {8, 50, 1.6}};
+  for (const auto& [inner, slant, radius] : cases) {
+    BlendModel model;
+    const double angle = slant * VekPI / 180;
+    const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), way = x * std::sin(angle) + z * std::cos(angle);
+    const BlendSupport outside{
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), 10, -60, 60, 0, Vek2PI), -1},
+        inside{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), y ^ way, y, way), inner, -60, 60, 0, Vek2PI),
+               1};
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, outside.surface, inside.surface, VekSkillRunNow));
+    int edges = 0;
+    for (; meeting->NextCurve(); ++edges) {
+      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      VekVariableFilletTool varying(model.newest, edge, model.factory->CreateConstantLaw(0, 1, radius),
+                                    model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      VekConstantFilletTool constant(model.newest, radius);
+      std::vector<double> found[2];
+      for (const int i : {0, 1}) {
+        const std::unique_ptr<VekConnect> blend =
+            model.Create(outside, inside, i ? static_cast<VekConnectTool&>(varying) : constant, true);
+        blend->SetCommonCurve(edge, nullptr, nullptr);
+        found[i] = RunAndMeasure(*blend, 2);
+      }
+      EXPECT_EQ(found[1][0], found[0][0]) << inner << " " << edges;
+      EXPECT_NEAR(found[1][1], found[0][1], 0.05) << inner << " " << edges;
+    }
+    EXPECT_EQ(edges, 3);
   }
 }
 
@@ -1159,48 +1195,65 @@ TEST(VariableFillet, SeesAShortBumpOfItsLaw) {
   EXPECT_GT(widest, 5.9);
 }
 
-// The ball fits onto the floor only in narrow dips of its radius. Between them nothing leads from one to the next.
+// The ball fits onto the floor only in narrow dips of its radius. Between them nothing leads from one to the next. On a
+// long spine, too, each of them is one piece. Between many of them the radius swings far beyond the supports.
 TEST(VariableFillet, RollsThroughEachNarrowDipOfItsLaw) {
-  VariableModel model;
-  VekSurface* const strip = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -10, 100, 10);
-  std::vector<double> places = {0}, radii = {12};
-  for (const double dip : {13.7, 31.2, 34.1, 77.3})
-    for (const auto& [aside, radius] : {std::pair(-0.5, 12), {-0.25, 8}, {0., 5}, {0.25, 8}, {0.5, 12}})
-      places.push_back(dip + aside), radii.push_back(radius);
-  places.push_back(100), radii.push_back(12);
-  VekLaw* const size = model.factory->CreateSplineLaw(static_cast<int>(places.size()), places.data(), radii.data());
-  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
-  const VekCrvLimits on = spine->GetLimits();
-  VekVariableFilletTool tool(model.newest, spine, size,
-                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 100));
-  double expected = 0, length = 0;
-  constexpr int kSteps = 100000;
-  for (int k = 0; k < kSteps; ++k) expected += size->Eval(100. * k / kSteps) < 10 ? 100. / kSteps : 0;
-  const std::vector<BlendPiece> blends = model.Blend({strip, 1}, {model.wall, -1}, tool);
-  EXPECT_EQ(blends.size(), 4u);
-  for (const BlendPiece& blend : blends) {
-    const auto& border = *static_cast<const VekPCurve*>(blend.borders[0]);
-    const VekCrvLimits limits = border.GetLimits();
-    length += std::fabs(border.EvalPoint(limits.GetHigh())[0] - border.EvalPoint(limits.GetLow())[0]);
+  const std::vector<double> few = {13.7, 31.2, 34.1, 77.3};
+  std::vector<double> many;
+  for (int k = 0; k < 20; ++k) many.push_back(10 * k + 1 + 8 * std::fmod(0.37 * k * k, 1));
+  for (const auto& [end, dips] : {std::pair(100., few), {4000., few}, {200., many}}) {
+    VariableModel model;
+    VekSurface* const strip = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -10, end, 10);
+    VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -20, end, 20);
+    std::vector<double> places = {0}, radii = {12};
+    for (const double dip : dips)
+      for (const auto& [aside, radius] : {std::pair(-0.5, 12), {-0.25, 8}, {0., 5}, {0.25, 8}, {0.5, 12}})
+        places.push_back(dip + aside), radii.push_back(radius);
+    places.push_back(end), radii.push_back(12);
+    VekLaw* const size = model.factory->CreateSplineLaw(static_cast<int>(places.size()), places.data(), radii.data());
+    VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(end, 0, 0));
+    const VekCrvLimits on = spine->GetLimits();
+    VekVariableFilletTool tool(model.newest, spine, size,
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), end));
+    double expected = 0, length = 0;
+    constexpr int kSteps = 200000;
+    const double step = (dips.back() + 1) / kSteps;
+    for (int k = 0; k < kSteps; ++k) expected += size->Eval(k * step) < 10 ? step : 0;
+    const std::vector<BlendPiece> blends = model.Blend({strip, 1}, {wall, -1}, tool);
+    EXPECT_EQ(blends.size(), dips.size()) << end;
+    for (const BlendPiece& blend : blends) {
+      const auto& border = *static_cast<const VekPCurve*>(blend.borders[0]);
+      const VekCrvLimits limits = border.GetLimits();
+      length += std::fabs(border.EvalPoint(limits.GetHigh())[0] - border.EvalPoint(limits.GetLow())[0]);
+    }
+    EXPECT_NEAR(length, expected, 0.01) << end;
   }
-  EXPECT_NEAR(length, expected, 0.01);
 }
 
 // Each time the spine comes back, the ball has grown. Both strips are short, so that each pass is a blend of its own.
 TEST(VariableFillet, RollsOnEachPassOfASpineThatRunsToAndFro) {
-  constexpr int kPasses = 20;
-  VariableModel model;
-  VekMathSetOfPoints corners(kPasses + 1);
-  std::vector<double> knots;
-  for (int k = 0; k <= kPasses; ++k)
-    corners.Set(k, VekMathPoint(k % 2 ? 100 : 0, 0.02 * k, 0)), knots.push_back(100. * k);
-  VekCurve* const spine = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr);
-  const VekCrvLimits on = spine->GetLimits();
-  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, 2, 1, 9),
-                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
-  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 45, 0.5, 55, 20);
-  VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 45, 0.5, 55, 20);
-  EXPECT_EQ(model.Blend({floor, 1}, {wall, -1}, tool).size(), size_t{kPasses});
+  const auto measure = [](int passes) {
+    VariableModel model;
+    VekMathSetOfPoints corners(passes + 1);
+    std::vector<double> knots;
+    for (int k = 0; k <= passes; ++k)
+      corners.Set(k, VekMathPoint(k % 2 ? 100 : 0, 5. * k / passes, 0)), knots.push_back(100. * k);
+    VekCurve* const spine = model.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, corners, nullptr);
+    const VekCrvLimits on = spine->GetLimits();
+    VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, 2, 1, 9),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 45, 0.5, 55, 20);
+    VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 45, 0.5, 55, 20);
+    const auto blend = model.Create({floor, 1}, {wall, -1}, tool);
+    const std::clock_t start = std::clock();
+    blend->Run();
+    const std::clock_t time = std::clock() - start;
+    EXPECT_EQ(blend->GetNumberOfResults(), passes);
+    return time;
+  };
+  measure(20);
+  const std::clock_t some = measure(200);
+  EXPECT_LT(measure(1600), 40 * some);
 }
 
 TEST(VariableFillet, EndsWithItsSpine) {

@@ -713,6 +713,26 @@ TEST(ClashDepth, LeadsALidOutOfEachWall) {
   EXPECT_NEAR(depths[1], std::hypot(1, 1.5), 1e-6);
 }
 
+// A bracket hangs over the last two teeth of a comb. It leaves the second tooth by the shortest way although that lays
+// sides upon each other, and ends on the border of the other common area.
+TEST(ClashDepth, LeadsOutBesideOverlapsThatGrow) {
+  const Polygon comb = {{0, -2}, {13, -2}, {13, 5.5}, {12, 5.5}, {12, 0}, {9, 0}, {9, 5.5}, {8, 5.5},
+                        {8, 0},  {5, 0},   {5, 5.5},  {4, 5.5},  {4, 0},  {1, 0}, {1, 5.5}, {0, 5.5}},
+                bracket = {{-4.5, -10}, {0.5, -10}, {0.5, 1.5}, {7, 1.5},
+                           {7, 6.5},    {-11, 6.5}, {-11, 1.5}, {-4.5, 1.5}};
+  ClashBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody(comb), 0, nullptr, 0, true);
+  clash->AddBody(model.MakeBody(bracket), 1, nullptr, 0, true);
+  clash->Run();
+  std::vector<double> depths;
+  for (clash->BeginningRegion(); clash->NextRegion();) depths.push_back(TellWays(*clash).at(0).depth);
+  std::ranges::sort(depths);
+  ASSERT_EQ(depths.size(), 2);
+  EXPECT_NEAR(depths[0], 3, 1e-6);
+  EXPECT_NEAR(depths[1], std::hypot(0.5, 4), 1e-6);
+}
+
 // Two gratings lie across each other: each crossing of their bars is left past the corner of a bar.
 TEST(ClashDepth, PartsGratingsAtEachCrossing) {
   constexpr int kBars = 30, kLength = 6 * kBars + 5;
@@ -834,6 +854,31 @@ TEST(ClashDepth, PartsGearsWithNeedleTeeth) {
   ASSERT_FALSE(ways.empty());
   EXPECT_LT(ways[0].depth, 61 + 41 - kAside);
   EXPECT_LT(FindDepth(*run(ways[0].move)), 1e-3);
+}
+
+// Two gears that mesh a little too deep, each of them one curve: the way out is found among the few teeth that are
+// near.
+TEST(ClashDepth, PartsGearsThatAreOneCurveEach) {
+  constexpr int kTeeth = 1000;
+  ClashBodies model;
+  VekBody* gears[2];
+  for (const int k : {0, 1}) {
+    VekMathSetOfPointsND outline(2);
+    for (int i = 0; i <= 4 * kTeeth; ++i) {
+      constexpr double kAngles[] = {-0.3, -0.15, 0.15, 0.3};  // of the pitch
+      const double angle = 2 * kPi * (i / 4 + kAngles[i % 4] + 0.5 * k) / kTeeth,
+                   radius = kTeeth + (i % 4 == 1 || i % 4 == 2 ? 3 : 0);
+      const double place[] = {k * (2 * kTeeth + 3.) + radius * std::cos(angle), radius * std::sin(angle)};
+      outline.AddPoint(place);
+    }
+    gears[k] = model.MakeBody(std::vector<VekPCurve*>{model.factory->CreatePSpline(outline, 0, 1, model.plane)});
+  }
+  auto clash = model.Make();
+  clash->AddBody(gears[0], 0, nullptr, 0, true), clash->AddBody(gears[1], 1, nullptr, 0, true);
+  const std::clock_t start = std::clock();
+  clash->Run();
+  EXPECT_LT(std::clock() - start, 40 * CLOCKS_PER_SEC);  // slow builds take 5
+  EXPECT_NEAR(FindDepth(*clash), 1.619, 0.001);
 }
 
 // After the way out, a side of the comb begins on the outline of the star. It must not reach in right there.
