@@ -7,6 +7,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <ctime>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -1057,9 +1058,11 @@ TEST(Contacts, PlaneOnRoundRidgesTouchesEach) {
   VekPlane* const plane =
       m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 2.5), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
   plane->SetLimits(VekSurLimits(-100, -100, kPatches * 10 + 100, 400, plane->GetParamReference()));
+  const std::clock_t start = std::clock();
   const std::unique_ptr<VekIntersectionSurSur> op(
       VekCreateIntersection(m.factory, m.newest, sheet, plane, VekSkillRunNow));
   EXPECT_EQ(op->GetNumberOfCurves(), kRidges);
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 // A pipe lies on a wall with a dimple. The contact runs on through one that is shallower than the resolution, and ends
