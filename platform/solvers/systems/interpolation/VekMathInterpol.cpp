@@ -323,7 +323,6 @@ void VekMathInterpol::FitLength(const double* X0, const double* dX0, const doubl
       sums[3] += square * 2 * slope * bend, sums[4] += square * bend * bend;
     }
   }
-  const double chord = length;
   double before = 0;
   for (int round = 0; round < 6; ++round) {
     double arc = 0;
@@ -340,9 +339,14 @@ void VekMathInterpol::FitLength(const double* X0, const double* dX0, const doubl
     if (std::fabs(change) < 0.5 * std::fabs(before)) length += change * change / (before - change);
     before = change;
   }
-  // Ends that bend tightly may swing any arc out by more than its length: each round would double it.
+}
+
+// Ends that bend tightly may swing any arc out by more than its length, and each round of the fit doubles it. Where
+// such an arc stays, as it can't be parted, it takes the length of its chord.
+double VekMathInterpol::LimitLength(const double* X0, const double* X1, double length) const {
   constexpr double kLongest = 4;  // of the chord, for three quarters of a circle
-  if (length > kLongest * chord) length = chord;
+  const double chord = GetWay(X0, X1);
+  return length > kLongest * chord && chord > 0 ? chord : length;
 }
 
 double VekMathInterpol::BestInterpol(double start, double end, const double* X0, const double* dX0, const double* d2X0,
