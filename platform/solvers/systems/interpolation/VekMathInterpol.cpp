@@ -342,8 +342,9 @@ void VekMathInterpol::FitLength(const double* X0, const double* dX0, const doubl
 }
 
 // Ends that bend tightly may swing any arc out by more than its length, and each round of the fit doubles it. Where
-// such an arc stays, as it can't be parted, it takes the length of its chord.
-double VekMathInterpol::LimitLength(const double* X0, const double* X1, double length) const {
+// such an arc stays above the tolerance, as it can't be parted, it takes the length of its chord.
+double VekMathInterpol::LimitLength(const double* X0, const double* X1, double length, double squareError) const {
+  if (squareError <= squareTol_) return length;
   constexpr double kLongest = 4;  // of the chord, for three quarters of a circle
   const double chord = GetWay(X0, X1);
   return length > kLongest * chord && chord > 0 ? chord : length;

@@ -242,7 +242,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   // Makes `length`, a first guess, as long as the arc between two places that is built on an interval of that length.
   void FitLength(const double* X0, const double* dX0, const double* d2X0, const double* X1, const double* dX1,
                  const double* d2X1, double& length) const;
-  double LimitLength(const double* X0, const double* X1, double length) const;
+  double LimitLength(const double* X0, const double* X1, double length, double squareError) const;
   int Halve(Node& a, Node& b, int depth, Result& result);
   bool IsTooShort(const Node& a, const Node& b);
   bool IsShortWay(const Node& from, const Node& to, const Node* between, size_t count);

@@ -227,7 +227,7 @@ int VekMathInterpol::Halve(Node& a, Node& b, int depth, Result& result) {
   if (error < DBL_MAX) maxError_ = std::max(maxError_, error);
   if (!(length > 0)) return 0;  // the same point twice
   result.nodes.push_back(b);
-  result.lengths.push_back(LimitLength(a.X(), b.X(), length));
+  result.lengths.push_back(LimitLength(a.X(), b.X(), length, error));
   return 0;
 }
 
@@ -431,7 +431,7 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
     if (accepted.error < DBL_MAX) maxError_ = std::max(maxError_, accepted.error);
     if (accepted.length > 0) {
       result.nodes.push_back(accepted.end);
-      result.lengths.push_back(LimitLength(now.X(), accepted.end.X(), accepted.length));
+      result.lengths.push_back(LimitLength(now.X(), accepted.end.X(), accepted.length, accepted.error));
     }
     section.Advance(std::move(accepted.end));
     if (section.GetWay(nodes[last]) <= 0) return 0;
