@@ -242,7 +242,7 @@ int VekDistanceSurSurCx2::RunOperator() {
       std::copy_n(searched_, 2, limits_);
       const auto getRank = [&](int side) {
         const std::optional<BallView> view = GetBallView(side);
-        return !view ? 0 : view->isFarLarger ? 2 : view->isWhole ? 1 : 0;
+        return !view ? 0 : (view->isWhole ? 2 : 0) + (view->isFarLarger ? 1 : 0);
       };
       const int first = getRank(0) > getRank(1) || (getRank(0) == getRank(1) && GetWholeBall(0)) ? 0 : 1;
       if (!SearchFromCentre(first) && !SearchFromCentre(1 - first)) SearchStrips();

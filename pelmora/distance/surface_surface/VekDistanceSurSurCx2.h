@@ -102,6 +102,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   std::optional<BallView> GetBallView(int side) const;
   std::vector<VekSurSurPlaces> FindFromCentre(int side, const BallView& view, bool wantsAll);
   std::vector<VekSurSurPlaces> FindFromBorders(int side, const BallView& view);
+  void DescendBeside(VekSurSurPlaces& places) const;
   bool MoveOnto(int side, const VekMathPoint& point, VekSurSurPlaces& places) const;
   bool SearchFromCentre(int side);
   bool FindNearestOfBall(VekSurSurPlaces& nearest) const;

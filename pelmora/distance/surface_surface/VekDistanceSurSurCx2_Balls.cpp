@@ -168,12 +168,29 @@ std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::FindFromBorders(int side, con
     for (VekSurSurPlaces& places : onBorder) {
       const VekMathPoint end = border->EvalPoint(border->CreateParam(places.x[2 * side], places.x[2 * side + 1]));
       if (!MoveOnto(side, end, places)) continue;
-      Descend(places, VekMathVector(), nullptr);
+      DescendBeside(places);
       if (WantsAll()) GoOnBeside(places);
       found.push_back(places);
     }
   }
   return found;
+}
+
+// A long step from a corner would lead past the best place there to a better one far away.
+void VekDistanceSurSurCx2::DescendBeside(VekSurSurPlaces& places) const {
+  constexpr double kBeside = 1e-3;  // of the range of a parameter
+  VekSurSurNearest::Box box;
+  for (size_t k = 0; k < variables_.size(); ++k) {
+    const double low = variables_[k].stretches.front(), high = variables_[k].stretches.back();
+    const double reach = kBeside * (high - low);
+    box.low[k] = std::max(low, places.x[k] - reach), box.high[k] = std::min(high, places.x[k] + reach);
+  }
+  Descend(places, VekMathVector(), &box);
+  bool leadsOn = false;
+  for (size_t k = 0; k < variables_.size(); ++k)
+    leadsOn = leadsOn || (places.x[k] <= box.low[k] && box.low[k] > variables_[k].stretches.front()) ||
+              (places.x[k] >= box.high[k] && box.high[k] < variables_[k].stretches.back());
+  if (leadsOn) Descend(places, VekMathVector(), nullptr);
 }
 
 // The places farthest from a whole ball are those farthest from its centre, each with the opposite place of the ball.

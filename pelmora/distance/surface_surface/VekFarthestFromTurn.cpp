@@ -132,6 +132,14 @@ std::vector<Search::Pair> Search::Halve(const Pair& pair) {
   }
   // A ball around a block of patches tells little until it is small.
   if (pair.other < 0 && pair.profile >= 0) gains[0] = VekPieceForm(other_.GetBlock(pair.other)).rest;
+  // Halves of a tiny circle may have no better bound than all of it. Then only smaller pieces lead on.
+  constexpr double kNothing = 1e-12;
+  if (pair.other >= 0 && pair.profile >= 0 && std::max(gains[0], gains[1]) <= kNothing * pair.most) {
+    const auto getSize = [](const VekSurfacePieces::Cell& cell) {
+      return cell.a.Norm() + cell.b.Norm() + cell.GetRest();
+    };
+    gains[0] = getSize(GetOther(pair)), gains[1] = getSize(GetProfile(pair));
+  }
   return halves[0].empty() || (!halves[1].empty() && gains[1] > gains[0]) ? halves[1] : halves[0];
 }
 

@@ -481,7 +481,7 @@ void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) cons
   descend_(places, &box);  // also from a saddle at the end
   bool isHeld = true;
   for (int i = 0; i < 4 && isHeld; ++i) {
-    if (IsPlace(i / 2)) continue;
+    if (low_[i] == high_[i]) continue;
     const bool isAtLow = places.x[i] <= box.low[i], isAtHigh = places.x[i] >= box.high[i];
     isHeld =
         !(isAtLow && (box.low[i] > low_[i] || isClosed_[i])) && !(isAtHigh && (box.high[i] < high_[i] || isClosed_[i]));

@@ -331,9 +331,10 @@ bool VekSurfacePieces::HasCrease(int direction, const int patch[2], double borde
   return false;
 }
 
-// Whether a side of a patch is a single point: a pole, an apex, a pointed end.
+// Whether a side of a patch is a single point: a pole, an apex, a pointed end. An end of a strip without width is not.
 bool VekSurfacePieces::IsPoint(const int patch[2], const double low[2], const double high[2], int direction,
                                double border) {
+  if (low[1 - direction] == high[1 - direction]) return false;
   double first[3] = {0, 0, 0};
   for (const double share : {0.0, 1.0, 0.45, 0.8}) {
     double at[2], jet[3];

@@ -976,6 +976,55 @@ TEST(SurfaceSurfaceDistance, HugeDomesAreSearchedFromTheirCentreAndTheirBorder) 
   }
 }
 
+// The end of a border was taken for a pole.
+TEST(SurfaceSurfaceDistance, LargePartsOfBallsHaveNearestPlacesAtAPoleInACorner) {
+  const TestModel m;
+  const VekSurface* const quarter = m.factory->CreateSphere(VekMathAxis(), 50, 0, VekPIBY2, -VekPIBY2, 0);
+  const VekSurface* const sheet = MakeSplineSurface(
+      m.factory, [](double u, double v) { return VekMathPoint(4 * u - 5, 4 * v - 1, 90 + v); }, 4, 4, 4, 4);
+  const Operator op(VekCreateDistance(m.factory, m.newest, quarter, sheet, VekLocalMinDist, VekSkillRunNow));
+  std::vector<double> distances;
+  while (op->NextPoint()) distances.push_back(op->GetDistance());
+  std::sort(distances.begin(), distances.end());
+  const double expected[] = {std::hypot(1, 47, 91), std::hypot(51, 1, 90), std::hypot(1, 1, 140)};
+  ASSERT_EQ(distances.size(), std::size(expected));
+  for (size_t i = 0; i < distances.size(); ++i) EXPECT_NEAR(distances[i], expected[i], 1e-6);
+}
+
+// A long step led past the nearest place, which is a corner of the part, to a better one.
+TEST(SurfaceSurfaceDistance, LargePartsOfBallsKeepCornersThatAreNearerThanWhatIsBeside) {
+  const TestModel m;
+  constexpr double kRadius = 300, kLongitude = 5.5, kLatitude = 0.4;
+  const VekSurface* const part = m.factory->CreateSphere(VekMathAxis(), kRadius, 0, kLongitude, -1, kLatitude);
+  const VekSurface* const sheet = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) { return VekMathPoint(10 * u - 2, 10 * v, v + 3 * std::sin(6 * u) * std::cos(4 * v)); }, 1,
+      1, 8, 8);
+  const double level = kRadius * std::cos(kLatitude);
+  const VekMathPoint corner(level * std::cos(kLongitude), level * std::sin(kLongitude), kRadius * std::sin(kLatitude));
+  double expected = HUGE_VAL;  // to a place inside a border of the sheet
+  for (double u = 0.4; u < 0.52; u += 0.001)
+    expected = std::min(expected, sheet->EvalPoint(sheet->CreateParam(u, 0)).DistanceTo(corner));
+  const Operator op(VekCreateDistance(m.factory, m.newest, part, sheet, VekLocalMinDist, VekSkillRunNow));
+  bool isFound = false;
+  while (op->NextPoint()) isFound = isFound || std::fabs(op->GetDistance() - expected) < 1e-3;
+  EXPECT_TRUE(isFound) << expected;
+}
+
+// No half of a tiny circle is bounded better than all of it: the ring was cut into countless pieces in its place.
+TEST(SurfaceSurfaceDistance, RingsAreQuicklyFarthestFromACircleThatIsHardlyMoreThanAPoint) {
+  const TestModel m;
+  const VekSurface* const dome = m.factory->CreateSphere(VekMathAxis(), 20, 0, Vek2PI, -1.5707, 0);
+  const VekSurface* const ring =
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(3, -14, -16), kX, kY, kZ), 0.5, 0, Vek2PI, 0.2, 0, Vek2PI);
+  static long steps;
+  const VekMathInterruption count([](int, int) -> unsigned char { return ++steps, 0; });
+  steps = 0;
+  const Operator op(VekCreateDistance(m.factory, m.newest, dome, ring, VekAbsoluteMaxDist, VekSkillRunNow));
+  EXPECT_TRUE(op->NextPoint());
+  EXPECT_LT(steps, 500);
+}
+
 // Only what faces the plate was searched for the greatest heights over it.
 TEST(SurfaceSurfaceDistance, LargeRingsAreHighestOverASmallPlateWhereverItLies) {
   const TestModel m;
