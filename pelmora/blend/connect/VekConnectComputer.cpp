@@ -28,6 +28,7 @@
 #include "VekTolerance.h"
 #include "VekTrackEnds.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRaiseIntern.h"

@@ -30,6 +30,8 @@
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "VekTrackCutter.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
+#include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
@@ -213,7 +215,19 @@ void VekConnectComputer::CompleteFrom(int known, double* x) const {
 void VekConnectComputer::FindOnSpines(double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   for (int i = GetNumberOfSupports(); i < sides_.GetNumber(); ++i)
-    x[sides_.GetParam(i)] = VekFindNearest(factory_, configuration_, sides_[i], GetSpineLimits(i), middle);
+    x[sides_.GetParam(i)] = FindNearestOnSpine(i, middle);
+}
+
+double VekConnectComputer::FindNearestOnSpine(int side, const VekMathVector& point) const {
+  std::unique_ptr<VekDistanceMinPtCrv>& nearest = onSpines_[side - GetNumberOfSupports()];
+  const VekMathPoint place = VekMathPoint() + point;
+  if (nearest)
+    nearest->SetPoint(place);
+  else
+    nearest.reset(VekCreateDistanceMin(factory_, configuration_, place, sides_[side].GetCurve(), VekSkillUnrun));
+  nearest->SetLimits(GetSpineLimits(side));
+  nearest->Run();
+  return nearest->GetParam().GetParam() * sides_[side].GetParamScale();
 }
 
 void VekConnectComputer::CompleteInputInits() {

@@ -324,7 +324,8 @@ bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
 // Searches from x, which becomes the place that was found.
 bool VekParallelSearch::AddCrossingFrom(const Piece& piece, const Patch& patch, double* x, bool isUnsure) {
   double tangent[3];
-  if (Converge(crossing_, piece, patch, x, tangent) != Newton::Found) return isUnsure;
+  // Where the distance varies much, a search that fails tells nothing.
+  if (Converge(crossing_, piece, patch, x, tangent) != Newton::Found) return isUnsure || piece.swing > resolution_;
   const double stray = MeasureStray(piece, patch, tangent);
   if (domain_.ContainsPoint(x, least_)) {
     crossings_.AddPoint(x);

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 #include "VekBlendStartSystem.h"
 #include "VekBoxTree.h"
 #include "VekConnectEquation.h"
 #include "VekGeoFactory.h"
+#include "VekMathBox.h"
 #include "VekMathInterruption.h"
 #include "VekSectionSolver.h"
 #include "VekSideSamples.h"
@@ -21,6 +24,24 @@ double VekTriTangentComputer::GetReach() const {
   return known->GetNumberOfPoints() > 0 ? (*known)[0][kRadius] : tolerance_.Scale();
 }
 
+// The greatest distance between places of two supports. Those that may be farthest from any of the others come first:
+// soon none can be farther than what is found.
+static double FindWidth(const std::vector<VekSideSamples::Place>& some,
+                        const std::vector<VekSideSamples::Place>& others) {
+  VekMathBox around;
+  for (const VekSideSamples::Place& other : others) around.AddInside(VekMathPoint() + other.P);
+  std::vector<std::pair<double, VekMathVector>> places;  // with the square of how far they may be
+  for (const VekSideSamples::Place& place : some)
+    places.emplace_back(around.SquareDistanceToFarthest(VekMathPoint() + place.P), place.P);
+  std::sort(places.begin(), places.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+  double square = 0;
+  for (const auto& [most, place] : places) {
+    if (most <= square) break;
+    for (const VekSideSamples::Place& other : others) square = std::max(square, (place - other.P).SquareNorm());
+  }
+  return std::sqrt(square);
+}
+
 // Where the outer supports become parallel, the radius grows without end while the contacts hardly move. Fillets end
 // when even a section as wide as both supports would hardly turn.
 void VekTriTangentComputer::SetupDomain() {
@@ -28,10 +49,8 @@ void VekTriTangentComputer::SetupDomain() {
   VekConnectComputer::SetupDomain();
   const std::vector<int> counts(size_t(dimension_), kSamples);
   const VekSideSamples first(sides_, 0, extendedDomain_, counts), last(sides_, 2, extendedDomain_, counts);
-  double width = 0;
-  for (const VekSideSamples::Place& place : first.places)
-    for (const VekSideSamples::Place& other : last.places) width = std::max(width, (place.P - other.P).Norm());
-  const double most = std::min(width / VekTriTangentSearch::kLeastTurn, factory_->GetMaxRadius());
+  const double most =
+      std::min(FindWidth(first.places, last.places) / VekTriTangentSearch::kLeastTurn, factory_->GetMaxRadius());
   for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
     domain->SetInterval(kRadius, {tolerance_.Resolution(), most});
 }

@@ -114,10 +114,9 @@ VekSectionTest VekVariableCircleFilletComputer::TellSections() const {
 // The plane that holds the middle of the contacts is that of the nearest place.
 void VekVariableCircleFilletComputer::FindOnSpines(double* x) const {
   double &s = x[CircleAcrossSpine::kAcross], &t = x[CircleAcrossSpine::kSpine];
-  s = VekFindNearest(factory_, configuration_, sides_[2], spineLimits_,
-                     (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5);
+  s = FindNearestOnSpine(2, (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5);
   VekMathVector plane[2];
   sides_[2].EvalCurve(s, plane, 1);
-  t = VekFindNearest(factory_, configuration_, sides_[3], secondSpineLimits_, plane[0]);
+  t = FindNearestOnSpine(3, plane[0]);
   t = VekFindInPlane(sides_[3], t, plane[0], plane[1]);
 }

@@ -417,14 +417,14 @@ void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const VekBlendSide& spine = sides_[2];
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
   const VekMathVector normals[2] = {sides_[0].EvalNormalToBlend(x), sides_[1].EvalNormalToBlend(x + 2)};
-  const double near = VekFindNearest(factory_, configuration_, spine, spineLimits_, middle);
+  const double near = FindNearestOnSpine(2, middle);
   if (!isInNormalPlane_ && shares_.AreWhole()) {
     x[kSpine] = VekFindInPlane(spine, near, middle, normals[0] ^ normals[1]);
     return;
   }
   const double radius = size_->Eval(near / spine.GetParamScale());
   const VekMathVector centre = middle + (normals[0] + normals[1]) * (0.5 * radius);
-  x[kSpine] = VekFindNearest(factory_, configuration_, spine, spineLimits_, centre);
+  x[kSpine] = FindNearestOnSpine(2, centre);
   if (!shares_.AreWhole()) FindInRules(x);
 }
 

@@ -6,6 +6,7 @@
 #include "VekBoundTree.h"
 #include "VekContactSearch.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekTolerance.h"
 
 // Where a row of pieces lies, in a circle, and between which directions its tangents are.
@@ -56,6 +57,7 @@ std::vector<VekContactSearch::Cell> VekContactSearch::FindFirstCells() {
   std::vector<Stretch> stretches;
   for (size_t k = 0; k < n; ++k) stretches.push_back(makeStretch(k, trees[k].GetWhole()));
   const auto follow = [&](const auto& next) -> void {
+    VekMathInterruption::Check();
     double effects[kRoom];
     if (!MayHold(stretches, effects)) return;
     if (std::all_of(stretches.begin(), stretches.end(), [](const Stretch& stretch) { return stretch.piece >= 0; })) {

@@ -106,21 +106,23 @@ bool VekPtSurSearch::Look(const VekSurfacePieces::Cell& cell, View& view) const 
   const double square = gap * gap;
   view.distance = std::sqrt(square);
   view.noise = kNoise * (view.distance + 2 * pointSize_);
+  view.constant = 0.5 * square;
+  view.slope[0] = gap * cell.a, view.slope[1] = gap * cell.b;
+  view.bend[0] = cell.aa + 2 * (gap * cell.e);
+  view.bend[1] = cell.ab + gap * cell.f;
+  view.bend[2] = cell.bb + 2 * (gap * cell.g);
+  for (int k = 0; k < 4; ++k) view.cubic[k] = std::fabs(cell.twists[k] + gap * cell.cubic[k]);
+  view.rest = cell.value[0] + cell.value[1] * view.distance;
+  for (int k = 0; k < 2; ++k) view.restOfSlope[k] = cell.slope[k][0] + cell.slope[k][1] * view.distance;
+  for (int k = 0; k < 3; ++k) view.restOfBend[k] = cell.bend[k][0] + cell.bend[k][1] * view.distance;
   double lowest = 0;
-  if (!expands_ || !Expand(cell, view, lowest)) {
-    view.constant = 0.5 * square;
-    view.slope[0] = gap * cell.a, view.slope[1] = gap * cell.b;
-    view.bend[0] = cell.aa + 2 * (gap * cell.e);
-    view.bend[1] = cell.ab + gap * cell.f;
-    view.bend[2] = cell.bb + 2 * (gap * cell.g);
-    for (int k = 0; k < 4; ++k) view.cubic[k] = std::fabs(cell.twists[k] + gap * cell.cubic[k]);
-    view.rest = cell.value[0] + cell.value[1] * view.distance;
-    for (int k = 0; k < 2; ++k) view.restOfSlope[k] = cell.slope[k][0] + cell.slope[k][1] * view.distance;
-    for (int k = 0; k < 3; ++k) view.restOfBend[k] = cell.bend[k][0] + cell.bend[k][1] * view.distance;
+  if (expands_) {
+    // Rounding of the squares of great distances stays however small the cell is: there the terms above are sharper.
+    View expanded = view;
+    if (Expand(cell, expanded, lowest) && expanded.GetError() < view.GetError()) view = expanded;
   }
   const double value = view.constant + VekMinimizeQuadratic(view.slope, view.bend, view.low, view.high, view.at);
-  const double error =
-      view.cubic[0] + view.cubic[1] + view.cubic[2] + view.cubic[3] + view.rest + view.noise * view.distance;
+  const double error = view.GetError() + view.noise * view.distance;
   view.least = std::max(value - error, lowest), view.most = value + error;
   return true;
 }

@@ -85,6 +85,7 @@ class VekPtSurSearch {
     double rest, restOfSlope[2], restOfBend[3];
     double at[2];        // where the expansion is least
     double least, most;  // bounds of the value there; the first one holds for the whole part
+    double GetError() const { return cubic[0] + cubic[1] + cubic[2] + cubic[3] + rest; }  // of the second order
   };
   // A cell over which the distance hardly varies.
   struct Flat {

@@ -32,7 +32,8 @@ constexpr double kMeet = 0.99;  // resolutions between stretches that meet: thei
 constexpr double kOverlap = 4;  // times the slack of two stretches, of the curve that may belong to both
 constexpr double kWinding = 4;  // times the chords that order is judged by, which the curve may be longer than
 // The branches beside the closest one that are looked at first. High above narrow waves there are dozens at each place,
-// and the more waves there are, the more. Where no way leads along the nearest of them, all are taken.
+// and the more waves there are, the more. Those that are nearer than the way along these follow, as they may make a
+// nearer one.
 constexpr size_t kBranches = 8;
 constexpr double kTouch = 0.5;  // resolutions between two places that are one: searches end so far beside a pole
 
@@ -55,14 +56,16 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
   nearest_.Forget();
   // Beside a sharp or narrow valley a branch may run far off before it meets the next one. There only the nearest feet
   // make a way.
-  bool isWhole = false;
+  double farthest = HUGE_VAL;  // stretch of the way
   for (const Feet feet : {Feet::All, Feet::Closest, Feet::Nearest}) {
     Collect(feet);
     const std::vector<VekLaidStretch> way = FindNearWay(HUGE_VAL, false, nullptr);
-    isWhole = !way.empty();
-    if (isFar_ || (direction_ ? isWhole || feet == Feet::Closest : IsNearest(way))) break;
+    if (direction_ ? !way.empty() : IsNearest(way)) return;
+    farthest = way.empty() ? HUGE_VAL : 0;
+    for (const VekLaidStretch& stretch : way) farthest = std::max(farthest, stretch.distance);
+    if (isFar_ || (direction_ && feet == Feet::Closest)) break;
   }
-  if (!isWhole) TakeAllBranches();
+  TakeBranches(farthest);
 }
 
 // Returns whether there is a way, and the surfaces are nowhere nearer by more than a little. Where branches cross, the
@@ -175,26 +178,29 @@ void VekLayDownPath::ProjectOnCells(bool closestOnly) {
   double reach = HUGE_VAL;  // with which enough branches were found beside the stretch before
   for (const VekLaidStretch& one : closest) {
     if (!one.projection) continue;
-    const size_t known = stretches_.size(), enough = known + kBranches;
+    const size_t known = stretches_.size();
     const VekCrvLimits part(one.w[0], one.w[1], limits_.GetReference());
+    reach = std::max(reach, taken_);
     ProjectOnCell(one.iu, one.iv, part, false, reach);
-    if (stretches_.size() < enough && reach < HUGE_VAL) {
+    if (stretches_.size() < known + kBranches && reach < HUGE_VAL) {
       stretches_.resize(known), reach = HUGE_VAL;
       ProjectOnCell(one.iu, one.iv, part, false);
     }
-    if (takesAll_ || stretches_.size() <= enough) continue;
     const auto first = stretches_.begin() + static_cast<std::ptrdiff_t>(known);
+    const auto near = std::count_if(first, stretches_.end(), [&](const auto& s) { return s.distance <= taken_; });
+    const size_t enough = known + std::max(kBranches, static_cast<size_t>(near));
+    if (stretches_.size() <= enough) continue;
     std::stable_sort(first, stretches_.end(), [](const auto& a, const auto& b) { return a.distance < b.distance; });
     reach = stretches_[std::min(enough + kBranches, stretches_.size()) - 1].distance;
+    leftOut_ = std::min(leftOut_, stretches_[enough].distance);
     stretches_.resize(enough);
-    hasLeftOut_ = true;
   }
 }
 
-// Returns false when none was left out.
-bool VekLayDownPath::TakeAllBranches() {
-  if (!hasLeftOut_) return false;
-  takesAll_ = true, hasLeftOut_ = false;
+// Adds all branches up to a distance. Returns false when none was left out.
+bool VekLayDownPath::TakeBranches(double distance) {
+  if (leftOut_ >= distance) return false;
+  taken_ = distance, leftOut_ = HUGE_VAL;
   Collect(Feet::Closest);
   return true;
 }
@@ -852,7 +858,7 @@ std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool may
     const auto bad = std::find_if(way.begin(), way.end(), [&](VekLaidStretch& one) {
       return !MakeImage(one) || one.distance > distance || IsBeyondReach(one.distance);
     });
-    if (way.empty() && i > 0 && TakeAllBranches()) continue;
+    if (way.empty() && i > 0 && TakeBranches(HUGE_VAL)) continue;
     if (bad == way.end()) {
       JoinOverPlaces(way);
       return way;

@@ -86,7 +86,7 @@ class VekLayDownPath {
   bool IsBeyondReach(double distance) const { return distance > reach_.onSurfaces + resolution_; }
   void Sort();  // in the order in which they can follow each other
   void ProjectOnCells(bool closestOnly);
-  bool TakeAllBranches();
+  bool TakeBranches(double distance);
   void ProjectNearest();
   // Both are false when a branch is left out, as it is too far somewhere.
   bool Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv);
@@ -154,6 +154,6 @@ class VekLayDownPath {
   double reachOnCurve_ = 0;                     // how far apart those may begin and end that follow each other
   std::optional<VekMathPoint> nearestEnd_;      // where the next curve begins: a way to another place ends with a leap
   int leapsLeft_ = 0;                           // to be located; more mean that the nearest place never comes to rest
-  bool takesAll_ = false, hasLeftOut_ = false;  // branches beside the closest ones
+  double taken_ = 0, leftOut_ = HUGE_VAL;       // beside the closest branches: all up to there, and the next one
   bool isFar_ = false;                          // a place of the curve is farther from the surfaces than the reach
 };

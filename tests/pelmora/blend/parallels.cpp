@@ -378,6 +378,24 @@ TEST(Parallels, ReachAPlateWhereverTheirDistanceIsSmall) {
   EXPECT_EQ(blend->GetNumberOfResults(), kWaves);
 }
 
+// The law is so steep that a search from the middle of the line ends nowhere.
+TEST(Parallels, ReachAPlateInEachNarrowDipOfTheirDistance) {
+  Model model;
+  std::vector<double> params, distances;
+  for (int i = 0; i <= 200; ++i) {
+    double distance = 12;
+    for (const double dip : {54, 57, 62, 64, 75, 80})
+      distance = std::min(distance, 12 - 7 * std::exp(-std::pow((0.5 * i - dip) / 2, 2)));
+    params.push_back(0.5 * i), distances.push_back(distance);
+  }
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  const auto blend = model.Create(line, model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, -10, 110, 10),
+                                  model.Tool(1, model.factory->CreateSplineLaw(201, params.data(), distances.data()),
+                                             model.factory->CreateLinearLaw(0, 0, 100, 100)));
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 4);  // some dips are one
+}
+
 // When each parallel is compared with all others, four times as many take ten times as long.
 TEST(Parallels, CrossEachOfManyWaves) {
   const auto measure = [](int waves) {

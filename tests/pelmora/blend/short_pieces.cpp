@@ -24,6 +24,7 @@
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -120,40 +121,45 @@ TEST(ShortPieces, AreFoundAtEachPost) {
   }
 }
 
-// Each piece is compared with the part of the edge beside it only.
+// Each piece is compared with the part of the edge beside it only, and so is each place where one may begin.
 TEST(ShortPieces, TakeTimeAsTheirNumberGrows) {
-  double seconds[2];
-  for (const size_t isLong : {0, 1}) {
-    const int pales = isLong ? 400 : 50, patches = 4 * pales;
-    const double length = 10 * patches;
-    BlendModel model;
-    const auto make = [&](const VekMathVector& up, double gap) {
-      std::vector<double> knots;
-      VekMathGridOfPoints poles(patches + 1, 2);
-      for (int i = 0; i <= patches; ++i) {
-        knots.push_back(10 * i);
-        for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * i, 0, 0) + up * (j * (i % 4 < 2 ? 5 : gap));
+  double seconds[2][2];
+  for (const size_t isVarying : {0, 1})
+    for (const size_t isLong : {0, 1}) {
+      const int pales = isLong ? 400 : 50, patches = 4 * pales;
+      const double length = 10 * patches;
+      BlendModel model;
+      const auto make = [&](const VekMathVector& up, double gap) {
+        std::vector<double> knots;
+        VekMathGridOfPoints poles(patches + 1, 2);
+        for (int i = 0; i <= patches; ++i) {
+          knots.push_back(10 * i);
+          for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * i, 0, 0) + up * (j * (i % 4 < 2 ? 5 : gap));
+        }
+        return model.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 6}), 0, poles, nullptr);
+      };
+      VekSurface *const fence = make({0, 0, 1}, 1), *const floor = make({0, 1, 0}, 5);
+      VekPCurve* on[2];
+      for (const size_t i : {0, 1}) {
+        VekSurface* const surface = i ? floor : fence;
+        on[i] = model.factory->CreatePLine(surface->CreateParam(0, 0), surface->CreateParam(length, 0), surface);
       }
-      return model.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 6}), 0, poles, nullptr);
-    };
-    VekSurface *const fence = make({0, 0, 1}, 1), *const floor = make({0, 1, 0}, 5);
-    VekPCurve* on[2];
-    for (const size_t i : {0, 1}) {
-      VekSurface* const surface = i ? floor : fence;
-      on[i] = model.factory->CreatePLine(surface->CreateParam(0, 0), surface->CreateParam(length, 0), surface);
+      VekMathSetOfPointsND ends(2);
+      for (const double at : {0., length}) ends.AddPoint(std::array{at, at}.data());
+      VekEdgeCurve* const edge =
+          VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+              ->CreateMergedCurve(on[0], on[0]->GetLimits(), on[1], on[1]->GetLimits(), ends, 0.01);
+      VekConstantFilletTool fillet(model.newest, 2);
+      VekVariableFilletTool varying(model.newest, edge, model.factory->CreateLinearLaw(0, 2, length, 2.1),
+                                    model.factory->CreateLinearLaw(0, 0, length, length));
+      const std::unique_ptr<VekConnect> blend =
+          model.Create({fence, -1}, {floor, 1}, isVarying ? static_cast<VekConnectTool&>(varying) : fillet);
+      blend->SetCommonCurve(edge, nullptr, nullptr);
+      const std::clock_t start = std::clock();
+      blend->Run();
+      seconds[isVarying][isLong] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+      EXPECT_EQ(blend->GetNumberOfResults(), 3 * pales);  // one for each patch that is high enough somewhere
     }
-    VekMathSetOfPointsND ends(2);
-    for (const double at : {0., length}) ends.AddPoint(std::array{at, at}.data());
-    VekConstantFilletTool fillet(model.newest, 2);
-    const std::unique_ptr<VekConnect> blend = model.Create({fence, -1}, {floor, 1}, fillet);
-    blend->SetCommonCurve(VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
-                              ->CreateMergedCurve(on[0], on[0]->GetLimits(), on[1], on[1]->GetLimits(), ends, 0.01),
-                          nullptr, nullptr);
-    const std::clock_t start = std::clock();
-    blend->Run();
-    seconds[isLong] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-    EXPECT_EQ(blend->GetNumberOfResults(), 3 * pales);  // one for each patch that is high enough somewhere
-  }
-  constexpr double kMostGrowth = 25, kNoise = 0.1;
-  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+  constexpr double kMostGrowth = 20, kNoise = 0.1;
+  for (const auto& [few, many] : seconds) EXPECT_LT(many, kMostGrowth * few + kNoise);
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <random>
 
 #include "AlignedModels.h"
@@ -887,6 +888,32 @@ TEST(TriTangentFillets, FillAGrooveOverEachOfManyWaves) {
   const std::unique_ptr<VekConnect> blend = model.Fill(on);
   blend->Run();
   EXPECT_EQ(blend->GetNumberOfResults(), kWaves);
+}
+
+// Walls of many patches, as scans have them, are not compared place by place with each other.
+TEST(TriTangentFillets, TakeTimeAsTheNumberOfPatchesGrows) {
+  double seconds[2];
+  for (const size_t isFine : {0, 1}) {
+    Groove model;
+    const int arcs = isFine ? 60 : 15;
+    const auto wall = [&](double side) {
+      return MakeSplineSurface(
+          model.factory,
+          [=](double u, double v) {
+            return VekMathPoint(100 * u, side * (5 + 2 * u + 8 * v + std::sin(5 * u)), 40 * v);
+          },
+          100, 40, arcs, arcs);
+    };
+    const Supports on = {model.Towards(wall(-1), {0, 1, 0}), model.Towards(model.Floor(), {0, 0, 1}),
+                         model.Towards(wall(1), {0, -1, 0})};
+    const std::unique_ptr<VekConnect> blend = model.Fill(on);
+    const std::clock_t start = std::clock();
+    blend->Run();
+    seconds[isFine] = double(std::clock() - start) / CLOCKS_PER_SEC;
+    EXPECT_EQ(blend->GetNumberOfResults(), 1);
+  }
+  constexpr double kMostGrowth = 40, kNoise = 0.1;  // sixteen times as many patches
+  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }
 
 // Balls between a floor and a ceiling touch both sides of each hollow of a wavy sheet. Equal waves have starts in one

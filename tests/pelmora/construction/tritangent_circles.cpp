@@ -269,3 +269,24 @@ TEST(TriTangentPCrv, Replay) {
     EXPECT_EQ(op->GetNumberOfPCircles() == 0, isLimited);
   });
 }
+
+// Between the turns of three spirals there are so many circles that a caller may not want to wait.
+TEST(TriTangentPCrv, CanBeInterrupted) {
+  Model m;
+  VekPCurve* spirals[3];
+  for (int k = 0; k < 3; ++k) {
+    VekMathSetOfPointsND points(2);
+    for (int i = 0; i <= 300; ++i) {
+      const double angle = 3 + i * Vek2PI / 12;
+      points.AddPoint(std::array{2 * angle * std::cos(angle), 15. * k + 2 * angle * std::sin(angle)}.data());
+    }
+    spirals[k] = m.factory->CreatePSpline(points, 0, 1, m.plane);
+  }
+  const std::unique_ptr<VekTriTangentPCrv> op(
+      VekCreateTriTangentPCrv(m.factory, m.newest, spirals[0], 1, spirals[1], 1, spirals[2], -1, VekSkillUnrun));
+  static std::clock_t end;
+  end = std::clock() + CLOCKS_PER_SEC / 2;
+  op->EnableInterrupt([](int, int) -> unsigned char { return std::clock() > end; });
+  EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr);
+  EXPECT_LT(std::clock() - end, 5 * CLOCKS_PER_SEC);
+}

@@ -258,8 +258,12 @@ TEST(GeneralPointSurface, FindsTheFeetOfADistantPointOnDistantWaves) {
   const struct {
     double from;
     int waves, feet;
-    double height;
-  } cases[] = {{30000, 10, 3, 10}, {30000, 10, 11, 150000}, {30000, 10, 11, 600000}, {0, 6000, 6001, 120000}};
+    double height, aside = 0;  // of the point, from their middle
+  } cases[] = {{30000, 10, 3, 10},
+               {30000, 10, 11, 150000},
+               {30000, 10, 11, 600000},
+               {0, 6000, 6001, 120000},
+               {24000, 600, 601, 200000, 23000}};
   for (const auto& c : cases) {
     Model model;
     const auto makeKnots = [](double from, int patches) {
@@ -280,7 +284,7 @@ TEST(GeneralPointSurface, FindsTheFeetOfADistantPointOnDistantWaves) {
         poles(i, j) = VekMathPoint(c.from + getPlace(i, c.waves), getPlace(j, 2), i % 2 ? 3 : -3);
     VekSurface* const waves =
         model.factory->CreateNurbsSurface(makeKnots(c.from, c.waves), makeKnots(0, 2), 0, poles, nullptr);
-    VekCartesianPoint* const point = model.factory->CreateCartesianPoint(c.from + 5 * c.waves, 10, c.height);
+    VekCartesianPoint* const point = model.factory->CreateCartesianPoint(c.from + 5 * c.waves + c.aside, 10, c.height);
     const std::unique_ptr<VekProjectionPtSur> feet(
         VekCreateProjection(model.factory, model.newest, point, waves, nullptr, VekSkillUnrun));
     feet->SetInteriorSolMode(true);

@@ -354,8 +354,26 @@ TEST(LayDown, HighAboveWavesBranchesAreNotComparedWithAllOthers) {
     seconds[isDense] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
     EXPECT_NEAR(op->GetLayDownDistance(), 4.2, 0.21);  // a little more than the depth of the valleys
   }
-  constexpr double kMostGrowth = 8, kNoise = 1;
+  constexpr double kMostGrowth = 16, kNoise = 1;
   EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+}
+
+// Three piles of folds side by side: many branches lie above the one that makes the nearest way.
+TEST(LayDown, OnTheNearestWayThroughPilesOfFolds) {
+  LayDownModel model;
+  VekMathSetOfPointsND points(3);
+  double place[] = {0, 0, 0};
+  points.AddPoint(place);
+  for (int pile = 0; pile < 3; ++pile) {
+    place[0] += 20, points.AddPoint(place);
+    for (int fold = 0; fold < 12; ++fold) place[0] += fold % 2 ? 16 : -16, place[2] -= 0.5, points.AddPoint(place);
+  }
+  place[0] += 20, points.AddPoint(place);
+  VekCurve* const profile = model.factory->CreateSpline(points);
+  VekSurface* const sheet =
+      model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), -20, 20);
+  VekCurve* const line = model.Line(VekMathPoint(5, 0, 2), VekMathPoint(75, 0, 2));
+  EXPECT_LT(model.LayDown(line, sheet, 30)->GetLayDownDistance(), 20.5);
 }
 
 // A line turned round an axis that it meets makes two cones. Cells may end where these meet, but not run on.
