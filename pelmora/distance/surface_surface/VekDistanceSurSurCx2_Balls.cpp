@@ -186,11 +186,7 @@ void VekDistanceSurSurCx2::DescendBeside(VekSurSurPlaces& places) const {
     box.low[k] = std::max(low, places.x[k] - reach), box.high[k] = std::min(high, places.x[k] + reach);
   }
   Descend(places, VekMathVector(), &box);
-  bool leadsOn = false;
-  for (size_t k = 0; k < variables_.size(); ++k)
-    leadsOn = leadsOn || (places.x[k] <= box.low[k] && box.low[k] > variables_[k].stretches.front()) ||
-              (places.x[k] >= box.high[k] && box.high[k] < variables_[k].stretches.back());
-  if (leadsOn) Descend(places, VekMathVector(), nullptr);
+  Descend(places, VekMathVector(), nullptr);  // also from a saddle
 }
 
 // The places farthest from a whole ball are those farthest from its centre, each with the opposite place of the ball.

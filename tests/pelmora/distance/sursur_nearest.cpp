@@ -1011,6 +1011,22 @@ TEST(SurfaceSurfaceDistance, LargePartsOfBallsKeepCornersThatAreNearerThanWhatIs
   EXPECT_TRUE(isFound) << expected;
 }
 
+// The corner of the part faces the corner of the dome, but beside it both get nearer: slowly at first, as on a saddle.
+TEST(SurfaceSurfaceDistance, LargePartsOfBallsHaveNoNearestPlaceOnASaddleInACorner) {
+  const TestModel m;
+  const VekSurface* const part = m.factory->CreateSphere(VekMathAxis(), 25, 0, VekPI, 0, VekPI / 3);
+  const VekSurface* const dome =
+      m.factory->CreateSphere(VekMathAxis(VekMathPoint(0, -50, 0), kY, -1 * kZ, -1 * kX), 1, 0, Vek2PI, 0, VekPIBY2);
+  const Operator op(VekCreateDistance(m.factory, m.newest, part, dome, VekLocalMinDist, VekSkillRunNow));
+  std::vector<double> distances;
+  while (op->NextPoint()) distances.push_back(op->GetDistance());
+  std::sort(distances.begin(), distances.end());
+  const double height = 25 * std::sin(VekPI / 3);
+  const double expected[] = {std::hypot(50, 25) - 1, std::hypot(std::hypot(50, height) - 1, 12.5)};
+  ASSERT_EQ(distances.size(), std::size(expected));
+  for (size_t i = 0; i < distances.size(); ++i) EXPECT_NEAR(distances[i], expected[i], 1e-6);
+}
+
 // No half of a tiny circle is bounded better than all of it: the ring was cut into countless pieces in its place.
 TEST(SurfaceSurfaceDistance, RingsAreQuicklyFarthestFromACircleThatIsHardlyMoreThanAPoint) {
   const TestModel m;
