@@ -1041,6 +1041,22 @@ TEST(SurfaceSurfaceDistance, RingsAreQuicklyFarthestFromACircleThatIsHardlyMoreT
   EXPECT_LT(steps, 500);
 }
 
+// The border of the part turns about the axis of the cone: all its places are equally far from the tip. The border was
+// cut into countless pieces.
+TEST(SurfaceSurfaceDistance, PartsOfBallsAreFarthestFromATipOnTheAxisOfTheirBorder) {
+  const TestModel m;
+  static long steps;
+  steps = 0;
+  const VekMathInterruption impatience([](int, int) -> unsigned char { return ++steps > 20000; });
+  const VekSurface* const part = m.factory->CreateSphere(VekMathAxis(), 1000, VekPIBY2, VekPI, -VekPI / 6, VekPI / 6);
+  const VekSurface* const cone =
+      m.factory->CreateCone(VekMathAxis(VekMathPoint(0, -1200, 0), kX, -1 * kZ, kY), 50, VekPI / 3, 0, Vek2PI, -100, 0);
+  const Operator op(VekCreateDistance(m.factory, m.newest, part, cone, VekLocalMaxDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 1000 + 1200 + 50 * std::sqrt(3.), 1e-6);
+  EXPECT_FALSE(op->NextPoint());
+}
+
 // Only what faces the plate was searched for the greatest heights over it.
 TEST(SurfaceSurfaceDistance, LargeRingsAreHighestOverASmallPlateWhereverItLies) {
   const TestModel m;
