@@ -291,6 +291,7 @@ void VekConnectComputer::LeaveOutOthers(Edges& edges, std::vector<VekMathSetOfPo
     }
     for (size_t i = known; i < tracks_.size(); ++i)
       for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
+    known = RemoveRepeats(known);
   }
   for (size_t k = edges.size(); k-- > 0;) {
     if (k == named || getsHere(starts[k])) continue;
@@ -435,13 +436,31 @@ bool VekConnectComputer::EndsWithEdge() const {
   return areBeside;
 }
 
-// The first one of the places along the edge that the planes of a track's sections do not pass. It passes the given one
-// near x.
+// The first one of the places along the edge that a track does not pass. It passes the given one near x.
 size_t VekConnectComputer::FindPlaceBehind(const VekBlendTrack& track, const double* x, const Line& places,
                                            size_t place) const {
   const VekMathSetOfPointsND& points = *track.points;
   const VekMathVector& here = places[place];
   if (++place == places.size()) return place;
+  // Each section knows its place on a spine. The planes of others may run on where a large ball leaves the edge.
+  size_t most = places.size();
+  if (IsEdgeSpine()) {
+    constexpr double kOn = 0.5;  // times a chord: no farther does the edge leave it
+    const VekBlendSide& spine = sides_[GetNumberOfSupports()];
+    const int unknown = sides_.GetParam(GetNumberOfSupports());
+    const auto [low, high] = std::minmax(track.GetEnd(false)[unknown], track.GetEnd(true)[unknown]);
+    VekMathVector c[2];
+    spine.EvalCurve(x[unknown], c, 1);
+    const VekMathVector end = EvalPlace(spine, c[1] * (places[place] - here) < 0 ? low : high);
+    double least = std::numeric_limits<double>::infinity();
+    most = place;
+    for (size_t i = place; i < places.size(); ++i) {
+      const VekMathVector chord = places[i] - places[i - 1];
+      const double distance = VekDistanceToChord(end - places[i - 1], chord);
+      if (distance >= least && least <= kOn * (places[most] - places[most - 1]).Norm()) break;
+      if (distance < least) least = distance, most = i;
+    }
+  }
   const double sense =
       std::copysign(1, MeasureFromSection(x, places[place]) - MeasureFromSection(x, here));  // of the planes
   const auto isSection = [&](int k) { return k >= 0 && k < points.GetNumberOfPoints(); };
@@ -463,7 +482,7 @@ size_t VekConnectComputer::FindPlaceBehind(const VekBlendTrack& track, const dou
       last = ahead;
     }
   }
-  return place;
+  return std::min(place, most);
 }
 
 // A blend that has left the supports is found soon when there is room: else its search goes on to the very border. And
@@ -515,8 +534,8 @@ void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
     size_t next = track ? FindPlaceBehind(*track, x, places, k) : k + 1;
     // The planes may run on along the edge where a large ball has left it: places there have sections of their own,
     // perhaps behind a gap.
-    const auto isOnTrack = [&](size_t place) { return findStart(params[place], x) && FindTrackThrough(x) == track; };
-    while (next > k + 1 && !isOnTrack(next - 1)) next = std::midpoint(k + 1, next);
+    const auto isOnOther = [&](size_t place) { return findStart(params[place], x) && FindTrackThrough(x) != track; };
+    while (next > k + 1 && isOnOther(next - 1)) next = std::midpoint(k + 1, next);
     k = next;
   }
   // Between two places the blend may just reach the supports: where it comes nearer to them than at the places beside,

@@ -583,7 +583,12 @@ TEST(StartBesideEdge, FindsEachFilletOnce) {
       {{{addPipe(VekMathAxis({0, 0, 0}, x, y, z), 8), -1},
         {addPipe(VekMathAxis({0, 0, 0}, x * 0.6 - z * 0.8, y, x * 0.8 + z * 0.6), 5, 0), 1}},
        2,
-       4}};
+       4},
+      // A ball that just fits between two pipes may leave one edge for the next one. No edge has a piece twice.
+      {{{addPipe(VekMathAxis({0, 0, 0}, x, y, z), 8), -1},
+        {addPipe(VekMathAxis({0, 0, 0}, x * 0.96 - z * 0.28, y, x * 0.28 + z * 0.96), 6), 1}},
+       1,
+       7}};
   for (const auto& [supports, radius, pieces] : cases) {
     VekConstantFilletTool ball(model.newest, radius);
     const std::vector<double> whole = RunAndMeasure(*model.Create(supports[0], supports[1], ball, true), 2);
