@@ -529,11 +529,8 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
       if (AreApart(a, b, pair_.resolution) || !MayHaveOneNormal(a, b)) return true;
       double x[4] = {a.c[0], a.c[1], b.c[0], b.c[1]}, away[4];
       VekMoveToCommonNormal(pair_, x);
-      // The middle of a much larger part may lie far off. On the way from there, borders of the other surface hold up.
       if (pair_.ComputeGap(x) > pair_.resolution) {
-        const int smaller = std::max(a.size[0], a.size[1]) <= std::max(b.size[0], b.size[1]) ? 0 : 1;
-        for (int k = 0; k < 4; ++k) x[k] = k < 2 ? a.c[k] : b.c[k - 2];
-        pair_.Project(smaller, x);
+        StartFromSmaller(a, b, x);
         VekMoveToCommonNormal(pair_, x);
       }
       for (int k = 0; k < 4; ++k) away[k] = x[k] - (k < 2 ? a.c[k] : b.c[k - 2]);
@@ -1121,6 +1118,13 @@ bool VekSurSurSearch::IsNear(const double* x, const double* y, double reach) con
          pair_.EvalPoint(1, x).DistanceTo(pair_.EvalPoint(1, y)) <= reach;
 }
 
+// The middle of a much larger part may lie far off. On the way from there, borders of the other surface hold up.
+void VekSurSurSearch::StartFromSmaller(const Cell& a, const Cell& b, double* x) const {
+  const int smaller = std::max(a.size[0], a.size[1]) <= std::max(b.size[0], b.size[1]) ? 0 : 1;
+  for (int k = 0; k < 4; ++k) x[k] = k < 2 ? a.c[k] : b.c[k - 2];
+  pair_.Project(smaller, x);
+}
+
 // The place nearest to both parts where the surfaces touch.
 bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach, double* x,
                                   bool isOnCurve, bool goesOn) const {
@@ -1130,6 +1134,15 @@ bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition&
   // Surfaces that bend almost alike in all directions are not there yet.
   if (goesOn && pair_.ComputeGap(x) > pair_.resolution)
     VekMoveToCommonNormal(pair_, x, condition.fixed, condition.value);
+  const auto isHeld = [&] {
+    for (int k = 0; k < 4; ++k)
+      if (x[k] == pair_.domain.GetMin(k) || x[k] == pair_.domain.GetMax(k)) return true;
+    return false;
+  };
+  if (condition.fixed < 0 && isHeld() && pair_.ComputeGap(x) > pair_.resolution) {
+    StartFromSmaller(a, b, x);
+    VekMoveToCommonNormal(pair_, x, -1, 0, isOnCurve);
+  }
   return pair_.ComputeGap(x) <= pair_.resolution && IsNear(c, x, reach) &&
          (condition.fixed < 0 ||
           std::fabs(x[condition.fixed] - condition.value) * pair_.speed[condition.fixed] <= pair_.resolution) &&

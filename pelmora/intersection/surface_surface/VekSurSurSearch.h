@@ -133,6 +133,7 @@ class VekSurSurSearch {
   bool LiesOnLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool CrossesLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool TouchesLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
+  void StartFromSmaller(const Cell& a, const Cell& b, double* x) const;
   bool FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach, double* x,
                    bool isOnCurve = false, bool goesOn = false) const;
   void FindApproaches(Sheet& first, Sheet& second, std::vector<Pair> pairs);

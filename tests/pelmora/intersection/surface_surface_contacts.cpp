@@ -7,6 +7,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <ctime>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -1040,6 +1041,28 @@ TEST(Contacts, PlaneOverManyRidgesTouchesEach) {
       EXPECT_EQ(op->GetNumberOfPoints(), 0) << isSheetFirst;
     }
   }
+}
+
+// The plane lies exactly on them and goes on far beyond the borders of the sheet.
+TEST(Contacts, PlaneOnRoundRidgesTouchesEach) {
+  const TestModel m;
+  constexpr int kRidges = 24, kPatches = 6 * kRidges, kAcross = 3;
+  std::vector<double> along, across;
+  for (int i = 0; i <= kPatches; ++i) along.push_back(10 * i);
+  for (int i = 0; i <= kAcross; ++i) across.push_back(30 * i);
+  VekMathGridOfPoints poles(kPatches + 3, kAcross + 3);
+  for (int i = 0; i < kPatches + 3; ++i)
+    for (int k = 0; k < kAcross + 3; ++k)
+      poles(i, k) = VekMathPoint(10 * i - 10, 30 * k - 30, 3 * std::cos(i * VekPI / 3));
+  VekSurface* const sheet = m.factory->CreateNurbsSurface(MakeKnots(3, along), MakeKnots(3, across), 0, poles, nullptr);
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 2.5), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  plane->SetLimits(VekSurLimits(-100, -100, kPatches * 10 + 100, 400, plane->GetParamReference()));
+  const std::clock_t start = std::clock();
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheet, plane, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), kRidges);
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 // A pipe lies on a wall with a dimple. The contact runs on through one that is shallower than the resolution, and ends

@@ -282,6 +282,35 @@ TEST(SystemsInterpolation, RefusesArcsThatAreNoNumbers) {
   }
 }
 
+// Two places of a track, between which the curve lies far off, where the equation hardly says anything; and two tight
+// bends. An arc between them must not run out there.
+TEST(SystemsInterpolation, ArcsStayBesideTheirTrack) {
+  struct Case {
+    PlaneCurve::Function f;
+    double shortest;
+  };
+  const Case cases[] = {
+      {[](double x, double y) {
+         const double inside = 16 * y * y * (1 - y) * (1 - y);
+         return inside * (1 - x / 40) + (1 - inside) * x;
+       },
+       1e-6},
+      {[](double x, double y) { return x - 0.01 * (std::cos(20 * kPi * y) - 1); }, 1},
+  };
+  for (const auto& c : cases) {
+    PlaneCurve system(c.f);
+    const double bounds[] = {-100, 100, -100, 100}, ends[2][2] = {{0, 0}, {0, 1}}, along[] = {0, 1};
+    VekMathSetOfPointsNDWithVectors track(2);
+    for (const auto& end : ends) track.AddPointWithVector(end, along);
+    VekMathCleverInterpol interpol(nullptr, 2, &system, VekMathIntervalND(2, bounds), 1e-8, 0,
+                                   VekGetDefaultTolerance());
+    interpol.SetInternalMinLength(c.shortest);
+    Arcs arcs(2);
+    ASSERT_EQ(interpol.Run(track, arcs.p, arcs.x, arcs.d1, arcs.d2), 0);
+    EXPECT_LE(arcs.Worst([](const double* x) { return std::fabs(x[0]); }), 2) << c.shortest;
+  }
+}
+
 // What callers ask of the nodes: how many of the track's may be merged, and the last word on each.
 TEST(SystemsInterpolation, NodesFollowTheSettings) {
   class Watched : public VekMathCleverInterpol {

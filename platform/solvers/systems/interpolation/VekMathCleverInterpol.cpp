@@ -211,7 +211,10 @@ int VekMathCleverInterpol::ComputeDataAt(double start, const Node& a, const Node
       if (arc.c[0][k] == bound && arc.Coordinate(k, arc.length) == bound &&
           std::fabs(node.X()[k] - bound) <= tolerance_->Epsg())
         node.X()[k] = bound;
-  if (!Correct(node.X(), along)) return -2;
+  // Where the equations hardly say anything, a correction may lead anywhere. What lies so far off is not between.
+  double guess[kRoom];
+  std::copy_n(node.X(), n, guess);
+  if (!Correct(node.X(), along) || GetWay(guess, node.X()) > arc.length) return -2;
   SetTangent(node, along);
   VekMathInterpol::Complete(node);
   return IsValid(node) ? 0 : -2;

@@ -323,6 +323,7 @@ void VekMathInterpol::FitLength(const double* X0, const double* dX0, const doubl
       sums[3] += square * 2 * slope * bend, sums[4] += square * bend * bend;
     }
   }
+  const double chord = length;
   double before = 0;
   for (int round = 0; round < 6; ++round) {
     double arc = 0;
@@ -339,6 +340,9 @@ void VekMathInterpol::FitLength(const double* X0, const double* dX0, const doubl
     if (std::fabs(change) < 0.5 * std::fabs(before)) length += change * change / (before - change);
     before = change;
   }
+  // Ends that bend tightly may swing any arc out by more than its length: each round would double it.
+  constexpr double kLongest = 4;  // of the chord, for three quarters of a circle
+  if (length > kLongest * chord) length = chord;
 }
 
 double VekMathInterpol::BestInterpol(double start, double end, const double* X0, const double* dX0, const double* d2X0,
