@@ -25,8 +25,10 @@ class VekTopologyCallBacks;
 // further settings, and run it. Then go through the pieces, and let each create its surface. Where the first
 // derivatives of a support jump, as between the arcs of many imported profiles, another piece goes on. A blend that is
 // too large for a support folds back over itself, such as that of a ball in a narrower hole: TwistedSurface of its
-// pieces reports that, and names the support. The operator owns the pieces, the factory the surfaces. Supports count
-// from 0. A setting that does not suit the kinds of the supports raises an internal error.
+// pieces reports that, and names the support. Surfaces that nearly lie in each other may have countless blends as short
+// as their sections are wide: there the search ends when it has long met no new one, and single ones may be missing.
+// The operator owns the pieces, the factory the surfaces. Supports count from 0. A setting that does not suit the kinds
+// of the supports raises an internal error.
 //
 // A blend between two surfaces runs once: a second run returns 0 and changes nothing, whatever was set in between, here
 // or in the tool.

@@ -59,6 +59,8 @@ PELMORA_EXPORT VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory* factory
                                                           const VekMathInterval& interval, const VekSurface* support,
                                                           double tolerance, VekSkillValue skill);
 
+// 64 patches along u and v are the most by default. A surface with more waves, such as a twisted wire, then misses the
+// tolerance, and only GetDeviation tells: create the operator unrun, and call SetMaxNbPatches(0, 0) before Run.
 PELMORA_EXPORT VekFrFApproxSurface* VekCreateFrFApproxSurface(VekGeoFactory* factory,
                                                               VekSoftwareConfiguration* configuration,
                                                               const VekSurface* surface, const VekSurLimits& limits,

@@ -291,6 +291,7 @@ void VekConnectComputer::LeaveOutOthers(Edges& edges, std::vector<VekMathSetOfPo
     }
     for (size_t i = known; i < tracks_.size(); ++i)
       for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
+    known = RemoveRepeats(known);
   }
   for (size_t k = edges.size(); k-- > 0;) {
     if (k == named || getsHere(starts[k])) continue;
@@ -530,7 +531,12 @@ void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
       track = FindTrackThrough(x);
     }
     if (!track) rooms[k] = room;
-    k = track ? FindPlaceBehind(*track, x, places, k) : k + 1;
+    size_t next = track ? FindPlaceBehind(*track, x, places, k) : k + 1;
+    // The planes may run on along the edge where a large ball has left it: places there have sections of their own,
+    // perhaps behind a gap.
+    const auto isOnOther = [&](size_t place) { return findStart(params[place], x) && FindTrackThrough(x) != track; };
+    while (next > k + 1 && isOnOther(next - 1)) next = std::midpoint(k + 1, next);
+    k = next;
   }
   // Between two places the blend may just reach the supports: where it comes nearer to them than at the places beside,
   // by as much as is missing.

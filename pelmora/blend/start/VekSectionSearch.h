@@ -17,7 +17,7 @@
 // Where normals are nearly parallel, and where the solver has found nothing, the search insists on smaller and smaller
 // pairs, after all others: between supports that nearly lie in each other there is hardly an end of them, and no blend.
 // It gives up on these when it has gone without a new blend for as long as all others took, and at least as long as its
-// patience lasts. So it takes no longer than a few times what the others take, however many there are.
+// patience lasts: each new blend lets it go on as long again.
 class VekSectionSearch {
  public:
   // `size`: of a section. `parts`: where both surfaces are smooth; each begins with limits on both.

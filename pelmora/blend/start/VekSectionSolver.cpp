@@ -219,12 +219,14 @@ bool VekSectionSolver::KeepOnSpine(const VekSectionSearch& search, double* x) co
 // spine on which no size turns back, that lies between the place and an end.
 void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMathIntervalND& domain, double* x) const {
   constexpr int kMostBorders = 3, kHalvings = 20;
+  constexpr double kInside = 1e-3;  // of the part: at its very end the size may jump, and no blend begins there
   const VekMathIntervalND around = GetSurroundings(domain);
   const auto stand = [&](double place, double* y) {
     y[4] = place;
     return VekBlendStartSystem(configuration_, equation_, 4, place, tolerance_).Reconverge(around, y);
   };
-  const double ends[2] = {search.GetPartBesideTurn()->GetMin(), search.GetPartBesideTurn()->GetMax()};
+  const VekMathInterval part = *search.GetPartBesideTurn();
+  const double ends[2] = {part.GetMin() + kInside * part.Length(), part.GetMax() - kInside * part.Length()};
   double y[kRoom], inside[kRoom];
   const auto standFromHere = [&](double place) {
     std::copy_n(x, dimension_, y);

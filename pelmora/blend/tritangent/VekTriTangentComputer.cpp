@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 #include <vector>
 
 #include "VekBlendStartSystem.h"
@@ -24,21 +23,39 @@ double VekTriTangentComputer::GetReach() const {
   return known->GetNumberOfPoints() > 0 ? (*known)[0][kRadius] : tolerance_.Scale();
 }
 
-// The greatest distance between places of two supports. Those that may be farthest from any of the others come first:
-// soon none can be farther than what is found.
+// The greatest distance between places of two supports. Some ways to the farthest place and back soon are nearly that
+// long: then few pairs can be farther apart.
 static double FindWidth(const std::vector<VekSideSamples::Place>& some,
                         const std::vector<VekSideSamples::Place>& others) {
-  VekMathBox around;
-  for (const VekSideSamples::Place& other : others) around.AddInside(VekMathPoint() + other.P);
-  std::vector<std::pair<double, VekMathVector>> places;  // with the square of how far they may be
-  for (const VekSideSamples::Place& place : some)
-    places.emplace_back(around.SquareDistanceToFarthest(VekMathPoint() + place.P), place.P);
-  std::sort(places.begin(), places.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+  constexpr int kWays = 4;
+  constexpr size_t kTogether = 8;  // places in a box: one for each would take more memory than the places
+  const auto cover = [](const std::vector<VekSideSamples::Place>& places) {
+    std::vector<VekMathBox> boxes((places.size() + kTogether - 1) / kTogether);
+    for (size_t i = 0; i < places.size(); ++i) boxes[i / kTogether].AddInside(VekMathPoint() + places[i].P);
+    return VekBoxTree(boxes);
+  };
   double square = 0;
-  for (const auto& [most, place] : places) {
-    if (most <= square) break;
-    for (const VekSideSamples::Place& other : others) square = std::max(square, (place - other.P).SquareNorm());
+  VekMathVector from = some.front().P;
+  for (int way = 0; way < kWays; ++way) {
+    VekMathVector farthest = from;
+    for (const VekSideSamples::Place& place : way % 2 == 0 ? others : some)
+      if ((place.P - from).SquareNorm() > (farthest - from).SquareNorm()) farthest = place.P;
+    square = std::max(square, (farthest - from).SquareNorm());
+    from = farthest;
   }
+  const auto mayBeFarther = [&](VekMathBox both, const VekMathBox& other) {
+    VekMathPoint low, high;
+    both.AddInside(other);
+    both.GetLow(low), both.GetHigh(high);
+    return low.SquareDistanceTo(high) > square;
+  };
+  VekBoxTree::VisitPairsWhere(cover(some), cover(others), mayBeFarther, [&](int a, int b) {
+    const size_t first = kTogether * size_t(a), second = kTogether * size_t(b);
+    for (size_t i = first; i < std::min(first + kTogether, some.size()); ++i)
+      for (size_t k = second; k < std::min(second + kTogether, others.size()); ++k)
+        square = std::max(square, (some[i].P - others[k].P).SquareNorm());
+    return true;
+  });
   return std::sqrt(square);
 }
 

@@ -144,24 +144,23 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   const bool findsRegions = surfaceSolutions_ && GetOzmLevel(configuration_.Get(), "VekReflectCurveBaseCx2::Run2") >=
                                                      VekOzmVersionLevel_ReflectLineSurfaceSolutions;
   if (findsRegions && !isOpposite && starts.regions > 0)
-    regions_ =
-        std::make_unique<VekReflectRegions>(VekReflectRegions{plane, starts.parts, starts.places, starts.isRidge});
+    regions_ = std::make_unique<VekReflectRegions>(
+        VekReflectRegions{plane, starts.parts, starts.places, starts.isRidge, starts.reached});
   if (regions_) return;
   std::vector<VekReflectTrack> tracks;
   if (!starts.isRidge) tracks = VekMarchReflectLines(*plane, starts.places, starts.besides);
   // Ridges of the angle are lines, too. When the caller wants no regions, their outlines are lines as far as they lie
   // inside.
   std::vector<VekReflectTrack> others;
-  if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane);
-  if (!starts.isRidge) {
-    const VekReflectRegions regions{plane, starts.parts, {}, false};
-    std::erase_if(others, [&](const VekReflectTrack& ridge) {
-      return !IsSolution(*plane, *ridge) || regions.Contains(*ridge) || CrossesAngle(*plane, *ridge);
-    });
-  }
+  if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane, starts.reached);
+  const VekReflectRegions regions{plane, starts.parts, {}, false};
+  std::erase_if(others, [&](const VekReflectTrack& ridge) {
+    return regions.Contains(*ridge) ||
+           (!starts.isRidge && (!IsSolution(*plane, *ridge) || CrossesAngle(*plane, *ridge)));
+  });
   const size_t ridges = others.size();
   if (!isOpposite && !starts.parts.empty())
-    for (VekReflectTrack& side : VekReflectRegions{plane, starts.parts, {}, false}.GetSides())
+    for (VekReflectTrack& side : regions.GetSides())
       if (!plane->IsAlongBorder(*side)) others.push_back(std::move(side));
   VekGrowingBoxes boxes;  // of the tracks
   for (const VekReflectTrack& track : tracks) boxes.Add(plane->GetBox(*track));
@@ -236,8 +235,8 @@ void VekReflectCurveBaseCx2::ComputeSurfaceSolutionBoundaries() {
   if (!regions_ || !lines_.empty()) return;
   const VekReflectPlane& plane = *regions_->plane;
   try {
-    std::vector<VekReflectTrack> tracks =
-        regions_->isRidge ? VekFindReflectRidges(plane) : VekMarchReflectLines(plane, regions_->places);
+    std::vector<VekReflectTrack> tracks = regions_->isRidge ? VekFindReflectRidges(plane, regions_->reached)
+                                                            : VekMarchReflectLines(plane, regions_->places);
     std::erase_if(tracks, [this](const VekReflectTrack& track) { return regions_->Contains(*track); });
     AddLines(regions_->plane, std::move(tracks));
     const size_t others = lines_.size();

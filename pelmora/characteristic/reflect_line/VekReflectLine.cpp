@@ -429,12 +429,14 @@ static void AddRidge(const VekReflectPlane& plane, int k, double at, double asid
   }
 }
 
-std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) {
+std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
+                                                  const std::vector<VekSmoothCell>& patches) {
   constexpr int kSamples = 32, kLeastPlaces = 10;
   constexpr double kSteepest = 2;  // of the largest leap from one sample to the next: between them it changes by less
+  constexpr double kMet = 1e-14;   // a search would end a little beside such a sample, where the floor is flat
   constexpr double kAcross = 0.4871;  // of a patch: a ridge may turn aside in all others
+  constexpr double kAside = 0.4;      // of a patch: nearer to a flat floor the angle hardly changes, as in a region
   std::vector<VekReflectTrack> tracks;
-  const std::vector<VekSmoothCell> patches = plane.GetPatches();
   for (int k = 0; k < 2; ++k) {
     const double low = plane.domain.GetMin(k), high = plane.domain.GetMax(k);
     const std::vector<double> along =
@@ -459,16 +461,18 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) 
         if (errors[i] > kSameRidge + kSteepest * leap) continue;
         const double before = i > 0 ? errors[i - 1] : HUGE_VAL, after = i < kSamples ? errors[i + 1] : HUGE_VAL;
         if (before < errors[i] || after <= errors[i]) continue;
-        if (std::min(before, after) <= kSameRidge) continue;  // in a region
+        // On a flat floor rounding decides where the lowest place is. It may lie in the next patch.
+        const double step = places[1] - places[0];
+        const double* const other = findKnown(places[i] - step, places[i] + step);
+        if (other && error(*other) <= kSameRidge) continue;
         const double from = places[std::max(i - 1, 0)], to = places[std::min(i + 1, kSamples)];
-        if (const double* const other = findKnown(from, to); other && error(*other) <= kSameRidge) continue;
-        double at = VekFindPeak([&](double t) { return -error(t); }, from, to, 80);
+        double at = errors[i] <= kMet ? places[i] : VekFindPeak([&](double t) { return -error(t); }, from, to, 80);
         for (const double border : {low, high})
           if (std::fabs(at - border) * plane.speed[k] <= 1e-3 * plane.resolution) at = border;
         const double near = plane.resolution / plane.speed[k];
         if (error(at) > kSameRidge || findKnown(at - near, at + near)) continue;
         known.insert(at);
-        AddRidge(plane, k, at, (patch.high[k] - patch.low[k]) / kSamples, along, tracks);
+        AddRidge(plane, k, at, kAside * (patch.high[k] - patch.low[k]), along, tracks);
       }
     }
   }

@@ -21,8 +21,9 @@ std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& pl
                                                        std::vector<std::array<double, 2>> places);
 
 // Where the normal points along the light, or against it, the equation has no slope: lines are found only where they
-// run along an iso line, as on surfaces that were turned or extruded, and on parts of others.
-std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane);
+// run along an iso line, as on surfaces that were turned or extruded, and on parts of others. `patches`: where to look.
+std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
+                                                  const std::vector<VekSmoothCell>& patches);
 
 // Whether a track comes from inside and ends on a whole border that is a line, too.
 bool VekComesToBorderLine(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& track, bool atEnd);

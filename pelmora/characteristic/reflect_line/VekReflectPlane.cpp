@@ -270,6 +270,11 @@ bool VekReflectPlane::SolveBetween(const double* a, const double* b, double shar
 }
 
 bool VekReflectPlane::GetTangent(const double* x, const double* a, const double* b, double* tangent) const {
+  for (int k = 0; k < 2; ++k) {
+    if (x[k] != a[k] || x[k] != b[k]) continue;
+    tangent[k] = 0, tangent[1 - k] = a[1 - k] < b[1 - k] ? 1 : -1;  // an iso line: it may be a ridge, without a slope
+    return true;
+  }
   if (equation->EvalTangent(x, tangent) != VekMathOK) return false;
   double along = 0;
   for (int k = 0; k < 2; ++k) along += tangent[k] * (b[k] - a[k]) * speed[k] * speed[k];

@@ -173,7 +173,11 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
       if (!plane.isPole[k][0] || patch.low[k] > plane.domain.GetMin(k)) cell.low[k] -= margins[k];
       if (!plane.isPole[k][1] || patch.high[k] < plane.domain.GetMax(k)) cell.high[k] += margins[k];
     }
-    if (SignOf(Enclose(cell).f) != 0 || nulls.contains({patch.i, patch.j})) continue;  // as on most patches
+    if (nulls.contains({patch.i, patch.j})) continue;
+    const bool isOff = SignOf(Enclose(cell).f) != 0;  // as on most patches
+    // Folds turn the normal: there, ridges have the opposite cosine.
+    if (!isOff || (isRidge && plane.isFolded)) reached.push_back(patch);
+    if (isOff) continue;
     for (int k = 0; k < 2; ++k) {
       const double strip = std::min(kStrip * plane.resolution / plane.speed[k], 0.1 * (patch.high[k] - patch.low[k]));
       for (const bool isHigh : {false, true}) {

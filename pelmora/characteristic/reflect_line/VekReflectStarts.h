@@ -21,6 +21,7 @@ class VekReflectStarts {
   std::vector<VekMathIntervalND> parts;        // those of them that are whole patches
   bool isRegion = false;                       // the whole surface has it
   bool isTouched = false;                      // somewhere the angle reaches the wanted one and turns back
+  std::vector<VekSmoothCell> reached;          // patches that are no parts, and may have the wanted angle somewhere
   bool isRidge;  // the wanted angle is that of the light along the normal: the equation has no slope, and nothing was
                  // searched
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "VekCylinder.h"
@@ -156,13 +157,14 @@ std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::FindFromBorders(int side, con
     std::vector<VekSurSurPlaces> onBorder;
     {
       const VekRestore given(surfaces_[side]);
-      const VekRestore part(searched_[side]);
+      const VekRestore whole(limits_[side]), part1(searched_[0]), part2(searched_[1]);
+      const VekRestore best(bestSquare_);
       double low[2], high[2];
       border->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
       surfaces_[side] = border.get();
-      searched_[side] = VekSurLimits(low[0], low[1], high[0], low[1], border->GetParamReference());
-      FindCreases();
-      onBorder = FindPlaces();
+      limits_[side] = searched_[side] = VekSurLimits(low[0], low[1], high[0], low[1], border->GetParamReference());
+      SearchStrips();  // the border may turn about the axis of the other surface
+      onBorder = std::exchange(places_, {}), solutions_.clear();
     }
     FindCreases();
     for (VekSurSurPlaces& places : onBorder) {
@@ -186,11 +188,7 @@ void VekDistanceSurSurCx2::DescendBeside(VekSurSurPlaces& places) const {
     box.low[k] = std::max(low, places.x[k] - reach), box.high[k] = std::min(high, places.x[k] + reach);
   }
   Descend(places, VekMathVector(), &box);
-  bool leadsOn = false;
-  for (size_t k = 0; k < variables_.size(); ++k)
-    leadsOn = leadsOn || (places.x[k] <= box.low[k] && box.low[k] > variables_[k].stretches.front()) ||
-              (places.x[k] >= box.high[k] && box.high[k] < variables_[k].stretches.back());
-  if (leadsOn) Descend(places, VekMathVector(), nullptr);
+  Descend(places, VekMathVector(), nullptr);  // also from a saddle
 }
 
 // The places farthest from a whole ball are those farthest from its centre, each with the opposite place of the ball.

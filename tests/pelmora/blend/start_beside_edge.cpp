@@ -577,7 +577,18 @@ TEST(StartBesideEdge, FindsEachFilletOnce) {
       {{{model.Plane({0, 3, 2}, {0, 4, 2}, {0, 3, 3}, -6, -4, 6, 4), 1},
         {model.factory->CreateTorus(VekMathAxis({0, 0, 0}, y, z, x), 5, 0, Vek2PI, 2, 0, Vek2PI), -1}},
        0.25,
-       5}};
+       5},
+      // That of a leaning branch ends with it, and has another part behind the gap. Seen from one, the edge seems to
+      // lie beside it whole.
+      {{{addPipe(VekMathAxis({0, 0, 0}, x, y, z), 8), -1},
+        {addPipe(VekMathAxis({0, 0, 0}, x * 0.6 - z * 0.8, y, x * 0.8 + z * 0.6), 5, 0), 1}},
+       2,
+       4},
+      // A ball that just fits between two pipes may leave one edge for the next one. No edge has a piece twice.
+      {{{addPipe(VekMathAxis({0, 0, 0}, x, y, z), 8), -1},
+        {addPipe(VekMathAxis({0, 0, 0}, x * 0.96 - z * 0.28, y, x * 0.28 + z * 0.96), 6), 1}},
+       1,
+       7}};
   for (const auto& [supports, radius, pieces] : cases) {
     VekConstantFilletTool ball(model.newest, radius);
     const std::vector<double> whole = RunAndMeasure(*model.Create(supports[0], supports[1], ball, true), 2);

@@ -890,29 +890,31 @@ TEST(TriTangentFillets, FillAGrooveOverEachOfManyWaves) {
   EXPECT_EQ(blend->GetNumberOfResults(), kWaves);
 }
 
-// Walls of many patches, as scans have them, are not compared place by place with each other.
+// Walls of many patches, as scans have them, are not compared place by place with each other: not even round ones,
+// where each place has another one that is as far away as any.
 TEST(TriTangentFillets, TakeTimeAsTheNumberOfPatchesGrows) {
   double seconds[2];
   for (const size_t isFine : {0, 1}) {
     Groove model;
     const int arcs = isFine ? 60 : 15;
-    const auto wall = [&](double side) {
+    const auto wall = [&](double radius) {
       return MakeSplineSurface(
           model.factory,
           [=](double u, double v) {
-            return VekMathPoint(100 * u, side * (5 + 2 * u + 8 * v + std::sin(5 * u)), 40 * v);
+            return VekMathPoint(-radius * std::cos(6 * u - 3), radius * std::sin(6 * u - 3), 30 * v);
           },
-          100, 40, arcs, arcs);
+          60, 30, arcs, arcs);
     };
-    const Supports on = {model.Towards(wall(-1), {0, 1, 0}), model.Towards(model.Floor(), {0, 0, 1}),
-                         model.Towards(wall(1), {0, -1, 0})};
+    const Supports on = {model.Towards(wall(10), {-1, 0, 0}),
+                         model.Towards(model.Plane({}, {1, 0, 0}, {0, 1, 0}, -20, -20, 20, 20), {0, 0, 1}),
+                         model.Towards(wall(16), {1, 0, 0})};
     const std::unique_ptr<VekConnect> blend = model.Fill(on);
     const std::clock_t start = std::clock();
     blend->Run();
     seconds[isFine] = double(std::clock() - start) / CLOCKS_PER_SEC;
     EXPECT_EQ(blend->GetNumberOfResults(), 1);
   }
-  constexpr double kMostGrowth = 40, kNoise = 0.1;  // sixteen times as many patches
+  constexpr double kMostGrowth = 20, kNoise = 0.1;  // sixteen times as many patches
   EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }
 

@@ -1230,6 +1230,24 @@ TEST(VariableFillet, RollsThroughEachNarrowDipOfItsLaw) {
   }
 }
 
+// The same where the radius jumps to a smaller one, which shrinks a little, and back.
+TEST(VariableFillet, RollsOnEachShortStretchOfASmallerRadius) {
+  constexpr int kParts = 9;
+  constexpr double kEnd = 139.69;
+  const double places[kParts + 1] = {0, 6.15, 6.62, 54.99, 55.69, 77.03, 78.72, 115.7, 117.91, kEnd};
+  const double large = 32.2, small[2] = {3, -0.3};
+  VariableModel model;
+  VekSurface* const strip = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, kEnd, 10.56);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, 0, kEnd, 8.64);
+  VekMathPolynomX usual(0, &large), less(1, small);
+  VekMathFunctionX* const parts[kParts] = {&usual, &less, &usual, &less, &usual, &less, &usual, &less, &usual};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(kEnd, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateCompositeLaw(kParts, places, parts),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), kEnd));
+  EXPECT_EQ(model.Blend({strip, 1}, {wall, -1}, tool).size(), 4u);
+}
+
 // Each time the spine comes back, the ball has grown. Both strips are short, so that each pass is a blend of its own.
 TEST(VariableFillet, RollsOnEachPassOfASpineThatRunsToAndFro) {
   const auto measure = [](int passes) {

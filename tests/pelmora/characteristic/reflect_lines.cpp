@@ -1229,20 +1229,46 @@ TEST(ReflectLines, LeaveABorderAndARidgeWhereThoseTurnAside) {
   }
 }
 
-// Three equal poles make the floor of a valley so flat that the angle passes the wanted one without a slope.
+// Equal poles make the floor of a valley so flat that the angle reaches the wanted one, or passes it, without a slope.
 TEST(ReflectLines, RunAlongTheFlatFloorOfAValley) {
+  const std::vector<double> cubic = {30, 10, 0, 0, 0, 10, 30}, quartic = {30, 10, 0, 0, 0, 0, 10, 30};
+  const struct {
+    int degree;
+    std::vector<double> heights;
+    VekMathDirection light;
+    double angle;
+  } cases[] = {{3, cubic, {1, 0, 0}, VekPIBY2},
+               {3, cubic, {0, 1, 1}, VekPI / 4},
+               {4, quartic, {1, 0, 0}, VekPIBY2},
+               {4, quartic, {0, 1, 1}, VekPI / 4}};
+  for (const auto& [degree, z, light, angle] : cases) {
+    TestModel model;
+    const int rows = static_cast<int>(z.size());
+    VekMathGridOfPoints poles(rows, 2);
+    for (int i = 0; i < rows; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * i, 50 * j, z[static_cast<size_t>(i)]);
+    VekSurface* const valley = model.factory->CreateNurbsSurface(MakeKnots(degree, {0, 15, 30, 45, 60}),
+                                                                 MakeKnots(1, {0, 50}), 0, poles, nullptr);
+    const std::unique_ptr<VekReflectCurve> lines(
+        VekCreateReflectCurve(model.factory, model.newest, valley, light, angle, VekSkillRunNow));
+    ASSERT_EQ(lines->GetNumberOfPCurves(), 1) << degree << " " << angle;
+    lines->NextCurve();
+    EXPECT_NEAR(GetLength(lines->GetPCurve()), 50, 1e-3);
+  }
+}
+
+// A wall that stands upright along a knot, and leans away from the light on both sides. It rises at its far end.
+TEST(ReflectLines, AreWholeAlongARidge) {
   TestModel model;
-  const double x[] = {0, 10, 20, 30, 40, 50, 60}, z[] = {30, 10, 0, 0, 0, 10, 30};
-  VekMathGridOfPoints poles(7, 2);
+  const double x[] = {10, 20, 30, 30, 30, 40, 60}, z[] = {0, 0, 10, 20, 30, 40, 40};
+  VekMathGridOfPoints poles(7, 9);
   for (int i = 0; i < 7; ++i)
-    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], 50 * j, z[i]);
-  VekSurface* const valley =
-      model.factory->CreateNurbsSurface(MakeKnots(3, {0, 15, 30, 45, 60}), MakeKnots(1, {0, 50}), 0, poles, nullptr);
+    for (int j = 0; j < 9; ++j) poles(i, j) = VekMathPoint(x[i], 12 * j, z[i] + 8 * std::max(j - 4, 0));
+  VekSurface* const wall = model.factory->CreateNurbsSurface(
+      MakeKnots(3, {0, 10, 20, 30, 40}), MakeKnots(2, {0, 12, 24, 36, 48, 60, 72, 84}), 0, poles, nullptr);
   const std::unique_ptr<VekReflectCurve> lines(
-      VekCreateReflectCurve(model.factory, model.newest, valley, VekMathDirection(1, 0, 0), VekPIBY2, VekSkillRunNow));
-  ASSERT_EQ(lines->GetNumberOfPCurves(), 1);
-  lines->NextCurve();
-  EXPECT_NEAR(GetLength(lines->GetPCurve()), 50, 1e-3);
+      VekCreateReflectCurve(model.factory, model.newest, wall, VekMathDirection(0, 1, 1), VekPIBY2, VekSkillRunNow));
+  EXPECT_EQ(lines->GetNumberOfPCurves(), 1);
 }
 
 // A bulge in the shade line of a long rounding, so smooth and short that a march may step over it.

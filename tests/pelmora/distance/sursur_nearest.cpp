@@ -1011,6 +1011,22 @@ TEST(SurfaceSurfaceDistance, LargePartsOfBallsKeepCornersThatAreNearerThanWhatIs
   EXPECT_TRUE(isFound) << expected;
 }
 
+// The corner of the part faces the corner of the dome, but beside it both get nearer: slowly at first, as on a saddle.
+TEST(SurfaceSurfaceDistance, LargePartsOfBallsHaveNoNearestPlaceOnASaddleInACorner) {
+  const TestModel m;
+  const VekSurface* const part = m.factory->CreateSphere(VekMathAxis(), 25, 0, VekPI, 0, VekPI / 3);
+  const VekSurface* const dome =
+      m.factory->CreateSphere(VekMathAxis(VekMathPoint(0, -50, 0), kY, -1 * kZ, -1 * kX), 1, 0, Vek2PI, 0, VekPIBY2);
+  const Operator op(VekCreateDistance(m.factory, m.newest, part, dome, VekLocalMinDist, VekSkillRunNow));
+  std::vector<double> distances;
+  while (op->NextPoint()) distances.push_back(op->GetDistance());
+  std::sort(distances.begin(), distances.end());
+  const double height = 25 * std::sin(VekPI / 3);
+  const double expected[] = {std::hypot(50, 25) - 1, std::hypot(std::hypot(50, height) - 1, 12.5)};
+  ASSERT_EQ(distances.size(), std::size(expected));
+  for (size_t i = 0; i < distances.size(); ++i) EXPECT_NEAR(distances[i], expected[i], 1e-6);
+}
+
 // No half of a tiny circle is bounded better than all of it: the ring was cut into countless pieces in its place.
 TEST(SurfaceSurfaceDistance, RingsAreQuicklyFarthestFromACircleThatIsHardlyMoreThanAPoint) {
   const TestModel m;
@@ -1023,6 +1039,22 @@ TEST(SurfaceSurfaceDistance, RingsAreQuicklyFarthestFromACircleThatIsHardlyMoreT
   const Operator op(VekCreateDistance(m.factory, m.newest, dome, ring, VekAbsoluteMaxDist, VekSkillRunNow));
   EXPECT_TRUE(op->NextPoint());
   EXPECT_LT(steps, 500);
+}
+
+// The border of the part turns about the axis of the cone: all its places are equally far from the tip. The border was
+// cut into countless pieces.
+TEST(SurfaceSurfaceDistance, PartsOfBallsAreFarthestFromATipOnTheAxisOfTheirBorder) {
+  const TestModel m;
+  static long steps;
+  steps = 0;
+  const VekMathInterruption impatience([](int, int) -> unsigned char { return ++steps > 20000; });
+  const VekSurface* const part = m.factory->CreateSphere(VekMathAxis(), 1000, VekPIBY2, VekPI, -VekPI / 6, VekPI / 6);
+  const VekSurface* const cone =
+      m.factory->CreateCone(VekMathAxis(VekMathPoint(0, -1200, 0), kX, -1 * kZ, kY), 50, VekPI / 3, 0, Vek2PI, -100, 0);
+  const Operator op(VekCreateDistance(m.factory, m.newest, part, cone, VekLocalMaxDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 1000 + 1200 + 50 * std::sqrt(3.), 1e-6);
+  EXPECT_FALSE(op->NextPoint());
 }
 
 // Only what faces the plate was searched for the greatest heights over it.
