@@ -41,6 +41,30 @@ struct Tangents {
   double changes[kMost][kMost] = {};  // how far the second derivatives differ from `second`
 };
 
+// By how much the slopes and bends of the distance can change with the gap in the middle times the third order of the
+// pieces and what is beyond it. Along an arc around the other piece the third order runs across the gap.
+struct Beyond {
+  Beyond(const VekPieceForm& a, const VekPieceForm& b, const VekMathVector& gap) {
+    const double distance = gap.Norm();
+    int from = 0;
+    for (const VekPieceForm* form : {&a, &b}) {
+      double third[4];
+      for (int k = 0; k < (form->count == 1 ? 1 : 4); ++k) third[k] = std::fabs(gap * form->third[k]);
+      for (int i = 0; i < form->count; ++i) {
+        slopes[from + i] = distance * form->restOfSlope[i];
+        for (int k = 0; k < (form->count == 1 ? 1 : 4); ++k) slopes[from + i] += (i == 0 ? 3 - k : k) * third[k];
+        bends[from + i][from + i] = distance * form->restOfBend[i == 0 ? 0 : 2] + 6 * third[i == 0 ? 0 : 3];
+        if (form->count == 1) continue;
+        bends[from + i][from + i] += 2 * third[i == 0 ? 1 : 2];
+        bends[from + i][from + 1 - i] = distance * form->restOfBend[1] + 2 * third[1] + 2 * third[2];
+      }
+      from += form->count;
+    }
+  }
+
+  double slopes[kMost], bends[kMost][kMost] = {};
+};
+
 // Returns whether a normal of the surface with the parameters p and p + 1 may be perpendicular to the tangent i.
 bool MayBePerpendicular(const Tangents& t, int p, int i) {
   const int q = p + 1;
@@ -152,7 +176,6 @@ bool VekMayHoldExtremum(const VekPieceForm& a, const VekPieceForm& b, const bool
       if (t.piece[i] != t.piece[p] && counts[i] && !MayBePerpendicular(t, p, i)) return false;
   }
   const VekMathVector gap = a.c - b.c;
-  const double distance = gap.Norm();
   // What the gap changes by: to the first order, to the second, and beyond.
   double moves[3] = {0, 0, a.rest + b.rest};
   for (int i = 0; i < t.n; ++i) moves[0] += t.sizes[i];
@@ -160,13 +183,14 @@ bool VekMayHoldExtremum(const VekPieceForm& a, const VekPieceForm& b, const bool
     for (const VekMathVector& term : form->second) moves[1] += term.Norm();
     for (const VekMathVector& term : form->third) moves[2] += term.Norm();
   }
+  const Beyond beyond(a, b, gap);
+  const double moved = moves[0] + moves[1] + moves[2];
   Slopes slopes;
   slopes.columns = t.n;
   for (int i = 0; i < t.n; ++i) {
     if (!counts[i]) continue;
     const int r = slopes.rows++;
-    double rest = moves[2] * (t.sizes[i] + t.bends[i]) + moves[1] * t.bends[i] +
-                  (distance + moves[0] + moves[1] + moves[2]) * t.rest[i];
+    double rest = moves[2] * (t.sizes[i] + t.bends[i]) + moves[1] * t.bends[i] + beyond.slopes[i] + moved * t.rest[i];
     for (const VekPieceForm* form : {&a, &b})
       for (const VekMathVector& term : form->second) rest += std::fabs(term * t.first[i]);
     double size = rest;
@@ -175,13 +199,17 @@ bool VekMayHoldExtremum(const VekPieceForm& a, const VekPieceForm& b, const bool
       size += std::fabs(slopes.matrix[r][k]);
       for (const VekMathVector& change : t.second[i]) rest += std::fabs(t.first[k] * change);
     }
+    if (size == 0) {  // a single place has no slopes
+      --slopes.rows;
+      continue;
+    }
     if (!(size > 0)) return true;
     slopes.value[r] = gap * t.first[i] / size, slopes.rest[r] = rest / size;
     for (double& term : slopes.matrix[r]) term /= size;
     std::fill_n(slopes.sums[r], kMost, 0.0), slopes.sums[r][r] = 1;
   }
   if (!slopes.MayVanishTogether()) return false;
-  const double sign = best == VekBest::kLeast ? 1 : -1, moved = moves[0] + moves[1] + moves[2];
+  const double sign = best == VekBest::kLeast ? 1 : -1;
   Bends bends{0, {}, {}};
   int free[kMost];
   for (int i = 0; i < t.n; ++i)
@@ -193,7 +221,7 @@ bool VekMayHoldExtremum(const VekPieceForm& a, const VekPieceForm& b, const bool
       bends.value[r][c] = sign * (t.first[i] * t.first[k] + gap * second);
       double& reach = bends.reach[r][c];
       reach = (t.bends[i] + t.rest[i]) * (t.bends[k] + t.rest[k]) + t.rest[i] * t.sizes[k] + t.rest[k] * t.sizes[i] +
-              (moves[1] + moves[2]) * second.Norm() + (distance + moved) * t.changes[i][k];
+              (moves[1] + moves[2]) * second.Norm() + beyond.bends[i][k] + moved * t.changes[i][k];
       for (int j = 0; j < t.n; ++j)
         reach += std::fabs(t.second[i][j] * t.first[k]) + std::fabs(t.first[i] * t.second[k][j]) +
                  std::fabs(t.first[j] * second);

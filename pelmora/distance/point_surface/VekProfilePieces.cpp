@@ -6,17 +6,19 @@
 #include "SolveFunctionX.h"
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
+#include "VekFormulaBreaks.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekProfileCoordinateX.h"
 #include "VekTolerance.h"
+#include "VekWinding.h"
 
 namespace {
 
-constexpr int kMostHalvings = 14;    // what is not smooth then is a kink
-constexpr size_t kMostPieces = 400;  // of one arc
+constexpr int kMostHalvings = 14;  // what is not smooth then is a kink
+constexpr int kMostKinks = 32;     // of one arc; behind them, what is not smooth is searched as it is
 // The allowed error of a form, relative to the size of the piece, and how many times more is allowed where halving the
 // piece does not help, because the curve itself is not more exact.
 constexpr double kGoodFit = 1e-9, kFair = 1e3, kHelp = 0.3;
@@ -50,6 +52,22 @@ double Interpolate(const double* values, const double* slopes, double length, Ve
   return error;
 }
 
+// One formula may have thousands of waves, turns or patches. Returns places between them where there are many, in
+// order: what lies between two places is treated as an arc.
+std::vector<double> FindStops(const VekCurve& profile, const VekCrvLimits& limits) {
+  constexpr size_t kMany = 32;
+  constexpr double kTurnsAtOnce = 1;
+  if (profile.GetNumberOfArcs() > 1) return {};
+  const double low = limits.GetLowParam(), high = limits.GetHighParam();
+  std::vector<double> stops;
+  VekAddWaves(&profile, low, high, stops);
+  VekAddPatchCrossings(&profile, low, high, stops);
+  if (const auto winding = VekWinding::Find(profile, limits)) winding->AddStops(low, high, stops, kTurnsAtOnce);
+  if (stops.size() < kMany) return {};
+  std::sort(stops.begin(), stops.end());
+  return stops;
+}
+
 }  // namespace
 
 VekProfilePieces::VekProfilePieces(const VekCurve& profile, const VekCrvLimits& limits, const VekMathAxis& frame,
@@ -59,6 +77,12 @@ VekProfilePieces::VekProfilePieces(const VekCurve& profile, const VekCrvLimits& 
   int first, last;
   limits.GetLocalExtremities(low, high, first, last);
   arcs_.reserve(static_cast<size_t>(std::max(last - first + 1, 0)));
+  const auto add = [&](Arc arc, const VekMathBox& box) {
+    FindRanges(box, frame_.GetFirstDirection(), frame_.GetSecondDirection(), arc.ranges);
+    noise_ = std::max(noise_, 1e-14 * (box.GetBoxCenter() - VekMathO).Norm());
+    arcs_.push_back(std::move(arc));
+  };
+  const std::vector<double> stops = FindStops(profile, limits);
   for (int i = first; i <= last; ++i) {
     VekCrvLimits span;
     profile.GetArcLimits(i, span);
@@ -68,16 +92,23 @@ VekProfilePieces::VekProfilePieces(const VekCurve& profile, const VekCrvLimits& 
             i == last ? high : span.GetHigh().GetLocalParam(),
             profile.CreateParam(0., i).GetParam(),
             {},
-            {}};
+            {},
+            0};
     if (arc.high < arc.low) continue;
+    const double end = arc.high;
+    for (const double stop : stops) {
+      const double next = stop - arc.start;
+      if (next - arc.low <= tolerance.Epsg() || end - next <= tolerance.Epsg()) continue;
+      arc.high = next;
+      add(arc, GetBox(i, arc.low, next));
+      arc.low = next, arc.high = end;
+    }
     VekMathBox box;
     if (i > first && i < last)
       profile.GetArcBox(i, box);  // known to the curve
     else
       box = GetBox(i, arc.low, arc.high);
-    FindRanges(box, frame_.GetFirstDirection(), frame_.GetSecondDirection(), arc.ranges);
-    noise_ = std::max(noise_, 1e-14 * (box.GetBoxCenter() - VekMathO).Norm());
-    arcs_.push_back(std::move(arc));
+    add(arc, box);
   }
   runs_.reserve(2 * arcs_.size());
   runs_.push_back({0, GetNumberOfArcs() - 1, 0, {}});
@@ -210,13 +241,14 @@ void VekProfilePieces::Cut(Arc& arc, double low, double high, int halvings, doub
     }
   }
   piece.hasForms = misfit <= 1 || (misfit <= kFair && misfit > kHelp * formerMisfit);
-  if (!piece.hasForms && !isShort && halvings < kMostHalvings && arc.pieces.size() < kMostPieces) {
+  if (!piece.hasForms && !isShort && halvings < kMostHalvings && arc.kinks < kMostKinks) {
     const double middle = 0.5 * (low + high);
     Cut(arc, low, middle, halvings + 1, misfit);
     Cut(arc, middle, high, halvings + 1, misfit);
     return;
   }
   if (!piece.hasForms) {
+    ++arc.kinks;
     piece.isFlat = false;
     FindRanges(GetBox(arc.arc, low, high), piece.first, piece.second, piece.ranges);
   }

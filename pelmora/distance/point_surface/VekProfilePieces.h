@@ -39,6 +39,7 @@ class VekProfilePieces {
     double start;      // global value of the local 0
     VekMathInterval ranges[kCoordinates];
     std::vector<Piece> pieces;  // none before the first use
+    int kinks;                  // pieces without forms
   };
 
   // A run of neighbouring arcs, halved down to single ones: far runs are passed over whole, however many arcs there

@@ -65,7 +65,47 @@ VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& 
       for (const int end : {0, 1}) goesOn_[2 * s + k][end] = features.GoesOn(k, end != 0);
     }
   }
+  FindTips();
   FindTurns(onFirst, onSecond);
+}
+
+void VekSurSurNearest::FindTips() {
+  constexpr int kWays = 16;
+  for (size_t k = 0; k < 4; ++k)
+    for (const size_t end : {0, 1}) {
+      if (goesOn_[k][end]) continue;
+      const VekSurface& surface = *surfaces_[k / 2];
+      const size_t around = k ^ 1;
+      double at[4];
+      at[k] = end ? high_[k] : low_[k];
+      Tip& tip = tips_[k][end];
+      for (int i = 0; i <= kWays; ++i) {
+        at[around] = std::lerp(low_[around], high_[around], i / double{kWays});
+        VekSurEvalLocal there;
+        surface.Eval(surface.CreateParam(at[k & 2], at[k | 1]),
+                     VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalFirstDeriv, there);
+        VekMathPoint place;
+        VekMathVector along[2];
+        there.GetPoint(place), there.GetFirstDeriv(along[0], along[1]);
+        if (i == 0) tip.place = place;
+        if (place.DistanceTo(tip.place) > epsilon_) {
+          tip.ways.clear();
+          break;
+        }
+        const VekMathVector way = (end ? -1 : 1) * along[k & 1];
+        if (const double speed = way.Norm(); speed > 0) tip.ways.push_back(way / speed);
+      }
+    }
+}
+
+bool VekSurSurNearest::LeadsOutOfTip(const Pair& pair, int s, int k, int end) const {
+  constexpr double kClear = 1e-3;  // of the distance: what gains less may be rounding
+  const Tip& tip = tips_[2 * s + k][end];
+  return std::any_of(tip.ways.begin(), tip.ways.end(), [&](const VekMathVector& way) {
+    const VekPieceExtent other = VekGetExtent(pieces_[1 - s], pair.pieces[1 - s], way, size_);
+    const double rise = sign_ * ((tip.place - VekMathPoint()) * way - other.middle);
+    return rise + other.reach < -kClear * std::fabs(pair.bound);
+  });
 }
 
 void VekSurSurNearest::FindTurns(const VekSurLimits& onFirst, const VekSurLimits& onSecond) {
@@ -173,10 +213,9 @@ void VekSurSurNearest::Halve(const Pair& pair, double limit) {
   if (std::fabs(pair.bound) > sizes[larger] && pair.pieces[1 - larger] >= 0 &&
       !pieces_[1 - larger].GetCell(pair.pieces[1 - larger]).HasSlopes() && sizes[1 - larger] > resolution_)
     larger = 1 - larger;
-  // Against a surface that is tiny beside the distance, pieces of it are in doubt for longer than large ones of the
-  // other: halving these would cut a long rim into millions of pieces.
-  const bool isTiny = std::min(wholes_[0], wholes_[1]) < kTiny * std::fabs(pair.bound);
-  if (((sign_ < 0 && isTiny) || turns_[0] || turns_[1]) && std::fabs(pair.bound) > sizes[larger]) {
+  // Far apart, small pieces may be in doubt for longer than large ones of the other surface: halving these would cut a
+  // long rim or the outer turns of a spiral into millions of pieces.
+  if (std::fabs(pair.bound) > sizes[larger]) {
     constexpr double kOfBend = 0.001;  // the expansions have the bends: little of them is in doubt
     const auto getDoubt = [&](int s) {
       if (pair.pieces[s] < 0) return sizes[s];
@@ -341,8 +380,15 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat
   }
   isFlat = true;
   bool *const isLow = isEnd[0], *const isHigh = isEnd[1];
-  for (int s = 0; s < 2; ++s)
-    VekFindBorders(*cells[s], low_ + 2 * s, high_ + 2 * s, goesOn_ + 2 * s, isLow + 2 * s, isHigh + 2 * s);
+  for (int s = 0; s < 2; ++s) {
+    bool goesOn[2][2];
+    for (const int k : {0, 1})
+      for (const int end : {0, 1}) {
+        const bool isTip = (cells[s]->points & VekSurfacePieces::kLowU << (2 * k + end)) && only_.SquareNorm() == 0;
+        goesOn[k][end] = goesOn_[2 * s + k][end] || (isTip && LeadsOutOfTip(pair, s, k, end));
+      }
+    VekFindBorders(*cells[s], low_ + 2 * s, high_ + 2 * s, goesOn, isLow + 2 * s, isHigh + 2 * s);
+  }
   for (int s = 0; s < 2 && only_.SquareNorm() == 0; ++s) {
     const VekSurfacePieces::Cell &cell = *cells[s], &other = *cells[1 - s];
     const double reach =

@@ -73,6 +73,9 @@ class VekSurSurNearest {
   VekSurSurPlaces GetMiddle(const Pair& pair) const;
   // `isEnd`: which low and high ends of the pieces' parameters are borders.
   bool MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat, bool isEnd[2][4]) const;
+  // Whether the distance gets better along some way out of the pointed end that a piece of surface s has, whatever
+  // place of the other piece faces it.
+  bool LeadsOutOfTip(const Pair& pair, int s, int k, int end) const;
   // Whether no place in a block of patches can be better than its neighbours, whatever place of the other piece faces
   // it, or the other way round.
   bool HasNoExtreme(const Pair& pair);
@@ -85,6 +88,7 @@ class VekSurSurNearest {
   bool MayBendDown(const Pair& pair) const;
   std::vector<VekSurSurPlaces> GetStarts(const Pair& pair, const bool isEnd[2][4]) const;
   bool HasCrossing(const Pair& pair) const;
+  void FindTips();
   void FindTurns(const VekSurLimits& onFirst, const VekSurLimits& onSecond);
   double GetCost(const VekSurSurPlaces& places) const;  // the distance; its opposite where the farthest is wanted
 
@@ -109,7 +113,12 @@ class VekSurSurNearest {
   double low_[4], high_[4], size_;
   double wholes_[2];   // how large the surfaces are
   bool goesOn_[4][2];  // beyond the low and the high end
-  bool isClosed_[4];   // both borders are one line, perhaps a sharp one
+  struct Tip {
+    VekMathPoint place;
+    std::vector<VekMathVector> ways;  // out of it, of length 1
+  };
+  Tip tips_[4][2];    // of ends that are a point
+  bool isClosed_[4];  // both borders are one line, perhaps a sharp one
   double resolution_, epsilon_;
   VekSurfacePieces pieces_[2];
   const double sign_;

@@ -38,7 +38,8 @@ static void PartInflections(const VekMathFunctionX& f, double low, double high, 
 
 // One formula may have any number of waves. Appends a place close behind each inflection if there are more of them than
 // in a usual arc.
-static void AddWaves(const VekCurve* curve, double low, double high, std::vector<double>& places) {
+void VekAddWaves(const VekCurve* curve, double low, double high, std::vector<double>& places) {
+  curve = VekFollowEdgeCurves(curve);
   if (!curve->IsATypeOf(VekPCurveEquation::kType)) return;
   const VekCrvLimits whole = curve->GetMaxLimits();
   low = std::max(low, whole.GetLowParam()), high = std::min(high, whole.GetHighParam());
@@ -66,7 +67,7 @@ void VekAddFormulaBreaks(const VekCurve* curve, double low, double high, std::ve
   if (const VekKnotVector* knots = curve->GetKnotVector())
     for (int i = 0; i < knots->GetNumberOfKnots(); ++i)
       if (const double knot = knots->GetKnots()[i]; knot > low && knot < high) places.push_back(knot);
-  AddWaves(curve, low, high, places);
+  VekAddWaves(curve, low, high, places);
   VekAddPatchCrossings(curve, low, high, places);
 }
 
@@ -87,7 +88,8 @@ std::vector<double> VekFindFormulaBreaks(const VekSurface& surface, int k, doubl
     if (own == 0 || other != 0) continue;
     if (const double at = line.c / own; at > low && at < high) breaks.push_back(at);
   }
-  if (const VekCurve* const profile = k == 0 ? VekGetProfile(surface) : nullptr) AddWaves(profile, low, high, breaks);
+  if (const VekCurve* const profile = k == 0 ? VekGetProfile(surface) : nullptr)
+    VekAddWaves(profile, low, high, breaks);
   std::sort(breaks.begin(), breaks.end());
   breaks.erase(std::unique(breaks.begin(), breaks.end()), breaks.end());
   return breaks;

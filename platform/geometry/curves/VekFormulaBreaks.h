@@ -10,6 +10,8 @@ class VekSurface;
 
 // Appends the places where a curve on a surface enters another patch of it, in increasing order.
 void VekAddPatchCrossings(const VekCurve* curve, double low, double high, std::vector<double>& places);
+// Appends places between the waves of an equation, if there are more of them than in a usual arc.
+void VekAddWaves(const VekCurve* curve, double low, double high, std::vector<double>& places);
 // Appends the inner knots, places between the waves of an equation, then the crossings of patches.
 void VekAddFormulaBreaks(const VekCurve* curve, double low, double high, std::vector<double>& places);
 // The same of a surface along u (0) or v (1), in increasing order. Lines that run obliquely do not count.

@@ -12,6 +12,7 @@
 
 #include "DenseSurface.h"
 #include "MakeRing.h"
+#include "MakeSine.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -20,8 +21,10 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
+#include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
@@ -337,6 +340,30 @@ TEST(PointSweptSurface, ThousandsOfFeetAreToldApart) {
   };
   const std::clock_t few = measure(1500);
   EXPECT_LT(measure(6000), 9 * few);
+}
+
+// The profile is one formula with thousands of waves. Only a part of them was cut into pieces, and the rest was
+// searched as one for every point.
+TEST(PointSweptSurface, OnlyTheNearWavesOfAFormulaAreSearched) {
+  const Model m;
+  constexpr int kHalfWaves = 3000, kPoints = 50;
+  VekCurve* const wave =
+      MakeSine(m.factory, m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathI, VekMathJ)), kHalfWaves, 5);
+  const VekSurface* const spindle = m.factory->CreateRevolutionSurface(
+      wave, wave->GetLimits(), VekMathAxis(VekMathPoint(0, -20, 0), VekMathJ, VekMathK, VekMathI), 0, Vek2PI);
+  const auto op = m.Solve(spindle);
+  op->BestSolution = true;
+  static long steps;
+  steps = 0;
+  const VekMathInterruption counts([](int, int) -> unsigned char { return ++steps, 0; });
+  for (int i = 0; i < kPoints; ++i) {
+    const double crest = (50 * i + 0.5) * 100 / kHalfWaves;
+    op->SetPoint(VekMathPoint(crest, 30, 0));
+    op->Run();
+    ASSERT_TRUE(op->NextPoint());
+    EXPECT_NEAR(op->GetDistance(), 25, 1e-9);
+  }
+  EXPECT_LT(steps, 20 * kPoints);
 }
 
 TEST(PointSweptSurface, IsRecordedAndCompared) {

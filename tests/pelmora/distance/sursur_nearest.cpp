@@ -1057,6 +1057,50 @@ TEST(SurfaceSurfaceDistance, PartsOfBallsAreFarthestFromATipOnTheAxisOfTheirBord
   EXPECT_FALSE(op->NextPoint());
 }
 
+// All of a border of the part is as far from the tip of the cone, and from each of its places a way leads on out of the
+// tip, but only on one side of the cone: the search gave up after many seconds.
+TEST(SurfaceSurfaceDistance, PartsOfBallsAreNotFarthestFromATipThatLeadsOn) {
+  const TestModel m;
+  const VekSurface* const part = m.factory->CreateSphere(VekMathAxis(), 50, 0, VekPIBY2, VekPI / 3, VekPIBY2);
+  const VekSurface* const cone =
+      m.factory->CreateCone(VekMathAxis(VekMathPoint(0, 100, 0), kX, kY, kZ), 0, VekPI / 3, 0, Vek2PI, 0, 50);
+  const Operator op(VekCreateDistance(m.factory, m.newest, part, cone, VekLocalMaxDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), std::hypot(25, 100) + 25, 1e-6);  // the corner and the rim are level
+  EXPECT_FALSE(op->NextPoint());
+}
+
+// The outer turns are hardly bent and almost evenly far: they were cut into ever more pieces, though it is the place on
+// the ball that is in doubt.
+TEST(SurfaceSurfaceDistance, BallsBesideASpiralWallAreFarthestOnceForEachTurn) {
+  const TestModel m;
+  constexpr int kArcs = 1000, kOfTurn = 12;
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= kArcs; ++i) {
+    const double angle = i * Vek2PI / kOfTurn, radius = 1 + angle / VekPI;
+    places.AddPoint(std::array{radius * std::cos(angle), radius * std::sin(angle), 0.}.data());
+  }
+  VekCurve* const spiral = m.factory->CreateSpline(places);
+  const VekSurface* const wall =
+      m.factory->CreateTabulatedCylinder(spiral, spiral->GetLimits(), VekMathDirection(kZ), 0, 10);
+  static long steps;
+  const VekMathInterruption counts([](int, int) -> unsigned char { return ++steps, 0; });
+  const struct {
+    double longitude, low, high;
+    long most;  // steps
+  } cases[] = {{Vek2PI, -VekPIBY2, VekPIBY2, kArcs}, {1, 0, 1, 2 * kArcs}};
+  for (const auto& [longitude, low, high, most] : cases) {
+    const VekSurface* const ball =
+        m.factory->CreateSphere(VekMathAxis(VekMathPoint(3, 4, 30), kX, kY, kZ), 10, 0, longitude, low, high);
+    steps = 0;
+    const Operator op(VekCreateDistance(m.factory, m.newest, wall, ball, VekLocalMaxDist, VekSkillRunNow));
+    int count = 0;
+    while (op->NextPoint()) ++count;
+    EXPECT_NEAR(count, kArcs / kOfTurn, 2);
+    EXPECT_LT(steps, most);
+  }
+}
+
 // Only what faces the plate was searched for the greatest heights over it.
 TEST(SurfaceSurfaceDistance, LargeRingsAreHighestOverASmallPlateWhereverItLies) {
   const TestModel m;
