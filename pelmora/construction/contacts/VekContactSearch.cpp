@@ -108,6 +108,7 @@ int VekContactSearch::AddCurve(const VekPCurve* pcurve, const VekCrvLimits& limi
       }
     }
   }
+  GroupTurns(curves_[curve]);
   return curve;
 }
 

@@ -116,6 +116,7 @@ class VekContactSearch {
   };
   struct Row;
   struct Stretch;
+  void GroupTurns(Curve& curve) const;
   std::vector<Cell> FindFirstCells();
   bool MayHold(const std::vector<Stretch>& stretches, double* effects) const;
   State EvalAt(int curve, int arc, double local) const;

@@ -9,27 +9,40 @@
 #include "VekMathInterruption.h"
 #include "VekTolerance.h"
 
-// Where a row of pieces lies, in a circle, and between which directions its tangents are.
+// Where a row of pieces lies, in a rectangle along them, and between which directions its tangents are.
 struct VekContactSearch::Row {
-  double low[2], high[2], angle, swing;
+  double x, y, angle, swing;
+  double along, across;  // half the sides
 
   explicit Row(const Piece& piece)
-      : low{piece.at.x - piece.reach, piece.at.y - piece.reach},
-        high{piece.at.x + piece.reach, piece.at.y + piece.reach},
+      : x(piece.at.x),
+        y(piece.at.y),
         angle(piece.at.angle),
-        swing(piece.swing) {}
+        swing(piece.swing),
+        along(piece.reach),
+        across(piece.reach * std::sin(std::min(piece.swing, VekPI / 2))) {}
 
   void Join(const Row& other) {
-    for (int k = 0; k < 2; ++k) low[k] = std::min(low[k], other.low[k]), high[k] = std::max(high[k], other.high[k]);
     const double between = std::remainder(other.angle - angle, Vek2PI);
     const double from = std::min(-swing, between - other.swing), to = std::max(swing, between + other.swing);
-    angle += 0.5 * (from + to), swing = std::min(0.5 * (to - from), VekPI);
+    const double turned = angle + 0.5 * (from + to), cosine = std::cos(turned), sine = std::sin(turned);
+    double low[2] = {HUGE_VAL, HUGE_VAL}, high[2] = {-HUGE_VAL, -HUGE_VAL};
+    for (const Row* row : {static_cast<const Row*>(this), &other}) {
+      const double at[] = {cosine * row->x + sine * row->y, cosine * row->y - sine * row->x};
+      const double c = std::cos(row->angle - turned), s = std::sin(row->angle - turned);
+      const double reach[] = {row->GetReachAlong(c, s), row->GetReachAlong(s, c)};
+      for (int k = 0; k < 2; ++k)
+        low[k] = std::min(low[k], at[k] - reach[k]), high[k] = std::max(high[k], at[k] + reach[k]);
+    }
+    const double middle[] = {0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
+    x = cosine * middle[0] - sine * middle[1], y = sine * middle[0] + cosine * middle[1];
+    along = 0.5 * (high[0] - low[0]), across = 0.5 * (high[1] - low[1]);
+    angle = turned, swing = std::min(0.5 * (to - from), VekPI);
   }
-  State GetMiddle() const { return {0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1]), angle}; }
-  double GetReachAlong(double x, double y) const {
-    return 0.5 * (std::fabs(x) * (high[0] - low[0]) + std::fabs(y) * (high[1] - low[1]));
+  // Along a direction with these parts along the row and across it.
+  double GetReachAlong(double ahead, double aside) const {
+    return along * std::fabs(ahead) + across * std::fabs(aside);
   }
-  double GetReach() const { return 0.5 * std::hypot(high[0] - low[0], high[1] - low[1]); }
 };
 
 // Some pieces of a curve next to each other, or one, or a part of one.
@@ -37,7 +50,56 @@ struct VekContactSearch::Stretch {
   VekBoundTree<Row>::Part of;
   int piece;  // -1: several
   Row row;
+  double cosine = std::cos(row.angle), sine = std::sin(row.angle);
+
+  State GetMiddle() const { return {row.x, row.y, row.angle}; }
+  double GetReachAlong(double x, double y) const {
+    return row.GetReachAlong(cosine * x + sine * y, cosine * y - sine * x);
+  }
+  double GetReach() const { return std::hypot(row.along, row.across); }
 };
+
+// The turns of a spiral hold each other, and so do the bounds of its parts. Puts those pieces of a curve with many
+// turns next to each other that run side by side, turn by turn: then whole groups of them are left out.
+void VekContactSearch::GroupTurns(Curve& curve) const {
+  constexpr double kManyTurns = 4;
+  std::vector<int>& first = curve.first;
+  const auto getState = [&](int piece) -> const State& { return curve.pieces[static_cast<size_t>(piece)].at; };
+  double turned = 0, low[2] = {HUGE_VAL, HUGE_VAL}, high[2] = {-HUGE_VAL, -HUGE_VAL};
+  for (size_t i = 0; i < first.size(); ++i) {
+    const State& at = getState(first[i]);
+    if (i > 0) turned += std::remainder(at.angle - getState(first[i - 1]).angle, Vek2PI);
+    low[0] = std::min(low[0], at.x), high[0] = std::max(high[0], at.x);
+    low[1] = std::min(low[1], at.y), high[1] = std::max(high[1], at.y);
+  }
+  if (std::fabs(turned) < kManyTurns * Vek2PI) return;
+  // Directions count most: a part that turns all round excludes nothing.
+  const double size = std::max(high[0] - low[0], high[1] - low[1]);
+  const auto get = [&](int piece, int k) {
+    const State& at = getState(piece);
+    return k == 0 ? at.x : k == 1 ? at.y : size * (k == 2 ? std::cos(at.angle) : std::sin(at.angle));
+  };
+  size_t places = 1;
+  while (places < first.size()) places *= 2;
+  const auto sort = [&](const auto& next, size_t start, size_t count) -> void {
+    const size_t end = std::min(start + count, first.size()), middle = start + count / 2;
+    if (count < 2 || start >= end) return;
+    if (middle < end) {
+      int widest = 0;
+      double most = -1;
+      for (int k = 0; k < 4; ++k) {
+        double least = HUGE_VAL, greatest = -HUGE_VAL;
+        for (size_t i = start; i < end; ++i)
+          least = std::min(least, get(first[i], k)), greatest = std::max(greatest, get(first[i], k));
+        if (greatest - least > most) most = greatest - least, widest = k;
+      }
+      const auto at = [&](size_t i) { return first.begin() + static_cast<std::ptrdiff_t>(i); };
+      std::nth_element(at(start), at(middle), at(end), [&](int a, int b) { return get(a, widest) < get(b, widest); });
+    }
+    next(next, start, count / 2), next(next, middle, count / 2);
+  };
+  sort(sort, 0, places);
+}
 
 // All curves are followed at once, from the whole ones to their pieces: what two of them exclude needs no look at the
 // third, and no piece is much larger than those that it stands beside.
@@ -69,9 +131,9 @@ std::vector<VekContactSearch::Cell> VekContactSearch::FindFirstCells() {
     // Where two curves meet, their pieces would be cut for ever.
     double largest = 0;
     for (const Stretch& stretch : stretches)
-      if (stretch.piece < 0) largest = std::max(largest, stretch.row.GetReach());
+      if (stretch.piece < 0) largest = std::max(largest, stretch.GetReach());
     for (size_t k = 0; k < n; ++k)
-      if (stretches[k].piece >= 0 && stretches[k].row.GetReach() <= largest) effects[k] = -1;
+      if (stretches[k].piece >= 0 && stretches[k].GetReach() <= largest) effects[k] = -1;
     const auto widest = static_cast<size_t>(std::max_element(effects, effects + n) - effects);
     const Stretch whole = stretches[widest];
     if (whole.piece >= 0) {
@@ -99,8 +161,8 @@ bool VekContactSearch::MayHold(const std::vector<Stretch>& stretches, double* ef
   State states[2 * kRoom];
   double reach[2 * kRoom] = {}, swing[2 * kRoom] = {};
   for (int k = 0; k < n; ++k) {
-    const Row& row = stretches[static_cast<size_t>(k)].row;
-    states[k] = row.GetMiddle(), reach[k] = row.GetReach(), effects[k] = swing[k] = row.swing;
+    const Stretch& stretch = stretches[static_cast<size_t>(k)];
+    states[k] = stretch.GetMiddle(), reach[k] = stretch.GetReach(), effects[k] = swing[k] = stretch.row.swing;
   }
   std::copy(points_.begin(), points_.end(), states + n);
   if (radius_) {
@@ -121,7 +183,19 @@ bool VekContactSearch::MayHold(const std::vector<Stretch>& stretches, double* ef
       const double dx = states[k].x - states[i].x, dy = states[k].y - states[i].y;
       const double length = std::hypot(dx, dy), reaches = reach[i] + reach[k];
       angles[i][k] = std::atan2(dy, dx), angles[k][i] = angles[i][k] + VekPI;
-      swings[i][k] = swings[k][i] = length > reaches ? std::asin(reaches / length) : VekPI;
+      // Where they run alongside, the chord turns little.
+      swings[i][k] = swings[k][i] = VekPI;
+      if (length > 0) {
+        double ahead = 0, aside = 0;
+        for (const int own : {i, k}) {
+          if (own >= n) continue;
+          const Stretch& stretch = stretches[static_cast<size_t>(own)];
+          ahead += stretch.GetReachAlong(dx / length, dy / length);
+          aside += stretch.GetReachAlong(-dy / length, dx / length);
+        }
+        if (length > ahead) swings[i][k] = swings[k][i] = std::atan((aside + tolerance_.Epsg()) / (length - ahead));
+      }
+      if (length > reaches) swings[i][k] = swings[k][i] = std::min(swings[i][k], std::asin(reaches / length));
       if (!(reaches > 0)) continue;
       for (const int own : {i, k})
         if (own < n) effects[own] = std::max(effects[own], swing[own] + 2 * reach[own] / std::max(length, reaches));
@@ -135,8 +209,8 @@ bool VekContactSearch::MayHold(const std::vector<Stretch>& stretches, double* ef
       const double dx = states[i].x - states[k].x, dy = states[i].y - states[k].y, length = std::hypot(dx, dy),
                    reaches = reach[i] + reach[k];
       double room = turn * (length + reaches) + tolerance_.Epsg();
-      if (i < n) room += stretches[static_cast<size_t>(i)].row.GetReachAlong(x, y);
-      room += std::min(stretches[static_cast<size_t>(k)].row.GetReachAlong(x, y), reach[k] * turn);
+      if (i < n) room += stretches[static_cast<size_t>(i)].GetReachAlong(x, y);
+      room += stretches[static_cast<size_t>(k)].GetReachAlong(x, y);
       if (!diameters.Narrow(sides_[static_cast<size_t>(k)], dx * x + dy * y, room, length - reaches, length + reaches))
         return false;
     }

@@ -13,6 +13,7 @@
 #include "VekError.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
@@ -268,6 +269,29 @@ TEST(TriTangentPCrv, Replay) {
     op->Run();
     EXPECT_EQ(op->GetNumberOfPCircles() == 0, isLimited);
   });
+}
+
+// The turns of two spirals hold each other. Each turn of one was compared with all of the other.
+TEST(TriTangentPCrv, TurnsOfSpiralsAreLeftOutInGroups) {
+  Model m;
+  constexpr int kArcs = 200;
+  VekPCurve* spirals[2];
+  for (int k = 0; k < 2; ++k) {
+    VekMathSetOfPointsND points(2);
+    for (int i = 0; i <= kArcs; ++i) {
+      const double angle = i * Vek2PI / 12, radius = 6 + 2 * angle;
+      points.AddPoint(std::array{radius * std::cos(angle), 15. * k + radius * std::sin(angle)}.data());
+    }
+    spirals[k] = m.factory->CreatePSpline(points, 0, 1, m.plane);
+  }
+  const std::unique_ptr<VekTriTangentPCrv> op(
+      VekCreateTriTangentPCrv(m.factory, m.newest, spirals[0], 1, spirals[1], 1, m.Circle(2, 3, 4), -1, VekSkillUnrun));
+  static long steps;
+  steps = 0;
+  const VekMathInterruption counts([](int, int) -> unsigned char { return ++steps, 0; });
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfPCircles(), 101);
+  EXPECT_LT(steps, 35000);
 }
 
 // Between the turns of three spirals there are so many circles that a caller may not want to wait.
