@@ -180,7 +180,8 @@ void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, 
     const double su = base[3] * base[3] + base[4] * base[4] + base[5] * base[5];
     const double sv = base[6] * base[6] + base[7] * base[7] + base[8] * base[8], longest = std::max(su, sv);
     double normal[3 * VekJetSize(N)];
-    if (square.c[0] > 1e-16 * longest * longest)  // as everywhere: the cross product has more than half its digits
+    // As everywhere: the cross product has more than half its digits.
+    if (square.c[0] > 1e-16 * longest * longest && longest > kVekPerhapsVanished)
       (cross * square.InverseRoot()).Store(normal);
     else if (!base_->EvalNormalJet(i, j, u, v, N, normal))
       std::fill(normal, normal + 3 * VekJetSize(N), 0.0);
