@@ -1,6 +1,7 @@
 // The unit normal and its derivatives, also where the tangents become parallel or vanish.
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "VekSurface.h"
@@ -164,7 +165,12 @@ int VekSurface::EvalNormalJet(int i, int j, double u, double v, int order, doubl
       found = 1;
       return;
     }
-    const double nothing = kNothing * std::max(longest, beside[0] * beside[1]);
+    // Tangents are differences of coordinates over a patch. Terms are weighed by the whole surface.
+    double patches = 1;
+    for (int k = 0; k < 2; ++k) patches = std::max(patches, half[k] / std::max(std::fabs(inside[k]), 1e-6 * half[k]));
+    constexpr double kRounding = 100 * DBL_EPSILON;
+    const double nothing = std::max(kNothing * std::max(longest, beside[0] * beside[1]),
+                                    kRounding * patches * std::sqrt(SquareNorm(base) * longest));
     found = StoreLimit<M>(widerCross, half, inside, nothing, 1, jet);
     if constexpr (M < 3)
       if (!found) {

@@ -375,7 +375,8 @@ TEST(SurfaceContract, NormalsInACornerWithoutTangents) {
       sheet->EvalNormal(sheet->CreateParam(u + (1 - u / 1.5) * 1e-4, v + (1 - v / 1.5) * 1e-4), beside);
       ASSERT_TRUE(sheet->EvalNormal(sheet->CreateParam(u, v), normal));
       EXPECT_LT((normal - beside).Norm(), 1e-4) << u << v;
-      const VekMathVector way = offset->EvalPoint(offset->CreateParam(u, v)) - sheet->EvalPoint(sheet->CreateParam(u, v));
+      const VekMathVector way =
+          offset->EvalPoint(offset->CreateParam(u, v)) - sheet->EvalPoint(sheet->CreateParam(u, v));
       EXPECT_LT((way - beside * 2).Norm(), 1e-3) << u << v;
     }
 }
