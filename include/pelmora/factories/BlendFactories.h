@@ -143,10 +143,10 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConf
                                          const VekPCurve* curve2, int orientation2, int side2, unsigned char isCovered,
                                          const VekSurface* surface, int side, VekIPGMConnectTool* tool,
                                          VekSkillValue skill);
-// Sweeps: their sections lie in the normal planes of the last curve. They lead from one surface to the other, or from
-// the surface to the first curve, such as the crest of a screw thread, which may be the last curve, too. It should be
-// where the last curve is closed: its normal planes meet another closed curve on both sides, and each gives sections.
-// Between two surfaces, sections are always straight (VekSweepSegmentTool).
+// Sweeps: their sections lie in the normal planes of the last curve, and touch the surfaces. They lead from one to the
+// other, and are then always straight (VekSweepSegmentTool), or to the first curve. A closed last curve should be the
+// first one, too: its normal planes meet another one on both sides, and each gives sections. The flanks of a screw
+// thread stand on its core at an angle: approximate a formula for them, as examples/hose_past_an_exhaust.cpp does.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekSurface* surface1, int side1, const VekSurface* surface2, int side2,
                                          const VekCurve* curve, VekIPGMConnectTool* tool, VekSkillValue skill);
@@ -157,8 +157,8 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConf
                                          const VekSurface* surface, const VekCurve* curve1, const VekCurve* curve2,
                                          VekIPGMConnectTool* tool, VekSkillValue skill);
 // Two edges, each with its curves on up to two faces, which may be null: the curve, the orientation of the face's
-// surface, and the side of the edge on which the ball shall lie (+1, -1; 0: on any). The last flag of an edge, 0 by
-// default, is whether the sides count.
+// surface, and the side of the edge on which the ball shall lie, seen along the edge with the other support below it: 1
+// left, -1 right, 0 any. The last flag of an edge, 0 by default, is whether the sides count.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekEdgeCurve* edge1, const VekPCurve* curve1a, int orientation1a,
                                          int side1a, const VekPCurve* curve1b, int orientation1b, int side1b,

@@ -99,18 +99,20 @@ auto VekSurfaceFeatures::GetSamples(int k) const {
 void VekSurfaceFeatures::MeasureSpeeds() {
   constexpr double kStep = 1e-3;  // of the narrower width
   const double widths[2] = {high_[0] - low_[0], high_[1] - low_[1]}, step = kStep * std::min(widths[0], widths[1]);
-  // In the middle, but not at the apex of a double cone, where a whole turn has no length.
-  constexpr double kPlaces[2] = {0.5, 0.25};
+  // In the middle, but not at the apex of a double cone, where a whole turn has no length, nor in a corner that is made
+  // by three equal control points: there the surface stands still.
+  constexpr double kPlaces[] = {0.5, 0.25, 0.37}, kFar = 0.1, kStill = 1e-3;
   for (const double place : kPlaces) {
     const double x[2] = {low_[0] + place * widths[0], low_[1] + place * widths[1]};
     const VekMathPoint origin = EvalPoint(x[0], x[1]);
-    bool isPoint = false;
+    bool isOther = false;
     for (int k = 0; k < 2; ++k) {
-      const double speed = EvalOn(k, x[k] + step, x[1 - k]).DistanceTo(origin) / step;
+      const double speed = EvalOn(k, x[k] + step, x[1 - k]).DistanceTo(origin) / step, far = kFar * widths[k];
       if (speed > 0) speed_[k] = speed;
-      isPoint = isPoint || speed * widths[k] <= resolution_;
+      isOther = isOther || speed * widths[k] <= resolution_ ||
+                speed * far < kStill * EvalOn(k, x[k] + far, x[1 - k]).DistanceTo(origin);
     }
-    if (!isPoint) return;
+    if (!isOther) return;
   }
 }
 

@@ -51,24 +51,29 @@ Tangents EvalTangentsOf(const VekMathFunctionXY* const xyz[3], const double* uv)
 }
 
 // The direction of the edge of a cusp, where a surface has no normal. Null at a pole, where the surface does not bend
-// away.
+// away. Where three control points are one, it leaves the edge with its third derivative.
 VekMathVector EvalCuspEdge(const VekMathFunctionXY* const xyz[3], const double* uv, const VekTolerance& tolerance) {
   const Tangents t = EvalTangentsOf(xyz, uv);
   const bool isU = t.u.SquareNorm() > t.v.SquareNorm();
   const VekMathVector edge = isU ? t.u : t.v;
-  const double square = edge.SquareNorm();
+  const double square = edge.SquareNorm(), speed = std::sqrt(square);
   if (!(square > 0)) return VekMathVector(0, 0, 0);
   // The step along which the surface has no speed, and how the surface bends along it.
-  const double along = -((isU ? t.v : t.u) * edge) / square;
-  double bend[3];
+  const double along = -((isU ? t.v : t.u) * edge) / square, step[2] = {isU ? along : 1, isU ? 1 : along};
+  VekMathVector bend, twist;
   for (int i = 0; i < 3; ++i) {
-    double uu, uv2, vv;
+    double uu, uv2, vv, uuu, uuv, uvv, vvv;
     xyz[i]->Eval(uv[0], uv[1], VekEvalSecond, nullptr, nullptr, nullptr, &uu, &uv2, &vv);
-    bend[i] = isU ? along * along * uu + 2 * along * uv2 + vv : uu + 2 * along * uv2 + along * along * vv;
+    xyz[i]->EvalAllThirdDerivs(uv[0], uv[1], uuu, uuv, uvv, vvv);
+    bend[i] = step[0] * step[0] * uu + 2 * step[0] * step[1] * uv2 + step[1] * step[1] * vv;
+    twist[i] = step[0] * step[0] * (step[0] * uuu + 3 * step[1] * uuv) +
+               step[1] * step[1] * (3 * step[0] * uvv + step[1] * vvv);
   }
   constexpr double kLeastBend = 1e-9;  // a curvature
-  if (std::hypot(bend[0], bend[1], bend[2]) * tolerance.Scale() <= kLeastBend * square) return VekMathVector(0, 0, 0);
-  return edge / std::sqrt(square);
+  const double scale = tolerance.Scale();
+  if (bend.Norm() * scale <= kLeastBend * square && twist.Norm() * scale * scale <= kLeastBend * square * speed)
+    return VekMathVector(0, 0, 0);
+  return edge / speed;
 }
 
 // (a, b) with a u + b v = w as far as the plane of u and v allows. False where they don't span one.

@@ -120,6 +120,24 @@ bool LeadToEnd(const VekSurSurPair& pair, const double* x, const double* way, do
   return true;
 }
 
+// Whether the surfaces don't tell the direction of a curve that ends there: they touch, or one of them hardly moves
+// beside its border, where three control points are one.
+bool IsUnsure(const VekSurSurPair& pair, const double* x) {
+  if (pair.system->IsInSingularNeighbourhood(x)) return true;
+  constexpr double kNothing = 1e-9;  // of the other tangent
+  for (const int side : {0, 1}) {
+    const VekSurParam place = pair.surface[side]->CreateParam(x[2 * side], x[2 * side + 1]);
+    VekMathVector first[2], second[2], mixed;
+    pair.surface[side]->EvalFirstDeriv(place, first[0], first[1]);
+    const int k = first[0].SquareNorm() < first[1].SquareNorm() ? 0 : 1;
+    const double nothing = kNothing * first[1 - k].Norm();
+    if (first[k].Norm() > nothing) continue;
+    pair.surface[side]->EvalSecondDeriv(place, second[0], mixed, second[1]);
+    if (second[k].Norm() * pair.domain.GetInterval(2 * side + k).Length() <= nothing) return true;
+  }
+  return false;
+}
+
 // Beside a place where two branches cross, a march may end with the direction of the other branch, or a little off the
 // surfaces. Gives the end what three places of the curve beside it lead to; null when no end needs it.
 std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToCrossings(const VekSurSurPair& pair,
@@ -130,7 +148,7 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToCrossings(const VekSurSur
   bool isLed = false;
   for (const int end : {0, n - 1}) {
     const int inwards = end == 0 ? 1 : -1;
-    if (!pair.system->IsInSingularNeighbourhood(track[end])) continue;
+    if (!IsUnsure(pair, track[end])) continue;
     if (pair.ComputeGap(track[end]) > kArcTolerance * pair.resolution) MoveToBorder(pair, *led, end, end + inwards);
     const double* const x = (*led)[end];
     double way[4], vector[4];
@@ -182,7 +200,7 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeaveOutTurns(const VekSurSurPa
   for (const int isLast : {0, 1}) {
     const int end = isLast ? n - 1 : 0, inwards = isLast ? -1 : 1;
     const double* const x = track[end];
-    if (!pair.system->IsInSingularNeighbourhood(x) || pair.ComputeGap(x) > kArcTolerance * pair.resolution) continue;
+    if (!IsUnsure(pair, x) || pair.ComputeGap(x) > kArcTolerance * pair.resolution) continue;
     double way[4], vector[4];
     int ahead = 0;  // the last place that lies beside the end
     const auto isBeside = [&](int i) {
@@ -287,8 +305,7 @@ class ArcMaker {
       ownGap_ = std::max(ownGap_, pair_.ComputeGap(track[i]));
       for (const double share : {0.25, 0.5, 0.75}) {  // a shallow dimple may lie there
         double x[4];
-        if (i > 0)
-          pair_.EvalOnTrack(track, i - share, x), ownGap_ = std::max(ownGap_, pair_.ComputeGapAcross(x));
+        if (i > 0) pair_.EvalOnTrack(track, i - share, x), ownGap_ = std::max(ownGap_, pair_.ComputeGapAcross(x));
       }
     }
     // A surface that meets itself keeps no gap where its loops vanish.
@@ -323,8 +340,7 @@ class ArcMaker {
     constexpr Manner kFew{true, 1, false}, kFlat{true, 1, true};
     const VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_.domain;
     const int last = track.GetNumberOfPoints() - 1;
-    const bool endsAtContact =
-        pair_.system->IsInSingularNeighbourhood(track[0]) || pair_.system->IsInSingularNeighbourhood(track[last]);
+    const bool endsAtContact = IsUnsure(pair_, track[0]) || IsUnsure(pair_, track[last]);
     if (endsAtContact && smoothPart_) {
       VekMathIntervalND inner = part;
       VekMathSetOfPointsNDWithVectors moved = track;
@@ -367,7 +383,7 @@ class ArcMaker {
     bool hasArc[2] = {};
     for (const int k : {0, 1}) {
       const int end = kept[k], inwards = k == 0 ? 1 : -1;
-      if (!pair_.system->IsInSingularNeighbourhood(track[end])) continue;
+      if (!IsUnsure(pair_, track[end])) continue;
       kept[k] += inwards;
       hasArc[k] = !IsJustBeyondCrease(track[end], track[kept[k]]);
       while (hasArc[k] && kept[0] < kept[1] && !isAhead(end, kept[k])) kept[k] += inwards;
@@ -511,7 +527,7 @@ class ArcMaker {
     std::vector<Crossing> found;
     for (const int end : {0, last}) {
       const double gap = pair_.ComputeGap(track[end]), most = kArcTolerance * pair_.resolution;
-      if (gap <= most && (isBent || gap > 0) && pair_.system->IsInSingularNeighbourhood(track[end]))
+      if (gap <= most && (isBent || gap > 0) && IsUnsure(pair_, track[end]))
         found.push_back({pair_.EvalPoint(track[end]), kReach * length, isBent ? most : gap});
     }
     return found;

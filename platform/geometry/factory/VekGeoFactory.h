@@ -107,8 +107,8 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekCurve* CreateParabola(double focalParam, const VekMathPlane& plane, double t0, double t1);  // (t^2 / 2p, t)
   VekCurve* CreateHyperbola(double a, double b, const VekMathPlane& plane, double t0,
                             double t1);  // (a cosh t, b sinh t)
-  // About the third direction of the axis through its origin, any number of turns; slope: the angle by which the radius
-  // opens (0: cylinder). All angles are radians.
+  // About the third direction of the axis, from angle0 up to angle1 (radians); slope: by which the radius opens, or 0.
+  // With a negative pitch it is left-handed, and leads against that direction: let that point down for one that rises.
   VekCurve* CreateHelix(const VekMathAxis& axis, const VekMathPoint& start, double pitch, double angle0, double angle1,
                         double slope = 0);
   // One quintic arc between two samples, exact in point, first and second derivative at each. ix, iy, iz are the

@@ -29,8 +29,43 @@ VekProcOffsetSurface::VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* re
   UpdateLeaps();
 }
 
+// Whether a surface stands still on a border between patches, and goes on with another normal: corners are often made
+// by three control points that are one, while the knots promise continuous derivatives.
+static bool HasCorners(const VekSurface& surface) {
+  if (surface.GetContinuityAcrossPatches() < 1) return false;  // known from the knots
+  double ends[4];
+  surface.GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  const VekSurParamReference& reference = *surface.GetParamReference();
+  for (const int k : {0, 1}) {
+    const VekSurPatchAxis* const axis = k == 0 ? reference.GetAxisU() : reference.GetAxisV();
+    for (int patch = axis ? axis->first + 1 : 1; axis && patch <= axis->GetLast(); ++patch)
+      for (const double share : {0.23, 0.61}) {
+        constexpr double kStill = 1e-9, kLeap = 1e-6;
+        double x[2], beside[2], jet[9], normals[2][3];
+        x[k] = axis->GetLow(patch), x[1 - k] = std::lerp(ends[1 - k], ends[3 - k], share);
+        beside[k] = 0.5 * (axis->GetLow(patch - 1) + x[k]), beside[1 - k] = x[1 - k];
+        int at[2];
+        reference.Locate(x[0], x[1], at[0], at[1]);
+        const auto getSpeed = [&](const double* uv) {
+          at[k] = patch - 1;
+          surface.EvalJet(at[0], at[1], uv[0], uv[1], 1, jet);
+          return VekMathVector(jet + 3 + 3 * k).Norm();
+        };
+        if (getSpeed(x) > kStill * getSpeed(beside)) continue;
+        bool areKnown = true;
+        for (const int side : {0, 1}) {
+          at[k] = patch - 1 + side;
+          areKnown &= surface.EvalNormalJet(at[0], at[1], x[0], x[1], 0, normals[side]) != 0;
+        }
+        if (areKnown && (VekMathVector(normals[0]) - VekMathVector(normals[1])).Norm() > kLeap) return true;
+      }
+  }
+  return false;
+}
+
 void VekProcOffsetSurface::UpdateLeaps() {
   auto fresh = std::make_shared<Leaps>();
+  fresh->isAtPatches = offset_ != 0 && HasCorners(*base_);
   for (int k = 0; k < 2 && offset_ != 0; ++k) {
     std::vector<double>& leaps = fresh->at[k] = VekFindTips(*base_, k);
     const std::vector<double> cusps = VekFindCusps(*base_, k);
@@ -95,6 +130,7 @@ void VekProcOffsetSurface::FindLines(std::vector<VekSurLine>& lines) const {
   for (const double v : GetLeaps(1)) lines.push_back({0, 1, v});
 }
 int VekProcOffsetSurface::GetContinuityAcrossPatches() const {
+  if (leaps_->isAtPatches) return -1;
   const int base = base_->GetContinuityAcrossPatches();
   return base >= VekCurve::kSmooth ? base : std::max(base - 1, -1);
 }
@@ -180,7 +216,8 @@ void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, 
     const double su = base[3] * base[3] + base[4] * base[4] + base[5] * base[5];
     const double sv = base[6] * base[6] + base[7] * base[7] + base[8] * base[8], longest = std::max(su, sv);
     double normal[3 * VekJetSize(N)];
-    if (square.c[0] > 1e-16 * longest * longest)  // as everywhere: the cross product has more than half its digits
+    // As everywhere: the cross product has more than half its digits.
+    if (square.c[0] > 1e-16 * longest * longest && longest > kVekPerhapsVanished)
       (cross * square.InverseRoot()).Store(normal);
     else if (!base_->EvalNormalJet(i, j, u, v, N, normal))
       std::fill(normal, normal + 3 * VekJetSize(N), 0.0);
@@ -198,7 +235,8 @@ struct Pole {
   bool isHigh;   // the surface lies below that value
   double at;     // that value
   double width;  // places up to so far beyond are taken for the pole itself
-  // 1 where Su x Sv turns round; 2 where it only vanishes, as for a profile that touches the axis it is turned about.
+  // 1 where Su x Sv turns round; 2 where it only vanishes, as for a profile that touches the axis it is turned about,
+  // or stands still in a corner.
   int order = 1;
 };
 
@@ -228,6 +266,16 @@ std::optional<Pole> FindPole(const VekProcOffsetSurface& offset, int i, int j, c
     }
     return true;
   };
+  // As where three control points are one, which makes a corner.
+  const auto isDouble = [&](int k, double at) {
+    constexpr double kVanished = 1e-9;
+    for (int n = 0; n <= 3; ++n) {
+      double jet[30];
+      evalJet(k, at, 0.3 * n, 3, jet);
+      if (!(GetSlope(jet, k).Norm() < kVanished * GetBend(jet, k).Norm() * (x[2 * k + 1] - x[2 * k]))) return false;
+    }
+    return true;
+  };
   const bool touches[4] = {u.GetMin() <= x[0] + near[0], u.GetMax() >= x[1] - near[0], v.GetMin() <= x[2] + near[1],
                            v.GetMax() >= x[3] - near[1]};
   for (int k = 0; k < 2; ++k)
@@ -242,7 +290,8 @@ std::optional<Pole> FindPole(const VekProcOffsetSurface& offset, int i, int j, c
       return Pole{k == 1, isHigh, tip, GetWidth(jet, GetSlope(jet, k))};
     }
   for (int border = 0; border < 4; ++border)
-    if (touches[border] && isPole(border / 2, x[border])) return Pole{border >= 2, border % 2 == 1, x[border], 0};
+    if (touches[border] && isPole(border / 2, x[border]))
+      return Pole{border >= 2, border % 2 == 1, x[border], 0, isDouble(border / 2, x[border]) ? 2 : 1};
   for (int border = 0; border < 4; ++border) {
     const int k = border / 2;
     const VekMathInterval& across = k == 0 ? u : v;

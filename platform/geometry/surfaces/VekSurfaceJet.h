@@ -14,6 +14,10 @@ constexpr int VekJetIndex(int i, int j) { return (i + j) * (i + j + 1) / 2 + j; 
 // i! j! of coefficients 0 to 9: turns Taylor coefficients into derivatives.
 inline constexpr double kVekJetFactor[10] = {1, 1, 1, 2, 1, 2, 6, 2, 2, 6};
 
+// In a corner at which the control points of both borders are doubled, both tangents vanish, and their cross product is
+// rounding. Where neither is longer than this, that is to be expected. Squared.
+inline constexpr double kVekPerhapsVanished = 1e-14;
+
 namespace VekJetMath {
 inline double Square(double x) { return x * x; }
 inline VekMathInterval Square(const VekMathInterval& x) { return square(x); }

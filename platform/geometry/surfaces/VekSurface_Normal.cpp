@@ -1,6 +1,7 @@
 // The unit normal and its derivatives, also where the tangents become parallel or vanish.
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "VekSurface.h"
@@ -13,8 +14,23 @@ namespace {
 constexpr double kCrossNoise = 1e-8;
 // Below this part of it a term of the cross product, weighed by the extent of the surface, is nothing but rounding.
 constexpr double kNothing = 1e-12;
+// Tangents have vanished when both are below this part of the longest beside them.
+constexpr double kVanished = 1e-8;
 
 double SquareNorm(const double* a) { return a[0] * a[0] + a[1] * a[1] + a[2] * a[2]; }
+
+// How long a tangent gets on the way, at most.
+template <int N>
+double MeasureOnTheWay(const VekJet3<double, N>& tangent, const double way[2]) {
+  double sum = 0;
+  for (int n = 0; n <= N; ++n)
+    for (int j = 0; j <= n; ++j) {
+      const int i = n - j, k = VekJetIndex(i, j);
+      sum += std::hypot(tangent.x[0].c[k], tangent.x[1].c[k], tangent.x[2].c[k]) * std::pow(std::fabs(way[0]), i) *
+             std::pow(std::fabs(way[1]), j);
+    }
+  return sum;
+}
 
 // Whether the coefficients of pure powers of u (or v) vanish against the others, all weighed by the extent of the
 // surface.
@@ -98,7 +114,7 @@ int StoreDirection(const VekJet3<double, N + 1>& cross, const double inside[2], 
 int VekSurface::EvalUnitNormal(const VekSurParam& param, const double* Su, const double* Sv, double* normal) const {
   const double cross[3] = {Su[1] * Sv[2] - Su[2] * Sv[1], Su[2] * Sv[0] - Su[0] * Sv[2], Su[0] * Sv[1] - Su[1] * Sv[0]};
   const double longest = std::max(SquareNorm(Su), SquareNorm(Sv)), size = std::sqrt(SquareNorm(cross));
-  if (size > kCrossNoise * longest) [[likely]] {
+  if (size > kCrossNoise * longest && longest > kVekPerhapsVanished) [[likely]] {
     for (int k = 0; k < 3; ++k) normal[k] = cross[k] / size;
     return 1;
   }
@@ -115,7 +131,7 @@ int VekSurface::EvalNormalJet(int i, int j, double u, double v, int order, doubl
     const VekJet3<double, N> cross = surface.DerivU().Cross(surface.DerivV());
     const double longest = std::max(SquareNorm(base + 3), SquareNorm(base + 6));
     const double size = std::hypot(cross.x[0].c[0], cross.x[1].c[0], cross.x[2].c[0]);
-    if (size > kCrossNoise * longest) {
+    if (size > kCrossNoise * longest && longest > kVekPerhapsVanished) {
       StoreUnit(cross, 1, jet);
       found = 1;
       return;
@@ -141,9 +157,20 @@ int VekSurface::EvalNormalJet(int i, int j, double u, double v, int order, doubl
     constexpr int M = N < 3 ? N : 3;  // one order of the surface more than the regular case
     EvalJet(i, j, u, v, M + 2, base);
     const VekJet3<double, M + 2> wider(base);
-    const VekJet3<double, M + 1> widerCross = wider.DerivU().Cross(wider.DerivV());
+    const VekJet3<double, M + 1> Su = wider.DerivU(), Sv = wider.DerivV(), widerCross = Su.Cross(Sv);
     if constexpr (N > M) std::fill(jet, jet + 3 * VekJetSize(N), 0.0);
-    const double nothing = kNothing * longest;
+    const double beside[2] = {MeasureOnTheWay(Su, inside), MeasureOnTheWay(Sv, inside)};
+    if (size > kCrossNoise * longest && std::sqrt(longest) > kVanished * std::max(beside[0], beside[1])) {
+      StoreUnit(cross, 1, jet);
+      found = 1;
+      return;
+    }
+    // Tangents are differences of coordinates over a patch. Terms are weighed by the whole surface.
+    double patches = 1;
+    for (int k = 0; k < 2; ++k) patches = std::max(patches, half[k] / std::max(std::fabs(inside[k]), 1e-6 * half[k]));
+    constexpr double kRounding = 100 * DBL_EPSILON;
+    const double nothing = std::max(kNothing * std::max(longest, beside[0] * beside[1]),
+                                    kRounding * patches * std::sqrt(SquareNorm(base) * longest));
     found = StoreLimit<M>(widerCross, half, inside, nothing, 1, jet);
     if constexpr (M < 3)
       if (!found) {

@@ -210,6 +210,40 @@ TEST(SurfaceSurface, CurvesEndAtTheCornersOfOffsetWalls) {
   }
 }
 
+// Corners and ends of a wall are often drawn by three control points in one place: there it stands still. A slanting
+// plane cuts it along each side, and so it does with the offset of the wall, which leaps at each corner.
+TEST(SurfaceSurface, WallsWithTripledControlPointsAreCutAsAWhole) {
+  const Model m;
+  VekSurface* const plane = m.Plane(VekMathPoint(0, 0, 5), VekMathVector(10, 0, 1), kY);
+  const VekMathPoint corners[] = {{0, 0, 0}, {50, 0, 0}, {50, 32, 0}, {90, 32, 0}, {90, 64, 0}};
+  for (const int count : {2, 3, 5})  // with one side, the wall stands still at both ends only
+    for (const bool isExtruded : {false, true}) {
+      VekMathGridOfPoints poles(3 * count, 2);
+      VekMathSetOfPoints foot(3 * count);
+      std::vector<double> knots;
+      for (int i = 0; i < 3 * count; ++i)
+        foot[i] = poles(i, 0) = corners[i / 3], poles(i, 1) = corners[i / 3] + kZ * 15;
+      for (int i = 0; i <= 3 * count - 3; ++i) knots.push_back(i);
+      const VekKnotVector along = MakeKnots(3, knots);
+      VekSurface* wall = m.factory->CreateNurbsSurface(along, MakeKnots(1, {0, 15}), 0, poles, nullptr);
+      if (isExtruded) {
+        VekCurve* const profile = m.factory->CreateNurbsCurve(along, 0, foot, nullptr);
+        wall = m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 15);
+      }
+      double want = 0;
+      for (int i = 1; i < count; ++i) want += i == 1 ? 50 * std::hypot(1, 0.1) : i == 3 ? 40 * std::hypot(1, 0.1) : 32;
+      for (const double offset : {0., 2., -2.}) {
+        const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+            m.factory, m.newest, offset != 0 ? m.Offset(wall, offset) : wall, plane, VekSkillRunNow));
+        double length = 0;
+        while (op->NextCurve())
+          length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+        EXPECT_EQ(op->GetNumberOfCurves(), offset != 0 ? count - 1 : 1) << count << isExtruded << " " << offset;
+        EXPECT_NEAR(length, want, 2e-3) << count << isExtruded << " " << offset;
+      }
+    }
+}
+
 // The wall of a cast elbow, split where its arcs meet. Rounded poles tear the offset there, by less than can be seen.
 TEST(SurfaceSurface, OffsetPipesAreSplitAlongTheirArcs) {
   const double w = std::sqrt(0.5), bend[][3] = {{1, 0, 1}, {1, 1, w}, {0, 1, 1}};

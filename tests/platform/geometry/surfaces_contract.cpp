@@ -354,6 +354,33 @@ TEST(SurfaceContract, NormalsAtTheTopOfATurnedArc) {
   }
 }
 
+// Control points are doubled along the borders, as by those who place them evenly and repeat the last ones. In the
+// corners both tangents vanish.
+TEST(SurfaceContract, NormalsInACornerWithoutTangents) {
+  const SurfaceScene scene;
+  const double places[] = {0, 0, 20, 40, 60, 60};
+  const VekKnotVector knots = MakeKnots(3, {0, 1, 2, 3});
+  VekMathGridOfPoints poles(6, 6);
+  for (int i = 0; i < 6; ++i)
+    for (int j = 0; j < 6; ++j) {
+      const double x = places[i], y = places[j];
+      poles(i, j) = VekMathPoint(x, y, 0.01 * (x * x + y * y + x * y));
+    }
+  VekSurface* const sheet = scene.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                 ->CreateOffsetSurface(2, sheet, sheet->GetLimits());
+  for (const double u : {0., 3.})
+    for (const double v : {0., 3.}) {
+      VekMathVector beside, normal;
+      sheet->EvalNormal(sheet->CreateParam(u + (1 - u / 1.5) * 1e-4, v + (1 - v / 1.5) * 1e-4), beside);
+      ASSERT_TRUE(sheet->EvalNormal(sheet->CreateParam(u, v), normal));
+      EXPECT_LT((normal - beside).Norm(), 1e-4) << u << v;
+      const VekMathVector way =
+          offset->EvalPoint(offset->CreateParam(u, v)) - sheet->EvalPoint(sheet->CreateParam(u, v));
+      EXPECT_LT((way - beside * 2).Norm(), 1e-3) << u << v;
+    }
+}
+
 // --- Growth in place
 
 // Parameters, functions and bounds from before an extension at the low side hold after it.
