@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekDistanceCrvSur : public VekGeoOperator {
   // `side`: any curve returns the place on the curve, any other geometry the place on the surface.
   virtual VekCartesianPoint* GetCartesianPoint(const VekGeometry* side) = 0;
   virtual double GetDistance() = 0;
-  // Of the last minimisation. VekMathMaxIteration: there may be more local minima than could be searched for.
+  // Of the last minimisation. VekMathMaxIteration: there may be more local extremes than could be searched for.
   virtual VekMathDiagnostic GetDiagnostic() = 0;
   virtual void SetDistanceType(VekDistanceType type) = 0;
   virtual void SetLimits(const VekCrvLimits& limits) = 0;

@@ -487,8 +487,19 @@ struct PlaceBound {
 
 }  // namespace
 
-// Climbs from the places of a grid that are farther apart than their neighbours, and from corners.
-std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
+// Each step becomes some even ones.
+static std::vector<double> Refine(const std::vector<double>& places, int parts) {
+  std::vector<double> fine{places.front()};
+  for (size_t i = 1; i < places.size(); ++i)
+    for (int k = 1; k <= parts; ++k)
+      fine.push_back(k == parts ? places[i] : std::lerp(places[i - 1], places[i], k / double(parts)));
+  return fine;
+}
+
+// Climbs from the places of a grid that are farther apart than their neighbours, and from corners. Nothing when the
+// grid would have more places on either shape than allowed. `places`: how many it has.
+std::optional<std::vector<VekCrvSurPair>> VekDistanceCrvSurCx2::ClimbFromGrid(int fineness, size_t mostPlaces,
+                                                                              size_t& places) {
   int patches[2][2], arcs[2];
   double ends[4], local[4], range[2];
   crvLimits_.GetLocalExtremities(local[0], local[1], arcs[0], arcs[1]);
@@ -496,18 +507,22 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
                                  patches[1][1]);
   // Where only the farthest place is wanted, a search follows: a few starts are enough.
   constexpr int kEach = 5, kLeast = 24, kMost = 60, kOfPatch = 2, kOwn = 4;
-  const auto getCount = [&](int pieces, int most) { return std::clamp(kEach * pieces, kLeast, most) + 1; };
+  const auto getCount = [&](int pieces, int most) {
+    return int(std::min<long>(long(fineness) * std::clamp(kEach * pieces, kLeast, most), INT_MAX / 2)) + 1;
+  };
   crvLimits_.GetExtremities(range[0], range[1]);
   surLimits_.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
   std::vector<double> starts[3];
   const std::vector<double> ofArcs = VekSpreadOverArcs(curve_, range[0], range[1], 1);  // some of each half turn, too
   const int pieces = std::max(arcs[1] - arcs[0] + 1, static_cast<int>(ofArcs.size()) / kOwn);
-  starts[0] = SpreadStarts(getCount(pieces, WantsAll() ? INT_MAX : kMost), ofArcs, WantsAll());
+  starts[0] = SpreadStarts(getCount(pieces, WantsAll() ? INT_MAX : kMost), Refine(ofArcs, fineness), WantsAll());
   for (int k = 0; k < 2; ++k) {
     const int count = patches[k][1] - patches[k][0] + 1;
     starts[k + 1] = SpreadStarts(getCount(count, WantsAll() ? std::max(kMost, kOfPatch * count) : kMost),
-                                 VekSpreadOverArcs(surface_, k, ends[k], ends[k + 2], 1), WantsAll());
+                                 Refine(VekSpreadOverArcs(surface_, k, ends[k], ends[k + 2], 1), fineness), WantsAll());
   }
+  places = std::max(starts[0].size(), starts[1].size() * starts[2].size());
+  if (places > mostPlaces) return {};
   const int counts[3] = {int(starts[0].size()), int(starts[1].size()), int(starts[2].size())};
   std::vector<VekMathPoint> onCurve, onSurface;
   for (const double w : starts[0]) onCurve.push_back(curve_->EvalPoint(curve_->CreateParam(w)));
@@ -562,6 +577,28 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
     found.push_back({{starts[0][size_t(i)], starts[1][size_t(j)], starts[2][size_t(k)]}, getSquare(i, j, k)});
     Descend(found.back());
   }
+  return found;
+}
+
+// Small tops hide between the places of a grid. So it is made finer until that shows no more of them.
+std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
+  size_t places, known = 0;
+  std::vector<VekCrvSurPair> found = *ClimbFromGrid(1, SIZE_MAX, places);
+  // Beyond them the diagnostic tells that there may be more tops. The first grid may be made finer once in any case.
+  constexpr size_t kMostPlaces = 100000, kOfFirst = 5;
+  const size_t mostPlaces = std::max(kMostPlaces, kOfFirst * places);
+  bool isComplete = true;
+  for (int fineness = 2; WantsAll(); fineness *= 2) {
+    found = KeepOneOfEach(found, true);
+    if (fineness > 2 && found.size() <= known) break;
+    known = found.size();
+    const std::optional<std::vector<VekCrvSurPair>> more = ClimbFromGrid(fineness, mostPlaces, places);
+    if (!more) {
+      isComplete = false;
+      break;
+    }
+    found.insert(found.end(), more->begin(), more->end());
+  }
   // One of hundreds of tops may lie between them.
   if (const auto best = std::ranges::max_element(found, {}, &VekCrvSurPair::squareDistance); best != found.end()) {
     VekCrvSurPair farthest = *best;
@@ -570,6 +607,7 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
     search.FindFarthest(farthest);
     if (farthest.squareDistance > best->squareDistance) found.push_back(farthest);
   }
+  if (!isComplete) diagnostic_ = VekMathMaxIteration;
   return found;
 }
 

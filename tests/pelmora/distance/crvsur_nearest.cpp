@@ -201,6 +201,25 @@ TEST(CurveSurfaceDistance, EachOfManyGroovesIsAFarthestPlace) {
   EXPECT_EQ(grooves, kGrooves);
 }
 
+// A curve of one formula whose height is Chebyshev's polynomial: its waves are equally high, and narrow at the ends.
+TEST(CurveSurfaceDistance, NarrowWavesOfOneFormulaAreAllFarthestPlaces) {
+  TestModel m;
+  constexpr int kDegree = 15;
+  VekMathSetOfPoints poles(kDegree + 1);
+  double ratio = 2;  // of binomial coefficients: of (2 n, 2 i) to (n, i)
+  for (int i = 0; i <= kDegree; ++i) {
+    poles.Set(i, VekMathPoint(100. * i / kDegree, 0, (kDegree - i) % 2 ? -ratio : ratio));
+    ratio *= (2 * (kDegree - i) - 1) / (2 * i + 1.);
+  }
+  const VekCurve* const wave = m.factory->CreateNurbsCurve(MakeKnots(kDegree, {0, 100}), 0, poles, nullptr);
+  const VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(50, 0, 10000), kX, kY, kZ), 1);
+  const Operator op(VekCreateDistance(m.factory, m.newest, wave, ball, VekLocalMaxDist, VekSkillRunNow));
+  int found = 0;
+  while (op->NextPoint()) ++found;
+  EXPECT_EQ(found, 8);
+  EXPECT_EQ(op->GetDiagnostic(), VekMathOK);
+}
+
 // A wire below a ball: each bend has a place that is farthest, however long the straight end behind them is.
 TEST(CurveSurfaceDistance, ALongEndHidesNoFarthestPlace) {
   TestModel m;

@@ -19,6 +19,7 @@
 #include "VekMathCombinationX.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionRN.h"
+#include "VekMathFunctionXY.h"
 #include "VekMathGAOptimizer.h"
 #include "VekMathInterval2D.h"
 #include "VekMathIntervalND.h"
@@ -435,6 +436,29 @@ TEST(SurfaceMinima, MeetClosedForms) {
   const double low[2] = {std::nan(""), 0};
   EXPECT_EQ(MinimizeFunctionXY(distance, VekMathInterval2D(VekMathInterval(low[0], 1), VekMathInterval(0, 1)), found),
             VekMathInvalidDomain);
+}
+
+class EggBox : public VekMathFunctionXY {
+ public:
+  const char* IsA() const override { return "EggBox"; }
+  VekMathFunctionXY* Duplicate() const override { return new EggBox; }
+  using VekMathFunctionXY::Eval;
+  double Eval(const double& x, const double& y) const override { return std::cos(x) + std::cos(y); }
+};
+
+TEST(SurfaceMinima, AreAllFoundHoweverManyThereAre) {
+  const EggBox eggs;
+  for (const int n : {1, 2, 3, 5, 12, 40}) {
+    const VekMathInterval side(0, 2 * M_PI * n);
+    VekMathSetOfPointsND found(2);
+    EXPECT_EQ(MinimizeFunctionXY(eggs, VekMathInterval2D(side, side), found), VekMathOK);
+    EXPECT_EQ(found.GetNumberOfPoints(), n * n);
+    for (int i = 0; i < found.GetNumberOfPoints(); ++i) EXPECT_NEAR(eggs.Eval(found[i][0], found[i][1]), -2, 1e-12);
+  }
+  // Waves too fine to be followed are told.
+  const VekMathInterval endless(0, 1e5);
+  VekMathSetOfPointsND found(2);
+  EXPECT_EQ(MinimizeFunctionXY(eggs, VekMathInterval2D(endless, endless), found), VekMathMaxIteration);
 }
 
 class Valley : public VekMathFunctionRN {  // sum of 100 (x[i+1] - x[i]^2)^2 + (1 - x[i])^2

@@ -149,7 +149,7 @@ VekMathDiagnostic VekMinimizerXY::Minimize(const VekMathFunctionXY& f, const Vek
                  form.error <= 1e-6 * (most - least) + 1e-9 * std::max(std::fabs(least), std::fabs(most));
   if (hasForm && !isConstant(least, most)) {
     if (!selection.Respects(sign > 0.0 ? least : -most)) return VekMathOK;
-    SearchForm(form, low, high, sign, attributes && attributes->IsOn("Relentlessly"), 15, selection);
+    SearchForm(form, low, high, sign, attributes && attributes->IsOn("Relentlessly"), selection);
   } else {
     least = HUGE_VAL, most = -HUGE_VAL;
     // When a fine grid is requested, it is divided into parts.
@@ -158,9 +158,17 @@ VekMathDiagnostic VekMinimizerXY::Minimize(const VekMathFunctionXY& f, const Vek
                                  : 0;
     const bool isArea = low[0] < high[0] && low[1] < high[1];
     const int forced = asked > 40 ? 2 : asked > 20 ? 1 : 0;
-    if (isDirect || !isArea ||
-        !SearchInterpolation(f, low, high, sign, asked > 7 ? 10 : 7, 2 + forced, forced, 15, selection, least, most))
-      SearchGrid(f, low, high, attributes, sign, selection, least, most);
+    const int usual = 2 + forced;
+    bool isDone = !isDirect && isArea &&
+                  SearchInterpolation(f, low, high, sign, asked > 7 ? 10 : 7, usual, forced, selection, least, most);
+    if (!isDone && !isDirect && isArea) {  // many waves, or kinks
+      int smoothest, roughest;
+      FindHalvings(f, low, high, selection, smoothest, roughest);
+      if (roughest > usual && roughest <= kMostHalvings)
+        isDone = SearchInterpolation(f, low, high, sign, 10, roughest + 2, forced, selection, least, most);
+      if (smoothest > kMostHalvings) selection.SetIncomplete();
+    }
+    if (!isDone) SearchGrid(f, low, high, attributes, sign, selection, least, most);
     if (!(least <= most)) return VekMathNoConvergence;
     if (isConstant(least, most)) {
       if (selection.Respects(sign * f.Eval(low[0], low[1]))) minima.AddPoint(low);

@@ -14,7 +14,8 @@ struct VekMathBernsteinXY;
 //
 // A function with a Bernstein form is searched by halving the box: parts are dropped when the coefficients show that no
 // minimum lies there, and are not divided further when they show that there is only one. So no minimum is missed. Other
-// functions are searched from a grid of samples. Every candidate ends in a descent on the function itself.
+// functions are interpolated in as many parts as their waves need. Those with kinks are searched from a grid of
+// samples. Every candidate ends in a descent on the function itself.
 class VekMinimizerXY {
  public:
   static VekMathDiagnostic Minimize(const VekMathFunctionXY&, const VekMathInterval2D&, VekMathSetOfPointsND& minima,
@@ -55,13 +56,15 @@ class VekMinimizerXY {
   };
 
  private:
-  // `sides`: bits 1, 2 (low, high x), 4, 8 (low, high y) for those that are the domain's own.
   static void SearchForm(const VekMathBernsteinXY&, const double low[2], const double high[2], double sign,
-                         bool relentless, int sides, Selection&);
+                         bool relentless, Selection&);
   // `halvings` are allowed, of which the first `forced` are made in any case.
   static bool SearchInterpolation(const VekMathFunctionXY&, const double low[2], const double high[2], double sign,
-                                  int points, int halvings, int forced, int sides, Selection&, double& least,
-                                  double& most);
+                                  int points, int halvings, int forced, Selection&, double& least, double& most);
+  // Finer waves than those of so many halvings are not followed: the diagnostic tells that minima may be missing.
+  static constexpr int kMostHalvings = 7;
+  static void FindHalvings(const VekMathFunctionXY&, const double low[2], const double high[2], const Selection&,
+                           int& least, int& most);
   static void SearchGrid(const VekMathFunctionXY&, const double low[2], const double high[2], const VekMathAttrList*,
                          double sign, Selection&, double& least, double& most);
   static void SearchDirectly(const VekMathFunctionXY&, const double low[2], const double high[2], double sign,

@@ -57,26 +57,33 @@ class PartDescent : public VekDescentXY {
 // Searches the minima of a polynomial over the unit square by halving it.
 class FormSearch {
  public:
-  FormSearch(int nx, int ny, double noise, int budget, const double low[2], const double high[2],
+  FormSearch(int nx, int ny, double noise, double rounding, int budget, const double low[2], const double high[2],
              VekMinimizerXY::Selection& selection)
-      : nx_(nx), ny_(ny), noise_(noise), budget_(budget), low_(low), high_(high), selection_(selection) {}
+      : nx_(nx),
+        ny_(ny),
+        noise_(noise),
+        rounding_(rounding),
+        budget_(budget),
+        low_(low),
+        high_(high),
+        selection_(selection) {}
 
   struct Part {
     double c[kRow * kRow];
     double s0, s1, t0, t1;
   };
 
-  void SearchBorders(const double* c, int sides) {
+  void SearchBorders(const double* c) {
     double line[kRow], inward[kRow];
     for (const bool atEnd : {false, true}) {
       const double side = atEnd ? 1.0 : 0.0;
       const int i = atEnd ? nx_ : 0, next = atEnd ? nx_ - 1 : std::min(1, nx_);
       for (int j = 0; j <= ny_; ++j) line[j] = c[i * (ny_ + 1) + j], inward[j] = c[next * (ny_ + 1) + j] - line[j];
-      if (sides & (atEnd ? 2 : 1)) SearchLine(line, inward, ny_, [&](double t) { Add(side, t); });
+      SearchLine(line, inward, ny_, [&](double t) { Add(side, t); });
       const int k = atEnd ? ny_ : 0, beside = atEnd ? ny_ - 1 : std::min(1, ny_);
       for (int m = 0; m <= nx_; ++m)
         line[m] = c[m * (ny_ + 1) + k], inward[m] = c[m * (ny_ + 1) + std::max(beside, 0)] - line[m];
-      if (sides & (atEnd ? 8 : 4)) SearchLine(line, inward, nx_, [&](double s) { Add(s, side); });
+      SearchLine(line, inward, nx_, [&](double s) { Add(s, side); });
     }
   }
 
@@ -125,9 +132,9 @@ class FormSearch {
       Add(0.5 * (part.s0 + part.s1), 0.5 * (part.t0 + part.t1));
       return;
     }
-    // A slope of one sign: nothing inside. Where it vanishes on a border the border's own search has the point.
-    if (nx_ > 0 && (dx.low > 0.0 || dx.high < 0.0)) return;
-    if (ny_ > 0 && (dy.low > 0.0 || dy.high < 0.0)) return;
+    // A slope that surely has one sign: nothing inside. On the cut between two parts it may vanish but for rounding.
+    if (nx_ > 0 && (dx.low > rounding_ || dx.high < -rounding_)) return;
+    if (ny_ > 0 && (dy.low > rounding_ || dy.high < -rounding_)) return;
     for (int i = 0; i <= nx_; ++i)
       for (int j = 0; j <= ny_; ++j) {
         const double* p = c + i * columns + j;
@@ -176,7 +183,7 @@ class FormSearch {
   }
 
   const int nx_, ny_;
-  const double noise_;
+  const double noise_, rounding_;  // the latter without the error of the polynomial
   int budget_;
   const double *const low_, *const high_;
   VekMinimizerXY::Selection& selection_;
@@ -185,35 +192,42 @@ class FormSearch {
 }  // namespace
 
 void VekMinimizerXY::SearchForm(const VekMathBernsteinXY& form, const double low[2], const double high[2], double sign,
-                                bool relentless, int sides, Selection& selection) {
+                                bool relentless, Selection& selection) {
   double c[kRow * kRow], largest = 0.0;
   const int size = (form.degreeX + 1) * (form.degreeY + 1);
   for (int i = 0; i < size; ++i) c[i] = sign * form.num[i], largest = std::max(largest, std::fabs(c[i]));
-  const double noise = form.error + 64.0 * 0x1p-53 * largest;
-  FormSearch search(form.degreeX, form.degreeY, noise, relentless ? 4000 : 1000, low, high, selection);
-  search.SearchBorders(c, sides);
+  const double rounding = 8.0 * 0x1p-53 * largest, noise = form.error + 8.0 * rounding;
+  FormSearch search(form.degreeX, form.degreeY, noise, rounding, relentless ? 4000 : 1000, low, high, selection);
+  search.SearchBorders(c);
   search.Search(c);
   if (!search.IsExhausted()) return;
   selection.SetIncomplete();
   VekMathSolverTrace().Write("The search for the minima over a surface ended before its proof: some may be missing\n");
 }
 
-// Interpolates the function over the box and searches that. False where no interpolation holds somewhere within
-// so many halvings of the box.
-bool VekMinimizerXY::SearchInterpolation(const VekMathFunctionXY& f, const double low[2], const double high[2],
-                                         double sign, int points, int halvings, int forced, int sides,
-                                         Selection& selection, double& least, double& most) {
+namespace {
+
+// A polynomial through the values of a function at a grid of places in a box.
+struct Interpolation {
+  VekMathBernsteinXY form;
+  Range range;               // of the values
+  double misfit = HUGE_VAL;  // at fresh places
+  bool IsGood() const { return misfit <= 1e-5 * (range.high - range.low) + 1e-13 * range.Size(); }
+};
+
+// False where the function is undefined.
+bool Interpolate(const VekMathFunctionXY& f, const double low[2], const double high[2], int points,
+                 const VekMinimizerXY::Selection& selection, Interpolation& fit) {
   double p[2][kRow] = {}, values[kRow * kRow], line[kRow], out[kRow];
   for (int i = 0; i < points; ++i)
     for (int k = 0; k < 2; ++k)
       p[k][i] = i + 1 == points ? high[k] : low[k] + VekBernstein::LobattoPoint(points, i) * (high[k] - low[k]);
   f.EvalGrid(points, p[0], points, p[1], 1, values, nullptr, nullptr, nullptr, nullptr, nullptr);
-  Range range;
   for (int i = 0; i < points * points; ++i) {
     if (!selection.IsDefined(values[i])) return false;
-    range.Count(values[i]);
+    fit.range.Count(values[i]);
   }
-  VekMathBernsteinXY form;
+  VekMathBernsteinXY& form = fit.form;
   form.degreeX = form.degreeY = points - 1;
   for (int i = 0; i < points; ++i)
     VekBernstein::Interpolate(values + i * points, nullptr, points, form.num + i * points);
@@ -224,28 +238,58 @@ bool VekMinimizerXY::SearchInterpolation(const VekMathFunctionXY& f, const doubl
   }
   // Fresh samples, where neither variable stands at a sample.
   constexpr double kFresh[3][2] = {{0.11, 0.83}, {0.41, 0.37}, {0.78, 0.13}};
-  double misfit = 0.0;
+  fit.misfit = 0.0;
   for (const auto& [s, t] : kFresh) {
     const double value = f.Eval(low[0] + s * (high[0] - low[0]), low[1] + t * (high[1] - low[1]));
-    misfit = std::max(misfit, std::fabs(value - form.Eval(s, t)));
+    fit.misfit = std::max(fit.misfit, std::fabs(value - form.Eval(s, t)));
   }
-  least = std::min(least, range.low), most = std::max(most, range.high);
-  if (forced <= 0 && misfit <= 1e-5 * (range.high - range.low) + 1e-13 * range.Size()) {
-    form.error = 4.0 * misfit;
-    SearchForm(form, low, high, sign, false, sides, selection);
+  return true;
+}
+
+}  // namespace
+
+// How often the box must be halved until an interpolation holds, in the smoothest and in the roughest of a few places.
+// More than kMostHalvings: never.
+void VekMinimizerXY::FindHalvings(const VekMathFunctionXY& f, const double low[2], const double high[2],
+                                  const Selection& selection, int& least, int& most) {
+  constexpr double kPlaces[][2] = {{0.071, 0.508}, {0.263, 0.917}, {0.508, 0.263}, {0.734, 0.734}, {0.917, 0.071}};
+  least = kMostHalvings + 1, most = 0;
+  for (const auto& place : kPlaces) {
+    int halvings = 0;
+    for (; halvings <= kMostHalvings; ++halvings) {
+      const double size = std::exp2(-halvings);
+      double from[2], to[2];
+      for (int k = 0; k < 2; ++k) {
+        from[k] = low[k] + place[k] * (1.0 - size) * (high[k] - low[k]);
+        to[k] = from[k] + size * (high[k] - low[k]);
+      }
+      if (Interpolation fit; Interpolate(f, from, to, kRow, selection, fit) && fit.IsGood()) break;
+    }
+    least = std::min(least, halvings), most = std::max(most, halvings);
+  }
+}
+
+// Interpolates the function over the box and searches that. False where no interpolation holds somewhere within
+// so many halvings of the box.
+bool VekMinimizerXY::SearchInterpolation(const VekMathFunctionXY& f, const double low[2], const double high[2],
+                                         double sign, int points, int halvings, int forced, Selection& selection,
+                                         double& least, double& most) {
+  Interpolation fit;
+  if (!Interpolate(f, low, high, points, selection, fit)) return false;
+  least = std::min(least, fit.range.low), most = std::max(most, fit.range.high);
+  if (forced <= 0 && fit.IsGood()) {
+    fit.form.error = 4.0 * fit.misfit;
+    SearchForm(fit.form, low, high, sign, false, selection);  // a minimum may lie on the cut between two parts
     return true;
   }
-  if (points < kRow)
-    return SearchInterpolation(f, low, high, sign, kRow, halvings, forced, sides, selection, least, most);
+  if (points < kRow) return SearchInterpolation(f, low, high, sign, kRow, halvings, forced, selection, least, most);
   if (halvings == 0) return false;
   const double middle[2] = {0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
   for (int quarter = 0; quarter < 4; ++quarter) {
     const bool right = quarter & 1, upper = quarter & 2;
     const double from[2] = {right ? middle[0] : low[0], upper ? middle[1] : low[1]};
     const double to[2] = {right ? high[0] : middle[0], upper ? high[1] : middle[1]};
-    const int own = sides & ((right ? 2 : 1) | (upper ? 8 : 4));
-    if (!SearchInterpolation(f, from, to, sign, kRow, halvings - 1, forced - 1, own, selection, least, most))
-      return false;
+    if (!SearchInterpolation(f, from, to, sign, kRow, halvings - 1, forced - 1, selection, least, most)) return false;
   }
   return true;
 }
