@@ -4,9 +4,11 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <vector>
 
+#include "VekBoxTree.h"
 #include "VekClash2DOverlay.h"
 #include "VekMathPoint2D.h"
 
@@ -41,6 +43,12 @@ class VekClash2DFormerOverlaps {
   // belongs to it, too. `parted`: the area that the move shall part; what is left beside it is none that only grows.
   std::optional<std::array<double, 2>> Find(int body, const VekClashEdge& edge, double t, const VekMathVector2D& way,
                                             size_t parted, Met& met) const;
+  // Whether the overlap at a place of an outline stays apart from all former ones after any move of the first body
+  // within a radius of this one. `parted`: the one that does not count. May be false where it does. `isForAll`: it
+  // stays apart from that one, too.
+  bool StaysApart(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double radius, size_t parted,
+                  bool& isForAll) const;
+  std::vector<Part> GetEnds(int body) const;  // of all former overlaps, as parts without length
   // Between these overlaps an outline has gaps, at least one. Gives the number of the one at a place or before it; the
   // last one is also the first.
   size_t GetNumberOfGaps(int body) const { return std::max<size_t>(stretches_[body].size(), 1); }
@@ -69,11 +77,19 @@ class VekClash2DFormerOverlaps {
     double from, to;
   };
   std::vector<Part> GetBorder(const std::vector<Run>& runs) const;
+  struct Side {  // of an outline, in the order of the loop
+    VekMathPoint2D ends[2];
+    double beside;  // how far the outline may lie beside it
+    double from, to;
+  };
+  void CollectSides() const;
 
   const VekClashBody* const bodies_[2];
   std::vector<Stretch> stretches_[2];
   bool hasFree_[2] = {false, false};  // curves that are neither lines nor circles
   size_t areas_ = 1;
+  mutable std::vector<Side> sides_[2];  // made by the first question
+  mutable std::unique_ptr<VekBoxTree> sideBoxes_[2];
   // What is known to belong to former overlaps after the last move.
   mutable VekMathVector2D lastMove_;
   mutable size_t lastParted_ = kNoArea;

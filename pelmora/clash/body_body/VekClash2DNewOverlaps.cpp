@@ -20,6 +20,7 @@ VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const Ve
                                              const VekClash2DOverlay& overlay)
     : bodies_{&first, &second},
       crossings_(crossings),
+      overlay_(overlay),
       former_(first, second, overlay),
       witnesses_(first, second),
       enlarged_(first, second) {}
@@ -277,6 +278,7 @@ VekClash2DNewOverlaps::Openings& VekClash2DNewOverlaps::GetOpenings(double longe
 }
 
 bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
+  ++work_;
   constexpr size_t kMostKept = 12;
   const auto overlapsAnew = [&](const Edge& one) {
     return IsInside(one.body, *one.edge, one.low, one.high, move, true);
@@ -321,6 +323,80 @@ bool VekClash2DNewOverlaps::Has(const VekMathVector2D& move) {
   return *known.hasOverlaps;
 }
 
+// Leaves out corners and repeated places, and makes the boxes.
+void VekClash2DNewOverlaps::Places::Sort() {
+  std::erase_if(all, [](const Edge& one) { return one.low == one.edge->GetFrom() || one.low == one.edge->GetTo(); });
+  const auto getKey = [](const Edge& one) { return std::pair(one.edge->GetIndex(), one.low); };
+  std::ranges::sort(all, {}, getKey);
+  const auto repeated = std::ranges::unique(all, {}, getKey);
+  all.erase(repeated.begin(), repeated.end());
+  std::vector<VekMathBox> around;
+  for (const Edge& one : all) {
+    const VekMathPoint2D place = one.edge->EvalPoint2D(one.low);
+    around.emplace_back().AddInside(VekMathPoint(place[0], place[1], 0));
+  }
+  boxes = std::make_unique<VekBoxTree>(around);
+}
+
+const VekClash2DNewOverlaps::Places& VekClash2DNewOverlaps::GetEnds(int body) {
+  Places& ends = ends_[body];
+  if (!ends.boxes) ends.all = former_.GetEnds(body), ends.Sort();
+  return ends;
+}
+
+bool VekClash2DNewOverlaps::AreBarred(const VekMathVector2D& move, double radius, bool& isForAll) {
+  constexpr size_t kMostKept = 12, kMostTried = 5;
+  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
+  const auto bars = [&](const Bar& one) {
+    const VekClashBody& other = *bodies_[1 - one.body];
+    const VekMathPoint2D moved = one.place + (one.body == 0 ? 1 : -1) * move;
+    if (!other.IsInMatter(moved) || other.IsNearLoop(moved, depth)) return false;
+    ++work_;
+    return former_.StaysApart(one.body, one.place, move, radius, parted_, isForAll);
+  };
+  if (const auto known = std::ranges::find_if(bars_, bars); known != bars_.end()) {
+    std::rotate(bars_.begin(), known, known + 1);
+    return true;
+  }
+  GetOutside(0, move.Norm()), GetOutside(1, move.Norm());
+  const Openings& openings = GetOpenings(move.Norm());
+  size_t tried = 0;
+  for (const int k : {0, 1}) {
+    const VekClash2DStretches& stretches = openings.stretches[0] ? *openings.stretches[k] : *outside_[k];
+    const VekMathVector2D way = (k ? -1 : 1) * move;
+    bool isFound = false;
+    stretches.FindWhere(way, depth, [&](const VekClash2DStretches::Stretch& one) {
+      const auto place = stretches.FindInside(one, way, depth, true);
+      if (!place) return false;
+      isFound = bars({k, *place});
+      if (isFound) {
+        if (bars_.size() >= kMostKept) bars_.pop_back();
+        bars_.insert(bars_.begin(), {k, *place});
+      }
+      return isFound || ++tried >= kMostTried;
+    });
+    if (isFound) return true;
+  }
+  return false;
+}
+
+VekClash2DNewOverlaps& VekClash2DNewOverlaps::GetForAll() {
+  if (!forAll_) {
+    forAll_ = std::make_unique<VekClash2DNewOverlaps>(*bodies_[0], *bodies_[1], crossings_, overlay_);
+    forAll_->SetAreas(borders_);
+  }
+  forAll_->SetParted(parted_);
+  return *forAll_;
+}
+
+bool VekClash2DNewOverlaps::HasForAll(const VekMathVector2D& move) {
+  constexpr size_t kNone = SIZE_MAX - 1;
+  const size_t parted = std::exchange(parted_, kNone);
+  const bool has = Has(move);
+  parted_ = parted;
+  return has;
+}
+
 std::optional<VekClash2DNewOverlaps::Edge> VekClash2DNewOverlaps::FindOffender(const VekMathVector2D& move) {
   return Has(move) ? std::optional(Recall(move).offender) : std::nullopt;
 }
@@ -333,11 +409,14 @@ std::vector<VekClash2DNewOverlaps::Edge> VekClash2DNewOverlaps::GetBorder(const 
   return std::exchange(met_, {}).border;
 }
 
+// Moves are kept by their height above a line aslant: thousands may differ in one coordinate only.
+static double GetHeight(const VekMathVector2D& move) { return 0.6 * move[0] + 0.8 * move[1]; }
+
 VekClash2DNewOverlaps::Known* VekClash2DNewOverlaps::Find(const VekMathVector2D& move) {
   // Rounding moves equal ways out by less than this, and places by less than what counts.
   const double same = 0.01 * bodies_[0]->GetContext().tolerance->Epsg();
   Known* known = nullptr;
-  order_.VisitNear(move[0], same, [&](size_t i) {
+  order_.VisitNear(GetHeight(move), same, [&](size_t i) {
     if ((known_[i].move - move).Norm() <= same) known = &known_[i];
   });
   return known;
@@ -346,7 +425,7 @@ VekClash2DNewOverlaps::Known* VekClash2DNewOverlaps::Find(const VekMathVector2D&
 // What is known of a move. The next call may move it.
 VekClash2DNewOverlaps::Known& VekClash2DNewOverlaps::Recall(const VekMathVector2D& move) {
   if (Known* const known = Find(move)) return *known;
-  order_.Add(move[0], known_.size());
+  order_.Add(GetHeight(move), known_.size());
   known_.emplace_back().move = move;
   return known_.back();
 }

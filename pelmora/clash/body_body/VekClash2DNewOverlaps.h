@@ -34,6 +34,7 @@ class VekClash2DNewOverlaps {
   // Whether the move makes the bodies overlap where they did not before, or leaves some of the area that shall be
   // parted beside its former place. Other areas may grow. The first body moves.
   bool Has(const VekMathVector2D& move);
+  bool HasForAll(const VekMathVector2D& move);  // whichever area shall be parted
   // Whether it takes more of a line there, also where the bodies overlap already. Of curves the former tells that.
   bool HasLarger(const VekMathVector2D& move);
   // What moves up to a length may not take into the other body.
@@ -54,29 +55,47 @@ class VekClash2DNewOverlaps {
   // grows.
   bool AreEnlarging(const VekMathVector2D& move, double radius);
 
+  // Whether each move within a radius of this one is seen to make them overlap anew, and no former overlap only grow.
+  bool AreBarred(const VekMathVector2D& move, double radius, bool& isForAll);
+
   // Where the move makes them overlap anew: one place of several. None: nowhere.
   using Edge = VekClash2DFormerOverlaps::Part;
   std::optional<Edge> FindOffender(const VekMathVector2D& move);
   // The border of the overlap there, as VekClash2DFormerOverlaps::Met tells it.
   std::vector<Edge> GetBorder(const Edge& offender, const VekMathVector2D& move) const;
 
+  // Where the common areas end on an edge of a body. Corners are none.
+  struct Places {
+    std::vector<Edge> all;
+    std::unique_ptr<VekBoxTree> boxes;
+    void Sort();
+  };
+  const Places& GetEnds(int body);
+
+  // The same for a search that looks at all sides. What it asks for must not change which of several answers others
+  // get.
+  VekClash2DNewOverlaps& GetForAll();
+  bool IsForAllMade() const { return forAll_ != nullptr; }
+  size_t GetWork() const { return work_; }  // how many moves had to be looked at so far
+  void AddWork(size_t more) { work_ += more; }
+
   // The borders of the common areas; without them there is one. `area`: the number of the one whose ways out are looked
   // for now.
-  void SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders) { former_.SetAreas(borders); }
+  void SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders) { former_.SetAreas(borders), borders_ = borders; }
   void SetParted(size_t area) { parted_ = area; }
   bool AreMany() const { return former_.GetNumberOfAreas() > 1; }
 
-  // What is known of the moves from a square: its middle and half.
-  VekClash2DMoves& GetMoves(const std::array<double, 3>& square) {
+  // What is known of the moves from a square: its middle and half. `mayOthersGrow`: when former overlaps may do so.
+  VekClash2DMoves& GetMoves(const std::array<double, 3>& square, bool mayOthersGrow) {
     constexpr size_t kMostKept = 100000;
-    if (kept_ > kMostKept) moves_.clear(), kept_ = 0;
-    const auto [found, isNew] = moves_.try_emplace(square);
+    if (kept_ > kMostKept) moves_[0].clear(), moves_[1].clear(), kept_ = 0;
+    const auto [found, isNew] = moves_[mayOthersGrow].try_emplace(square);
     kept_ += isNew;
     return found->second;
   }
-  const VekClash2DMoves* FindMoves(const std::array<double, 3>& square) const {
-    const auto found = moves_.find(square);
-    return found == moves_.end() ? nullptr : &found->second;
+  const VekClash2DMoves* FindMoves(const std::array<double, 3>& square, bool mayOthersGrow) const {
+    const auto found = moves_[mayOthersGrow].find(square);
+    return found == moves_[mayOthersGrow].end() ? nullptr : &found->second;
   }
   void Keep(size_t more) { kept_ += more; }
   // Where the distance of two whole edges has an extremum, at least up to a length. The first area that asks finds it.
@@ -102,13 +121,17 @@ class VekClash2DNewOverlaps {
 
   const VekClashBody* const bodies_[2];
   const std::vector<VekClash2DCrossing>& crossings_;
+  const VekClash2DOverlay& overlay_;
+  std::vector<VekClash2DOverlay::Loop> borders_;
+  std::unique_ptr<VekClash2DNewOverlaps> forAll_;
   VekClash2DFormerOverlaps former_;
   std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
   std::unique_ptr<VekClash2DSuspects> suspects_[2];  // of these
   double reach_[2] = {0, 0};                         // of these
   std::map<double, Openings> openings_;              // by the longest move that they are for
   std::vector<Edge> offenders_;  // where the last moves made them overlap anew; the last one comes first
-  size_t parted_ = 0;
+  Places ends_[2];               // made by the first question
+  size_t parted_ = 0, work_ = 0;
   mutable VekClash2DFormerOverlaps::Met met_;  // by the last search
   VekClash2DWitnesses witnesses_;              // places that did not lie inside before
   struct Meeting {
@@ -117,9 +140,14 @@ class VekClash2DNewOverlaps {
   };
   std::vector<Meeting> meetings_[2];  // by the body that moves with them; in the order of their angles
   bool hasMeetings_ = false;
+  struct Bar {
+    int body;
+    VekMathPoint2D place;
+  };
+  std::vector<Bar> bars_;                          // places that barred the last moves; the last one comes first
   VekClash2DWitnesses enlarged_;                   // moves that they refuted
   std::vector<std::optional<bool>> isOutside_[2];  // by the edges that begin at corners
-  std::map<std::array<double, 3>, VekClash2DMoves> moves_;
+  std::map<std::array<double, 3>, VekClash2DMoves> moves_[2];
   size_t kept_ = 0;
   std::map<std::tuple<const VekClashEdge*, const VekClashEdge*, double>, std::vector<std::array<double, 2>>> extrema_;
   struct Known {
@@ -133,5 +161,5 @@ class VekClash2DNewOverlaps {
   Known* Find(const VekMathVector2D& move);
   Known& Recall(const VekMathVector2D& move);
   std::vector<Known> known_;
-  VekNumberedValues order_;  // of the known moves, by their first coordinate
+  VekNumberedValues order_;  // of the known moves
 };

@@ -23,7 +23,7 @@
 
 VekClash2DPenetrationSearch::VekClash2DPenetrationSearch(const Region& region, const VekClashBody& first,
                                                          const VekClashBody& second, VekClash2DNewOverlaps& newOverlaps)
-    : region_(region), bodies_{&first, &second}, newOverlaps_(newOverlaps), witnesses_(first, second) {
+    : region_(region), bodies_{&first, &second}, newOverlaps_(&newOverlaps), witnesses_(first, second) {
   const double near = first.GetContext().tolerance->Epsg();
   for (int k = 0; k < 2; ++k) {
     std::vector<Piece> all;
@@ -135,7 +135,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
     searchesBeside_ = isBeside;
     refutedDepth_ = 0;
     // Whole curves may have thousands of arcs. Of several regions, all share what the first one finds.
-    const size_t arcs = isBeside && !newOverlaps_.AreMany() ? countArcs(pieces_[0]) * countArcs(pieces_[1]) : 0;
+    const size_t arcs = isBeside && !newOverlaps_->AreMany() ? countArcs(pieces_[0]) * countArcs(pieces_[1]) : 0;
     const double start =
         arcs <= kFewFree ? nearest : std::max(kFarther * leastDepth_, farthest / std::sqrt(static_cast<double>(arcs)));
     for (reach_ = std::min(start, farthest); found.empty() && !isExceeded;
@@ -177,14 +177,10 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   const bool isOpen = found.empty();
   const double longest = !isOpen ? found.front().depth : isExceeded ? std::min(maxDepth, past) : past;
   if (!isOpen) everywhere.clear();
-  // A region of many pieces is nearly all that the bodies have in common: hardly anything else can grow, and what makes
-  // them overlap anew is shared by all searches.
-  constexpr size_t kMany = 400;
-  const bool isOneOfMany = newOverlaps_.AreMany() && pieces_[0].size() + pieces_[1].size() <= kMany;
-  std::vector<Candidate> others = countsOnlyRegion_     ? FindShorter(longest, true, true)
-                                  : isOneOfMany         ? FindOwn(longest)
-                                  : !everywhere.empty() ? everywhere
-                                                        : FindShorter(longest, false, false);
+  std::vector<Candidate> others = countsOnlyRegion_         ? FindShorter(longest, true, true)
+                                  : newOverlaps_->AreMany() ? FindOwn(longest, isOpen)
+                                  : !everywhere.empty()     ? everywhere
+                                                            : FindShorter(longest, false, false);
   if (!others.empty()) {
     isExceeded = maxDepth < others.front().depth;
     if (isExceeded) others.clear();
@@ -214,25 +210,60 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
 // Of several regions each one has a way of its own, which may take the bodies deeper into each other in another one. At
 // first only what touches on its border is looked at, and nothing else refutes a move. Then what the shortest ways made
 // overlap anew is looked at, too, until one of them makes nothing: all that is left out could only lengthen it.
-std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindOwn(double longest) {
-  // Between bodies of many sides, a way past most of them takes minutes to find: then one is told after which no
-  // overlap grows, which may be longer.
-  constexpr size_t kFewParts = 200, kFewOffenders = 4;
+std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindOwn(double longest,
+                                                                                         bool isOnlyWay) {
+  // A way past most of the other sides is found sooner when all of them are looked at. So is one out of a region of
+  // many pieces.
+  constexpr size_t kFewParts = 200, kFewOffenders = 4, kManyPieces = 400;
   const bool areFew = bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size() <= kFewParts;
-  const double least = leastDepth_;
-  std::vector<Candidate> ways, harmful;
-  do {
-    ways = FindShorter(longest, true, false);
-    if (!ways.empty()) leastDepth_ = std::max(leastDepth_, ways.front().depth);
-    harmful.clear();
-    std::erase_if(ways, [&](const Candidate& one) {
-      const bool isHarmful = newOverlaps_.Has(one.point[1] - one.point[0]);
-      if (isHarmful) harmful.push_back(one);
-      return isHarmful;
-    });
-  } while (ways.empty() && !harmful.empty() && (areFew || offenders_.size() < kFewOffenders) && AddOffenders(harmful));
-  leastDepth_ = least;
-  return ways.empty() && !harmful.empty() ? FindShorter(longest, false, false) : ways;
+  std::vector<Candidate> ways;
+  bool isOpen = true;
+  if (pieces_[0].size() + pieces_[1].size() <= kManyPieces) {
+    const double least = leastDepth_;
+    std::vector<Candidate> harmful;
+    do {
+      ways = FindShorter(longest, true, false);
+      if (!ways.empty()) leastDepth_ = std::max(leastDepth_, ways.front().depth);
+      harmful.clear();
+      std::erase_if(ways, [&](const Candidate& one) {
+        const bool isHarmful = newOverlaps_->Has(one.point[1] - one.point[0]);
+        if (isHarmful) harmful.push_back(one);
+        return isHarmful;
+      });
+    } while (ways.empty() && !harmful.empty() && (areFew || offenders_.size() < kFewOffenders) &&
+             AddOffenders(harmful));
+    leastDepth_ = least;
+    isOpen = ways.empty() && !harmful.empty();
+  }
+  if (!isOpen) return ways;
+  ways = FindShorter(longest, false, false);  // after which no overlap grows: found soon, and often much too long
+  // Where a way from border to border is known, the shortest one is seldom much shorter: it is only looked for where
+  // other regions have done most of the work.
+  if (!isOnlyWay && !newOverlaps_->IsForAllMade()) return ways;
+  const std::vector<Candidate> others = FindAmongAll(ways.empty() ? longest : ways.front().depth, isOnlyWay);
+  return others.empty() ? ways : others;
+}
+
+// The same, where all sides of both bodies are looked at.
+std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindAmongAll(double longest,
+                                                                                              bool isOnlyWay) {
+  // How many moves are looked at for all regions together, and at most for one. They share what is known of a move:
+  // once one of them looked at so many in vain, the others hardly have a better chance. Between bodies of more sides
+  // each move costs more, too.
+  constexpr double kMoves = 3000;
+  constexpr size_t kRegions = 4, kToShorten = 40;
+  VekClash2DNewOverlaps& forAll = newOverlaps_->GetForAll();
+  const size_t parts = bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size(),
+               all = static_cast<size_t>(kMoves * std::sqrt(static_cast<double>(parts)));
+  mostWork_ = std::min(all, forAll.GetWork() + all / (isOnlyWay ? kRegions : kToShorten));
+  if (forAll.GetWork() >= mostWork_) return {};
+  VekClash2DNewOverlaps* const own = std::exchange(newOverlaps_, &forAll);
+  mayOthersGrow_ = true;
+  std::vector<Candidate> ways = FindShorter(longest, false, false);
+  mayOthersGrow_ = false;
+  newOverlaps_ = own;
+  if (isOnlyWay && ways.empty() && forAll.GetWork() >= mostWork_) forAll.AddWork(all);
+  return ways;
 }
 
 // Tests the candidates, which form a heap, up to a depth. The shortest comes first, so that few are tested.
@@ -260,7 +291,7 @@ void VekClash2DPenetrationSearch::TestCandidates(double longest, double maxDepth
 bool VekClash2DPenetrationSearch::IsShortest(const Candidate& candidate) const {
   const double less = candidate.depth - bodies_[0]->GetContext().tolerance->Resolution();
   for (const int k : {0, 1})
-    if (candidate.isOnBorder[k] && newOverlaps_.IsInside(k, candidate.point[k], {0, 0}, less)) return true;
+    if (candidate.isOnBorder[k] && newOverlaps_->IsInside(k, candidate.point[k], {0, 0}, less)) return true;
   return false;
 }
 
@@ -590,8 +621,8 @@ void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, c
       Add(*first.edge, onFirst, *second.edge, onSecond, first.Has(onFirst), second.Has(onSecond));
   };
   if (searchesBeside_)
-    add(newOverlaps_.GetExtrema(*first.edge, *second.edge, reach_ + bodies_[0]->GetContext().tolerance->Epsg(),
-                                [&](double reach) { return FindExtremaWithin(*first.edge, *second.edge, reach); }));
+    add(newOverlaps_->GetExtrema(*first.edge, *second.edge, reach_ + bodies_[0]->GetContext().tolerance->Epsg(),
+                                 [&](double reach) { return FindExtremaWithin(*first.edge, *second.edge, reach); }));
   else
     add(FindExtrema(first, second));
 }
@@ -665,7 +696,7 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, doubl
     constexpr size_t kLast = 5;
     const size_t n = hull_[k].size(), hindmost = GetHindmost(k, move);
     for (size_t i = 0; i < std::min(n, kLast); ++i)
-      if (newOverlaps_.IsInside(k, hull_[k][(hindmost + (i % 2 ? n - (i + 1) / 2 : i / 2)) % n].place, move, slack))
+      if (newOverlaps_->IsInside(k, hull_[k][(hindmost + (i % 2 ? n - (i + 1) / 2 : i / 2)) % n].place, move, slack))
         return false;
   }
   // Then tests the place that refuted the last move, and those around it.
@@ -674,7 +705,7 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, doubl
     for (size_t i = 0; i < n; ++i) {
       VekMathInterruption::Check();
       const size_t at = (speaker_[k] + (i % 2 ? n - (i + 1) / 2 : i / 2)) % n;
-      if (!newOverlaps_.IsInside(k, places_[k][at], move, slack)) continue;
+      if (!newOverlaps_->IsInside(k, places_[k][at], move, slack)) continue;
       speaker_[k] = at;
       return false;
     }

@@ -95,7 +95,9 @@ class VekClash2DPenetrationSearch {
   // or edges on the border of the region; others may then get deeper. `countsOnlyRegion`: or overlap anew.
   std::vector<Candidate> FindShorter(double longest, bool looksNear, bool countsOnlyRegion);
   void FindShorter(double longest, std::vector<Candidate>& found);
-  std::vector<Candidate> FindOwn(double longest);
+  // `isOnlyWay`: no candidate leads out, so that the next best way may be far too long.
+  std::vector<Candidate> FindOwn(double longest, bool isOnlyWay);
+  std::vector<Candidate> FindAmongAll(double longest, bool isOnlyWay);
   using Touch = VekClash2DTouch;
   using Seed = VekClash2DSeed;
   struct Way;
@@ -115,7 +117,6 @@ class VekClash2DPenetrationSearch {
   bool LeavesNothing(const VekMathVector2D& move) const;
   // What is looked at near the region: parts of both outlines that lie on its border, or begin at a corner there.
   void CollectOwnParts();
-  void AddPlace(const VekClash2DNewOverlaps::Edge& place);
   void AddParts(const VekClashEdge& edge, double low, double high);
   // And parts that ways near the region took into the other body. Returns whether any is new.
   bool AddOffenders(const std::vector<Candidate>& ways);
@@ -124,13 +125,15 @@ class VekClash2DPenetrationSearch {
 
   const Region& region_;
   const VekClashBody* const bodies_[2];
-  VekClash2DNewOverlaps& newOverlaps_;
+  VekClash2DNewOverlaps* newOverlaps_;
   std::vector<Piece> pieces_[2];
   std::vector<int> corners_[2];                 // edges that begin on the border of the region, in order
   bool isStraight_ = false;                     // all of them
   bool searchesBeside_ = false;                 // on free curves
   bool countsOnlyRegion_ = false;               // a way out may make the bodies overlap elsewhere
   bool looksNear_ = false;                      // at what touches on the border of the region
+  bool mayOthersGrow_ = false;                  // though all is looked at
+  size_t mostWork_ = 0;                         // then the search ends after so much of it, for all regions
   double leastDepth_ = 0;                       // no shorter move takes each place of a border out of the other body
   double refutedDepth_ = 0, reach_ = HUGE_VAL;  // of the candidates that are collected now
   std::deque<Candidate> candidates_;            // not shorter than the least depth
@@ -146,8 +149,7 @@ class VekClash2DPenetrationSearch {
   VekClash2DWitnesses witnesses_;                   // of the region
   std::vector<size_t> own_[2];                      // numbers of the parts near it, in order
   std::unique_ptr<VekBoxTree> ownBoxes_[2];
-  std::vector<VekClash2DNewOverlaps::Edge> ownPlaces_[2];  // where common areas end on an edge
-  std::unique_ptr<VekBoxTree> placeBoxes_[2];
+  VekClash2DNewOverlaps::Places ownPlaces_[2];
   std::vector<VekClash2DNewOverlaps::Edge> offenders_;  // what is looked at besides
   struct Corner {
     VekMathPoint2D place;

@@ -210,21 +210,29 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
   };
   const std::vector<Part>&first = bodies_[0]->GetParts(), &second = bodies_[1]->GetParts();
   const VekBoxTree &firstBoxes = bodies_[0]->GetPartBoxes(), &secondBoxes = bodies_[1]->GetPartBoxes();
-  if (!looksNear_)
-    return VekBoxTree::VisitPairsWhere(firstBoxes, secondBoxes, mayTouch, [&](int i, int k) {
-      return addBoth(first[static_cast<size_t>(i)], second[static_cast<size_t>(k)]);
-    });
-  // What lies on the border of the region, with all of the other body. Its pieces may end on an edge.
-  const auto addPlaces = [&](int k, const Part& part, int i) {
-    const VekClash2DNewOverlaps::Edge& one = ownPlaces_[k][static_cast<size_t>(i)];
-    addPlace(*one.edge, one.low, one.edge->EvalPoint2D(one.low), part, k == 0 ? 1 : -1);
-    return touches.size() <= most;
+  // Common areas may end on an edge.
+  const auto visitPlaces = [&](const VekClash2DNewOverlaps::Places& ofFirst,
+                               const VekClash2DNewOverlaps::Places& ofSecond) {
+    const auto addEnd = [&](const VekClash2DNewOverlaps::Edge& one, const Part& part) {
+      addPlace(*one.edge, one.low, one.edge->EvalPoint2D(one.low), part, one.body == 0 ? 1 : -1);
+      return touches.size() <= most;
+    };
+    return VekBoxTree::VisitPairsWhere(*ofFirst.boxes, secondBoxes, mayTouch,
+                                       [&](int i, int k) {
+                                         return addEnd(ofFirst.all[static_cast<size_t>(i)],
+                                                       second[static_cast<size_t>(k)]);
+                                       }) &&
+           VekBoxTree::VisitPairsWhere(firstBoxes, *ofSecond.boxes, mayTouch, [&](int i, int k) {
+             return addEnd(ofSecond.all[static_cast<size_t>(k)], first[static_cast<size_t>(i)]);
+           });
   };
-  if (!VekBoxTree::VisitPairsWhere(*placeBoxes_[0], secondBoxes, mayTouch,
-                                   [&](int i, int k) { return addPlaces(0, second[static_cast<size_t>(k)], i); }) ||
-      !VekBoxTree::VisitPairsWhere(firstBoxes, *placeBoxes_[1], mayTouch,
-                                   [&](int i, int k) { return addPlaces(1, first[static_cast<size_t>(i)], k); }))
-    return false;
+  if (!looksNear_)
+    return (!mayOthersGrow_ || visitPlaces(newOverlaps_->GetEnds(0), newOverlaps_->GetEnds(1))) &&
+           VekBoxTree::VisitPairsWhere(firstBoxes, secondBoxes, mayTouch, [&](int i, int k) {
+             return addBoth(first[static_cast<size_t>(i)], second[static_cast<size_t>(k)]);
+           });
+  // What lies on the border of the region, with all of the other body.
+  if (!visitPlaces(ownPlaces_[0], ownPlaces_[1])) return false;
   const std::vector<size_t>* const own = own_;
   return VekBoxTree::VisitPairsWhere(*ownBoxes_[0], secondBoxes, mayTouch,
                                      [&](int i, int k) {
@@ -248,17 +256,13 @@ void VekClash2DPenetrationSearch::AddParts(const VekClashEdge& edge, double low,
   }
 }
 
-// Corners belong to the parts.
-void VekClash2DPenetrationSearch::AddPlace(const VekClash2DNewOverlaps::Edge& place) {
-  if (place.low != place.edge->GetFrom() && place.low != place.edge->GetTo()) ownPlaces_[place.body].push_back(place);
-}
-
 void VekClash2DPenetrationSearch::CollectOwnParts() {
   for (const size_t k : {0, 1}) {
     for (const Piece& piece : pieces_[k]) {
       if (&piece.edge->GetBody() != bodies_[k]) continue;
       AddParts(*piece.edge, piece.low, piece.high);
-      for (const double t : {piece.low, piece.high}) AddPlace({static_cast<int>(k), piece.edge, t, t});
+      for (const double t : {piece.low, piece.high})
+        ownPlaces_[k].all.push_back({static_cast<int>(k), piece.edge, t, t});
     }
     for (const int i : corners_[k]) {
       const VekClashEdge& edge = *bodies_[k]->GetEdges()[static_cast<size_t>(i)];
@@ -275,16 +279,7 @@ void VekClash2DPenetrationSearch::SortOwnParts() {
     std::vector<VekMathBox> boxes;
     for (const size_t i : own_[k]) boxes.push_back(bodies_[k]->GetPartBoxes()[static_cast<int>(i)]);
     ownBoxes_[k] = std::make_unique<VekBoxTree>(boxes);
-    const auto getKey = [](const VekClash2DNewOverlaps::Edge& one) { return std::pair(one.edge->GetIndex(), one.low); };
-    std::ranges::sort(ownPlaces_[k], {}, getKey);
-    const auto repeated = std::ranges::unique(ownPlaces_[k], {}, getKey);
-    ownPlaces_[k].erase(repeated.begin(), repeated.end());
-    boxes.clear();
-    for (const VekClash2DNewOverlaps::Edge& one : ownPlaces_[k]) {
-      const VekMathPoint2D place = one.edge->EvalPoint2D(one.low);
-      boxes.emplace_back().AddInside(VekMathPoint(place[0], place[1], 0));
-    }
-    placeBoxes_[k] = std::make_unique<VekBoxTree>(boxes);
+    ownPlaces_[k].Sort();
   }
 }
 
@@ -304,12 +299,12 @@ bool VekClash2DPenetrationSearch::AddOffenders(const std::vector<Candidate>& way
   };
   for (const Candidate& way : ways) {
     const VekMathVector2D move = way.point[1] - way.point[0];
-    const auto offender = newOverlaps_.FindOffender(move);
+    const auto offender = newOverlaps_->FindOffender(move);
     if (!offender || IsLookedAt(*offender)) continue;
     offenders_.push_back(*offender);
     add(*offender);
-    for (const VekClash2DNewOverlaps::Edge& one : newOverlaps_.GetBorder(*offender, move))
-      one.low == one.high ? AddPlace(one) : add(one);
+    for (const VekClash2DNewOverlaps::Edge& one : newOverlaps_->GetBorder(*offender, move))
+      one.low == one.high ? ownPlaces_[one.body].all.push_back(one) : add(one);
   }
   SortOwnParts();
   return offenders_.size() > before;
@@ -406,13 +401,13 @@ std::optional<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::Set
 // nothing else into it, and does not take both bodies to the same side of an outline.
 bool VekClash2DPenetrationSearch::LeavesNothing(const VekMathVector2D& move) const {
   for (const int k : {0, 1})
-    if (border_[k]->FindWhere((k ? -1 : 1) * move, newOverlaps_.GetLeastDepth(), [&](const auto& one) {
-          return newOverlaps_.IsInside(k, *one.edge, one.low, one.high, move, false);
+    if (border_[k]->FindWhere((k ? -1 : 1) * move, newOverlaps_->GetLeastDepth(), [&](const auto& one) {
+          return newOverlaps_->IsInside(k, *one.edge, one.low, one.high, move, false);
         }))
       return false;
   if (countsOnlyRegion_) return true;
   // Near the region only what is looked at may refute it: see FindOwn.
-  const auto offender = newOverlaps_.FindOffender(move);
+  const auto offender = newOverlaps_->FindOffender(move);
   return !offender || (looksNear_ && !IsLookedAt(*offender));
 }
 
@@ -454,7 +449,7 @@ std::optional<VekClash2DFreeMoves> VekClash2DPenetrationSearch::FindFreeMoves(co
     if (next > i + 1 || !slide.isPassing) continue;
     const int body = &slide.edge->GetBody() == bodies_[0] ? 0 : 1;
     if ((isForAll || !std::ranges::binary_search(corners_[body], slide.edge->GetIndex())) &&
-        (looksNear_ || !newOverlaps_.IsCornerOutside(*slide.edge)))
+        (looksNear_ || mayOthersGrow_ || !newOverlaps_->IsCornerOutside(*slide.edge)))
       continue;
     if (!free.Keep(slide.on - near * slide.free, slide.free, static_cast<int>(slide.touch))) return std::nullopt;
     isKept[slide.touch] = false;
@@ -537,6 +532,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
                            : static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
   const size_t most = kFewTouches + (looksNear_ ? 0 : edges / kOfTouches);
 
+  const bool isStrict = !looksNear_ && !mayOthersGrow_;
   double shortest = longest - tolerance.Resolution();
   std::vector<Way> ways;
   constexpr size_t kRefused = 16;
@@ -571,9 +567,9 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   const auto test = [&](Seed& seed) {
     if (seed.isRefuted) return;
     const double slack = seed.isExact ? 0 : seed.slack;
-    seed.isRefuted = !looksNear_ && newOverlaps_.AreEnlarging(seed.move, slack);
+    seed.isRefuted = isStrict && newOverlaps_->AreEnlarging(seed.move, slack);
     if (seed.isRefuted || AreKnownRefuted(seed.move, slack)) return;
-    if (!looksNear_ && newOverlaps_.AreKnownHarmful(seed.move, slack)) return;
+    if (isStrict && newOverlaps_->AreKnownHarmful(seed.move, slack)) return;
     if (seed.isExact && isKnown(seed.move)) return;  // a known move beside a curve tells nothing of the exact one
     const auto isPossible = [&](const VekMathVector2D& move) {
       const double length = move.Norm();
@@ -582,6 +578,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     };
     std::optional<Way> way;
     if (!seed.settled) {
+      if (mayOthersGrow_ && !seed.isExact) newOverlaps_->AddWork(1);
       way = settle(seed);
       seed.isRefuted = !way;
       if (!way) return;
@@ -589,7 +586,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     }
     const VekMathVector2D& move = *seed.settled;
     if (!isPossible(move)) return;
-    seed.isRefuted = !looksNear_ && newOverlaps_.HasLarger(move);
+    seed.isRefuted = isStrict && newOverlaps_->HasLarger(move);
     if (seed.isRefuted || !LeadsOut(move)) {
       refused[next++ % kRefused] = move;
       return;
@@ -610,7 +607,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   std::vector<Slide> slides;
   const auto areQuartersHarmful = [&](const Square& square) {
     for (int i = 0; i < 4; ++i) {
-      const VekClash2DMoves* const quarter = newOverlaps_.FindMoves(square.GetQuarter(i).GetKey());
+      const VekClash2DMoves* const quarter = newOverlaps_->FindMoves(square.GetQuarter(i).GetKey(), mayOthersGrow_);
       if (!quarter || !quarter->areHarmful.value_or(false)) return false;
     }
     return true;
@@ -620,7 +617,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   constexpr size_t kFewSquares = 500, kSeldom = 8;
   size_t squares = 0, asked = 0, refuted = 0;
   const auto doStripsHelp = [&] { return kSeldom * refuted >= asked; };
-  while (!open.empty() && open.top().least < getMost()) {
+  while (!open.empty() && open.top().least < getMost() && (!mayOthersGrow_ || newOverlaps_->GetWork() < mostWork_)) {
     const Square square = open.top();
     open.pop();
     VekMathInterruption::Check();
@@ -640,21 +637,28 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       }
       continue;
     }
-    VekClash2DMoves& here = newOverlaps_.GetMoves(square.GetKey());
+    VekClash2DMoves& here = newOverlaps_->GetMoves(square.GetKey(), mayOthersGrow_);
     if (here.areHarmful.value_or(false) || AreKnownRefuted(square.middle, radius)) continue;
-    if (!here.areHarmful)
+    if (!here.areHarmful && isStrict)
       here.areHarmful =
-          newOverlaps_.AreEnlarging(square.middle, radius) || newOverlaps_.AreHarmful(square.middle, radius);
+          newOverlaps_->AreEnlarging(square.middle, radius) || newOverlaps_->AreHarmful(square.middle, radius);
+    if (!here.areHarmful) {
+      if (LeaveBorder(square.middle, radius) || LeaveInside(square.middle, radius)) continue;
+      bool isForAll = true;
+      const bool areBarred = newOverlaps_->AreBarred(square.middle, radius, isForAll);
+      if (areBarred && !isForAll) continue;
+      here.areHarmful = areBarred;
+    }
     if (*here.areHarmful) continue;
     // Needles refute moves together that none of them refutes alone.
     std::optional<VekClash2DStrips> strips;
-    if (square.isOfMany && ++squares > kFewSquares && (doStripsHelp() || squares % kSeldom == 0)) {
+    if (isStrict && square.isOfMany && ++squares > kFewSquares && (doStripsHelp() || squares % kSeldom == 0)) {
       ++asked;
       if (!here.strips) {
         const double length = square.middle.Norm();
         here.strips.emplace(square.middle, square.half);
         here.areHarmful = here.strips->Refute(
-            {{&newOverlaps_.GetOutside(0, length), 0, true}, {&newOverlaps_.GetOutside(1, length), 1, true}});
+            {{&newOverlaps_->GetOutside(0, length), 0, true}, {&newOverlaps_->GetOutside(1, length), 1, true}});
       }
       strips = here.strips;
       if (*here.areHarmful || strips->Refute({{border_[0].get(), 0, false}, {border_[1].get(), 1, false}})) {
@@ -681,9 +685,10 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
         here.seeds = GetSeeds(square, *free, touches, 0, HUGE_VAL);
       // What costs less is asked first.
       std::erase_if(here.seeds, [&](const Seed& seed) {
-        return seed.isExact && (newOverlaps_.AreEnlarging(seed.move, 0) || newOverlaps_.AreKnownHarmful(seed.move, 0) ||
-                                newOverlaps_.HasLarger(seed.move) || newOverlaps_.AreHarmful(seed.move, 0) ||
-                                newOverlaps_.Has(seed.move));
+        if (mayOthersGrow_) return seed.isExact && newOverlaps_->HasForAll(seed.move);
+        return seed.isExact && (newOverlaps_->AreEnlarging(seed.move, 0) ||
+                                newOverlaps_->AreKnownHarmful(seed.move, 0) || newOverlaps_->HasLarger(seed.move) ||
+                                newOverlaps_->AreHarmful(seed.move, 0) || newOverlaps_->Has(seed.move));
       });
       // Of thousands hardly one is left.
       here.seeds.shrink_to_fit();
@@ -696,7 +701,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
           touch = &here.touches.back();
         }
       }
-      newOverlaps_.Keep(here.touches.size() + here.seeds.size());
+      newOverlaps_->Keep(here.touches.size() + here.seeds.size());
     }
     for (Seed& seed : isShared ? here.seeds : own) {
       if (seed.least > getMost()) break;

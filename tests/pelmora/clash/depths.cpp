@@ -1003,6 +1003,29 @@ TEST(ClashDepth, TellsHowDeepAShaftLiesInASlitHub) {
   EXPECT_LT(measure(1000), 35 * few);
 }
 
+// No tooth of this shaft is like another one, so that most moves take some of them into flanks that they did not touch.
+// Between these there are short ways out, though: a dense grid of moves has none that parts a tooth sooner.
+TEST(ClashDepth, LeadsTeethOutOfAJammedHub) {
+  constexpr int kTeeth = 40;
+  Polygon shaft, hub;
+  const auto add = [&](Polygon& outline, double corner, double height) {
+    const double angle = kPi * corner / kTeeth, radius = 10. / 3 * kTeeth + height;
+    outline.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+  };
+  const auto shift = [](int i) { return 0.3 * std::sin(7. * i * i); };
+  for (int i = 0; i < 2 * kTeeth; ++i) add(shaft, i + shift(i), i % 2 ? 4 : 0);
+  for (int i = 2; i < 2 * kTeeth - 1; ++i) add(hub, i + 0.3 + shift(3 * i + 1), i % 2 ? 5 : 1);
+  for (int i = 2 * kTeeth - 2; i >= 2; --i) add(hub, i + 0.3, 20);
+  ClashBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody(shaft), 0, nullptr, 0, true), clash->AddBody(model.MakeBody(hub), 1, nullptr, 0, true);
+  clash->Run();
+  EXPECT_EQ(clash->GetNumberOfRegions(), 33);
+  double deepest = 0;
+  for (clash->BeginningRegion(); clash->NextRegion();) deepest = std::max(deepest, TellWays(*clash).at(0).depth);
+  EXPECT_NEAR(deepest, 6.272628, 1e-5);
+}
+
 // A splined shaft in its hub, turned until each tooth lies in a flank: any move takes other teeth deeper, so that each
 // is told by itself how far it reaches in. Each one has a way of its own, and nothing is looked at for each pair of
 // them.
