@@ -23,8 +23,10 @@ bool VekClash2DClashRegionImp::AddBorder(const VekClashEdge& edge, double t1, do
   const double low = std::min(t1, t2), high = std::max(t1, t2);
   const double near = bodies_[0]->GetContext().tolerance->Epsg() / edge.GetSpeed();
   if (high - low <= near) return false;
-  for (const BorderPiece& one : borders_)
-    if (one.edge == &edge && one.low - near < low && high < one.high + near) return false;
+  const auto [first, last] = byEdge_.equal_range(&edge);
+  for (auto i = first; i != last; ++i)
+    if (const BorderPiece& one = borders_[i->second]; one.low - near < low && high < one.high + near) return false;
+  byEdge_.emplace(&edge, borders_.size());
   borders_.push_back({&edge, edge.GetTag(), edge.GetTypeLetter(), GetPeriodOf(edge), low, high, code, isOfBoth});
   return true;
 }

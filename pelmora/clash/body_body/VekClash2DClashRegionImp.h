@@ -1,5 +1,6 @@
 #pragma once
 
+#include <unordered_map>
 #include <vector>
 
 #include "VekClash2DPenetrationData.h"
@@ -79,6 +80,7 @@ class VekClash2DClashRegionImp : public VekClash2DClashRegion {
   VekBody* const inputs_[2];
   const int tags_[2];
   std::vector<BorderPiece> borders_;
+  std::unordered_multimap<const VekClashEdge*, size_t> byEdge_;  // their numbers: there may be thousands
   std::vector<Crossing> crossings_;
   VekClash2DPenetrationData penetrations_;
   VekClash2DSegmentationData segmentation_;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekArcStretches.h"
+#include "VekBoxTree.h"
 #include "VekClash2DContext.h"
 #include "VekClashBody.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
@@ -141,6 +143,36 @@ void VekClash2DIntersector::FindStretches(const VekClashEdge& a, const VekClashE
   }
 }
 
+struct VekClash2DIntersector::Arcs {
+  std::vector<VekArcStretch> stretches;
+  VekBoxTree boxes;
+};
+
+// Where the limits of a curve end inside the edge afterwards, it lies farther from the other edge than they can meet.
+bool VekClash2DIntersector::Narrow(const VekClashEdge& edge, const VekClashEdge& other, VekCrvLimits& limits) {
+  constexpr int kFew = 16;
+  const VekPCurve& curve = *edge.GetTransformedPCurve();
+  if (edge.GetType() != VekClashEdge::General || curve.GetNumberOfArcs() <= kFew) return true;
+  std::unique_ptr<Arcs>& arcs = arcs_[&edge];
+  if (!arcs) {
+    std::vector<VekArcStretch> stretches = VekGetArcStretchesUV(&curve, limits);
+    std::vector<VekMathBox> boxes;
+    for (const VekArcStretch& one : stretches) boxes.push_back(one.box);
+    arcs.reset(new Arcs{std::move(stretches), VekBoxTree(boxes)});
+  }
+  const int all = arcs->boxes.GetSize(), place = other.GetIndex();
+  int first = all, last = -1;
+  for (const VekBoxTree::Pair& pair : VekBoxTree::FindNear(
+           {arcs->boxes, 0, all - 1}, {other.GetBody().GetEdgeBoxes(), place, place}, 2 * context_.GetReach()))
+    first = std::min(first, pair.first), last = std::max(last, pair.first);
+  if (first > last) return false;
+  const VekArcStretch &from = arcs->stretches[static_cast<size_t>(first)],
+                      &to = arcs->stretches[static_cast<size_t>(last)];
+  limits = VekCrvLimits(first > 0 ? curve.CreateParam(from.low, from.arc) : limits.GetLow(),
+                        last + 1 < all ? curve.CreateParam(to.high, to.arc) : limits.GetHigh());
+  return true;
+}
+
 void VekClash2DIntersector::IntersectGeneric(const VekClashEdge& a, const VekClashEdge& b,
                                              std::vector<VekClash2DCrossing>& found) {
   const VekClashEdge* const edges[2] = {&a, &b};
@@ -151,6 +183,7 @@ void VekClash2DIntersector::IntersectGeneric(const VekClashEdge& a, const VekCla
     if (!curves[k]) return;
     const double from = edges[k]->ToPlaced(edges[k]->GetFrom()), to = edges[k]->ToPlaced(edges[k]->GetTo());
     limits[k].SetExtremities(std::min(from, to), std::max(from, to), curves[k]->GetParamReference());
+    if (!Narrow(*edges[k], *edges[1 - k], limits[k])) return;
   }
   if (!generic_) {
     generic_ = std::make_unique<VekIntersectionPCrvPCrv>(context_.copies, context_.configuration.Get(), curves[0],

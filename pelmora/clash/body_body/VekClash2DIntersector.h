@@ -1,11 +1,13 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "VekClash2DCrossing.h"
 #include "VekOzmOperator.h"
 
+class VekCrvLimits;
 class VekIntersectionPCrvPCrv;
 struct VekClash2DContext;
 
@@ -28,6 +30,11 @@ class VekClash2DIntersector {
   void FindStretches(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found) const;
   void IntersectGeneric(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found);
 
+  // Leaves of a free curve what may meet the other edge. False: nothing does.
+  bool Narrow(const VekClashEdge& edge, const VekClashEdge& other, VekCrvLimits& limits);
+
   const VekClash2DContext& context_;
+  struct Arcs;  // thousands of short edges may lie beside one long curve
+  std::unordered_map<const VekClashEdge*, std::unique_ptr<Arcs>> arcs_;
   std::unique_ptr<VekIntersectionPCrvPCrv> generic_;
 };

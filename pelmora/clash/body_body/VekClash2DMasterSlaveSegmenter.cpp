@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBoxTree.h"
 #include "VekClash2DContext.h"
 #include "VekClashBody.h"
 #include "VekMathInterval.h"
+#include "VekPCurve.h"
 #include "VekSearchAttributes.h"
 #include "VekSignedDistancePLinePCrv.h"
+#include "VekSurLimits.h"
 
 using Self = VekClash2DMasterSlaveSegmenter;
 
@@ -18,12 +21,14 @@ Self::VekClash2DMasterSlaveSegmenter(const VekClash2DContext& context, std::vect
       slave_(std::move(slave)),
       sagitta_(std::max(option.GetSagitta(), context.tolerance->Epsg())),
       maxRelativeLength_(option.GetMaxRelativeLength()) {}
+Self::~VekClash2DMasterSlaveSegmenter() = default;
 
 void Self::Compute(VekClash2DSegmentationData& data) {
   data.slaveBorder = ComputeBorderLength(slave_);
   maxLength_ = maxRelativeLength_ * ComputeBorderLength(master_);
   if (!(maxLength_ >= context_.GetReach())) maxLength_ = HUGE_VAL;  // the sagitta alone counts then
   for (const Piece& piece : master_) SegmentBorder(piece);
+  CollectTargets();
   for (VekClash2DSegment& segment : segments_) {
     segment.slaveDistance = FindSlaveDistance(segment.point, segment.direction);
     if (segment.slaveDistance < 0) continue;
@@ -98,13 +103,85 @@ void Self::Add(const VekClashEdge& edge, double from, double to, double border) 
       {start + 0.5 * chord, VekMathDirection2D(-side * chord[1], side * chord[0]), chord.Norm(), border});
 }
 
+void Self::CollectTargets() {
+  std::vector<VekMathBox> boxes;
+  const auto add = [&](const Piece& piece, const VekClashEdge::Arc& arc, std::initializer_list<VekMathPoint2D> places) {
+    targets_.push_back({&piece, arc});
+    VekMathBox& box = boxes.emplace_back();
+    for (const VekMathPoint2D& place : places) box.AddInside(VekMathPoint(place[0], place[1], 0));
+    box.Inflate(2 * context_.GetReach());  // hits may pass an end, and lie behind the point
+  };
+  for (const Piece& piece : slave_) {
+    const VekClashEdge& edge = *piece.edge;
+    if (edge.GetType() == VekClashEdge::Line) {
+      add(piece, {}, {edge.EvalPoint2D(piece.low), edge.EvalPoint2D(piece.high)});
+    } else if (edge.GetType() == VekClashEdge::Circle) {
+      VekMathPoint low, high;
+      edge.GetBox().GetLow(low), edge.GetBox().GetHigh(high);
+      add(piece, {}, {{low[0], low[1]}, {high[0], high[1]}});
+    } else {
+      const VekPCurve* const curve = edge.GetTransformedPCurve();
+      for (const VekClashEdge::Arc& arc : edge.GetPlacedArcs(piece.low, piece.high)) {
+        VekSurLimits range;
+        curve->GetBoxUV(VekCrvLimits(curve->CreateParam(arc.low, arc.arc), curve->CreateParam(arc.high, arc.arc)),
+                        range);
+        double u0, v0, u1, v1;
+        range.GetExtremities(u0, v0, u1, v1);
+        add(piece, arc, {{u0, v0}, {u1, v1}});
+      }
+    }
+  }
+  boxes_ = std::make_unique<VekBoxTree>(boxes);
+}
+
+// Where a ray enters a box; infinite when it passes it.
+static double GetEntry(const VekMathBox& box, const VekMathPoint2D& point, const VekMathDirection2D& direction) {
+  VekMathPoint low, high;
+  box.GetLow(low), box.GetHigh(high);
+  double entry = 0, exit = HUGE_VAL;
+  for (int c = 0; c < 2; ++c) {
+    const double to[2] = {low[c] - point[c], high[c] - point[c]};
+    if (direction[c] == 0) {
+      if (to[0] > 0 || to[1] < 0) return HUGE_VAL;
+      continue;
+    }
+    entry = std::max(entry, std::min(to[0] / direction[c], to[1] / direction[c]));
+    exit = std::min(exit, std::max(to[0] / direction[c], to[1] / direction[c]));
+  }
+  return entry <= exit ? entry : HUGE_VAL;
+}
+
 double Self::FindSlaveDistance(const VekMathPoint2D& point, const VekMathDirection2D& direction) const {
   double distance = -1;
-  for (const Piece& piece : slave_) {
-    const auto type = piece.edge->GetType();
-    if (type == VekClashEdge::Line) HitLineBorder(piece, point, direction, distance);
-    if (type == VekClashEdge::Circle) HitCircleBorder(piece, point, direction, distance);
-    if (type == VekClashEdge::General) HitGeneralBorder(piece, point, direction, distance);
+  const auto hit = [&](const Target& target) {
+    const auto type = target.piece->edge->GetType();
+    if (type == VekClashEdge::Line) HitLineBorder(*target.piece, point, direction, distance);
+    if (type == VekClashEdge::Circle) HitCircleBorder(*target.piece, point, direction, distance);
+    if (type == VekClashEdge::General) HitGeneralBorder(target.arc, point, direction, distance);
+  };
+  constexpr size_t kFew = 16;
+  if (targets_.size() <= kFew) {
+    std::ranges::for_each(targets_, hit);
+    return distance;
+  }
+  // The border may have thousands of pieces on the ray: ever more of it is looked at until something is met.
+  constexpr double kFarther = 4;
+  const VekBoxTree ray({VekMathBox(VekMathPoint(point[0], point[1], 0), VekMathPoint(point[0], point[1], 0))});
+  double from = -1, to = context_.GetReach();
+  for (bool isMore = true; isMore && (distance < 0 || distance > from); from = to, to *= kFarther) {
+    isMore = false;
+    VekBoxTree::VisitPairsWhere(
+        *boxes_, ray,
+        [&](const VekMathBox& box, const VekMathBox&) {
+          const double entry = GetEntry(box, point, direction);
+          isMore = isMore || (entry > to && entry < HUGE_VAL);
+          return entry <= to;
+        },
+        [&](int i, int) {
+          const Target& target = targets_[static_cast<size_t>(i)];
+          if (GetEntry((*boxes_)[i], point, direction) > from) hit(target);
+          return true;
+        });
   }
   return distance;
 }
@@ -140,18 +217,16 @@ void Self::HitCircleBorder(const Piece& piece, const VekMathPoint2D& point, cons
   }
 }
 
-void Self::HitGeneralBorder(const Piece& piece, const VekMathPoint2D& point, const VekMathDirection2D& direction,
-                            double& distance) const {
+void Self::HitGeneralBorder(const VekClashEdge::Arc& arc, const VekMathPoint2D& point,
+                            const VekMathDirection2D& direction, double& distance) const {
   VekSignedDistancePLinePCrv line(context_.configuration.Get(), *context_.tolerance);
   const double place[2] = {point[0], point[1]}, way[2] = {direction[0], direction[1]};
   line.SetLine(place, way);
   const VekSearchAttributes attributes(*context_.tolerance, 1);
   const VekMathInterval ahead(-context_.tolerance->Epsg(), context_.tolerance->ModelSize());
-  for (const VekClashEdge::Arc& arc : piece.edge->GetPlacedArcs(piece.low, piece.high)) {
-    line.SetCurve(arc.x, arc.y);
-    bool isFound;
-    VekSignedDistancePLinePCrv::Root root;
-    line.FindClosestRoot(VekMathInterval(arc.low, arc.high), ahead, isFound, root, &attributes.list);
-    if (isFound) Keep(root.abscissa, context_.tolerance->Epsg(), distance);
-  }
+  line.SetCurve(arc.x, arc.y);
+  bool isFound;
+  VekSignedDistancePLinePCrv::Root root;
+  line.FindClosestRoot(VekMathInterval(arc.low, arc.high), ahead, isFound, root, &attributes.list);
+  if (isFound) Keep(root.abscissa, context_.tolerance->Epsg(), distance);
 }

@@ -119,6 +119,16 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   };
   const size_t freePairs = countFree(pieces_[0]) * countFree(pieces_[1]);
   bool areMany = (pairs > kFew && isStraight_) || freePairs > kFewFree;
+  // One curve may have as many arcs as other outlines have edges. Only one region is sure to get the shortest way from
+  // the search of all moves.
+  const auto countOwnArcs = [](const std::vector<Piece>& pieces) {
+    size_t arcs = 0;
+    for (const Piece& one : pieces)
+      if (one.edge->GetType() == VekClashEdge::General) arcs += one.edge->GetPlacedArcs(one.low, one.high).size();
+    return arcs;
+  };
+  if (freePairs > 0 && !areMany && !newOverlaps_.AreMany())
+    areMany = countOwnArcs(pieces_[0]) * countOwnArcs(pieces_[1]) > kFew;
   const double past = GetWayPastOutline() + 2 * tolerance.Resolution();
   // What a hole holds on all sides may get deeper into it elsewhere by any move. Then only the region counts.
   std::vector<Candidate> everywhere;
@@ -142,8 +152,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
          refutedDepth_ = reach_, reach_ = std::min(kFarther * reach_, farthest)) {
       const auto nearPairs = VekBoxTree::FindNear(boxes[0], boxes[1], reach_ + tolerance.Epsg());
       areMany = nearPairs.size() > kFew && !countsOnlyRegion_;
-      // Of whole curves it is their parts that are near each other. Only one region is sure to get the shortest way
-      // from the search of all moves.
+      // Of whole curves it is their parts that are near each other.
       if (arcs > kFew) {
         const VekBoxTree &first = bodies_[0]->GetPartBoxes(), &second = bodies_[1]->GetPartBoxes();
         areMany =

@@ -1,14 +1,17 @@
 // Bodies with curved outlines, on planes of their own and placed anywhere, against fine polygons of them.
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <numbers>
 #include <random>
 
 #include "CurvedBodies.h"
 #include "PolygonOverlay.h"
 #include "RegionArea.h"
+#include "VekMathDirection2D.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekPSpline.h"
+#include "pelmora/clash/VekClash2DClashRegion.h"
 #include "pelmora/clash/VekClashRegionSegmentationOption.h"
 
 TEST(PlanarClash, CurvedBodiesLikeFinePolygons) {
@@ -196,4 +199,82 @@ TEST(PlanarClash, DiscAtTheEndOfAWavedStrip) {
   clash->AddBody(model.MakeBody(model.MakeLoop(0, 3, model.plane)), 2, nullptr, 1, true);
   clash->Run();
   EXPECT_EQ(clash->GetNumberOfRegions(), 1);
+}
+
+// A long free bar lies across the teeth of a comb with free flanks. Each flank is intersected with what lies beside it.
+TEST(PlanarClash, CrossesALongFreeCurveInProportionToItsLength) {
+  const auto measure = [](int teeth) {
+    CurvedBodies model;
+    const auto makeSpline = [&](const Polygon& places) {
+      VekMathSetOfPointsND points(2);
+      for (const VekMathPoint2D& place : places) {
+        const double row[] = {place[0], place[1]};
+        points.AddPoint(row);
+      }
+      return model.factory->CreatePSpline(points, 0, 1, model.plane);
+    };
+    const auto line = [&](double x0, double y0, double x1, double y1) {
+      return model.Line(model.plane, x0, y0, x1, y1);
+    };
+    const double end = 4 * teeth;
+    std::vector<VekPCurve*> comb;
+    Polygon side;
+    for (int i = 0; i < teeth; ++i) {
+      const double x = 4 * i;
+      comb.insert(comb.end(), {makeSpline({{x, 0}, {x + 0.2, 15}, {x, 30}}), line(x, 30, x + 2, 30),
+                               makeSpline({{x + 2, 30}, {x + 1.8, 15}, {x + 2, 0}}), line(x + 2, 0, x + 4, 0)});
+    }
+    comb.insert(comb.end(), {line(end, 0, end, -5), line(end, -5, 0, -5), line(0, -5, 0, 0)});
+    for (int i = 0; i <= teeth; ++i) side.emplace_back(4 * i - 1, 15 + 0.5 * std::sin(i));
+    auto clash = model.Make();
+    const VekClashRegionSegmentationOption option;  // no depths
+    clash->SetOption(&option);
+    clash->AddBody(model.MakeBody(comb), 0, nullptr, 0, true);
+    clash->AddBody(model.MakeBody({makeSpline(side), line(end - 1, side.back()[1], end - 1, 40),
+                                   line(end - 1, 40, -1, 40), line(-1, 40, -1, side[0][1])}),
+                   1, nullptr, 0, true);
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t time = std::clock() - start;
+    EXPECT_EQ(clash->GetNumberOfRegions(), teeth);
+    return time;
+  };
+  measure(10);
+  const std::clock_t few = measure(200);
+  EXPECT_LT(measure(2000), 25 * few);
+}
+
+// A board has a sawn edge of thousands of teeth. Each segment of the other one finds the tooth above it.
+TEST(PlanarClash, SegmentsFindTheToothAboveThem) {
+  const auto measure = [](int teeth) {
+    const double length = 10 * teeth;
+    Polygon saw;
+    for (int i = 0; i <= 2 * teeth; ++i) saw.emplace_back(5 * i, i % 2 ? 0 : 2);
+    saw.emplace_back(length, -30), saw.emplace_back(0, -30);
+    ClashBodies model;
+    auto clash = model.Make();
+    const VekClashRegionSegmentationOption option(0.1, 0.7 / teeth);
+    clash->SetOption(&option);
+    clash->AddBody(model.MakeBody({{-5, -1}, {length + 5, -1}, {length + 5, 40}, {-5, 40}}), 0, nullptr, 0, true);
+    clash->AddBody(model.MakeBody(saw), 1, nullptr, 0, true);
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t time = std::clock() - start;
+    VekClash2DClashRegion* found = nullptr;
+    clash->BeginningRegion();
+    if (!clash->NextRegion() || !clash->GetRegion(found)) return time;
+    const std::unique_ptr<VekClash2DClashRegion> region(found);
+    EXPECT_GT(region->GetNumberOfSegments(), teeth);
+    VekMathPoint2D point;
+    VekMathDirection2D normal;
+    double chord, border, distance;
+    while (region->NextSegment()) {
+      region->GetSegment(point, normal, chord, border, distance);
+      EXPECT_NEAR(distance, 1 + 0.4 * std::fabs(std::remainder(point[0] - 5, 10)), 1e-6);
+    }
+    return time;
+  };
+  measure(10);
+  const std::clock_t few = measure(300);
+  EXPECT_LT(measure(6000), 60 * few);
 }

@@ -1061,13 +1061,13 @@ TEST(ClashDepth, TellsHowDeepAShaftLiesInItsHub) {
 // The same for wheels that are one free curve each: their common area has a piece of it for each tooth, and what lies
 // beside the area is searched once for all of them.
 TEST(ClashDepth, PartsFreeWheelsUponEachOther) {
-  const auto measure = [](int teeth) {
+  const auto measure = [](int teeth, int turn = 1) {
     CurvedBodies model;
     auto clash = model.Make();
     for (const int tag : {0, 1}) {
       VekMathSetOfPointsND points(2);
       for (int i = 0; i <= 2 * teeth; ++i) {
-        const double angle = kPi * (i % (2 * teeth) + tag) / teeth, radius = 3.0 * teeth + (i % 2 ? 4 : 0);
+        const double angle = kPi * (i % (2 * teeth) + tag * turn) / teeth, radius = 3.0 * teeth + (i % 2 ? 4 : 0);
         const double row[] = {radius * std::cos(angle), radius * std::sin(angle)};
         points.AddPoint(row);
       }
@@ -1082,6 +1082,8 @@ TEST(ClashDepth, PartsFreeWheelsUponEachOther) {
   measure(5);
   const std::clock_t few = measure(5);
   EXPECT_LT(measure(60), 60 * few);
+  // A wheel touches its own copy everywhere.
+  EXPECT_LT(measure(150, 0), 6 * measure(150));
 }
 
 // Two boards lie on each other along free edges that are waved apart, so that they clash in many places.
