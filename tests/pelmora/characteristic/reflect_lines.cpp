@@ -1329,6 +1329,34 @@ TEST(ReflectLines, AreToldOnceAlongARidge) {
   }
 }
 
+// Seen from the side, a rippled disk has a line along each crest and trough, and two across all of them.
+TEST(ReflectLines, RunRoundEveryRippleOfADisk) {
+  constexpr int kPoles = 100;
+  TestModel model;
+  VekMathSetOfPoints poles(kPoles);
+  std::vector<double> knots;
+  double length = 0;
+  for (int i = 0; i < kPoles; ++i) {
+    const double radius = 10 + 2 * i;
+    poles.Set(i, VekMathPoint(radius, 0, i % 2 ? 1 : -1));
+    if (i < kPoles - 2) knots.push_back(2 * i);
+    if (i > 0 && i < kPoles - 1) length += Vek2PI * radius;
+  }
+  VekCurve* const profile = model.factory->CreateNurbsCurve(MakeKnots(3, knots), 0, poles, nullptr);
+  constexpr int kChords = 20 * kPoles;
+  for (int i = 0; i < kChords; ++i) {
+    const auto eval = [&](int at) { return profile->EvalPoint(profile->CreateParam(knots.back() * at / kChords)); };
+    length += 2 * eval(i).DistanceTo(eval(i + 1));
+  }
+  const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
+      model.factory, model.newest,
+      model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI),
+      VekMathDirection(1, 0, 0), VekPIBY2, VekSkillRunNow));
+  double found = 0;
+  while (lines->NextCurve()) found += GetLength(lines->GetPCurve());
+  EXPECT_NEAR(found, length, 5);  // the first and last ripples are a little wider
+}
+
 // A bulge in the shade line of a long rounding, so smooth and short that a march may step over it.
 TEST(ReflectLines, FollowABulgeInAShortPatch) {
   TestModel model;
