@@ -16,6 +16,7 @@
 #include "VekReflectStarts.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
+#include "VekToldOnce.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseIntern.h"
@@ -172,11 +173,13 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
     });
   };
   std::vector<VekReflectTrack> outlines;
+  const size_t marched = tracks.size();
   for (size_t i = 0; i < others.size(); ++i) {
     if (isKnown(*others[i])) continue;
     if (i < ridges) boxes.Add(plane->GetBox(*others[i]));
     (i < ridges ? tracks : outlines).push_back(std::move(others[i]));
   }
+  VekTellStretchesOnce(*plane, tracks, tracks.size() - marched, outlines);
   AddLines(plane, std::move(tracks));
   for (VekReflectTrack& side : outlines) AddLine(plane, std::move(side), true);
 }

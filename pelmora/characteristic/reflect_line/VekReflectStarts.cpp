@@ -17,7 +17,7 @@ namespace {
 
 constexpr double kRidge = 1e-12;   // from a cosine of 1: normals run along the light, where the angle has a ridge
 constexpr double kSquare = 1e-15;  // cosine of a right angle, but for rounding
-constexpr long kMaxVisits = 400000, kVisitsOfPatch = 100;
+constexpr long kMaxVisits = 400000, kVisitsOfPatch = 1000;
 constexpr double kMargin = 1e-4;       // of a patch: lines along its borders shall cross its pieces
 constexpr double kTiny = 0.5;          // resolutions: no line is that short
 constexpr double kTouch = 20;          // resolutions: lines that are closer to each other count as one that is touched
@@ -458,7 +458,7 @@ void VekReflectStarts::Treat(const Cell& cell) {
     isTouched = true;
     return;
   }
-  Halve(cell, bounds.sizes);
+  Halve(cell, bounds);
 }
 
 // Returns whether the equation reaches zero in a piece without changing its sign. It may do so between two lines that
@@ -516,8 +516,18 @@ bool VekReflectStarts::IsTouched(const Cell& cell, const double* sizes) const {
   return !isBetweenLines(lowest);
 }
 
-void VekReflectStarts::Halve(const Cell& cell, const double* sizes) {
-  const int k = sizes[0] >= sizes[1] ? 0 : 1;
+// Halves the longer side, or the other one of a long piece when the equation changes more across it: a wave round a
+// large disk would be cut into as many pieces as it is longer than wide.
+void VekReflectStarts::Halve(const Cell& cell, const Bounds& bounds) {
+  constexpr double kLong = 8;
+  int k = bounds.sizes[0] >= bounds.sizes[1] ? 0 : 1;
+  const auto getChange = [&](int of) {
+    const Interval& slope = bounds.slopes[of];
+    return std::max(std::fabs(slope.GetMin()), std::fabs(slope.GetMax())) * (cell.high[of] - cell.low[of]);
+  };
+  if (bounds.sizes[1 - k] > kTouch * plane_.resolution && bounds.sizes[k] > kLong * bounds.sizes[1 - k] &&
+      getChange(1 - k) > getChange(k))
+    k = 1 - k;
   Cell parts[2] = {cell, cell};
   parts[0].high[k] = parts[1].low[k] = std::lerp(cell.low[k], cell.high[k], kHalf);
   waiting_.push_back(parts[0]), waiting_.push_back(parts[1]);

@@ -43,7 +43,7 @@ class VekReflectStarts {
   bool IsTouched(const Cell& cell, const double* sizes) const;
   bool LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const;
   void Treat(const Cell& cell);
-  void Halve(const Cell& cell, const double* sizes);
+  void Halve(const Cell& cell, const Bounds& bounds);
   bool FindRoot(const VekSmoothCell& patch, const double* a, const double* b, double* x) const;
   void AddPlace(const Cell& cell, int steep, const double* from, const double* to);
 

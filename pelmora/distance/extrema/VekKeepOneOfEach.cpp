@@ -235,6 +235,22 @@ class Groups {
   std::vector<Member> members_;
 };
 
+// Searches on many pieces find each pair from several of them.
+std::vector<VekBestPlaces> KeepDistinctOnes(std::vector<VekBestPlaces> found, double resolution) {
+  std::vector<VekBestPlaces> kept;
+  VekPlacesInSpace known;  // their middles: these move less than the places do
+  for (VekBestPlaces& places : found) {
+    const VekMathPoint middle = places.on[0] + 0.5 * (places.on[1] - places.on[0]);
+    bool isKnown = false;
+    known.VisitNear(middle, resolution,
+                    [&](size_t i) { isKnown = isKnown || MeasureWay(kept[i], places) <= resolution; });
+    if (isKnown) continue;
+    known.Add(middle);
+    kept.push_back(std::move(places));
+  }
+  return kept;
+}
+
 }  // namespace
 
 std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
@@ -243,20 +259,8 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
   if (found.size() < 2) return found;
   std::stable_sort(found.begin(), found.end(),
                    [](const VekBestPlaces& a, const VekBestPlaces& b) { return a.distance < b.distance; });
-  if (!move) {
-    std::vector<VekBestPlaces> kept;
-    VekPlacesInSpace known;  // their middles: these move less than the places do
-    for (VekBestPlaces& places : found) {
-      const VekMathPoint middle = places.on[0] + 0.5 * (places.on[1] - places.on[0]);
-      bool isKnown = false;
-      known.VisitNear(middle, resolution,
-                      [&](size_t i) { isKnown = isKnown || MeasureWay(kept[i], places) <= resolution; });
-      if (isKnown) continue;
-      known.Add(middle);
-      kept.push_back(std::move(places));
-    }
-    return kept;
-  }
+  found = KeepDistinctOnes(std::move(found), resolution);
+  if (!move || found.size() < 2) return found;
   double whole = 0;
   for (const VekBestPlaces& places : found) whole = std::max(whole, MeasureWay(found[0], places));
   const LineTest test(variables, resolution, move, found.size());

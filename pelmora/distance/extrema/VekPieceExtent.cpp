@@ -1,5 +1,6 @@
 #include "VekPieceExtent.h"
 
+#include <algorithm>
 #include <cmath>
 
 VekPieceExtent VekGetExtent(const VekSurfacePieces& pieces, int index, const VekMathVector& direction,
@@ -22,4 +23,29 @@ VekPieceExtent VekGetExtent(const VekSurfacePieces& pieces, int index, const Vek
     extent.reach += 0.5 * (block.high[k] - block.low[k]) * std::fabs(along);
   }
   return extent;
+}
+
+void VekGetExtentsAlongAxes(const VekSurfacePieces& pieces, int index, double modelSize, VekPieceExtent extents[3]) {
+  if (index >= 0) {
+    const VekSurfacePieces::Cell& cell = pieces.GetCell(index);
+    for (int c = 0; c < 3; ++c) {
+      const double e = 0.5 * cell.e[c], g = 0.5 * cell.g[c];
+      double reach = std::fabs(e) + std::fabs(g) + cell.GetRest();
+      reach += std::fabs(cell.a[c]), reach += std::fabs(cell.b[c]), reach += std::fabs(cell.f[c]);
+      for (const VekMathVector& term : cell.cubic) reach += std::fabs(term[c]);
+      extents[c] = {cell.c[c] + e + g, reach};
+    }
+    return;
+  }
+  const VekSurfacePieces::Block& block = pieces.GetBlock(index);
+  std::fill_n(extents, 3, VekPieceExtent{0, 0});
+  for (int k = 0; k < 3; ++k) {
+    if (block.high[k] > modelSize * 1e3) {
+      std::fill_n(extents, 3, VekPieceExtent{0, HUGE_VAL});
+      return;
+    }
+    const double middle = 0.5 * (block.low[k] + block.high[k]), half = 0.5 * (block.high[k] - block.low[k]);
+    for (int c = 0; c < 3; ++c)
+      extents[c].middle += middle * block.axes[k][c], extents[c].reach += half * std::fabs(block.axes[k][c]);
+  }
 }

@@ -11,3 +11,5 @@ struct VekPieceExtent {
 // The reach is infinite when nothing is known: no box within a thousand times the model size.
 VekPieceExtent VekGetExtent(const VekSurfacePieces& pieces, int index, const VekMathVector& direction,
                             double modelSize);
+// The same along the three axes of the model at once, which takes less time.
+void VekGetExtentsAlongAxes(const VekSurfacePieces& pieces, int index, double modelSize, VekPieceExtent extents[3]);

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "VekMathFunctionXY.h"
+#include "VekMathJets.h"
 #include "VekMathVector.h"
 #include "VekOzmnull.h"
 
@@ -34,22 +35,22 @@ bool VekEquationDistanceSurSur::IsOption(int options) const {
 }
 
 void VekEquationDistanceSurSur::Eval(const double* x, int options, double* f, double* gradient, double* hessian) const {
-  const int orders = options & VekEvalSecond ? 7 : options & VekEvalFirst ? 3 : 1;
+  const int order = options & VekEvalSecond ? 2 : options & VekEvalFirst ? 1 : 0;
   VekMathVector gap, slopes[4], bends[2][3];  // of the gap
-  for (int c = 0; c < 3; ++c)
-    for (int s = 0; s < 2; ++s) {
-      if (!surfaces_[s][c]) {
+  for (int s = 0; s < 2; ++s) {
+    for (const VekMathFunctionXY* const coordinate : surfaces_[s])
+      if (!coordinate) {
         VekOzmnull();
         if (f) *f = 0;
         return;
       }
-      double at = 0, d[5] = {};
-      surfaces_[s][c]->Eval(x[2 * s], x[2 * s + 1], orders, &at, &d[0], &d[1], &d[2], &d[3], &d[4]);
-      const double sign = s == 0 ? 1 : -1;
-      gap[c] += sign * at;
-      for (int k = 0; k < 2; ++k) slopes[2 * s + k][c] = sign * d[k];
-      for (int k = 0; k < 3; ++k) bends[s][k][c] = sign * d[2 + k];
-    }
+    VekMathVector jet[6];
+    double numbers[18] = {};
+    VekMathJet::Of(surfaces_[s], x[2 * s], x[2 * s + 1], order, numbers);
+    for (int k = 0; k < 6; ++k) jet[k] = (s == 0 ? 1. : -1.) * VekMathVector(numbers + 3 * k);
+    gap = gap + jet[0];
+    std::copy_n(jet + 1, 2, slopes + 2 * s), std::copy_n(jet + 3, 3, bends[s]);
+  }
   if (options & VekEvalValue) *f = gap.SquareNorm();
   for (int i = 0; i < 4 && (options & VekEvalFirst); ++i) gradient[i] = 2 * (gap * slopes[i]);
   for (int i = 0; i < 4 && (options & VekEvalSecond); ++i)

@@ -146,10 +146,10 @@ double VekSurSurNearest::GetBound(const int pieces[2], double limit) const {
   }
   double square = 0;
   VekMathVector between;
+  VekPieceExtent extents[2][3];
+  for (int s = 0; s < 2; ++s) VekGetExtentsAlongAxes(pieces_[s], pieces[s], size_, extents[s]);
   for (int c = 0; c < 3; ++c) {
-    VekMathVector axis;
-    axis[c] = 1;
-    const VekPieceExtent gap = getGap(axis);
+    const VekPieceExtent gap{extents[0][c].middle - extents[1][c].middle, extents[0][c].reach + extents[1][c].reach};
     if (!std::isfinite(gap.reach)) return wantsFarthest ? -HUGE_VAL : 0;
     between[c] = gap.middle;
     const double end = getEnd(gap);
@@ -193,14 +193,10 @@ void VekSurSurNearest::Push(int first, int second, double limit) {
 }
 
 double VekSurSurNearest::GetSize(int surface, int piece) const {
-  double size = 0;
-  for (int c = 0; c < 3; ++c) {
-    VekMathVector axis;
-    axis[c] = 1;
-    if (only_.SquareNorm() > 0) axis = only_;
-    size += VekGetExtent(pieces_[surface], piece, axis, size_).reach;
-  }
-  return size;
+  if (only_.SquareNorm() > 0) return 3 * VekGetExtent(pieces_[surface], piece, only_, size_).reach;
+  VekPieceExtent extents[3];
+  VekGetExtentsAlongAxes(pieces_[surface], piece, size_, extents);
+  return extents[0].reach + extents[1].reach + extents[2].reach;
 }
 
 void VekSurSurNearest::Halve(const Pair& pair, double limit) {
@@ -642,6 +638,30 @@ bool VekSurSurNearest::MayFace(const Pair& pair) const {
   return true;
 }
 
+// Returns whether all places of a pair cost more than the limit, as the bounds of some smaller pieces show. They take
+// far less time than a descent.
+bool VekSurSurNearest::IsBeyond(const Pair& pair, double limit) {
+  constexpr size_t kMostPairs = 32;
+  if (GetCost(GetMiddle(pair)) <= limit) return false;
+  std::vector<Pair> parts{pair};
+  for (size_t i = 0; i < parts.size(); ++i) {
+    const Pair whole = parts[i];
+    const int larger = GetSize(0, whole.pieces[0]) > GetSize(1, whole.pieces[1]) ? 0 : 1;
+    int halves[2];
+    const int count = pieces_[larger].Split(whole.pieces[larger], halves);
+    if (count == 0) return false;
+    for (int k = 0; k < count; ++k) {
+      Pair half = whole;
+      half.pieces[larger] = halves[k];
+      half.bound = GetBound(half.pieces, limit);
+      if (half.bound > limit) continue;
+      if (parts.size() == kMostPairs || GetCost(GetMiddle(half)) <= limit) return false;
+      parts.push_back(half);
+    }
+  }
+  return true;
+}
+
 bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& counts,
                                std::vector<VekSurSurPlaces>& found) {
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
@@ -660,6 +680,7 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
       if (isFlat && sign_ > 0 && HasCrossing(pair)) continue;
       if (FindStretch(pair, 0.1 * resolution_)) continue;
       if (isFlat || pair.bound + resolution_ > GetCost(GetMiddle(pair))) {
+        if (counts && IsBeyond(pair, limit)) continue;
         for (VekSurSurPlaces& start : GetStarts(pair, isEnd)) {
           DescendIn(pair, start);
           ofCells += costOfDescent;

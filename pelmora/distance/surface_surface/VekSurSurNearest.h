@@ -55,6 +55,7 @@ class VekSurSurNearest {
     bool operator<(const Pair& other) const { return bound > other.bound; }  // the cheapest comes first
   };
   using Filter = std::function<bool(const Pair&, bool isFlat)>;  // whether a pair of cells counts
+  bool IsBeyond(const Pair& pair, double limit);
   // Returns whether all pieces were treated.
   bool FindAll(double limit, long mostCells, const Filter& counts, std::vector<VekSurSurPlaces>& found);
   // Whether the limits leave a single place of a surface.

@@ -1271,6 +1271,92 @@ TEST(ReflectLines, AreWholeAlongARidge) {
   EXPECT_EQ(lines->GetNumberOfPCurves(), 1);
 }
 
+// Roofs with sharp and rounded ridges, whose silhouettes run along a border between patches, or come upon a ridge.
+TEST(ReflectLines, AreToldOnceAlongARidge) {
+  const struct {
+    int degrees[2];
+    std::vector<int> knots[2];  // the multiplicities of the inner ones
+    std::vector<std::vector<double>> heights;
+    VekMathDirection light;
+    double angle, length;
+  } cases[] = {
+      {{1, 1}, {{1, 1}, {1}}, {{0, 0, 0}, {0, 0, 0}, {4, 2, 4}, {4, 2, 4}}, {1, 1, 0}, VekPIBY2, 20},
+      {{2, 1},
+       {{1, 2, 2, 2}, {1}},
+       {{2, 4, 4}, {2, 4, 4}, {2, 6, 4}, {0, 0, 0}, {2, 6, 4}, {2, 6, 4}, {2, 4, 4}, {2, 6, 4}, {2, 6, 4}, {2, 2, 2}},
+       {0, 1, 0},
+       VekPIBY2,
+       50},
+      {{3, 2},
+       {{3, 3, 3}, {1}},
+       {{4, 6, 6, 6},
+        {8, 10, 10, 10},
+        {8, 10, 10, 10},
+        {2, 4, 4, 4},
+        {4, 6, 6, 6},
+        {8, 10, 10, 10},
+        {6, 8, 8, 8},
+        {6, 8, 8, 8},
+        {2, 4, 4, 4},
+        {8, 10, 10, 10},
+        {8, 10, 10, 10},
+        {6, 8, 8, 8},
+        {4, 6, 6, 6}},
+       {0, 1, 1},
+       VekPI / 4,
+       50}};
+  for (const auto& [degrees, inner, heights, light, angle, expected] : cases) {
+    TestModel model;
+    std::vector<double> knots[2];
+    double sizes[2];
+    for (int k = 0; k < 2; ++k) {
+      for (size_t i = 0; i < inner[k].size() + 2; ++i) knots[k].push_back(10. * static_cast<double>(i));
+      sizes[k] = knots[k].back();
+    }
+    const int rows = static_cast<int>(heights.size()), columns = static_cast<int>(heights[0].size());
+    VekMathGridOfPoints poles(rows, columns);
+    for (int i = 0; i < rows; ++i)
+      for (int j = 0; j < columns; ++j)
+        poles(i, j) = VekMathPoint(sizes[0] * i / (rows - 1), sizes[1] * j / (columns - 1),
+                                   heights[static_cast<size_t>(i)][static_cast<size_t>(j)]);
+    VekSurface* const roof = model.factory->CreateNurbsSurface(
+        MakeKnots(degrees[0], knots[0], inner[0]), MakeKnots(degrees[1], knots[1], inner[1]), 0, poles, nullptr);
+    const std::unique_ptr<VekReflectCurve> lines(
+        VekCreateReflectCurve(model.factory, model.newest, roof, light, angle, VekSkillRunNow));
+    double length = 0;
+    while (lines->NextCurve()) length += GetLength(lines->GetPCurve());
+    EXPECT_NEAR(length, expected, 0.01);
+  }
+}
+
+// Seen from the side, a rippled disk has a line along each crest and trough, and two across all of them.
+TEST(ReflectLines, RunRoundEveryRippleOfADisk) {
+  constexpr int kPoles = 100;
+  TestModel model;
+  VekMathSetOfPoints poles(kPoles);
+  std::vector<double> knots;
+  double length = 0;
+  for (int i = 0; i < kPoles; ++i) {
+    const double radius = 10 + 2 * i;
+    poles.Set(i, VekMathPoint(radius, 0, i % 2 ? 1 : -1));
+    if (i < kPoles - 2) knots.push_back(2 * i);
+    if (i > 0 && i < kPoles - 1) length += Vek2PI * radius;
+  }
+  VekCurve* const profile = model.factory->CreateNurbsCurve(MakeKnots(3, knots), 0, poles, nullptr);
+  constexpr int kChords = 20 * kPoles;
+  for (int i = 0; i < kChords; ++i) {
+    const auto eval = [&](int at) { return profile->EvalPoint(profile->CreateParam(knots.back() * at / kChords)); };
+    length += 2 * eval(i).DistanceTo(eval(i + 1));
+  }
+  const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
+      model.factory, model.newest,
+      model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI),
+      VekMathDirection(1, 0, 0), VekPIBY2, VekSkillRunNow));
+  double found = 0;
+  while (lines->NextCurve()) found += GetLength(lines->GetPCurve());
+  EXPECT_NEAR(found, length, 5);  // the first and last ripples are a little wider
+}
+
 // A bulge in the shade line of a long rounding, so smooth and short that a march may step over it.
 TEST(ReflectLines, FollowABulgeInAShortPatch) {
   TestModel model;

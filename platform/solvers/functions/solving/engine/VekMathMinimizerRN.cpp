@@ -11,9 +11,14 @@
 #include "VekMathIntervalND.h"
 #include "VekMathMinimizeRN.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathSmallArray.h"
 #include "VekMathUnits.h"
 
 namespace {
+
+// Descents are short: up to four variables take no memory.
+using Numbers = VekMathSmallArray<double, 16>;
+using Flags = VekMathSmallArray<char, 16>;
 
 constexpr int kMaxSteps = 300;
 constexpr double kSmallStep = 1e-13;  // in parts of the box
@@ -22,17 +27,16 @@ constexpr double kLongBlindStep = 1e-3;  // in parts of the box: noise leads so 
 
 // Solves (H + damping) p = -g by Cholesky's method over the free variables, with as much damping as makes it possible.
 // The others stay at 0.
-void SolveDamped(int n, const std::vector<double>& h, const std::vector<double>& g, const std::vector<char>& free,
-                 double damping, std::vector<double>& p) {
-  std::vector<int> index;
+void SolveDamped(int n, const Numbers& h, const Numbers& g, const Flags& free, double damping, Numbers& p) {
+  VekMathSmallArray<int, 16> index;
   double size = 0.0;
   for (int i = 0; i < n; ++i)
-    if (free[i]) index.push_back(i), size = std::max(size, std::fabs(h[i * n + i]));
+    if (free[i]) index.Add(i), size = std::max(size, std::fabs(h[i * n + i]));
   std::fill(p.begin(), p.end(), 0.0);
-  const int m = static_cast<int>(index.size());
+  const int m = index.Size();
   if (m == 0) return;
   if (size == 0.0) size = 1.0;
-  std::vector<double> l(m * m), y(m);
+  Numbers l(m * m), y(m);
   for (int attempt = 0; attempt < 60; ++attempt) {
     bool isPositive = true;
     for (int i = 0; i < m && isPositive; ++i)
@@ -64,27 +68,26 @@ void SolveDamped(int n, const std::vector<double>& h, const std::vector<double>&
 }
 
 // The gradient by differences, central where the bounds leave room. `value`: that of the function at the place.
-void EstimateGradient(const VekMathFunctionRN& f, const double* at, double value, const std::vector<double>& unit,
-                      const std::vector<double>& low, const std::vector<double>& high, std::vector<double>& gradient) {
-  const int n = static_cast<int>(unit.size());
-  std::vector<double> moved(at, at + n);
+void EstimateGradient(const VekMathFunctionRN& f, const double* at, double value, const Numbers& unit,
+                      const Numbers& low, const Numbers& high, Numbers& gradient) {
+  const int n = unit.Size();
+  Numbers moved(at, n);
   for (int i = 0; i < n; ++i) {
     const double step = 1e-6 * unit[i], up = std::min(at[i] + step, high[i]), down = std::max(at[i] - step, low[i]);
     moved[i] = up;
-    const double above = up == at[i] ? value : f.Eval(moved.data());
+    const double above = up == at[i] ? value : f.Eval(moved.Data());
     moved[i] = down;
-    const double below = down == at[i] ? value : f.Eval(moved.data());
+    const double below = down == at[i] ? value : f.Eval(moved.Data());
     moved[i] = at[i];
     gradient[i] = up > down ? (above - below) / (up - down) : 0.0;
   }
 }
 
 // Learns the Hessian from a step `p`: it must reproduce the change of the gradient along it, and stay positive.
-void LearnHessian(const std::vector<double>& p, const std::vector<double>& g, const std::vector<double>& nextG,
-                  std::vector<double>& h) {
-  const int n = static_cast<int>(p.size());
+void LearnHessian(const Numbers& p, const Numbers& g, const Numbers& nextG, Numbers& h) {
+  const int n = p.Size();
   double sy = 0.0, shs = 0.0;
-  std::vector<double> hs(n, 0.0);
+  Numbers hs(n);
   for (int i = 0; i < n; ++i) {
     for (int j = 0; j < n; ++j) hs[i] += h[i * n + j] * p[j];
     sy += p[i] * (nextG[i] - g[i]), shs += p[i] * hs[i];
@@ -100,17 +103,17 @@ VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekM
                                           double& value, double valueUnit, bool withoutHessian) {
   const int n = f.GetNumberOfVariables(), native = VekMathNativeOptions(f);
   const bool newton = native & 4 && !withoutHessian;
-  std::vector<double> low(n), high(n), unit(n), g(n), h(n * n, 0.0), p(n), next(n), nextG(n), nextH(newton ? n * n : 0);
-  std::vector<char> free(n);
+  Numbers low(n), high(n), unit(n), g(n), h(n * n), p(n), next(n), nextG(n), nextH(newton ? n * n : 0);
+  Flags free(n);
   for (int i = 0; i < n; ++i) {
     low[i] = std::min(box.GetMin(i), box.GetMax(i)), high[i] = std::max(box.GetMin(i), box.GetMax(i));
     unit[i] = high[i] > low[i] && std::isfinite(high[i] - low[i]) ? std::min(high[i] - low[i], 1e6) : 1.0;
     x[i] = std::clamp(x[i], low[i], high[i]);
   }
   // All in units of the box.
-  const auto evaluate = [&](const double* at, double& v, std::vector<double>& gradient, std::vector<double>& hessian) {
+  const auto evaluate = [&](const double* at, double& v, Numbers& gradient, Numbers& hessian) {
     if (native & 2) {
-      f.Eval(at, newton ? VekEvalUpToSecond : VekEvalUpToFirst, &v, gradient.data(), newton ? hessian.data() : nullptr);
+      f.Eval(at, newton ? VekEvalUpToSecond : VekEvalUpToFirst, &v, gradient.Data(), newton ? hessian.Data() : nullptr);
     } else {
       v = f.Eval(at);
       EstimateGradient(f, at, v, unit, low, high, gradient);
@@ -145,7 +148,7 @@ VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekM
     }
     if (length <= kSmallStep) return VekMathOK;
     double nextValue;
-    const bool isDefined = evaluate(next.data(), nextValue, nextG, nextH);
+    const bool isDefined = evaluate(next.Data(), nextValue, nextG, nextH);
     const double gain = value - nextValue, noise = 0x1p-50 * std::fabs(value);
     bool accepted = isDefined && gain > std::max(-1e-4 * slope, 0.0);
     if (!accepted && isDefined && std::fabs(slope) <= 16.0 * noise && gain >= -noise) {
