@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VekLists.h"
+#include "VekMathInterval.h"
 #include "pelmora/blend/VekConnectTool.h"
 
 class VekCrvLimits;
@@ -75,6 +76,7 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   // exact law that it approximates. It belongs to the tool; null without a law.
   const VekMathFunctionX* GetRadiusFunction(unsigned char approximated) const;
   std::vector<double> FindRadiusBreaks() const;  // parameters of the curve where the law changes its formula
+  std::vector<VekMathInterval> FindVaryingStretches() const;  // those between such places on which the distance varies
   void SetNonApproxLaw(VekLaw* law);
   const VekLaw* GetNonApproxLaw() const;
 

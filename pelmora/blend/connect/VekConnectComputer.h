@@ -221,6 +221,10 @@ class VekConnectComputer : public VekOzmVirtual {
   void AddLaw(VekLaw* size, VekLaw* mapping);
   const VekSpineLaw& GetLaw(size_t i) const { return *laws_[i].size; }  // in the order in which they were added
 
+  // The stretches of a curve on which a size varies along it, each with one formula, by the curve's own parameter. By
+  // default those of the laws that were added.
+  virtual std::vector<VekMathInterval> FindVaryingStretches(int side) const;
+
   // --- Steps of a run, and what they are made of
   void SetupRun();
   void FindCreases();

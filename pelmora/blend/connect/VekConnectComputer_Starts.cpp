@@ -126,16 +126,17 @@ void VekConnectComputer::MakeEquation() {
   FindLengths(lengths);
   system_->SetLengths(lengths);
   std::vector<VekConnectEquation::Stretch> stretches;
-  for (const Law& law : laws_) {
-    const VekBlendSide& spine = sides_[law.side];
-    const double scale = spine.GetParamScale();
+  for (int side = 0; side < sides_.GetNumber(); ++side) {
+    const std::vector<VekMathInterval> varying = FindVaryingStretches(side);
+    if (varying.empty()) continue;
+    const double scale = sides_[side].GetParamScale();
     double low, high;
-    spine.GetCurve()->GetMaxLimits().GetExtremities(low, high);
-    for (const VekMathInterval& stretch : law.size->FindVaryingStretches())
-      for (int turn = 0; turn <= (spine.GetCurve()->IsClosed() ? 1 : 0); ++turn) {
+    sides_[side].GetCurve()->GetMaxLimits().GetExtremities(low, high);
+    for (const VekMathInterval& stretch : varying)
+      for (int turn = 0; turn <= (sides_[side].GetCurve()->IsClosed() ? 1 : 0); ++turn) {
         const double start = stretch.GetMin() + turn * (high - low), shoulder = kShoulder * stretch.Length();
         stretches.push_back(
-            {sides_.GetParam(law.side), (start + shoulder) * scale, (start + stretch.Length() - shoulder) * scale});
+            {sides_.GetParam(side), (start + shoulder) * scale, (start + stretch.Length() - shoulder) * scale});
       }
   }
   system_->Watch(std::move(stretches));
@@ -153,6 +154,16 @@ void VekConnectComputer::MakeEquation() {
     patches.Add(sides_.GetParam(i), lines);
   }
   system_->Watch(std::move(patches));
+}
+
+std::vector<VekMathInterval> VekConnectComputer::FindVaryingStretches(int side) const {
+  std::vector<VekMathInterval> varying;
+  for (const Law& law : laws_) {
+    if (law.side != side) continue;
+    const std::vector<VekMathInterval> own = law.size->FindVaryingStretches();
+    varying.insert(varying.end(), own.begin(), own.end());
+  }
+  return varying;
 }
 
 // Of the supports, where they jump by more than the resolution as seen from the blend.

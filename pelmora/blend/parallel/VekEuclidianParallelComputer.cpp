@@ -213,8 +213,14 @@ std::vector<double> VekEuclidianParallelComputer::FindKinks(int side) const {
     VekMathVector c[2];
     sides_[side].EvalCurve(t * scale, c, 1);
     const VekMathFunctionX& distance = *tool_.GetRadiusFunction(1);
-    const double jump = distance.EvalFirstDeriv(t + aside) - distance.EvalFirstDeriv(t - aside);
-    if (std::fabs(jump) > VekCornerSine * scale * c[1].Norm()) kinks.push_back(t * scale);
+    // What the distance and its slope change by between both places is no jump: in a narrow dip that would be much.
+    const auto evalValue = [&](double way) { return distance.Eval(t + way) - way * distance.EvalFirstDeriv(t + way); };
+    const auto evalSlope = [&](double way) {
+      return distance.EvalFirstDeriv(t + way) - way * distance.EvalSecondDeriv(t + way);
+    };
+    if (std::fabs(evalValue(aside) - evalValue(-aside)) > tolerance_.Resolution() ||
+        std::fabs(evalSlope(aside) - evalSlope(-aside)) > VekCornerSine * scale * c[1].Norm())
+      kinks.push_back(t * scale);
   }
   // Where a line runs into an arc narrower than the distance, the parallel turns back at once.
   std::vector<double> leaps;
@@ -238,6 +244,10 @@ std::vector<double> VekEuclidianParallelComputer::FindKinks(int side) const {
     if (turnsBack) kinks.push_back(t * scale);
   }
   return kinks;
+}
+
+std::vector<VekMathInterval> VekEuclidianParallelComputer::FindVaryingStretches(int side) const {
+  return side == 0 ? tool_.FindVaryingStretches() : std::vector<VekMathInterval>();
 }
 
 // Where the distance reaches the other side of a bent surface by less than the resolution, both parallels there are

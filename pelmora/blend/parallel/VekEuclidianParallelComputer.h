@@ -24,6 +24,7 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
   std::vector<double> FindKinks(int side) const override;
+  std::vector<VekMathInterval> FindVaryingStretches(int side) const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
   // Where parallels cross, one place does not identify a track: see RemoveTwins.
   bool IsKnown(const VekMathSetOfPointsND& track) const override {

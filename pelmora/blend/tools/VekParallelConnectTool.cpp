@@ -138,6 +138,10 @@ std::vector<double> VekParallelConnectTool::FindRadiusBreaks() const {
   return breaks;
 }
 
+std::vector<VekMathInterval> VekParallelConnectTool::FindVaryingStretches() const {
+  return distance_->laws.FindVaryingStretches();
+}
+
 void VekParallelConnectTool::SetOriginCurveSupport(VekSurface* face, int orientation) {
   originFace_ = face, originOrientation_ = orientation;
 }

@@ -81,11 +81,16 @@ std::vector<double> VekSpineLaw::FindCorners(double leastJump) const {
     const double t = breaks[i], before = t - (i > 0 ? breaks[i - 1] : range.GetMin()),
                  behind = (i + 1 < breaks.size() ? breaks[i + 1] : range.GetMax()) - t;
     const double aside = std::min(most, std::max(kBeside * std::min(before, behind), 10 * GetTolerance().Epsg()));
-    // What the slope changes by between both places is no jump: in a narrow dip that would be much.
+    // What value and slope change by between both places is no jump: in a narrow dip that would be much.
     const auto evalSlope = [&](double way) {
       return function_->EvalFirstDeriv(t + way) - way * function_->EvalSecondDeriv(t + way);
     };
-    if (std::fabs(evalSlope(aside) - evalSlope(-aside)) > leastJump) corners.push_back(t);
+    const auto evalValue = [&](double way) {
+      return function_->Eval(t + way) - way * (evalSlope(way) + 0.5 * way * function_->EvalSecondDeriv(t + way));
+    };
+    if (std::fabs(evalSlope(aside) - evalSlope(-aside)) > leastJump ||
+        std::fabs(evalValue(aside) - evalValue(-aside)) > GetTolerance().Resolution())
+      corners.push_back(t);
   }
   return corners;
 }

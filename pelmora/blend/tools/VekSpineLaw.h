@@ -31,7 +31,8 @@ class VekSpineLaw {
   // is none, and t is only near.
   VekMathDiagnostic FindSpineParam(double w, double& t) const;
 
-  // The places of the spine at which the slope of the value jumps by more than this. Both laws go on beyond their ends.
+  // The places of the spine at which the value jumps, or its slope by more than this. Both laws go on beyond their
+  // ends.
   std::vector<double> FindCorners(double leastJump) const;
   // The stretches of the spine on which the value varies, between places at which a formula changes.
   std::vector<VekMathInterval> FindVaryingStretches() const;

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <ctime>
+#include <map>
 #include <random>
 
 #include "AlignedModels.h"
@@ -394,6 +395,35 @@ TEST(Parallels, ReachAPlateInEachNarrowDipOfTheirDistance) {
                                              model.factory->CreateLinearLaw(0, 0, 100, 100)));
   blend->Run();
   EXPECT_EQ(blend->GetNumberOfResults(), 4);  // some dips are one
+}
+
+// Every dip is shorter than a step of the march. In the narrow ones the slope of the law changes quickly.
+TEST(Parallels, MissNoShortDipOfTheirDistance) {
+  Model model;
+  constexpr int kDips = 3, kNodes = 8;
+  constexpr double kPitch = 20;
+  VekSurface* const plate = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, -10, 70, 10);
+  for (const double width : {1., 0.2}) {
+    std::map<double, double> law;  // places close together around each dip, so that it is level between them
+    for (int i = 0; i < kDips; ++i) {
+      const double middle = kPitch * (i + 0.5);
+      for (int k = 0; k <= kNodes; ++k)
+        law[middle + width * (double(k) / kNodes - 0.5)] = 5 + 3 * std::cos(Vek2PI * k / kNodes);
+      for (double aside = 0.6 * width; aside < kPitch / 2; aside *= 1.5) law[middle - aside] = law[middle + aside] = 8;
+    }
+    std::vector<double> params, distances;
+    for (const auto& [at, distance] : law) params.push_back(at), distances.push_back(distance);
+    VekLaw* const distance =
+        model.factory->CreateSplineLaw(static_cast<int>(params.size()), params.data(), distances.data());
+    for (const double height : {0., 3.}) {
+      VekCurve* const line =
+          model.factory->CreateLine(VekMathPoint(0, 0, height), VekMathPoint(kPitch * kDips, 0, height));
+      const auto blend = model.Create(
+          line, plate, model.Tool(1, distance, model.factory->CreateLinearLaw(0, 0, kPitch * kDips, kPitch * kDips)));
+      blend->Run();
+      EXPECT_EQ(blend->GetNumberOfResults(), height > 0 ? kDips + 1 : 1) << width << " " << height;
+    }
+  }
 }
 
 // When each parallel is compared with all others, four times as many take ten times as long.
@@ -877,6 +907,21 @@ TEST(Parallels, EndWhereTheLawHasACorner) {
   EXPECT_NEAR(ExpectParallel(*blend, line, plane, tool), std::hypot(40, 4) + 20 + std::hypot(30, 6), 1e-3);
   ASSERT_EQ(blend->GetNumberOfResults(), 3);
   for (blend->Beginning(); blend->Next();) EXPECT_TRUE(blend->GetPiece()->GetGuide(1)->IsATypeOf(VekPLine::kType));
+}
+
+TEST(Parallels, LieOnBothSidesOfAJumpOfTheirLaw) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 3, 0), VekMathPoint(90, 3, 0));
+  constexpr double kSizes[] = {8, 12, 9}, kEnds[] = {0, 40, 60, 90};
+  VekMathPolynomX parts[] = {VekMathPolynomX(0, kSizes), VekMathPolynomX(0, kSizes + 1),
+                             VekMathPolynomX(0, kSizes + 2)};
+  VekMathFunctionX* pieces[] = {parts, parts + 1, parts + 2};
+  VekParallelConnectTool& tool =
+      model.Tool(1, model.factory->CreateCompositeLaw(3, kEnds, pieces), model.factory->CreateLinearLaw(0, 0, 90, 90));
+  const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
+  EXPECT_NEAR(ExpectParallel(*blend, line, plane, tool), 90, 1e-3);
+  EXPECT_EQ(blend->GetNumberOfResults(), 3);
 }
 
 // The distance falls from 10 to 1. On one side of the guide the parallel comes back over the seam.

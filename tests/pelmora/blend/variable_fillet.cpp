@@ -1083,6 +1083,20 @@ TEST(VariableFillet, GoesOnBehindGapsBesideAClosedEdge) {
   EXPECT_NEAR(named[1], whole[1], 1e-2);
 }
 
+// The slope of such a law is 0 on both sides of a jump.
+TEST(VariableFillet, LosesNoStepOfItsLaw) {
+  VariableModel model;
+  constexpr double kPlaces[] = {0, 0.2125, 0.3698, 0.6331, 0.788, 1}, kSizes[] = {6, 11, 7, 6, 3};
+  std::vector<VekMathPolynomX> parts;
+  for (const double& size : kSizes) parts.emplace_back(0, &size);
+  VekMathFunctionX* functions[] = {&parts[0], &parts[1], &parts[2], &parts[3], &parts[4]};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(20, 0, 0), VekMathPoint(80, 0, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateCompositeLaw(5, kPlaces, functions),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  EXPECT_EQ(model.Blend({model.floor, 1}, {model.wall, -1}, tool).size(), 5u);
+}
+
 // Between planes at a right angle contacts stand as far from the edge as the law says, up to where that has a corner,
 // or where no blend is left.
 TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
