@@ -1256,18 +1256,23 @@ bool VekIntersectionSurSurGen::FollowRidge(VekSurSurResultPoint* start, VekCurve
   onLine.SetTangent(tangent);
   const size_t known = state_->curves.size();
   // Barrels part along the line as they do at the place, and touch there alone. A ripple comes back.
-  constexpr double kGoesOn = 0.5;
-  const auto comesBack = [&](const VekSurSurCurveRef& line) {
-    double ends[2][4];
-    line->GetExtremities(ends[0], ends[1]);
-    return std::ranges::any_of(ends, [&](const double* end) {
+  constexpr double kParted = 0.5;
+  const VekMathIntervalND part = pair.GetSmoothPart(x);
+  const auto goesOn = [&](const VekSurSurCurveRef& line) {
+    const VekMathSetOfPointsND& track = *line->GetDefinitionPoints();
+    const int n = track.GetNumberOfPoints();
+    const double *const first = track[0], *const last = track[n - 1];
+    const auto comesBack = [&](const double* end) {
       const double way = pair.EvalPoint(end).DistanceTo(pair.EvalPoint(x));
-      return std::fabs(pair.ComputeGap(end) - gap) < kGoesOn * 0.5 * bend * way * way;
-    });
+      return gap + pair.ComputeGap(end) < kParted * 0.5 * bend * way * way;
+    };
+    return (comesBack(first) || comesBack(last)) &&
+           (pair.IsSamePlace(first, last) ||
+            (ReachesBorder(pair, part, first, track[n / 2]) && ReachesBorder(pair, part, last, track[(n - 1) / 2])));
   };
   const bool isLine =
-      MarchContact(&onLine, false) && EndOnBorders(state_->curves, known) &&
-      std::any_of(state_->curves.begin() + static_cast<std::ptrdiff_t>(known), state_->curves.end(), comesBack);
+      MarchContact(&onLine, false) &&
+      std::all_of(state_->curves.begin() + static_cast<std::ptrdiff_t>(known), state_->curves.end(), goesOn);
   if (isLine)
     start->SetStatus(VekSurSurResultPoint::Done);
   else
