@@ -1244,7 +1244,8 @@ bool VekIntersectionSurSurGen::FollowRidge(VekSurSurResultPoint* start, VekCurve
   const double* const x = start->GetUVRSPtr();
   const double gap = pair.ComputeGap(x);
   double tangent[4];
-  const double bend = gap <= pair.resolution ? pair.system->EvalRidge(x, tangent) : 0;
+  // Near copies of a surface part nowhere clearly.
+  const double bend = gap <= pair.resolution && !VekIsFlatContact(pair, x) ? pair.system->EvalRidge(x, tangent) : 0;
   if (bend == 0) return false;
   if (IsCovered(start, false, &byPlace)) return true;
   if (IsBesideContact(pair, state_->curves, byPlace, x, tangent)) {
