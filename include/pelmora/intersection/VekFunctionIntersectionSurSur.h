@@ -92,6 +92,9 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   double MeasureToCrossing(const double* x, const double* beside = nullptr);
   // By how much their curvatures differ, in the direction in which they do so most; 0 where a surface has no normal.
   double MeasureBending(const double* x);
+  // Where the surfaces part far more slowly in one direction than across it, gives that one, and the difference of their
+  // curvatures along it. 0 elsewhere.
+  double EvalRidge(const double* x, double* tangent);
 
   // Where the surfaces touch: whether two branches cross there. With a tangent of one of them, also gives the second
   // derivatives of its parameters by its length in space.

@@ -260,6 +260,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // The end of a curve. `ends` may hold those of the first curves, two for each; the others are added.
   void GoOnBeyondCrease(const double* end, VekPlacesInSpace& ends);
   void GoOnBeyondBorders();  // with ReachBoundaryOf, along curves on borders
+  void GoOnBeyondSeam(VekSurSurResultCurve& contact, bool isStart, VekPlacesInSpace& passed);
+  bool FollowRidge(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace);  // a contact that was approximated
   // Follows the curve along which the surfaces touch; false when they touch only at the start point.
   bool MarchContact(VekSurSurResultPoint* start);
   bool MarchContact(VekSurSurResultPoint* start, bool isCrossing);  // whether the surfaces also cross there

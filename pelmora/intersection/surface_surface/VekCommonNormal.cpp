@@ -85,6 +85,8 @@ void LeavePoles(const VekSurSurPair& pair, double* place) {
 
 void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, double value, bool staysBeside) {
   VekMathSystemSpecialPoints system(pair.configuration.Get(), pair.tolerance, pair.equations[0], pair.equations[1]);
+  // Steps that shrink fast go on until they arrive. Where the surfaces bend alike they only halve, and after so many the
+  // rest of the way changes no gap: callers ask for that at the place.
   constexpr int kSteps = 12, kStepsAcross = 4;
   constexpr double kAlike = 0.05, kLostRank = 1e-5;
   constexpr double kFast = 0.4;  // of the last step: from far off, the way to the place may begin late

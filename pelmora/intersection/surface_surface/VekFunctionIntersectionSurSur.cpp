@@ -379,6 +379,18 @@ double VekFunctionIntersectionSurSur::MeasureToCrossing(const double* x, const d
   return gap * bend < 0 && std::fabs(bend) > parting.flat ? std::sqrt(-2 * gap / bend) : 0;
 }
 
+double VekFunctionIntersectionSurSur::EvalRidge(const double* x, double* tangent) {
+  Contact contact;
+  if (!contact.Fill(equations_, x)) return 0;
+  const Parting parting(contact, *tolerance_);
+  constexpr double kFarLess = 0.05;
+  const double across = std::fabs(parting.mean) + parting.spread,
+               along = std::fabs(std::fabs(parting.mean) - parting.spread);
+  if (across <= parting.flat || along > kFarLess * across) return 0;
+  const double angle = parting.mean > 0 ? parting.phase + VekPIBY2 : parting.phase;
+  return Compute4DTangentFrom3DTangent(contact.GetDirection(std::cos(angle), std::sin(angle)), x, tangent) ? along : 0;
+}
+
 double VekFunctionIntersectionSurSur::MeasureBending(const double* x) {
   Contact contact;
   if (!contact.Fill(equations_, x)) return 0;

@@ -734,6 +734,8 @@ void VekIntersectionSurSurGen::MultiMarching() {
       if (n > 0) ReverseTangent(start, x, tangents);
       continue;
     }
+    if (start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent && FollowRidge(start, byPlace))
+      continue;
     // Rounding tears branches that cross. All four begin in the middle, and come before other starts, whose marches
     // would pass by.
     if (double crossing[4]; VekFindTornCrossing(RequirePair(), x, crossing)) {
@@ -848,8 +850,12 @@ void VekIntersectionSurSurGen::MultiMarching() {
       MarchBranchesBeside(start.GetUVRSPtr(), byPlace);
   }
   // New curves may go on, too.
+  VekPlacesInSpace passed;
   for (size_t i = 0; i < state_->curves.size(); ++i)
-    for (const bool isStart : {true, false}) GoOnBeyondTouch(*state_->curves[i].Get(), isStart, byPlace);
+    for (const bool isStart : {true, false}) {
+      GoOnBeyondTouch(*state_->curves[i].Get(), isStart, byPlace);
+      GoOnBeyondSeam(*state_->curves[i].Get(), isStart, passed);
+    }
   VekPlacesInSpace ends;
   for (size_t i = 0; i < state_->curves.size() && !RequireWidePair()->creases.empty(); ++i)
     for (const bool isStart : {true, false}) {
@@ -1004,6 +1010,45 @@ void VekIntersectionSurSurGen::GoOnBeyondTouch(VekSurSurResultCurve& curve, bool
     MarchFlatCrossing(start, byPlace);
     if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
   }
+}
+
+// A line of contact only touches the seam that it crosses, so that what follows may have no start. `passed`: places at
+// which such lines went on.
+void VekIntersectionSurSurGen::GoOnBeyondSeam(VekSurSurResultCurve& contact, bool isStart, VekPlacesInSpace& passed) {
+  if (!contact.IsContact()) return;
+  const VekSurSurPair& pair = RequirePair();
+  constexpr double kAlong = 0.01;  // the sine of an angle with the seam
+  const double near = kBesideContact * pair.resolution;
+  double end[4], tangent[4], x[4], beyond[4];
+  contact.GetExtremity(isStart, end), contact.GetTangentAtExtremity(isStart, tangent, true);
+  std::copy_n(end, 4, x);
+  int crossed = -1;  // the unknown of a seam; both surfaces may have one there
+  for (int k = 0; k < 4; ++k)
+    if (std::fabs(tangent[k]) * pair.speed[k] > kAlong * pair.ComputeLength(tangent) && CrossSeam(pair, k, x))
+      crossed = k;
+  if (crossed < 0) return;
+  const VekMathPoint place = pair.EvalPoint(end);
+  bool isPassed = false;
+  passed.VisitNear(place, near, [&](size_t) { isPassed = true; });
+  if (isPassed) return;
+  passed.Add(place);
+  const auto beginsThere = [&](const VekSurSurCurveRef& curve) {
+    double ends[2][4];
+    curve->GetExtremities(ends[0], ends[1]);
+    return curve->IsContact() && std::ranges::any_of(ends, [&](const double* other) {
+             return std::fabs(other[crossed] - x[crossed]) * pair.speed[crossed] <= near &&
+                    pair.EvalPoint(other).DistanceTo(place) <= near;
+           });
+  };
+  VekMathVector along;
+  if (std::ranges::any_of(state_->curves, beginsThere) ||
+      !pair.system->Compute3DTangentFrom4DTangent(end, tangent, along) ||
+      !pair.system->Compute4DTangentFrom3DTangent(along, x, beyond))
+    return;
+  VekSurSurResultPoint start(GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], x,
+                             PtBothWays);
+  start.SetTangent(beyond);
+  MarchContact(&start, false);
 }
 
 // A curve that ends on a crease goes on from there in another direction. Mostly that part has a start of its own, but
@@ -1190,6 +1235,50 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
       continue;
     StoreCurveSolution(curve.release());
   }
+}
+
+// Surfaces that were approximated touch along a line only as exactly as they were made: the gap between them ripples
+// along it. Each place with a common normal looks like a contact by itself then, or like a crossing of two branches.
+bool VekIntersectionSurSurGen::FollowRidge(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace) {
+  const VekSurSurPair& pair = RequirePair();
+  const double* const x = start->GetUVRSPtr();
+  const double gap = pair.ComputeGap(x);
+  double tangent[4];
+  // Near copies of a surface part nowhere clearly.
+  const double bend = gap <= pair.resolution && !VekIsFlatContact(pair, x) ? pair.system->EvalRidge(x, tangent) : 0;
+  if (bend == 0) return false;
+  if (IsCovered(start, false, &byPlace)) return true;
+  if (IsBesideContact(pair, state_->curves, byPlace, x, tangent)) {
+    start->SetStatus(VekSurSurResultPoint::Rejected);
+    return true;
+  }
+  VekSurSurResultPoint onLine(GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], x,
+                              PtBothWays);
+  onLine.SetTangent(tangent);
+  const size_t known = state_->curves.size();
+  // Barrels part along the line as they do at the place, and touch there alone. A ripple comes back.
+  constexpr double kParted = 0.5;
+  const VekMathIntervalND part = pair.GetSmoothPart(x);
+  const auto goesOn = [&](const VekSurSurCurveRef& line) {
+    const VekMathSetOfPointsND& track = *line->GetDefinitionPoints();
+    const int n = track.GetNumberOfPoints();
+    const double *const first = track[0], *const last = track[n - 1];
+    const auto comesBack = [&](const double* end) {
+      const double way = pair.EvalPoint(end).DistanceTo(pair.EvalPoint(x));
+      return gap + pair.ComputeGap(end) < kParted * 0.5 * bend * way * way;
+    };
+    return (comesBack(first) || comesBack(last)) &&
+           (pair.IsSamePlace(first, last) ||
+            (ReachesBorder(pair, part, first, track[n / 2]) && ReachesBorder(pair, part, last, track[(n - 1) / 2])));
+  };
+  const bool isLine =
+      MarchContact(&onLine, false) &&
+      std::all_of(state_->curves.begin() + static_cast<std::ptrdiff_t>(known), state_->curves.end(), goesOn);
+  if (isLine)
+    start->SetStatus(VekSurSurResultPoint::Done);
+  else
+    state_->curves.erase(state_->curves.begin() + static_cast<std::ptrdiff_t>(known), state_->curves.end());
+  return isLine;
 }
 
 bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start) {

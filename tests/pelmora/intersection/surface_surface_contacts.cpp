@@ -1479,3 +1479,34 @@ TEST(Contacts, OfFlatValleysThatCrossAreWhole) {
   while (op->NextCurve()) length += GetLength(*op);
   EXPECT_NEAR(length, kWidth + kLength, 0.01);
 }
+
+// Two strands of a rope touch along its axis. Splines follow them to some hundred-thousandths, so that the gap ripples
+// along the line, and its seams lie anywhere.
+TEST(Contacts, OfTwistedWiresAreWhole) {
+  const struct {
+    double radius, pitch, turns;
+    int poles;
+    double seams[2];  // angles
+  } cases[] = {{3, 25, 1, 40, {0, 0}}, {6, 50, 1.2, 50, {5, 2}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.radius);
+    const TestModel m;
+    VekSurface* wires[2];
+    for (const int k : {0, 1}) {
+      const auto getPlace = [&](double u, double v) {
+        const double angle = Vek2PI * c.turns * v + k * VekPI, around = Vek2PI * u + c.seams[k];
+        const VekMathVector up(0, 0, 1), out(std::cos(angle), std::sin(angle), 0);
+        const VekMathDirection along((up ^ out) * (Vek2PI * c.radius) + up * c.pitch);
+        const VekMathDirection side(VekMathVector(1, 0, 0) - along * along[0]);
+        return VekMathPoint() + (out + side * std::cos(around) + (along ^ side) * std::sin(around)) * c.radius +
+               up * (c.pitch * c.turns * v);
+      };
+      wires[k] = MakeSplineSurface(m.factory, getPlace, 1, 1, c.poles, c.poles);
+    }
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, wires[0], wires[1], VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(*op);
+    EXPECT_NEAR(length, c.pitch * c.turns, 0.01);
+  }
+}
