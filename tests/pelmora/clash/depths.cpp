@@ -733,7 +733,24 @@ TEST(ClashDepth, LeadsOutBesideOverlapsThatGrow) {
   EXPECT_NEAR(depths[1], std::hypot(0.5, 4), 1e-6);
 }
 
-// Two gratings lie across each other: each crossing of their bars is left past the corner of a bar.
+// Two forks lie across each other. A move past the corner of a crossing would only let the same prongs cross beside it.
+TEST(ClashDepth, PartsForksAtEachCrossing) {
+  const Polygon forks[2] = {
+      {{0, -5}, {8, -5}, {8, 17}, {6, 17}, {6, 0}, {2, 0}, {2, 17}, {0, 17}},
+      {{17, 3}, {17, 11}, {-5, 11}, {-5, 9}, {12, 9}, {12, 5}, {-5, 5}, {-5, 3}}};
+  ClashBodies model;
+  auto clash = model.Make();
+  for (const int tag : {0, 1}) clash->AddBody(model.MakeBody(forks[tag]), tag, nullptr, 0, true);
+  clash->Run();
+  std::vector<double> depths;
+  for (clash->BeginningRegion(); clash->NextRegion();) depths.push_back(TellWays(*clash).at(0).depth);
+  std::ranges::sort(depths);
+  ASSERT_EQ(depths.size(), 4);
+  const double expected[] = {std::hypot(2, 5), std::hypot(2, 5), std::hypot(2, 6), std::hypot(2, 7)};
+  for (size_t i = 0; i < 4; ++i) EXPECT_NEAR(depths[i], expected[i], 1e-6);
+}
+
+// In large gratings each crossing of the bars is left past the corner of a bar.
 TEST(ClashDepth, PartsGratingsAtEachCrossing) {
   constexpr int kBars = 30, kLength = 6 * kBars + 5;
   Polygon gratings[2];
