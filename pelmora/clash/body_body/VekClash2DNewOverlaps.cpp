@@ -265,10 +265,10 @@ VekClash2DNewOverlaps::Openings& VekClash2DNewOverlaps::GetOpenings(double longe
           });
     }
   }
-  // Where bars cross, the overlap slides along both, until it has left its former place: there a corner of it came to lie
-  // in each body, and left it again across another edge. The ways out of large gratings would take minutes: these may
-  // leave such overlaps.
-  constexpr size_t kFewAreas = 64;
+  // Where bars cross, the overlap slides along both, until it has left its former place: there a corner of it came to
+  // lie in each body, and left it again across another edge. Large gratings have more crossings than sides. Their ways
+  // out would take minutes, and may leave such overlaps.
+  const auto sides = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
   const auto mayPassThrough = [&](const VekClashBody& body, const VekMathPoint2D& place) {
     const double square = reach * reach;
     bool isFound = false;
@@ -285,7 +285,7 @@ VekClash2DNewOverlaps::Openings& VekClash2DNewOverlaps::GetOpenings(double longe
     return isFound;
   };
   for (const int k : {0, 1}) {
-    if (former_.GetNumberOfAreas() > kFewAreas) break;
+    if (former_.GetNumberOfAreas() > sides) break;
     const std::vector<Edge> ends = former_.GetEnds(k);
     for (size_t i = 0; i < ends.size() && closed > 0; ++i) {
       const size_t gap = (i + 1) / 2 % isOpen[k].size();
