@@ -228,7 +228,8 @@ VekClash2DNewOverlaps::Openings& VekClash2DNewOverlaps::GetOpenings(double longe
   const auto [found, isNew] = openings_.try_emplace(most);
   Openings& openings = found->second;
   if (!isNew) return openings;
-  const double reach = most + 2 * kBeside * bodies_[0]->GetContext().tolerance->Resolution();
+  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
+  const double reach = most + 2 * kBeside * tolerance.Resolution(), near = tolerance.Epsg();
   std::vector<bool> isOpen[2];
   size_t closed = 0;
   for (const int k : {0, 1}) isOpen[k].resize(former_.GetNumberOfGaps(k)), closed += isOpen[k].size();
@@ -262,6 +263,35 @@ VekClash2DNewOverlaps::Openings& VekClash2DNewOverlaps::GetOpenings(double longe
               open(1 - k, there, std::max(foot - aside, there.GetLow()), std::min(foot + aside, there.GetHigh()));
             return closed > 0;
           });
+    }
+  }
+  // Where bars cross, the overlap slides along both, until it has left its former place: there a corner of it came to
+  // lie in each body, and left it again across another edge. Large gratings have more crossings than sides. Their ways
+  // out would take minutes, and may leave such overlaps.
+  const auto sides = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
+  const auto mayPassThrough = [&](const VekClashBody& body, const VekMathPoint2D& place) {
+    const double square = reach * reach;
+    bool isFound = false;
+    body.GetEdgeBoxes().VisitNear(
+        VekMathPoint(place[0], place[1], 0), 0, body.GetNumberOfEdges() - 1, square, [&](int next) {
+          const VekClashEdge& edge = *body.GetEdges()[static_cast<size_t>(next)];
+          isFound = edge.GetType() != VekClashEdge::Line;
+          if (isFound) return false;
+          const double foot = edge.GetNearestOnLine(place, edge.GetLow(), edge.GetHigh());
+          const VekMathVector2D way = place - edge.EvalPoint2D(foot), along = edge.EvalAround2D(foot);
+          isFound = way.Norm() <= reach && (along ^ way) > near * along.Norm();
+          return !isFound;
+        });
+    return isFound;
+  };
+  for (const int k : {0, 1}) {
+    if (former_.GetNumberOfAreas() > sides) break;
+    const std::vector<Edge> ends = former_.GetEnds(k);
+    for (size_t i = 0; i < ends.size() && closed > 0; ++i) {
+      const size_t gap = (i + 1) / 2 % isOpen[k].size();
+      if (isOpen[k][gap]) continue;
+      const VekMathPoint2D end = ends[i].edge->EvalPoint2D(ends[i].low);
+      if (mayPassThrough(*bodies_[0], end) && mayPassThrough(*bodies_[1], end)) isOpen[k][gap] = true, --closed;
     }
   }
   for (const int k : {0, 1}) {

@@ -44,6 +44,13 @@ VekClash2DPenetrationSearch::VekClash2DPenetrationSearch(const Region& region, c
       else
         pieces.push_back(piece);
     }
+    for (const Piece& piece : pieces_[k])
+      for (const VekClashEdge::Chord& chord : piece.edge->GetChords(piece.low, piece.high)) {
+        VekMathBox box;
+        for (const VekMathPoint2D& end : chord.ends) box.AddInside(VekMathPoint(end[0], end[1], 0));
+        box.Inflate(chord.beside);
+        borderBoxes_[k].AddInside(box);
+      }
     const int n = bodies_[k]->GetNumberOfEdges();
     for (const Piece& piece : pieces_[k]) {
       const VekClashEdge& edge = *piece.edge;

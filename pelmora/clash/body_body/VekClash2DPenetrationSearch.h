@@ -104,7 +104,8 @@ class VekClash2DPenetrationSearch {
   struct Square;
   using Slide = VekClash2DSlide;
   bool CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches,
-                      std::vector<Slide>* slides = nullptr) const;
+                      std::vector<Slide>* slides = nullptr, const VekMathBox* within = nullptr) const;
+  VekMathBox GetBoxAfter(const VekMathVector2D& move) const;  // around both borders of the region
   // Leaves the touches that may make a way out, and returns the moves that may be one. Null: there is none. `isForAll`:
   // of any region. `strips`: what is left of the square, null for all of it.
   std::optional<VekClash2DFreeMoves> FindFreeMoves(const Square& square, bool isForAll, const VekClash2DStrips* strips,
@@ -127,6 +128,7 @@ class VekClash2DPenetrationSearch {
   const VekClashBody* const bodies_[2];
   VekClash2DNewOverlaps* newOverlaps_;
   std::vector<Piece> pieces_[2];
+  VekMathBox borderBoxes_[2];                   // around the pieces
   std::vector<int> corners_[2];                 // edges that begin on the border of the region, in order
   bool isStraight_ = false;                     // all of them
   bool searchesBeside_ = false;                 // on free curves

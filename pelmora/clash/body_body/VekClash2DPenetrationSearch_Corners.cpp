@@ -78,10 +78,10 @@ struct VekClash2DPenetrationSearch::Square {
   bool operator<(const Square& other) const { return least > other.least; }  // the shortest move comes first
 };
 
-// Which places come to touch an edge after moves from a square. Of those that do so after the same moves one is taken.
-// Returns false when there are more than `most`.
+// Which places come to touch an edge after moves from a square. With slides, of those that do so after the same moves
+// one is taken. Returns false when there are more than `most`. `within`: only what touches there.
 bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches,
-                                                 std::vector<Slide>* slides) const {
+                                                 std::vector<Slide>* slides, const VekMathBox* within) const {
   constexpr double kParallel = 1e-9;
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double near = tolerance.Epsg();
@@ -105,7 +105,7 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
     const double low = std::max(0.0, foot - std::sqrt(half)), high = std::min(length, foot + std::sqrt(half));
     if (low > high) return;
     size_t same = touches.size();
-    if (touch.IsExact() && most < SIZE_MAX) {
+    if (touch.IsExact() && slides) {
       const Chord part{touch.move[0] + low / length * chord, touch.move[0] + high / length * chord, same};
       const VekMathVector2D middle = 0.5 * (part.from + part.to);
       const double height = 0.6 * middle[0] + 0.8 * middle[1];
@@ -193,10 +193,16 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
   const VekMathVector2D& move = square.middle;
   const double reach = square.half + near;
   const auto mayTouch = [&](const VekMathBox& a, const VekMathBox& b) {
-    VekMathPoint low[2], high[2];
+    VekMathPoint low[3], high[3];
     a.GetLow(low[0]), a.GetHigh(high[0]), b.GetLow(low[1]), b.GetHigh(high[1]);
     for (int c = 0; c < 2; ++c)
       if (low[0][c] + move[c] > high[1][c] + reach || high[0][c] + move[c] < low[1][c] - reach) return false;
+    if (!within) return true;
+    within->GetLow(low[2]), within->GetHigh(high[2]);
+    for (int c = 0; c < 2; ++c)
+      if (std::max(low[0][c] + move[c], low[1][c]) > high[2][c] + reach ||
+          std::min(high[0][c] + move[c], high[1][c]) < low[2][c] - reach)
+        return false;
     return true;
   };
   const auto addBoth = [&](const Part& first, const Part& second) {
@@ -527,6 +533,11 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   // Where needles refute moves together, it pays to cut sooner.
   constexpr size_t kFewTouches = 32, kOfTouches = 32, kOfNeedles = 160;
   if (looksNear_ && !ownBoxes_[0]) CollectOwnParts();
+  // A sieve may touch a bar with thousands of corners. Then only those beside the region count, unless others are
+  // looked at.
+  constexpr size_t kFewParts = 200;
+  const bool isLocal = looksNear_ && offenders_.empty() && !pieces_[0].empty() && !pieces_[1].empty() &&
+                       bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size() > kFewParts;
   const size_t edges = looksNear_
                            ? own_[0].size() + own_[1].size()
                            : static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
@@ -627,7 +638,8 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       if (AreKnownRefuted(square.middle, radius) || LeaveBorder(square.middle, radius) ||
           LeaveInside(square.middle, radius))
         continue;
-      if (!CollectTouches(square, most, touches, &slides) && square.half > near) {
+      const VekMathBox beside = isLocal ? GetBoxAfter(square.middle) : VekMathBox();
+      if (!CollectTouches(square, most, touches, &slides, isLocal ? &beside : nullptr) && square.half > near) {
         for (int i = 0; i < 4; ++i) open.push(square.GetQuarter(i));
       } else if (const auto free = FindFreeMoves(square, false, nullptr, slides, touches)) {
         for (Seed& seed : GetSeeds(square, *free, touches, leastDepth_, getMost())) {
@@ -711,12 +723,26 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   for (const Way& way : ways) AddTouches(way, found);
 }
 
-// All places that touch after a move, those of the region if there are any.
+VekMathBox VekClash2DPenetrationSearch::GetBoxAfter(const VekMathVector2D& move) const {
+  VekMathBox box = borderBoxes_[1];
+  VekMathPoint ends[2];
+  borderBoxes_[0].GetLow(ends[0]), borderBoxes_[0].GetHigh(ends[1]);
+  for (const VekMathPoint& end : ends) box.AddInside(VekMathPoint(end[0] + move[0], end[1] + move[1], 0));
+  return box;
+}
+
+// All places that touch after a move, those of the region if there are any. A sieve on a bar touches it with thousands,
+// which all regions would tell: then only what lies beside the region is looked at.
 void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candidate>& found) const {
   std::vector<Touch> touches(way.touch, way.touch + 2);
   if (way.isExact) {
     const double near = bodies_[0]->GetContext().tolerance->Epsg();
-    CollectTouches({way.move, near, 0}, SIZE_MAX, touches);
+    constexpr size_t kMany = 100;
+    const Square exact{way.move, near, 0};
+    if (!CollectTouches(exact, kMany, touches)) {
+      const VekMathBox beside = GetBoxAfter(way.move);
+      CollectTouches(exact, SIZE_MAX, touches, nullptr, pieces_[0].empty() || pieces_[1].empty() ? nullptr : &beside);
+    }
     std::erase_if(touches, [&](Touch& touch) {
       const VekMathVector2D chord = touch.move[1] - touch.move[0];
       const double part = (way.move - touch.move[0]) * chord / chord.SquareNorm();
@@ -727,6 +753,7 @@ void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candida
       touch.u[0] = GetNearest(GetWhole({touch.other, 0, 0}), place);
       return touch.Slides() || touch.other->EvalPoint2D(touch.u[0]).DistanceTo(place) > near;
     });
+    if (touches.empty()) touches.assign(way.touch, way.touch + 2);
   }
   const auto isOnBorder = [&](const VekClashEdge* edge) {
     return std::ranges::any_of(pieces_[&edge->GetBody() != bodies_[0]],

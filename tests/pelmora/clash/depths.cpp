@@ -733,7 +733,23 @@ TEST(ClashDepth, LeadsOutBesideOverlapsThatGrow) {
   EXPECT_NEAR(depths[1], std::hypot(0.5, 4), 1e-6);
 }
 
-// Two gratings lie across each other: each crossing of their bars is left past the corner of a bar.
+// Two forks lie across each other. A move past the corner of a crossing would only let the same prongs cross beside it.
+TEST(ClashDepth, PartsForksAtEachCrossing) {
+  const Polygon forks[2] = {{{0, -5}, {8, -5}, {8, 17}, {6, 17}, {6, 0}, {2, 0}, {2, 17}, {0, 17}},
+                            {{17, 3}, {17, 11}, {-5, 11}, {-5, 9}, {12, 9}, {12, 5}, {-5, 5}, {-5, 3}}};
+  ClashBodies model;
+  auto clash = model.Make();
+  for (const int tag : {0, 1}) clash->AddBody(model.MakeBody(forks[tag]), tag, nullptr, 0, true);
+  clash->Run();
+  std::vector<double> depths;
+  for (clash->BeginningRegion(); clash->NextRegion();) depths.push_back(TellWays(*clash).at(0).depth);
+  std::ranges::sort(depths);
+  ASSERT_EQ(depths.size(), 4);
+  const double expected[] = {std::hypot(2, 5), std::hypot(2, 5), std::hypot(2, 6), std::hypot(2, 7)};
+  for (size_t i = 0; i < 4; ++i) EXPECT_NEAR(depths[i], expected[i], 1e-6);
+}
+
+// In large gratings each crossing of the bars is left past the corner of a bar.
 TEST(ClashDepth, PartsGratingsAtEachCrossing) {
   constexpr int kBars = 30, kLength = 6 * kBars + 5;
   Polygon gratings[2];
@@ -749,6 +765,34 @@ TEST(ClashDepth, PartsGratingsAtEachCrossing) {
   EXPECT_EQ(clash->GetNumberOfRegions(), kBars * kBars);
   for (clash->BeginningRegion(); clash->NextRegion();)
     EXPECT_NEAR(TellWays(*clash).at(0).depth, 2 * std::numbers::sqrt2, 1e-6);
+}
+
+// A bar lies across the prongs of a rake. All leave it by one move, after which each region tells what touches there,
+// not what does so at the other prongs.
+TEST(ClashDepth, PartsARakeFromABarInProportionToItsProngs) {
+  const auto measure = [](int prongs) {
+    Polygon rake;
+    for (int i = 0; i < prongs; ++i)
+      for (const auto& [x, y] : {std::pair(0, 0), {3, 0}, {3, 20}, {5, 20}}) rake.emplace_back(5 * i + x, y);
+    rake.emplace_back(5 * prongs, 30), rake.emplace_back(0, 30);
+    ClashBodies model;
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(rake), 0, nullptr, 0, true);
+    clash->AddBody(model.MakeBody({{-5, 8}, {5. * prongs + 8, 8}, {5. * prongs + 8, 12}, {-5, 12}}), 1, nullptr, 0,
+                   true);
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t end = std::clock();
+    EXPECT_EQ(clash->GetNumberOfRegions(), prongs);
+    for (clash->BeginningRegion(); clash->NextRegion();) {
+      const std::vector<Way> ways = TellWays(*clash);
+      EXPECT_LE(ways.size(), 4);
+      EXPECT_NEAR(ways.at(0).depth, 12, 1e-6);
+    }
+    return end - start;
+  };
+  const std::clock_t few = measure(100);
+  EXPECT_LT(measure(600), 20 * few);
 }
 
 // A long beam lies on a wall with battlements: its lower side is cut at each of them, and looked at once.
