@@ -5,6 +5,7 @@
 #include <climits>
 #include <cmath>
 #include <memory>
+#include <numeric>
 #include <utility>
 
 #include "MinimizeFunctionX.h"
@@ -18,6 +19,7 @@
 #include "VekEdgeCurve.h"
 #include "VekEquallyNear.h"
 #include "VekFactoryTools.h"
+#include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekKeepOneOfEach.h"
@@ -496,9 +498,26 @@ static std::vector<double> Refine(const std::vector<double>& places, int parts) 
   return fine;
 }
 
-// Climbs from the places of a grid that are farther apart than their neighbours, and from corners. Nothing when the
-// grid would have more places on either shape than allowed. `places`: how many it has.
+static double GetPlaceOnCurve(const VekCrvSurPair& pair) { return pair.wuv[0]; }
+
+// Whether one of these pairs lies in a box of (w, u, v) and is at least as far apart. They are in order along the
+// curve.
+static bool HasAsGood(const std::vector<VekCrvSurPair>& known, const double low[3], const double high[3],
+                      double square) {
+  for (auto at = std::ranges::lower_bound(known, low[0], {}, GetPlaceOnCurve); at != known.end(); ++at) {
+    if (at->wuv[0] > high[0]) return false;
+    if (at->squareDistance >= square && at->wuv[1] >= low[1] && at->wuv[1] <= high[1] && at->wuv[2] >= low[2] &&
+        at->wuv[2] <= high[2])
+      return true;
+  }
+  return false;
+}
+
+// Climbs from the places of a grid that are farther apart than their neighbours, and from corners, but not from those
+// beside a known place that is at least as good. Nothing when the grid would have more places on either shape than
+// allowed. `places`: how many it has.
 std::optional<std::vector<VekCrvSurPair>> VekDistanceCrvSurCx2::ClimbFromGrid(int fineness, size_t mostPlaces,
+                                                                              std::vector<VekCrvSurPair> known,
                                                                               size_t& places) {
   int patches[2][2], arcs[2];
   double ends[4], local[4], range[2];
@@ -521,6 +540,12 @@ std::optional<std::vector<VekCrvSurPair>> VekDistanceCrvSurCx2::ClimbFromGrid(in
     starts[k + 1] = SpreadStarts(getCount(count, WantsAll() ? std::max(kMost, kOfPatch * count) : kMost),
                                  Refine(VekSpreadOverArcs(surface_, k, ends[k], ends[k + 2], 1), fineness), WantsAll());
   }
+  // Along a straight line only an end can be farther than all places beside it.
+  const VekIsoParameter straight = surface_->GetStraightIso();
+  const bool areStraight[] = {VekFollowEdgeCurves(curve_)->IsATypeOf(VekLine::kType) != 0, (straight & VekIsoV) != 0,
+                              (straight & VekIsoU) != 0};
+  for (int k = 0; k < 3; ++k)
+    if (areStraight[k] && starts[k].size() > 4) starts[k].erase(starts[k].begin() + 2, starts[k].end() - 2);
   places = std::max(starts[0].size(), starts[1].size() * starts[2].size());
   if (places > mostPlaces) return {};
   const int counts[3] = {int(starts[0].size()), int(starts[1].size()), int(starts[2].size())};
@@ -543,6 +568,16 @@ std::optional<std::vector<VekCrvSurPair>> VekDistanceCrvSurCx2::ClimbFromGrid(in
     squareReach = std::max(squareReach, 4 * place.SquareDistanceTo(onCurve[0]));
   constexpr double kRounding = 1e-14;
   const VekBoundTree<PlaceBound> tree(bounds);
+  // A border that is one point, such as the pole of a ball, is left where the way off it leads farthest.
+  const auto isPoint = [&](int j, int k, int stepJ, int stepK) {
+    if (counts[stepJ ? 2 : 1] == 1) return false;
+    const VekMathPoint& first = onSurface[size_t(j * counts[2] + k)];
+    for (; j < counts[1] && k < counts[2]; j += stepJ, k += stepK)
+      if (onSurface[size_t(j * counts[2] + k)].DistanceTo(first) > GetModelTolerance().Resolution()) return false;
+    return true;
+  };
+  const bool arePoints[2][2] = {{isPoint(0, 0, 0, 1), isPoint(counts[1] - 1, 0, 0, 1)},
+                                {isPoint(0, 0, 1, 0), isPoint(0, counts[2] - 1, 1, 0)}};
   std::vector<std::array<int, 3>> tops;
   for (int j = 0; j < counts[1]; ++j) {
     CheckInterrupt();
@@ -554,6 +589,14 @@ std::optional<std::vector<VekCrvSurPair>> VekDistanceCrvSurCx2::ClimbFromGrid(in
       int count = 0;
       for (const auto& [b, c] : {std::array{j - 1, k}, {j + 1, k}, {j, k - 1}, {j, k + 1}})
         if (!isCorner && b >= 0 && b < counts[1] && c >= 0 && c < counts[2]) neighbours[count++] = {b, c};
+      const bool isOnPoint[] = {(j == 0 && arePoints[0][0]) || (j == counts[1] - 1 && arePoints[0][1]),
+                                (k == 0 && arePoints[1][0]) || (k == counts[2] - 1 && arePoints[1][1])};
+      const auto leadsFarthest = [&](int i) {
+        const int b = isOnPoint[0] ? (j == 0 ? 1 : j - 1) : j, c = isOnPoint[0] ? k : k == 0 ? 1 : k - 1;
+        const int nextB = isOnPoint[0] ? 0 : 1, nextC = 1 - nextB;
+        const double square = getSquare(i, b, c);
+        return getSquare(i, b - nextB, c - nextC) < square && getSquare(i, b + nextB, c + nextC) <= square;
+      };
       const auto mayBeTop = [&](const PlaceBound& bound) {
         return std::all_of(neighbours, neighbours + count, [&](const std::array<int, 2>& at) {
           const VekMathPoint& other = onSurface[size_t(at[0] * counts[2] + at[1])];
@@ -565,6 +608,7 @@ std::optional<std::vector<VekCrvSurPair>> VekDistanceCrvSurCx2::ClimbFromGrid(in
         const double square = getSquare(i, j, k);
         const bool isEnd = i == 0 || i == counts[0] - 1;  // the same holds there
         if (!isEnd && (getSquare(i - 1, j, k) > square || getSquare(i + 1, j, k) > square)) return;
+        if (!isCorner && (isOnPoint[0] || isOnPoint[1]) && !leadsFarthest(i)) return;
         if (std::none_of(neighbours, neighbours + count,
                          [&](const std::array<int, 2>& on) { return getSquare(i, on[0], on[1]) > square; }))
           tops.push_back({i, j, k});
@@ -572,8 +616,21 @@ std::optional<std::vector<VekCrvSurPair>> VekDistanceCrvSurCx2::ClimbFromGrid(in
     }
   }
   std::sort(tops.begin(), tops.end());
+  std::ranges::sort(known, {}, GetPlaceOnCurve);
+  const auto isKnown = [&](const std::array<int, 3>& top) {
+    double low[3], high[3];
+    for (size_t k = 0; k < 3; ++k) {
+      const std::vector<double>& own = starts[k];
+      const size_t at = size_t(top[k]);
+      low[k] = std::midpoint(own[at], own[at > 0 ? at - 1 : 0]);
+      high[k] = std::midpoint(own[at], own[std::min(at + 1, own.size() - 1)]);
+    }
+    return HasAsGood(known, low, high, getSquare(top[0], top[1], top[2]) - kRounding * squareReach);
+  };
   std::vector<VekCrvSurPair> found;
-  for (const auto& [i, j, k] : tops) {
+  for (const std::array<int, 3>& top : tops) {
+    if (isKnown(top)) continue;
+    const auto [i, j, k] = top;
     found.push_back({{starts[0][size_t(i)], starts[1][size_t(j)], starts[2][size_t(k)]}, getSquare(i, j, k)});
     Descend(found.back());
   }
@@ -583,7 +640,7 @@ std::optional<std::vector<VekCrvSurPair>> VekDistanceCrvSurCx2::ClimbFromGrid(in
 // Small tops hide between the places of a grid. So it is made finer until that shows no more of them.
 std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   size_t places, known = 0;
-  std::vector<VekCrvSurPair> found = *ClimbFromGrid(1, SIZE_MAX, places);
+  std::vector<VekCrvSurPair> found = *ClimbFromGrid(1, SIZE_MAX, {}, places), all = found;
   // Beyond them the diagnostic tells that there may be more tops. The first grid may be made finer once in any case.
   constexpr size_t kMostPlaces = 100000, kOfFirst = 5;
   const size_t mostPlaces = std::max(kMostPlaces, kOfFirst * places);
@@ -592,12 +649,12 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
     found = KeepOneOfEach(found, true);
     if (fineness > 2 && found.size() <= known) break;
     known = found.size();
-    const std::optional<std::vector<VekCrvSurPair>> more = ClimbFromGrid(fineness, mostPlaces, places);
+    const std::optional<std::vector<VekCrvSurPair>> more = ClimbFromGrid(fineness, mostPlaces, all, places);
     if (!more) {
       isComplete = false;
       break;
     }
-    found.insert(found.end(), more->begin(), more->end());
+    found.insert(found.end(), more->begin(), more->end()), all.insert(all.end(), more->begin(), more->end());
   }
   // One of hundreds of tops may lie between them.
   if (const auto best = std::ranges::max_element(found, {}, &VekCrvSurPair::squareDistance); best != found.end()) {

@@ -90,7 +90,8 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   // Keeps each pair once and, when requested, one of each line of pairs that are equally near.
   std::vector<VekCrvSurPair> KeepOneOfEach(const std::vector<VekCrvSurPair>& found, bool joinsLines);
   void FindCreases();
-  std::optional<std::vector<VekCrvSurPair>> ClimbFromGrid(int fineness, size_t mostPlaces, size_t& places);
+  std::optional<std::vector<VekCrvSurPair>> ClimbFromGrid(int fineness, size_t mostPlaces,
+                                                          std::vector<VekCrvSurPair> known, size_t& places);
   std::vector<VekCrvSurPair> FindFarthest();
   const VekPlane* GetPlane() const;  // null for other surfaces
   bool IsLongLine() const;

@@ -520,8 +520,9 @@ TEST(CurveSurfaceDistance, GreatestOnesOfLongWiresAreFoundAtTheirEnds) {
     EXPECT_EQ(count, 2);
     return time;
   };
-  const std::clock_t few = measure(500);
-  EXPECT_LT(measure(2000), 9 * few);
+  const auto measureQuietly = [&](int size) { return std::min({measure(size), measure(size), measure(size)}); };
+  const std::clock_t few = measureQuietly(1000);
+  EXPECT_LT(measureQuietly(4000), 9 * few);
 }
 
 // One arc with a thousand turns in a pipe takes more than a million steps. The search ended there, with a few places.
