@@ -39,10 +39,11 @@ double VekCreasedDescent::Descend(const Area& area, Place& place, bool leavesSad
   VekBoundedDescent descent(function_, low, high, climbs_, epsilon_, configuration_);
   double value = descent.Run(place.data(), leavesSaddles);
   diagnostic_ = descent.GetDiagnostic();
-  // A hair before an end it is there, too: whether it goes on beyond a seam must not depend on rounding.
+  // A hair before an end it is there, too: whether it goes on beyond a seam must not depend on rounding. The stretch
+  // may be no longer than that itself.
   const Place reached = place;
   for (size_t k = 0; k < area.size(); ++k) {
-    if (place[k] >= high[k] - epsilon_)
+    if (high[k] - place[k] <= std::min(epsilon_, place[k] - low[k]))
       place[k] = variables_[k].stretches[area[k] + 1];
     else if (place[k] <= low[k] + epsilon_)
       place[k] = low[k];

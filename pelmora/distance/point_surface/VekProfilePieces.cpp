@@ -52,8 +52,8 @@ double Interpolate(const double* values, const double* slopes, double length, Ve
   return error;
 }
 
-// One formula may have thousands of waves, turns or patches. Returns places between them where there are many, in
-// order: what lies between two places is treated as an arc.
+// One formula may have thousands of waves or turns. Returns places between them where there are many, in order: what
+// lies between two places is treated as an arc.
 std::vector<double> FindStops(const VekCurve& profile, const VekCrvLimits& limits) {
   constexpr size_t kMany = 32;
   constexpr double kTurnsAtOnce = 1;
@@ -61,7 +61,6 @@ std::vector<double> FindStops(const VekCurve& profile, const VekCrvLimits& limit
   const double low = limits.GetLowParam(), high = limits.GetHighParam();
   std::vector<double> stops;
   VekAddWaves(&profile, low, high, stops);
-  VekAddPatchCrossings(&profile, low, high, stops);
   if (const auto winding = VekWinding::Find(profile, limits)) winding->AddStops(low, high, stops, kTurnsAtOnce);
   if (stops.size() < kMany) return {};
   std::sort(stops.begin(), stops.end());

@@ -689,10 +689,10 @@ bool VekDistanceSurSurCx2::GoOnBeside(VekSurSurPlaces& places) const {
         if (leadsOn(k) && std::fabs(getGain(k, way * step, beside)) <= kLevel * epsilon) return true;
     return false;
   };
-  for (size_t k = 0; k < variables_.size(); ++k)
+  for (size_t k = 0; k < variables_.size(); ++k) {
+    if (!leadsOn(k)) continue;  // only the others would move, perhaps to the next crest
     for (const double way : {-1., 1.})
       for (const double step : kSteps) {
-        if (variables_[k].stretches.front() == variables_[k].stretches.back()) break;  // there is no way
         VekSurSurPlaces beside;
         const double gain = getGain(k, way * step, beside);
         if (gain < -epsilon) break;
@@ -702,6 +702,7 @@ bool VekDistanceSurSurCx2::GoOnBeside(VekSurSurPlaces& places) const {
         places = beside;
         return true;
       }
+  }
   return false;
 }
 

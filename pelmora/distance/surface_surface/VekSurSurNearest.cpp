@@ -199,7 +199,7 @@ double VekSurSurNearest::GetSize(int surface, int piece) const {
   return extents[0].reach + extents[1].reach + extents[2].reach;
 }
 
-void VekSurSurNearest::Halve(const Pair& pair, double limit) {
+void VekSurSurNearest::Halve(const Pair& pair, double limit, bool wantsAll) {
   const double sizes[2] = {GetSize(0, pair.pieces[0]), GetSize(1, pair.pieces[1])};
   int larger = sizes[0] > sizes[1] ? 0 : 1;
   // Only pieces give places: a surface that is a point is never the larger one, and would stay a group of them.
@@ -210,8 +210,10 @@ void VekSurSurNearest::Halve(const Pair& pair, double limit) {
       !pieces_[1 - larger].GetCell(pair.pieces[1 - larger]).HasSlopes() && sizes[1 - larger] > resolution_)
     larger = 1 - larger;
   // Far apart, small pieces may be in doubt for longer than large ones of the other surface: halving these would cut a
-  // long rim or the outer turns of a spiral into millions of pieces.
-  if (std::fabs(pair.bound) > sizes[larger]) {
+  // long rim or the outer turns of a spiral into millions of pieces. A search for the best place alone seldom comes
+  // there.
+  const bool isTiny = std::min(wholes_[0], wholes_[1]) < kTiny * std::fabs(pair.bound);
+  if ((wantsAll || (sign_ < 0 && isTiny) || turns_[0] || turns_[1]) && std::fabs(pair.bound) > sizes[larger]) {
     constexpr double kOfBend = 0.001;  // the expansions have the bends: little of them is in doubt
     const auto getDoubt = [&](int s) {
       if (pair.pieces[s] < 0) return sizes[s];
@@ -331,7 +333,7 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
       }
       if (isDone) continue;
     }
-    Halve(pair, limit);
+    Halve(pair, limit, false);
   }
   if (isFirstAllowed && (!isFound || GetCost(first) < GetCost(best) - epsilon_)) best = first, isFound = true;
   return isFound;
@@ -521,16 +523,23 @@ void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) cons
   }
   if (isAtEnd) descend_(places, &beside);
   descend_(places, &box);  // also from a saddle at the end
+  // Out of a pole ways lead in all directions, also beside the piece. The other place stays where it is best.
+  bool isFree[2] = {false, false};
+  for (int i = 0; i < 4; ++i) {
+    const int points = pieces_[i / 2].GetCell(pair.pieces[i / 2]).points >> (2 * (i % 2));
+    const bool isAtPole = (places.x[i] <= box.low[i] && (points & VekSurfacePieces::kLowU)) ||
+                          (places.x[i] >= box.high[i] && (points & VekSurfacePieces::kHighU));
+    isFree[i / 2] = isFree[i / 2] || (isAtPole && low_[i] < high_[i]);
+  }
+  for (int i = 0; i < 4; ++i)
+    if (isFree[i / 2]) box.low[i] = low_[i], box.high[i] = high_[i];
+  if (isFree[0] || isFree[1]) descend_(places, &box);
   bool isHeld = true;
   for (int i = 0; i < 4 && isHeld; ++i) {
-    if (low_[i] == high_[i]) continue;
+    if (low_[i] == high_[i] || isFree[i / 2]) continue;
     const bool isAtLow = places.x[i] <= box.low[i], isAtHigh = places.x[i] >= box.high[i];
     isHeld =
         !(isAtLow && (box.low[i] > low_[i] || isClosed_[i])) && !(isAtHigh && (box.high[i] < high_[i] || isClosed_[i]));
-    // Out of a pole ways lead in all directions, also beside the piece.
-    const int low = VekSurfacePieces::kLowU << (2 * (i % 2)), high = VekSurfacePieces::kHighU << (2 * (i % 2));
-    const int points = pieces_[i / 2].GetCell(pair.pieces[i / 2]).points;
-    isHeld = isHeld && !(isAtLow && (points & low)) && !(isAtHigh && (points & high));
   }
   if (!isHeld) descend_(places, nullptr);
 }
@@ -691,7 +700,7 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
     } else if (HasNoExtreme(pair)) {
       continue;
     }
-    Halve(pair, limit);
+    Halve(pair, limit, !counts);
   }
   AddStretches(found);
   std::erase_if(found, [&](const VekSurSurPlaces& places) { return GetCost(places) > limit; });  // stretches as a whole

@@ -69,7 +69,7 @@ class VekSurSurNearest {
   // The place above the middle of the first piece: it shows more than the middles of both where surfaces run alongside.
   bool FindAbove(const Pair& pair, VekSurSurPlaces& places) const;
   bool TryRest(double limit) const;  // whether a pair that waits leads to a place that costs less
-  void Halve(const Pair& pair, double limit);
+  void Halve(const Pair& pair, double limit, bool wantsAll);
   void Push(int first, int second, double limit);
   VekSurSurPlaces GetMiddle(const Pair& pair) const;
   // `isEnd`: which low and high ends of the pieces' parameters are borders.

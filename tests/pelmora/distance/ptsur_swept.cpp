@@ -9,8 +9,10 @@
 #include <limits>
 #include <map>
 #include <memory>
+#include <vector>
 
 #include "DenseSurface.h"
+#include "MakeKnots.h"
 #include "MakeRing.h"
 #include "MakeSine.h"
 #include "RandomSurfaces.h"
@@ -23,7 +25,10 @@
 #include "VekMathDirection.h"
 #include "VekMathInterruption.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSplineCurve.h"
@@ -364,6 +369,33 @@ TEST(PointSweptSurface, OnlyTheNearWavesOfAFormulaAreSearched) {
     EXPECT_NEAR(op->GetDistance(), 25, 1e-9);
   }
   EXPECT_LT(steps, 20 * kPoints);
+}
+
+// A straight line across many creases of a sheet is extruded: the box around each crease took ever longer.
+TEST(PointSweptSurface, CreasesBelowTheProfileCostLittle) {
+  const auto measure = [](int creases) {
+    const Model m;
+    std::vector<double> values(static_cast<size_t>(creases + 1));
+    VekMathSetOfPoints poles(creases + 1);
+    for (int i = 0; i <= creases; ++i) values[static_cast<size_t>(i)] = i, poles.Set(i, VekMathPoint(i, 0, 7 * i % 5));
+    VekCurve* const zigzag = m.factory->CreateNurbsCurve(MakeKnots(1, values), 0, poles, nullptr);
+    VekSurface* const sheet =
+        m.factory->CreateTabulatedCylinder(zigzag, zigzag->GetLimits(), VekMathDirection(VekMathJ), -5, 5);
+    VekCurve* const line = m.factory->CreatePLine(sheet->CreateParam(0, -2), sheet->CreateParam(creases, -1.99), sheet);
+    const VekSurface* const wall =
+        m.factory->CreateTabulatedCylinder(line, line->GetLimits(), VekMathDirection(VekMathJ), -3, 3);
+    const std::clock_t start = std::clock();
+    const auto op = m.Solve(wall);
+    op->BestSolution = true;
+    op->SetPoint(VekMathPoint(22, -2, 6));
+    op->Run();
+    const std::clock_t time = std::clock() - start;
+    EXPECT_TRUE(op->NextPoint());
+    EXPECT_NEAR(op->GetDistance(), 2, 1e-6);
+    return double(time);
+  };
+  const double few = std::min({measure(100), measure(100), measure(100)});
+  EXPECT_LT(measure(600), 40 * few);
 }
 
 TEST(PointSweptSurface, IsRecordedAndCompared) {

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "MakeSine.h"
 #include "Notched.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
@@ -1068,6 +1069,33 @@ TEST(SurfaceSurfaceDistance, PartsOfBallsAreNotFarthestFromATipThatLeadsOn) {
   ASSERT_TRUE(op->NextPoint());
   EXPECT_NEAR(op->GetDistance(), std::hypot(25, 100) + 25, 1e-6);  // the corner and the rim are level
   EXPECT_FALSE(op->NextPoint());
+}
+
+// From such a corner the search for the best place near by leapt to other crests, so that some were lost.
+TEST(SurfaceSurfaceDistance, EachCrestOfAWaveIsFarthestFromATipOrACornerAtAPole) {
+  const TestModel m;
+  constexpr int kHalfWaves = 12;
+  const VekMathPlane frame(VekMathPoint(10, 60, -50), kX, kY);
+  VekCurve* const sine = MakeSine(m.factory, m.factory->CreatePlane(frame), kHalfWaves, 5);
+  const VekSurface* const wave =
+      m.factory->CreateTabulatedCylinder(sine, sine->GetLimits(), VekMathDirection(kZ), 0, 10);
+  const VekSurface* const shapes[] = {
+      m.factory->CreateSphere(VekMathAxis(VekMathPoint(), kX, kY, kZ), 10, 0, VekPIBY2, 0, VekPIBY2),
+      m.factory->CreateCone(VekMathAxis(VekMathPoint(0, 0, 10), kY, kX, -1 * kZ), 0, VekPI / 3, 0, VekPIBY2, 0, 10)};
+  for (const VekSurface* const shape : shapes)
+    for (const bool isFirst : {false, true}) {
+      SCOPED_TRACE(testing::Message() << shape->IsA() << (isFirst ? " first" : ""));
+      const Operator op(VekCreateDistance(m.factory, m.newest, isFirst ? shape : wave, isFirst ? wave : shape,
+                                          VekLocalMaxDist, VekSkillRunNow));
+      int count = 0;
+      while (op->NextPoint()) {
+        ++count;
+        VekMathPoint corner;
+        op->GetCartesianPoint(shape)->GetCoord(corner);
+        EXPECT_NEAR(corner.DistanceTo(VekMathPoint(0, 0, 10)), 0, 1e-6);
+      }
+      EXPECT_EQ(count, kHalfWaves / 2 + 1);  // and the end of the wave
+    }
 }
 
 // The outer turns are hardly bent and almost evenly far: they were cut into ever more pieces, though it is the place on
