@@ -17,6 +17,9 @@ constexpr int kMostCutsAtGraze = 8;  // it may leave nearly along a border, and 
 // The search also gives up after this many pairs without a blend. Where supports have many patches, there may be a
 // blend on each.
 constexpr long kMostPairs = 100000, kPairsOfPatch = 4;
+// It insists for at least so many places for each pair that is left. A place in vain may leave two pairs: below 1,
+// there is an end.
+constexpr double kPlacesOfPair = 0.5;
 constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
 
 }  // namespace
@@ -174,7 +177,8 @@ bool VekSectionSearch::TakeNext() {
   const Effort last = {std::max(atBlend_.pairs, insists ? easy_.pairs : 0),
                        std::max(atBlend_.places, insists ? easy_.places : 0)};
   const Effort most = {insists ? std::max(kMostPairs, easy_.pairs) : mostPairs_,
-                       std::max(long{patience_}, insists ? easy_.places : 0)};
+                       std::max({long{patience_}, insists ? easy_.places : 0,
+                                 insists ? static_cast<long>(kPlacesOfPair * double(pairs.size())) : 0})};
   if (pairs.empty() || done_.pairs - last.pairs >= most.pairs || done_.places - last.places >= most.places)
     return false;
   current_ = pairs.front();

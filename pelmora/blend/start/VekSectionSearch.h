@@ -16,8 +16,9 @@
 //
 // Where normals are nearly parallel, and where the solver has found nothing, the search insists on smaller and smaller
 // pairs, after all others: between supports that nearly lie in each other there is hardly an end of them, and no blend.
-// It gives up on these when it has gone without a new blend for as long as all others took, and at least as long as its
-// patience lasts: each new blend lets it go on as long again.
+// It gives up on these when it has gone without a new blend for as long as all others took, for half as many places as
+// there are pairs left, and at least as long as its patience lasts: each new blend lets it go on as long again. Where
+// supports only touch, few pairs are left; between rough ones many are, and a short blend may be in any of them.
 class VekSectionSearch {
  public:
   // `size`: of a section. `parts`: where both surfaces are smooth; each begins with limits on both.

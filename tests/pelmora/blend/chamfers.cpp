@@ -707,6 +707,16 @@ TEST(Chamfers, LeaveNoCrumbsWhereTheirSupportsAreParallel) {
   for (const BlendPiece& blend : blends) EXPECT_GT(blend.piece->GetLength(), 0.1);
 }
 
+// Where rough sheets nearly lie in each other, most places lead to no chamfer, or to a known one. A short one comes
+// late.
+TEST(Chamfers, AreAllFoundBetweenRoughSheets) {
+  BlendModel model;
+  RandomSurfaces random(model.factory, 55, 50);
+  const BlendSupport one{random.Make("NURBS"), 1}, other{random.Make("NURBS"), -1};
+  VekChamferTool tool(model.newest, 5, 3, VekChamferD1D2ToolType);
+  EXPECT_EQ(model.Blend(one, other, tool).size(), 6u);
+}
+
 // Towards the places where the pipes touch each other, there is no chamfer of this angle any more: whoever names such a
 // place of the edge gets all others.
 TEST(Chamfers, AreFoundFromAnyPlaceOfTheirEdge) {
