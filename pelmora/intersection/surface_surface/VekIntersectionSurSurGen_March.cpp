@@ -743,11 +743,14 @@ void VekIntersectionSurSurGen::MultiMarching() {
       if (n > 0) ReverseTangent(start, x, tangents);
       continue;
     }
-    if (start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent && FollowRidge(start, byPlace))
+    double crossing[4];
+    const bool isTorn = VekFindTornCrossing(RequirePair(), x, crossing);
+    if ((isTorn || start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent) &&
+        FollowRidge(start, byPlace))
       continue;
     // Rounding tears branches that cross. All four begin in the middle, and come before other starts, whose marches
     // would pass by.
-    if (double crossing[4]; VekFindTornCrossing(RequirePair(), x, crossing)) {
+    if (isTorn) {
       auto moved = std::make_unique<VekSurSurResultPoint>(
           GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], crossing, start->_Type);
       moved->SetInitType(start->_InitType), moved->_Index = start->_Index;

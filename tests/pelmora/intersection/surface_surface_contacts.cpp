@@ -1487,7 +1487,7 @@ TEST(Contacts, OfTwistedWiresAreWhole) {
     double radius, pitch, turns;
     int poles;
     double seams[2];  // angles
-  } cases[] = {{3, 25, 1, 40, {0, 0}}, {6, 50, 1.2, 50, {5, 2}}};
+  } cases[] = {{3, 25, 1, 40, {0, 0}}, {6, 50, 1.2, 50, {5, 2}}, {3, 80, 1.5, 60, {0, 0}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.radius);
     const TestModel m;
