@@ -144,11 +144,16 @@ bool VekHeadForCrossing(const VekSurSurPair& pair, const double* x, double dista
 bool VekCrossAt(const VekSurSurPair& pair, const double* x, const double* other, double distance) {
   return IsClosedByAngle(pair, x, distance, pair.ComputeGap(other));
 }
-bool VekIsOneContact(const VekSurSurPair& pair, const double* x) {
+static bool IsOneContact(const VekSurSurPair& pair, const double* x, double distance) {
   constexpr double kUnseen = 0.2;  // in resolutions. Surfaces of large radii come so close far from where they cross
-  const double distance = MeasureToCrossing(pair, x);
   return distance <= kBesideContact ||
          (pair.ComputeGap(x) <= kUnseen * pair.resolution && !VekHeadForCrossing(pair, x, distance * pair.resolution));
+}
+bool VekIsOneContact(const VekSurSurPair& pair, const double* x) {
+  return IsOneContact(pair, x, MeasureToCrossing(pair, x));
+}
+bool VekIsOneContactHere(const VekSurSurPair& pair, const double* x) {
+  return IsOneContact(pair, x, pair.system->MeasureToCrossing(x) / pair.resolution);
 }
 bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x) {
   const double distance = MeasureToCrossing(pair, x);

@@ -27,6 +27,8 @@ bool VekHeadForCrossing(const VekSurSurPair& pair, const double* x, double dista
 bool VekCrossAt(const VekSurSurPair& pair, const double* x, const double* other, double distance);
 // Whether the surfaces cross no farther off than that, on both sides of a curve on which they nearly coincide.
 bool VekIsOneContact(const VekSurSurPair& pair, const double* x);
+// The same at a place on such a curve. From there the nearest common normal may lie far along it.
+bool VekIsOneContactHere(const VekSurSurPair& pair, const double* x);
 // The same, but only where they do cross beside the place.
 bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x);
 // Whether the surfaces part so slowly beside a contact that a march along it would stray by more than the resolution.

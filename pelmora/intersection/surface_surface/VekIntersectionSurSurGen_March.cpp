@@ -564,6 +564,15 @@ bool EndOnBorders(const std::vector<VekSurSurCurveRef>& curves, size_t from) {
   });
 }
 
+// Whether the surfaces touch all along a line of contact. Where they dip in farther, the curves in which they cross are
+// the answer.
+bool IsOneContactAlong(const VekSurSurCurveRef& line) {
+  const VekMathSetOfPointsND& track = *line->GetDefinitionPoints();
+  for (int i = 0; i < track.GetNumberOfPoints(); ++i)
+    if (!VekIsOneContactHere(line->GetPair(), track[i])) return false;
+  return true;
+}
+
 // The lines at which surfaces take another formula. Where their curvature leaps, branches leave a contact on each side
 // as the surface bends there.
 class FormulaSides {
@@ -734,11 +743,14 @@ void VekIntersectionSurSurGen::MultiMarching() {
       if (n > 0) ReverseTangent(start, x, tangents);
       continue;
     }
-    if (start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent && FollowRidge(start, byPlace))
+    double crossing[4];
+    const bool isTorn = VekFindTornCrossing(RequirePair(), x, crossing);
+    if ((isTorn || start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent) &&
+        FollowRidge(start, byPlace))
       continue;
     // Rounding tears branches that cross. All four begin in the middle, and come before other starts, whose marches
     // would pass by.
-    if (double crossing[4]; VekFindTornCrossing(RequirePair(), x, crossing)) {
+    if (isTorn) {
       auto moved = std::make_unique<VekSurSurResultPoint>(
           GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], crossing, start->_Type);
       moved->SetInitType(start->_InitType), moved->_Index = start->_Index;
@@ -1048,7 +1060,10 @@ void VekIntersectionSurSurGen::GoOnBeyondSeam(VekSurSurResultCurve& contact, boo
   VekSurSurResultPoint start(GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], x,
                              PtBothWays);
   start.SetTangent(beyond);
+  const auto known = static_cast<std::ptrdiff_t>(state_->curves.size());
   MarchContact(&start, false);
+  if (!std::all_of(state_->curves.begin() + known, state_->curves.end(), IsOneContactAlong))
+    state_->curves.erase(state_->curves.begin() + known, state_->curves.end());
 }
 
 // A curve that ends on a crease goes on from there in another direction. Mostly that part has a start of its own, but
@@ -1267,7 +1282,7 @@ bool VekIntersectionSurSurGen::FollowRidge(VekSurSurResultPoint* start, VekCurve
       const double way = pair.EvalPoint(end).DistanceTo(pair.EvalPoint(x));
       return gap + pair.ComputeGap(end) < kParted * 0.5 * bend * way * way;
     };
-    return (comesBack(first) || comesBack(last)) &&
+    return IsOneContactAlong(line) && (comesBack(first) || comesBack(last)) &&
            (pair.IsSamePlace(first, last) ||
             (ReachesBorder(pair, part, first, track[n / 2]) && ReachesBorder(pair, part, last, track[(n - 1) / 2])));
   };

@@ -1487,7 +1487,7 @@ TEST(Contacts, OfTwistedWiresAreWhole) {
     double radius, pitch, turns;
     int poles;
     double seams[2];  // angles
-  } cases[] = {{3, 25, 1, 40, {0, 0}}, {6, 50, 1.2, 50, {5, 2}}};
+  } cases[] = {{3, 25, 1, 40, {0, 0}}, {6, 50, 1.2, 50, {5, 2}}, {3, 80, 1.5, 60, {0, 0}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.radius);
     const TestModel m;
@@ -1509,4 +1509,25 @@ TEST(Contacts, OfTwistedWiresAreWhole) {
     while (op->NextCurve()) length += GetLength(*op);
     EXPECT_NEAR(length, c.pitch * c.turns, 0.01);
   }
+}
+
+// A valley that dips under the water by less than the resolution, but over more than a millimetre: its shore is the
+// answer, and no line of contact runs between.
+TEST(Contacts, AreNoneWhereAShallowValleyHasAShore) {
+  const TestModel m;
+  constexpr double kSize = 60, kDepth = 3e-4, kBend = 1.3e-3;
+  VekSurface* const valley = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) {
+        const double x = kSize * (u - 0.5), t = 2 * v - 1;
+        return VekMathPoint(x, 0.5 * kSize * t, kDepth * (3 * t * t - 1) + 0.5 * kBend * x * x);
+      },
+      kSize, kSize);
+  VekPlane* const water = m.factory->CreatePlane(VekMathPlane());
+  water->SetLimits(VekSurLimits(-50, -50, 50, 50, water->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, valley, water, VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve()) length += GetLength(*op);
+  EXPECT_NEAR(length, 4 * 0.5 * kSize / std::sqrt(3.), 0.5);  // a very narrow ellipse
 }
