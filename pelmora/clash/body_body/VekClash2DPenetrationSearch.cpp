@@ -127,7 +127,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
       if (one.edge->GetType() == VekClashEdge::General) arcs += one.edge->GetPlacedArcs(one.low, one.high).size();
     return arcs;
   };
-  if (freePairs > 0 && !areMany && !newOverlaps_.AreMany())
+  if (freePairs > 0 && !areMany && !newOverlaps_->AreMany())
     areMany = countOwnArcs(pieces_[0]) * countOwnArcs(pieces_[1]) > kFew;
   const double past = GetWayPastOutline() + 2 * tolerance.Resolution();
   // What a hole holds on all sides may get deeper into it elsewhere by any move. Then only the region counts.
