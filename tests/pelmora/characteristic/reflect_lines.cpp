@@ -1350,6 +1350,23 @@ TEST(ReflectLines, EndOnTheRidgeThatTheyComeUpon) {
   for (const int count : ends) EXPECT_EQ(count, 3);  // those of the border itself, and of the dip
 }
 
+// Three valleys, a crease and the level end of a long strip. From the crease another line was followed instead.
+TEST(ReflectLines, RunAlongTheCreaseOfALongStrip) {
+  TestModel model;
+  constexpr double kPlaces[] = {0, 1, 3, 6, 8, 9, 10, 11, 12};
+  constexpr double kHeights[] = {0.72, 1.08, 0.72, 0.36, 1.08, 1.08, 0, 0, 0.36};
+  VekMathGridOfPoints poles(4, 9);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 9; ++j) poles(i, j) = VekMathPoint(300 * i, kPlaces[j], i == 0 ? 0.6 : i * kHeights[j]);
+  VekSurface* const strip = model.factory->CreateNurbsSurface(
+      MakeKnots(1, {0, 300, 600, 900}), MakeKnots(3, {0, 3, 6, 9, 12}, {1, 1, 3}), 0, poles, nullptr);
+  const std::unique_ptr<VekReflectCurve> lines(
+      VekCreateReflectCurve(model.factory, model.newest, strip, VekMathDirection(0, 1, 0), VekPIBY2, VekSkillRunNow));
+  double length = 0;
+  while (lines->NextCurve()) length += GetLength(lines->GetPCurve());
+  EXPECT_NEAR(length, 4 * 900 + 12, 0.1);
+}
+
 // Seen from the side, a rippled disk has a line along each crest and trough, and two across all of them.
 TEST(ReflectLines, RunRoundEveryRippleOfADisk) {
   constexpr int kPoles = 100;
