@@ -20,6 +20,7 @@ constexpr double kSquare = 1e-15;  // cosine of a right angle, but for rounding
 constexpr long kMaxVisits = 400000, kVisitsOfPatch = 1000;
 constexpr double kMargin = 1e-4;       // of a patch: lines along its borders shall cross its pieces
 constexpr double kTiny = 0.5;          // resolutions: no line is that short
+constexpr double kLong = 8;            // times as long as wide
 constexpr double kTouch = 20;          // resolutions: lines that are closer to each other count as one that is touched
 constexpr double kTouchShare = 0.002;  // of the surface: pieces this small show whether the angle is only touched
 constexpr double kNull = 1e-11;        // radians
@@ -519,7 +520,6 @@ bool VekReflectStarts::IsTouched(const Cell& cell, const double* sizes) const {
 // Halves the longer side, or the other one of a long piece when the equation changes more across it: a wave round a
 // large disk would be cut into as many pieces as it is longer than wide.
 void VekReflectStarts::Halve(const Cell& cell, const Bounds& bounds) {
-  constexpr double kLong = 8;
   int k = bounds.sizes[0] >= bounds.sizes[1] ? 0 : 1;
   const auto getChange = [&](int of) {
     const Interval& slope = bounds.slopes[of];
@@ -528,6 +528,10 @@ void VekReflectStarts::Halve(const Cell& cell, const Bounds& bounds) {
   if (bounds.sizes[1 - k] > kTouch * plane_.resolution && bounds.sizes[k] > kLong * bounds.sizes[1 - k] &&
       getChange(1 - k) > getChange(k))
     k = 1 - k;
+  Halve(cell, k);
+}
+
+void VekReflectStarts::Halve(const Cell& cell, int k) {
   Cell parts[2] = {cell, cell};
   parts[0].high[k] = parts[1].low[k] = std::lerp(cell.low[k], cell.high[k], kHalf);
   waiting_.push_back(parts[0]), waiting_.push_back(parts[1]);
@@ -569,6 +573,11 @@ void VekReflectStarts::AddPlace(const Cell& cell, int steep, const double* from,
     besides.push_back({start[0], start[1]});
     return;
   }
+  // From the middle of a long piece the solver may come to another line. Shorter ones lie nearer to their own.
+  const auto getLength = [&](int k) { return (cell.high[k] - cell.low[k]) * plane_.speed[k]; };
+  const int longer = getLength(0) >= getLength(1) ? 0 : 1;
+  const bool isElsewhere = x[0] < cell.low[0] || x[0] > cell.high[0] || x[1] < cell.low[1] || x[1] > cell.high[1];
+  if (isElsewhere && getLength(longer) > kLong * getLength(1 - longer)) return Halve(cell, longer);
   for (int k = 0; k < 2; ++k)
     if (std::fabs(x[k] - start[k]) > 2 * (cell.high[k] - cell.low[k])) return;
   places.push_back({x[0], x[1]});

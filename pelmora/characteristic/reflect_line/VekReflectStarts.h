@@ -44,6 +44,7 @@ class VekReflectStarts {
   bool LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const;
   void Treat(const Cell& cell);
   void Halve(const Cell& cell, const Bounds& bounds);
+  void Halve(const Cell& cell, int k);
   bool FindRoot(const VekSmoothCell& patch, const double* a, const double* b, double* x) const;
   void AddPlace(const Cell& cell, int steep, const double* from, const double* to);
 

@@ -1,6 +1,7 @@
 #include "VekToldOnce.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -98,17 +99,22 @@ class Lines {
   std::vector<Line> lines_;  // by k, then by the value
 };
 
-// What is left of a track without the parts of its stretches that others have.
+// What is left of a track without the parts of its stretches that others have. It ends on the line along which these
+// run, not just beside it.
 class Cutter {
  public:
-  Cutter(const VekReflectPlane& plane, const Track& track) : plane_(plane), track_(track) {}
+  Cutter(const VekReflectPlane& plane, const Track& track) : plane_(plane), track_(track) {
+    for (int i = 0; i < track.GetNumberOfPoints(); ++i) places_.push_back({track[i][0], track[i][1]});
+  }
 
   std::vector<VekReflectTrack> Cut(const std::vector<std::pair<const Line*, const Stretch*>>& stretches) {
+    for (const auto& [line, stretch] : stretches)
+      for (int i = stretch->first; i <= stretch->last; ++i) places_[i][line->k] = line->at;
     for (int i = 0; i + 1 < track_.GetNumberOfPoints(); ++i) {
       const auto found = std::ranges::find_if(
           stretches, [&](const auto& one) { return i >= one.second->first && i < one.second->last; });
       if (found == stretches.end())
-        GoOn(track_[i], track_[i + 1], i);
+        GoOn(places_[i].data(), places_[i + 1].data(), i);
       else
         GoAlong(*found->first, *found->second, i);
     }
@@ -127,7 +133,7 @@ class Cutter {
 
   void GoAlong(const Line& line, const Stretch& stretch, int i) {
     const int k = line.k;
-    const double *const from = track_[i], *const to = track_[i + 1], way = to[1 - k] - from[1 - k];
+    const double *const from = places_[i].data(), *const to = places_[i + 1].data(), way = to[1 - k] - from[1 - k];
     std::vector<double> shares{0, 1};
     for (const Range& other : stretch.others)
       for (const double end : {other.first, other.second})
@@ -157,6 +163,7 @@ class Cutter {
 
   const VekReflectPlane& plane_;
   const Track& track_;
+  std::vector<std::array<double, 2>> places_;
   VekReflectTrack piece_ = std::make_unique<Track>(2);
   std::vector<VekReflectTrack> pieces_;
 };

@@ -11,6 +11,7 @@
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
+#include "VekMathInterval.h"
 #include "VekMayHoldExtremum.h"
 #include "VekPatchBlock.h"
 #include "VekPieceExtent.h"
@@ -354,9 +355,68 @@ bool VekSurSurNearest::TryRest(double limit) const {
   return false;
 }
 
+// The ways off a crease: into the piece, and over to the other side.
+const std::array<VekSurSurNearest::Way, 2>& VekSurSurNearest::GetWaysOffCrease(int s, int piece, int side) {
+  const auto [known, isNew] = waysOffCreases_[s].try_emplace(4 * piece + side);
+  std::array<Way, 2>& ways = known->second;
+  if (!isNew) return ways;
+  const VekSurfacePieces::Cell& cell = pieces_[s].GetCell(piece);
+  const int k = side / 2, end = side % 2;
+  const double border = end ? cell.high[k] : cell.low[k];
+  VekMathInterval range[2];
+  range[k] = VekMathInterval(border, border), range[1 - k] = VekMathInterval(cell.low[1 - k], cell.high[1 - k]);
+  VekMathPoint places[2][2];
+  for (const int beyond : {0, 1}) {
+    int patch[2] = {cell.patch[0], cell.patch[1]};
+    patch[k] += beyond * (end ? 1 : -1);
+    for (const int corner : {0, 1}) {
+      double at[2], place[3];
+      at[k] = border, at[1 - k] = corner ? cell.high[1 - k] : cell.low[1 - k];
+      surfaces_[s]->EvalJet(patch[0], patch[1], at[0], at[1], 0, place);
+      places[beyond][corner] = VekMathPoint(place);
+    }
+    VekMathInterval jet[9];
+    surfaces_[s]->EvalJet(patch[0], patch[1], range[0], range[1], 1, jet);
+    VekMathVector way, reach;
+    for (int c = 0; c < 3; ++c) way[c] = jet[3 + 3 * k + c].Middle(), reach[c] = 0.5 * jet[3 + 3 * k + c].Length();
+    const double speed = way.Norm();
+    if (speed > 0) ways[beyond] = {(end == beyond ? 1 : -1) / speed * way, reach.Norm() / speed};
+  }
+  for (const int corner : {0, 1})  // a torn surface ends there
+    if (places[0][corner].DistanceTo(places[1][corner]) > epsilon_) ways[1] = {};
+  return ways;
+}
+
+// Whether the distance gets better along one of the ways off a crease, from all of its places.
+bool VekSurSurNearest::LeadsOffCrease(const Pair& pair, int s, int side) {
+  constexpr double kClear = 1e-3;  // of the distance: what gains less may be rounding
+  const VekSurfacePieces::Cell &cell = pieces_[s].GetCell(pair.pieces[s]),
+                               &other = pieces_[1 - s].GetCell(pair.pieces[1 - s]);
+  const int k = side / 2;
+  const double end = side % 2 ? 1 : -1;
+  const VekMathVector &across = k ? cell.b : cell.a, &along = k ? cell.a : cell.b;
+  const VekMathPoint middle = cell.c + end * across + (k ? cell.g : cell.e);
+  const VekMathVector terms[] = {along + end * cell.f, k ? cell.e : cell.g, cell.cubic[0],
+                                 cell.cubic[1],        cell.cubic[2],       cell.cubic[3]};
+  double size = cell.GetRest() + other.a.Norm() + other.b.Norm() + other.e.Norm() + other.f.Norm() + other.g.Norm() +
+                other.GetRest();
+  for (const VekMathVector& term : terms) size += term.Norm();
+  for (const VekMathVector& term : other.cubic) size += term.Norm();
+  const double farthest = middle.DistanceTo(other.c) + size;
+  const auto& ways = GetWaysOffCrease(s, pair.pieces[s], side);
+  return std::any_of(ways.begin(), ways.end(), [&](const Way& way) {
+    if (!(way.reach < 1)) return false;
+    const VekPieceExtent there = VekGetExtent(pieces_[1 - s], pair.pieces[1 - s], way.direction, size_);
+    double reach = cell.GetRest() + there.reach + (way.reach + kClear) * farthest;
+    for (const VekMathVector& term : terms) reach += std::fabs(term * way.direction);
+    return sign_ * ((middle - VekMathPoint()) * way.direction - there.middle) + reach < 0;
+  });
+}
+
 // Returns whether the best distance can lie inside the pieces: there its slopes must be able to vanish, or to point
 // over a border or a crease.
-bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat, bool isEnd[2][4]) const {
+bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat, bool isEnd[2][4],
+                                   bool crossesCreases) {
   const VekSurfacePieces::Cell* const cells[2] = {&pieces_[0].GetCell(pair.pieces[0]),
                                                   &pieces_[1].GetCell(pair.pieces[1])};
   VekMathVector gap = cells[0]->c - cells[1]->c;
@@ -387,6 +447,10 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat
       }
     VekFindBorders(*cells[s], low_ + 2 * s, high_ + 2 * s, goesOn, isLow + 2 * s, isHigh + 2 * s);
   }
+  for (int s = 0; s < 2 && crossesCreases && only_.SquareNorm() == 0; ++s)
+    for (int side = 0; side < 4 && cells[s]->points == 0; ++side)
+      if ((cells[s]->edges & VekSurfacePieces::kLowU << side) && LeadsOffCrease(pair, s, side))
+        isEnd[side % 2][2 * s + side / 2] = false;
   for (int s = 0; s < 2 && only_.SquareNorm() == 0; ++s) {
     const VekSurfacePieces::Cell &cell = *cells[s], &other = *cells[1 - s];
     const double reach =
@@ -444,8 +508,9 @@ bool VekSurSurNearest::HasCrossing(const Pair& pair) const {
                      [&](const VekMathVector& tangent) { return std::fabs(tangent * pull) < kWellInside; });
 }
 
-// Whether the distance of flat pieces bends down along some way, so that it may be least at several of their ends.
-bool VekSurSurNearest::MayBendDown(const Pair& pair) const {
+// Whether the distance of flat pieces bends down along some way, so that it may be least at several of their ends:
+// `anywhere`, or in the middle.
+bool VekSurSurNearest::MayBendDown(const Pair& pair, bool anywhere) const {
   const VekSurfacePieces::Cell* const cells[2] = {&pieces_[0].GetCell(pair.pieces[0]),
                                                   &pieces_[1].GetCell(pair.pieces[1])};
   const VekMathVector gap = cells[0]->c - cells[1]->c,
@@ -459,6 +524,12 @@ bool VekSurSurNearest::MayBendDown(const Pair& pair) const {
     const VekMathVector way = s ? -gap : gap;
     h[2 * s][2 * s] += 2 * (way * cells[s]->e), h[2 * s + 1][2 * s + 1] += 2 * (way * cells[s]->g);
     h[2 * s][2 * s + 1] += way * cells[s]->f, h[2 * s + 1][2 * s] += way * cells[s]->f;
+  }
+  if (anywhere) {
+    double moves = 0, twists = 0;
+    for (const VekMathVector& tangent : tangents) moves += tangent.Norm();
+    for (const VekSurfacePieces::Cell* cell : cells) twists += cell->f.Norm();
+    for (int i = 0; i < 4; ++i) h[i][i] -= moves * twists;
   }
   // Along shapes that run alongside it is level, but for rounding and errors of approximation.
   constexpr double kLevel = 1e-4;
@@ -483,9 +554,12 @@ bool VekSurSurNearest::MayBendDown(const Pair& pair) const {
 // Returns the middle of both pieces. Flat pieces are farthest apart at several of their ends, and may be nearest there,
 // too. Each start leads to one of these, so there is a start for each. These starts lie unevenly, because from exactly
 // opposite places of equal shapes no direction leads on.
-std::vector<VekSurSurPlaces> VekSurSurNearest::GetStarts(const Pair& pair, const bool isEnd[2][4]) const {
+std::vector<VekSurSurPlaces> VekSurSurNearest::GetStarts(const Pair& pair, const bool isAnyEnd[2][4],
+                                                         const bool isBestEnd[2][4]) const {
   std::vector<VekSurSurPlaces> starts{GetMiddle(pair)};
-  const bool areEndsApart = sign_ < 0 || (only_.SquareNorm() == 0 && MayBendDown(pair));
+  const bool bendsDown = sign_ < 0 || (only_.SquareNorm() == 0 && MayBendDown(pair, false));
+  const auto isEnd = bendsDown ? isAnyEnd : isBestEnd;
+  const bool areEndsApart = bendsDown || (only_.SquareNorm() == 0 && MayBendDown(pair, true));
   for (int i = 0; i < 4 && areEndsApart; ++i) {
     const VekSurfacePieces::Cell& cell = pieces_[i / 2].GetCell(pair.pieces[i / 2]);
     // Seams and poles end nothing, and around one axis they are as near as countless others.
@@ -690,7 +764,10 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
       if (FindStretch(pair, 0.1 * resolution_)) continue;
       if (isFlat || pair.bound + resolution_ > GetCost(GetMiddle(pair))) {
         if (counts && IsBeyond(pair, limit)) continue;
-        for (VekSurSurPlaces& start : GetStarts(pair, isEnd)) {
+        // Searches start from all ends: those from a crease with a way on find what lies beside it.
+        bool isFlatToo, ends[2][4];
+        if (!MayHoldBest(pair, false, isFlatToo, ends, true)) continue;
+        for (VekSurSurPlaces& start : GetStarts(pair, isEnd, ends)) {
           DescendIn(pair, start);
           ofCells += costOfDescent;
           if (GetCost(start) <= limit) found.push_back(start);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <cmath>
 #include <functional>
 #include <optional>
 #include <unordered_map>
@@ -72,8 +74,17 @@ class VekSurSurNearest {
   void Halve(const Pair& pair, double limit, bool wantsAll);
   void Push(int first, int second, double limit);
   VekSurSurPlaces GetMiddle(const Pair& pair) const;
-  // `isEnd`: which low and high ends of the pieces' parameters are borders.
-  bool MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat, bool isEnd[2][4]) const;
+  // `isEnd`: which low and high ends of the pieces' parameters are borders or creases. `crossesCreases`: a crease is
+  // none when the distance gets better on one of its sides, which takes more time to see.
+  bool MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat, bool isEnd[2][4], bool crossesCreases = false);
+  // Of length 1, and how far it turns along the crease.
+  struct Way {
+    VekMathVector direction;
+    double reach = HUGE_VAL;
+  };
+  // `side`: 0 to 3 for low u, high u, low v, high v.
+  const std::array<Way, 2>& GetWaysOffCrease(int s, int piece, int side);
+  bool LeadsOffCrease(const Pair& pair, int s, int side);
   // Whether the distance gets better along some way out of the pointed end that a piece of surface s has, whatever
   // place of the other piece faces it.
   bool LeadsOutOfTip(const Pair& pair, int s, int k, int end) const;
@@ -86,8 +97,8 @@ class VekSurSurNearest {
   // Moves a pair of places to the best ones in or right beside the pieces, and only when there are none to better ones
   // elsewhere: long steps would pass those that are near.
   void DescendIn(const Pair& pair, VekSurSurPlaces& places) const;
-  bool MayBendDown(const Pair& pair) const;
-  std::vector<VekSurSurPlaces> GetStarts(const Pair& pair, const bool isEnd[2][4]) const;
+  bool MayBendDown(const Pair& pair, bool anywhere) const;
+  std::vector<VekSurSurPlaces> GetStarts(const Pair& pair, const bool isAnyEnd[2][4], const bool isBestEnd[2][4]) const;
   bool HasCrossing(const Pair& pair) const;
   void FindTips();
   void FindTurns(const VekSurLimits& onFirst, const VekSurLimits& onSecond);
@@ -118,8 +129,9 @@ class VekSurSurNearest {
     VekMathPoint place;
     std::vector<VekMathVector> ways;  // out of it, of length 1
   };
-  Tip tips_[4][2];    // of ends that are a point
-  bool isClosed_[4];  // both borders are one line, perhaps a sharp one
+  Tip tips_[4][2];                                                 // of ends that are a point
+  std::unordered_map<int, std::array<Way, 2>> waysOffCreases_[2];  // by the piece and its side
+  bool isClosed_[4];                                               // both borders are one line, perhaps a sharp one
   double resolution_, epsilon_;
   VekSurfacePieces pieces_[2];
   const double sign_;

@@ -1329,6 +1329,44 @@ TEST(ReflectLines, AreToldOnceAlongARidge) {
   }
 }
 
+// The dip of a vault runs into its level border, beside which the angle hardly changes: it ended a hundredth before it.
+TEST(ReflectLines, EndOnTheRidgeThatTheyComeUpon) {
+  TestModel model;
+  constexpr double kHeights[][2] = {{0, 0}, {2, 2}, {4, 4}, {6, 4}, {6, 4}, {0, 0}};  // at the borders and between them
+  constexpr double kPlaces[] = {0, 10. / 3, 20. / 3, 40. / 3, 50. / 3, 20};
+  VekMathGridOfPoints poles(6, 3);
+  for (int i = 0; i < 6; ++i)
+    for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(kPlaces[i], 5 * j, kHeights[i][j % 2]);
+  VekSurface* const vault =
+      model.factory->CreateNurbsSurface(MakeKnots(3, {0, 10, 20}, {2}), MakeKnots(2, {0, 10}), 0, poles, nullptr);
+  const std::unique_ptr<VekReflectCurve> lines(
+      VekCreateReflectCurve(model.factory, model.newest, vault, VekMathDirection(0, 1, 0), VekPIBY2, VekSkillRunNow));
+  int ends[2] = {0, 0};  // at either border
+  while (lines->NextCurve()) {
+    const VekPCurve* const line = lines->GetPCurve();
+    for (const VekCrvParam& end : {line->GetLimits().GetLow(), line->GetLimits().GetHigh()})
+      for (const int side : {0, 1}) ends[side] += std::fabs(line->EvalPoint(end)[0] - 20 * side) < 1e-3;
+  }
+  for (const int count : ends) EXPECT_EQ(count, 3);  // those of the border itself, and of the dip
+}
+
+// Three valleys, a crease and the level end of a long strip. From the crease another line was followed instead.
+TEST(ReflectLines, RunAlongTheCreaseOfALongStrip) {
+  TestModel model;
+  constexpr double kPlaces[] = {0, 1, 3, 6, 8, 9, 10, 11, 12};
+  constexpr double kHeights[] = {0.72, 1.08, 0.72, 0.36, 1.08, 1.08, 0, 0, 0.36};
+  VekMathGridOfPoints poles(4, 9);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 9; ++j) poles(i, j) = VekMathPoint(300 * i, kPlaces[j], i == 0 ? 0.6 : i * kHeights[j]);
+  VekSurface* const strip = model.factory->CreateNurbsSurface(
+      MakeKnots(1, {0, 300, 600, 900}), MakeKnots(3, {0, 3, 6, 9, 12}, {1, 1, 3}), 0, poles, nullptr);
+  const std::unique_ptr<VekReflectCurve> lines(
+      VekCreateReflectCurve(model.factory, model.newest, strip, VekMathDirection(0, 1, 0), VekPIBY2, VekSkillRunNow));
+  double length = 0;
+  while (lines->NextCurve()) length += GetLength(lines->GetPCurve());
+  EXPECT_NEAR(length, 4 * 900 + 12, 0.1);
+}
+
 // Seen from the side, a rippled disk has a line along each crest and trough, and two across all of them.
 TEST(ReflectLines, RunRoundEveryRippleOfADisk) {
   constexpr int kPoles = 100;

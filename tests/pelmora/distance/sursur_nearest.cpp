@@ -823,6 +823,31 @@ TEST(SurfaceSurfaceDistance, EndlessConesAreSearchedAgainstSmallBalls) {
   EXPECT_EQ(count, 2);  // above and below the tip
 }
 
+// Any crease of one sheet may face any of the other one. With starts for all of them, the minima of 60 facets seemed
+// countless.
+TEST(SurfaceSurfaceDistance, FacetedSheetsHaveALocalMinimumAtEachPairOfPeaks) {
+  constexpr int kFacets = 60;
+  const TestModel m;
+  std::vector<double> knots;
+  for (int i = 0; i <= kFacets; ++i) knots.push_back(10 * i);
+  const VekSurface* sheets[2];
+  for (const int upper : {0, 1}) {
+    VekMathGridOfPoints poles(kFacets + 1, 2);
+    for (int i = 0; i <= kFacets; ++i) {
+      const double peak = i % 2 ? 2 + 0.05 * (i / 2) : 0;
+      poles(i, 0) = VekMathPoint(10 * i, 0, 10 * upper);
+      poles(i, 1) = VekMathPoint(10 * i, 10, upper ? 10 - peak : peak);
+    }
+    sheets[upper] = m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 10}), 0, poles, nullptr);
+  }
+  const Operator op(VekCreateDistance(m.factory, m.newest, sheets[0], sheets[1], VekLocalMinDist, VekSkillRunNow));
+  std::vector<double> distances;
+  while (op->NextPoint()) distances.push_back(op->GetDistance());
+  std::sort(distances.begin(), distances.end());
+  ASSERT_EQ(distances.size(), kFacets / 2u);
+  for (size_t i = 0; i < distances.size(); ++i) EXPECT_NEAR(distances[i], 3.1 + 0.1 * static_cast<double>(i), 1e-6);
+}
+
 // Only the part of the cone beside the ring is searched: with all of it, the local extremes seemed countless.
 TEST(SurfaceSurfaceDistance, EndlessConesAreSearchedAgainstFreeFormRings) {
   const TestModel m;
