@@ -1086,6 +1086,39 @@ TEST(ClashDepth, PartsFreeWheelsUponEachOther) {
   EXPECT_LT(measure(150, 0), 6 * measure(150));
 }
 
+// A plate fills a board from side to side, above a row of round dents: the way out leads past the deepest ones. Each
+// dent touches the long side of the plate after nearly the same moves, or after exactly the same.
+TEST(ClashDepth, TakesAPlateOutPastRoundDents) {
+  for (const double less : {0.0, 0.9}) {
+    const auto measure = [&](int dents) {
+      CurvedBodies model;
+      const double length = 10 * dents;
+      std::vector<VekPCurve*> board;
+      for (int i = 0; i < dents; ++i) {
+        const double middle = 10 * i + 5, radius = 4 - less * (i % 11) / 10;
+        const auto line = [&](double from, double to) { return model.Line(model.plane, from, 0, to, 0); };
+        board.insert(board.end(),
+                     {line(10 * i, middle - radius),
+                      model.factory->CreatePCircle(radius, model.On(model.plane, middle, 0), kPi, 2 * kPi, model.plane),
+                      line(middle + radius, 10 * i + 10)});
+      }
+      board.insert(board.end(), {model.Line(model.plane, length, 0, length, 40),
+                                 model.Line(model.plane, length, 40, 0, 40), model.Line(model.plane, 0, 40, 0, 0)});
+      auto clash = model.Make();
+      clash->AddBody(model.MakeBody({{0, 5}, {length, 5}, {length, 20}, {0, 20}}), 0, nullptr, 0, true);
+      clash->AddBody(model.MakeBody(board), 1, nullptr, 0, true);
+      const std::clock_t start = std::clock();
+      clash->Run();
+      const std::clock_t time = std::clock() - start;
+      EXPECT_NEAR(FindDepth(*clash), 24, 1e-6);
+      return time;
+    };
+    measure(10);
+    const std::clock_t few = measure(20);
+    EXPECT_LT(measure(200), 50 * few);
+  }
+}
+
 // A bar with a waved side lies across the slots of a comb with free flanks. Whether a move takes something else into
 // the other body is soon told, however small the range of moves.
 TEST(ClashDepth, PartsAWavedBarFromACombInProportionToItsSlots) {
