@@ -398,7 +398,7 @@ bool VekClash2DFormerOverlaps::StaysApart(int body, const VekMathPoint2D& place,
       isAny = true;
       const int n = getCount(side);
       const auto getCell = [&](double at) { return std::min(n - 1, static_cast<int>(at / length * n)); };
-      for (int cell = getCell(low); cell <= getCell(high); ++cell) add({k, i, cell});
+      for (int cell = getCell(low); cell <= getCell(high) && cells.size() <= kMostCells; ++cell) add({k, i, cell});
       return cells.size() <= kMostCells;
     });
     return isAny;

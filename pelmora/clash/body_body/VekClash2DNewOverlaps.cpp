@@ -375,7 +375,7 @@ const VekClash2DNewOverlaps::Places& VekClash2DNewOverlaps::GetEnds(int body) {
 }
 
 bool VekClash2DNewOverlaps::AreBarred(const VekMathVector2D& move, double radius, bool& isForAll) {
-  constexpr size_t kMostKept = 12, kMostTried = 5;
+  constexpr size_t kMostKept = 12, kMostTried = 5, kOfLooks = 16;  // needles have thousands of stretches to look at
   const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
   const auto bars = [&](const Bar& one) {
     const VekClashBody& other = *bodies_[1 - one.body];
@@ -390,12 +390,13 @@ bool VekClash2DNewOverlaps::AreBarred(const VekMathVector2D& move, double radius
   }
   GetOutside(0, move.Norm()), GetOutside(1, move.Norm());
   const Openings& openings = GetOpenings(move.Norm());
-  size_t tried = 0;
+  size_t tried = 0, looked = 0;
   for (const int k : {0, 1}) {
     const VekClash2DStretches& stretches = openings.stretches[0] ? *openings.stretches[k] : *outside_[k];
     const VekMathVector2D way = (k ? -1 : 1) * move;
     bool isFound = false;
     stretches.FindWhere(way, depth, [&](const VekClash2DStretches::Stretch& one) {
+      if (++looked % kOfLooks == 0) ++work_;
       const auto place = stretches.FindInside(one, way, depth, true);
       if (!place) return false;
       isFound = bars({k, *place});

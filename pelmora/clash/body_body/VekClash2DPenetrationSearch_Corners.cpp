@@ -23,16 +23,22 @@
 // How far curves, and what touches them, may lie beside the chords of a touch: of its length, and of the move.
 constexpr double kBeside = 0.05;
 
-// Between two parameters of a curve: about where it runs against a direction, or comes nearest to that.
-static double FindAgainst(const VekClashEdge& edge, double low, double high, const VekMathVector2D& along) {
-  constexpr int kSteps = 2;
+// Between two parameters of a curve: where it runs against a direction, or comes nearest to that. Two steps tell about
+// where, a dozen exactly.
+static double FindAgainst(const VekClashEdge& edge, double low, double high, const VekMathVector2D& along,
+                          int steps = 2) {
+  constexpr double kParallel = 1e-9;  // of how far it turns
   double atLow = edge.EvalAround2D(low) ^ along, atHigh = edge.EvalAround2D(high) ^ along;
   if (!(atLow * atHigh < 0)) return std::fabs(atLow) < std::fabs(atHigh) ? low : high;
-  double between = low;
-  for (int k = 0; k < kSteps; ++k) {
+  const double parallel = kParallel * std::fabs(atLow - atHigh);
+  double between = low, last = 0;
+  for (int k = 0; k < steps; ++k) {
     between = std::lerp(low, high, atLow / (atLow - atHigh));
     const double there = edge.EvalAround2D(between) ^ along;
-    (there * atLow > 0 ? low : high) = between, (there * atLow > 0 ? atLow : atHigh) = there;
+    if (std::fabs(there) <= parallel) break;
+    const bool isLow = there * atLow > 0;
+    if (there * last > 0) (isLow ? atHigh : atLow) /= 2;  // else one end might never move
+    (isLow ? low : high) = between, (isLow ? atLow : atHigh) = last = there;
   }
   return between;
 }
@@ -83,6 +89,7 @@ struct VekClash2DPenetrationSearch::Square {
 bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches,
                                                  std::vector<Slide>* slides, const VekMathBox* within) const {
   constexpr double kParallel = 1e-9;
+  constexpr int kExactly = 12;
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double near = tolerance.Epsg();
   touches.clear();
@@ -98,21 +105,22 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
   };
   const auto add = [&](const Touch& touch) {
     const VekMathVector2D chord = touch.move[1] - touch.move[0], way = square.middle - touch.move[0];
-    const double length = chord.Norm(), reach = square.GetRadius() + (touch.IsExact() ? near : kBeside * length);
+    const double length = chord.Norm(), reach = square.GetRadius() + (touch.IsStraight() ? near : kBeside * length);
     if (!(length > 0)) return;
     const double foot = way * chord / length, apart = (way ^ chord) / length, half = reach * reach - apart * apart;
     if (!(half > 0)) return;
     const double low = std::max(0.0, foot - std::sqrt(half)), high = std::min(length, foot + std::sqrt(half));
     if (low > high) return;
     size_t same = touches.size();
-    if (touch.IsExact() && slides) {
+    if (touch.IsStraight() && slides) {
       const Chord part{touch.move[0] + low / length * chord, touch.move[0] + high / length * chord, same};
       const VekMathVector2D middle = 0.5 * (part.from + part.to);
       const double height = 0.6 * middle[0] + 0.8 * middle[1];
       heights.VisitNear(height, 2 * near, [&](size_t i) {
         const Chord& other = chords[i];
-        if ((isSame(part.from, other.from) && isSame(part.to, other.to)) ||
-            (isSame(part.from, other.to) && isSame(part.to, other.from)))
+        if (touches[other.touch].Slides() == touch.Slides() &&
+            ((isSame(part.from, other.from) && isSame(part.to, other.to)) ||
+             (isSame(part.from, other.to) && isSame(part.to, other.from))))
           same = std::min(same, other.touch);
       });
       if (same == touches.size()) heights.Add(height, chords.size()), chords.push_back(part);
@@ -186,6 +194,14 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
       if ((bends[0].around ^ along) * (bends[1].around ^ along) >= 0 &&
           std::fabs(reached ^ along) > kParallel * reached.Norm() * along.Norm())
         touch.u[end] = FindAgainst(other, places[0].t, places[1].t, reached);
+    }
+    if (touch.IsStraight()) {
+      // One place of the curve slides along all of the edge.
+      touch.Measure();
+      const VekMathVector2D& along = places[0].around;
+      const double apart = std::fabs((square.middle - touch.move[0]) ^ along) / along.Norm();
+      if (apart > square.GetRadius() + bends[0].place.DistanceTo(bends[1].place)) return;
+      touch.t[0] = touch.t[1] = FindAgainst(bent, bends[0].t, bends[1].t, along, kExactly);
     }
     touch.Measure();
     addCurved(touch);
@@ -334,8 +350,10 @@ bool VekClash2DPenetrationSearch::Settle(Touch* touches, int count, VekMathVecto
       const VekClashEdge &edge = *touch.edge, &other = *touch.other;
       const double t = touch.t[0], u = touch.u[0];
       const VekMathVector2D miss = edge.EvalPoint2D(t) + touch.sense * move - other.EvalPoint2D(u),
-                            own = edge.EvalTangent2D(t), along = other.EvalTangent2D(u),
-                            bend = other.EvalSecondDerivative2D(u);
+                            along = other.EvalTangent2D(u);
+      VekMathVector2D own, bend;  // asked of tangents and feet only: they cost as much again
+      if (touch.Slides()) own = edge.EvalTangent2D(t);
+      if (touch.Slides() || count == 1) bend = other.EvalSecondDerivative2D(u);
       gap = std::max(gap, miss.Norm());
       for (int c = 0; c < 2; ++c, ++row) {
         f[row] = -miss[c], J.SetCoef(row, c, touch.sense), J.SetCoef(row, column, -along[c]);
@@ -462,7 +480,7 @@ std::optional<VekClash2DFreeMoves> VekClash2DPenetrationSearch::FindFreeMoves(co
   }
   size_t kept = 0;
   for (size_t i = 0; i < touches.size(); ++i)
-    if (!touches[i].IsExact() ||
+    if (!touches[i].IsStraight() ||
         (isKept[i] ? free.IsReached(touches[i].move[0], touches[i].move[1], near) : free.IsBorder(static_cast<int>(i))))
       touches[kept++] = touches[i];
   touches.resize(kept);
@@ -491,10 +509,10 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
   std::vector<Seed> seeds;
   const auto add = [&](const VekMathVector2D& move, const Touch& a, const Touch& b, double s, double r, double beside) {
     const double length = move.Norm();
-    const bool isExact = a.IsExact() && b.IsExact();
-    const double slack = isExact ? near : beside;
+    const bool isExact = a.IsExact() && b.IsExact(), isStraight = a.IsStraight() && b.IsStraight();
+    const double slack = isStraight ? near : beside;
     if (length >= shortest - slack && length <= longest + slack &&
-        (!isExact || (square.Has(move, near) && free.Has(move, near))))
+        (!isStraight || (square.Has(move, near) && free.Has(move, near))))
       seeds.push_back(
           {length - slack, move, {&a, &b}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}, isExact, slack});
   };
@@ -503,18 +521,19 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
     const VekMathVector2D way = a.move[1] - a.move[0];
     const double length = way.Norm();
     if (!(length > near)) continue;
-    const double slack = a.IsExact() ? near / length : kBeside, foot = FindFoot(a);
+    const double slack = a.IsStraight() ? near / length : kBeside, foot = FindFoot(a);
     if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, a, a, foot, foot, 2 * kBeside * length);
     for (size_t k = 0; k < i; ++k) {
       const Touch& b = touches[k];
       const VekMathVector2D other = b.move[1] - b.move[0], apart = b.move[0] - a.move[0];
       const double otherLength = other.Norm(), sine = way ^ other,
-                   flat = a.IsExact() && b.IsExact() ? kParallel : kFlat;
+                   flat = a.IsStraight() && b.IsStraight() ? kParallel : kFlat;
       if (!(std::fabs(sine) > flat * length * otherLength)) continue;
       const double s = (apart ^ other) / sine, r = (apart ^ way) / sine;
       // Where chords cross flatly, the curves do so farther away.
-      const double beside =
-          a.IsExact() && b.IsExact() ? near : kBeside * (length + otherLength) * length * otherLength / std::fabs(sine);
+      const double beside = a.IsStraight() && b.IsStraight()
+                                ? near
+                                : kBeside * (length + otherLength) * length * otherLength / std::fabs(sine);
       if (s >= -beside / length && s <= 1 + beside / length && r >= -beside / otherLength &&
           r <= 1 + beside / otherLength)
         add(a.move[0] + s * way, a, b, s, r, beside);
@@ -735,7 +754,7 @@ VekMathBox VekClash2DPenetrationSearch::GetBoxAfter(const VekMathVector2D& move)
 // which all regions would tell: then only what lies beside the region is looked at.
 void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candidate>& found) const {
   std::vector<Touch> touches(way.touch, way.touch + 2);
-  if (way.isExact) {
+  if (way.touch[0].IsStraight() && way.touch[1].IsStraight()) {
     const double near = bodies_[0]->GetContext().tolerance->Epsg();
     constexpr size_t kMany = 100;
     const Square exact{way.move, near, 0};
@@ -747,7 +766,7 @@ void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candida
       const VekMathVector2D chord = touch.move[1] - touch.move[0];
       const double part = (way.move - touch.move[0]) * chord / chord.SquareNorm();
       touch.u[0] = std::lerp(touch.u[0], touch.u[1], std::clamp(part, 0.0, 1.0));
-      if (touch.IsExact()) return false;
+      if (touch.IsExact() || (touch.IsStraight() && !way.isExact)) return false;
       // A curve may only come near.
       const VekMathPoint2D place = touch.edge->EvalPoint2D(touch.t[0]) + touch.sense * way.move;
       touch.u[0] = GetNearest(GetWhole({touch.other, 0, 0}), place);

@@ -16,7 +16,8 @@ struct VekClash2DTouch {
   VekMathVector2D move[2]{};  // that takes it there
 
   bool Slides() const { return low < high; }
-  bool IsExact() const { return !Slides() && other->GetType() == VekClashEdge::Line; }
+  bool IsStraight() const { return other->GetType() == VekClashEdge::Line; }  // then all its moves lie on one line
+  bool IsExact() const { return !Slides() && IsStraight(); }
   void Measure() {
     for (int end = 0; end < 2; ++end) move[end] = sense * (other->EvalPoint2D(u[end]) - edge->EvalPoint2D(t[end]));
   }

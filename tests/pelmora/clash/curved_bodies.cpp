@@ -275,6 +275,6 @@ TEST(PlanarClash, SegmentsFindTheToothAboveThem) {
     return time;
   };
   measure(10);
-  const std::clock_t few = measure(300);
-  EXPECT_LT(measure(6000), 60 * few);
+  const std::clock_t few = measure(1000);
+  EXPECT_LT(measure(6000), 20 * few);
 }

@@ -1130,6 +1130,86 @@ TEST(ClashDepth, PartsFreeWheelsUponEachOther) {
   EXPECT_LT(measure(150, 0), 6 * measure(150));
 }
 
+// A plate fills a board from side to side, above a row of round dents: the way out leads past the deepest ones. Each
+// dent touches the long side of the plate after nearly the same moves, or after exactly the same.
+TEST(ClashDepth, TakesAPlateOutPastRoundDents) {
+  for (const double less : {0.0, 0.9}) {
+    const auto measure = [&](int dents) {
+      CurvedBodies model;
+      const double length = 10 * dents;
+      std::vector<VekPCurve*> board;
+      for (int i = 0; i < dents; ++i) {
+        const double middle = 10 * i + 5, radius = 4 - less * (i % 11) / 10;
+        const auto line = [&](double from, double to) { return model.Line(model.plane, from, 0, to, 0); };
+        board.insert(board.end(),
+                     {line(10 * i, middle - radius),
+                      model.factory->CreatePCircle(radius, model.On(model.plane, middle, 0), kPi, 2 * kPi, model.plane),
+                      line(middle + radius, 10 * i + 10)});
+      }
+      board.insert(board.end(), {model.Line(model.plane, length, 0, length, 40),
+                                 model.Line(model.plane, length, 40, 0, 40), model.Line(model.plane, 0, 40, 0, 0)});
+      auto clash = model.Make();
+      clash->AddBody(model.MakeBody({{0, 5}, {length, 5}, {length, 20}, {0, 20}}), 0, nullptr, 0, true);
+      clash->AddBody(model.MakeBody(board), 1, nullptr, 0, true);
+      const std::clock_t start = std::clock();
+      clash->Run();
+      const std::clock_t time = std::clock() - start;
+      EXPECT_NEAR(FindDepth(*clash), 24, 1e-6);
+      return time;
+    };
+    measure(10);
+    const std::clock_t few = measure(20);
+    EXPECT_LT(measure(200), 50 * few);
+  }
+}
+
+// A bar with a waved side lies across the slots of a comb with free flanks. Whether a move takes something else into
+// the other body is soon told, however small the range of moves.
+TEST(ClashDepth, PartsAWavedBarFromACombInProportionToItsSlots) {
+  const auto measure = [](int slots) {
+    CurvedBodies model;
+    const auto spline = [&](const Polygon& places) {
+      VekMathSetOfPointsND points(2);
+      for (const VekMathPoint2D& place : places) {
+        const double row[] = {place[0], place[1]};
+        points.AddPoint(row);
+      }
+      return model.factory->CreatePSpline(points, 0, 1, model.plane);
+    };
+    const auto line = [&](const VekMathPoint2D& from, const VekMathPoint2D& to) {
+      return model.Line(model.plane, from[0], from[1], to[0], to[1]);
+    };
+    std::vector<VekPCurve*> comb;
+    Polygon side;
+    for (int i = 0; i < slots; ++i) {
+      const double x = 4 * i, end = i + 1 < slots ? x + 4 : x + 2;
+      Polygon flanks[2];
+      for (int k = 0; k <= 4; ++k) {
+        const double bulge = 0.9 * std::sin(kPi * k / 4);
+        flanks[0].emplace_back(x + bulge, 5 + 7.5 * k), flanks[1].emplace_back(x + 2 - bulge, 35 - 7.5 * k);
+      }
+      comb.insert(comb.end(), {spline(flanks[0]), line({x, 35}, {x + 2, 35}), spline(flanks[1])});
+      if (end > x + 2) comb.push_back(line({x + 2, 5}, {end, 5}));
+    }
+    const double end = 4 * slots - 2;
+    comb.insert(comb.end(), {line({end, 5}, {end, 0}), line({end, 0}, {0, 0}), line({0, 0}, {0, 5})});
+    for (int i = 0; i <= slots; ++i) side.emplace_back(4 * i - 1, 20 + 0.5 * std::sin(1.1 * i));
+    const VekMathPoint2D corners[] = {{side.back()[0], 23}, {-1, 23}};
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(comb), 0, nullptr, 0, true);
+    clash->AddBody(model.MakeBody({spline(side), line(side.back(), corners[0]), line(corners[0], corners[1]),
+                                   line(corners[1], side[0])}),
+                   1, nullptr, 0, true);
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t time = std::clock() - start;
+    EXPECT_EQ(clash->GetNumberOfRegions(), slots);
+    return time;
+  };
+  const std::clock_t few = measure(10);
+  EXPECT_LT(measure(20), 4 * few);
+}
+
 // Two boards lie on each other along free edges that are waved apart, so that they clash in many places.
 TEST(ClashDepth, PartsRubbingBoardsInProportionToTheirLength) {
   const auto measure = [](int arcs) {
