@@ -1278,8 +1278,9 @@ bool VekIntersectionSurSurGen::FollowRidge(VekSurSurResultPoint* start, VekCurve
     const VekMathSetOfPointsND& track = *line->GetDefinitionPoints();
     const int n = track.GetNumberOfPoints();
     const double *const first = track[0], *const last = track[n - 1];
-    const auto comesBack = [&](const double* end) {
-      const double way = pair.EvalPoint(end).DistanceTo(pair.EvalPoint(x));
+    const double length = line->GetApproximateLength();
+    const auto comesBack = [&](const double* end) {  // along the line: both ends of a ring may lie beside the place
+      const double way = length - pair.EvalPoint(end == first ? last : first).DistanceTo(pair.EvalPoint(x));
       return gap + pair.ComputeGap(end) < kParted * 0.5 * bend * way * way;
     };
     return IsOneContactAlong(line) && (comesBack(first) || comesBack(last)) &&
