@@ -207,6 +207,13 @@ TEST(SurfaceSurface, CurvesEndAtTheCornersOfOffsetWalls) {
                                 land);
     EXPECT_EQ(op->GetNumberOfCurves(), 2);
     while (op->NextCurve()) EXPECT_NE(op->GetEdgeCurve(), nullptr) << offset;
+    // A plane cuts it in straight lines, which are known without a march.
+    const auto straight =
+        m.Intersect(VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+                        offset, wall, wall->GetLimits()),
+                    m.Plane(VekMathPoint(0, 0, 5), VekMathVector(20, 0, 1), VekMathVector(0, 30, 1)));
+    EXPECT_EQ(straight->GetNumberOfCurves(), 2);
+    while (straight->NextCurve()) EXPECT_NE(straight->GetEdgeCurve(), nullptr) << offset;
   }
 }
 
