@@ -248,6 +248,10 @@ TEST(SurfaceSurface, WallsWithTripledControlPointsAreCutAsAWhole) {
         EXPECT_EQ(op->GetNumberOfCurves(), offset != 0 ? count - 1 : 1) << count << isExtruded << " " << offset;
         EXPECT_NEAR(length, want, 2e-3) << count << isExtruded << " " << offset;
       }
+      // An upright plane through a corner meets the wall in the line there.
+      if (count == 2) continue;
+      const auto upright = m.Intersect(wall, m.Plane(corners[1], VekMathVector(1, -1, 0), kZ));
+      EXPECT_EQ(upright->GetNumberOfCurves(), 1) << count << isExtruded;
     }
 }
 
