@@ -169,6 +169,11 @@ std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) c
           if (order > 0) sides.slope[side] = VekMathVector(jet + 3 + 3 * k);
           if (order > 0) sides.normal[side] = VekMathVector(jet + 3) ^ VekMathVector(jet + 6);
           if (order > 1) sides.bend[side] = VekMathVector(jet + 9 + 6 * k) * 2;
+          // In a corner that is made by equal control points the surface stands still, but for rounding.
+          constexpr double kStill = 1e-9;
+          if (order == 0 || sides.slope[side].Norm() > kStill * speed_[k]) continue;
+          sides.slope[side] = VekMathVector();
+          if (surface_.EvalNormalJet(patch[0], patch[1], x[0], x[1], 0, jet)) sides.normal[side] = VekMathVector(jet);
         }
         return jumps(sides, width);
       };
@@ -226,6 +231,11 @@ std::vector<VekCrease> VekSurfaceFeatures::FindCreasesOfNormal(double distance) 
     return lengths[0] > 0 && lengths[1] > 0 &&
            (sides.normal[1] * (1 / lengths[1]) - sides.normal[0] * (1 / lengths[0])).Norm() * distance > resolution_;
   });
+}
+
+std::vector<VekCrease> VekSurfaceFeatures::FindStillLines() const {
+  if (surface_.GetContinuityAcrossPatches() > 0) return {};
+  return Find(1, [&](const Sides& sides, double) { return !sides.HasGap(resolution_) && sides.GetSpeed() == 0; });
 }
 
 std::vector<VekCrease> VekSurfaceFeatures::FindGaps(double length) const {

@@ -218,7 +218,13 @@ Wedge GetWedge(const VekSurSurPair& pair, const VekCrease& crease, const double*
     double y[4];
     std::copy_n(x, 4, y);
     y[crease.k] = isBeyond ? crease.value : std::nextafter(crease.value, -HUGE_VAL);
-    const TangentPlane plane(pair, crease.k / 2, y);
+    TangentPlane plane(pair, crease.k / 2, y);
+    // In a corner that is made by equal control points the surface stands still. Its sides show beside it.
+    constexpr double kStill = 1e-9, kBeside = 1e-4;
+    if (plane.normal.Norm() <= kStill * plane.slopes[1 - crease.k % 2].SquareNorm()) {
+      y[crease.k] += (isBeyond ? kBeside : -kBeside) * pair.domain.GetInterval(crease.k).Length();
+      plane = TangentPlane(pair, crease.k / 2, y);
+    }
     const VekMathVector way = GetUnit(along ^ plane.normal);
     wedge.sides[isBeyond] = (way * plane.slopes[crease.k % 2] > 0) == isBeyond ? way : -way;
   }

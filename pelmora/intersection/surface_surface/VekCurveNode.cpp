@@ -69,10 +69,20 @@ std::unique_ptr<VekSurSurResultCurve> VekMakeCurve(const std::shared_ptr<VekSurS
 std::unique_ptr<VekSurSurResultCurve> VekMakeLine(const std::shared_ptr<VekSurSurPair>& pair, const double* from,
                                                   const double* to, int creatorFlag) {
   constexpr int kPieces = 8;  // it may be closed in space
+  // A crease belongs to what begins there. Where an offset is torn along it, a line that comes from below ends before.
+  constexpr double kBefore = 1e-9;  // of the line
+  double ends[2][4];
+  std::copy_n(from, 4, ends[0]), std::copy_n(to, 4, ends[1]);
+  for (const bool isLast : {false, true}) {
+    double before[4];
+    for (int k = 0; k < 4; ++k) before[k] = std::lerp(from[k], to[k], isLast ? 1 - kBefore : kBefore);
+    if (pair->ComputeGap(ends[isLast]) > pair->resolution && pair->ComputeGap(before) <= pair->resolution)
+      std::copy_n(before, 4, ends[isLast]);
+  }
   std::vector<VekCurveNode> nodes(kPieces + 1);
   for (int i = 0; i <= kPieces; ++i)
     for (int k = 0; k < 4; ++k) {
-      nodes[static_cast<size_t>(i)].x[k] = std::lerp(from[k], to[k], static_cast<double>(i) / kPieces);
+      nodes[static_cast<size_t>(i)].x[k] = std::lerp(ends[0][k], ends[1][k], static_cast<double>(i) / kPieces);
       nodes[static_cast<size_t>(i)].first[k] = to[k] - from[k];
     }
   auto curve = FollowTrack(pair, nodes, creatorFlag);

@@ -14,8 +14,15 @@ VekNurbsCurve::VekNurbsCurve(VekGeoFactory* holder, const VekKnotVector& knots, 
                              const double* weights)
     : VekCurve(holder), data_(knots, 3, poles, isRational ? weights : nullptr) {
   data_.Check();
+  standsStill_ = StandsStill();
   reference_.SetKnotVector(&data_.GetKnots());
   StoreLimits(GetMaxLimits());
+}
+
+bool VekNurbsCurve::StandsStill() const {
+  const double* const poles = data_.GetPoles();
+  return VekStandsStill(data_.GetKnots(),
+                        [&](int i) { return VekIsSameControlPoint(poles + 3 * i, poles + 3 * i + 3); });
 }
 
 void VekNurbsCurve::GetOneControlPoint(int i, VekMathPoint& point) const {
@@ -35,6 +42,7 @@ void VekNurbsCurve::Redefine(const VekNurbsData& data) {
   data.Check();
   const VekCrvLimits before = GetMaxLimits(), current = GetLimits();
   data_ = data;
+  standsStill_ = StandsStill();
   Retire(arcs_.Take());
   DefinitionChanged();
   StoreLimits(FollowDefinition(current, before));

@@ -26,6 +26,7 @@ class PELMORA_EXPORT VekNurbsCurve : public VekCurve {
   void Redefine(const VekNurbsData& data);
 
   const VekKnotVector* GetKnotVector() const override { return &data_.GetKnots(); }
+  int GetContinuityAcrossArcs() const override { return standsStill_ ? 0 : VekCurve::GetContinuityAcrossArcs(); }
   void GetArcBox(int arc, VekMathBox& box) const override;
   void EvalArc(int arc, const double* local, int n, VekCrvEvalCommand command, double* out) const override;
   void Write(VekGeometryWriter& out) const override;
@@ -38,6 +39,9 @@ class PELMORA_EXPORT VekNurbsCurve : public VekCurve {
 
  private:
   const VekPolynomialArcs& GetArcs() const;
+  bool StandsStill() const;
+
   VekNurbsData data_;
+  bool standsStill_;  // in a corner
   VekPublished<VekPolynomialArcs> arcs_;
 };

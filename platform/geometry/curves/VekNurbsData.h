@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <vector>
 
 #include "VekBSpline.h"
@@ -37,3 +38,27 @@ class PELMORA_EXPORT VekNurbsData {
   int coordinates_;
   std::vector<double> poles_, weights_;
 };
+
+// Whether a spline stands still at an inner knot, where all control points that rule it are one. Corners are often
+// drawn so: there its derivatives are continuous, but its direction is not. `isSame`: whether a control point, counted
+// from 0, is the next one.
+template <class IsSame>
+bool VekStandsStill(const VekKnotVector& knots, const IsSame& isSame) {
+  int before = 0;  // knots, each as often as it counts
+  for (int knot = 1; knot <= knots.GetNumberOfArcs(); ++knot) {
+    const int times = knots.GetKnotMultiplicity(knot), ruling = knots.GetDegree() + 1 - times;
+    int same = 1;
+    const bool isInner = knot > 1 && ruling > 1 && before >= ruling;
+    while (isInner && same < ruling && isSame(before - same - 1)) ++same;
+    if (isInner && same == ruling) return true;
+    before += times;
+  }
+  return false;
+}
+// But for rounding.
+inline bool VekIsSameControlPoint(const double* a, const double* b) {
+  constexpr double kRounding = 1e-14;
+  for (int k = 0; k < 3; ++k)
+    if (!(std::fabs(a[k] - b[k]) <= kRounding * (std::fabs(a[k]) + std::fabs(b[k])))) return false;
+  return true;
+}

@@ -125,8 +125,28 @@ std::vector<double> MakeBases(const VekSurPatchAxis& axis, const std::vector<dou
 
 }  // namespace
 
+static bool StandsStillAnywhere(const VekNurbsBiparData& data) {
+  const int nU = data.GetCountU(), nV = data.GetCountV();
+  const auto isSame = [&](int i, int j, int nextI, int nextJ) {
+    return VekIsSameControlPoint(&data.points[3 * (size_t(i) * size_t(nV) + size_t(j))],
+                                 &data.points[3 * (size_t(nextI) * size_t(nV) + size_t(nextJ))]);
+  };
+  return VekStandsStill(data.u,
+                        [&](int i) {
+                          int j = 0;
+                          while (j < nV && isSame(i, j, i + 1, j)) ++j;
+                          return j == nV;
+                        }) ||
+         VekStandsStill(data.v, [&](int j) {
+           int i = 0;
+           while (i < nU && isSame(i, j, i, j + 1)) ++i;
+           return i == nU;
+         });
+}
+
 VekNurbsPatches::VekNurbsPatches(VekNurbsBiparData data)
     : data_(std::move(data)),
+      standsStill_(StandsStillAnywhere(data_)),
       degreeU_(data_.u.GetDegree()),
       degreeV_(data_.v.GetDegree()),
       axisU_(MakeAxis(data_.u)),

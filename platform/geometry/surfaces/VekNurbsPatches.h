@@ -26,6 +26,7 @@ class VekNurbsPatches {
   VekNurbsPatches& operator=(const VekNurbsPatches&) = delete;
 
   const VekNurbsBiparData& GetData() const { return data_; }
+  bool StandsStill() const { return standsStill_; }  // on the border between two patches, as in a corner
   const VekSurPatchAxis* GetAxisU() const { return &axisU_; }
   const VekSurPatchAxis* GetAxisV() const { return &axisV_; }
 
@@ -71,6 +72,7 @@ class VekNurbsPatches {
   void GetScaledPowers(const VekSurPatchArea& area, double* powers, double origin[3]) const;
 
   VekNurbsBiparData data_;
+  bool standsStill_;
   int degreeU_, degreeV_;
   VekSurPatchAxis axisU_, axisV_;
   std::vector<double> flatU_, flatV_;

@@ -95,6 +95,10 @@ void VekNurbsSurface::SetExtrapolationRecord(const double c2Span[4], const doubl
 const VekKnotVector* VekNurbsSurface::GetKnotVectorU() const { return &GetDefinition().u; }
 const VekKnotVector* VekNurbsSurface::GetKnotVectorV() const { return &GetDefinition().v; }
 
+int VekNurbsSurface::GetContinuityAcrossPatches() const {
+  return GetPatches().StandsStill() ? 0 : VekSurface::GetContinuityAcrossPatches();
+}
+
 double VekNurbsSurface::GetPeriodU() const {
   const VekKnotVector& knots = GetDefinition().u;
   return knots.IsPeriodic() ? knots.GetKnots()[knots.GetNumberOfArcs()] - knots.GetKnots()[0] : 0;

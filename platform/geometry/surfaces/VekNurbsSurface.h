@@ -50,6 +50,7 @@ class PELMORA_EXPORT VekNurbsSurface : public VekSurface {
   void GetMaxLimits(VekSurLimits& limits) const override;
   const VekKnotVector* GetKnotVectorU() const override;
   const VekKnotVector* GetKnotVectorV() const override;
+  int GetContinuityAcrossPatches() const override;
   void EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const override;
   double GetPeriodU() const override;
   double GetPeriodV() const override;

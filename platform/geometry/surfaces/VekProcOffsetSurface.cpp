@@ -29,43 +29,8 @@ VekProcOffsetSurface::VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* re
   UpdateLeaps();
 }
 
-// Whether a surface stands still on a border between patches, and goes on with another normal: corners are often made
-// by three control points that are one, while the knots promise continuous derivatives.
-static bool HasCorners(const VekSurface& surface) {
-  if (surface.GetContinuityAcrossPatches() < 1) return false;  // known from the knots
-  double ends[4];
-  surface.GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-  const VekSurParamReference& reference = *surface.GetParamReference();
-  for (const int k : {0, 1}) {
-    const VekSurPatchAxis* const axis = k == 0 ? reference.GetAxisU() : reference.GetAxisV();
-    for (int patch = axis ? axis->first + 1 : 1; axis && patch <= axis->GetLast(); ++patch)
-      for (const double share : {0.23, 0.61}) {
-        constexpr double kStill = 1e-9, kLeap = 1e-6;
-        double x[2], beside[2], jet[9], normals[2][3];
-        x[k] = axis->GetLow(patch), x[1 - k] = std::lerp(ends[1 - k], ends[3 - k], share);
-        beside[k] = 0.5 * (axis->GetLow(patch - 1) + x[k]), beside[1 - k] = x[1 - k];
-        int at[2];
-        reference.Locate(x[0], x[1], at[0], at[1]);
-        const auto getSpeed = [&](const double* uv) {
-          at[k] = patch - 1;
-          surface.EvalJet(at[0], at[1], uv[0], uv[1], 1, jet);
-          return VekMathVector(jet + 3 + 3 * k).Norm();
-        };
-        if (getSpeed(x) > kStill * getSpeed(beside)) continue;
-        bool areKnown = true;
-        for (const int side : {0, 1}) {
-          at[k] = patch - 1 + side;
-          areKnown &= surface.EvalNormalJet(at[0], at[1], x[0], x[1], 0, normals[side]) != 0;
-        }
-        if (areKnown && (VekMathVector(normals[0]) - VekMathVector(normals[1])).Norm() > kLeap) return true;
-      }
-  }
-  return false;
-}
-
 void VekProcOffsetSurface::UpdateLeaps() {
   auto fresh = std::make_shared<Leaps>();
-  fresh->isAtPatches = offset_ != 0 && HasCorners(*base_);
   for (int k = 0; k < 2 && offset_ != 0; ++k) {
     std::vector<double>& leaps = fresh->at[k] = VekFindTips(*base_, k);
     const std::vector<double> cusps = VekFindCusps(*base_, k);
@@ -130,7 +95,6 @@ void VekProcOffsetSurface::FindLines(std::vector<VekSurLine>& lines) const {
   for (const double v : GetLeaps(1)) lines.push_back({0, 1, v});
 }
 int VekProcOffsetSurface::GetContinuityAcrossPatches() const {
-  if (leaps_->isAtPatches) return -1;
   const int base = base_->GetContinuityAcrossPatches();
   return base >= VekCurve::kSmooth ? base : std::max(base - 1, -1);
 }

@@ -60,7 +60,6 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   struct Leaps {
     std::vector<double> at[2];  // lines of constant u, v
     double width[2] = {};
-    bool isAtPatches = false;  // some are borders of patches, at which the knots promise more
   };
   std::shared_ptr<const Leaps> leaps_;
   VekSurLimits maxLimits_;  // the base's, as they were at creation or at the last update

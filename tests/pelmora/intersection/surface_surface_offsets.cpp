@@ -207,6 +207,13 @@ TEST(SurfaceSurface, CurvesEndAtTheCornersOfOffsetWalls) {
                                 land);
     EXPECT_EQ(op->GetNumberOfCurves(), 2);
     while (op->NextCurve()) EXPECT_NE(op->GetEdgeCurve(), nullptr) << offset;
+    // A plane cuts it in straight lines, which are known without a march.
+    const auto straight =
+        m.Intersect(VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+                        offset, wall, wall->GetLimits()),
+                    m.Plane(VekMathPoint(0, 0, 5), VekMathVector(20, 0, 1), VekMathVector(0, 30, 1)));
+    EXPECT_EQ(straight->GetNumberOfCurves(), 2);
+    while (straight->NextCurve()) EXPECT_NE(straight->GetEdgeCurve(), nullptr) << offset;
   }
 }
 
@@ -241,6 +248,10 @@ TEST(SurfaceSurface, WallsWithTripledControlPointsAreCutAsAWhole) {
         EXPECT_EQ(op->GetNumberOfCurves(), offset != 0 ? count - 1 : 1) << count << isExtruded << " " << offset;
         EXPECT_NEAR(length, want, 2e-3) << count << isExtruded << " " << offset;
       }
+      // An upright plane through a corner meets the wall in the line there.
+      if (count == 2) continue;
+      const auto upright = m.Intersect(wall, m.Plane(corners[1], VekMathVector(1, -1, 0), kZ));
+      EXPECT_EQ(upright->GetNumberOfCurves(), 1) << count << isExtruded;
     }
 }
 

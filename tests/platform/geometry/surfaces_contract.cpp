@@ -381,6 +381,24 @@ TEST(SurfaceContract, NormalsInACornerWithoutTangents) {
     }
 }
 
+// A sheet goes on in another direction where it stands still, whatever its knots promise.
+TEST(SurfaceContract, EqualControlPointsMakeCorners) {
+  const SurfaceScene scene;
+  for (const int times : {2, 3}) {
+    VekMathGridOfPoints poles(times + 4, 2);
+    for (int i = 0; i < times + 4; ++i)
+      for (int j = 0; j < 2; ++j) {
+        const int before = std::min(i, 2), beyond = std::max(0, i - times - 1);
+        poles(i, j) = VekMathPoint(10 * before, 10 * beyond, 10 * j);
+      }
+    std::vector<double> knots;
+    for (int i = 0; i <= times + 1; ++i) knots.push_back(i);
+    VekSurface* const wall =
+        scene.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(1, {0, 10}), 0, poles, nullptr);
+    EXPECT_EQ(wall->GetContinuityAcrossPatches(), times == 3 ? 0 : 2);
+  }
+}
+
 // --- Growth in place
 
 // Parameters, functions and bounds from before an extension at the low side hold after it.
