@@ -15,7 +15,8 @@ constexpr int kMostParallelCuts = 12;
 constexpr int kMostFurtherCuts = 5;  // a blend may just cut a corner
 constexpr int kMostCutsAtGraze = 8;  // it may leave nearly along a border, and come back soon
 // The search also gives up after this many pairs without a blend. Where supports have many patches, there may be a
-// blend on each.
+// blend on each. Where it gives up before it insists, another search looks for the rest; while it insists, fifteen
+// times as many pairs led to no other blend between random surfaces.
 constexpr long kMostPairs = 100000, kPairsOfPatch = 4;
 // It insists for at least so many places for each pair that is left. A place in vain may leave two pairs: below 1,
 // there is an end.
