@@ -29,6 +29,8 @@ namespace {
 constexpr double kTiny = 0.01;        // a surface is tiny beside one that is larger by more than this
 constexpr double kFlat = 0.15;        // a piece bends by less than this part of its size
 constexpr double kFlatAlone = 0.02;   // the same against a single place, which has no pieces that get smaller, too
+constexpr int kWays = 16;             // out of a tip, evenly spaced around it
+constexpr double kClear = 1e-3;       // of the distance: what gains less on the way out of a tip may be rounding
 constexpr long kMaxVisits = 1000000;  // of pairs of cells, which become countless; those of blocks do not
 
 // Returns whether a piece bends little for its size in space. That also holds for some pieces about a pole, though
@@ -71,7 +73,6 @@ VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& 
 }
 
 void VekSurSurNearest::FindTips() {
-  constexpr int kWays = 16;
   for (size_t k = 0; k < 4; ++k)
     for (const size_t end : {0, 1}) {
       if (goesOn_[k][end]) continue;
@@ -83,30 +84,59 @@ void VekSurSurNearest::FindTips() {
       for (int i = 0; i <= kWays; ++i) {
         at[around] = std::lerp(low_[around], high_[around], i / double{kWays});
         VekSurEvalLocal there;
-        surface.Eval(surface.CreateParam(at[k & 2], at[k | 1]),
-                     VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalFirstDeriv, there);
+        surface.Eval(
+            surface.CreateParam(at[k & 2], at[k | 1]),
+            VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalFirstDeriv | VekSurEvalCommand::EvalSecondDeriv,
+            there);
         VekMathPoint place;
-        VekMathVector along[2];
-        there.GetPoint(place), there.GetFirstDeriv(along[0], along[1]);
+        VekMathVector along[2], bends[3];
+        there.GetPoint(place), there.GetFirstDeriv(along[0], along[1]),
+            there.GetSecondDeriv(bends[0], bends[1], bends[2]);
         if (i == 0) tip.place = place;
         if (place.DistanceTo(tip.place) > epsilon_) {
           tip.ways.clear();
           break;
         }
         const VekMathVector way = (end ? -1 : 1) * along[k & 1];
-        if (const double speed = way.Norm(); speed > 0) tip.ways.push_back(way / speed);
+        if (const double speed = way.Norm(); speed > 0) {
+          tip.ways.push_back(way / speed);
+          tip.bend = std::max(tip.bend, bends[2 * (k & 1)].Norm() / (speed * speed));
+        }
       }
     }
 }
 
 bool VekSurSurNearest::LeadsOutOfTip(const Pair& pair, int s, int k, int end) const {
-  constexpr double kClear = 1e-3;  // of the distance: what gains less may be rounding
   const Tip& tip = tips_[2 * s + k][end];
   return std::any_of(tip.ways.begin(), tip.ways.end(), [&](const VekMathVector& way) {
     const VekPieceExtent other = VekGetExtent(pieces_[1 - s], pair.pieces[1 - s], way, size_);
     const double rise = sign_ * ((tip.place - VekMathPoint()) * way - other.middle);
     return rise + other.reach < -kClear * std::fabs(pair.bound);
   });
+}
+
+bool VekSurSurNearest::IsBestInTip(const Pair& pair, int s, int k, int end) const {
+  const Tip& tip = tips_[2 * s + k][end];
+  if (tip.ways.size() != kWays + 1) return false;
+  double rises[kWays + 1], reach = 0;
+  for (int i = 0; i <= kWays; ++i) {
+    const VekMathVector& way = tip.ways[static_cast<size_t>(i)];
+    const VekPieceExtent other = VekGetExtent(pieces_[1 - s], pair.pieces[1 - s], way, size_);
+    rises[i] = sign_ * ((tip.place - VekMathPoint()) * way - other.middle);
+    reach = std::max(reach, other.reach);
+  }
+  // Between the ways it may be a little less.
+  double least = std::min(rises[0], rises[kWays]);
+  for (int i = 1; i < kWays; ++i) {
+    const double slope = 0.5 * (rises[i + 1] - rises[i - 1]), bend = rises[i + 1] - 2 * rises[i] + rises[i - 1];
+    least = std::min(least, bend > std::fabs(slope) ? rises[i] - 0.5 * slope * slope / bend : rises[i]);
+  }
+  // Farther out in the piece, the ways have turned and the gap has changed.
+  constexpr double kSafety = 4;  // the bend may grow
+  const double length = 2 * GetSize(s, pair.pieces[s]);
+  const double distance =
+      tip.place.DistanceTo(pieces_[1 - s].GetCell(pair.pieces[1 - s]).c) + GetSize(1 - s, pair.pieces[1 - s]) + length;
+  return least - reach > length + (kClear + kSafety * tip.bend * length) * distance;
 }
 
 void VekSurSurNearest::FindTurns(const VekSurLimits& onFirst, const VekSurLimits& onSecond) {
@@ -437,6 +467,7 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat
     moves += tangents[i].Norm() + bends[i];
   }
   isFlat = true;
+  const Tip* tip[2] = {nullptr, nullptr};  // that stands for the piece
   bool *const isLow = isEnd[0], *const isHigh = isEnd[1];
   for (int s = 0; s < 2; ++s) {
     bool goesOn[2][2];
@@ -444,6 +475,9 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat
       for (const int end : {0, 1}) {
         const bool isTip = (cells[s]->points & VekSurfacePieces::kLowU << (2 * k + end)) && only_.SquareNorm() == 0;
         goesOn[k][end] = goesOn_[2 * s + k][end] || (isTip && LeadsOutOfTip(pair, s, k, end));
+        if (!isTip || goesOn[k][end] || !IsBestInTip(pair, s, k, end)) continue;
+        if (cells[s]->low[1 - k] > low_[2 * s + 1 - k]) return false;  // the first piece around the tip has it
+        tip[s] = &tips_[2 * s + k][end];
       }
     VekFindBorders(*cells[s], low_ + 2 * s, high_ + 2 * s, goesOn, isLow + 2 * s, isHigh + 2 * s);
   }
@@ -475,15 +509,25 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat
       if (sign_ * (norm * norm + gap * second) + gap.Norm() * change + moves * (second.Norm() + change) < 0)
         return false;
     }
-    // At a pole the tangent around it has no length of its own.
-    const double around = cell.points != 0 ? std::max(cell.a.Norm(), cell.b.Norm()) : 1e-3 * moves;
-    isFlat = isFlat && bends[i] <= (IsPlace(1) ? kFlatAlone : kFlat) * std::max(sizes[i], around);
+    if (tip[i / 2]) continue;
+    // At a pole the tangent around it has no length of its own. A piece that faces a tip is compared with itself alone:
+    // several crests of a wave may be as far from there.
+    const bool facesTip = tip[1 - i / 2];
+    const double around = cell.points != 0 || facesTip ? std::max(cell.a.Norm(), cell.b.Norm()) : 1e-3 * moves;
+    isFlat = isFlat && bends[i] <= (IsPlace(1) || facesTip ? kFlatAlone : kFlat) * std::max(sizes[i], around);
   }
   const VekBest best = sign_ > 0 ? VekBest::kLeast : VekBest::kGreatest;
   bool counts[4];
   for (int i = 0; i < 4; ++i) counts[i] = !isLow[i] && !isHigh[i];
-  if (only_.SquareNorm() == 0)
-    return VekMayHoldExtremum(VekPieceForm(*cells[0]), VekPieceForm(*cells[1]), counts, best, mayTouch);
+  if (only_.SquareNorm() == 0) {
+    VekPieceForm forms[2] = {VekPieceForm(*cells[0]), VekPieceForm(*cells[1])};
+    for (const int s : {0, 1}) {
+      if (!tip[s]) continue;
+      forms[s] = forms[s].GetPointAt(tip[s]->place);
+      for (const int k : {0, 1}) isLow[2 * s + k] = isHigh[2 * s + k] = false;  // all starts lead there
+    }
+    return VekMayHoldExtremum(forms[0], forms[1], counts, best, mayTouch);
+  }
   counts[2] = counts[3] = false;
   const VekPieceForm heights = VekPieceForm(*cells[0]).GetAlong(only_);
   return VekMayHoldExtremum(heights, heights.GetPointAt(heights.c - gap), counts, best, mayTouch);

@@ -88,6 +88,9 @@ class VekSurSurNearest {
   // Whether the distance gets better along some way out of the pointed end that a piece of surface s has, whatever
   // place of the other piece faces it.
   bool LeadsOutOfTip(const Pair& pair, int s, int k, int end) const;
+  // Whether the distance gets worse along all ways out of that end, as far as the piece reaches: then the tip stands
+  // for the piece. Around a tip no piece is flat, and beside a circle about it all places are as good.
+  bool IsBestInTip(const Pair& pair, int s, int k, int end) const;
   // Whether no place in a block of patches can be better than its neighbours, whatever place of the other piece faces
   // it, or the other way round.
   bool HasNoExtreme(const Pair& pair);
@@ -128,6 +131,7 @@ class VekSurSurNearest {
   struct Tip {
     VekMathPoint place;
     std::vector<VekMathVector> ways;  // out of it, of length 1
+    double bend = 0;                  // of these ways, at most
   };
   Tip tips_[4][2];                                                 // of ends that are a point
   std::unordered_map<int, std::array<Way, 2>> waysOffCreases_[2];  // by the piece and its side

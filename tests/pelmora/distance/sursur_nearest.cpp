@@ -976,6 +976,41 @@ TEST(SurfaceSurfaceDistance, HugeBallsAreFarthestOppositeToWhatTheyHold) {
   EXPECT_LT(steps, 1000);
 }
 
+// The tip of a quarter cone lies on the axis of a tube: from there an arc of the tube's rim is as far everywhere. It
+// was cut into tens of thousands of pieces.
+TEST(SurfaceSurfaceDistance, ARimAroundTheTipOfAConeIsAsFarAllAlong) {
+  const TestModel m;
+  const VekSurface* const tube = m.factory->CreateCylinder(VekMathAxis(), 10, 0, 5, 0, VekPI);
+  const VekMathPoint tip(0, 0, -50);
+  const VekSurface* const cone = m.factory->CreateCone(VekMathAxis(tip, kY, kZ, kX), 0, VekPI / 3, 0, VekPIBY2, 0, 20);
+  static long steps;
+  steps = 0;
+  const VekMathInterruption counting([](int, int) -> unsigned char { return ++steps, 0; });
+  const Operator op(VekCreateDistance(m.factory, m.newest, tube, cone, VekLocalMaxDist, VekSkillRunNow));
+  int found = 0;
+  while (op->NextPoint()) {
+    if (op->GetCartesianPoint(cone)->GetMathPoint().DistanceTo(tip) > 1e-3) continue;
+    EXPECT_NEAR(op->GetDistance(), std::hypot(10, 55), 1e-6);
+    ++found;
+  }
+  EXPECT_EQ(found, 1);
+  EXPECT_LT(steps, 6000);
+}
+
+TEST(SurfaceSurfaceDistance, EachCrestOfAWaveIsFoundFromTheTipOfACone) {
+  const TestModel m;
+  VekCurve* const sine =
+      MakeSine(m.factory, m.factory->CreatePlane(VekMathPlane(VekMathPoint(-50, 0, 0), kX, kZ)), 12, 5);
+  const VekSurface* const wave =
+      m.factory->CreateTabulatedCylinder(sine, sine->GetLimits(), VekMathDirection(kY), 0, 10);
+  const VekSurface* const cone =
+      m.factory->CreateCone(VekMathAxis(VekMathPoint(0, 0, 200), kX, -kY, -kZ), 0, VekPI / 3, 0, Vek2PI, 0, 20);
+  const Operator op(VekCreateDistance(m.factory, m.newest, wave, cone, VekLocalMaxDist, VekSkillRunNow));
+  int found = 0;
+  while (op->NextPoint()) ++found;
+  EXPECT_EQ(found, 7);  // six crests and an end
+}
+
 // What is best lies above the corners of the sheet, or at the border of the dome. The search cut the dome into
 // countless pieces: it ended with an error, or took all memory.
 TEST(SurfaceSurfaceDistance, HugeDomesAreSearchedFromTheirCentreAndTheirBorder) {
