@@ -180,6 +180,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Appends at least one place on every blend inside the domain that has no track yet.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsGoodStart(const double* x) const;
+  bool MoveAcross(double* x) const;  // as FindStartNear does
   // From a solution that is no section, moves to where one may be. False: there is no such place.
   virtual bool TurnRound(double*) const { return false; }
   VekStartTest GetStartTest() const;  // separates starts from places where a ball just fits
@@ -398,8 +399,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchInside(VekMathSetOfPointsND& starts);
   void MarchFromOutside(VekMathSetOfPointsND& starts);
   void AddInnerPoint(VekMathSetOfPointsNDWithVectors& track) const;
-  bool MoveAcross(double* x) const;  // as FindStartNear does
-  bool StepAside(double* x) const;   // from a singular place
+  bool StepAside(double* x) const;  // from a singular place
   const VekCrvLimits& GetSpineLimits(int side) const {
     return side == GetNumberOfSupports() ? spineLimits_ : secondSpineLimits_;
   }

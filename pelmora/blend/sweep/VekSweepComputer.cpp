@@ -261,17 +261,22 @@ void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
     for (; done < tracks_.size(); ++done) {
       const VekMathSetOfPointsND& points = *tracks_[done].points;
       AddBeyondSeams(points[0], beyond), AddBeyondSeams(points[points.GetNumberOfPoints() - 1], beyond);
+      for (const bool atEnd : {false, true}) AddBehindTurn(points, atEnd, beyond);
     }
     if (beyond.GetNumberOfPoints() > 0) InParts([&] { March(beyond); });
     done = RemoveRepeats(done);  // a contact that runs along a seam is on both of its sides
   }
 }
 
-// Where a track ends at one end of a closed support, it may go on at the other one, which is the same place.
-void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const {
+bool VekSweepComputer::BelongsElsewhere(const double* x) const {
   std::vector<VekSideSamples> spines;
   for (int i = 2; i < sides_.GetNumber(); ++i)
     spines.emplace_back(sides_, i, domain_, std::vector<int>(size_t(dimension_), kLeastSamples));
+  return IsNearerElsewhere(sides_, spines, x, tolerance_.Resolution());
+}
+
+// Where a track ends at one end of a closed support, it may go on at the other one, which is the same place.
+void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const {
   for (int i = 0; i < sides_.GetNumber(); ++i)
     for (int k = sides_.GetParam(i); k < sides_.GetParam(i + 1); ++k) {
       const double low = domain_.GetMin(k), high = domain_.GetMax(k);
@@ -279,10 +284,29 @@ void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& s
       std::vector<double> x(end, end + dimension_);
       x[size_t(k)] = end[k] < 0.5 * (low + high) ? high : low;
       if ((sides_.EvalPoint(i, x.data()) - sides_.EvalPoint(i, end)).Norm() <= tolerance_.Resolution() &&
-          IsSolution(x.data()) && IsGoodStart(x.data()) &&
-          !IsNearerElsewhere(sides_, spines, x.data(), tolerance_.Resolution()))
+          IsSolution(x.data()) && IsGoodStart(x.data()) && !BelongsElsewhere(x.data()))
         starts.AddPoint(x.data());
     }
+}
+
+// Where sections turn over, the solutions go on as sections on the other side. A short piece there may lie between all
+// planes of the search.
+void VekSweepComputer::AddBehindTurn(const VekMathSetOfPointsND& points, bool atEnd,
+                                     VekMathSetOfPointsND& starts) const {
+  constexpr double kFirst = 1e-3, kMost = 0.2;  // parts of the reach; a long step passes over a short piece
+  const int end = atEnd ? points.GetNumberOfPoints() - 1 : 0, before = atEnd ? end - 1 : 1;
+  double tangent[VekMathImplicitSystem::kMaxUnknowns], x[VekMathImplicitSystem::kMaxUnknowns], along = 0;
+  if (system_->EvalTangent(points[end], tangent) != VekMathOK) return;
+  for (int k = 0; k < dimension_; ++k) along += (points[end][k] - points[before][k]) * tangent[k];
+  for (double part = kFirst; part < kMost; part *= 2) {
+    const double step = std::copysign(part * GetReach(), along);
+    for (int k = 0; k < dimension_; ++k) x[k] = points[end][k] + step * tangent[k];
+    if (!domain_.ContainsPoint(x, 0)) return;
+    system_->KeepSides(x);
+    if (!MoveAcross(x) || system_->IsOnKeptSides(points[before])) continue;
+    if (!BelongsElsewhere(x)) starts.AddPoint(x);
+    return;
+  }
 }
 
 void VekSweepComputer::FinishTracks() {

@@ -31,7 +31,9 @@ class VekSweepComputer : public VekConnectComputer {
   void FindStartsIn(const VekMathIntervalND& part, const VekMathIntervalND& domain,
                     const std::vector<VekSideSamples>& spines, const std::vector<double>& besideFeet,
                     VekMathSetOfPointsND& starts, VekNumberedValues& alongSpine);
+  bool BelongsElsewhere(const double* x) const;  // to another place of a closed spine
   void AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const;
+  void AddBehindTurn(const VekMathSetOfPointsND& points, bool atEnd, VekMathSetOfPointsND& starts) const;
   bool LiesOnSurface(const double* x) const;
   void LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const;
   using Unknowns = std::vector<double>;

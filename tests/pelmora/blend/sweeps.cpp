@@ -952,6 +952,24 @@ TEST(CircleSweep, TouchesEachWaveOfASlantingSheet) {
   EXPECT_EQ(blend->GetNumberOfResults(), 2 * kWaves);
 }
 
+// On each wave a long piece lies on both sides of the line, and ends at half a turn. From there a short one leads back,
+// a third of a millimetre along the line.
+TEST(CircleSweep, TurnsBackWhereItsSectionsTurnOver) {
+  Model model;
+  constexpr int kWaves = 3;
+  VekSurface* const sheet = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        return VekMathPoint(100 * u, 100 * v, 3 * std::sin(4 * Vek2PI * u) * std::cos(4 * Vek2PI * v));
+      },
+      100, 100, 48, 48);
+  VekCurve* const line = model.Line({18, 50, 8}, {18 + 25 * kWaves, 50, 8});
+  VekSweepCircleTool tool(5);
+  const auto blend = model.Sweep(sheet, 1, line, line, tool);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 6 * kWaves);
+}
+
 TEST(CircleSweep, CanBeReplayed) {
   CheckReplay("VekConnectCrvCrvSur", [](bool isFirst) {
     Model model;
