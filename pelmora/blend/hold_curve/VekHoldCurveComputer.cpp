@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <limits>
 #include <numeric>
 
@@ -12,6 +13,7 @@
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathBox.h"
+#include "VekSideSamples.h"
 #include "VekSpinePlaces.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -108,11 +110,43 @@ void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekM
   // comes first.
   const std::vector<int> samples = CountSamples(domain, kAsNeeded);
   if (const int along = *std::max_element(samples.begin(), samples.begin() + supports); along > kAlong) find(0, along);
+  if (const std::vector<double> more = SpreadOverShortParts(domain, samples); !more.empty())
+    FindPlaces(0, more, domain, found);
   for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
     double x[VekMathImplicitSystem::kMaxUnknowns];
     found.GetPoint(k, x);
     if (IsGoodStart(x) || MoveInside(domain, x)) places.AddPoint(x);
   }
+}
+
+// Evenly spread places miss a notch, which may hold a whole blend. Returns places of the curve in its short arcs, and
+// beside the short patches or arcs of the other support.
+std::vector<double> VekHoldCurveComputer::SpreadOverShortParts(const VekMathIntervalND& domain,
+                                                               const std::vector<int>& samples) const {
+  constexpr int kAcross = 4;
+  const auto findShort = [&](int i, int k) {
+    const int own = sides_.GetParam(i) + k, steps = std::max(kAlong, samples[size_t(own)]);
+    const VekMathInterval range = domain.GetInterval(own);
+    const std::vector<double> all = VekSpreadOverSide(sides_[i], k, range, steps), even = VekSpreadEvenly(range, steps);
+    std::vector<double> inside;
+    std::set_difference(all.begin(), all.end(), even.begin(), even.end(), std::back_inserter(inside));
+    return inside;
+  };
+  std::vector<double> along = findShort(0, 0);
+  for (int k = 0; k < sides_[1].GetNumberOfParams(); ++k) {
+    const std::vector<double> inside = findShort(1, k);
+    if (inside.empty()) continue;
+    std::vector<double> across;
+    if (sides_[1].GetSurface()) across = VekSpreadEvenly(domain.GetInterval(sides_.GetParam(1) + 1 - k), kAcross);
+    const VekSideSamples curve(sides_[0], VekSpreadOverSide(sides_[0], 0, domain.GetInterval(0), kAlong), {}),
+        other(sides_[1], k == 0 ? inside : across, k == 0 ? across : inside);
+    for (const VekSideSamples::Place& place : other.places)
+      for (const double t : curve.FindPlanesThrough(place.P)) along.push_back(t);
+  }
+  std::sort(along.begin(), along.end());
+  const auto isSame = [this](double a, double b) { return b - a <= tolerance_.Epsg(); };
+  along.erase(std::unique(along.begin(), along.end(), isSame), along.end());
+  return along;
 }
 
 // Beside a blend the equations may have further solutions that are no blend. Moves from there to a place behind the

@@ -45,6 +45,7 @@ class VekHoldCurveComputer : public VekConnectComputer {
   bool IsTurningRound(const VekMathSetOfPointsND& track) const;
   bool HasRadius() const { return dimension_ > sides_.GetNumberOfParams(); }
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
+  std::vector<double> SpreadOverShortParts(const VekMathIntervalND& domain, const std::vector<int>& samples) const;
   // Appends the places in the domain where an unknown has one of these values; several only along the curve.
   void FindPlaces(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
                   VekMathSetOfPointsND& places) const;

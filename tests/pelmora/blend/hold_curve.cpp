@@ -19,6 +19,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathInterruption.h"
 #include "VekMathNurbsBipar.h"
@@ -33,6 +34,8 @@
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -921,6 +924,36 @@ TEST(HeldFillet, IsMadeInEveryWave) {
   for (VekConnect* const blend : {ball.get(), chamfer.get()}) {
     ASSERT_EQ(blend->Run(), 0);
     EXPECT_EQ(RunAndMeasure(*blend, 1)[0], kWaves + 1);  // the line begins and ends inside a blend
+  }
+}
+
+// A line runs behind a wall, but for a notch of 1 mm in either of them.
+TEST(HeldFillet, IsMadeInAShortNotch) {
+  constexpr double kBehind = 0.05, kDepth = 0.15;
+  for (const bool isInWall : {false, true}) {
+    Model model;
+    VekMathSetOfPointsND params(1), places(3), first(3), second(3);
+    for (const auto& [x, depth] : {std::array{0., 0.}, {61., 0.}, {61.5, kDepth}, {62., 0.}, {100., 0.}}) {
+      const double place[] = {x, isInWall ? -depth : depth - kBehind, 0}, along[] = {1, 0, 0}, none[] = {0, 0, 0};
+      params.AddPoint(&x), places.AddPoint(place), first.AddPoint(along), second.AddPoint(none);
+    }
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -10, 100, 10);
+    VekSurface* wall = model.Plane({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 0, 0, 10, 100);
+    Held held = model.Hold(floor, 0, -kBehind, 100, -kBehind);
+    if (isInWall) {
+      VekCurve* const profile = model.factory->CreateSpline(params, places, first, second);
+      wall = model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 10);
+    } else {
+      held.onFace = model.factory->CreatePSpline(params, places, first, second, 0, 1, floor);
+      held.edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(held.onFace);
+    }
+    VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+    for (VekCurve* const across : {static_cast<VekCurve*>(nullptr), spine}) {
+      const std::vector<double> answer = RunAndMeasure(*model.Fill(held, wall, isInWall ? -1 : 1, across), 1);
+      EXPECT_EQ(answer[0], 1) << "notch in the wall: " << isInWall
+                              << ", circles across a spine: " << (across != nullptr);
+      EXPECT_NEAR(answer[1], 0.6, 0.05);
+    }
   }
 }
 
