@@ -395,7 +395,8 @@ VekLaidStretch VekLayDownPath::MakeLine(const Place& from, const Place& to) cons
 
 // Edges inside the grid belong to the surfaces on both sides.
 double VekLayDownPath::GetReach(const Place& place) const {
-  if (direction_) return reach_.onBorders;  // the nearest places are no projections, but next to them
+  // Along a direction, the nearest places are no projections. On borders they are next to them; inside they may be far.
+  if (direction_) return place.IsInside() ? -HUGE_VAL : reach_.onBorders;
   const int cell[2] = {place.iu, place.iv};
   const int last[2] = {surfaces_->GetNumberOfSurfacesU() - 1, surfaces_->GetNumberOfSurfacesV() - 1};
   for (const int k : {0, 1})
