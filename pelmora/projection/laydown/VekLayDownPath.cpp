@@ -461,7 +461,9 @@ void VekLayDownPath::AddMoments(std::vector<Place>& steps) {
     const Place &before = steps[i > 0 ? i - 1 : 0], &after = steps[std::min(i + 1, steps.size() - 1)];
     Place nearest = steps[i];
     double missing = getMissing(nearest), low = before.w, high = after.w;
-    const bool isSearched = missing <= getMissing(before) && missing <= getMissing(after);
+    const double others[] = {getMissing(before), getMissing(after)};
+    const bool isSearched = missing <= std::min(others[0], others[1]) &&
+                            missing + kAbut * resolution_ < std::max(others[0], others[1]);  // not beside a parallel
     while (isSearched && missing > 0 &&
            std::max(GetLength(low, nearest.w), GetLength(nearest.w, high)) > std::max(missing, kAbut * resolution_)) {
       const Place sides[] = {Locate(0.5 * (low + nearest.w), &nearest), Locate(0.5 * (nearest.w + high), &nearest)};
