@@ -395,7 +395,8 @@ VekLaidStretch VekLayDownPath::MakeLine(const Place& from, const Place& to) cons
 
 // Edges inside the grid belong to the surfaces on both sides.
 double VekLayDownPath::GetReach(const Place& place) const {
-  if (direction_) return reach_.onBorders;  // the nearest places are no projections, but next to them
+  // Along a direction, the nearest places are no projections. On borders they are next to them; inside they may be far.
+  if (direction_) return place.IsInside() ? -HUGE_VAL : reach_.onBorders;
   const int cell[2] = {place.iu, place.iv};
   const int last[2] = {surfaces_->GetNumberOfSurfacesU() - 1, surfaces_->GetNumberOfSurfacesV() - 1};
   for (const int k : {0, 1})
@@ -417,9 +418,12 @@ void VekLayDownPath::FollowBorders(double from, double to) {
   }
   std::vector<Place> places;  // near ones that follow each other
   if (IsNear(former)) places = {former};
-  const std::vector<double> steps = VekSpreadOverArcs(curve_, from, to, kSteps);
+  std::vector<Place> steps = {former};
+  for (const double w : VekSpreadOverArcs(curve_, from, to, kSteps))
+    if (w > from) steps.push_back(Locate(w, &steps.back()));
+  AddMoments(steps);
   for (size_t i = 1; i < steps.size(); ++i) {
-    const Place next = Locate(steps[i], &former);
+    const Place& next = steps[i];
     isFar_ = isFar_ || !IsNear(next);
     if (IsNear(former) != IsNear(next)) {  // where it comes near, or leaves
       constexpr int kHalvings = 40;
@@ -445,6 +449,38 @@ void VekLayDownPath::FollowBorders(double from, double to) {
     former = next;
   }
   AddAlongBorders(places);
+}
+
+// Adds a place wherever the curve comes near a border only between two steps: beside a step that is nearer than its
+// neighbours. The search ends when the curve is too short there to get near, or next to nothing of it is left. Inside
+// the surfaces its projections are known already.
+void VekLayDownPath::AddMoments(std::vector<Place>& steps) {
+  const auto getMissing = [&](const Place& place) { return place.distance - GetReach(place); };
+  std::vector<Place> all;
+  for (size_t i = 0; i < steps.size(); ++i) {
+    const Place &before = steps[i > 0 ? i - 1 : 0], &after = steps[std::min(i + 1, steps.size() - 1)];
+    Place nearest = steps[i];
+    double missing = getMissing(nearest), low = before.w, high = after.w;
+    const double others[] = {getMissing(before), getMissing(after)};
+    const bool isSearched = missing <= std::min(others[0], others[1]) &&
+                            missing + kAbut * resolution_ < std::max(others[0], others[1]);  // not beside a parallel
+    while (isSearched && missing > 0 &&
+           std::max(GetLength(low, nearest.w), GetLength(nearest.w, high)) > std::max(missing, kAbut * resolution_)) {
+      const Place sides[] = {Locate(0.5 * (low + nearest.w), &nearest), Locate(0.5 * (nearest.w + high), &nearest)};
+      const int side = getMissing(sides[0]) < getMissing(sides[1]) ? 0 : 1;
+      if (getMissing(sides[side]) < missing) {
+        (side == 0 ? high : low) = nearest.w;
+        nearest = sides[side], missing = getMissing(nearest);
+      } else {
+        low = sides[0].w, high = sides[1].w;
+      }
+    }
+    const bool isNew = missing <= 0 && !nearest.IsInside() && (all.empty() || nearest.w > all.back().w);
+    if (isNew && nearest.w < steps[i].w) all.push_back(nearest);
+    all.push_back(steps[i]);
+    if (isNew && nearest.w > steps[i].w) all.push_back(nearest);
+  }
+  steps = std::move(all);
 }
 
 // Returns the places between two steps that both rest on one corner, when the nearest place leaves that corner in

@@ -96,6 +96,7 @@ class VekLayDownPath {
   std::vector<std::pair<double, double>> FindGaps(bool besideFar);
   void FillGaps(bool besideFar);
   void FollowBorders(double from, double to);
+  void AddMoments(std::vector<Place>& steps);
   std::vector<Place> FindStray(const Place& from, const Place& to);
   void AddAlongBorders(const std::vector<Place>& places);
   double GetReach(const Place& place) const;

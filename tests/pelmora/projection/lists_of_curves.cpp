@@ -222,6 +222,54 @@ TEST(ListsOfCurves, EndWhereTheyAreTooFar) {
     }
 }
 
+// A circle that comes near the border of a square only for a moment, wherever that moment is among its own places.
+TEST(ListsOfCurves, TouchTheBorderForAMoment) {
+  TestModel model;
+  VekListPtrVekSurface surfaces;
+  surfaces.Append(model.factory->CreatePlane(VekMathPlane()));
+  surfaces[1]->SetLimits(VekSurLimits(0, 0, 100, 100, surfaces[1]->GetParamReference()));
+  const VekMathDirection down(0, 0, -1);
+  const double radius = 50, apart = 0.1, reach = 0.2;
+  const double side = radius + apart, height = std::sqrt(radius * radius - (side - reach) * (side - reach));
+  const VekMathPlane centre(VekMathPoint(-side, 50, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  for (const VekMathDirection* direction : {static_cast<const VekMathDirection*>(nullptr), &down})
+    for (const double start : {-1.4, -1.45, -1.5, -1.55}) {
+      VekListPtrVekCurve curves;
+      curves.Append(model.factory->CreateCircle(radius, centre, start, start + 3));
+      const std::unique_ptr<VekListOfProjectionCrvSur> op(
+          VekCreateProjection(model.factory, model.newest, &curves, &surfaces, 1, 1, direction, VekSkillUnrun));
+      op->Run();
+      const Images images(*op, 1);
+      ASSERT_EQ(images.count, 1) << start;
+      VekPCurve* const image = (*images.lists[0])[1];
+      const VekMathPoint low = image->EvalPoint(image->GetStartLimit()), high = image->EvalPoint(image->GetEndLimit());
+      EXPECT_LT(low.DistanceTo(VekMathPoint(0, 50 - height, 0)), 1e-3) << start;
+      EXPECT_LT(high.DistanceTo(VekMathPoint(0, 50 + height, 0)), 1e-3) << start;
+    }
+}
+
+// Seen along a direction, a line passes over the outline of a pipe. Close behind it there is no image, although the
+// pipe is still near: a place of the pipe there would lie apart from the image, and spoil it.
+TEST(ListsOfCurves, EndAtTheOutline) {
+  TestModel model;
+  const VekMathDirection up(0, 1, 0);
+  for (const double y : {1.5, 2., 2.5}) {
+    VekListPtrVekCurve curves;
+    VekListPtrVekSurface surfaces;
+    curves.Append(model.factory->CreateLine(VekMathPoint(10, y, 0), VekMathPoint(30, y, 5)));
+    surfaces.Append(model.factory->CreateCylinder(VekMathAxis(), 20, -50, 50, -0.3, 2));
+    const std::unique_ptr<VekListOfProjectionCrvSur> op(
+        VekCreateProjection(model.factory, model.newest, &curves, &surfaces, 1, 1, &up, VekSkillUnrun));
+    op->SetMaxDistance(20);
+    op->Run();
+    const Images images(*op, 1);
+    ASSERT_EQ(images.count, 1) << y;
+    VekPCurve* const image = (*images.lists[0])[1];
+    EXPECT_LT(image->EvalPoint(image->GetStartLimit()).DistanceTo(VekMathPoint(10, std::sqrt(300), 0)), 1e-3) << y;
+    EXPECT_LT(image->EvalPoint(image->GetEndLimit()).DistanceTo(VekMathPoint(20, 0, 2.5)), 1e-2) << y;
+  }
+}
+
 // A line seen through a tube has an image on either side of it. How the tube is divided must not decide which is taken.
 TEST(ListsOfCurves, OnTheNearSideOfATube) {
   TestModel model;
