@@ -382,7 +382,9 @@ const VekClash2DNewOverlaps::Places& VekClash2DNewOverlaps::GetEnds(int body) {
 }
 
 bool VekClash2DNewOverlaps::AreBarred(const VekMathVector2D& move, double radius, bool& isForAll) {
-  constexpr size_t kMostKept = 12, kMostTried = 5, kOfLooks = 16;  // needles have thousands of stretches to look at
+  constexpr size_t kMostKept = 12, kMostTried = 5;
+  // Needles have thousands of stretches to look at, each time many in vain: what takes long counts more and more.
+  constexpr size_t kOfLooks = 16, kLong = 32;
   const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
   const auto bars = [&](const Bar& one) {
     const VekClashBody& other = *bodies_[1 - one.body];
@@ -403,7 +405,7 @@ bool VekClash2DNewOverlaps::AreBarred(const VekMathVector2D& move, double radius
     const VekMathVector2D way = (k ? -1 : 1) * move;
     bool isFound = false;
     stretches.FindWhere(way, depth, [&](const VekClash2DStretches::Stretch& one) {
-      if (++looked % kOfLooks == 0) ++work_;
+      if (++looked % kOfLooks == 0) work_ += 1 + looked / kLong;
       const auto place = stretches.FindInside(one, way, depth, true);
       if (!place) return false;
       isFound = bars({k, *place});
