@@ -240,35 +240,42 @@ VekClash2DNewOverlaps::Openings& VekClash2DNewOverlaps::GetOpenings(double longe
       closed -= !isOpen[body][gap], isOpen[body][gap] = true;
     }
   };
-  for (const int k : {0, 1}) {
-    const auto& edges = bodies_[k]->GetEdges();
-    const VekClashBody& other = *bodies_[1 - k];
-    for (size_t i = 0; i < edges.size() && closed > 0; ++i) {
-      const VekClashEdge &edge = *edges[i], &before = *edges[i > 0 ? i - 1 : edges.size() - 1];
-      if (edge.GetType() != VekClashEdge::Line) open(k, edge, edge.GetLow(), edge.GetHigh());
-      const VekMathPoint2D corner = edge.EvalPoint2D(edge.GetFrom());
-      const VekMathVector2D to = before.EvalAround2D(before.GetTo()), from = edge.EvalAround2D(edge.GetFrom());
-      const double turn = (bodies_[k]->IsMatterLeft() ? to ^ from : from ^ to) / (to.Norm() * from.Norm());
-      if (turn < -kParallel || (turn < kParallel && to * from > 0)) continue;
-      if (!other.MayBeNearLoop(corner, reach) || !IsCornerOutside(edge)) continue;
-      open(k, edge, edge.GetFrom(), edge.GetFrom());
-      const double square = reach * reach;
-      other.GetEdgeBoxes().VisitNear(
-          VekMathPoint(corner[0], corner[1], 0), 0, other.GetNumberOfEdges() - 1, square, [&](int next) {
-            const VekClashEdge& there = *other.GetEdges()[static_cast<size_t>(next)];
-            if (there.GetType() != VekClashEdge::Line) return true;
-            const double foot = there.GetNearestOnLine(corner, there.GetLow(), there.GetHigh()),
-                         aside = reach / there.GetSpeed();
-            if (there.EvalPoint2D(foot).DistanceTo(corner) <= reach)
-              open(1 - k, there, std::max(foot - aside, there.GetLow()), std::min(foot + aside, there.GetHigh()));
-            return closed > 0;
-          });
+  const auto openWithin = [&](double radius) {
+    for (const int k : {0, 1}) {
+      const auto& edges = bodies_[k]->GetEdges();
+      const VekClashBody& other = *bodies_[1 - k];
+      for (size_t i = 0; i < edges.size() && closed > 0; ++i) {
+        const VekClashEdge &edge = *edges[i], &before = *edges[i > 0 ? i - 1 : edges.size() - 1];
+        if (edge.GetType() != VekClashEdge::Line) open(k, edge, edge.GetLow(), edge.GetHigh());
+        const VekMathPoint2D corner = edge.EvalPoint2D(edge.GetFrom());
+        const VekMathVector2D to = before.EvalAround2D(before.GetTo()), from = edge.EvalAround2D(edge.GetFrom());
+        const double turn = (bodies_[k]->IsMatterLeft() ? to ^ from : from ^ to) / (to.Norm() * from.Norm());
+        if (turn < -kParallel || (turn < kParallel && to * from > 0)) continue;
+        if (!other.MayBeNearLoop(corner, radius) || !IsCornerOutside(edge)) continue;
+        open(k, edge, edge.GetFrom(), edge.GetFrom());
+        const double square = radius * radius;
+        other.GetEdgeBoxes().VisitNear(
+            VekMathPoint(corner[0], corner[1], 0), 0, other.GetNumberOfEdges() - 1, square, [&](int next) {
+              const VekClashEdge& there = *other.GetEdges()[static_cast<size_t>(next)];
+              if (there.GetType() != VekClashEdge::Line) return true;
+              const double foot = there.GetNearestOnLine(corner, there.GetLow(), there.GetHigh()),
+                           aside = radius / there.GetSpeed();
+              if (there.EvalPoint2D(foot).DistanceTo(corner) <= radius)
+                open(1 - k, there, std::max(foot - aside, there.GetLow()), std::min(foot + aside, there.GetHigh()));
+              return closed > 0;
+            });
+      }
     }
-  }
+  };
+  // A longer reach leaves no more of them closed. Between bodies of many sides, what lies near mostly opens them all.
+  constexpr size_t kManySides = 1000;
+  constexpr double kNearPart = 1.0 / 64;
+  const auto sides = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
+  if (sides > kManySides) openWithin(kNearPart * reach);
+  openWithin(reach);
   // Where bars cross, the overlap slides along both, until it has left its former place: there a corner of it came to
   // lie in each body, and left it again across another edge. Large gratings have more crossings than sides. Their ways
   // out would take minutes, and may leave such overlaps.
-  const auto sides = static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
   const auto mayPassThrough = [&](const VekClashBody& body, const VekMathPoint2D& place) {
     const double square = reach * reach;
     bool isFound = false;
@@ -375,7 +382,9 @@ const VekClash2DNewOverlaps::Places& VekClash2DNewOverlaps::GetEnds(int body) {
 }
 
 bool VekClash2DNewOverlaps::AreBarred(const VekMathVector2D& move, double radius, bool& isForAll) {
-  constexpr size_t kMostKept = 12, kMostTried = 5, kOfLooks = 16;  // needles have thousands of stretches to look at
+  constexpr size_t kMostKept = 12, kMostTried = 5;
+  // Needles have thousands of stretches to look at, each time many in vain: what takes long counts more and more.
+  constexpr size_t kOfLooks = 16, kLong = 32;
   const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
   const auto bars = [&](const Bar& one) {
     const VekClashBody& other = *bodies_[1 - one.body];
@@ -396,7 +405,7 @@ bool VekClash2DNewOverlaps::AreBarred(const VekMathVector2D& move, double radius
     const VekMathVector2D way = (k ? -1 : 1) * move;
     bool isFound = false;
     stretches.FindWhere(way, depth, [&](const VekClash2DStretches::Stretch& one) {
-      if (++looked % kOfLooks == 0) ++work_;
+      if (++looked % kOfLooks == 0) work_ += 1 + looked / kLong;
       const auto place = stretches.FindInside(one, way, depth, true);
       if (!place) return false;
       isFound = bars({k, *place});

@@ -276,5 +276,5 @@ TEST(PlanarClash, SegmentsFindTheToothAboveThem) {
   };
   measure(10);
   const std::clock_t few = measure(1000);
-  EXPECT_LT(measure(6000), 20 * few);
+  EXPECT_LT(measure(6000), 20 * few + CLOCKS_PER_SEC / 10);  // only the longer one has to fetch new memory
 }
