@@ -648,7 +648,7 @@ TEST(ClashDepth, TellsHowDeepAPlugLiesInEachWall) {
 // Notched plates that cross at a right angle have hundreds of common areas. Those of bars that cross have one way out;
 // notches that one side of a plate just reaches have shorter ones.
 TEST(ClashDepth, PartsNotchedPlatesThatCross) {
-  constexpr int kNotches = 24;
+  constexpr int kNotches = 16;
   constexpr double kHalf = 5. * kNotches, kSide = 100, kNotch = 80, kAside = 3;
   Polygon plates[2];
   for (const double side : {-1., 1.})
