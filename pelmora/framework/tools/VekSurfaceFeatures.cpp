@@ -102,6 +102,7 @@ void VekSurfaceFeatures::MeasureSpeeds() {
   // In the middle, but not at the apex of a double cone, where a whole turn has no length, nor in a corner that is made
   // by three equal control points: there the surface stands still.
   constexpr double kPlaces[] = {0.5, 0.25, 0.37}, kFar = 0.1, kStill = 1e-3;
+  const bool mayStandStill = surface_.GetContinuityAcrossPatches() <= 0;
   for (const double place : kPlaces) {
     const double x[2] = {low_[0] + place * widths[0], low_[1] + place * widths[1]};
     const VekMathPoint origin = EvalPoint(x[0], x[1]);
@@ -110,7 +111,7 @@ void VekSurfaceFeatures::MeasureSpeeds() {
       const double speed = EvalOn(k, x[k] + step, x[1 - k]).DistanceTo(origin) / step, far = kFar * widths[k];
       if (speed > 0) speed_[k] = speed;
       isOther = isOther || speed * widths[k] <= resolution_ ||
-                speed * far < kStill * EvalOn(k, x[k] + far, x[1 - k]).DistanceTo(origin);
+                (mayStandStill && speed * far < kStill * EvalOn(k, x[k] + far, x[1 - k]).DistanceTo(origin));
     }
     if (!isOther) return;
   }

@@ -142,7 +142,7 @@ TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
              VekCreateIntersection(f, m.newest, hoop, sheet, VekSkillRunNow));
          return op->GetNumberOfPoints();
        }},
-      {"a plane cuts across", 1, 1250,  // a third of them by the march
+      {"a plane cuts across", 1, 1200,  // a third of them by the march
        [&] {
          const std::unique_ptr<VekIntersectionSurSur> op(
              VekCreateIntersection(f, m.newest, plane, sheet, VekSkillRunNow));
