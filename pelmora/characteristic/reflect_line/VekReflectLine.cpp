@@ -395,29 +395,36 @@ std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& pl
   return tracks;
 }
 
+static bool HasAngle(const VekReflectPlane& plane, int k, double across, double along) {
+  double x[2];
+  x[k] = across, x[1 - k] = along;
+  return plane.GetAngleError(x) <= kSameRidge;
+}
+
+// Whether the iso line at a value of unknown k has the wanted angle all the way between two values of the other one.
+static bool IsRidgeBetween(const VekReflectPlane& plane, int k, double at, double from, double to) {
+  constexpr double kBetween = 0.4871;  // lines may cross it at both ends, and half way
+  return HasAngle(plane, k, at, std::lerp(from, to, kBetween)) && HasAngle(plane, k, at, from) &&
+         HasAngle(plane, k, at, to);
+}
+
 // Adds the parts of the iso line at a value of unknown k that have the wanted angle, while the surface beside them has
 // others. `places`: where to look along it. `aside`: how far beside it, as a step of unknown k.
 static void AddRidge(const VekReflectPlane& plane, int k, double at, double aside, const std::vector<double>& places,
                      std::vector<VekReflectTrack>& tracks) {
   constexpr int kPlaces = 11;  // of a track
-  const auto hasAngle = [&](double across, double along) {
-    double x[2];
-    x[k] = across, x[1 - k] = along;
-    return plane.GetAngleError(x) <= kSameRidge;
-  };
-  const auto isOn = [&](double along) { return hasAngle(at, along); };
-  std::vector<char> areOn;
-  for (const double along : places) areOn.push_back(isOn(along));
-  for (size_t from = 0, to; from < places.size(); from = to + 1) {
-    for (to = from; to < places.size() && areOn[to]; ++to) continue;
-    if (to < from + 2) continue;  // a place alone
+  const auto isOn = [&](double along) { return HasAngle(plane, k, at, along); };
+  const size_t last = places.size() - 1;
+  for (size_t from = 0, to; from < last; from = to + 1) {
+    for (to = from; to < last && IsRidgeBetween(plane, k, at, places[to], places[to + 1]); ++to) continue;
+    if (to == from) continue;
     const auto isInRegion = [&](double beside) {
       return beside >= plane.domain.GetMin(k) && beside <= plane.domain.GetMax(k) &&
-             std::all_of(&places[from], &places[to - 1] + 1, [&](double along) { return hasAngle(beside, along); });
+             std::all_of(&places[from], &places[to] + 1, [&](double along) { return HasAngle(plane, k, beside, along); });
     };
     if (isInRegion(at - aside) || isInRegion(at + aside)) continue;
     const double start = from > 0 ? VekBisect(places[from], places[from - 1], isOn).inside : places[from],
-                 end = to < places.size() ? VekBisect(places[to - 1], places[to], isOn).inside : places[to - 1];
+                 end = to < last ? VekBisect(places[to], places[to + 1], isOn).inside : places[to];
     auto track = std::make_unique<Track>(2);
     for (int j = 0; j < kPlaces; ++j) {
       double x[2], tangent[2];
@@ -452,6 +459,13 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
         x[k] = at, x[1 - k] = std::lerp(patch.low[1 - k], patch.high[1 - k], kAcross);
         return plane.GetAngleError(x);
       };
+      // Most places with the angle lie on lines that cross the patch. Only ridges are looked for all along the surface.
+      const auto isRidge = [&](double at) {
+        for (auto to = std::upper_bound(along.begin(), along.end(), patch.low[1 - k]);
+             to != along.end() && *(to - 1) < patch.high[1 - k]; ++to)
+          if (IsRidgeBetween(plane, k, at, *(to - 1), *to)) return true;
+        return false;
+      };
       double places[kSamples + 1], errors[kSamples + 1];
       for (int i = 0; i <= kSamples; ++i)
         errors[i] = error(places[i] = std::lerp(patch.low[k], patch.high[k], i / double{kSamples}));
@@ -470,7 +484,7 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
         for (const double border : {low, high})
           if (std::fabs(at - border) * plane.speed[k] <= 1e-3 * plane.resolution) at = border;
         const double near = plane.resolution / plane.speed[k];
-        if (error(at) > kSameRidge || findKnown(at - near, at + near)) continue;
+        if (error(at) > kSameRidge || findKnown(at - near, at + near) || !isRidge(at)) continue;
         known.insert(at);
         AddRidge(plane, k, at, kAside * (patch.high[k] - patch.low[k]), along, tracks);
       }

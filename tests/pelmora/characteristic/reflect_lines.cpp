@@ -1257,6 +1257,25 @@ TEST(ReflectLines, RunAlongTheFlatFloorOfAValley) {
   }
 }
 
+// Behind the flat floor of a valley, a small loop of other lines crosses where the floor would go on, at places as
+// regular as those of a search. It was taken for the rest of the floor.
+TEST(ReflectLines, EndWhereTheFloorOfAValleyIsOnlyCrossed) {
+  TestModel model;
+  constexpr double kCubic[] = {-1, 1, -1, 1}, kLinear[] = {-0.6, -0.2, 0.2, 0.6};
+  constexpr double kSlopes[] = {0, 0, 0, 0, 1, -7, 30};  // behind the floor they vanish at 0, 1/6 and 1/3 of the patch
+  VekMathGridOfPoints poles(7, 4);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 4; ++j)
+      poles(i, j) = VekMathPoint(10 * i / 3., 10 * j / 3., kCubic[j] + kSlopes[i] * kLinear[j]);
+  VekSurface* const valley =
+      model.factory->CreateNurbsSurface(MakeKnots(3, {0, 10, 20}, {3}), MakeKnots(3, {0, 10}), 0, poles, nullptr);
+  const Light light{nullptr, VekMathDirection(0, 1, 0), VekPIBY2};
+  const std::unique_ptr<VekReflectCurve> op = light.Run(model, valley);
+  double length = 0;
+  while (op->NextCurve()) length += light.Follow(valley, *op->GetPCurve());
+  EXPECT_NEAR(length, 10 + 2 * 10. / 6, 1e-3);
+}
+
 // A wall that stands upright along a knot, and leans away from the light on both sides. It rises at its far end.
 TEST(ReflectLines, AreWholeAlongARidge) {
   TestModel model;
