@@ -155,9 +155,12 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   std::vector<VekReflectTrack> others;
   if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane, starts.reached);
   const VekReflectRegions regions{plane, starts.parts, {}, false};
-  std::erase_if(others, [&](const VekReflectTrack& ridge) {
-    return regions.Contains(*ridge) ||
-           (!starts.isRidge && (!IsSolution(*plane, *ridge) || CrossesAngle(*plane, *ridge)));
+  // The flat floor of a valley may go on as a round one, which a march finds, or in a region.
+  VekKeepPartsOfRidges(*plane, others, [&](const VekMathSetOfPointsNDWithVectors& part) {
+    if (regions.Contains(part)) return VekPartOfRidge::kNone;
+    if (starts.isRidge) return VekPartOfRidge::kWanted;
+    if (!IsSolution(*plane, part)) return VekPartOfRidge::kNone;
+    return CrossesAngle(*plane, part) ? VekPartOfRidge::kKnown : VekPartOfRidge::kWanted;
   });
   const size_t ridges = others.size();
   if (!isOpposite && !starts.parts.empty())

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <functional>
 #include <iterator>
 #include <optional>
 #include <set>
@@ -11,6 +12,7 @@
 #include "VekBisect.h"
 #include "VekBoundTree.h"
 #include "VekFindPeak.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekGrowingBoxes.h"
 #include "VekMathAttrDoubleArray.h"
@@ -395,6 +397,19 @@ std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& pl
   return tracks;
 }
 
+// Along the iso line at a value of unknown k.
+static VekReflectTrack MakeIsoTrack(int k, double at, double from, double to) {
+  constexpr int kPlaces = 11;
+  auto track = std::make_unique<Track>(2);
+  for (int i = 0; i < kPlaces; ++i) {
+    double x[2], tangent[2];
+    x[k] = at, tangent[k] = 0, tangent[1 - k] = 1;
+    x[1 - k] = std::lerp(from, to, i / (kPlaces - 1.));
+    track->AddPointWithVector(x, tangent);
+  }
+  return track;
+}
+
 static bool HasAngle(const VekReflectPlane& plane, int k, double across, double along) {
   double x[2];
   x[k] = across, x[1 - k] = along;
@@ -412,7 +427,6 @@ static bool IsRidgeBetween(const VekReflectPlane& plane, int k, double at, doubl
 // others. `places`: where to look along it. `aside`: how far beside it, as a step of unknown k.
 static void AddRidge(const VekReflectPlane& plane, int k, double at, double aside, const std::vector<double>& places,
                      std::vector<VekReflectTrack>& tracks) {
-  constexpr int kPlaces = 11;  // of a track
   const auto isOn = [&](double along) { return HasAngle(plane, k, at, along); };
   const size_t last = places.size() - 1;
   for (size_t from = 0, to; from < last; from = to + 1) {
@@ -420,20 +434,40 @@ static void AddRidge(const VekReflectPlane& plane, int k, double at, double asid
     if (to == from) continue;
     const auto isInRegion = [&](double beside) {
       return beside >= plane.domain.GetMin(k) && beside <= plane.domain.GetMax(k) &&
-             std::all_of(&places[from], &places[to] + 1, [&](double along) { return HasAngle(plane, k, beside, along); });
+             std::all_of(&places[from], &places[to] + 1,
+                         [&](double along) { return HasAngle(plane, k, beside, along); });
     };
     if (isInRegion(at - aside) || isInRegion(at + aside)) continue;
     const double start = from > 0 ? VekBisect(places[from], places[from - 1], isOn).inside : places[from],
                  end = to < last ? VekBisect(places[to], places[to + 1], isOn).inside : places[to];
-    auto track = std::make_unique<Track>(2);
-    for (int j = 0; j < kPlaces; ++j) {
-      double x[2], tangent[2];
-      x[k] = at, tangent[k] = 0, tangent[1 - k] = 1;
-      x[1 - k] = std::lerp(start, end, j / (kPlaces - 1.));
-      track->AddPointWithVector(x, tangent);
-    }
-    tracks.push_back(std::move(track));
+    tracks.push_back(MakeIsoTrack(k, at, start, end));
   }
+}
+
+void VekKeepPartsOfRidges(const VekReflectPlane& plane, std::vector<VekReflectTrack>& ridges,
+                          const std::function<VekPartOfRidge(const Track&)>& judge) {
+  std::vector<VekReflectTrack> kept;
+  for (const VekReflectTrack& ridge : ridges) {
+    const double *const start = (*ridge)[0], *const end = Last(*ridge);
+    const int k = start[0] == end[0] ? 0 : 1;
+    std::vector<double> borders = VekFindFormulaBreaks(*plane.surface, 1 - k, start[1 - k], end[1 - k]);
+    borders.push_back(end[1 - k]);
+    double from = start[1 - k], to = from;  // of the part
+    bool isWanted = false;
+    const auto close = [&] {
+      if (isWanted) kept.push_back(MakeIsoTrack(k, start[k], from, to));
+      isWanted = false;
+    };
+    for (const double border : borders) {
+      if ((border - to) * plane.speed[1 - k] <= plane.resolution) continue;
+      const VekPartOfRidge part = judge(*MakeIsoTrack(k, start[k], to, border));
+      if (part == VekPartOfRidge::kNone) close(), from = border;
+      isWanted = isWanted || part == VekPartOfRidge::kWanted;
+      to = border;
+    }
+    close();
+  }
+  ridges = std::move(kept);
 }
 
 std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,

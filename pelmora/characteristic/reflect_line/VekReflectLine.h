@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -24,6 +25,13 @@ std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& pl
 // run along an iso line, as on surfaces that were turned or extruded, and on parts of others. `patches`: where to look.
 std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
                                                   const std::vector<VekSmoothCell>& patches);
+
+// What a ridge is in one patch.
+enum class VekPartOfRidge { kNone, kKnown, kWanted };
+
+// Cuts ridges where they are none, and keeps what has a wanted part: all of it, also where marches find the line.
+void VekKeepPartsOfRidges(const VekReflectPlane& plane, std::vector<VekReflectTrack>& ridges,
+                          const std::function<VekPartOfRidge(const VekMathSetOfPointsNDWithVectors&)>& judge);
 
 // Whether a track comes from inside and ends on a whole border that is a line, too.
 bool VekComesToBorderLine(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& track, bool atEnd);

@@ -1257,6 +1257,22 @@ TEST(ReflectLines, RunAlongTheFlatFloorOfAValley) {
   }
 }
 
+// The first half of the floor is so flat that no march finds the line there. It was left out with the other half.
+TEST(ReflectLines, GoOnWhereTheFloorOfAValleyGetsFlat) {
+  TestModel model;
+  constexpr double kFlat[] = {1, -1, 1, -1, 1}, kRound[] = {1, 0, -1. / 3, 0, 1};
+  VekMathGridOfPoints poles(7, 5);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 5; ++j) poles(i, j) = VekMathPoint(10 * i / 3., 2.5 * j, kFlat[j] + (i > 3 ? kRound[j] : 0));
+  VekSurface* const valley =
+      model.factory->CreateNurbsSurface(MakeKnots(3, {0, 10, 20}, {3}), MakeKnots(4, {0, 10}), 0, poles, nullptr);
+  const std::unique_ptr<VekReflectCurve> lines(
+      VekCreateReflectCurve(model.factory, model.newest, valley, VekMathDirection(0, 1, 0), VekPIBY2, VekSkillRunNow));
+  ASSERT_EQ(lines->GetNumberOfPCurves(), 1);
+  lines->NextCurve();
+  EXPECT_NEAR(GetLength(lines->GetPCurve()), 20, 1e-3);
+}
+
 // Behind the flat floor of a valley, a small loop of other lines crosses where the floor would go on, at places as
 // regular as those of a search. It was taken for the rest of the floor.
 TEST(ReflectLines, EndWhereTheFloorOfAValleyIsOnlyCrossed) {
