@@ -101,8 +101,9 @@ int VekReflectCurveBaseCx2::RunOperator() {
 // lines can be marched.
 static bool CrossesAngle(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& line) {
   constexpr double kBeside = 10;  // resolutions
-  constexpr double kLinear = 3;   // twice as far aside, the angle changes twice as much, or else four times and more
-  double sum = 0;                 // where other lines cross there is but rounding, which adds nothing
+  // Twice as far aside, the angle changes twice as much, or else four times and more. Across a crease it only leaps.
+  constexpr double kLinear[] = {1.5, 3};
+  double sum = 0;  // where other lines cross there is but rounding, which adds nothing
   for (int i = 1; i + 1 < line.GetNumberOfPoints(); ++i) {
     double tangent[2], values[2], farther[2];
     line.GetVector(i, tangent);
@@ -115,7 +116,8 @@ static bool CrossesAngle(const VekReflectPlane& plane, const VekMathSetOfPointsN
       const double step = (side ? 1 : -1) * kBeside * plane.resolution;
       eval(step, &values[side]), eval(2 * step, &farther[side]);
     }
-    const bool isLinear = std::fabs(farther[1] - farther[0]) < kLinear * std::fabs(values[1] - values[0]);
+    const double near = std::fabs(values[1] - values[0]), far = std::fabs(farther[1] - farther[0]);
+    const bool isLinear = far > kLinear[0] * near && far < kLinear[1] * near;
     sum += isLinear ? values[0] * values[1] : std::fabs(values[0] * values[1]);
   }
   return sum < 0;

@@ -1273,6 +1273,23 @@ TEST(ReflectLines, GoOnWhereTheFloorOfAValleyGetsFlat) {
   EXPECT_NEAR(GetLength(lines->GetPCurve()), 20, 1e-3);
 }
 
+// A slope ends level at the foot of a steeper one. From degree 3 on, no march finds its end.
+TEST(ReflectLines, RunAlongTheLevelEndOfASlope) {
+  for (const int degree : {2, 3, 4}) {
+    TestModel model;
+    VekMathGridOfPoints poles(2, 2 * degree + 1);
+    for (int i = 0; i < 2; ++i)
+      for (int j = 0; j <= 2 * degree; ++j) poles(i, j) = VekMathPoint(20 * i, j, j == 0 ? 5 : std::max(j - degree, 0));
+    VekSurface* const slopes = model.factory->CreateNurbsSurface(
+        MakeKnots(1, {0, 20}), MakeKnots(degree, {0, 10, 20}, {degree}), 0, poles, nullptr);
+    const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
+        model.factory, model.newest, slopes, VekMathDirection(0, 1, 0), VekPIBY2, VekSkillRunNow));
+    ASSERT_EQ(lines->GetNumberOfPCurves(), 1) << degree;
+    lines->NextCurve();
+    EXPECT_NEAR(GetLength(lines->GetPCurve()), 20, 1e-3);
+  }
+}
+
 // Behind the flat floor of a valley, a small loop of other lines crosses where the floor would go on, at places as
 // regular as those of a search. It was taken for the rest of the floor.
 TEST(ReflectLines, EndWhereTheFloorOfAValleyIsOnlyCrossed) {
