@@ -5,6 +5,7 @@
 #include <deque>
 #include <functional>
 #include <iterator>
+#include <map>
 #include <optional>
 #include <set>
 #include <utility>
@@ -342,11 +343,14 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
       March(part, one, tracks);
     }
   }
-  // Where the angle was rounded, the line may lie a little outside. The border is the line then.
+  // Where the angle was rounded, the line may lie a little outside. The border is the line then, for all such places.
+  std::map<std::array<double, 4>, SmoothPart> parts;
+  std::set<const VekReflectTrack*> told;
   for (const auto& place : besides) {
-    SmoothPart part(plane, plane.GetSmoothPart(place.data()));
-    if (const VekReflectTrack* const line = part.FindLineAt(place.data()))
-      tracks.push_back(std::make_unique<Track>(**line));
+    const VekMathIntervalND box = plane.GetSmoothPart(place.data());
+    const std::array<double, 4> bounds = {box.GetMin(0), box.GetMax(0), box.GetMin(1), box.GetMax(1)};
+    const VekReflectTrack* const line = parts.try_emplace(bounds, plane, box).first->second.FindLineAt(place.data());
+    if (line && told.insert(line).second) tracks.push_back(std::make_unique<Track>(**line));
   }
   std::erase_if(tracks, [](const VekReflectTrack& track) { return track->GetNumberOfPoints() < 2; });
   known.clear();

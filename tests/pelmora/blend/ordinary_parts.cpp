@@ -10,9 +10,11 @@
 #include "BlendModel.h"
 #include "PartFaces.h"
 #include "VekCurve.h"
+#include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekLaw.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekSplineLaw.h"
 #include "VekSurface.h"
@@ -320,4 +322,29 @@ TEST(OrdinaryParts, FilletsTouchTheirFacesAlongTheirBorders) {
         }
     }
   }
+}
+
+// Where pipes of one width cross, a fillet has no width. A search ended anywhere within the resolution of that place,
+// after twenty ever shorter steps, and in the last of them the fillet did not touch the pipes.
+TEST(OrdinaryParts, FilletsEndExactlyWherePipesOfOneWidthCross) {
+  constexpr double kUnit = 1e-3;  // the part is drawn in metres
+  for (const double radius : {10., 15., 20.})
+    for (const double size : {1., 2., 3., 5.}) {
+      BlendModel model(kUnit);
+      const auto makePipe = [&](const VekMathVector& axis) {
+        return model.factory->CreateCylinder(VekMathAxis({}, kUp, axis ^ kUp, axis), radius * kUnit, -60 * kUnit,
+                                             60 * kUnit, 0, Vek2PI);
+      };
+      VekConstantFilletTool fillet(model.newest, size * kUnit);
+      const std::unique_ptr<VekConnect> blend = model.Create({makePipe(kX), 1}, {makePipe(kY), 1}, fillet);
+      blend->Run();
+      EXPECT_EQ(blend->GetNumberOfResults(), 4);
+      for (blend->Beginning(); blend->Next();) {
+        const VekCurve* const contact = blend->GetPiece()->GetGuide(0);
+        for (const VekCrvParam& end : {contact->GetStartLimit(), contact->GetEndLimit()}) {
+          const VekMathPoint place = contact->EvalPoint(end);
+          EXPECT_NEAR(std::hypot(place[0], place[1]) / kUnit, 0, 1e-6) << radius << ", " << size;
+        }
+      }
+    }
 }

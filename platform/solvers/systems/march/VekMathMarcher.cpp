@@ -553,6 +553,16 @@ bool VekMathMarcher::FindCrossingOnBound(const VekMathArc& arc, int k, double* x
   return true;
 }
 
+// Beside a crossing the equations hold as well as on it, but for rounding: a search along the bound ends anywhere
+// there. Moves such a place onto the crossing.
+void VekMathMarcher::RefineCrossingOnBound(const VekMathArc& arc, int k, double* x) {
+  const double total = corrector_.total;
+  double place[kRoom];
+  std::copy_n(x, n_, place);
+  if (FindCrossingOnBound(arc, k, place) && corrector_.total <= s_.tolerance_->Resolution()) std::copy_n(place, n_, x);
+  corrector_.total = total;
+}
+
 // Solves for the point of the curve on the bound that the arc crosses.
 bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) {
   for (int round = 0; round <= n_; ++round) {
@@ -591,7 +601,9 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
         s_.Eval(next.x, corrector_.f, &corrector_.J);
       }
       double t[kRoom];
-      if (s_.HasTangent(next.x, t, &corrector_.J)) {
+      const bool hasTangent = s_.HasTangent(next.x, t, &corrector_.J);
+      if (!hasTangent) RefineCrossingOnBound(arc, k, next.x);
+      if (hasTangent) {
         const int sense = VekMathDot(n_, t, along) >= 0 ? 1 : -1;
         for (int j = 0; j < n_; ++j) next.t[j] = sense * t[j];
         double closed[kRoom * kRoom];

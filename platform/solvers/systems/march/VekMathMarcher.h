@@ -61,6 +61,7 @@ class VekMathMarcher {
   Crossing FindCrossedBorder(const VekMathArc& arc, bool isForetold = true) const;
   bool SolveOnBound(const double* along, int k, double* x, bool& isSharp);
   bool FindCrossingOnBound(const VekMathArc& arc, int k, double* x);
+  void RefineCrossingOnBound(const VekMathArc& arc, int k, double* x);
   bool Land(const VekMathArc& arc, Crossing crossing, Node& next);
   Verdict Judge(const Node& next, double& factor);
   Verdict CheckMiddle(const Node& next, double& factor);
