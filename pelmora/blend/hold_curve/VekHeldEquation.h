@@ -11,6 +11,9 @@
 #include "VekFormulaEquation.h"
 #include "VekSurface.h"
 
+// The sine of half a degree: a blend ends where its supports open no farther, as its sections see them.
+constexpr double kVekLeastOpening = 0.008726535498374;
+
 // The equation of a blend that a curve on a face holds: the first of the formula's `sides`. A march ends before the
 // normals of both supports are parallel. Chamfers and circles across a spine also keep to one side of the curve: a
 // march ends before a section would pass over it. Where a formula is met by more than the blend, it also reports what
@@ -25,11 +28,11 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
   int IsSingularPoint(const double* x) override { return std::fabs(EvalOpening(x)) <= kClosedSine; }
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
-    g = (side_ * EvalOpening(x) - kLeastSine) * this->tolerance_->Scale();
+    g = (side_ * EvalOpening(x) - kVekLeastOpening) * this->tolerance_->Scale();
     if constexpr (requires { this->formula_.GetRoom(x); }) g = std::min(g, this->formula_.GetRoom(x));
   }
   void KeepSides(const double* x) override { side_ = EvalOpening(x) < 0 ? -1 : 1; }
-  bool IsOnKeptSides(const double* x) const override { return side_ * EvalOpening(x) >= kLeastSine; }
+  bool IsOnKeptSides(const double* x) const override { return side_ * EvalOpening(x) >= kVekLeastOpening; }
   // Beside waving supports a blend may be straight in their parameters, and its steps long. It may end in each wave.
   bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override {
     constexpr int kPlaces = 4;  // in each arc
@@ -44,8 +47,7 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
   }
 
  private:
-  // Smaller sines count as none; and that of half a degree, at which a blend ends.
-  static constexpr double kClosedSine = 1e-3, kLeastSine = 0.008726535498374;
+  static constexpr double kClosedSine = 1e-3;  // smaller ones count as none
 
   // The sine of the angle between the face and what is at the section's other end. Of balls that is all: their sections
   // tell on which side they are. Of others it is seen along the curve: negative on the other side of it. Circles across

@@ -51,6 +51,21 @@ struct AnyHeldChamfer {
   }
 };
 
+// The curve stands above the surface, which meets the face at an angle, and not along the section. That has its angle
+// on one side of the face.
+struct HeldChamferSections : AnyHeldChamfer {
+  template <class Real>
+  void EvalRooms(const Real* x, Real* g) const {
+    const VekPlace<Real> held = VekPlaceOnCurve(sides[0], x[0]), other = VekPlaceOnSurface(sides[1], x + 1);
+    const VekTriple<Real> section = other.P - held.P;
+    const Real along = (held.N ^ other.N) * held.D / held.D.Norm();
+    g[0] = section * other.N * Real(-1);
+    g[1] = (along * along - Real(kVekLeastOpening * kVekLeastOpening)) * Real(sides[0].GetModelScale());
+    g[2] = kind == VekHeldChamfer::Size::kAngle ? section * held.N * Real(value < 0 ? -1 : 1) : Real(1);
+    g[3] = Real(1);
+  }
+};
+
 }  // namespace
 
 const VekBlendLayout VekHoldCurveChamferComputer::kLayout = {9, 3, {{0, 3}, {1, 6}, {}}};
@@ -64,6 +79,11 @@ std::unique_ptr<VekConnectEquation> VekHoldCurveChamferComputer::CreateEquation(
 VekBoundConditions VekHoldCurveChamferComputer::BoundSearchConditions() const {
   const auto& tool = static_cast<const VekChamferTool&>(*tool_);
   return VekMakeBounds(sides_, AnyHeldChamfer{{sides_[0], sides_[1]}, FindSize(tool), tool.GetFirstValue()});
+}
+
+VekBoundConditions VekHoldCurveChamferComputer::BoundSections() const {
+  const auto& tool = static_cast<const VekChamferTool&>(*tool_);
+  return VekMakeBounds(sides_, HeldChamferSections{{{sides_[0], sides_[1]}, FindSize(tool), tool.GetFirstValue()}});
 }
 
 // A curve on the other support has no chamfer: it would lie on that support. The points of a track may all lie beside

@@ -13,5 +13,6 @@ class VekHoldCurveChamferComputer : public VekHoldCurveComputer {
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   std::unique_ptr<VekConnectEquation> CreateSearchEquation() const override { return CreateEquation(1); }
   VekBoundConditions BoundSearchConditions() const override;
+  VekBoundConditions BoundSections() const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
 };

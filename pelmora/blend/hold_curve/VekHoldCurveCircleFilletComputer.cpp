@@ -68,6 +68,54 @@ struct AnyCircleOnLine {
   }
 };
 
+// The same conditions where a search follows whole solutions, with the limits of their sections.
+struct CircleOnLineSections {
+  static constexpr int kUnknowns = 3;
+  const VekPlacesAcross* line;
+  VekBlendSide surface;
+  // In the plane of the section: the way to the surface, and its normal there; along the curve's normal, and across it.
+  template <class Real>
+  struct Seen {
+    VekTriple<Real> way;
+    Real up, aside, normalUp, normalAside;
+    Seen(const VekPlace<Real>& held, const VekPlace<Real>& other) : way(other.P - held.P) {
+      const VekTriple<Real> across = held.D ^ held.N;
+      up = way * held.N, aside = way * across, normalUp = other.N * held.N, normalAside = other.N * across;
+    }
+    double GetLength() const { return std::hypot(way.x[0].value, way.x[1].value, way.x[2].value); }
+  };
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    constexpr double kClear = 100;
+    const VekPlace<Real> held = VekPlaceOnCurve(*line, x[0]), other = VekPlaceOnSurface(surface, x + 1);
+    const Seen<Real> seen(held, other);
+    const Real along = held.D * other.N, square = Real(1) - along * along;
+    if (square.value > kClear * square.GetReach()) {
+      f[0] = seen.up * VekSqrt(square) + seen.way * other.N;
+    } else {
+      // The root would bend too much. The way between both contacts also mirrors one normal to the other.
+      f[0] = (seen.normalAside * (seen.up * seen.up - seen.aside * seen.aside) -
+              seen.normalUp * seen.up * seen.aside * Real(2)) *
+             Real(1 / seen.GetLength());
+    }
+    f[1] = seen.way * held.D;
+  }
+  // The circle lies above the face. Its plane cuts the surface, and the section is neither flat nor half a turn; nor
+  // does the circle lie below the surface.
+  template <class Real>
+  void EvalRooms(const Real* x, Real* g) const {
+    const Real least(kVekLeastOpening * kVekLeastOpening), scale(surface.GetModelScale());
+    const Seen<Real> seen(VekPlaceOnCurve(*line, x[0]), VekPlaceOnSurface(surface, x + 1));
+    const Real square = seen.normalUp * seen.normalUp + seen.normalAside * seen.normalAside;
+    g[0] = seen.up;
+    g[1] = (square - least) * scale;
+    g[2] = (seen.normalAside * seen.normalAside - square * least) * scale;
+    g[3] = (seen.normalUp * (seen.aside * seen.aside - seen.up * seen.up) -
+            seen.normalAside * seen.up * seen.aside * Real(2)) *
+           Real(1 / seen.GetLength());
+  }
+};
+
 }  // namespace
 
 // The pairs of places on curve and spine do not depend on the surface: they are found first.
@@ -78,17 +126,22 @@ class VekHoldCurveCircleFilletComputer::Search {
         line_(sides[0], sides[2], tolerance),
         equation_(configuration, tolerance, {&line_, sides[1]}),
         cells_(configuration, equation_, {sides[0], sides[1]},
-               VekMakeBounds({sides[0], sides[1]}, AnyCircleOnLine{&line_, sides[1]}), tolerance) {}
+               VekMakeBounds({sides[0], sides[1]}, AnyCircleOnLine{&line_, sides[1]}), tolerance),
+        sections_(VekMakeBounds({sides[0], sides[1]}, CircleOnLineSections{&line_, sides[1]})) {}
   bool Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
             VekMathSetOfPointsND& places);
+  bool FindAll(const VekMathIntervalND& domain, VekMathSetOfPointsND& places);
 
  private:
+  VekMathIntervalND GetDomainOnLine(const VekMathIntervalND& domain) const;
+  void AddPairs(const VekMathSetOfPointsND& found, VekMathSetOfPointsND& places) const;
   bool FindAlong(const VekMathInterval& onCurve, const VekMathInterval& onSpine);
 
   const VekTolerance& tolerance_;
   VekPlacesAcross line_;
   VekFormulaEquation<AnyCircleOnLine> equation_;
   VekPlaceSearch cells_;
+  const VekBoundConditions sections_;
   VekMathInterval along_[2];  // of curve and spine: the line belongs to these; empty when it belongs to single places
 };
 
@@ -118,11 +171,30 @@ bool VekHoldCurveCircleFilletComputer::Search::Find(int unknown, const std::vect
     for (size_t k = 0; k < line_.CountPieces(); ++k) at.push_back(line_.GetMiddle(k));
   }
   if (line_.CountPieces() == 0) return true;
+  VekMathSetOfPointsND found(AnyCircleOnLine::kUnknowns);
+  if (!cells_.Find(unknown, at, GetDomainOnLine(domain), found)) return false;
+  AddPairs(found, places);
+  return true;
+}
+
+bool VekHoldCurveCircleFilletComputer::Search::FindAll(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) {
+  if (!FindAlong(domain.GetInterval(0), domain.GetInterval(kLayout.spine))) return false;
+  if (line_.CountPieces() == 0) return true;
+  VekMathSetOfPointsND found(AnyCircleOnLine::kUnknowns);
+  if (!cells_.FindAll(sections_, GetDomainOnLine(domain), found)) return false;
+  AddPairs(found, places);
+  return true;
+}
+
+VekMathIntervalND VekHoldCurveCircleFilletComputer::Search::GetDomainOnLine(const VekMathIntervalND& domain) const {
   VekMathIntervalND box(AnyCircleOnLine::kUnknowns);
   box.SetInterval(0, {line_.GetBorders().front(), line_.GetBorders().back()});
   for (const int k : {1, 2}) box.SetInterval(k, domain.GetInterval(k));
-  VekMathSetOfPointsND found(AnyCircleOnLine::kUnknowns);
-  if (!cells_.Find(unknown, at, box, found)) return false;
+  return box;
+}
+
+void VekHoldCurveCircleFilletComputer::Search::AddPairs(const VekMathSetOfPointsND& found,
+                                                        VekMathSetOfPointsND& places) const {
   const int first = places.GetNumberOfPoints();
   for (int n = 0; n < found.GetNumberOfPoints(); ++n) {
     const VekPlacesAcross::Pair<double> pair = line_.LocatePair(found[n][0]);
@@ -133,7 +205,6 @@ bool VekHoldCurveCircleFilletComputer::Search::Find(int unknown, const std::vect
     while (other < places.GetNumberOfPoints() && !std::equal(x, std::end(x), places[other], isSame)) ++other;
     if (other == places.GetNumberOfPoints()) places.AddPoint(x);
   }
-  return true;
 }
 
 const VekBlendLayout VekHoldCurveCircleFilletComputer::kLayout = {15, 5, {{0, 5}, {1, 8}, {}}, 11, 14, 3};
@@ -159,4 +230,8 @@ std::unique_ptr<VekConnectEquation> VekHoldCurveCircleFilletComputer::CreateSear
 bool VekHoldCurveCircleFilletComputer::FindAtOnce(int unknown, const std::vector<double>& values,
                                                   const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
   return pairs_->Find(unknown, values, domain, places);
+}
+
+bool VekHoldCurveCircleFilletComputer::FindAll(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  return pairs_->FindAll(domain, places);
 }

@@ -14,6 +14,7 @@ class VekHoldCurveCircleFilletComputer : public VekHoldCurveComputer {
   std::unique_ptr<VekConnectEquation> CreateSearchEquation() const override;
   bool FindAtOnce(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
                   VekMathSetOfPointsND& places) const override;
+  bool FindAll(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
 
  private:
   class Search;

@@ -61,6 +61,7 @@ void VekHoldCurveComputer::SetupDomain() {
   search_ = CreateSearchEquation();
   if (VekBoundConditions bound = BoundSearchConditions())
     cells_ = std::make_unique<VekPlaceSearch>(configuration_, *search_, sides_, std::move(bound), tolerance_);
+  sections_ = BoundSections();
   if (!HasRadius()) return;
   for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
     domain->SetInterval(dimension_ - 1,
@@ -95,14 +96,28 @@ void VekHoldCurveComputer::FindStarts(const VekMathIntervalND& domain, VekMathSe
 }
 
 void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  const VekMathIntervalND box = GetSearchDomain(domain, -1);
+  VekMathSetOfPointsND all(box.GetDimension()), found(dimension_);
+  if (FindAll(box, all))
+    AddSolutions(all, domain, found);
+  else
+    FindAlong(domain, found);
+  for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    found.GetPoint(k, x);
+    if (IsGoodStart(x) || MoveInside(domain, x)) places.AddPoint(x);
+  }
+}
+
+// Searches at many values of the parameters: a blend that passes none of them is missed.
+void VekHoldCurveComputer::FindAlong(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
   constexpr int kAsNeeded = std::numeric_limits<int>::max();
   const int across = HasRadius() ? 0 : 4;  // chamfers may be long on the surface that are short along the curve
-  VekMathSetOfPointsND found(dimension_);
   const auto find = [&](int unknown, int count) {
     const VekMathInterval whole = domain.GetInterval(unknown);
     std::vector<double> values;
     for (int k = 0; k < count; ++k) values.push_back(whole.GetMin() + (k + 0.5) / count * whole.Length());
-    if (count > 0) FindPlaces(unknown, values, domain, found);
+    if (count > 0) FindPlaces(unknown, values, domain, places);
   };
   const int supports = sides_.GetParam(GetNumberOfSupports());
   for (int unknown = 0; unknown < supports; ++unknown) find(unknown, unknown == 0 ? kAlong : across);
@@ -111,12 +126,7 @@ void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekM
   const std::vector<int> samples = CountSamples(domain, kAsNeeded);
   if (const int along = *std::max_element(samples.begin(), samples.begin() + supports); along > kAlong) find(0, along);
   if (const std::vector<double> more = SpreadOverShortParts(domain, samples); !more.empty())
-    FindPlaces(0, more, domain, found);
-  for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
-    double x[VekMathImplicitSystem::kMaxUnknowns];
-    found.GetPoint(k, x);
-    if (IsGoodStart(x) || MoveInside(domain, x)) places.AddPoint(x);
-  }
+    FindPlaces(0, more, domain, places);
 }
 
 // Evenly spread places miss a notch, which may hold a whole blend. Returns places of the curve in its short arcs, and
@@ -175,14 +185,20 @@ bool VekHoldCurveComputer::MoveInside(const VekMathIntervalND& domain, double* x
   return false;
 }
 
+// For a search of places where an unknown has one value; -1: of whole solutions.
+VekMathIntervalND VekHoldCurveComputer::GetSearchDomain(const VekMathIntervalND& domain, int unknown) const {
+  VekMathIntervalND box((search_ ? *search_ : *system_).GetNumberOfUnknowns());
+  for (int k = 0; k < box.GetDimension(); ++k) box.SetInterval(k, domain.GetInterval(k));
+  // Leaves out the poles: where a surface faces the curve's face, all places of the curve meet the equations.
+  for (int k = sides_.GetParam(1); k < sides_.GetParam(2) && unknown != 0; ++k)
+    if (const std::vector<double> ends = FindEnds(k, domain); k != unknown) box.SetInterval(k, {ends[0], ends[1]});
+  return box;
+}
+
 void VekHoldCurveComputer::FindPlaces(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
                                       VekMathSetOfPointsND& places) const {
   VekConnectEquation& equation = search_ ? *search_ : *system_;
-  VekMathIntervalND box(equation.GetNumberOfUnknowns());
-  for (int k = 0; k < box.GetDimension(); ++k) box.SetInterval(k, domain.GetInterval(k));
-  // Leaves out the poles: where a surface faces the curve's face, all places of the curve meet the equations.
-  for (int k = sides_.GetParam(1); k < sides_.GetParam(2) && unknown > 0; ++k)
-    if (const std::vector<double> ends = FindEnds(k, domain); k != unknown) box.SetInterval(k, {ends[0], ends[1]});
+  const VekMathIntervalND box = GetSearchDomain(domain, unknown);
   VekMathSetOfPointsND found(box.GetDimension());
   const auto search = [&](const std::vector<double>& at) {
     if (FindAtOnce(unknown, at, box, found)) return;
@@ -198,6 +214,12 @@ void VekHoldCurveComputer::FindPlaces(int unknown, const std::vector<double>& va
     search(values);
   else
     for (const double value : values) search({value});
+  AddSolutions(found, domain, places);
+}
+
+// Adds the unknowns that the search did without.
+void VekHoldCurveComputer::AddSolutions(const VekMathSetOfPointsND& found, const VekMathIntervalND& domain,
+                                        VekMathSetOfPointsND& places) const {
   for (int n = 0; n < found.GetNumberOfPoints(); ++n) {
     double x[VekMathImplicitSystem::kMaxUnknowns] = {};
     found.GetPoint(n, x);
@@ -209,6 +231,10 @@ void VekHoldCurveComputer::FindPlaces(int unknown, const std::vector<double>& va
 bool VekHoldCurveComputer::FindAtOnce(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
                                       VekMathSetOfPointsND& places) const {
   return cells_ && cells_->Find(unknown, values, domain, places);
+}
+
+bool VekHoldCurveComputer::FindAll(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  return cells_ && sections_ && cells_->FindAll(sections_, domain, places);
 }
 
 void VekHoldCurveComputer::FindBySamples(VekConnectEquation& equation, int unknown, double value,

@@ -34,10 +34,15 @@ class VekHoldCurveComputer : public VekConnectComputer {
   virtual std::unique_ptr<VekConnectEquation> CreateSearchEquation() const;
   // Bounds these conditions, so that all starts are found quickly. Null for kinds that do without.
   virtual VekBoundConditions BoundSearchConditions() const { return nullptr; }
+  // The same with the limits of the sections, so that blends are found which exist only for a short stretch.
+  virtual VekBoundConditions BoundSections() const { return nullptr; }
   // Appends all places in the domain where an unknown has one of these values. Returns false, and appends nothing,
   // where they are not isolated, and for kinds that do without such a search.
   virtual bool FindAtOnce(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
                           VekMathSetOfPointsND& places) const;
+  // Appends places on every solution in the domain. Returns false, and appends nothing, where there are whole areas of
+  // them, and for kinds that do without such a search.
+  virtual bool FindAll(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
 
   const VekUnknownRadius radius_;
 
@@ -45,6 +50,10 @@ class VekHoldCurveComputer : public VekConnectComputer {
   bool IsTurningRound(const VekMathSetOfPointsND& track) const;
   bool HasRadius() const { return dimension_ > sides_.GetNumberOfParams(); }
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
+  void FindAlong(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
+  void AddSolutions(const VekMathSetOfPointsND& found, const VekMathIntervalND& domain,
+                    VekMathSetOfPointsND& places) const;
+  VekMathIntervalND GetSearchDomain(const VekMathIntervalND& domain, int unknown) const;
   std::vector<double> SpreadOverShortParts(const VekMathIntervalND& domain, const std::vector<int>& samples) const;
   // Appends the places in the domain where an unknown has one of these values; several only along the curve.
   void FindPlaces(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
@@ -57,4 +66,5 @@ class VekHoldCurveComputer : public VekConnectComputer {
 
   std::unique_ptr<VekConnectEquation> search_;
   std::unique_ptr<VekPlaceSearch> cells_;  // null for kinds without bounds
+  VekBoundConditions sections_;            // the same
 };

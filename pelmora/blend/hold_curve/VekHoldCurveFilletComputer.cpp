@@ -25,6 +25,18 @@ struct AnyHeldBall {
   }
 };
 
+// The ball lies above the face, which is not parallel to the surface.
+struct HeldBallSections : AnyHeldBall {
+  template <class Real>
+  void EvalRooms(const Real* x, Real* g) const {
+    const VekPlace<Real> held = VekPlaceOnCurve(sides[0], x[0]), other = VekPlaceOnSurface(sides[1], x + 1);
+    const VekTriple<Real> line = held.N ^ other.N;
+    g[0] = (other.P - held.P) * held.N;
+    g[1] = (line * line - Real(kVekLeastOpening * kVekLeastOpening)) * Real(sides[0].GetModelScale());
+    g[2] = g[3] = Real(1);
+  }
+};
+
 // A held ball touches what all of them sweep in a circle through both contacts, also where it stands almost still.
 class HeldBallEquation : public VekEnvelopeEquation<VekHeldEquation<VekHeldBall>> {
  public:
@@ -58,6 +70,10 @@ std::unique_ptr<VekConnectEquation> VekHoldCurveFilletComputer::CreateSearchEqua
 
 VekBoundConditions VekHoldCurveFilletComputer::BoundSearchConditions() const {
   return VekMakeBounds(sides_, AnyHeldBall{{sides_[0], sides_[1]}});
+}
+
+VekBoundConditions VekHoldCurveFilletComputer::BoundSections() const {
+  return VekMakeBounds(sides_, HeldBallSections{{{sides_[0], sides_[1]}}});
 }
 
 void VekHoldCurveFilletComputer::CutAtTurns() {

@@ -12,6 +12,7 @@ class VekHoldCurveFilletComputer : public VekHoldCurveComputer {
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   std::unique_ptr<VekConnectEquation> CreateSearchEquation() const override;
   VekBoundConditions BoundSearchConditions() const override;
+  VekBoundConditions BoundSections() const override;
   // Also beside half turns. The blend is the shorter arc of each section: there it would leap to the other side.
   void CutAtTurns() override;
 };

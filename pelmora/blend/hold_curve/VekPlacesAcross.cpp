@@ -110,11 +110,12 @@ VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells
     piece.low[i] = cells[i]->low[0] + hair, piece.high[i] = cells[i]->high[0] - hair;
   }
   piece.sense = gain < 0 ? -1 : 1;
-  return Clip(piece);
+  return Clip(piece, f.rest < std::fabs(f.gains[piece.leading]));
 }
 
-// Leaves the part of the leading range to which the other one holds a root.
-VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece) const {
+// Leaves the part of the leading range to which the other one holds a root. `isSteady`: the root moves in one sense;
+// another one may cross a border and come back.
+VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece, bool isSteady) const {
   const int leading = piece.leading, other = 1 - leading;
   const bool isPoint = piece.IsPoint();
   double* const ends[2] = {&piece.low[leading], &piece.high[leading]};
@@ -125,8 +126,11 @@ VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece) const {
   };
   int beyond[2] = {-1, -1};  // which border, at both ends
   for (int e = 0; e < 2; ++e)
-    for (const int border : {0, 1})
-      if (measure(*ends[e], border) > tolerance_.Epsg()) beyond[e] = border;
+    for (const int border : {0, 1}) {
+      const double room = -measure(*ends[e], border);
+      if (room < -tolerance_.Epsg()) beyond[e] = border;
+      if (room <= tolerance_.Epsg() && !isSteady && !isPoint) return Content::kUnclear;
+    }
   if (beyond[0] >= 0 && beyond[1] >= 0) return isPoint ? Content::kNothing : Content::kUnclear;
   for (int e = 0; e < 2; ++e)
     if (beyond[e] >= 0)

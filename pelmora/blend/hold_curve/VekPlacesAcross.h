@@ -64,7 +64,7 @@ class VekPlacesAcross : public VekPlaceLine {
   bool Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine);
   enum class Content { kNothing, kPiece, kUnclear };
   Content Judge(const VekPlaceCell* const* cells, Piece& piece) const;
-  Content Clip(Piece& piece) const;
+  Content Clip(Piece& piece, bool isSteady) const;
 
   const VekBlendSide face_, curve_, spine_;  // the first one is the curve with normals
   const VekTolerance& tolerance_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 
 #include "VekBlendStartSystem.h"
@@ -13,6 +14,9 @@
 #include "VekTolerance.h"
 
 constexpr int kRoom = VekConditionBound::kMost;
+constexpr int kMostConditions = kRoom + VekConditionBound::kOthers + VekConditionBound::kRooms;
+constexpr int kMostPoints = 100;  // boxes as small as points, in which nothing is clear
+constexpr size_t kBreath = 256;   // boxes between two looks at whether the search shall go on
 
 VekPlaceSearch::VekPlaceSearch(VekSoftwareConfiguration* configuration, VekConnectEquation& equation,
                                const VekBlendSides& sides, VekBoundConditions bound, const VekTolerance& tolerance)
@@ -33,13 +37,11 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
   // halves their time.
   constexpr int kUsualUnknowns = 4, kMore = 5;
   constexpr size_t kForPiece = 20;  // of a line
-  constexpr int kMostPoints = 100;
-  constexpr size_t kBreath = 256;  // boxes between two looks at whether the search shall go on
   given_ = unknown;
   std::vector<Box> boxes = {FindWhole(values, domain)};
   if (std::any_of(boxes[0].cells, boxes[0].cells + sides_.GetNumber(), [](int cell) { return cell < 0; })) return false;
   VekMathSetOfPointsND found(dimension_);
-  std::vector<double> guesses;
+  Guesses guesses;
   std::vector<int> points(values.size());
   size_t mostBoxes = kMostBoxes * values.size();
   if (dimension_ - (together_[0] >= 0) > kUsualUnknowns)
@@ -59,13 +61,45 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
       Halve(box, side, k, values, boxes);
     } else if (isOneValue) {
       if (content == Content::kUnclear && ++points[size_t(box.first)] > kMostPoints) return false;
-      for (size_t n = 0; n < guesses.size(); n += size_t(dimension_)) Converge(box, &guesses[n], domain, found);
+      for (const Guess& guess : guesses) Converge(box, guess, domain, found);
     } else {
       for (int n = box.first; n <= box.last; ++n) {
         boxes.push_back(box);
         boxes.back().first = boxes.back().last = n, boxes.back().cells[givenSide_] = FindCell(values, n);
       }
     }
+  }
+  AddSorted(found, places);
+  return true;
+}
+
+bool VekPlaceSearch::FindAll(const VekBoundConditions& bound, const VekMathIntervalND& domain,
+                             VekMathSetOfPointsND& places) {
+  constexpr size_t kMostBoxes = 20000, kForPart = 200;  // the second one for each arc, or row of patches
+  given_ = givenSide_ = -1, boundAll_ = &bound;
+  const Box whole = FindWhole({0}, domain);
+  if (std::any_of(whole.cells, whole.cells + sides_.GetNumber(), [](int cell) { return cell < 0; })) return false;
+  size_t mostBoxes = kMostBoxes;
+  for (const VekPlaceTree& tree : trees_) mostBoxes += kForPart * tree.CountParts();
+  std::vector<Box> boxes = {whole};
+  VekMathSetOfPointsND found(dimension_);
+  Guesses guesses;
+  int points = 0;
+  for (size_t count = 0; !boxes.empty(); ++count) {
+    if (count % kBreath == 0) VekMathInterruption::Check();
+    if (count > mostBoxes || points > kMostPoints) return false;
+    const Box box = boxes.back();
+    boxes.pop_back();
+    guesses.clear();
+    const Content content = Judge(box, guesses);
+    if (content == Content::kNothing) continue;
+    int side, k;
+    if (content == Content::kUnclear && ChooseCut(box, side, k)) {
+      Halve(box, side, k, {}, boxes);
+      continue;
+    }
+    points += content == Content::kUnclear;  // where solutions cross the boxes around hold their branches
+    for (const Guess& guess : guesses) Converge(box, guess, domain, found);
   }
   AddSorted(found, places);
   return true;
@@ -97,7 +131,7 @@ int VekPlaceSearch::FindCell(const std::vector<double>& values, int index) {
 }
 
 // Appends a guess for each place that the box may hold.
-VekPlaceSearch::Content VekPlaceSearch::Judge(const Box& box, std::vector<double>& guesses) const {
+VekPlaceSearch::Content VekPlaceSearch::Judge(const Box& box, Guesses& guesses) const {
   const VekPlaceCell* cells[VekBlendSides::kMost];
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     cells[i] = &GetCell(box, i);
@@ -108,15 +142,9 @@ VekPlaceSearch::Content VekPlaceSearch::Judge(const Box& box, std::vector<double
 }
 
 // Where an offset folds, either normal may count. `side`: the first one whose normal is not chosen yet.
-VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell** cells, int side,
-                                              std::vector<double>& guesses) const {
+VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell** cells, int side, Guesses& guesses) const {
   while (side < sides_.GetNumber() && !cells[side]->holdsOpposite) ++side;
-  if (side == sides_.GetNumber()) {
-    double guess[kRoom];
-    const Content content = Judge(cells, guess);
-    if (content != Content::kNothing) guesses.insert(guesses.end(), guess, guess + dimension_);
-    return content;
-  }
+  if (side == sides_.GetNumber()) return given_ < 0 ? JudgeSolutions(cells, guesses) : JudgePlaces(cells, guesses);
   const VekPlaceCell* const own = cells[side];
   Content content = own->holdsNormal ? Judge(cells, side + 1, guesses) : Content::kNothing;
   VekPlaceCell opposite = *own;
@@ -129,14 +157,11 @@ VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell** cells, int si
 }
 
 // Solves the linear part of the conditions. How far their rests may move its solution shows whether there is a place.
-VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell* const* cells, double* guess) const {
+VekPlaceSearch::Content VekPlaceSearch::JudgePlaces(const VekPlaceCell* const* cells, Guesses& guesses) const {
   constexpr double kSure = 0.15;  // of a cell: no second place is hidden in such a rest
   const int n = dimension_ - 1;
-  for (int i = 0; i < sides_.GetNumber(); ++i)
-    for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c)
-      guess[sides_.GetParam(i) + c] = std::midpoint(cells[i]->low[c], cells[i]->high[c]);
-  VekConditionBound f[kRoom + VekConditionBound::kOthers];
-  const int count = bound_(cells, f);
+  VekConditionBound f[kMostConditions];
+  const int count = bound_(cells, f).conditions;
   for (int i = n; i < count; ++i) {
     double reach = f[i].rest + tolerance_.Epsg();
     for (int k = 0; k < dimension_; ++k) reach += std::fabs(f[i].gains[k]);
@@ -153,9 +178,10 @@ VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell* const* cells, 
     isKnown = isKnown && std::isfinite(reach);
     right[i] = -f[i].value;
   }
-  if (!isKnown) return Content::kUnclear;
+  Guess place = {given_, {}};
+  const auto beUnclear = [&] { return guesses.push_back(GetPlace(cells, place)), Content::kUnclear; };
   VekMathSmallLu lu;
-  if (!lu.Factor(n, slopes)) return Content::kUnclear;
+  if (!isKnown || !lu.Factor(n, slopes)) return beUnclear();
   lu.Solve(right, at);
   for (int i = 0; i < n; ++i) {
     double column[kRoom] = {};
@@ -165,12 +191,106 @@ VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell* const* cells, 
   }
   for (int j = 0; j < n; ++j)
     if (std::fabs(at[j]) > 1 + strays[j]) return Content::kNothing;
-  if (!(*std::max_element(strays, strays + n) <= kSure)) return Content::kUnclear;
-  for (int i = 0; i < sides_.GetNumber(); ++i)
-    for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c)
-      if (const int k = sides_.GetParam(i) + c; k != given_)
-        guess[k] += 0.5 * (cells[i]->high[c] - cells[i]->low[c]) * std::clamp(at[k < given_ ? k : k - 1], -1., 1.);
+  if (!(*std::max_element(strays, strays + n) <= kSure)) return beUnclear();
+  for (int j = 0; j < n; ++j) place.x[j < given_ ? j : j + 1] = std::clamp(at[j], -1., 1.);
+  guesses.push_back(GetPlace(cells, place));
   return Content::kOne;
+}
+
+// From where it lies in the cells, whose parameters run from -1 to 1, to the unknowns.
+VekPlaceSearch::Guess VekPlaceSearch::GetPlace(const VekPlaceCell* const* cells, const Guess& inside) const {
+  Guess place = inside;
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c) {
+      double& x = place.x[sides_.GetParam(i) + c];
+      x = std::midpoint(cells[i]->low[c], cells[i]->high[c]) + 0.5 * (cells[i]->high[c] - cells[i]->low[c]) * x;
+    }
+  return place;
+}
+
+// Solves the linear part for all unknowns but one, along which the solution then runs, and looks for a place of it
+// where the section is within its limits. It is unclear whether a box that shows none holds a short stretch of them.
+VekPlaceSearch::Content VekPlaceSearch::JudgeSolutions(const VekPlaceCell* const* cells, Guesses& guesses) const {
+  constexpr double kSure = 0.3;  // of a cell: no second solution is hidden in such a rest
+  const int n = dimension_ - 1;
+  VekConditionBound f[kMostConditions];
+  const auto [count, rooms] = (*boundAll_)(cells, f);
+  bool isKnown = true;
+  for (int i = 0; i < count + rooms; ++i) {
+    double reach = f[i].rest + tolerance_.Epsg();
+    for (int k = 0; k < dimension_; ++k) reach += std::fabs(f[i].gains[k]);
+    if (i < count ? std::fabs(f[i].value) > reach : f[i].value < -reach) return Content::kNothing;
+    isKnown = isKnown && (i >= n || std::isfinite(reach));
+  }
+  if (!isKnown) return Content::kUnclear;
+  double flattest = std::numeric_limits<double>::max();
+  Stretch best;
+  for (int held = 0; held < dimension_; ++held) {
+    Stretch stretch;
+    double steepest = 0;
+    if (!SolveAlong(f, held, stretch)) continue;
+    for (int j = 0; j < n; ++j) {
+      const double reach = 1 + stretch.strays[j], slope = std::fabs(stretch.slopes[j]),
+                   middle = stretch.slopes[j] > 0 ? -stretch.at[j] : stretch.at[j];
+      steepest = std::max(steepest, slope);
+      if (slope == 0 && std::fabs(middle) > reach) return Content::kNothing;
+      if (slope == 0) continue;
+      stretch.from = std::max(stretch.from, (middle - reach) / slope);
+      stretch.to = std::min(stretch.to, (middle + reach) / slope);
+    }
+    if (stretch.from > stretch.to) return Content::kNothing;
+    if (!(*std::max_element(stretch.strays, stretch.strays + n) <= kSure) || steepest >= flattest) continue;
+    flattest = steepest, best = stretch;
+  }
+  if (flattest == std::numeric_limits<double>::max()) return Content::kUnclear;
+  // The least that a limit may be at a place of the stretch.
+  const auto evalRoom = [&](const VekConditionBound& limit, const Guess& place) {
+    double room = limit.value - limit.rest;
+    for (int k = 0; k < dimension_; ++k) {
+      room += limit.gains[k] * place.x[k];
+      if (k != best.held) room -= std::fabs(limit.gains[k]) * best.strays[k < best.held ? k : k - 1];
+    }
+    return room;
+  };
+  for (const double part : {0.5, 0., 1.}) {
+    const Guess place = best.GetPlace(dimension_, part);
+    guesses.push_back(GetPlace(cells, place));
+    if (std::all_of(f + count, f + count + rooms, [&](const auto& limit) { return evalRoom(limit, place) >= 0; }))
+      return Content::kOne;
+  }
+  return Content::kUnclear;
+}
+
+// False where the other unknowns don't follow from this one.
+bool VekPlaceSearch::SolveAlong(const VekConditionBound* f, int held, Stretch& stretch) const {
+  const int n = dimension_ - 1;
+  double slopes[kRoom * kRoom] = {};
+  for (int i = 0; i < n; ++i) {
+    for (int j = 0; j < n; ++j) slopes[i * n + j] = f[i].gains[j < held ? j : j + 1];
+    stretch.at[i] = -f[i].value, stretch.slopes[i] = -f[i].gains[held];
+  }
+  VekMathSmallLu lu;
+  if (!lu.Factor(n, slopes)) return false;
+  stretch.held = held;
+  lu.Solve(stretch.at, stretch.at), lu.Solve(stretch.slopes, stretch.slopes);
+  for (int i = 0; i < n; ++i) {
+    double column[kRoom] = {};
+    column[i] = f[i].rest + tolerance_.Epsg();
+    lu.Solve(column, column);
+    for (int j = 0; j < n; ++j) stretch.strays[j] += std::fabs(column[j]);
+  }
+  return true;
+}
+
+VekPlaceSearch::Guess VekPlaceSearch::Stretch::GetPlace(int dimension, double part) const {
+  Guess place;
+  place.held = held;
+  const double own = std::lerp(from, to, part);
+  for (int k = 0; k < dimension; ++k) {
+    const int j = k < held ? k : k - 1;
+    place.x[k] = std::clamp(k == held ? own : at[j] + own * slopes[j], -1., 1.);
+  }
+  return place;
 }
 
 // Finds the parameter that bends the conditions most: by its own places, and by directions over the way between these.
@@ -234,11 +354,11 @@ void VekPlaceSearch::Halve(const Box& box, int side, int k, const std::vector<do
   }
 }
 
-void VekPlaceSearch::Converge(const Box& box, const double* guess, const VekMathIntervalND& domain,
+void VekPlaceSearch::Converge(const Box& box, const Guess& guess, const VekMathIntervalND& domain,
                               VekMathSetOfPointsND& found) const {
   constexpr double kBeside = 0.25;  // of a cell
   double x[kRoom];
-  std::copy_n(guess, dimension_, x);
+  std::copy_n(guess.x, dimension_, x);
   VekMathIntervalND around(dimension_);
   for (int i = 0; i < sides_.GetNumber(); ++i)
     for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c) {
@@ -248,7 +368,7 @@ void VekPlaceSearch::Converge(const Box& box, const double* guess, const VekMath
       around.SetInterval(
           k, {std::max(domain.GetMin(k), cell.low[c] - beside), std::min(domain.GetMax(k), cell.high[c] + beside)});
     }
-  if (VekBlendStartSystem(configuration_, equation_, given_, x[given_], tolerance_).Reconverge(around, x))
+  if (VekBlendStartSystem(configuration_, equation_, guess.held, x[guess.held], tolerance_).Reconverge(around, x))
     found.AddPoint(x);
 }
 

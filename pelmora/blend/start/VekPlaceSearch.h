@@ -18,15 +18,24 @@ class VekTolerance;
 struct VekConditionBound {
   static constexpr int kMost = 6;    // unknowns
   static constexpr int kOthers = 3;  // conditions that a formula may add
+  static constexpr int kRooms = 4;   // and limits of its sections
   double value, gains[kMost], rest;
 };
-// Bounds all conditions from one cell for each side, and returns their number. Those beyond the unknowns only exclude.
-using VekBoundConditions = std::function<int(const VekPlaceCell* const* cells, VekConditionBound* f)>;
+struct VekConditionCounts {
+  int conditions, rooms;
+};
+// Bounds all conditions from one cell for each side, and returns their numbers. Those beyond the unknowns only exclude.
+using VekBoundConditions = std::function<VekConditionCounts(const VekPlaceCell* const* cells, VekConditionBound* f)>;
 
 // For a formula whose unknowns are the parameters of these sides. When its conditions are also met by places that are
 // no solution, it can report three others, which exclude these:
 //
 //   void EvalOthers(const Real* x, Real* g) const;
+//
+// It can also report four values that are above 0 in each section, so that a search for whole solutions needs to follow
+// these only where there are some:
+//
+//   void EvalRooms(const Real* x, Real* g) const;
 //
 // `breaks`: where a size changes its formula along the last side, a spine, in order.
 template <class Formula>
@@ -36,8 +45,9 @@ VekBoundConditions VekMakeBounds(const VekBlendSides& sides, const Formula& form
   const auto size = std::make_shared<VekSizeInCells>();
   size->breaks = std::move(breaks);
   return [sides, formula, size](const VekPlaceCell* const* cells, VekConditionBound* f) {
-    VekBlendBound<kUnknowns> unknowns[kUnknowns], values[kUnknowns - 1 + VekConditionBound::kOthers];
-    int count = kUnknowns - 1;
+    VekBlendBound<kUnknowns> unknowns[kUnknowns],
+        values[kUnknowns - 1 + VekConditionBound::kOthers + VekConditionBound::kRooms];
+    int count = kUnknowns - 1, rooms = 0;
     for (int i = 0; i < sides.GetNumber(); ++i)
       for (int k = sides.GetParam(i); k < sides.GetParam(i + 1); ++k)
         unknowns[k].gains[k] = 1, unknowns[k].cell = cells[i];
@@ -45,16 +55,19 @@ VekBoundConditions VekMakeBounds(const VekBlendSides& sides, const Formula& form
     formula(unknowns, values);
     if constexpr (requires { formula.EvalOthers(unknowns, values); })
       formula.EvalOthers(unknowns, values + count), count += VekConditionBound::kOthers;
-    for (int i = 0; i < count; ++i) {
+    if constexpr (requires { formula.EvalRooms(unknowns, values); })
+      formula.EvalRooms(unknowns, values + count), rooms = VekConditionBound::kRooms;
+    for (int i = 0; i < count + rooms; ++i) {
       f[i].value = values[i].value, f[i].rest = values[i].rest;
       std::copy_n(values[i].gains, kUnknowns, f[i].gains);
     }
-    return count;
+    return VekConditionCounts{count, rooms};
   };
 }
 
-// Finds all places where the conditions of a blend are met while one unknown has a given value. Supports and spines are
-// cut into cells until these hold no such place, or one at most, to which Newton's method leads.
+// Finds all places where the conditions of a blend are met while one unknown has a given value, or some places on every
+// solution. Supports and spines are cut into cells until these hold no such place, or one at most, or a single stretch
+// of a solution. Newton's method leads there.
 class VekPlaceSearch {
  public:
   // All unknowns are parameters of the sides. Borrows the equation.
@@ -68,6 +81,9 @@ class VekPlaceSearch {
   // exclude places for many of them at once. False, and nothing appended, where the places are not isolated.
   bool Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
             VekMathSetOfPointsND& places);
+  // Appends places on every solution inside the domain, sorted, however short that is. `bound`: the same conditions,
+  // for this search. False, and nothing appended, where solutions fill areas, or take too long to find.
+  bool FindAll(const VekBoundConditions& bound, const VekMathIntervalND& domain, VekMathSetOfPointsND& places);
 
  private:
   struct Box {
@@ -75,15 +91,30 @@ class VekPlaceSearch {
     int first, last;                  // of the values
   };
   enum class Content { kNothing, kOne, kUnclear };
+  struct Guess {
+    int held;  // the unknown that keeps its value on the way to the solution
+    double x[VekConditionBound::kMost];
+  };
+  using Guesses = std::vector<Guess>;
+  // Of a solution inside a box, whose unknowns run from -1 to 1 there. The others are linear functions of one of them.
+  struct Stretch {
+    int held = 0;
+    double at[VekConditionBound::kMost] = {}, slopes[VekConditionBound::kMost] = {};
+    double strays[VekConditionBound::kMost] = {};  // how far these may leave the functions
+    double from = -1, to = 1;
+    Guess GetPlace(int dimension, double part) const;
+  };
   Box FindWhole(const std::vector<double>& values, const VekMathIntervalND& domain);
   int FindCell(const std::vector<double>& values, int index);
-  Content Judge(const Box& box, std::vector<double>& guesses) const;
-  Content Judge(const VekPlaceCell** cells, int side, std::vector<double>& guesses) const;
-  Content Judge(const VekPlaceCell* const* cells, double* guess) const;
+  Content Judge(const Box& box, Guesses& guesses) const;
+  Content Judge(const VekPlaceCell** cells, int side, Guesses& guesses) const;
+  Content JudgePlaces(const VekPlaceCell* const* cells, Guesses& guesses) const;
+  Content JudgeSolutions(const VekPlaceCell* const* cells, Guesses& guesses) const;
+  bool SolveAlong(const VekConditionBound* f, int held, Stretch& stretch) const;
+  Guess GetPlace(const VekPlaceCell* const* cells, const Guess& inside) const;
   bool ChooseCut(const Box& box, int& side, int& k) const;
   void Halve(const Box& box, int side, int k, const std::vector<double>& values, std::vector<Box>& boxes);
-  void Converge(const Box& box, const double* guess, const VekMathIntervalND& domain,
-                VekMathSetOfPointsND& found) const;
+  void Converge(const Box& box, const Guess& guess, const VekMathIntervalND& domain, VekMathSetOfPointsND& found) const;
   void AddSorted(const VekMathSetOfPointsND& found, VekMathSetOfPointsND& places) const;
   // The side whose cells count for it, too, unless it has a value of its own.
   int GetLeader(int side) const {
@@ -101,7 +132,8 @@ class VekPlaceSearch {
   const VekTolerance& tolerance_;
   const int dimension_;  // number of unknowns
   std::vector<VekPlaceTree> trees_;
-  int given_ = 0, givenSide_ = 0;
+  const VekBoundConditions* boundAll_ = nullptr;  // while whole solutions are searched
+  int given_ = 0, givenSide_ = 0;                 // -1: none
   int together_[2] = {-1, -1};
   int failures_ = 0;             // searches that did not come to an end
   std::vector<int> valueCells_;  // one for each value; -1: not needed yet

@@ -77,6 +77,7 @@ int VekPlaceTree::FindRoot(const double* low, const double* high) {
   const int first[2] = {0, 0},
             last[2] = {static_cast<int>(borders[0].size()) - 1, static_cast<int>(borders[1].size()) - 1};
   if (double(last[0]) * last[1] > kMostPatches) return -1;
+  parts_ = std::max(parts_, borders[0].size() + borders[1].size());
   return roots_[ends] = Build(borders, first, last);
 }
 

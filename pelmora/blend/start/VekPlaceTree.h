@@ -31,6 +31,7 @@ class VekPlaceTree {
   int FindRoot(const double* low, const double* high);
   const VekPlaceCell& operator[](int cell) const { return cells_[size_t(cell)]; }
   size_t CountPieces() const { return line_ ? line_->CountPieces() : 0; }  // of a line
+  size_t CountParts() const { return parts_; }                             // of one formula, along both parameters
   // Whether a line leaps there: the cells on both sides hold all places.
   bool IsCorner(const VekPlaceCell& cell, double least) const {
     constexpr double kTurn = 0.01;  // no smooth line turns so far on such a short way
@@ -54,5 +55,6 @@ class VekPlaceTree {
   VekBlendSide side_;
   const VekPlaceLine* line_ = nullptr;  // null for supports and spines
   VekPageList<VekPlaceCell> cells_;
+  size_t parts_ = 0;
   std::map<std::array<double, 4>, int> roots_;  // by their ends, with zeros for what a curve has not
 };

@@ -957,6 +957,26 @@ TEST(HeldFillet, IsMadeInAShortNotch) {
   }
 }
 
+// Planes across a long line meet a thin post beside it only for a short stretch, in which no arc or patch ends.
+TEST(HeldFillet, IsMadeBesideAThinPost) {
+  constexpr double kRadius = 1, kAway = 10;
+  for (const double x : {50., 50.3, 84.4}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -10, 100, 20);
+    VekSurface* const post = model.factory->CreateCylinder(
+        VekMathAxis(VekMathPoint(x, kAway, 0), VekMathVector(0, 1, 0), VekMathVector(-1, 0, 0), VekMathVector(0, 0, 1)),
+        kRadius, -5, 30, 0, Vek2PI);
+    const Held held = model.Hold(floor, 0, 0, 100, 0);
+    const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, post, 1, held.edge));
+    ASSERT_EQ(blends.size(), 1u) << x;
+    ExpectHeldBalls(blends[0], held, post, 1, held.edge);
+    VekCrvParam ends[2];
+    int orientation;
+    blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    EXPECT_NEAR(held.edge->EvalPoint(ends[0]).DistanceTo(held.edge->EvalPoint(ends[1])), 2 * kRadius, 1e-3) << x;
+  }
+}
+
 // At every place of the curve where a search from random places finds a section, there is one that is as narrow: of
 // several the narrowest is wanted.
 TEST(HeldFillet, MissesNoSection) {
