@@ -33,6 +33,19 @@ const VekAreaSearch::Attempt* VekAreaSearch::FindNext(const Attempt& from, const
   return next;
 }
 
+bool VekAreaSearch::IsOnBorder(const Cell& cell, int k) const {
+  return cell.at[0][0]->x[size_t(k)] <= domain_.GetMin(k) || cell.at[1][1]->x[size_t(k)] >= domain_.GetMax(k);
+}
+
+// A blend that is hidden inside runs round a place where the miss is greatest or least. At a saddle blends only pass
+// each other, or cross: a march from there would lead from one to the other.
+static bool IsSaddle(const VekAreaSearch::Attempt* const (&grid)[3][3]) {
+  const double uu = grid[0][1]->miss - 2 * grid[1][1]->miss + grid[2][1]->miss,
+               vv = grid[1][0]->miss - 2 * grid[1][1]->miss + grid[1][2]->miss,
+               uv = (grid[0][0]->miss - grid[0][2]->miss - grid[2][0]->miss + grid[2][2]->miss) / 4;
+  return uu * vv < uv * uv;
+}
+
 // Whether a blend may run through the cell without a change of sides between its corners. `bends`: how far the miss
 // leaves a straight way along each unknown, about.
 bool VekAreaSearch::MayHide(const Cell& cell, const double* bends) const {
@@ -48,15 +61,15 @@ bool VekAreaSearch::MayHide(const Cell& cell, const double* bends) const {
   if (!isCrossed) return bend - nearest > least_;
   if (bend <= least_) return false;
   // Beside the one that is seen, there is room for another one only where the miss turns back.
-  bool turnsBack[2], isOnBorder[2];
+  bool turnsBack[2];
   for (const size_t k : {0, 1}) {
     const double ways[2] = {(k == 0 ? cell.at[1][0] : cell.at[0][1])->miss - low.miss,
                             high.miss - (k == 0 ? cell.at[0][1] : cell.at[1][0])->miss};
     turnsBack[k] =
         ways[0] * ways[1] <= 0 || std::min(std::fabs(ways[0]), std::fabs(ways[1])) <= kOfSlope * kUnseen * bends[k];
-    isOnBorder[k] = low.x[k] <= domain_.GetMin(int(k)) || high.x[k] >= domain_.GetMax(int(k));
   }
-  return (turnsBack[0] && turnsBack[1]) || (isOnBorder[0] && turnsBack[1]) || (isOnBorder[1] && turnsBack[0]);
+  return (turnsBack[0] && turnsBack[1]) || (IsOnBorder(cell, 0) && turnsBack[1]) ||
+         (IsOnBorder(cell, 1) && turnsBack[0]);
 }
 
 // Halves a cell along both unknowns. Adds what may still hide something to the open cells.
@@ -80,6 +93,7 @@ void VekAreaSearch::Search(const Cell& cell) {
     bends[1] = std::max(bends[1], std::fabs(grid[k][0]->miss - 2 * grid[k][1]->miss + grid[k][2]->miss) / 8);
   }
   if (!(bends[0] + bends[1] <= kLeap * cell.bend)) return;
+  if (IsSaddle(grid) && !IsOnBorder(cell, 0) && !IsOnBorder(cell, 1)) return;
   for (const size_t i : {0, 1})
     for (const size_t j : {0, 1}) {
       const Cell part = {{{grid[i][j], grid[i][j + 1]}, {grid[i + 1][j], grid[i + 1][j + 1]}}, bends[0] + bends[1]};
@@ -140,6 +154,7 @@ std::vector<VekAreaSearch::Line> VekAreaSearch::Run(const VekSideSamples& surfac
     }
   std::vector<size_t> owners(guesses.size());  // another one on the same line
   std::iota(owners.begin(), owners.end(), size_t{0});
+  std::vector<bool> isBesideSaddle(guesses.size());
   const auto findOwner = [&](size_t guess) {
     while (owners[guess] != guess) guess = owners[guess] = owners[owners[guess]];
     return guess;
@@ -153,6 +168,8 @@ std::vector<VekAreaSearch::Line> VekAreaSearch::Run(const VekSideSamples& surfac
     std::vector<size_t> crossed;
     for (const size_t guess : {node.lines[0], node.lines[1], besideU.lines[1], besideV.lines[0]})
       if (guess != kNone) crossed.push_back(guess);
+    if (crossed.size() == 4)  // a saddle
+      for (const size_t guess : crossed) isBesideSaddle[guess] = true;
     if (crossed.size() == 2 && goesOn_(guesses[crossed[0]].x, guesses[crossed[1]].x))
       owners[findOwner(crossed[0])] = findOwner(crossed[1]);
     double bends[2];
@@ -170,6 +187,7 @@ std::vector<VekAreaSearch::Line> VekAreaSearch::Run(const VekSideSamples& surfac
   }
   std::vector<size_t> lines(guesses.size(), kNone);
   for (size_t guess = 0; guess < guesses.size(); ++guess) {
+    if (isBesideSaddle[guess]) continue;
     size_t& line = lines[findOwner(guess)];
     if (line == kNone) line = lines_.size(), lines_.emplace_back();
     lines_[line].push_back(std::move(guesses[guess]));

@@ -34,6 +34,7 @@ class VekAreaSearch {
   };
   const Attempt* FindNext(const Attempt& from, const Attempts& among) const;
   bool IsBetween(const Attempt& a, const Attempt& b) const;
+  bool IsOnBorder(const Cell& cell, int k) const;
   bool MayHide(const Cell& cell, const double* bends) const;
   void Search(const Cell& cell);
 

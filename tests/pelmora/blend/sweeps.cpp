@@ -997,6 +997,26 @@ TEST(CircleSweep, FindsPiecesOnTopsOfWaves) {
     }
 }
 
+// Above the lowest places of the sheet the line is just two radii away: there the blends on both sides of it cross.
+TEST(CircleSweep, EndsWhereBothSidesCross) {
+  for (const int valleys : {1, 2}) {
+    Model model;
+    const double radius = 2 + 2 * valleys, height = 2 * radius - 2;
+    VekSurface* const sheet = MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          return VekMathPoint(100 * u, 100 * v,
+                              2 * std::sin(valleys * Vek2PI * u) * std::cos((valleys == 1 ? 3 : 1) * Vek2PI * v));
+        },
+        100, 100, 48, 48);
+    VekCurve* const line = model.Line({10, 50, height}, {90, 50, height});
+    VekSweepCircleTool tool(radius);
+    const auto blend = model.Sweep(sheet, 1, line, line, tool);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 2 * (valleys + 1));
+  }
+}
+
 TEST(CircleSweep, CanBeReplayed) {
   CheckReplay("VekConnectCrvCrvSur", [](bool isFirst) {
     Model model;
