@@ -39,6 +39,7 @@ VekSideSamples::VekSideSamples(const VekBlendSide& own, const std::vector<double
 std::vector<VekSideSamples::Place> VekSideSamples::Cross(const VekMathVector& at, const VekMathVector& normal) const {
   std::vector<Place> found;
   std::vector<double> heights;
+  heights.reserve(places.size());
   for (const Place& place : places) heights.push_back((place.P - at) * normal);
   constexpr double kSame = 1e-6;  // parts of a step
   if (columns == 1) {
@@ -61,9 +62,13 @@ std::vector<VekSideSamples::Place> VekSideSamples::Cross(const VekMathVector& at
   };
   const size_t row = size_t(columns);
   for (size_t k = 1; row == 1 && k < places.size(); ++k) add(k - 1, k);
-  for (size_t k = 0; row > 1 && k + row < places.size(); ++k)
-    if ((k + 1) % row != 0)
+  for (size_t start = 0; row > 1 && start + row < places.size(); start += row)
+    for (size_t k = start; k + 1 < start + row; ++k) {
+      const bool isBelow = heights[k] < 0;
+      if ((heights[k + 1] < 0) == isBelow && (heights[k + row] < 0) == isBelow && (heights[k + row + 1] < 0) == isBelow)
+        continue;  // most cells
       for (const size_t corner : {k + 1, k + row}) add(k, corner), add(corner, k + row + 1), add(k, k + row + 1);
+    }
   return found;
 }
 

@@ -7,6 +7,7 @@
 #include <limits>
 #include <memory>
 
+#include "VekAreaSearch.h"
 #include "VekBisect.h"
 #include "VekBlendStartSystem.h"
 #include "VekConnectEquation.h"
@@ -221,12 +222,17 @@ void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMath
   };
   const auto add = [&](std::vector<Unknowns>& guesses, int held, double value) {
     VekBlendStartSystem system(configuration_, *system_, held, value, tolerance_);
-    for (Unknowns& x : guesses)
-      if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) &&
-          !IsNearerElsewhere(sides_, spines, x.data(), tolerance_.Resolution()) && !isKnown(x.data())) {
-        alongSpine.Add(x[size_t(sides_.GetParam(2))], size_t(starts.GetNumberOfPoints()));
-        starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
-      }
+    bool isAny = false;
+    for (Unknowns& x : guesses) {
+      if (!system.Reconverge(domain, x.data()) || !IsGoodStart(x.data()) ||
+          IsNearerElsewhere(sides_, spines, x.data(), tolerance_.Resolution()))
+        continue;
+      isAny = true;
+      if (isKnown(x.data())) continue;
+      alongSpine.Add(x[size_t(sides_.GetParam(2))], size_t(starts.GetNumberOfPoints()));
+      starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
+    }
+    return isAny;
   };
   for (const double plane : planes) {
     VekMathInterruption::Check();
@@ -237,6 +243,23 @@ void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMath
       else
         GuessSectionsToCurve(samples, places, guesses);
     add(guesses, sides_.GetParam(2), plane);
+  }
+  if (sides_[1].GetCurve()) {
+    constexpr size_t kTries = 3;   // on each line: sections at its ends may be unwanted ones
+    constexpr double kHair = 0.1;  // a miss that gets farther than this to the other side has room for a blend
+    const std::vector<VekSideSamples> longer = LengthenCurves(samples);
+    VekAreaSearch search(
+        part, kHair * tolerance_.Resolution(), [&](const double* uv) { return AttemptToCurve(longer, uv); },
+        [&](const Unknowns& from, const Unknowns& to) {  // not where sections turn over
+          system_->KeepSides(from.data());
+          return system_->IsOnKeptSides(to.data());
+        });
+    for (const VekAreaSearch::Line& line : search.Run(samples[0]))
+      for (size_t k = 0; k < kTries; ++k) {
+        const VekAreaSearch::Guess& guess = line[line.size() * (2 * k + 1) / (2 * kTries)];
+        std::vector<Unknowns> guesses = {guess.x};
+        if (add(guesses, guess.held, guess.x[size_t(guess.held)])) break;
+      }
   }
   for (int side = 0; side < 2 && sides_[side].GetSurface(); ++side)
     for (const int k : {0, 1}) {
@@ -251,6 +274,23 @@ void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMath
         add(guesses, held, end);
       }
     }
+}
+
+// Those of all curves with a place more beyond open ends: what lies near a plane through one of them can be compared
+// with what lies behind it. The surface has none.
+std::vector<VekSideSamples> VekSweepComputer::LengthenCurves(const std::vector<VekSideSamples>& samples) const {
+  constexpr double kPart = 1. / 16;  // more than a cell of the surface takes
+  std::vector<VekSideSamples> longer = {VekSideSamples(sides_[0], {}, {})};
+  for (int i = 1; i < sides_.GetNumber(); ++i) {
+    std::vector<double> params;
+    for (const Place& place : samples[size_t(i)].places) params.push_back(place.param[0]);
+    if (!sides_[i].GetCurve()->IsClosed()) {
+      const double more = kPart * (params.back() - params.front());
+      params.insert(params.begin(), params.front() - more), params.push_back(params.back() + more);
+    }
+    longer.emplace_back(sides_[i], params, std::vector<double>());
+  }
+  return longer;
 }
 
 // The track there may be too short for the search.

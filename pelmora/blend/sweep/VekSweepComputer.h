@@ -16,8 +16,8 @@ class VekSweepComputer : public VekConnectComputer {
 
  protected:
   void MarchAll(VekMathSetOfPointsND& starts) override;  // on beyond the seams of closed supports, too
-  // In many planes across the spine, so that each blend has one: also those that are closed inside, or end where their
-  // sections turn over.
+  // In many planes across the spine; for blends that lie between two of them, also all over the surface and on its
+  // borders.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
   // Drops what lies in its surface, as beside a guide that does, and sections that all lie in one plane, as through a
@@ -31,6 +31,7 @@ class VekSweepComputer : public VekConnectComputer {
   void FindStartsIn(const VekMathIntervalND& part, const VekMathIntervalND& domain,
                     const std::vector<VekSideSamples>& spines, const std::vector<double>& besideFeet,
                     VekMathSetOfPointsND& starts, VekNumberedValues& alongSpine);
+  std::vector<VekSideSamples> LengthenCurves(const std::vector<VekSideSamples>& samples) const;
   bool BelongsElsewhere(const double* x) const;  // to another place of a closed spine
   void AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const;
   void AddBehindTurn(const VekMathSetOfPointsND& points, bool atEnd, VekMathSetOfPointsND& starts) const;

@@ -1,6 +1,7 @@
 // Sections in the planes across a curve, which touch a surface and end on another support.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
 #include <functional>
@@ -968,6 +969,52 @@ TEST(CircleSweep, TurnsBackWhereItsSectionsTurnOver) {
   const auto blend = model.Sweep(sheet, 1, line, line, tool);
   blend->Run();
   EXPECT_EQ(blend->GetNumberOfResults(), 6 * kWaves);
+}
+
+// The line is just too far from the sheet but for the tops of its waves. There the circle fits in on both sides, for a
+// fifth of a millimetre or less.
+TEST(CircleSweep, FindsPiecesOnTopsOfWaves) {
+  for (const int waves : {4, 6, 8, 12})
+    for (const double height : {0.003, 0.001}) {
+      SCOPED_TRACE(testing::Message() << waves << " waves, " << height);
+      Model model;
+      constexpr double kShift = 1. / 96;  // no top lies on a border of patches
+      VekSurface* const sheet = MakeSplineSurface(
+          model.factory,
+          [=](double u, double v) {
+            return VekMathPoint(100 * u, 100 * v, std::cos(waves * Vek2PI * (u - kShift)) * std::cos(Vek2PI * v));
+          },
+          100, 100, 48, 48);
+      std::vector<double> tops;  // the sheet is a spline: those near its ends are not as high
+      for (int k = 0; k < waves; ++k)
+        tops.push_back(sheet->EvalPoint(sheet->CreateParam(100 * ((k + 0.5) / waves + kShift), 50)).GetZ());
+      const double least = tops[size_t(waves) / 2] - height;
+      VekCurve* const line = model.Line({0, 50, 10 + least}, {100, 50, 10 + least});
+      VekSweepCircleTool tool(5);
+      const auto blend = model.Sweep(sheet, 1, line, line, tool);
+      blend->Run();
+      EXPECT_EQ(blend->GetNumberOfResults(), 2 * std::ranges::count_if(tops, [=](double top) { return top > least; }));
+    }
+}
+
+// Above the lowest places of the sheet the line is just two radii away: there the blends on both sides of it cross.
+TEST(CircleSweep, EndsWhereBothSidesCross) {
+  for (const int valleys : {1, 2}) {
+    Model model;
+    const double radius = 2 + 2 * valleys, height = 2 * radius - 2;
+    VekSurface* const sheet = MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          return VekMathPoint(100 * u, 100 * v,
+                              2 * std::sin(valleys * Vek2PI * u) * std::cos((valleys == 1 ? 3 : 1) * Vek2PI * v));
+        },
+        100, 100, 48, 48);
+    VekCurve* const line = model.Line({10, 50, height}, {90, 50, height});
+    VekSweepCircleTool tool(radius);
+    const auto blend = model.Sweep(sheet, 1, line, line, tool);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 2 * (valleys + 1));
+  }
 }
 
 TEST(CircleSweep, CanBeReplayed) {
