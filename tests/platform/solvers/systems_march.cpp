@@ -816,6 +816,27 @@ TEST(SystemsLocalSolves, FindPointsBesideSharpBends) {
   }
 }
 
+// Where the equations leap a curve turns by any angle. A track has one tangent there, of the side from which it came.
+TEST(SystemsLocalSolves, FindPointsOnBothSidesOfACorner) {
+  constexpr double kSlope = 2;
+  Curve roof(2, Plane([](double x, double y, double* f, double* J) {
+               *f = y + kSlope * std::fabs(x), J[0] = x < 0 ? -kSlope : kSlope, J[1] = 1;
+             }));
+  const double size = std::hypot(1, kSlope), up[] = {1 / size, kSlope / size}, down[] = {1 / size, -kSlope / size};
+  for (const double* const atCorner : {up, down}) {
+    Track track(2);
+    const double points[][2] = {{-1, -kSlope}, {0, 0}, {1, -kSlope}};
+    track.AddPointWithVector(points[0], up);
+    track.AddPointWithVector(points[1], atCorner);
+    track.AddPointWithVector(points[2], down);
+    for (const double x : {-0.9, -0.5, -0.1, 0.1, 0.5, 0.9}) {
+      const double on[] = {x, -kSlope * std::fabs(x)}, off[] = {x, on[1] - 0.3};
+      EXPECT_TRUE(roof.IsContaining(Box(2, -2, 2), track, on)) << x;
+      EXPECT_FALSE(roof.IsContaining(Box(2, -2, 2), track, off)) << x;
+    }
+  }
+}
+
 // --- The same curve from everywhere
 
 TEST(SystemsMarch, StartsAndDirectionsGiveTheSameCurve) {

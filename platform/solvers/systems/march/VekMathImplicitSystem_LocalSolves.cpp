@@ -568,6 +568,17 @@ static double GetDistanceFromArc(int n, const double* p, const double* t0, const
   return std::sqrt(square);
 }
 
+// Where the equations leap, a track has the tangent of one side. On the other side it points away from the chord: there
+// the arc ends as it begins.
+static void StraightenBend(int n, const double* chord, double length, double* t0, double* t1) {
+  constexpr double kLeast = 0.5;  // cosine: no step of a march bends as far
+  const double along[2] = {VekMathDot(n, t0, chord) / length, VekMathDot(n, t1, chord) / length};
+  if (!(std::min(along[0], along[1]) < kLeast && std::max(along[0], along[1]) >= kLeast)) return;
+  double *const bent = along[0] < kLeast ? t0 : t1, *const other = along[0] < kLeast ? t1 : t0;
+  const double twice = 2 * std::max(along[0], along[1]) / length;
+  for (int k = 0; k < n; ++k) bent[k] = twice * chord[k] - other[k];
+}
+
 // Whether x lies beyond an end of an arc, of which `on` is the nearest place. `sense`: 1 at the last end, -1 at the
 // first.
 static bool IsBeyond(int n, const double* x, const double* on, const double* direction, const double* end, int sense,
@@ -630,6 +641,7 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
       vectors->GetVector(i, t0);
       vectors->GetVector(i + 1, t1);
       scaleWay(t0), scaleWay(t1);
+      if (length > 0) StraightenBend(n, chord, length, t0, t1);
       if (length > 0) near = GetDistanceFromArc(n, p, t0, q, t1, length, x, on, direction);
       // Twice the larger angle with the chord: the ends of an arc that bends both ways may be parallel.
       const double least = length > 0 ? std::min(VekMathDot(n, t0, chord), VekMathDot(n, t1, chord)) / length : 1;
