@@ -11,7 +11,8 @@
 #include "VekTolerance.h"
 
 static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-static constexpr double kBesideEnd = 10;  // resolutions
+static constexpr double kBesideEnd = 10;   // resolutions
+static constexpr double kRounding = 0.01;  // of the resolution: widths are the same that differ by no more
 
 // Several places of each step are compared: how long the steps are says nothing about the blend. Widths may be least
 // at any of them, but others are below them only in the middle: beside that, chords differ too much.
@@ -93,6 +94,7 @@ double VekTrackContest::GetEnough(double length) const {
 void VekTrackContest::Compare(size_t track, double length, double enough, Standing& standing) {
   const VekMathSetOfPointsND& own = *tracks_[track].points;
   const int last = own.GetNumberOfPoints() - 1;
+  constexpr double kLeastTwins = 10;  // in the way behind ends that still counts: blends that meet are alike just there
   const double resolution = tolerance_.Resolution();
   for (int n = 0; n < places_ * last && standing.best <= enough; ++n) {
     const int k = n / places_;
@@ -105,6 +107,9 @@ void VekTrackContest::Compare(size_t track, double length, double enough, Standi
     if (isAlongSpine_ && std::isinf(deficit))
       standing.alone.push_back({measure_(x), step, onUnknown});
     else if (deficit < -resolution)
+      standing.best += step;
+    else if (deficit <= kRounding * resolution && isBesideTwin_ &&
+             (standing.besideTwins += onUnknown / GetGrace(x)) > kLeastTwins)
       standing.best += step;
     if (deficit > resolution) {
       standing.farthest = std::max(standing.farthest, measure_(x) - deficit);
@@ -172,6 +177,7 @@ double VekTrackContest::GetDeficit(const Place& own, double beyond) {
   const double measure = measure_(own.x), value = own.x[unknown_];
   Place place;
   double deficit = Standing::kNone;
+  isBesideTwin_ = false;
   const auto isThere = [&, room = std::max(beyond, tolerance_.Epsg())](const Range& range) {
     return turn_ != 0 || range.Contains(value, room);
   };
@@ -180,8 +186,11 @@ double VekTrackContest::GetDeficit(const Place& own, double beyond) {
     rival_ = i;
     const VekMathSetOfPointsND& other = *tracks_[i].points;
     for (int k = 1; k < other.GetNumberOfPoints() && deficit <= tolerance_.Resolution(); ++k)
-      if (EvalAt(other, k, value, beyond, place) && (!areRivals_ || areRivals_(own.x, place.x)))
-        deficit = std::max(deficit, MeasureLead(place, own, measure));
+      if (EvalAt(other, k, value, beyond, place) && (!areRivals_ || areRivals_(own.x, place.x))) {
+        const double lead = MeasureLead(place, own, measure);
+        deficit = std::max(deficit, lead);
+        isBesideTwin_ = isBesideTwin_ || (areWidths_ && IsTwin(own, place, lead));
+      }
   };
   const size_t first = rival_;
   if (isThere(ranges_[first])) compare(first);
@@ -209,6 +218,15 @@ bool VekTrackContest::EvalAt(const VekMathSetOfPointsND& track, int step, double
   if (before * behind > 0 && std::min(std::fabs(before), std::fabs(behind)) > room) return false;
   place = MakePlace(track, step, before == behind ? 0.5 : std::clamp(before / (before - behind), 0., 1.));
   return true;
+}
+
+// Whether both are as wide but for rounding, and different sections, not one on the chords of two tracks.
+bool VekTrackContest::IsTwin(const Place& own, const Place& other, double lead) const {
+  constexpr double kStray = 0.1;  // of a chord
+  return std::fabs(lead) <= kRounding * tolerance_.Resolution() &&
+         blend_.MeasureMove(own.x, other.x) >
+             kBesideEnd * tolerance_.Resolution() +
+                 kStray * (blend_.MeasureMove(own.from, own.to) + blend_.MeasureMove(other.from, other.to));
 }
 
 // By how much the other place is below the own one, which has the measure given. Both lie on chords of their tracks:

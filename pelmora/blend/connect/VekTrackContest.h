@@ -27,8 +27,9 @@ class VekTrackContest {
                   const std::vector<VekBlendTrack>& tracks, int unknown, const Measure& measure, const Test& areRivals);
 
   // Whether others are below the blend somewhere, and none is above it, by more than the resolution. Of widths, others
-  // also count for a short way behind their ends, as they are there: they may have ended a little early. Along a spine
-  // it is also outdone when others only end a little earlier and it is much farther away than they are. `blend`: its
+  // also count for a short way behind their ends, as they are there: they may have ended a little early. And of two
+  // that are equally narrow, as on both sides of a mirror, neither is outdone by what is wider there. Along a spine it
+  // is also outdone when others only end a little earlier and it is much farther away than they are. `blend`: its
   // tracks, which go on in each other over the seams of supports. `lengths`: those of all tracks.
   bool IsOutdone(const std::vector<size_t>& blend, const std::vector<double>& lengths);
 
@@ -36,10 +37,11 @@ class VekTrackContest {
   // How a blend compares with the others, place by place.
   struct Standing {
     static constexpr double kNone = -std::numeric_limits<double>::infinity();
-    double best = 0;      // on how much of it none of them is as low
-    double most = kNone;  // by how much any of them is below it
-    double farthest = 0;  // the greatest measure of those below it
-    double outdone = 0;   // on how much of the unknown they are below it
+    double best = 0;         // on how much of it none of them is as low
+    double most = kNone;     // by how much any of them is below it
+    double farthest = 0;     // the greatest measure of those below it
+    double outdone = 0;      // on how much of the unknown they are below it
+    double besideTwins = 0;  // of widths: on how much one is as low, and none is lower
     struct Step {
       double measure, length, onUnknown;
     };
@@ -65,6 +67,7 @@ class VekTrackContest {
   bool IsBesideEnd(const VekMathSetOfPointsND& track, double length, const double* x) const;
   double GetDeficit(const Place& own, double beyond);
   bool EvalAt(const VekMathSetOfPointsND& track, int step, double value, double beyond, Place& place) const;
+  bool IsTwin(const Place& own, const Place& other, double lead) const;
   double MeasureLead(const Place& other, const Place& own, double measure) const;
   double MeasureExactly(const Place& place) const;
   bool IsWanted(const Standing& standing, double enough) const;
@@ -87,4 +90,5 @@ class VekTrackContest {
   std::vector<double> behindEnds_;       // the values of the unknown a little behind both ends of each track
   std::vector<bool> isOwn_;              // which tracks belong to the blend that is compared
   size_t rival_ = 0;                     // the track that was below the last place
+  bool isBesideTwin_ = false;            // whether one was as low there, with other contacts
 };

@@ -1188,6 +1188,23 @@ TEST(HeldFillet, ComesInPairsOnBothSidesOfAMirror) {
   for (size_t k = 0; k < 4; ++k) EXPECT_NEAR(ends[k], -ends[7 - k], 1e-3);
 }
 
+// Below a vault over its own curve all of them come in pairs, of which the narrowest change along the curve.
+TEST(HeldFillet, IsMadeInTheMiddleOfAVault) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -40, -40, 40, 40);
+  VekSurface* const vault = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double x = 80 * u - 40, y = 80 * v - 40, wave = 3 * std::sin(y / 4);
+        return VekMathPoint(x, y, 20 + (4 + wave) * std::cos(x / 5) + (4 - wave) * std::cos(x / 3) + 0.02 * x * x);
+      },
+      80, 80, 40, 40);
+  const std::vector<double> middle = RunAndMeasure(*model.Fill(model.Hold(floor, 0, -40, 0, 40), vault, -1), 1),
+                            beside = RunAndMeasure(*model.Fill(model.Hold(floor, 0.01, -40, 0.01, 40), vault, -1), 1);
+  EXPECT_EQ(middle[0], 2 * beside[0]);
+  EXPECT_NEAR(middle[1], 2 * beside[1], 0.1);
+}
+
 // Below waves some lie between two places of the curve, and some only a few resolutions clear of the waves.
 TEST(HeldChamfer, IsFoundHoweverShortAndFlat) {
   const struct {
