@@ -73,7 +73,7 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
 bool VekLayDownPath::IsNearest(const std::vector<VekLaidStretch>& way) {
   const auto worst = std::max_element(
       way.begin(), way.end(), [](const VekLaidStretch& a, const VekLaidStretch& b) { return a.distance < b.distance; });
-  return worst != way.end() && (worst->distance <= resolution_ || IsNearest(*worst));
+  return worst != way.end() && (worst->distance <= resolution_ || IsNearest(*worst) || MeetsBarrier(way));
 }
 
 bool VekLayDownPath::IsNearest(const VekLaidStretch& stretch) {
