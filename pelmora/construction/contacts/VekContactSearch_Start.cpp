@@ -121,7 +121,7 @@ std::vector<VekContactSearch::Cell> VekContactSearch::FindFirstCells() {
   const auto follow = [&](const auto& next) -> void {
     VekMathInterruption::Check();
     double effects[kRoom];
-    if (!MayHold(stretches, effects)) return;
+    if (IsLeftOut(stretches) || !MayHold(stretches, effects)) return;
     if (std::all_of(stretches.begin(), stretches.end(), [](const Stretch& stretch) { return stretch.piece >= 0; })) {
       Cell cell{};
       for (size_t k = 0; k < n; ++k) cell.piece[k] = stretches[k].piece;
@@ -153,6 +153,18 @@ std::vector<VekContactSearch::Cell> VekContactSearch::FindFirstCells() {
   };
   follow(follow);
   return cells;
+}
+
+bool VekContactSearch::IsLeftOut(const std::vector<Stretch>& stretches) const {
+  if (leftOut_.empty()) return false;
+  const auto getPart = [&](size_t k) {
+    const int piece = stretches[k].piece;
+    return std::array{static_cast<int>(k), piece < 0 ? -1 : curves_[k].pieces[static_cast<size_t>(piece)].cut};
+  };
+  for (size_t k = 1; k < stretches.size(); ++k)
+    for (size_t i = 0; i < k; ++i)
+      if (getPart(i)[1] >= 0 && getPart(k)[1] >= 0 && leftOut_.contains({getPart(i), getPart(k)})) return true;
+  return false;
 }
 
 // Whether the conditions can be met somewhere in these stretches, and how much each leaves open.
