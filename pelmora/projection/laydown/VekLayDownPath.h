@@ -113,7 +113,8 @@ class VekLayDownPath {
   void AddBorderPiece(const std::vector<Place>& places, size_t first, size_t last);
   double MeasureBorder(const std::vector<Place>& places, size_t first, int running, double known) const;
   void Bridge();
-  std::optional<VekLaidStretch> MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b, bool isAlongBorder);
+  Place LocateEnd(const VekLaidStretch& stretch);
+  std::optional<VekLaidStretch> MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b, const Place* along);
   void LeadFrom(const VekLaidStretch& before, std::vector<VekLaidStretch>& way);
   void BridgeOverBorder(const VekLaidStretch& a, const VekLaidStretch& b);
   void BridgeOverCells(const VekLaidStretch& a, const VekLaidStretch& b);
