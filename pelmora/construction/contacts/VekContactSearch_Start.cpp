@@ -132,8 +132,9 @@ std::vector<VekContactSearch::Cell> VekContactSearch::FindFirstCells() {
     double largest = 0;
     for (const Stretch& stretch : stretches)
       if (stretch.piece < 0) largest = std::max(largest, stretch.GetReach());
+    const bool isTiny = largest <= tolerance_.Resolution();  // around a touch, where few pieces are left to part
     for (size_t k = 0; k < n; ++k)
-      if (stretches[k].piece >= 0 && stretches[k].GetReach() <= largest) effects[k] = -1;
+      if (stretches[k].piece >= 0 && (isTiny || stretches[k].GetReach() <= largest)) effects[k] = -1;
     const auto widest = static_cast<size_t>(std::max_element(effects, effects + n) - effects);
     const Stretch whole = stretches[widest];
     if (whole.piece >= 0) {

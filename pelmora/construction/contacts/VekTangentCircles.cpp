@@ -274,16 +274,13 @@ void Finder::AddCurves(const Contacts& contacts, const std::vector<size_t>& curv
     parts[i] = VekGetPartsAround(contacts[i].curve, contacts[i].limits, places);
     ranks[i] = search.AddCurve(contacts[i].curve, contacts[i].limits, nullptr, parts[i]);
   }
-  // Touches side by side share the parts around them.
   const auto findParts = [&](size_t i, const VekCrvParam& place) {
     std::vector<std::array<int, 2>> found;
-    const std::vector<VekCrvLimits>& all = parts[i];
     for (const double at : getParameters(i, place)) {
-      auto part =
-          std::partition_point(all.begin(), all.end(), [&](const auto& one) { return one.GetHighParam() < at; });
-      while (part != all.begin() && part != all.end() && (part - 1)->GetHighParam() >= part->GetLowParam()) --part;
-      for (; part != all.end() && part->GetLowParam() <= at; ++part)
-        found.push_back({ranks[i], static_cast<int>(part - all.begin())});
+      const auto part = std::partition_point(parts[i].begin(), parts[i].end(),
+                                             [&](const VekCrvLimits& one) { return one.GetHighParam() < at; });
+      if (part != parts[i].end() && part->GetLowParam() <= at)
+        found.push_back({ranks[i], static_cast<int>(part - parts[i].begin())});
     }
     return found;
   };

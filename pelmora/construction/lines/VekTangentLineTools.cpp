@@ -274,7 +274,19 @@ static std::vector<VekCrvLimits> Cut(const VekPCurve* curve, const VekCrvLimits&
 
 std::vector<VekCrvLimits> VekGetPartsAround(const VekPCurve* curve, const VekCrvLimits& limits,
                                             const std::vector<double>& places) {
-  return Cut(curve, limits, places, curve->GetToleranceObject().Resolution(), true);
+  const std::vector<VekCrvLimits> single = Cut(curve, limits, places, curve->GetToleranceObject().Resolution(), true);
+  std::vector<VekCrvLimits> parts;
+  for (const VekCrvLimits& part : single) {
+    double low = part.GetLowParam(), high = part.GetHighParam();
+    const double length = high - low, before = parts.empty() ? limits.GetLowParam() : parts.back().GetHighParam();
+    if (low - before <= length) {
+      low = parts.empty() ? before : parts.back().GetLowParam();
+      if (!parts.empty()) parts.pop_back();
+    }
+    if (&part == &single.back() && limits.GetHighParam() - high <= length) high = limits.GetHighParam();
+    parts.emplace_back(low, high, limits.GetReference());
+  }
+  return parts;
 }
 
 std::vector<double> VekGetParametersOf(const VekPCurve* curve, const VekCrvLimits& limits, const VekCrvParam& place) {

@@ -215,6 +215,26 @@ TEST(TriTangentPCrv, TwoWavesAreNotComparedArcByArc) {
   }
 }
 
+// A line that each of two bowls touches where two of its arcs meet. When the line is cut to the size of the parts
+// around such places, it has tens of thousands of pieces.
+TEST(TriTangentPCrv, ALineThatTwoBowlsTouchStaysInLargePieces) {
+  Model m;
+  const auto makeBowl = [&](double middle) {
+    VekMathSetOfPointsND points(2);
+    for (const int i : {-1, 0, 1}) {
+      const double row[] = {middle + 8 * i, i ? 6. : 0.};
+      points.AddPoint(row);
+    }
+    return m.factory->CreatePSpline(points, 0, 1, m.plane);
+  };
+  VekPCurve* const curves[] = {m.Line(-20, 0, 60, 0), makeBowl(0), makeBowl(21)};
+  static long steps;
+  steps = 0;
+  const VekMathInterruption counting([](int, int) -> unsigned char { return ++steps, 0; });
+  for (const int side : {1, -1}) m.Run(curves, side, side, side);
+  EXPECT_LT(steps, 20000);
+}
+
 // The surface is 100 wide and its parameters run to 1: contacts that lie apart on it are near each other there.
 TEST(TriTangentPCrv, SmallParameters) {
   const TestModel m;
