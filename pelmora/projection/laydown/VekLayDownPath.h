@@ -81,8 +81,8 @@ class VekLayDownPath {
   bool IsNearest(const std::vector<VekLaidStretch>& way);
   bool IsNearest(const VekLaidStretch& stretch);
   bool MeetsBarrier(const std::vector<VekLaidStretch>& way);
-  bool IsBarrier(const VekLaidStretch& at, const double* place, int k, double most,
-                 const std::vector<VekLaidStretch>& way);
+  bool IsBarrier(const double* place, int k, double most, const std::vector<VekLaidStretch>& way);
+  bool TurnsBack(const std::vector<VekLaidStretch>& way) const;
   // A way that is farther than that may have a nearer one beside it.
   double GetMore(double distance) const { return 1.2 * distance + resolution_; }
   // A branch that was cut at the reach ends there, and its image may be a rounding error farther.

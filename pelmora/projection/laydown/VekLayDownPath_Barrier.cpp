@@ -20,7 +20,8 @@ static double GetAsNear(double distance, double resolution) { return 1.01 * dist
 // A line of constant u or v that parts the surfaces, like the bottom of a valley, is crossed by every way from one side
 // to the other. The farthest places of the way lie on such lines. One near its middle also parts what is near the ends.
 bool VekLayDownPath::MeetsBarrier(const std::vector<VekLaidStretch>& way) {
-  if (way.empty()) return false;
+  // Lines of several cells may not meet.
+  if (way.empty() || surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() > 1) return false;
   double most = 0;
   for (const VekLaidStretch& stretch : way) most = std::max(most, stretch.distance);
   const auto isFar = [&](const VekLaidStretch& stretch) { return most <= GetAsNear(stretch.distance, resolution_); };
@@ -42,43 +43,25 @@ bool VekLayDownPath::MeetsBarrier(const std::vector<VekLaidStretch>& way) {
                             .DistanceTo(EvalCurve(std::lerp(farthest.w[0], farthest.w[1], share)));
     if (here > distance) distance = here, std::copy_n(uv, 2, place);
   }
-  return IsBarrier(farthest, place, 0, most, way) || IsBarrier(farthest, place, 1, most, way);
+  return (IsBarrier(place, 0, most, way) || IsBarrier(place, 1, most, way)) && !TurnsBack(way);
 }
 
-// Whether the line of constant u (k = 0) or v (1) through a place is that far, and parts the surfaces so that each end
+// Whether the line of constant u (k = 0) or v (1) through a place is that far, and parts the surface so that each end
 // of the curve is as far from the other side.
-bool VekLayDownPath::IsBarrier(const VekLaidStretch& at, const double* place, int k, double most,
-                               const std::vector<VekLaidStretch>& way) {
-  const int count[2] = {surfaces_->GetNumberOfSurfacesU(), surfaces_->GetNumberOfSurfacesV()};
-  // Lines of several cells may not meet.
-  if (isClosed_[k] || count[1 - k] > 1) return false;
-  const int cell = k ? at.iv : at.iu;
+bool VekLayDownPath::IsBarrier(const double* place, int k, double most, const std::vector<VekLaidStretch>& way) {
+  if (isClosed_[k]) return false;
   VekSurLimits part;
-  VekSurface* const surface = surfaces_->GetSurface(at.iu, at.iv, part);
+  VekSurface* const surface = surfaces_->GetSurface(0, 0, part);
   double limits[4];
   part.GetExtremities(limits[0], limits[1], limits[2], limits[3]);
   if (!(place[k] > limits[k] && place[k] < limits[2 + k])) return false;
-  const auto isLow = [&](const VekLaidStretch& stretch, int end) {
-    const int own = k ? stretch.iv : stretch.iu;
-    return own < cell || (own == cell && stretch.uv[end][k] < place[k]);
-  };
-  const bool startsLow = isLow(way.front(), 0);
-  if (isLow(way.back(), 1) == startsLow) return false;
+  const bool startsLow = way.front().uv[0][k] < place[k];
+  if ((way.back().uv[1][k] < place[k]) == startsLow) return false;
   for (const int end : {0, 1}) {  // from the side of the other end
-    const bool isSideLow = startsLow == (end == 1);
-    const int first = isSideLow ? 0 : cell, n = isSideLow ? cell + 1 : count[k] - cell;
-    VekMultiSurface side(k ? 1 : n, k ? n : 1);
-    for (int i = 0; i < n; ++i) {
-      VekSurLimits own;
-      VekSurface* const one = surfaces_->GetSurface(k ? 0 : first + i, k ? first + i : 0, own);
-      if (first + i == cell) {
-        double cut[4];
-        std::copy_n(limits, 4, cut);
-        cut[isSideLow ? 2 + k : k] = place[k];
-        own = VekSurLimits(cut[0], cut[1], cut[2], cut[3], surface->GetParamReference());
-      }
-      side.SetSurface(k ? 0 : i, k ? i : 0, one, own);
-    }
+    double cut[4];
+    std::copy_n(limits, 4, cut);
+    cut[startsLow == (end == 1) ? 2 + k : k] = place[k];
+    VekMultiSurface side(surface, VekSurLimits(cut[0], cut[1], cut[2], cut[3], surface->GetParamReference()));
     const double w = end ? limits_.GetHighParam() : limits_.GetLowParam();
     const double gap = VekNearestOnSurfaces(factory_, configuration_.Get(), &side).Find(EvalCurve(w), nullptr).distance;
     if (most > GetAsNear(gap, resolution_)) return false;
@@ -92,4 +75,23 @@ bool VekLayDownPath::IsBarrier(const VekLaidStretch& at, const double* place, in
   gap->SetLimits(limits_, line->GetLimits());
   gap->Run();
   return most <= GetAsNear(gap->GetDistance(), resolution_);
+}
+
+// Where the surface runs through itself, as a loop does, a way can leave out the loop. The one that runs all along it
+// turns back there.
+bool VekLayDownPath::TurnsBack(const std::vector<VekLaidStretch>& way) const {
+  constexpr int kSteps = 16;
+  VekSurLimits unused;
+  const VekSurface* const surface = surfaces_->GetSurface(0, 0, unused);
+  const VekMathVector ahead = way.back().ends[1] - way.front().ends[0];
+  VekMathPoint last = way.front().ends[0];
+  for (const VekLaidStretch& stretch : way)
+    for (int i = 0; i <= kSteps; i += stretch.projection ? kSteps : 1) {
+      const double share = i / double{kSteps};
+      const VekMathPoint next = surface->EvalPoint(surface->CreateParam(
+          std::lerp(stretch.uv[0][0], stretch.uv[1][0], share), std::lerp(stretch.uv[0][1], stretch.uv[1][1], share)));
+      if ((next - last) * ahead < -resolution_ * ahead.Norm()) return true;
+      last = next;
+    }
+  return false;
 }
