@@ -157,8 +157,8 @@ bool VekFunctionIntersectionSurSur::EqualPoints(const double* x, const double* y
 }
 
 // The direction of the edge of a cusp, where a surface has no normal. Null at a pole, where the surface does not bend
-// away. Where control points are one, it leaves the edge with a derivative as high as they are many: three are seen from
-// here, more from farther off.
+// away. Where control points are one, it leaves the edge with a derivative as high as they are many: three are seen
+// from here, more from farther off.
 VekMathVector VekFunctionIntersectionSurSur::EvalCuspEdge(int side, const double* x) const {
   const VekMathFunctionXY* const* const xyz = equations_[side];
   const double* const uv = x + 2 * side;

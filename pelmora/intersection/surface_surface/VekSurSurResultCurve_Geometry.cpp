@@ -171,8 +171,9 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToCrossings(const VekSurSur
   return isLed ? std::move(led) : nullptr;
 }
 
-// Where a surface has no normal, a contact has no direction. Gives an end there that of the next place, if the march came
-// so near that they are one point, as it does in a corner that is made by equal control points. Null when no end needs it.
+// Where a surface has no normal, a contact has no direction. Gives an end there that of the next place, if the march
+// came so near that they are one point, as it does in a corner that is made by equal control points. Null when no end
+// needs it.
 std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToStillEnds(const VekSurSurPair& pair,
                                                                  const VekMathSetOfPointsNDWithVectors& track,
                                                                  VekMathImplicitSystem& contact) {

@@ -170,6 +170,30 @@ bool VekProcOffsetSurface::IsOfWrongSide(int i, int j, double u, double v, const
   return false;
 }
 
+bool VekProcOffsetSurface::EvalSteadyNormal(int i, int j, double u, double v, int order, double* normal) const {
+  const VekSteadyTangents* const steady = GetSteadyTangents();
+  if (!steady || !(steady->StandsStill(0, i, j) || steady->StandsStill(1, i, j))) return false;
+  bool isKnown = false;
+  VekJetDispatch<4>(order, [&](auto constant) {
+    constexpr int N = constant;
+    VekJet3<double, N> along[2];
+    double longest = 0;
+    for (const int k : {0, 1}) {
+      double jet[3 * VekJetSize(N + 1)];
+      steady->StandsStill(k, i, j) ? steady->EvalJet(k, i, j, u, v, N + 1, jet)
+                                   : base_->EvalJet(i, j, u, v, N + 1, jet);
+      const VekJet3<double, N + 1> surface(jet);
+      along[k] = k == 0 ? surface.DerivU() : surface.DerivV();
+      longest = std::max(longest, VekMathVector(jet + 3 + 3 * k).SquareNorm());
+    }
+    const VekJet3<double, N> cross = along[0].Cross(along[1]);
+    const VekJet<double, N> square = cross.SquareNorm();
+    isKnown = square.c[0] > 1e-16 * longest * longest && longest > kVekPerhapsVanished;
+    if (isKnown) (cross * square.InverseRoot()).Store(normal);
+  });
+  return isKnown;
+}
+
 void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, double* jet) const {
   if (order > 4) std::fill(jet, jet + 3 * VekJetSize(order), 0.0);  // the base ends with its fifth order
   VekJetDispatch<4>(order, [&](auto constant) {
@@ -177,29 +201,20 @@ void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, 
     double base[3 * VekJetSize(N + 1)];
     base_->EvalJet(i, j, u, v, N + 1, base);
     const VekJet3<double, N + 1> surface(base);
-    VekJet3<double, N> along[2] = {surface.DerivU(), surface.DerivV()};
-    if (const VekSteadyTangents* const steady = GetSteadyTangents())
-      for (const int k : {0, 1}) {
-        if (!steady->StandsStill(k, i, j)) continue;
-        double other[3 * VekJetSize(N + 1)];
-        steady->EvalJet(k, i, j, u, v, N + 1, other);
-        along[k] = k == 0 ? VekJet3<double, N + 1>(other).DerivU() : VekJet3<double, N + 1>(other).DerivV();
-      }
-    const VekJet3<double, N> cross = along[0].Cross(along[1]);
+    const VekJet3<double, N> cross = surface.DerivU().Cross(surface.DerivV());
     const VekJet<double, N> square = cross.SquareNorm();
-    const auto getSquare = [&](int k) {
-      return along[k].x[0].c[0] * along[k].x[0].c[0] + along[k].x[1].c[0] * along[k].x[1].c[0] +
-             along[k].x[2].c[0] * along[k].x[2].c[0];
-    };
-    const double longest = std::max(getSquare(0), getSquare(1));
+    const double su = base[3] * base[3] + base[4] * base[4] + base[5] * base[5];
+    const double sv = base[6] * base[6] + base[7] * base[7] + base[8] * base[8], longest = std::max(su, sv);
     double normal[3 * VekJetSize(N)];
-    // As everywhere: the cross product has more than half its digits.
-    if (square.c[0] > 1e-16 * longest * longest && longest > kVekPerhapsVanished)
-      (cross * square.InverseRoot()).Store(normal);
-    else if (!base_->EvalNormalJet(i, j, u, v, N, normal))
-      std::fill(normal, normal + 3 * VekJetSize(N), 0.0);
-    else if (IsOfWrongSide(i, j, u, v, normal))
-      for (double& x : normal) x = -x;
+    if (!EvalSteadyNormal(i, j, u, v, N, normal)) {
+      // As everywhere: the cross product has more than half its digits.
+      if (square.c[0] > 1e-16 * longest * longest && longest > kVekPerhapsVanished)
+        (cross * square.InverseRoot()).Store(normal);
+      else if (!base_->EvalNormalJet(i, j, u, v, N, normal))
+        std::fill(normal, normal + 3 * VekJetSize(N), 0.0);
+      else if (IsOfWrongSide(i, j, u, v, normal))
+        for (double& x : normal) x = -x;
+    }
     for (int k = 0; k < 3 * VekJetSize(N); ++k) jet[k] = base[k] + offset_ * normal[k];
   });
 }

@@ -33,6 +33,8 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   bool LiesBesideReference() const;
   const std::vector<double>& GetLeaps(int k) const { return leaps_->at[k]; }
   const VekSteadyTangents* GetSteadyTangents() const { return leaps_->steady.get(); }  // null when the base needs none
+  // The normal of the base with its derivatives, in a patch that stands still on a border, also there. False in others.
+  bool EvalSteadyNormal(int i, int j, double u, double v, int order, double* normal) const;
   double GetWidthOfLeap(int k) const { return leaps_->width[k]; }  // the resolution as a difference of u or v
 
   using VekSurface::GetMaxLimits;

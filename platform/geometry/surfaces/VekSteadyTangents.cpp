@@ -40,8 +40,7 @@ class Span {
   // How many of the first (or last) differences vanish: the power of the distance from that end.
   int CountStill(bool isHigh) const {
     int count = 0;
-    while (count < degree_ &&
-           (isHigh ? IsSame(degree_ - count, degree_ - count - 1) : IsSame(count, count + 1)))
+    while (count < degree_ && (isHigh ? IsSame(degree_ - count, degree_ - count - 1) : IsSame(count, count + 1)))
       ++count;
     return count;
   }
@@ -136,8 +135,7 @@ std::shared_ptr<const VekSteadyTangents> VekSteadyTangents::Create(const VekSurf
   result->along_[0].isSteady = MakeSteady(spline);
   if (result->along_[0].isSteady.empty()) return nullptr;
   result->along_[0].first = knots.GetFirstArc();
-  result->arcs_ =
-      std::make_unique<const VekPolynomialArcs>(knots, spline.degree, 3, false, spline.GetBezierPoints());
+  result->arcs_ = std::make_unique<const VekPolynomialArcs>(knots, spline.degree, 3, false, spline.GetBezierPoints());
   result->starts_.assign(knots.GetKnots(), knots.GetKnots() + knots.GetNumberOfArcs());
   result->turned_ = turned;
   return result;

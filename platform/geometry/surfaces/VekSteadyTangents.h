@@ -12,7 +12,8 @@ struct VekBSpline;
 
 // The tangents of a surface that stands still on borders of its patches, as in corners that are made by equal control
 // points. There the tangent across the border vanishes like a power of the distance, however high. Here it is without
-// that power: it keeps its direction up to the border, so that the normal and its derivatives follow from it everywhere.
+// that power: it keeps its direction up to the border, so that the normal and its derivatives follow from it
+// everywhere.
 //
 // Known for polynomial B-spline surfaces, and for extruded and turned B-spline curves. Immutable.
 class VekSteadyTangents {

@@ -218,7 +218,8 @@ TEST(SurfaceSurface, CurvesEndAtTheCornersOfOffsetWalls) {
 }
 
 // Corners and ends of a wall are often drawn by as many control points in one place as the degree says: there it stands
-// still. A slanting plane cuts it along each side, and so it does with the offset of the wall, which leaps at each corner.
+// still. A slanting plane cuts it along each side, and so it does with the offset of the wall, which leaps at each
+// corner.
 TEST(SurfaceSurface, WallsWithRepeatedControlPointsAreCutAsAWhole) {
   const Model m;
   VekSurface* const plane = m.Plane(VekMathPoint(0, 0, 5), VekMathVector(10, 0, 1), kY);
@@ -243,7 +244,8 @@ TEST(SurfaceSurface, WallsWithRepeatedControlPointsAreCutAsAWhole) {
         wall = m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 15);
       }
       double want = 0;
-      for (int i = 1; i < c.corners; ++i) want += i == 1 ? 50 * std::hypot(1, 0.1) : i == 3 ? 40 * std::hypot(1, 0.1) : 32;
+      for (int i = 1; i < c.corners; ++i)
+        want += i == 1 ? 50 * std::hypot(1, 0.1) : i == 3 ? 40 * std::hypot(1, 0.1) : 32;
       for (const double offset : {0., 2., -2.}) {
         const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
             m.factory, m.newest, offset != 0 ? m.Offset(wall, offset) : wall, plane, VekSkillRunNow));
@@ -265,7 +267,8 @@ TEST(SurfaceSurface, WallsWithRepeatedControlPointsAreCutAsAWhole) {
 TEST(SurfaceSurface, PipesTouchOffsetsUpToTheirCorners) {
   const Model m;
   for (const bool isTurned : {false, true}) {
-    const VekMathPoint corners[] = {{0, 0, 0}, {25, 0, 0}, isTurned ? VekMathPoint(25, 0, 16) : VekMathPoint(32.5, 13, 0)};
+    const VekMathPoint corners[] = {
+        {0, 0, 0}, {25, 0, 0}, isTurned ? VekMathPoint(25, 0, 16) : VekMathPoint(32.5, 13, 0)};
     double lengths[2] = {};
     for (const int degree : {1, 3}) {
       // The corner alone is repeated in the turned wall, the ends are in the other one, too.
