@@ -6,6 +6,7 @@
 #include "VekMathImplicitSystem.h"
 
 class VekMathFunctionXY;
+class VekMathIntervalND;
 class VekMathVector;
 class VekMathVector2D;
 class VekPassedPatches;
@@ -77,6 +78,8 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   // Borrows the patches of the surfaces, which a march shall not overlook. None by default.
   void SetPatches(const VekPassedPatches* patches) { patches_ = patches; }
   const VekPassedPatches* GetPatches() const { return patches_; }
+  // Borrows the range of the unknowns. With it, corners are told from poles however many control points are one there.
+  void SetDomain(const VekMathIntervalND* domain) { domain_ = domain; }
 
   // How the surfaces meet around a place where they have a common normal, judged by the gap between them. Gaps up to
   // the resolution count as contact.
@@ -132,6 +135,7 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   struct Contact;
   struct Parting;
   double ComputeSine(const double* x, double* cosine = nullptr) const;  // between the normals; 0 where one vanishes
+  VekMathVector EvalCuspEdge(int side, const double* x) const;
   bool ComputeIntersectionCurvature(const Contact& contact, const double* tangent, double* second) const;
   VekMathDiagnostic EvalContactTangents(const double* x, double* tangents, int& n);
 
@@ -142,4 +146,5 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   int classification_ = Unclassified;
   bool findsContacts_ = false;
   const VekPassedPatches* patches_ = nullptr;
+  const VekMathIntervalND* domain_ = nullptr;
 };

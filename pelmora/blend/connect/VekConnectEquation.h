@@ -68,11 +68,11 @@ class VekConnectEquation : public VekMathImplicitSystem {
   // Conditions are lengths, and unknowns nearly so. Where all slopes of a condition are almost 0, it is met all around.
   // Then its slopes are rounding, and define no tangent.
   void ComputePseudoNorm(double&, double& norm) override { norm = norm < kLeastSlope ? kLeastSlope : norm; }
+  void SetArc(const double* x1, const double* t1, const double* x2, const double* t2, VekMathArc& arc) const;
+  bool IsMet(const VekMathArc& arc, double s);
   double nullLength_;
 
  private:
-  void SetArc(const double* x1, const double* t1, const double* x2, const double* t2, VekMathArc& arc) const;
-  bool IsMet(const VekMathArc& arc, double s);
   static constexpr double kLeastSlope = 1e-4;
   std::vector<Stretch> watched_;
   std::vector<VekCrease> creases_;

@@ -13,6 +13,7 @@
 #include "VekGeoOpInError.h"
 #include "VekLaw.h"
 #include "VekMathChord.h"
+#include "VekMathMarch.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekParallelSearch.h"
@@ -62,6 +63,34 @@ struct Touch {
     const VekPlace<Real> guide = VekPlaceOnCurve(sides[0], x[0]), place = VekPlaceOnSurface(sides[1], x + 1);
     f[0] = VekLiesAcross(guide, place.P);
     f[1] = (place.P - guide.P) * (place.N ^ guide.D.Unit());
+  }
+};
+
+// Parallels on both sides of the guide at a varying distance. In a narrow dip one comes towards the other, turns back
+// at once, and is met by the other's way back: a long step would lead over to that. Both are one only where the surface
+// leads neither nearer to the guide nor farther away.
+class ParallelsOfBothSides : public VekFormulaEquation<Parallel> {
+ public:
+  using VekFormulaEquation<Parallel>::VekFormulaEquation;
+  bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override {
+    if (!VekFormulaEquation<Parallel>::ValidateNextPoint(x1, x2, t1, t2)) return false;
+    const Touch touch{{formula_.sides[0], formula_.sides[1]}};
+    const auto evalAside = [&](const double* x) {
+      double f[2];
+      touch(x, f);
+      return f[1];
+    };
+    const double aside = evalAside(x1);
+    if (aside * evalAside(x2) >= 0) return true;
+    VekMathArc arc;
+    SetArc(x1, t1, x2, t2, arc);
+    double low = 0, high = arc.length, x[kUnknowns];
+    while (high - low > 1e-3 * arc.length) {
+      const double middle = std::midpoint(low, high);
+      arc.Point(middle, x);
+      (aside * evalAside(x) > 0 ? low : high) = middle;
+    }
+    return IsMet(arc, low);
   }
 };
 
@@ -117,12 +146,13 @@ std::unique_ptr<VekConnectEquation> VekEuclidianParallelComputer::CreateEquation
   if (kind == Kind::Touching)
     return std::make_unique<VekFormulaEquation<Touch>>(configuration_, tolerance_, Touch{{sides_[0], sides_[1]}});
   const int side = kind == Kind::Left ? 1 : kind == Kind::Right ? -1 : 0;
-  return std::make_unique<VekFormulaEquation<Parallel>>(
-      configuration_, tolerance_,
-      Parallel{{side == 0 ? sides_[0] : FindGuide(), sides_[1]},
-               *tool_.GetRadiusFunction(1),
-               side,
-               side == 0 ? tolerance_.Resolution() : tolerance_.MinLength()});
+  const Parallel parallel{{side == 0 ? sides_[0] : FindGuide(), sides_[1]},
+                          *tool_.GetRadiusFunction(1),
+                          side,
+                          side == 0 ? tolerance_.Resolution() : tolerance_.MinLength()};
+  const auto [low, high] = GetDistances();
+  if (side == 0 && high > low) return std::make_unique<ParallelsOfBothSides>(configuration_, tolerance_, parallel);
+  return std::make_unique<VekFormulaEquation<Parallel>>(configuration_, tolerance_, parallel);
 }
 
 int VekEuclidianParallelComputer::Run() {
@@ -214,12 +244,16 @@ std::vector<double> VekEuclidianParallelComputer::FindKinks(int side) const {
     sides_[side].EvalCurve(t * scale, c, 1);
     const VekMathFunctionX& distance = *tool_.GetRadiusFunction(1);
     // What the distance and its slope change by between both places is no jump: in a narrow dip that would be much.
+    // Seen from closer by, a smooth bend shows a quarter of what is left.
     const auto evalValue = [&](double way) { return distance.Eval(t + way) - way * distance.EvalFirstDeriv(t + way); };
     const auto evalSlope = [&](double way) {
       return distance.EvalFirstDeriv(t + way) - way * distance.EvalSecondDeriv(t + way);
     };
-    if (std::fabs(evalValue(aside) - evalValue(-aside)) > tolerance_.Resolution() ||
-        std::fabs(evalSlope(aside) - evalSlope(-aside)) > VekCornerSine * scale * c[1].Norm())
+    const auto measureJump = [&](const auto& eval) {
+      return std::fabs(4 * (eval(0.5 * aside) - eval(-0.5 * aside)) - (eval(aside) - eval(-aside))) / 3;
+    };
+    if (measureJump(evalValue) > tolerance_.Resolution() ||
+        measureJump(evalSlope) > VekCornerSine * scale * c[1].Norm())
       kinks.push_back(t * scale);
   }
   // Where a line runs into an arc narrower than the distance, the parallel turns back at once.

@@ -58,6 +58,7 @@ int VekContactSearch::AddPiece(int curve, int arc, double low, double high, cons
   piece.speedLow = std::max(speed.GetMin(), piece.at.speed - piece.half * bend.GetMax());
   piece.speedHigh = std::min(speed.GetMax(), piece.at.speed + piece.half * bend.GetMax());
   if (whole) {  // enclosures of derivatives grow again on stretches so short that rounding rules
+    piece.cut = whole->cut;
     piece.speedLow = std::max(piece.speedLow, whole->speedLow);
     piece.speedHigh = std::min(piece.speedHigh, whole->speedHigh);
   }
@@ -86,16 +87,34 @@ int VekContactSearch::Split(int curve, int index) {
   return curves_[curve].pieces[index].part = first;
 }
 
-int VekContactSearch::AddCurve(const VekPCurve* pcurve, const VekCrvLimits& limits, const double* slack) {
+int VekContactSearch::AddCurve(const VekPCurve* pcurve, const VekCrvLimits& limits, const double* slack,
+                               const std::vector<VekCrvLimits>& cuts) {
   const int curve = static_cast<int>(curves_.size());
   double reach[2];
   for (const int end : {0, 1}) reach[end] = std::max(tolerance_.Epsg(), slack ? slack[end] : 0);
   curves_.push_back({pcurve, limits.GetLowParam(), limits.GetHighParam(), {reach[0], reach[1]}, {}, {}});
-  const std::vector<VekArcStretch> stretches = VekGetArcStretchesUV(pcurve, limits);
+  std::vector<VekArcStretch> stretches;
+  std::vector<int> ranks;  // of the parts that they belong to
+  const auto add = [&](double low, double high, int rank) {
+    if (!(low < high)) return;
+    for (const VekArcStretch& stretch : VekGetArcStretchesUV(pcurve, VekCrvLimits(low, high, limits.GetReference())))
+      stretches.push_back(stretch), ranks.push_back(rank);
+  };
+  double from = limits.GetLowParam();
+  for (size_t i = 0; i < cuts.size(); ++i) {
+    add(from, cuts[i].GetLowParam(), -1);
+    add(cuts[i].GetLowParam(), cuts[i].GetHighParam(), static_cast<int>(i));
+    from = cuts[i].GetHighParam();
+  }
+  if (cuts.empty())
+    stretches = VekGetArcStretchesUV(pcurve, limits), ranks.assign(stretches.size(), -1);
+  else
+    add(from, limits.GetHighParam(), -1);
   for (size_t i = 0; i < stretches.size(); ++i) {
     const double low = stretches[i].low - (i == 0 ? reach[0] : 0);
     const double high = stretches[i].high + (i + 1 == stretches.size() ? reach[1] : 0);
     std::vector<std::pair<int, int>> open{{AddPiece(curve, stretches[i].arc, low, high, nullptr), 0}};
+    curves_[curve].pieces.back().cut = ranks[i];
     while (!open.empty()) {
       const auto [piece, halvings] = open.back();
       open.pop_back();

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <set>
 #include <vector>
 
 #include "VekCrvParam.h"
@@ -51,7 +53,13 @@ class VekContactSearch {
 
   // Each returns the index of the place. Curves come first; they are borrowed and must be locked.
   // `slack`: how far beyond each end a contact still counts as that end; rounding only by default.
-  int AddCurve(const VekPCurve* curve, const VekCrvLimits& limits, const double* slack = nullptr);
+  // `cuts`: parts of the curve in its order, which neither meet nor share a place.
+  int AddCurve(const VekPCurve* curve, const VekCrvLimits& limits, const double* slack = nullptr,
+               const std::vector<VekCrvLimits>& cuts = {});
+  // Solutions that lie on both of two such parts, given by the curve and the rank of its part, are left out.
+  void LeaveOut(const std::array<int, 2>& first, const std::array<int, 2>& second) {
+    leftOut_.insert({std::min(first, second), std::max(first, second)});
+  }
   int AddPoint(const VekMathPoint2D& point);
   // Curves that share a stretch are touched by whole families along it. The search then gives up sooner.
   void ExpectContinuum(bool expects) { expectsContinuum_ = expects; }
@@ -83,6 +91,7 @@ class VekContactSearch {
     double speedLow, speedHigh, turnLow, turnHigh;
     double reach, swing;  // how far place and tangent may differ from those of the middle
     int part = -1;        // the first of its two halves
+    int cut = -1;         // the rank of the part of the curve that it belongs to; -1: of none
   };
   struct Curve {
     const VekPCurve* curve;
@@ -118,6 +127,7 @@ class VekContactSearch {
   struct Stretch;
   void GroupTurns(Curve& curve) const;
   std::vector<Cell> FindFirstCells();
+  bool IsLeftOut(const std::vector<Stretch>& stretches) const;
   bool MayHold(const std::vector<Stretch>& stretches, double* effects) const;
   State EvalAt(int curve, int arc, double local) const;
   int AddPiece(int curve, int arc, double low, double high, const Piece* whole);  // that it is a part of, or null
@@ -190,6 +200,7 @@ class VekContactSearch {
   const VekTolerance& tolerance_;
   std::vector<Curve> curves_;
   std::vector<State> points_;
+  std::set<std::array<std::array<int, 2>, 2>> leftOut_;
   const std::vector<Condition>* conditions_ = nullptr;  // null: the radius counts
   const Radius* radius_ = nullptr;
   std::array<int, kRoom> sides_ = {};

@@ -121,7 +121,7 @@ std::vector<VekContactSearch::Cell> VekContactSearch::FindFirstCells() {
   const auto follow = [&](const auto& next) -> void {
     VekMathInterruption::Check();
     double effects[kRoom];
-    if (!MayHold(stretches, effects)) return;
+    if (IsLeftOut(stretches) || !MayHold(stretches, effects)) return;
     if (std::all_of(stretches.begin(), stretches.end(), [](const Stretch& stretch) { return stretch.piece >= 0; })) {
       Cell cell{};
       for (size_t k = 0; k < n; ++k) cell.piece[k] = stretches[k].piece;
@@ -132,8 +132,9 @@ std::vector<VekContactSearch::Cell> VekContactSearch::FindFirstCells() {
     double largest = 0;
     for (const Stretch& stretch : stretches)
       if (stretch.piece < 0) largest = std::max(largest, stretch.GetReach());
+    const bool isTiny = largest <= tolerance_.Resolution();  // around a touch, where few pieces are left to part
     for (size_t k = 0; k < n; ++k)
-      if (stretches[k].piece >= 0 && stretches[k].GetReach() <= largest) effects[k] = -1;
+      if (stretches[k].piece >= 0 && (isTiny || stretches[k].GetReach() <= largest)) effects[k] = -1;
     const auto widest = static_cast<size_t>(std::max_element(effects, effects + n) - effects);
     const Stretch whole = stretches[widest];
     if (whole.piece >= 0) {
@@ -153,6 +154,18 @@ std::vector<VekContactSearch::Cell> VekContactSearch::FindFirstCells() {
   };
   follow(follow);
   return cells;
+}
+
+bool VekContactSearch::IsLeftOut(const std::vector<Stretch>& stretches) const {
+  if (leftOut_.empty()) return false;
+  const auto getPart = [&](size_t k) {
+    const int piece = stretches[k].piece;
+    return std::array{static_cast<int>(k), piece < 0 ? -1 : curves_[k].pieces[static_cast<size_t>(piece)].cut};
+  };
+  for (size_t k = 1; k < stretches.size(); ++k)
+    for (size_t i = 0; i < k; ++i)
+      if (getPart(i)[1] >= 0 && getPart(k)[1] >= 0 && leftOut_.contains({getPart(i), getPart(k)})) return true;
+  return false;
 }
 
 // Whether the conditions can be met somewhere in these stretches, and how much each leaves open.

@@ -43,8 +43,10 @@ class Finder {
     std::vector<VekTouch> touches;
   };
   std::vector<TouchingPair> FindTouchingPairs(const Contacts& contacts, bool* shareStretch = nullptr) const;
-  void Solve(const Contacts& contacts);
-  void SolveBesideTouches(const Contacts& contacts);
+  // `touching`: the pairs of curves that touch each other.
+  void Solve(const Contacts& contacts, const std::vector<TouchingPair>& touching = {});
+  void AddCurves(const Contacts& contacts, const std::vector<size_t>& curves, const std::vector<TouchingPair>& touching,
+                 Search& search) const;
   void SolveRadius(const Contacts& contacts, size_t radius);
   void AddCircle(const Contacts& contacts, const std::vector<Place>& places);
   Contacts PutPointsOnCurves(Contacts contacts) const;
@@ -254,25 +256,41 @@ std::vector<Finder::TouchingPair> Finder::FindTouchingPairs(const Contacts& cont
   return pairs;
 }
 
-// Circles that touch two curves where these touch each other are added later.
-void Finder::SolveBesideTouches(const Contacts& contacts) {
-  std::vector<Contacts> parts{contacts};
-  for (const auto& [on, touches] : FindTouchingPairs(contacts, &sharesStretch_)) {
-    std::vector<Contacts> shorter;
-    for (const Contacts& part : parts) {
-      const VekPCurve* const curves[] = {part[on[0]].curve, part[on[1]].curve};
-      const VekCrvLimits limits[] = {part[on[0]].limits, part[on[1]].limits};
-      for (const auto& [first, second] : VekCutAtTouches(curves, limits, touches)) {
-        shorter.push_back(part);
-        shorter.back()[on[0]].limits = first, shorter.back()[on[1]].limits = second;
-      }
-    }
-    parts = std::move(shorter);
+// Adds the curves to a search. Circles that touch two of them where these touch each other are added later.
+void Finder::AddCurves(const Contacts& contacts, const std::vector<size_t>& curves,
+                       const std::vector<TouchingPair>& touching, Search& search) const {
+  const auto getParameters = [&](size_t i, const VekCrvParam& place) {
+    return VekGetParametersOf(contacts[i].curve, contacts[i].limits, place);
+  };
+  std::vector<std::vector<VekCrvLimits>> parts(contacts.size());  // around the touches
+  std::vector<int> ranks(contacts.size());                        // in the search
+  for (const size_t i : curves) {
+    std::vector<double> places;
+    for (const TouchingPair& pair : touching)
+      for (const int k : {0, 1})
+        if (pair.on[k] == i)
+          for (const VekTouch& touch : pair.touches)
+            for (const double place : getParameters(i, touch.place[k])) places.push_back(place);
+    parts[i] = VekGetPartsAround(contacts[i].curve, contacts[i].limits, places);
+    ranks[i] = search.AddCurve(contacts[i].curve, contacts[i].limits, nullptr, parts[i]);
   }
-  for (const Contacts& part : parts) Solve(part);
+  const auto findParts = [&](size_t i, const VekCrvParam& place) {
+    std::vector<std::array<int, 2>> found;
+    for (const double at : getParameters(i, place)) {
+      const auto part = std::partition_point(parts[i].begin(), parts[i].end(),
+                                             [&](const VekCrvLimits& one) { return one.GetHighParam() < at; });
+      if (part != parts[i].end() && part->GetLowParam() <= at)
+        found.push_back({ranks[i], static_cast<int>(part - parts[i].begin())});
+    }
+    return found;
+  };
+  for (const TouchingPair& pair : touching)
+    for (const VekTouch& touch : pair.touches)
+      for (const auto& first : findParts(pair.on[0], touch.place[0]))
+        for (const auto& second : findParts(pair.on[1], touch.place[1])) search.LeaveOut(first, second);
 }
 
-void Finder::Solve(const Contacts& contacts) {
+void Finder::Solve(const Contacts& contacts, const std::vector<TouchingPair>& touching) {
   std::vector<size_t> curves, points;
   size_t directed = contacts.size();
   for (size_t i = 0; i < contacts.size(); ++i) {
@@ -298,7 +316,7 @@ void Finder::Solve(const Contacts& contacts) {
   Search search(tolerance_);
   search.ExpectContinuum(sharesStretch_);
   search.SetLargestRadius(largestRadius_);
-  for (const size_t i : curves) search.AddCurve(contacts[i].curve, contacts[i].limits);
+  AddCurves(contacts, curves, touching, search);
   const int n = static_cast<int>(curves.size());
   for (const size_t i : points) search.AddPoint(contacts[i].point);
   if (directed < contacts.size()) search.AddPoint(contacts[directed].point);
@@ -445,7 +463,7 @@ VekTangentCircles Finder::Run(const Contacts& given) {
     const bool hasPoint =
         contacts.size() == 3 && std::any_of(contacts.begin(), contacts.end(), [](const auto& it) { return !it.curve; });
     for (const Contacts& part : hasPoint ? CutAtPoints(contacts) : std::vector<Contacts>{contacts})
-      SolveBesideTouches(part);
+      Solve(part, FindTouchingPairs(part, &sharesStretch_));
     const auto curves = std::count_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.curve; });
     if (contacts.size() == 3 && curves < 3) AddThroughPointsOnCurves(contacts);
     if (contacts.size() == 3 && curves > 1) AddWhereCurvesTouch(contacts);

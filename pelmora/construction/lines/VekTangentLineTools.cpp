@@ -272,13 +272,37 @@ static std::vector<VekCrvLimits> Cut(const VekPCurve* curve, const VekCrvLimits&
   return parts;
 }
 
+std::vector<VekCrvLimits> VekGetPartsAround(const VekPCurve* curve, const VekCrvLimits& limits,
+                                            const std::vector<double>& places) {
+  const std::vector<VekCrvLimits> single = Cut(curve, limits, places, curve->GetToleranceObject().Resolution(), true);
+  std::vector<VekCrvLimits> parts;
+  for (const VekCrvLimits& part : single) {
+    double low = part.GetLowParam(), high = part.GetHighParam();
+    const double length = high - low, before = parts.empty() ? limits.GetLowParam() : parts.back().GetHighParam();
+    if (low - before <= length) {
+      low = parts.empty() ? before : parts.back().GetLowParam();
+      if (!parts.empty()) parts.pop_back();
+    }
+    if (&part == &single.back() && limits.GetHighParam() - high <= length) high = limits.GetHighParam();
+    parts.emplace_back(low, high, limits.GetReference());
+  }
+  return parts;
+}
+
+std::vector<double> VekGetParametersOf(const VekPCurve* curve, const VekCrvLimits& limits, const VekCrvParam& place) {
+  std::vector<double> params{place.GetParam()};
+  const double same = VekGetResolutionUV(curve);
+  for (const VekCrvParam& end : {limits.GetLow(), limits.GetHigh()})
+    if (VekIsNear(curve, place, end, same)) params.push_back(end.GetParam());
+  return params;
+}
+
 std::vector<std::array<VekCrvLimits, 2>> VekCutAtTouches(const VekPCurve* const curves[2], const VekCrvLimits limits[2],
                                                          const std::vector<VekTouch>& touches) {
   const double resolution = curves[0]->GetToleranceObject().Resolution(), same = VekGetResolutionUV(curves[0]);
   const auto addPlaces = [&](int i, const VekTouch& touch, std::vector<double>& places) {
-    places.push_back(touch.place[i].GetParam());
-    for (const VekCrvParam& end : {limits[i].GetLow(), limits[i].GetHigh()})  // a closed curve has it at both
-      if (VekIsNear(curves[i], touch.place[i], end, same)) places.push_back(end.GetParam());
+    const std::vector<double> params = VekGetParametersOf(curves[i], limits[i], touch.place[i]);
+    places.insert(places.end(), params.begin(), params.end());
   };
   std::vector<std::array<VekCrvLimits, 2>> parts;
   std::vector<double> places;

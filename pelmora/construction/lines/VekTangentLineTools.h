@@ -48,6 +48,13 @@ bool VekFindTouches(VekGeoFactory* factory, const VekPCurve* const curves[2], co
 std::vector<std::array<VekCrvLimits, 2>> VekCutAtTouches(const VekPCurve* const curves[2], const VekCrvLimits limits[2],
                                                          const std::vector<VekTouch>& touches);
 
+// The parts of a curve that these leave out around places of touches, in their order. What is shorter than they are
+// belongs to them: a search that cuts all curves alike would cut the others to its size. Then the parameters of such a
+// place: a closed curve may have it at both ends.
+std::vector<VekCrvLimits> VekGetPartsAround(const VekPCurve* curve, const VekCrvLimits& limits,
+                                            const std::vector<double>& places);
+std::vector<double> VekGetParametersOf(const VekPCurve* curve, const VekCrvLimits& limits, const VekCrvParam& place);
+
 // The resolution of the model in the parameters of a surface, which may be much shorter or longer than it is; of a
 // curve: in the middle of it.
 double VekGetResolutionUV(const VekSurface* surface, const VekSurParam& place);

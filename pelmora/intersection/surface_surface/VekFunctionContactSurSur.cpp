@@ -32,10 +32,12 @@ const VekFunctionContactSurSur::Sense& VekFunctionContactSurSur::Orient(const Se
   for (const Sense& known : senses_)
     if (const double square = (known.place - found.place).SquareNorm(); square < least)
       least = square, nearest = &known;
-  const double cosine = nearest ? nearest->along * found.along : 0;
-  const bool isSure = std::fabs(cosine) >= kUnsure, isTurned = (isSure ? cosine : last_.along * found.along) < 0;
+  const auto getCosine = [&](const Sense& known) { return known.way[0] * found.way[0] + known.way[1] * found.way[1]; };
+  const double cosine = nearest ? getCosine(*nearest) : 0;
+  const bool isSure = std::fabs(cosine) >= kUnsure;
+  const double turn = (isSure ? cosine : getCosine(last_)) < 0 ? -1 : 1;
   const int side = isOnCurve && found.side != 0 ? found.side : nearest ? nearest->side : 0;
-  last_ = {found.place, isTurned ? -found.along : found.along, side};
+  last_ = {found.place, found.along * turn, {found.way[0] * turn, found.way[1] * turn}, side};
   if (firstSide_ == 0) firstSide_ = side;
   if (!isOnCurve || (nearest && (!isSure || (std::fabs(cosine) >= kAlike && side == nearest->side)))) return last_;
   if (senses_.size() < kMost)
@@ -70,11 +72,11 @@ void VekFunctionContactSurSur::Eval(const double* x, double* f, VekMathNxNFullMa
   const VekMathVector e2 = normals[0] ^ e1;
   f[0] = gap * e1, f[1] = gap * e2;
   // Curvatures of both surfaces over the common plane; their difference vanishes along the curve.
-  double form[3] = {};
+  double form[3] = {}, ways[2][2][2];  // of e1 and e2 in the parameters of each surface
   for (int s = 0; s < 2; ++s) {
     const VekMathVector n = d[s][0] ^ d[s][1];
     const double square = n.SquareNorm();
-    double w[2][2];
+    auto& w = ways[s];
     for (int i = 0; i < 2; ++i) {
       const VekMathVector& e = i ? e2 : e1;
       w[i][0] = ((e ^ d[s][1]) * n) / square, w[i][1] = ((d[s][0] ^ e) * n) / square;
@@ -91,7 +93,13 @@ void VekFunctionContactSurSur::Eval(const double* x, double* f, VekMathNxNFullMa
   if (mean > 0) angle += VekPIBY2;  // the curve follows the one nearer to 0
   const VekMathVector turn = normals[0] ^ normals[1];
   constexpr double kFlat = 0.01;
-  const Sense& sense = Orient({p[0], e1 * std::cos(angle) + e2 * std::sin(angle),
+  const double cosine = std::cos(angle), sine = std::sin(angle);
+  double way[2];
+  for (int i = 0; i < 2; ++i) way[i] = (cosine * ways[0][0][i] + sine * ways[0][1][i]) * pair_.speed[i];
+  const double length = std::hypot(way[0], way[1]);
+  const Sense& sense = Orient({p[0],
+                               e1 * cosine + e2 * sine,
+                               {way[0] / length, way[1] / length},
                                std::fabs(mean) * radius_ < kFlat ? 0
                                : mean > 0                        ? 1
                                                                  : -1},

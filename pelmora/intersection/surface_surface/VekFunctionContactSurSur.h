@@ -43,7 +43,8 @@ class VekFunctionContactSurSur : public VekMathImplicitSystem {
 
   struct Sense {
     VekMathVector place, along;
-    int side;  // on which the first surface bends away from the second one; 0: they bend alike
+    double way[2];  // the same in the parameters of the first surface: there a step turns little, also round a tube
+    int side;       // on which the first surface bends away from the second one; 0: they bend alike
   };
   // Returns a place with that one of the two senses of the curve that holds all along it, however a march jumps back
   // and forth: it goes by the nearest place where the sense is known.

@@ -11,6 +11,7 @@
 #include "VekMathConstants.h"
 #include "VekMathCurvature.h"
 #include "VekMathFunctionXY.h"
+#include "VekMathIntervalND.h"
 #include "VekMathJets.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
@@ -48,32 +49,6 @@ Tangents EvalTangentsOf(const VekMathFunctionXY* const xyz[3], const double* uv)
   double jet[9];
   VekMathJet::Of(xyz, uv[0], uv[1], 1, jet);
   return {VekMathVector(jet + 3), VekMathVector(jet + 6)};
-}
-
-// The direction of the edge of a cusp, where a surface has no normal. Null at a pole, where the surface does not bend
-// away. Where three control points are one, it leaves the edge with its third derivative.
-VekMathVector EvalCuspEdge(const VekMathFunctionXY* const xyz[3], const double* uv, const VekTolerance& tolerance) {
-  const Tangents t = EvalTangentsOf(xyz, uv);
-  const bool isU = t.u.SquareNorm() > t.v.SquareNorm();
-  const VekMathVector edge = isU ? t.u : t.v;
-  const double square = edge.SquareNorm(), speed = std::sqrt(square);
-  if (!(square > 0)) return VekMathVector(0, 0, 0);
-  // The step along which the surface has no speed, and how the surface bends along it.
-  const double along = -((isU ? t.v : t.u) * edge) / square, step[2] = {isU ? along : 1, isU ? 1 : along};
-  VekMathVector bend, twist;
-  for (int i = 0; i < 3; ++i) {
-    double uu, uv2, vv, uuu, uuv, uvv, vvv;
-    xyz[i]->Eval(uv[0], uv[1], VekEvalSecond, nullptr, nullptr, nullptr, &uu, &uv2, &vv);
-    xyz[i]->EvalAllThirdDerivs(uv[0], uv[1], uuu, uuv, uvv, vvv);
-    bend[i] = step[0] * step[0] * uu + 2 * step[0] * step[1] * uv2 + step[1] * step[1] * vv;
-    twist[i] = step[0] * step[0] * (step[0] * uuu + 3 * step[1] * uuv) +
-               step[1] * step[1] * (3 * step[0] * uvv + step[1] * vvv);
-  }
-  constexpr double kLeastBend = 1e-9;  // a curvature
-  const double scale = tolerance.Scale();
-  if (bend.Norm() * scale <= kLeastBend * square && twist.Norm() * scale * scale <= kLeastBend * square * speed)
-    return VekMathVector(0, 0, 0);
-  return edge / speed;
 }
 
 // (a, b) with a u + b v = w as far as the plane of u and v allows. False where they don't span one.
@@ -181,13 +156,50 @@ bool VekFunctionIntersectionSurSur::EqualPoints(const double* x, const double* y
   return true;
 }
 
+// The direction of the edge of a cusp, where a surface has no normal. Null at a pole, where the surface does not bend
+// away. Where control points are one, it leaves the edge with a derivative as high as they are many: three are seen
+// from here, more from farther off.
+VekMathVector VekFunctionIntersectionSurSur::EvalCuspEdge(int side, const double* x) const {
+  const VekMathFunctionXY* const* const xyz = equations_[side];
+  const double* const uv = x + 2 * side;
+  const Tangents t = EvalTangentsOf(xyz, uv);
+  const bool isU = t.u.SquareNorm() > t.v.SquareNorm();
+  const VekMathVector edge = isU ? t.u : t.v;
+  const double square = edge.SquareNorm(), speed = std::sqrt(square);
+  if (!(square > 0)) return VekMathVector(0, 0, 0);
+  // The step along which the surface has no speed, and how the surface bends along it.
+  const double along = -((isU ? t.v : t.u) * edge) / square, step[2] = {isU ? along : 1, isU ? 1 : along};
+  VekMathVector bend, twist;
+  for (int i = 0; i < 3; ++i) {
+    double uu, uv2, vv, uuu, uuv, uvv, vvv;
+    xyz[i]->Eval(uv[0], uv[1], VekEvalSecond, nullptr, nullptr, nullptr, &uu, &uv2, &vv);
+    xyz[i]->EvalAllThirdDerivs(uv[0], uv[1], uuu, uuv, uvv, vvv);
+    bend[i] = step[0] * step[0] * uu + 2 * step[0] * step[1] * uv2 + step[1] * step[1] * vv;
+    twist[i] = step[0] * step[0] * (step[0] * uuu + 3 * step[1] * uuv) +
+               step[1] * step[1] * (3 * step[0] * uvv + step[1] * vvv);
+  }
+  constexpr double kLeastBend = 1e-9;  // a curvature
+  const double scale = tolerance_->Scale();
+  if (bend.Norm() * scale > kLeastBend * square || twist.Norm() * scale * scale > kLeastBend * square * speed)
+    return edge / speed;
+  if (!domain_) return VekMathVector(0, 0, 0);
+  constexpr double kFar = 0.3;  // of the way to the farther end
+  const int k = isU ? 1 : 0;
+  const VekMathInterval range = domain_->GetInterval(2 * side + k);
+  double here[3], there[3], far[2] = {uv[0], uv[1]}, away = 0;
+  far[k] = std::lerp(uv[k], uv[k] < range.Middle() ? range.GetMax() : range.GetMin(), kFar);
+  VekMathJet::Of(xyz, uv[0], uv[1], 0, here), VekMathJet::Of(xyz, far[0], far[1], 0, there);
+  for (int i = 0; i < 3; ++i) away += (there[i] - here[i]) * (there[i] - here[i]);
+  return away > squareEqualPoints_ ? edge / speed : VekMathVector(0, 0, 0);
+}
+
 double VekFunctionIntersectionSurSur::ComputeSine(const double* x, double* cosine) const {
   const VekMathVector n1 = EvalTangentsOf(equations_[0], x).GetNormal();
   const VekMathVector n2 = EvalTangentsOf(equations_[1], x + 2).GetNormal();
   if (cosine) *cosine = n1 * n2;
   // On its edge a cusp has one direction left. Where that crosses the other surface the curve is regular.
-  if (n1.SquareNorm() == 0) return std::fabs(EvalCuspEdge(equations_[0], x, *tolerance_) * n2);
-  if (n2.SquareNorm() == 0) return std::fabs(EvalCuspEdge(equations_[1], x + 2, *tolerance_) * n1);
+  if (n1.SquareNorm() == 0) return std::fabs(EvalCuspEdge(0, x) * n2);
+  if (n2.SquareNorm() == 0) return std::fabs(EvalCuspEdge(1, x) * n1);
   return (n1 ^ n2).Norm();
 }
 

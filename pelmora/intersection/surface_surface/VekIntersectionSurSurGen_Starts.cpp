@@ -175,7 +175,7 @@ void VekIntersectionSurSurGen::ComputePointsBesideCreases() {
   for (const VekCrease& crease : pair.creases)
     for (const double side : {-kBesideCrease, kBesideCrease})
       for (const VekSurSurSearch::Find& find :
-           search.FindOnLine(crease.k, crease.value + side * pair.resolution / pair.speed[crease.k]))
+           search.FindOnLine(crease.k, pair.GetLineBeside(crease.k, crease.value, side * pair.resolution)))
         StorePointSolution(find.x, PtBothWays, InitLoop);
   // Marches pass over faint creases. But a loop may turn back at these alone, where no search in a patch finds it.
   for (const int side : {0, 1})

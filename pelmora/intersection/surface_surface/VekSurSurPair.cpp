@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekCanonicalSurface.h"
 #include "VekConic.h"
 #include "VekFindTips.h"
@@ -89,12 +90,31 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
   system = std::make_unique<VekFunctionIntersectionSurSur>(configuration, equations[0], equations[1], resolution,
                                                            tolerance.Epsg(), *unknownTolerance);
   system->SetPatches(&patches);
+  system->SetDomain(&domain);
   for (const VekSurface* const side : surface) {
     const VekMathPoint centre = FindCentre(*side->GetBasicSurface());
     for (int k = 0; k < 3; ++k) system->NoteCoordinate(centre[k]);
   }
   system->BuildSingularSystem(VekFunctionIntersectionSurSur::SpecialPoints, nullptr, nullptr);
   contactSystem = std::make_unique<VekFunctionContactSurSur>(*this);
+}
+
+double VekSurSurPair::GetLineBeside(int k, double line, double length) const {
+  constexpr double kSlow = 0.1;
+  const double step = length / speed[k], end = length < 0 ? domain.GetMin(k) : domain.GetMax(k);
+  double x[4];
+  x[k ^ 1] = std::lerp(domain.GetMin(k ^ 1), domain.GetMax(k ^ 1), 0.47);
+  x[k] = length < 0 ? std::nextafter(line, -HUGE_VAL) : line;  // the surface may be torn there
+  const VekMathPoint from = EvalPoint(k / 2, x);
+  const auto isFar = [&](double way, double distance) {
+    x[k] = line + way;
+    return EvalPoint(k / 2, x).DistanceTo(from) >= distance;
+  };
+  if (isFar(step, kSlow * std::fabs(length))) return line + step;
+  double way = step;
+  while (!isFar(way, std::fabs(length)))
+    if (way *= 2; std::fabs(way) >= std::fabs(end - line)) return line + step;  // a line that hardly moves anywhere
+  return line + VekBisect<10>(way, 0.5 * way, [&](double middle) { return isFar(middle, std::fabs(length)); }).inside;
 }
 
 double VekSurSurPair::GetWayFromLeap(int k) const { return kBesideLeap * VekGetWidthOfLeap(*surface[k / 2], k % 2); }

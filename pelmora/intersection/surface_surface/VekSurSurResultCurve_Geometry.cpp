@@ -171,6 +171,25 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToCrossings(const VekSurSur
   return isLed ? std::move(led) : nullptr;
 }
 
+// Where a surface has no normal, a contact has no direction. Gives an end there that of the next place, if the march
+// came so near that they are one point, as it does in a corner that is made by equal control points. Null when no end
+// needs it.
+std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToStillEnds(const VekSurSurPair& pair,
+                                                                 const VekMathSetOfPointsNDWithVectors& track,
+                                                                 VekMathImplicitSystem& contact) {
+  std::unique_ptr<VekMathSetOfPointsNDWithVectors> led;
+  const int n = track.GetNumberOfPoints();
+  for (const int end : {0, n - 1}) {
+    const int next = end == 0 ? 1 : n - 2;
+    if (n < 3 || !contact.IsSingularPoint(track[end]) || !pair.IsSamePlace(track[end], track[next])) continue;
+    if (!led) led = std::make_unique<VekMathSetOfPointsNDWithVectors>(track);
+    double vector[4];
+    track.GetVector(next, vector), led->ReplaceVector(end, vector);
+    end == 0 ? led->SetFirstTangent(vector) : led->SetLastTangent(vector);
+  }
+  return led;
+}
+
 // Equal pipes cross in two branches. When the pipes are equal but for rounding, these miss each other by a hair, and
 // the true ones turn just before they meet, where the surfaces don't tell one way from another. Leaves out the places
 // at which such a track turns, and lets it run straight into its end; null when no end needs it.
@@ -308,6 +327,8 @@ class ArcMaker {
         if (i > 0) pair_.EvalOnTrack(track, i - share, x), ownGap_ = std::max(ownGap_, pair_.ComputeGapAcross(x));
       }
     }
+    if (isContact_)
+      if (const auto led = LeadToStillEnds(pair_, track, system_); led && Interpolate(*led, sets)) return true;
     // A surface that meets itself keeps no gap where its loops vanish.
     const bool mayBeTorn = !isContact_ && pair_.surface[0] != pair_.surface[1];
     if (const auto straight = mayBeTorn ? LeaveOutTurns(pair_, track) : nullptr) {

@@ -982,7 +982,8 @@ VekSurSurSearch::Verdict VekSurSurSearch::Settle(const Cell& a, const Cell& b, c
     if (std::fabs(x[i] - c) > h + slack) return kNone;
     x[i] = std::clamp(x[i], pair_.domain.GetMin(i), pair_.domain.GetMax(i));
   }
-  return kOne;
+  // Where a surface stands still on its border, steps there end without a solution.
+  return pair_.ComputeGap(x) <= pair_.resolution ? kOne : kNone;
 }
 
 // Newton's method to rounding.

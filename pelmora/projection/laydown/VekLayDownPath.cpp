@@ -73,7 +73,7 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
 bool VekLayDownPath::IsNearest(const std::vector<VekLaidStretch>& way) {
   const auto worst = std::max_element(
       way.begin(), way.end(), [](const VekLaidStretch& a, const VekLaidStretch& b) { return a.distance < b.distance; });
-  return worst != way.end() && (worst->distance <= resolution_ || IsNearest(*worst));
+  return worst != way.end() && (worst->distance <= resolution_ || IsNearest(*worst) || MeetsBarrier(way));
 }
 
 bool VekLayDownPath::IsNearest(const VekLaidStretch& stretch) {
@@ -632,7 +632,8 @@ void VekLayDownPath::Bridge() {
     return End(one.iu, one.iv, one.w[end], one.uv[end][0], one.uv[end][1]);
   };
   std::set<std::pair<End, End>> bridged;  // many branches may begin or end at one place
-  for (size_t i = 0; i < count; ++i)
+  for (size_t i = 0; i < count; ++i) {
+    std::optional<Place> end;  // of this stretch: it has many neighbours
     for (const size_t j : FindNeighbours(i)) {
       const double gap = stretches_[i].ends[1].DistanceTo(stretches_[j].ends[0]);
       if (i == j || gap <= kMeet * resolution_ || gap > 2 * reach_.onSurfaces ||
@@ -643,12 +644,14 @@ void VekLayDownPath::Bridge() {
       bool isBridged = false;
       for (const bool isAlongBorder : {false, true}) {
         if (isBridged || (!isAlongBorder && (a.iu != b.iu || a.iv != b.iv))) continue;
-        const std::optional<VekLaidStretch> bridge = MakeBridge(a, b, isAlongBorder);
+        if (isAlongBorder && !end) end = LocateEnd(a);
+        const std::optional<VekLaidStretch> bridge = MakeBridge(a, b, isAlongBorder ? &*end : nullptr);
         isBridged = bridge && bridge->distance <= reach_.onSurfaces;
         if (isBridged) stretches_.push_back(*bridge);
       }
       if (!isBridged) BridgeOverBorder(a, b);
     }
+  }
 }
 
 std::vector<VekLaidStretch> VekLayDownPath::FindParts(const VekLaidStretch* before, bool goesOn, bool isFollowed) {
@@ -668,7 +671,8 @@ void VekLayDownPath::LeadFrom(const VekLaidStretch& before, std::vector<VekLaidS
   const size_t known = stretches_.size();
   for (const bool isAlongBorder : {false, true}) {
     if (!isAlongBorder && (from.iu != way.front().iu || from.iv != way.front().iv)) continue;
-    const std::optional<VekLaidStretch> bridge = MakeBridge(from, way.front(), isAlongBorder);
+    const Place end = isAlongBorder ? LocateEnd(from) : Place();
+    const std::optional<VekLaidStretch> bridge = MakeBridge(from, way.front(), isAlongBorder ? &end : nullptr);
     if (bridge && bridge->distance <= reach_.onSurfaces) {
       way.insert(way.begin(), *bridge);
       return;
@@ -768,18 +772,24 @@ void VekLayDownPath::BridgeOverCells(const VekLaidStretch& a, const VekLaidStret
   stretches_.insert(stretches_.end(), pieces.begin(), pieces.end());
 }
 
+VekLayDownPath::Place VekLayDownPath::LocateEnd(const VekLaidStretch& stretch) {
+  Place end;
+  end.iu = stretch.iu, end.iv = stretch.iv;
+  std::copy_n(stretch.uv[1], 2, end.uv);
+  return nearest_.Find(stretch.ends[1], &end);
+}
+
+// `along`: the end of the first stretch, to go along a border between two surfaces, or along a seam. Null: straight.
 std::optional<VekLaidStretch> VekLayDownPath::MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b,
-                                                         bool isAlongBorder) {
+                                                         const Place* along) {
   VekLaidStretch bridge{.iu = a.iu, .iv = a.iv};
   std::copy_n(a.uv[1], 2, bridge.uv[0]), std::copy_n(b.uv[0], 2, bridge.uv[1]);
-  if (isAlongBorder) {  // between two surfaces, or along a seam
-    Place from;
-    from.iu = a.iu, from.iv = a.iv;
-    from = nearest_.Find(a.ends[1], &from);
-    const Place to = nearest_.Find(b.ends[0], &from);
-    if (from.GetRunningOnLineTo(to) < 0) return std::nullopt;
-    bridge.iu = from.iu, bridge.iv = from.iv;
-    std::copy_n(from.uv, 2, bridge.uv[0]), std::copy_n(to.uv, 2, bridge.uv[1]);
+  if (along) {
+    if (along->IsInside()) return std::nullopt;
+    const Place to = nearest_.Find(b.ends[0], along);
+    if (along->GetRunningOnLineTo(to) < 0) return std::nullopt;
+    bridge.iu = along->iu, bridge.iv = along->iv;
+    std::copy_n(along->uv, 2, bridge.uv[0]), std::copy_n(to.uv, 2, bridge.uv[1]);
   }
   bridge.w[0] = std::min(b.w[0], a.w[1]), bridge.w[1] = a.w[1];
   bridge.ends[0] = a.ends[1], bridge.ends[1] = b.ends[0];

@@ -80,6 +80,9 @@ class VekLayDownPath {
   void Collect(Feet feet);
   bool IsNearest(const std::vector<VekLaidStretch>& way);
   bool IsNearest(const VekLaidStretch& stretch);
+  bool MeetsBarrier(const std::vector<VekLaidStretch>& way);
+  bool IsBarrier(const double* place, int k, double most, const std::vector<VekLaidStretch>& way);
+  bool TurnsBack(const std::vector<VekLaidStretch>& way) const;
   // A way that is farther than that may have a nearer one beside it.
   double GetMore(double distance) const { return 1.2 * distance + resolution_; }
   // A branch that was cut at the reach ends there, and its image may be a rounding error farther.
@@ -110,7 +113,8 @@ class VekLayDownPath {
   void AddBorderPiece(const std::vector<Place>& places, size_t first, size_t last);
   double MeasureBorder(const std::vector<Place>& places, size_t first, int running, double known) const;
   void Bridge();
-  std::optional<VekLaidStretch> MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b, bool isAlongBorder);
+  Place LocateEnd(const VekLaidStretch& stretch);
+  std::optional<VekLaidStretch> MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b, const Place* along);
   void LeadFrom(const VekLaidStretch& before, std::vector<VekLaidStretch>& way);
   void BridgeOverBorder(const VekLaidStretch& a, const VekLaidStretch& b);
   void BridgeOverCells(const VekLaidStretch& a, const VekLaidStretch& b);

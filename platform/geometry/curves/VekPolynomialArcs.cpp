@@ -46,6 +46,21 @@ void ToCentred(int degree, int width, const double* bezier, double* centred) {
   }
 }
 
+// The same in s = 2x, or in s = 2x - 2 when `isHigh`: about an end at which the first `still` differences vanish. So do
+// then as many derivatives, without rounding.
+void ToEnd(int degree, int width, const double* bezier, bool isHigh, int still, double* powers) {
+  double difference[kMaxCentredDegree + 1];
+  for (int c = 0; c < width; ++c) {
+    for (int i = 0; i <= degree; ++i) difference[i] = bezier[i * width + c];
+    double factor = 1;
+    for (int k = 0; k <= degree; ++k) {
+      powers[k * width + c] = k > 0 && k <= still ? 0 : factor * difference[isHigh ? degree - k : 0];
+      for (int i = 0; i < degree - k; ++i) difference[i] = difference[i + 1] - difference[i];
+      factor *= 0.5 * (degree - k) / (k + 1);
+    }
+  }
+}
+
 // Values and derivatives by s of all columns in one pass of Horner's scheme, derivative k still divided by k!. Rows of
 // W numbers follow each other.
 template <int W, int O>
@@ -71,13 +86,13 @@ inline void Stretch(double step, double* rows) {
 }
 // n values of one arc, rows of all orders up to O for each.
 template <int W, int O>
-void EvalCentred(int degree, const double* c, double step, const double* local, int n, double* out) {
+void EvalCentred(int degree, const double* c, double step, double origin, const double* local, int n, double* out) {
   for (int i = 0; i < n; ++i, out += (O + 1) * W) {
-    Horner<W, O>(degree, c, local[i] * step - 1, out);
+    Horner<W, O>(degree, c, local[i] * step - origin, out);
     Stretch<W, O>(step, out);
   }
 }
-using EvalFunction = void (*)(int, const double*, double, const double*, int, double*);
+using EvalFunction = void (*)(int, const double*, double, double, const double*, int, double*);
 constexpr int kOrders = 6;  // 0 to 5
 template <int W>
 constexpr EvalFunction kRow[kOrders] = {EvalCentred<W, 0>, EvalCentred<W, 1>, EvalCentred<W, 2>,
@@ -153,8 +168,23 @@ void VekPolynomialArcs::ExpandAboutMiddles() {
   centred_.resize(bezier_.size());
   const size_t size = static_cast<size_t>(degree_ + 1) * width_;
   if (!isRational_) {
-    for (size_t i = 0; i < spans_.size(); ++i)
-      ToCentred(degree_, width_, bezier_.data() + i * size, centred_.data() + i * size);
+    for (size_t i = 0; i < spans_.size(); ++i) {
+      const double* const from = bezier_.data() + i * size;
+      // In a corner that is made by equal control points the arc stands still. Expanded there, its tangents keep their
+      // direction, however short they become.
+      int still[2] = {0, 0};
+      for (const bool isHigh : {false, true})
+        while (still[isHigh] < degree_ && IsSamePoint(from, isHigh ? degree_ - 1 - still[isHigh] : still[isHigh]))
+          ++still[isHigh];
+      const bool isHigh = still[1] > still[0];
+      if (still[isHigh] == 0 || still[isHigh] == degree_) {
+        ToCentred(degree_, width_, from, centred_.data() + i * size);
+        continue;
+      }
+      ToEnd(degree_, width_, from, isHigh, still[isHigh], centred_.data() + i * size);
+      places_.resize(spans_.size(), 1);
+      places_[i] = isHigh ? 2 : 0;
+    }
     return;
   }
   std::vector<double> near(size);
@@ -165,6 +195,17 @@ void VekPolynomialArcs::ExpandAboutMiddles() {
     MakeRelative(from, origins_.data() + i * coordinates_, near.data());
     ToCentred(degree_, width_, near.data(), centred_.data() + i * size);
   }
+}
+
+// Whether Bezier points i and i + 1 of an arc are one but for rounding.
+bool VekPolynomialArcs::IsSamePoint(const double* arc, int i) const {
+  constexpr double kRounding = 1e-14;
+  double size = 0, apart = 0;
+  for (int c = 0; c < width_; ++c) {
+    const double a = arc[i * width_ + c], b = arc[(i + 1) * width_ + c];
+    size = std::max({size, std::fabs(a), std::fabs(b)}), apart = std::max(apart, std::fabs(a - b));
+  }
+  return apart <= kRounding * size;
 }
 
 void VekPolynomialArcs::MakeRelative(const double* from, const double* origin, double* to) const {
@@ -197,7 +238,7 @@ void VekPolynomialArcs::EvalRows(size_t rank, double local, int order, double* r
   double weighted[kOrders * kMaxWidth];
   double* const raw = isRational_ ? weighted : rows;
   if (degree_ <= kMaxCentredDegree) {
-    kEval[width_ - 1][order](degree_, centred_.data() + rank * size, 2 / spans_[rank], &local, 1, raw);
+    kEval[width_ - 1][order](degree_, centred_.data() + rank * size, 2 / spans_[rank], GetOrigin(rank), &local, 1, raw);
   } else {
     const double step = 1 / spans_[rank];
     DeCasteljau(degree_, width_, bezier_.data() + rank * size, local * step, order, raw);
@@ -237,7 +278,7 @@ void VekPolynomialArcs::EvalMany(int arc, const double* local, int n, int orders
   const bool isGapless = orders == (2 << order) - 1;  // all orders up to the highest
   if (isGapless && !isRational_ && degree_ <= kMaxCentredDegree) {
     kEval[width_ - 1][order](degree_, centred_.data() + rank * static_cast<size_t>(degree_ + 1) * width_,
-                             2 / spans_[rank], local, n, out);
+                             2 / spans_[rank], GetOrigin(rank), local, n, out);
     return;
   }
   double rows[3 * kOrders];

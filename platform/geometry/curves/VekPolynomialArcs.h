@@ -17,7 +17,8 @@ class VekTolerance;
 // curves, their counterparts in parameter planes, and laws.
 //
 // Each arc is expanded about its middle in a variable that runs from -1 to 1, where rounding stays near the size of the
-// control polygon; above degree 9 it is evaluated from its Bezier points. Rational arcs are expanded relative to one of
+// control polygon; above degree 9 it is evaluated from its Bezier points. One that stands still at an end is expanded
+// there. Rational arcs are expanded relative to one of
 // their points, so that small weights far from the origin of space cost no digits. One to three coordinates, with a
 // common denominator when rational. Immutable.
 class VekPolynomialArcs : public VekRetirable {
@@ -59,6 +60,8 @@ class VekPolynomialArcs : public VekRetirable {
  private:
   VekPolynomialArcs(const VekPolynomialArcs& model, int coordinates, std::vector<double> bezierPoints);
   void ExpandAboutMiddles();
+  bool IsSamePoint(const double* arc, int i) const;
+  double GetOrigin(size_t rank) const { return places_.empty() ? 1 : places_[rank]; }
   void EvalRows(size_t rank, double local, int order, double* rows) const;
   // Rational Bezier points of one arc as places relative to an origin.
   void MakeRelative(const double* from, const double* origin, double* to) const;
@@ -73,6 +76,7 @@ class VekPolynomialArcs : public VekRetirable {
   std::vector<double> knots_, spans_;  // one knot more than arcs
   std::vector<double> bezier_;         // by arc, control point, column
   std::vector<double> centred_;        // by arc, power, column
+  std::vector<double> places_;   // what arcs are expanded about, as 2x: empty when always the middle, 1
   std::vector<double> origins_;        // of rational arcs in `centred_`, by arc and coordinate
   VekPublished<std::vector<double>> ranges_;
 };

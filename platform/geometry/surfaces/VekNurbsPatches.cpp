@@ -71,7 +71,7 @@ void Divide(const T (*weighted)[4], T* jet) {
 
 constexpr int kTerms = VekNurbsPatches::kMaxPowerDegree + 1;
 
-// Powers about the middle of a patch from the derivatives of the basis functions there and the control points. Inlined,
+// Powers about a place of a patch from the derivatives of the basis functions there and the control points. Inlined,
 // so that the compiler unrolls loops whose degrees are constant.
 [[gnu::always_inline]] inline void SumToPowers(int p, int q, const double* basisU, const double* basisV,
                                                const Pair (&points)[kTerms][kTerms][2], const double (*weights)[kTerms],
@@ -114,34 +114,51 @@ std::vector<int> MakeSpans(const VekKnotVector& knots) {
   return spans;
 }
 
-std::vector<double> MakeBases(const VekSurPatchAxis& axis, const std::vector<double>& flat,
+std::vector<double> MakeBases(const std::vector<double>& origins, const std::vector<double>& flat,
                               const std::vector<int>& spans, int degree) {
   const size_t size = size_t(degree + 1) * size_t(degree + 1);
   std::vector<double> bases(spans.size() * size);
   for (size_t i = 0; i < spans.size(); ++i)
-    VekBSplineBasis(flat.data(), degree, spans[i], 0.5 * (axis.ends[i] + axis.ends[i + 1]), degree, &bases[i * size]);
+    VekBSplineBasis(flat.data(), degree, spans[i], origins[i], degree, &bases[i * size]);
   return bases;
 }
 
 }  // namespace
 
+// Whether all control points of a row of the grid are those of the next one: i counts along u (k = 0) or v, from 0.
+static bool IsSameRow(const VekNurbsBiparData& data, int k, int i) {
+  const int nV = data.GetCountV(), across = k == 0 ? nV : data.GetCountU();
+  const size_t next = 3 * size_t(k == 0 ? nV : 1), along = 3 * size_t(k == 0 ? 1 : nV);
+  const double* const row = data.points.data() + size_t(i) * next;
+  int j = 0;
+  while (j < across && VekIsSameControlPoint(row + size_t(j) * along, row + size_t(j) * along + next)) ++j;
+  return j == across;
+}
 static bool StandsStillAnywhere(const VekNurbsBiparData& data) {
-  const int nU = data.GetCountU(), nV = data.GetCountV();
-  const auto isSame = [&](int i, int j, int nextI, int nextJ) {
-    return VekIsSameControlPoint(&data.points[3 * (size_t(i) * size_t(nV) + size_t(j))],
-                                 &data.points[3 * (size_t(nextI) * size_t(nV) + size_t(nextJ))]);
-  };
-  return VekStandsStill(data.u,
-                        [&](int i) {
-                          int j = 0;
-                          while (j < nV && isSame(i, j, i + 1, j)) ++j;
-                          return j == nV;
-                        }) ||
-         VekStandsStill(data.v, [&](int j) {
-           int i = 0;
-           while (i < nU && isSame(i, j, i, j + 1)) ++i;
-           return i == nU;
-         });
+  return VekStandsStill(data.u, [&](int i) { return IsSameRow(data, 0, i); }) ||
+         VekStandsStill(data.v, [&](int j) { return IsSameRow(data, 1, j); });
+}
+
+VekNurbsPatches::Origins VekNurbsPatches::FindOrigins(int k) const {
+  const VekSurPatchAxis& axis = k == 0 ? axisU_ : axisV_;
+  const std::vector<int>& spans = k == 0 ? spansU_ : spansV_;
+  const VekKnotVector& knots = k == 0 ? data_.u : data_.v;
+  const int degree = knots.GetDegree();
+  Origins origins;
+  for (size_t i = 0; i < spans.size(); ++i) {
+    origins.at.push_back(0.5 * (axis.ends[i] + axis.ends[i + 1]));
+    origins.still.push_back(0);
+    if (data_.IsRational()) continue;
+    const int first = spans[i] - degree;
+    for (const bool isHigh : {false, true}) {
+      int same = 0;  // neighbours from that end on
+      while (same < degree && IsSameRow(data_, k, isHigh ? first + degree - 1 - same : first + same)) ++same;
+      const int ruling = degree + 1 - knots.GetKnotMultiplicity(static_cast<int>(i) + 1 + isHigh);
+      if (same == degree || same + 1 < ruling || same <= origins.still.back()) continue;
+      origins.at.back() = axis.ends[i + isHigh], origins.still.back() = same;
+    }
+  }
+  return origins;
 }
 
 VekNurbsPatches::VekNurbsPatches(VekNurbsBiparData data)
@@ -156,8 +173,9 @@ VekNurbsPatches::VekNurbsPatches(VekNurbsBiparData data)
       spansU_(MakeSpans(data_.u)),
       spansV_(MakeSpans(data_.v)) {
   if (degreeU_ > kMaxPowerDegree || degreeV_ > kMaxPowerDegree) return;
-  basesU_ = MakeBases(axisU_, flatU_, spansU_, degreeU_);
-  basesV_ = MakeBases(axisV_, flatV_, spansV_, degreeV_);
+  originsU_ = FindOrigins(0), originsV_ = FindOrigins(1);
+  basesU_ = MakeBases(originsU_.at, flatU_, spansU_, degreeU_);
+  basesV_ = MakeBases(originsV_.at, flatV_, spansV_, degreeV_);
   const size_t numbers = 4 * size_t(degreeU_ + 1) * size_t(degreeV_ + 1);
   stride_ = (sizeof(Patch) + numbers * sizeof(double) + 63) & ~size_t(63);
   const size_t patches = spansU_.size() * spansV_.size();
@@ -186,9 +204,8 @@ const VekNurbsPatches::Patch& VekNurbsPatches::GetPatch(int i, int j) const {
 
 void VekNurbsPatches::MakePatch(int i, int j, Patch& patch) const {
   const size_t a = size_t(i - axisU_.first), b = size_t(j - axisV_.first);
-  patch.middleU = 0.5 * (axisU_.ends[a] + axisU_.ends[a + 1]);
-  patch.middleV = 0.5 * (axisV_.ends[b] + axisV_.ends[b + 1]);
-  // The powers about the middle are the derivatives there, and those are sums over the control points of the patch.
+  patch.originU = originsU_.at[a], patch.originV = originsV_.at[b];
+  // The powers about the origin are the derivatives there, and those are sums over the control points of the patch.
   const int p = degreeU_, q = degreeV_;
   const double* const basisU = &basesU_[a * size_t(p + 1) * size_t(p + 1)];
   const double* const basisV = &basesV_[b * size_t(q + 1) * size_t(q + 1)];
@@ -211,6 +228,10 @@ void VekNurbsPatches::MakePatch(int i, int j, Patch& patch) const {
   else
     SumToPowers(p, q, basisU, basisV, points, data_.IsRational() ? weights : nullptr, patch.GetCoefficients());
   if (data_.IsRational()) return;
+  for (int k = 0; k <= p; ++k)  // what vanishes there does so without rounding
+    for (int l = 0; l <= q; ++l)
+      if ((k > 0 && k <= originsU_.still[a]) || (l > 0 && l <= originsV_.still[b]))
+        std::fill_n(patch.GetCoefficients() + 4 * (k * (q + 1) + l), 4, 0.0);
   for (int c = 0; c < 3; ++c) patch.GetCoefficients()[c] += patch.origin[c], patch.origin[c] = 0;
   for (int k = 0; k < (p + 1) * (q + 1); ++k) patch.GetCoefficients()[4 * k + 3] = 0;
 }
@@ -223,7 +244,7 @@ void VekNurbsPatches::EvalJet(int i, int j, double u, double v, int order, doubl
   const Patch& patch = GetPatch(i, j);
   // All of the block at once: on large surfaces each patch comes from distant memory.
   for (size_t line = 64; line < stride_; line += 64) __builtin_prefetch(reinterpret_cast<const char*>(&patch) + line);
-  const double x = u - patch.middleU, y = v - patch.middleV;
+  const double x = u - patch.originU, y = v - patch.originV;
   VekJetDispatch<5>(order, [&](auto constant) {
     constexpr int N = constant;
     alignas(16) Pair out[VekJetSize(N)][2];
@@ -248,7 +269,7 @@ void VekNurbsPatches::EvalFirstDerivs(int i, int j, const double* localUV, int n
     return;
   }
   const Patch& patch = GetPatch(i, j);
-  const double x0 = lowU - patch.middleU, y0 = lowV - patch.middleV;
+  const double x0 = lowU - patch.originU, y0 = lowV - patch.originV;
   for (; n > 0; --n, localUV += 2, rows += 9) {
     Pair out[3][2];
     Expand<1, 3, 3>(patch.GetCoefficients(), 3, 3, x0 + localUV[0], y0 + localUV[1], out);
@@ -293,7 +314,7 @@ void VekNurbsPatches::EvalByBasis(int i, int j, double u, double v, int order, d
 bool VekNurbsPatches::GetPolynomial(int i, int j, int coordinate, double* c, double& x0, double& y0) const {
   if (!blocks_ || data_.IsRational()) return false;
   const Patch& patch = GetPatch(i, j);
-  x0 = patch.middleU - axisU_.GetLow(i), y0 = patch.middleV - axisV_.GetLow(j);
+  x0 = patch.originU - axisU_.GetLow(i), y0 = patch.originV - axisV_.GetLow(j);
   for (int k = 0; k < (degreeU_ + 1) * (degreeV_ + 1); ++k) c[k] = patch.GetCoefficients()[4 * k + coordinate];
   return true;
 }

@@ -14,7 +14,9 @@ struct VekSurPatchArea;
 
 // A B-spline surface ready for evaluation; immutable. On first use each patch becomes polynomials about its middle, in
 // one block with all coordinates side by side, so that one Horner pass gives the point and its derivatives. About the
-// middle monomials lose few digits up to degree 9; above, points are computed from the basis functions. Rational
+// middle monomials lose few digits up to degree 9; above, points are computed from the basis functions. A patch that
+// stands still on a border, as in a corner made of equal control points, is expanded there: its tangents keep their
+// direction, however short they become. Rational
 // coordinates are kept relative to a point of the patch, so that the division costs no digits of the position.
 class VekNurbsPatches {
  public:
@@ -50,14 +52,15 @@ class VekNurbsPatches {
   // tight where terms cancel, as about the centre of a sphere. Returns false where they are not available.
   bool ExpandSquareDistance(const VekSurPatchArea& area, const VekMathPoint& point, double terms[10],
                             VekMathInterval over[10]) const;
-  // Power coefficients c[a * (q + 1) + b] of one coordinate about the middle (x0, y0) of the patch, in local values;
+  // Power coefficients c[a * (q + 1) + b] of one coordinate about a place (x0, y0) of the patch, in local values;
   // only for surfaces that are not rational.
   bool GetPolynomial(int i, int j, int coordinate, double* c, double& x0, double& y0) const;
 
  private:
-  // The head of one patch's block: its middle and the origin of its coordinates. x, y, z, w of every power follow.
+  // The head of one patch's block: the place that it is expanded about, and the origin of its coordinates. x, y, z, w
+  // of every power follow.
   struct alignas(16) Patch {
-    double middleU, middleV, origin[3];
+    double originU, originV, origin[3];
     std::atomic<int> state;  // 0 empty, 1 being made, 2 ready
     const double* GetCoefficients() const { return reinterpret_cast<const double*>(this + 1); }
     double* GetCoefficients() { return reinterpret_cast<double*>(this + 1); }
@@ -77,7 +80,15 @@ class VekNurbsPatches {
   VekSurPatchAxis axisU_, axisV_;
   std::vector<double> flatU_, flatV_;
   std::vector<int> spansU_, spansV_;  // by patch: the index of its low knot in the flat vector
-  // By row and by column of patches: the basis functions in the middle and all of their derivatives.
+  // By row and by column of patches: what they are expanded about, the middle or a border on which they stand still,
+  // and how many derivatives across vanish there.
+  struct Origins {
+    std::vector<double> at;
+    std::vector<int> still;
+  };
+  Origins FindOrigins(int k) const;
+  Origins originsU_, originsV_;
+  // The basis functions there and all of their derivatives.
   std::vector<double> basesU_, basesV_;
   size_t stride_ = 0;       // bytes of a block
   void* memory_ = nullptr;  // pages that no patch has used stay untouched

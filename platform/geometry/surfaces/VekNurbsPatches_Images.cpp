@@ -276,7 +276,7 @@ void VekNurbsPatches::GetScaledPowers(int i, int j, double u, double v, double r
     const Patch& patch = GetPatch(i, j);
     std::copy(patch.origin, patch.origin + 3, origin);
     std::copy(patch.GetCoefficients(), patch.GetCoefficients() + (p + 1) * columns, powers);
-    const double x = u - patch.middleU, y = v - patch.middleV;
+    const double x = u - patch.originU, y = v - patch.originV;
     p == 3 && q == 3 ? MovePowers(3, 3, x, y, ru, rv, powers) : MovePowers(p, q, x, y, ru, rv, powers);
   } else {
     const size_t rankU = size_t(axisU_.Clamp(i) - axisU_.first), rankV = size_t(axisV_.Clamp(j) - axisV_.first);

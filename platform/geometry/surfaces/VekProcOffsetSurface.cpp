@@ -14,6 +14,7 @@
 #include "VekMathConstants.h"
 #include "VekMathVector.h"
 #include "VekReferenceVisitor.h"
+#include "VekSteadyTangents.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
 
@@ -31,6 +32,7 @@ VekProcOffsetSurface::VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* re
 
 void VekProcOffsetSurface::UpdateLeaps() {
   auto fresh = std::make_shared<Leaps>();
+  if (offset_ != 0) fresh->steady = VekSteadyTangents::Create(*base_);
   for (int k = 0; k < 2 && offset_ != 0; ++k) {
     std::vector<double>& leaps = fresh->at[k] = VekFindTips(*base_, k);
     const std::vector<double> cusps = VekFindCusps(*base_, k);
@@ -168,6 +170,30 @@ bool VekProcOffsetSurface::IsOfWrongSide(int i, int j, double u, double v, const
   return false;
 }
 
+bool VekProcOffsetSurface::EvalSteadyNormal(int i, int j, double u, double v, int order, double* normal) const {
+  const VekSteadyTangents* const steady = GetSteadyTangents();
+  if (!steady || !(steady->StandsStill(0, i, j) || steady->StandsStill(1, i, j))) return false;
+  bool isKnown = false;
+  VekJetDispatch<4>(order, [&](auto constant) {
+    constexpr int N = constant;
+    VekJet3<double, N> along[2];
+    double longest = 0;
+    for (const int k : {0, 1}) {
+      double jet[3 * VekJetSize(N + 1)];
+      steady->StandsStill(k, i, j) ? steady->EvalJet(k, i, j, u, v, N + 1, jet)
+                                   : base_->EvalJet(i, j, u, v, N + 1, jet);
+      const VekJet3<double, N + 1> surface(jet);
+      along[k] = k == 0 ? surface.DerivU() : surface.DerivV();
+      longest = std::max(longest, VekMathVector(jet + 3 + 3 * k).SquareNorm());
+    }
+    const VekJet3<double, N> cross = along[0].Cross(along[1]);
+    const VekJet<double, N> square = cross.SquareNorm();
+    isKnown = square.c[0] > 1e-16 * longest * longest && longest > kVekPerhapsVanished;
+    if (isKnown) (cross * square.InverseRoot()).Store(normal);
+  });
+  return isKnown;
+}
+
 void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, double* jet) const {
   if (order > 4) std::fill(jet, jet + 3 * VekJetSize(order), 0.0);  // the base ends with its fifth order
   VekJetDispatch<4>(order, [&](auto constant) {
@@ -180,13 +206,15 @@ void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, 
     const double su = base[3] * base[3] + base[4] * base[4] + base[5] * base[5];
     const double sv = base[6] * base[6] + base[7] * base[7] + base[8] * base[8], longest = std::max(su, sv);
     double normal[3 * VekJetSize(N)];
-    // As everywhere: the cross product has more than half its digits.
-    if (square.c[0] > 1e-16 * longest * longest && longest > kVekPerhapsVanished)
-      (cross * square.InverseRoot()).Store(normal);
-    else if (!base_->EvalNormalJet(i, j, u, v, N, normal))
-      std::fill(normal, normal + 3 * VekJetSize(N), 0.0);
-    else if (IsOfWrongSide(i, j, u, v, normal))
-      for (double& x : normal) x = -x;
+    if (!EvalSteadyNormal(i, j, u, v, N, normal)) {
+      // As everywhere: the cross product has more than half its digits.
+      if (square.c[0] > 1e-16 * longest * longest && longest > kVekPerhapsVanished)
+        (cross * square.InverseRoot()).Store(normal);
+      else if (!base_->EvalNormalJet(i, j, u, v, N, normal))
+        std::fill(normal, normal + 3 * VekJetSize(N), 0.0);
+      else if (IsOfWrongSide(i, j, u, v, normal))
+        for (double& x : normal) x = -x;
+    }
     for (int k = 0; k < 3 * VekJetSize(N); ++k) jet[k] = base[k] + offset_ * normal[k];
   });
 }
@@ -221,11 +249,18 @@ std::optional<Pole> FindPole(const VekProcOffsetSurface& offset, int i, int j, c
     const double along = x[2 - 2 * k] + share * (x[3 - 2 * k] - x[2 - 2 * k]);
     base.EvalJet(i, j, k == 0 ? at : along, k == 0 ? along : at, order, jet);
   };
+  const VekSteadyTangents* const steady = offset.GetSteadyTangents();
   const auto isPole = [&](int k, double at) {
     for (int n = 0; n <= 3; ++n) {
       double jet[9];
       evalJet(k, at, 0.3 * n, 1, jet);
-      const VekMathVector Su(jet + 3), Sv(jet + 6);
+      VekMathVector Su(jet + 3), Sv(jet + 6);
+      for (const int along : {0, 1}) {
+        if (!steady || !steady->StandsStill(along, i, j)) continue;
+        const double other = x[2 - 2 * k] + 0.3 * n * (x[3 - 2 * k] - x[2 - 2 * k]);
+        steady->EvalJet(along, i, j, k == 0 ? at : other, k == 0 ? other : at, 1, jet);
+        (along == 0 ? Su : Sv) = VekMathVector(jet + 3 + 3 * along);
+      }
       if (!((Su ^ Sv).Norm() <= 1e-12 * std::max(Su.SquareNorm(), Sv.SquareNorm()))) return false;
     }
     return true;
@@ -384,13 +419,29 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
     VekJet3<VekBall, N + 1> surface;
     for (int k = 0; k < 3 * VekJetSize(N + 1); ++k) surface.x[k % 3].c[k / 3] = VekBall(inMiddle[k], base[k]);
     Tighten(surface, reach);
+    VekJet3<VekBall, N> along[2] = {surface.DerivU(), surface.DerivV()};
+    if (const VekSteadyTangents* const steady = GetSteadyTangents())
+      for (const int k : {0, 1}) {
+        if (!steady->StandsStill(k, i, j)) continue;
+        VekMathInterval over[3 * VekJetSize(N + 1)];
+        double middle[3 * VekJetSize(N + 1)];
+        steady->EvalJet(k, i, j, u, v, N + 1, over);
+        steady->EvalJet(k, i, j, u.Middle(), v.Middle(), N + 1, middle);
+        VekJet3<VekBall, N + 1> other;
+        for (int c = 0; c < 3 * VekJetSize(N + 1); ++c) other.x[c % 3].c[c / 3] = VekBall(middle[c], over[c]);
+        Tighten(other, reach);
+        along[k] = k == 0 ? other.DerivU() : other.DerivV();
+      }
     --reach.continuity;  // of the normal
-    const VekJet3<VekBall, N> cross = surface.DerivU().Cross(surface.DerivV());
+    const VekJet3<VekBall, N> cross = along[0].Cross(along[1]);
     VekJet3<VekBall, N> normal;
     // Near a pole of the base Su x Sv is small, and differs much for its size. On the pole it is rounding.
     const VekBall square = cross.SquareNorm().c[0];
     double longest = 0;  // of the tangents, squared
-    for (const int k : {3, 6}) longest = std::max(longest, VekMathVector(inMiddle + k).SquareNorm());
+    for (const VekJet3<VekBall, N>& tangent : along)
+      longest = std::max(
+          longest,
+          VekMathVector(tangent.x[0].c[0].middle, tangent.x[1].c[0].middle, tangent.x[2].c[0].middle).SquareNorm());
     const bool isClear = square.reach < 0.8 * square.middle && square.middle > 1e-16 * longest * longest;
     const std::optional<Pole> pole = isClear ? std::nullopt : FindPole(*this, i, j, u, v);
     const bool isInV = pole && pole->isInV;

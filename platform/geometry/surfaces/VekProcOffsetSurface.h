@@ -6,6 +6,8 @@
 #include "VekGeometryUse.h"
 #include "VekSurface.h"
 
+class VekSteadyTangents;
+
 // The exact offset of a basic surface, evaluated from it at every point with exact derivatives. Where the base has a
 // pole the limit of the normal is used. The caller must ensure that the offset does not fold. At a tip inside a patch,
 // where the base goes on with its other side up, the offset leaps (see VekFindLeaps).
@@ -30,6 +32,9 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   // Whether the reference was put over other parameters, none of which it had before: then Update is needed, too.
   bool LiesBesideReference() const;
   const std::vector<double>& GetLeaps(int k) const { return leaps_->at[k]; }
+  const VekSteadyTangents* GetSteadyTangents() const { return leaps_->steady.get(); }  // null when the base needs none
+  // The normal of the base with its derivatives, in a patch that stands still on a border, also there. False in others.
+  bool EvalSteadyNormal(int i, int j, double u, double v, int order, double* normal) const;
   double GetWidthOfLeap(int k) const { return leaps_->width[k]; }  // the resolution as a difference of u or v
 
   using VekSurface::GetMaxLimits;
@@ -60,6 +65,7 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   struct Leaps {
     std::vector<double> at[2];  // lines of constant u, v
     double width[2] = {};
+    std::shared_ptr<const VekSteadyTangents> steady;
   };
   std::shared_ptr<const Leaps> leaps_;
   VekSurLimits maxLimits_;  // the base's, as they were at creation or at the last update

@@ -144,6 +144,16 @@ int VekRevolutionSurface::GetTransformation1D(VekMathTransformation1D& u, VekMat
 void VekRevolutionSurface::EvalJet(int i, int, double u, double v, int order, double* jet) const {
   double profile[6][3];
   profile_.Expand(i, u, order, profile);
+  TurnJet(profile, v, order, jet);
+}
+void VekRevolutionSurface::EvalJet(int i, int, const VekMathInterval& u, const VekMathInterval& v, int order,
+                                   VekMathInterval* jet) const {
+  VekMathInterval profile[6][3];
+  profile_.Expand(i, u, order, profile);
+  TurnJet(profile, v, order, jet);
+}
+
+void VekRevolutionSurface::TurnJet(const double (*profile)[3], double v, int order, double* jet) const {
   const VekMathPoint& o = axis_.GetOrigin();
   VekMathVector x, y, z;
   axis_.GetDirections(x, y, z);
@@ -175,10 +185,8 @@ void VekRevolutionSurface::EvalJet(int i, int, double u, double v, int order, do
   }
 }
 
-void VekRevolutionSurface::EvalJet(int i, int, const VekMathInterval& u, const VekMathInterval& v, int order,
+void VekRevolutionSurface::TurnJet(const VekMathInterval (*profile)[3], const VekMathInterval& v, int order,
                                    VekMathInterval* jet) const {
-  VekMathInterval profile[6][3];
-  profile_.Expand(i, u, order, profile);
   const VekMathPoint& o = axis_.GetOrigin();
   VekMathVector axes[3];
   axis_.GetDirections(axes[0], axes[1], axes[2]);

@@ -45,6 +45,9 @@ class PELMORA_EXPORT VekRevolutionSurface : public VekSurface {
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;
+  // The jet of a surface that is turned like this one, from the expansion of its profile.
+  void TurnJet(const double (*profile)[3], double v, int order, double* jet) const;
+  void TurnJet(const VekMathInterval (*profile)[3], const VekMathInterval& v, int order, VekMathInterval* jet) const;
 
  private:
   void TakeProfileRange();

@@ -4,6 +4,8 @@
 #include <cfloat>
 #include <cmath>
 
+#include "VekMathVector.h"
+#include "VekProcOffsetSurface.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 
@@ -153,6 +155,17 @@ int VekSurface::EvalNormalJet(int i, int j, double u, double v, int order, doubl
         const double way = 0.5 * (from[k] + to[k]) - at[k];
         if (std::fabs(way) > 1e-9 * size) inside[k] = way;
       }
+    }
+    // An offset has the normal of its base, on the side that shows beside the place.
+    if (const auto* const offset = dynamic_cast<const VekProcOffsetSurface*>(GetBasicSurface());
+        offset && offset->EvalSteadyNormal(i, j, u, v, N, jet)) {
+      constexpr double kBeside = 0.1;  // of the way to the middle
+      double beside[9];
+      EvalJet(i, j, u + kBeside * inside[0], v + kBeside * inside[1], 1, beside);
+      if ((VekMathVector(beside + 3) ^ VekMathVector(beside + 6)) * VekMathVector(jet) < 0)
+        for (int k = 0; k < 3 * VekJetSize(N); ++k) jet[k] = -jet[k];
+      found = 1;
+      return;
     }
     constexpr int M = N < 3 ? N : 3;  // one order of the surface more than the regular case
     EvalJet(i, j, u, v, M + 2, base);

@@ -426,6 +426,46 @@ TEST(Parallels, MissNoShortDipOfTheirDistance) {
   }
 }
 
+// At the bottom of each it turns back within less than the resolution. From a guide above the plate, the parallel of
+// the other side turns back right opposite.
+TEST(Parallels, PassTheBottomOfEachDeepNarrowDip) {
+  constexpr double kLength = 10;
+  const struct {
+    int dips, nodes;
+    double width, depth, height;
+  } cases[] = {{4, 4, 0.1, 20, 3}, {4, 8, 0.1, 20, 3}, {17, 16, 0.08, 4, 3}, {17, 16, 0.02, 4, 0}, {4, 16, 0.01, 6, 0}};
+  for (const auto& c : cases) {
+    Model model;
+    const double pitch = kLength / c.dips, whole = c.depth + 4;
+    std::map<double, double> law = {{0, whole}, {kLength, whole}};
+    for (int i = 0; i < c.dips; ++i) {
+      const double middle = pitch * (i + 0.5);
+      for (int k = 0; k <= c.nodes; ++k)
+        law[middle + c.width * (double(k) / c.nodes - 0.5)] =
+            whole - c.depth * std::pow(std::sin(VekPI * k / c.nodes), 2);
+      double step = c.width / c.nodes;
+      for (double aside = 0.5 * c.width + step; aside < pitch / 2; aside += step *= 1.3)
+        law[middle - aside] = law[middle + aside] = whole;
+    }
+    std::vector<double> params, distances;
+    for (const auto& [at, distance] : law) params.push_back(at), distances.push_back(distance);
+    const auto blend = model.Create(
+        model.factory->CreateLine(VekMathPoint(0, 0, c.height), VekMathPoint(kLength, 0, c.height)),
+        model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -whole, -whole, 210, whole + 10),
+        model.Tool(1, model.factory->CreateSplineLaw(static_cast<int>(params.size()), params.data(), distances.data()),
+                   model.factory->CreateLinearLaw(0, 0, kLength, kLength)));
+    blend->Run();
+    double covered = 0;
+    for (blend->Beginning(); blend->Next();) {
+      const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+      VekCrvParam ends[2];
+      for (const int i : {0, 1}) ends[i].SetParam(i, contact->GetLimits());
+      covered += std::fabs(contact->EvalPoint(ends[1]).GetX() - contact->EvalPoint(ends[0]).GetX());
+    }
+    EXPECT_NEAR(covered, kLength, 0.01) << c.nodes << " " << c.width << " " << c.depth;
+  }
+}
+
 // When each parallel is compared with all others, four times as many take ten times as long.
 TEST(Parallels, CrossEachOfManyWaves) {
   const auto measure = [](int waves) {

@@ -190,25 +190,49 @@ TEST(TriTangentPCrv, CirclesBesideEachOfManyCrests) {
 }
 
 // A circle below a line, above two waves: each pair of arcs has large circles that touch both, but few come near the
-// line. When all pairs are followed, four times as many arcs take twenty times as long.
+// line. When all pairs are followed, four times as many arcs take twenty times as long; and eleven times when both
+// waves are searched again for each crest at which they touch each other.
 TEST(TriTangentPCrv, TwoWavesAreNotComparedArcByArc) {
-  const auto measure = [](int arcs) {
-    Model m;
-    const auto makeWave = [&](double height) {
-      VekMathSetOfPointsND points(2);
-      for (int i = 0; i <= arcs; ++i) {
-        const double row[] = {10. * i, height + (i % 2 ? 4 : -4)};
-        points.AddPoint(row);
-      }
-      return m.factory->CreatePSpline(points, 0, 1, m.plane);
+  for (const bool areTouching : {false, true}) {
+    const auto measure = [&](int arcs) {
+      Model m;
+      const auto makeWave = [&](double height, double crest) {
+        VekMathSetOfPointsND points(2);
+        for (int i = 0; i <= arcs; ++i) {
+          const double row[] = {10. * i, height + (i % 2 ? crest : -crest)};
+          points.AddPoint(row);
+        }
+        return m.factory->CreatePSpline(points, 0, 1, m.plane);
+      };
+      VekPCurve* const curves[] = {makeWave(0, 4), areTouching ? makeWave(8, -4) : makeWave(12, 4),
+                                   m.Line(-50, 30, 10 * arcs + 50, 30)};
+      const std::clock_t start = std::clock();
+      EXPECT_EQ(m.Run(curves, 1, areTouching ? -1 : 1, -1)->GetNumberOfPCircles(), areTouching ? 2 : 0);
+      return std::clock() - start;
     };
-    VekPCurve* const curves[] = {makeWave(0), makeWave(12), m.Line(-50, 30, 10 * arcs + 50, 30)};
-    const std::clock_t start = std::clock();
-    EXPECT_EQ(m.Run(curves, 1, 1, -1)->GetNumberOfPCircles(), 0);
-    return std::clock() - start;
+    const std::clock_t few = measure(150);
+    EXPECT_LT(measure(600), 7 * few) << areTouching;
+  }
+}
+
+// A line that each of two bowls touches where two of its arcs meet. When the line is cut to the size of the parts
+// around such places, it has tens of thousands of pieces.
+TEST(TriTangentPCrv, ALineThatTwoBowlsTouchStaysInLargePieces) {
+  Model m;
+  const auto makeBowl = [&](double middle) {
+    VekMathSetOfPointsND points(2);
+    for (const int i : {-1, 0, 1}) {
+      const double row[] = {middle + 8 * i, i ? 6. : 0.};
+      points.AddPoint(row);
+    }
+    return m.factory->CreatePSpline(points, 0, 1, m.plane);
   };
-  const std::clock_t few = measure(150);
-  EXPECT_LT(measure(600), 9 * few);
+  VekPCurve* const curves[] = {m.Line(-20, 0, 60, 0), makeBowl(0), makeBowl(21)};
+  static long steps;
+  steps = 0;
+  const VekMathInterruption counting([](int, int) -> unsigned char { return ++steps, 0; });
+  for (const int side : {1, -1}) m.Run(curves, side, side, side);
+  EXPECT_LT(steps, 20000);
 }
 
 // The surface is 100 wide and its parameters run to 1: contacts that lie apart on it are near each other there.

@@ -1532,23 +1532,25 @@ TEST(Contacts, AreNoneWhereAShallowValleyHasAShore) {
   EXPECT_NEAR(length, 4 * 0.5 * kSize / std::sqrt(3.), 0.5);  // a very narrow ellipse
 }
 
-// Both ends of a ring lie on the seam, and so may the place from which it is followed.
+// Both ends of a ring lie on the seam, and so may the place from which it is followed. On a long hose the first steps
+// lead a quarter of the way round.
 TEST(Contacts, OfACorrugatedHoseInATubeAreRings) {
-  const TestModel m;
   constexpr double kRadius = 10, kWave = 10;
-  constexpr int kWaves = 3, kRings = kWaves + 1;
-  const auto getPlace = [](double u, double v) {
-    const double radius = kRadius - 0.5 * (1 - std::cos(Vek2PI * kWaves * v));
-    return VekMathPoint(radius * std::cos(Vek2PI * u), radius * std::sin(Vek2PI * u), kWave * kWaves * v);
-  };
-  VekSurface* const hose = MakeSplineSurface(m.factory, getPlace, Vek2PI * kRadius, kWave * kWaves, 24, 8 * kWaves + 1);
-  VekSurface* const tube = m.factory->CreateCylinder(
-      VekMathAxis(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
-      kRadius, -5, kWave * kWaves + 5, 0, Vek2PI);
-  const std::unique_ptr<VekIntersectionSurSur> op(
-      VekCreateIntersection(m.factory, m.newest, hose, tube, VekSkillRunNow));
-  double length = 0;
-  while (op->NextCurve()) length += GetLength(*op);
-  EXPECT_NEAR(length, kRings * Vek2PI * kRadius, 0.1 * Vek2PI * kRadius);
-  EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  for (const int waves : {3, 8}) {
+    const TestModel m;
+    const auto getPlace = [waves](double u, double v) {
+      const double radius = kRadius - 0.5 * (1 - std::cos(Vek2PI * waves * v));
+      return VekMathPoint(radius * std::cos(Vek2PI * u), radius * std::sin(Vek2PI * u), kWave * waves * v);
+    };
+    VekSurface* const hose = MakeSplineSurface(m.factory, getPlace, Vek2PI * kRadius, kWave * waves, 24, 8 * waves + 1);
+    VekSurface* const tube = m.factory->CreateCylinder(
+        VekMathAxis(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+        kRadius, -5, kWave * waves + 5, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, hose, tube, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(*op);
+    EXPECT_NEAR(length, (waves + 1) * Vek2PI * kRadius, 0.1 * Vek2PI * kRadius);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0) << waves;
+  }
 }

@@ -217,42 +217,87 @@ TEST(SurfaceSurface, CurvesEndAtTheCornersOfOffsetWalls) {
   }
 }
 
-// Corners and ends of a wall are often drawn by three control points in one place: there it stands still. A slanting
-// plane cuts it along each side, and so it does with the offset of the wall, which leaps at each corner.
-TEST(SurfaceSurface, WallsWithTripledControlPointsAreCutAsAWhole) {
+// Corners and ends of a wall are often drawn by as many control points in one place as the degree says: there it stands
+// still. A slanting plane cuts it along each side, and so it does with the offset of the wall, which leaps at each
+// corner.
+TEST(SurfaceSurface, WallsWithRepeatedControlPointsAreCutAsAWhole) {
   const Model m;
   VekSurface* const plane = m.Plane(VekMathPoint(0, 0, 5), VekMathVector(10, 0, 1), kY);
   const VekMathPoint corners[] = {{0, 0, 0}, {50, 0, 0}, {50, 32, 0}, {90, 32, 0}, {90, 64, 0}};
-  for (const int count : {2, 3, 5})  // with one side, the wall stands still at both ends only
+  const struct {
+    int degree, corners;  // with two, the wall stands still at both ends only
+  } cases[] = {{3, 2}, {3, 3}, {3, 5}, {4, 2}, {4, 3}, {5, 2}, {5, 5}};
+  for (const auto& c : cases)
     for (const bool isExtruded : {false, true}) {
-      VekMathGridOfPoints poles(3 * count, 2);
-      VekMathSetOfPoints foot(3 * count);
+      SCOPED_TRACE(testing::Message() << c.degree << " " << c.corners << isExtruded);
+      const int points = c.degree * c.corners;
+      VekMathGridOfPoints poles(points, 2);
+      VekMathSetOfPoints foot(points);
       std::vector<double> knots;
-      for (int i = 0; i < 3 * count; ++i)
-        foot[i] = poles(i, 0) = corners[i / 3], poles(i, 1) = corners[i / 3] + kZ * 15;
-      for (int i = 0; i <= 3 * count - 3; ++i) knots.push_back(i);
-      const VekKnotVector along = MakeKnots(3, knots);
+      for (int i = 0; i < points; ++i)
+        foot[i] = poles(i, 0) = corners[i / c.degree], poles(i, 1) = corners[i / c.degree] + kZ * 15;
+      for (int i = 0; i <= points - c.degree; ++i) knots.push_back(i);
+      const VekKnotVector along = MakeKnots(c.degree, knots);
       VekSurface* wall = m.factory->CreateNurbsSurface(along, MakeKnots(1, {0, 15}), 0, poles, nullptr);
       if (isExtruded) {
         VekCurve* const profile = m.factory->CreateNurbsCurve(along, 0, foot, nullptr);
         wall = m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 15);
       }
       double want = 0;
-      for (int i = 1; i < count; ++i) want += i == 1 ? 50 * std::hypot(1, 0.1) : i == 3 ? 40 * std::hypot(1, 0.1) : 32;
+      for (int i = 1; i < c.corners; ++i)
+        want += i == 1 ? 50 * std::hypot(1, 0.1) : i == 3 ? 40 * std::hypot(1, 0.1) : 32;
       for (const double offset : {0., 2., -2.}) {
         const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
             m.factory, m.newest, offset != 0 ? m.Offset(wall, offset) : wall, plane, VekSkillRunNow));
         double length = 0;
         while (op->NextCurve())
           length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
-        EXPECT_EQ(op->GetNumberOfCurves(), offset != 0 ? count - 1 : 1) << count << isExtruded << " " << offset;
-        EXPECT_NEAR(length, want, 2e-3) << count << isExtruded << " " << offset;
+        EXPECT_EQ(op->GetNumberOfCurves(), offset != 0 ? c.corners - 1 : 1) << offset;
+        EXPECT_NEAR(length, want, 2e-3) << offset;
       }
       // An upright plane through a corner meets the wall in the line there.
-      if (count == 2) continue;
+      if (c.corners == 2 || c.degree > 3) continue;
       const auto upright = m.Intersect(wall, m.Plane(corners[1], VekMathVector(1, -1, 0), kZ));
-      EXPECT_EQ(upright->GetNumberOfCurves(), 1) << count << isExtruded;
+      EXPECT_EQ(upright->GetNumberOfCurves(), 1);
     }
+}
+
+// A pipe that lies on the offset of such a wall touches it along the same line as that of a folded one: once, and
+// straight up to the corner.
+TEST(SurfaceSurface, PipesTouchOffsetsUpToTheirCorners) {
+  const Model m;
+  for (const bool isTurned : {false, true}) {
+    const VekMathPoint corners[] = {
+        {0, 0, 0}, {25, 0, 0}, isTurned ? VekMathPoint(25, 0, 16) : VekMathPoint(32.5, 13, 0)};
+    double lengths[2] = {};
+    for (const int degree : {1, 3}) {
+      // The corner alone is repeated in the turned wall, the ends are in the other one, too.
+      const int points = degree == 1 ? 3 : isTurned ? 5 : 9;
+      VekMathSetOfPoints foot(points);
+      VekMathGridOfPoints poles(points, 2);
+      for (int i = 0; i < points; ++i) {
+        foot[i] = poles(i, 0) = corners[degree == 1 ? i : isTurned ? (i + 2) / 3 : i / 3];
+        poles(i, 1) = foot[i] + kZ * 15;
+      }
+      std::vector<double> knots;
+      for (int i = 0; i <= points - degree; ++i) knots.push_back(i);
+      const VekKnotVector along = MakeKnots(degree, knots);
+      VekSurface* wall = m.factory->CreateNurbsSurface(along, MakeKnots(1, {0, 15}), 0, poles, nullptr);
+      if (isTurned) {
+        VekCurve* const profile = m.factory->CreateNurbsCurve(along, 0, foot, nullptr);
+        const VekMathAxis axis(VekMathPoint(-10, 0, 0), kX, kY, kZ);
+        wall = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), axis, 0, Vek2PI);
+      }
+      const VekMathPoint centre = isTurned ? VekMathPoint(15, 0, 7) : VekMathPoint(26, 2, 10);
+      const auto op = m.Intersect(m.Offset(wall, 3), m.factory->CreateCylinder(VekMathAxis(centre, kY, kZ, kX),
+                                                                               isTurned ? 4 : 5, -60, 60, 0, Vek2PI));
+      while (op->NextCurve())
+        lengths[degree / 2] +=
+            std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    }
+    EXPECT_GT(lengths[0], 25) << isTurned;
+    EXPECT_NEAR(lengths[0], lengths[1], 5e-3) << isTurned;
+  }
 }
 
 // The wall of a cast elbow, split where its arcs meet. Rounded poles tear the offset there, by less than can be seen.

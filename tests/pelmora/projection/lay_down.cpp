@@ -339,20 +339,21 @@ TEST(LayDown, WhereTheNearestPlaceLeapsOverCells) {
   }
 }
 
-// Above narrow waves the feet on dozens of them lie within reach of each place, and many branches end at one fold.
+// Above narrow waves the feet on dozens of them lie within reach of each place, and many branches end at one fold. None
+// leads past the valleys, so those on the nearest crests make the way.
 TEST(LayDown, HighAboveWavesBranchesAreNotComparedWithAllOthers) {
   LayDownModel model;
   VekPlane* const side = model.factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1));
   VekCurve* const line = model.Line(VekMathPoint(2, 0, 3), VekMathPoint(98, 0, 3));
   double seconds[2];
   for (const size_t isDense : {0, 1}) {
-    VekCurve* const profile = MakeSine(model.factory, side, isDense ? 300 : 80, 1);
+    VekCurve* const profile = MakeSine(model.factory, side, isDense ? 600 : 80, 1);
     VekSurface* const sheet =
         model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), -20, 20);
     const std::clock_t start = std::clock();
     const std::unique_ptr<VekLayDownCrvSur> op = model.LayDown(line, sheet, 6);
     seconds[isDense] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
-    EXPECT_NEAR(op->GetLayDownDistance(), 4.2, 0.21);  // a little more than the depth of the valleys
+    EXPECT_NEAR(op->GetLayDownDistance(), 4, 0.01);  // the depth of the valleys
   }
   constexpr double kMostGrowth = 16, kNoise = 1;
   EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);

@@ -399,6 +399,41 @@ TEST(SurfaceContract, EqualControlPointsMakeCorners) {
   }
 }
 
+// Up to such a corner, however many control points make it, the tangent keeps its direction, and the offset its
+// distance.
+TEST(SurfaceContract, WallsKeepTheirDirectionUpToACorner) {
+  const SurfaceScene scene;
+  for (const int degree : {2, 3, 4, 5})
+    for (const bool isExtruded : {false, true}) {
+      const VekMathPoint corners[] = {VekMathPoint(3, 1, 0), VekMathPoint(43, 31, 0), VekMathPoint(43, 70, 0)};
+      VekMathGridOfPoints poles(3 * degree, 2);
+      VekMathSetOfPoints foot(3 * degree);
+      std::vector<double> knots;
+      for (int i = 0; i < 3 * degree; ++i)
+        foot[i] = poles(i, 0) = corners[i / degree], poles(i, 1) = corners[i / degree] + VekMathVector(0, 0, 10);
+      for (int i = 0; i <= 2 * degree; ++i) knots.push_back(i);
+      const VekKnotVector along = MakeKnots(degree, knots);
+      VekSurface* wall = scene.factory->CreateNurbsSurface(along, MakeKnots(1, {0, 10}), 0, poles, nullptr);
+      if (isExtruded) {
+        VekCurve* const profile = scene.factory->CreateNurbsCurve(along, 0, foot, nullptr);
+        wall = scene.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 10);
+      }
+      VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                     ->CreateOffsetSurface(2, wall, wall->GetLimits());
+      for (const double way : {0.1, 1e-2, 1e-4, 1e-6, 1e-8}) {
+        SCOPED_TRACE(testing::Message() << degree << isExtruded << " " << way);
+        const VekSurParam at = wall->CreateParam(degree - way, 5);  // before the corner in the middle
+        VekMathVector u, v, normal;
+        wall->EvalFirstDeriv(at, u, v);
+        EXPECT_LT((u / u.Norm() - VekMathVector(0.8, 0.6, 0)).Norm(), 1e-6);
+        ASSERT_TRUE(offset->EvalNormal(offset->CreateParam(degree - way, 5), normal));
+        EXPECT_LT((normal - VekMathVector(0.6, -0.8, 0)).Norm(), 1e-6);
+        EXPECT_LT((offset->EvalPoint(offset->CreateParam(degree - way, 5)) - wall->EvalPoint(at) - normal * 2).Norm(),
+                  1e-9);
+      }
+    }
+}
+
 // --- Growth in place
 
 // Parameters, functions and bounds from before an extension at the low side hold after it.

@@ -401,6 +401,23 @@ TEST(SystemsMarch, GoesRoundEachBend) {
     }
 }
 
+// The bottom of a narrow dip may be far sharper than the shortest step.
+TEST(SystemsMarch, GoesRoundTheBottomOfEachDip) {
+  constexpr double kDepth = 3;
+  VekMathAttrRepartition steps(0.03, 1e-4, 5);
+  for (int i = 0; i < 400; ++i) {
+    const double middle = 0.3 + 0.001 * i, width = 0.01 + 1e-4 * i;
+    Curve dip(2, Plane([=](double x, double y, double* f, double* J) {
+                const double angle = std::fabs(x - middle) < 0.5 * width ? 2 * kPi * (x - middle) / width : kPi;
+                *f = y + 0.5 * kDepth * (1 + std::cos(angle)), J[0] = -kDepth * kPi / width * std::sin(angle), J[1] = 1;
+              }));
+    const March march =
+        Go(dip, Domain({-1, 3, -20, 20}), {middle - 0.25 * width, -0.5 * kDepth}, {1, 0}, VekMathAttrList(&steps));
+    EXPECT_EQ(march.code, VekMathStopByDomain) << width;
+    EXPECT_NEAR(march.track->Length(), kDepth * 1.5 + 3 - middle, 0.1) << width;
+  }
+}
+
 // The second derivatives jump at x = 0: two branches come to a tip there from one side, and nothing lies on the other.
 // The tip is no bend, so none of them goes on in the other one.
 TEST(SystemsMarch, ATipIsNoBend) {

@@ -25,9 +25,11 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
   const int n = system_.GetNumberOfUnknowns();
   // Far from the origin the equations round more than the unknowns: corrections that small need not shrink any more.
   const double small = 1e-2 * system_.GetTolerance().Epsg();
-  double before = DBL_MAX;
+  constexpr int kMore = 4;  // iterations, where the last ones began to converge
+  double before = DBL_MAX, rateBefore = 1;
+  bool isClose = false;  // nothing but rounding may be left
   total = 0;
-  for (int i = 0; i < maxIterations; ++i) {
+  for (int i = 0; i < (isClose ? maxIterations + kMore : maxIterations); ++i) {
     system_.Eval(x, f, &J);
     const bool null = system_.IsNull(x, f, norm, &J);
     double* last = J.GetData() + (n - 1) * n;
@@ -48,7 +50,7 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
     // proves nothing.
     constexpr double kFullRank = 1e-4;
     const double rounding = system_.GetRounding();
-    const bool isRounding = length <= 100 * noise || (null && length <= small) ||
+    const bool isRounding = isClose || length <= 100 * noise || (null && length <= small) ||
                             (null && VekMathDot(n - 1, f, f) <= rounding * rounding && lu_.PivotRatio() > kFullRank);
     if (i > 0 && length > 0.5 * before && !isRounding) return false;
     for (int k = 0; k < n; ++k) x[k] += step[k];
@@ -62,16 +64,21 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
         return true;
       }
       // Rounding in the equations, or a jump of their derivatives: the corrections stopped shrinking. Long ones shrink
-      // slowly, too, where the equations have nearly lost a rank: these go on.
-      constexpr double kRegular = 1e-2;
-      if (i > 1 && length > 0.25 * before && (length <= system_.GetTolerance().Epsg() || lu_.PivotRatio() > kRegular)) {
-        sign = lu_.DeterminantSign();
-        pivots = lu_.PivotRatio();
-        return true;
+      // slowly, too, where the equations have nearly lost a rank: these go on. So do those that shrink faster each
+      // time, as where the curve bends sharply.
+      constexpr double kRegular = 1e-2, kAsSlowly = 0.99;
+      if (i > 1 && length > 0.25 * before) {
+        isClose = length <= system_.GetTolerance().Epsg();
+        if (length > kAsSlowly * rateBefore * before && (isClose || lu_.PivotRatio() > kRegular)) {
+          sign = lu_.DeterminantSign();
+          pivots = lu_.PivotRatio();
+          return true;
+        }
       }
     } else if (length <= noise) {
       return false;  // stands still where the equations do not vanish
     }
+    rateBefore = i > 0 ? length / before : 1;
     before = length;
   }
   return false;
