@@ -45,6 +45,19 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
     }
     return allowed >= 0;
   }
+  using VekFormulaEquation<Formula>::FindConstraintChangeOfSign;
+  // The middle of a step may lie beside the blend, where the limit is another one. Then the blend's own limit lies
+  // behind the place that was found.
+  int FindConstraintChangeOfSign(const VekMathIntervalND& domain, const double* xa, double ga, const double* xb,
+                                 double gb, const double* xc, double gc, double* x, double& g) override {
+    constexpr double kNone = 1e-6;  // of what was left at the beginning
+    const int answer = VekFormulaEquation<Formula>::FindConstraintChangeOfSign(domain, xa, ga, xb, gb, xc, gc, x, g);
+    if (answer < 0 || gc >= 0 || g <= kNone * ga) return answer;
+    double behind[VekMathImplicitSystem::kMaxUnknowns], rest;
+    if (this->FindConstraintChangeOfSign(domain, x, g, xc, gc, behind, rest) < 0) return answer;
+    std::copy_n(behind, this->dimension_, x), g = rest;
+    return 0;
+  }
 
  private:
   static constexpr double kClosedSine = 1e-3;  // smaller ones count as none

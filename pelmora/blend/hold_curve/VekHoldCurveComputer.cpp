@@ -13,6 +13,7 @@
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathBox.h"
+#include "VekPlacesInSpace.h"
 #include "VekSideSamples.h"
 #include "VekSpinePlaces.h"
 #include "VekTolerance.h"
@@ -21,6 +22,7 @@
 
 // At so many places of the curve blends are searched in any case.
 constexpr int kAlong = 32;
+constexpr double kBesideLimit = 10;  // resolutions: so far behind a limit of the sections marches begin
 
 // Radii are as large as the curve is long, about, or as far away from the surface.
 static double MeasureSize(const VekBlendInput& input) {
@@ -102,10 +104,22 @@ void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekM
     AddSolutions(all, domain, found);
   else
     FindAlong(domain, found);
+  // Places side by side reach the same limit: one of them tries.
+  const double near = kBesideLimit * tolerance_.Resolution();
+  std::vector<Contacts> tried;
+  VekPlacesInSpace onSurface;
+  const auto isTried = [&](const Contacts& place) {
+    bool isKnown = false;
+    onSurface.VisitNear(place[1], near, [&](size_t i) {
+      isKnown = isKnown || (place[1].DistanceTo(tried[i][1]) <= near && place[0].DistanceTo(tried[i][0]) <= near);
+    });
+    if (!isKnown) tried.push_back(place), onSurface.Add(place[1]);
+    return isKnown;
+  };
   for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
     double x[VekMathImplicitSystem::kMaxUnknowns];
     found.GetPoint(k, x);
-    if (IsGoodStart(x) || MoveInside(domain, x)) places.AddPoint(x);
+    if (IsGoodStart(x) || (!isTried(GetContacts(x)) && MoveInside(domain, x))) places.AddPoint(x);
   }
 }
 
@@ -162,7 +176,6 @@ std::vector<double> VekHoldCurveComputer::SpreadOverShortParts(const VekMathInte
 // Beside a blend the equations may have further solutions that are no blend. Moves from there to a place behind the
 // limit.
 bool VekHoldCurveComputer::MoveInside(const VekMathIntervalND& domain, double* x) const {
-  const double kInside = 10 * tolerance_.Resolution();
   constexpr double kNear = 0.25;  // of the curve: from farther away a limit is hardly ever reached
   int border;
   double allowed;
@@ -174,7 +187,7 @@ bool VekHoldCurveComputer::MoveInside(const VekMathIntervalND& domain, double* x
   if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
   sides_.FindSpeeds(x, dimension_, speeds);
   for (int k = 0; k < dimension_; ++k) square += std::pow(tangent[k] * speeds[k], 2);
-  const double inside = kInside / std::sqrt(square);
+  const double inside = kBesideLimit * tolerance_.Resolution() / std::sqrt(square);
   for (const double step : {inside, -inside}) {
     double offset = 0;
     for (int k = 0; k < dimension_; ++k) beside[k] = x[k] + step * tangent[k], offset -= tangent[k] * beside[k];

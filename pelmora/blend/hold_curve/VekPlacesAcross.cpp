@@ -26,6 +26,7 @@ void VekPlacesAcross::Restart() { pieces_.clear(), borders_ = {borders_.back() +
 bool VekPlacesAcross::FindAlong(const VekMathInterval& onCurve, const VekMathInterval& onSpine) {
   Restart();
   if (!Find(onCurve, onSpine)) return false;
+  std::erase_if(pieces_, [](const Piece& piece) { return piece.isBehind; });
   for (const Piece& piece : pieces_)
     borders_.push_back(borders_.back() + piece.high[piece.leading] - piece.low[piece.leading] +
                        2 * kBeyond * tolerance_.Epsg());
@@ -96,6 +97,7 @@ bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval
 
 VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells, Piece& piece) const {
   constexpr double kSure = 0.15;  // of a cell: no second root is hidden in such a rest
+  constexpr double kBends = 4;    // the slope of a parabola changes by so much of its rest
   VekBlendBound<2> pair[2];
   for (int i = 0; i < 2; ++i) pair[i].gains[i] = 1, pair[i].cell = cells[i];
   const VekBlendBound<2> f = Measure(pair);
@@ -110,6 +112,7 @@ VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells
     piece.low[i] = cells[i]->low[0] + hair, piece.high[i] = cells[i]->high[0] - hair;
   }
   piece.sense = gain < 0 ? -1 : 1;
+  piece.isBehind = f.gains[1] > kBends * f.rest;
   return Clip(piece, f.rest < std::fabs(f.gains[piece.leading]));
 }
 

@@ -49,6 +49,7 @@ class VekPlacesAcross : public VekPlaceLine {
     double low[2], high[2];  // ranges
     double ends[2];          // the other one where the leading one begins and ends
     double sense = 1;        // of the condition as the other one grows
+    bool isBehind = false;   // places of the spine on both sides are nearer to the curve: no section belongs there
     bool IsPoint() const { return low[leading] == high[leading]; }
   };
   // How far the place of the curve lies before the plane across the spine, times the speed of that.

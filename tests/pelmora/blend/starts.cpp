@@ -55,6 +55,23 @@ struct BallOnFloor {
   }
 };
 
+// (t, u, v): the place of a floor below that of a line. A gap and an end limit the line's x.
+struct FootOnFloor {
+  static constexpr int kUnknowns = 3;
+  VekBlendSide sides[2];
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekTriple<Real> way = VekPlaceOnSurface(sides[1], x + 1).P - VekPlaceOnCurve(sides[0], x[0]).P;
+    f[0] = way.x[0], f[1] = way.x[1];
+  }
+  template <class Real>
+  void EvalRooms(const Real* x, Real* g) const {
+    const Real at = VekPlaceOnCurve(sides[0], x[0]).P.x[0], fromGap = at - Real(12);
+    g[0] = fromGap * fromGap - Real(1), g[1] = at - Real(10.5);
+    g[2] = g[3] = Real(1);
+  }
+};
+
 // Where the blends touch one support, a line a piece.
 using Lines = std::vector<std::vector<VekMathPoint>>;
 
@@ -199,6 +216,27 @@ TEST(BlendStarts, AreAllPlacesOfOneValue) {
       }
     }
   }
+}
+
+// Of two short stretches of one solution both are found, also where a single cell holds them and the gap between them.
+TEST(BlendStarts, AreOnBothSidesOfAGap) {
+  BlendModel model;
+  const VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+  const VekBlendSides sides(VekBlendSide(model.factory->CreateLine(VekMathPoint(-40, 3, 5), VekMathPoint(40, 3, 5))),
+                            VekBlendSide(floor, 1));
+  const FootOnFloor formula{{sides[0], sides[1]}};
+  VekFormulaEquation<FootOnFloor> equation(model.newest, floor->GetToleranceObject(), formula);
+  const VekBoundConditions bound = VekMakeBounds(sides, formula);
+  VekPlaceSearch search(model.newest, equation, sides, bound, floor->GetToleranceObject());
+  VekMathIntervalND domain(3);
+  domain.SetInterval(0, {0, 80}), domain.SetInterval(1, {-50, 50}), domain.SetInterval(2, {-50, 50});
+  VekMathSetOfPointsND found(3);
+  ASSERT_TRUE(search.FindAll(bound, domain, found));
+  int before = 0, behind = 0;
+  for (int k = 0; k < found.GetNumberOfPoints(); ++k)
+    before += found[k][1] > 10.5 && found[k][1]<11, behind += found[k][1]> 13;
+  EXPECT_GT(before, 0);
+  EXPECT_GT(behind, 0);
 }
 
 // Where one rule fades into another one, stairs would send the places of a rolling ball to and fro.
