@@ -451,8 +451,9 @@ void VekReflectStarts::Treat(const Cell& cell) {
     from[1 - k] = to[1 - k] = 0.5 * (cell.low[1 - k] + cell.high[1 - k]);
     return AddPlace(cell, k, from, to);
   }
-  if (IsNull(cell, kNull)) {
+  if (IsNull(cell, kNull)) {  // a region, or the floor of a valley that is as flat
     ++regions;
+    isTouched = true;
     return;
   }
   if (std::max(bounds.sizes[0], bounds.sizes[1]) <= touchSize_ && IsTouched(cell, bounds.sizes)) {

@@ -1290,6 +1290,24 @@ TEST(ReflectLines, RunAlongTheLevelEndOfASlope) {
   }
 }
 
+// A trough whose sides rise with the fourth or sixth power, alone: the angle passes the wanted one without a slope.
+TEST(ReflectLines, RunAlongTheFloorOfAFlatTrough) {
+  for (const int degree : {4, 6})
+    for (const double width : {5, 20, 100}) {
+      TestModel model;
+      VekMathGridOfPoints poles(2, degree + 1);
+      for (int i = 0; i < 2; ++i)
+        for (int j = 0; j <= degree; ++j) poles(i, j) = VekMathPoint(20 * i, width * j / degree, j % 2 ? -1 : 1);
+      VekSurface* const trough =
+          model.factory->CreateNurbsSurface(MakeKnots(1, {0, 20}), MakeKnots(degree, {0, width}), 0, poles, nullptr);
+      const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
+          model.factory, model.newest, trough, VekMathDirection(0, 1, 0), VekPIBY2, VekSkillRunNow));
+      ASSERT_EQ(lines->GetNumberOfPCurves(), 1) << degree << " " << width;
+      lines->NextCurve();
+      EXPECT_NEAR(GetLength(lines->GetPCurve()), 20, 1e-3);
+    }
+}
+
 // Behind the flat floor of a valley, a small loop of other lines crosses where the floor would go on, at places as
 // regular as those of a search. It was taken for the rest of the floor.
 TEST(ReflectLines, EndWhereTheFloorOfAValleyIsOnlyCrossed) {
