@@ -45,6 +45,7 @@ class VekReflectStarts {
   void Treat(const Cell& cell);
   void Halve(const Cell& cell, const Bounds& bounds);
   void Halve(const Cell& cell, int k);
+  bool LeapsAt(const VekSmoothCell& patch, const double* x) const;
   bool FindRoot(const VekSmoothCell& patch, const double* a, const double* b, double* x) const;
   void AddPlace(const Cell& cell, int steep, const double* from, const double* to);
 

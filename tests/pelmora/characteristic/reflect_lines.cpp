@@ -1308,6 +1308,42 @@ TEST(ReflectLines, RunAlongTheFloorOfAFlatTrough) {
     }
 }
 
+// A rounding reaches the angle just at a corner, behind which the sheet has another one. Rounding decided whether the
+// line was looked for on the wrong side of the corner.
+TEST(ReflectLines, RunAlongACornerWhereARoundingEnds) {
+  const struct {
+    int degree;
+    std::vector<std::array<double, 2>> profile;
+    VekMathDirection light;
+    double angle;
+  } cases[] = {{2, {{0, 0}, {40, -10}, {50, -20}, {60, -20}, {90, -20}}, {0, 0, 1}, VekPI / 4},
+               {2, {{0, 0}, {10, -20}, {40, -20}, {60, 10}, {70, 10}}, {1, 0, 0}, VekPIBY2},
+               {3, {{0, 0}, {20, 0}, {30, 20}, {70, 20}, {80, 10}, {110, 0}, {120, 0}}, {1, 0, 0}, VekPIBY2}};
+  for (const auto& [degree, profile, light, angle] : cases) {
+    TestModel model;
+    const int rows = static_cast<int>(profile.size());
+    VekMathGridOfPoints poles(rows, 2);
+    for (int i = 0; i < rows; ++i)
+      for (int j = 0; j < 2; ++j) {
+        const auto& [x, z] = profile[static_cast<size_t>(i)];
+        poles(i, j) = VekMathPoint(x, 50 * j, z);
+      }
+    const double corner = 40 * degree;
+    VekSurface* const sheet = model.factory->CreateNurbsSurface(MakeKnots(degree, {0, corner, 2 * corner}, {degree}),
+                                                                MakeKnots(1, {0, 50}), 0, poles, nullptr);
+    const std::unique_ptr<VekReflectCurve> lines(
+        VekCreateReflectCurve(model.factory, model.newest, sheet, light, angle, VekSkillRunNow));
+    int count = 0;
+    while (lines->NextCurve()) {
+      const VekPCurve* const line = lines->GetPCurve();
+      VekSurParam at;
+      line->GetSurParam(line->GetLimits().GetLow(), at);
+      count += std::fabs(at.GetParamU() - corner) < 1e-3 && std::fabs(GetLength(line) - 50) < 1e-3;
+    }
+    EXPECT_EQ(count, 1) << degree << " " << angle;
+  }
+}
+
 // Behind the flat floor of a valley, a small loop of other lines crosses where the floor would go on, at places as
 // regular as those of a search. It was taken for the rest of the floor.
 TEST(ReflectLines, EndWhereTheFloorOfAValleyIsOnlyCrossed) {
