@@ -343,10 +343,11 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
     }
   }
   // Where the angle was rounded, the line may lie a little outside. The border is the line then.
+  std::optional<SmoothPart> part;  // the places in one patch follow each other
   for (const auto& place : besides) {
-    SmoothPart part(plane, plane.GetSmoothPart(place.data()));
-    if (const VekReflectTrack* const line = part.FindLineAt(place.data()))
-      tracks.push_back(std::make_unique<Track>(**line));
+    const VekMathIntervalND around = plane.GetSmoothPart(place.data());
+    if (!part || !IsSamePart(part->box, around)) part.emplace(plane, around);
+    if (VekReflectTrack* const line = part->FindLineAt(place.data())) tracks.push_back(std::move(*line));
   }
   std::erase_if(tracks, [](const VekReflectTrack& track) { return track->GetNumberOfPoints() < 2; });
   known.clear();
