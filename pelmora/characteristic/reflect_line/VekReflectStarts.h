@@ -20,7 +20,7 @@ class VekReflectStarts {
   int regions = 0;                             // patches, or parts of them, that have the angle everywhere
   std::vector<VekMathIntervalND> parts;        // those of them that are whole patches
   bool isRegion = false;                       // the whole surface has it
-  bool isTouched = false;                      // somewhere the angle reaches the wanted one and turns back
+  bool isTouched = false;                      // somewhere the angle reaches the wanted one without a slope
   std::vector<VekSmoothCell> reached;          // patches that are no parts, and may have the wanted angle somewhere
   bool isRidge;  // the wanted angle is that of the light along the normal: the equation has no slope, and nothing was
                  // searched

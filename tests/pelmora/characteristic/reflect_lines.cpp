@@ -1344,6 +1344,26 @@ TEST(ReflectLines, RunAlongACornerWhereARoundingEnds) {
   }
 }
 
+// The silhouette of a tapered step runs almost along its length, where the angle hardly changes. In a small model, it
+// was told up to seven times, a little aside each time.
+TEST(ReflectLines, AreToldOnceAlongATaperedStep) {
+  constexpr double s = 1e-3, kAcross[] = {0, 2.5, 5, 7.5, 12.5, 15, 17.5, 20};
+  for (const double height : {4, 10}) {
+    TestModel model(s);
+    VekMathGridOfPoints poles(8, 4);
+    for (int i = 0; i < 8; ++i)
+      for (int j = 0; j < 4; ++j) {
+        const double taper = 0.03 * j;
+        poles(i, j) = VekMathPoint(s * kAcross[i] * (1 - taper), s * 20 * j, i < 4 ? 0 : s * height * (1 + taper));
+      }
+    VekSurface* const step = model.factory->CreateNurbsSurface(
+        MakeKnots(4, {0, 10 * s, 20 * s}, {3}), MakeKnots(1, {0, 20 * s, 40 * s, 60 * s}), 0, poles, nullptr);
+    const std::unique_ptr<VekReflectCurve> lines(
+        VekCreateReflectCurve(model.factory, model.newest, step, VekMathDirection(0, 1, 0), 1.5708, VekSkillRunNow));
+    EXPECT_EQ(lines->GetNumberOfPCurves(), 1) << height;
+  }
+}
+
 // Behind the flat floor of a valley, a small loop of other lines crosses where the floor would go on, at places as
 // regular as those of a search. It was taken for the rest of the floor.
 TEST(ReflectLines, EndWhereTheFloorOfAValleyIsOnlyCrossed) {
