@@ -97,15 +97,15 @@ int VekReflectCurveBaseCx2::RunOperator() {
   return 0;
 }
 
-// Whether the angle is larger on one side of a line and smaller on the other, and changes there about linearly: such
-// lines can be marched.
+// Whether the angle changes about linearly across a line: it is one that can be marched, or lies a little beside such a
+// line.
 static bool CrossesAngle(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& line) {
   constexpr double kBeside = 10;  // resolutions
   // Twice as far aside, the angle changes twice as much, or else four times and more. Across a crease it only leaps.
   constexpr double kLinear[] = {1.5, 3};
   double sum = 0;  // where other lines cross there is but rounding, which adds nothing
   for (int i = 1; i + 1 < line.GetNumberOfPoints(); ++i) {
-    double tangent[2], values[2], farther[2];
+    double tangent[2], there, values[2], farther[2];
     line.GetVector(i, tangent);
     const auto eval = [&](double step, double* value) {
       const double x[2] = {line[i][0] - step * tangent[1] / plane.speed[0],
@@ -116,9 +116,11 @@ static bool CrossesAngle(const VekReflectPlane& plane, const VekMathSetOfPointsN
       const double step = (side ? 1 : -1) * kBeside * plane.resolution;
       eval(step, &values[side]), eval(2 * step, &farther[side]);
     }
-    const double near = std::fabs(values[1] - values[0]), far = std::fabs(farther[1] - farther[0]);
-    const bool isLinear = far > kLinear[0] * near && far < kLinear[1] * near;
-    sum += isLinear ? values[0] * values[1] : std::fabs(values[0] * values[1]);
+    eval(0, &there);
+    const double near = std::fabs(values[1] - values[0]), far = std::fabs(farther[1] - farther[0]),
+                 bend = std::fabs(values[0] + values[1] - 2 * there);
+    const bool isLinear = far > kLinear[0] * near && far < kLinear[1] * near && bend < near;
+    sum += std::fabs(values[0] * values[1]) * (isLinear ? -1 : 1);
   }
   return sum < 0;
 }

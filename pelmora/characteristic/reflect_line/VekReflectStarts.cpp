@@ -451,8 +451,9 @@ void VekReflectStarts::Treat(const Cell& cell) {
     from[1 - k] = to[1 - k] = 0.5 * (cell.low[1 - k] + cell.high[1 - k]);
     return AddPlace(cell, k, from, to);
   }
-  if (IsNull(cell, kNull)) {
+  if (IsNull(cell, kNull)) {  // a region, or the floor of a valley that is as flat
     ++regions;
+    isTouched = true;
     return;
   }
   if (std::max(bounds.sizes[0], bounds.sizes[1]) <= touchSize_ && IsTouched(cell, bounds.sizes)) {
@@ -550,6 +551,20 @@ bool VekReflectStarts::FindRoot(const VekSmoothCell& patch, const double* a, con
   return true;
 }
 
+// Whether the patch and the next one have different angles at a place on their common border.
+bool VekReflectStarts::LeapsAt(const VekSmoothCell& patch, const double* x) const {
+  for (int k = 0; k < 2; ++k)
+    for (const double border : {patch.low[k], patch.high[k]}) {
+      if (border <= plane_.domain.GetMin(k) || border >= plane_.domain.GetMax(k) ||
+          std::fabs(x[k] - border) * plane_.speed[k] > plane_.resolution)
+        continue;
+      double before[2] = {x[0], x[1]}, behind[2] = {x[0], x[1]};
+      before[k] = std::nextafter(border, -HUGE_VAL), behind[k] = border;
+      if (std::fabs(plane_.GetAngleError(before) - plane_.GetAngleError(behind)) > kPassed) return true;
+    }
+  return false;
+}
+
 // One place on the line that crosses a piece, inside the patch if it comes there.
 void VekReflectStarts::AddPlace(const Cell& cell, int steep, const double* from, const double* to) {
   const VekSmoothCell& patch = *cell.patch;
@@ -566,10 +581,17 @@ void VekReflectStarts::AddPlace(const Cell& cell, int steep, const double* from,
   }
   double start[2], tangent[2], offset = 0;
   for (int k = 0; k < 2; ++k) x[k] = start[k] = std::clamp(x[k], patch.low[k], patch.high[k]);
-  if (plane_.equation->EvalTangent(x, tangent) != VekMathOK) return;
+  const bool leaps = LeapsAt(patch, x);
+  bool hasTangent = plane_.equation->EvalTangent(x, tangent) == VekMathOK;
+  if (leaps || !hasTangent) {  // a crease belongs to the next patch, which may not have the line
+    for (int k = 0; k < 2; ++k)
+      if (x[k] == patch.high[k] && x[k] < plane_.domain.GetMax(k)) x[k] = start[k] = std::nextafter(x[k], -HUGE_VAL);
+    hasTangent = plane_.equation->EvalTangent(x, tangent) == VekMathOK;
+  }
+  if (!hasTangent) return;
   for (int k = 0; k < 2; ++k) offset -= tangent[k] * x[k];
   if (plane_.equation->SolveOnHyperPlane(plane_.domain, tangent, offset, x) != VekMathOK ||
-      (IsOnBorder(plane_.domain, x) && plane_.GetAngleError(x) > kPassed)) {
+      ((leaps || IsOnBorder(plane_.domain, x)) && plane_.GetAngleError(x) > kPassed)) {
     besides.push_back({start[0], start[1]});
     return;
   }

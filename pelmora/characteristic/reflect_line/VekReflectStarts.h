@@ -20,7 +20,7 @@ class VekReflectStarts {
   int regions = 0;                             // patches, or parts of them, that have the angle everywhere
   std::vector<VekMathIntervalND> parts;        // those of them that are whole patches
   bool isRegion = false;                       // the whole surface has it
-  bool isTouched = false;                      // somewhere the angle reaches the wanted one and turns back
+  bool isTouched = false;                      // somewhere the angle reaches the wanted one without a slope
   std::vector<VekSmoothCell> reached;          // patches that are no parts, and may have the wanted angle somewhere
   bool isRidge;  // the wanted angle is that of the light along the normal: the equation has no slope, and nothing was
                  // searched
@@ -45,6 +45,7 @@ class VekReflectStarts {
   void Treat(const Cell& cell);
   void Halve(const Cell& cell, const Bounds& bounds);
   void Halve(const Cell& cell, int k);
+  bool LeapsAt(const VekSmoothCell& patch, const double* x) const;
   bool FindRoot(const VekSmoothCell& patch, const double* a, const double* b, double* x) const;
   void AddPlace(const Cell& cell, int steep, const double* from, const double* to);
 

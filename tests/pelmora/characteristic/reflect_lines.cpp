@@ -1290,6 +1290,80 @@ TEST(ReflectLines, RunAlongTheLevelEndOfASlope) {
   }
 }
 
+// A trough whose sides rise with the fourth or sixth power, alone: the angle passes the wanted one without a slope.
+TEST(ReflectLines, RunAlongTheFloorOfAFlatTrough) {
+  for (const int degree : {4, 6})
+    for (const double width : {5, 20, 100}) {
+      TestModel model;
+      VekMathGridOfPoints poles(2, degree + 1);
+      for (int i = 0; i < 2; ++i)
+        for (int j = 0; j <= degree; ++j) poles(i, j) = VekMathPoint(20 * i, width * j / degree, j % 2 ? -1 : 1);
+      VekSurface* const trough =
+          model.factory->CreateNurbsSurface(MakeKnots(1, {0, 20}), MakeKnots(degree, {0, width}), 0, poles, nullptr);
+      const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
+          model.factory, model.newest, trough, VekMathDirection(0, 1, 0), VekPIBY2, VekSkillRunNow));
+      ASSERT_EQ(lines->GetNumberOfPCurves(), 1) << degree << " " << width;
+      lines->NextCurve();
+      EXPECT_NEAR(GetLength(lines->GetPCurve()), 20, 1e-3);
+    }
+}
+
+// A rounding reaches the angle just at a corner, behind which the sheet has another one. Rounding decided whether the
+// line was looked for on the wrong side of the corner.
+TEST(ReflectLines, RunAlongACornerWhereARoundingEnds) {
+  const struct {
+    int degree;
+    std::vector<std::array<double, 2>> profile;
+    VekMathDirection light;
+    double angle;
+  } cases[] = {{2, {{0, 0}, {40, -10}, {50, -20}, {60, -20}, {90, -20}}, {0, 0, 1}, VekPI / 4},
+               {2, {{0, 0}, {10, -20}, {40, -20}, {60, 10}, {70, 10}}, {1, 0, 0}, VekPIBY2},
+               {3, {{0, 0}, {20, 0}, {30, 20}, {70, 20}, {80, 10}, {110, 0}, {120, 0}}, {1, 0, 0}, VekPIBY2}};
+  for (const auto& [degree, profile, light, angle] : cases) {
+    TestModel model;
+    const int rows = static_cast<int>(profile.size());
+    VekMathGridOfPoints poles(rows, 2);
+    for (int i = 0; i < rows; ++i)
+      for (int j = 0; j < 2; ++j) {
+        const auto& [x, z] = profile[static_cast<size_t>(i)];
+        poles(i, j) = VekMathPoint(x, 50 * j, z);
+      }
+    const double corner = 40 * degree;
+    VekSurface* const sheet = model.factory->CreateNurbsSurface(MakeKnots(degree, {0, corner, 2 * corner}, {degree}),
+                                                                MakeKnots(1, {0, 50}), 0, poles, nullptr);
+    const std::unique_ptr<VekReflectCurve> lines(
+        VekCreateReflectCurve(model.factory, model.newest, sheet, light, angle, VekSkillRunNow));
+    int count = 0;
+    while (lines->NextCurve()) {
+      const VekPCurve* const line = lines->GetPCurve();
+      VekSurParam at;
+      line->GetSurParam(line->GetLimits().GetLow(), at);
+      count += std::fabs(at.GetParamU() - corner) < 1e-3 && std::fabs(GetLength(line) - 50) < 1e-3;
+    }
+    EXPECT_EQ(count, 1) << degree << " " << angle;
+  }
+}
+
+// The silhouette of a tapered step runs almost along its length, where the angle hardly changes. In a small model, it
+// was told up to seven times, a little aside each time.
+TEST(ReflectLines, AreToldOnceAlongATaperedStep) {
+  constexpr double s = 1e-3, kAcross[] = {0, 2.5, 5, 7.5, 12.5, 15, 17.5, 20};
+  for (const double height : {4, 10}) {
+    TestModel model(s);
+    VekMathGridOfPoints poles(8, 4);
+    for (int i = 0; i < 8; ++i)
+      for (int j = 0; j < 4; ++j) {
+        const double taper = 0.03 * j;
+        poles(i, j) = VekMathPoint(s * kAcross[i] * (1 - taper), s * 20 * j, i < 4 ? 0 : s * height * (1 + taper));
+      }
+    VekSurface* const step = model.factory->CreateNurbsSurface(
+        MakeKnots(4, {0, 10 * s, 20 * s}, {3}), MakeKnots(1, {0, 20 * s, 40 * s, 60 * s}), 0, poles, nullptr);
+    const std::unique_ptr<VekReflectCurve> lines(
+        VekCreateReflectCurve(model.factory, model.newest, step, VekMathDirection(0, 1, 0), 1.5708, VekSkillRunNow));
+    EXPECT_EQ(lines->GetNumberOfPCurves(), 1) << height;
+  }
+}
+
 // Behind the flat floor of a valley, a small loop of other lines crosses where the floor would go on, at places as
 // regular as those of a search. It was taken for the rest of the floor.
 TEST(ReflectLines, EndWhereTheFloorOfAValleyIsOnlyCrossed) {
