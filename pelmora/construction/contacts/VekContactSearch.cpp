@@ -21,6 +21,7 @@ constexpr double kNoise = 1e-11;     // of angles: differences below it are none
 constexpr int kContinuum = 12;       // after as many singular solutions a continuum is looked for
 constexpr size_t kFewCells = 75000;  // that may wait at a time
 constexpr size_t kMostCells = 10;    // ... or as many for each of the first cells
+constexpr size_t kBeside = 25000;    // ... and beside each touch that is left out: a third curve may pass there, too
 
 // Of the angles that differ from one by no more than a width.
 void BoundSine(double middle, double width, double& low, double& high) {
@@ -460,7 +461,8 @@ void VekContactSearch::Search() {
   std::deque<Cell> cells(first.begin(), first.end());
   // Large cells first: where curves meet there are endless small ones that hold nothing. But few of them wait at a
   // time, however long the curves are. Only along a continuum there are twice as many after each cut.
-  const size_t most = expectsContinuum_ ? first.size() + kFewCells / 2 : std::max(kMostCells * first.size(), kFewCells);
+  const size_t most = expectsContinuum_ ? first.size() + kFewCells / 2
+                                        : std::max(kMostCells * first.size(), kFewCells + kBeside * leftOut_.size());
   for (; !cells.empty() && !hasContinuum_; cells.pop_front()) {
     if (cells.size() > most) {
       gaveUp_ = true;

@@ -235,6 +235,23 @@ TEST(TriTangentPCrv, ALineThatTwoBowlsTouchStaysInLargePieces) {
   EXPECT_LT(steps, 20000);
 }
 
+// A line through the crests at which two waves touch each other: beside each of them many cells wait.
+TEST(TriTangentPCrv, ThreeCurvesThatTouchAtManyPlacesAreSearchedToTheEnd) {
+  Model m;
+  constexpr int kArcs = 14;
+  const auto makeWave = [&](double height, double crest) {
+    VekMathSetOfPointsND points(2);
+    for (int i = 0; i <= kArcs; ++i) {
+      const double row[] = {10. * i, height + (i % 2 ? crest : -crest)};
+      points.AddPoint(row);
+    }
+    return m.factory->CreatePSpline(points, 0, 1, m.plane);
+  };
+  const std::unique_ptr<VekTriTangentPCrv> op(VekCreateTriTangentPCrv(
+      m.factory, m.newest, makeWave(0, 4), 1, makeWave(8, -4), -1, m.Line(-50, 4, 190, 4), 1, VekSkillUnrun));
+  EXPECT_EQ(op->Run(), 0);
+}
+
 // The surface is 100 wide and its parameters run to 1: contacts that lie apart on it are near each other there.
 TEST(TriTangentPCrv, SmallParameters) {
   const TestModel m;
