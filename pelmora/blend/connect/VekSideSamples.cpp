@@ -21,6 +21,7 @@ VekSideSamples::VekSideSamples(const VekBlendSides& sides, int side, const VekMa
 VekSideSamples::VekSideSamples(const VekBlendSide& own, const std::vector<double>& first,
                                const std::vector<double>& second) {
   if (own.GetSurface()) columns = static_cast<int>(second.size());
+  places.reserve(first.size() * size_t(columns));
   for (const double row : first)
     for (int j = 0; j < columns; ++j) {
       Place place{{row, 0}, {}, {}};
