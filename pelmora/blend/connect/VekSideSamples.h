@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "VekBlendSides.h"
+#include "VekBoundTree.h"
 
 class VekMathIntervalND;
 
@@ -23,4 +24,13 @@ struct VekSideSamples {
   std::vector<Place> Cross(const VekMathVector& at, const VekMathVector& normal) const;
   // The unknowns of a curve whose normal planes hold a place.
   std::vector<double> FindPlanesThrough(const VekMathVector& place) const;
+
+ private:
+  static constexpr size_t kRun = 8;
+  struct Run {  // of that many cells in a row of a surface: a box around their corners
+    VekMathVector low, high;
+    void Join(const Run& other);
+  };
+  void FindRuns();
+  VekBoundTree<Run> runs_;
 };

@@ -112,6 +112,7 @@ std::vector<VekAreaSearch::Line> VekAreaSearch::Run(const VekSideSamples& surfac
   lines_.clear(), open_.clear(), made_.clear();
   std::vector<Attempts> all;
   std::vector<size_t> first = {0};  // of the attempts at each place
+  all.reserve(surface.places.size()), first.reserve(surface.places.size() + 1);
   for (const VekSideSamples::Place& place : surface.places) {
     VekMathInterruption::Check();
     all.push_back(attempt_(place.param));
@@ -126,6 +127,7 @@ std::vector<VekAreaSearch::Line> VekAreaSearch::Run(const VekSideSamples& surfac
     size_t lines[2] = {kNone, kNone};      // that pass between it and the next one
   };
   std::vector<Node> nodes;
+  nodes.reserve(first.back());
   for (size_t place = 0; place < all.size(); ++place)
     for (const Attempt& one : all[place]) {
       nodes.push_back({&one});

@@ -244,23 +244,7 @@ void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMath
         GuessSectionsToCurve(samples, places, guesses);
     add(guesses, sides_.GetParam(2), plane);
   }
-  if (sides_[1].GetCurve()) {
-    constexpr size_t kTries = 3;   // on each line: sections at its ends may be unwanted ones
-    constexpr double kHair = 0.1;  // a miss that gets farther than this to the other side has room for a blend
-    const std::vector<VekSideSamples> longer = LengthenCurves(samples);
-    VekAreaSearch search(
-        part, kHair * tolerance_.Resolution(), [&](const double* uv) { return AttemptToCurve(longer, uv); },
-        [&](const Unknowns& from, const Unknowns& to) {  // not where sections turn over
-          system_->KeepSides(from.data());
-          return system_->IsOnKeptSides(to.data());
-        });
-    for (const VekAreaSearch::Line& line : search.Run(samples[0]))
-      for (size_t k = 0; k < kTries; ++k) {
-        const VekAreaSearch::Guess& guess = line[line.size() * (2 * k + 1) / (2 * kTries)];
-        std::vector<Unknowns> guesses = {guess.x};
-        if (add(guesses, guess.held, guess.x[size_t(guess.held)])) break;
-      }
-  }
+  FindStartsBetweenPlanes(part, samples, add);
   for (int side = 0; side < 2 && sides_[side].GetSurface(); ++side)
     for (const int k : {0, 1}) {
       const int held = sides_.GetParam(side) + k, free = held + 1 - 2 * k;
@@ -269,19 +253,58 @@ void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMath
         VekMathInterruption::Check();
         std::vector<Unknowns> guesses =
             VekBorderSearch(part, held, end, free, [&](const double* uv) {
-              return sides_[1].GetSurface() ? AttemptToSurface(samples, side, uv) : AttemptToCurve(samples, uv);
+              return Attempt(samples, side, uv);
             }).Run(VekSpreadOverSide(sides_[side], 1 - k, part.GetInterval(free), kLeastSamples));
         add(guesses, held, end);
       }
     }
 }
 
+// `add` solves for a section, at a given value of an unknown, and tells whether there is one.
+void VekSweepComputer::FindStartsBetweenPlanes(
+    const VekMathIntervalND& part, const std::vector<VekSideSamples>& samples,
+    const std::function<bool(std::vector<Unknowns>& guesses, int held, double value)>& add) const {
+  constexpr size_t kTries = 3;   // on each line: sections at its ends may be unwanted ones
+  constexpr double kHair = 0.1;  // a miss that gets farther than this to the other side has room for a blend
+  // Of two surfaces the one with fewer places is searched. The search has its unknowns first.
+  const int from = sides_[1].GetSurface() && samples[1].places.size() < samples[0].places.size() ? 1 : 0;
+  const auto exchange = [&](Unknowns x) {
+    if (from == 1) std::swap_ranges(x.begin(), x.begin() + 2, x.begin() + 2);
+    return x;
+  };
+  VekMathIntervalND domain = part;
+  for (int k = 0; from == 1 && k < 4; ++k) domain.SetInterval(k, part.GetInterval((k + 2) % 4));
+  const std::vector<VekSideSamples> longer = LengthenCurves(samples, from);
+  VekAreaSearch search(
+      domain, kHair * tolerance_.Resolution(),
+      [&](const double* uv) {
+        VekBorderSearch::Attempts attempts = Attempt(longer, from, uv);
+        for (VekBorderSearch::Attempt& one : attempts) one.x = exchange(std::move(one.x));
+        return attempts;
+      },
+      [&](const Unknowns& x, const Unknowns& next) {  // not where sections turn over
+        system_->KeepSides(exchange(x).data());
+        return system_->IsOnKeptSides(exchange(next).data());
+      });
+  for (const VekAreaSearch::Line& line : search.Run(samples[size_t(from)]))
+    for (size_t k = 0; k < kTries; ++k) {
+      const VekAreaSearch::Guess& guess = line[line.size() * (2 * k + 1) / (2 * kTries)];
+      std::vector<Unknowns> guesses = {exchange(guess.x)};
+      if (add(guesses, sides_.GetParam(from) + guess.held, guess.x[size_t(guess.held)])) break;
+    }
+}
+
 // Those of all curves with a place more beyond open ends: what lies near a plane through one of them can be compared
-// with what lies behind it. The surface has none.
-std::vector<VekSideSamples> VekSweepComputer::LengthenCurves(const std::vector<VekSideSamples>& samples) const {
+// with what lies behind it. The surface `from` has none.
+std::vector<VekSideSamples> VekSweepComputer::LengthenCurves(const std::vector<VekSideSamples>& samples,
+                                                             int from) const {
   constexpr double kPart = 1. / 16;  // more than a cell of the surface takes
-  std::vector<VekSideSamples> longer = {VekSideSamples(sides_[0], {}, {})};
-  for (int i = 1; i < sides_.GetNumber(); ++i) {
+  std::vector<VekSideSamples> longer;
+  for (int i = 0; i < sides_.GetNumber(); ++i) {
+    if (sides_[i].GetSurface()) {
+      longer.push_back(i == from ? VekSideSamples(sides_[i], {}, {}) : samples[size_t(i)]);
+      continue;
+    }
     std::vector<double> params;
     for (const Place& place : samples[size_t(i)].places) params.push_back(place.param[0]);
     if (!sides_[i].GetCurve()->IsClosed()) {
@@ -482,6 +505,11 @@ void VekSweepComputer::GuessSectionsToSurface(const std::vector<VekSideSamples>&
       std::copy_n(first[i].param, 2, places.begin()), std::copy_n(second[k].param, 2, places.begin() + 2);
       guesses.push_back(places);
     }
+}
+
+VekBorderSearch::Attempts VekSweepComputer::Attempt(const std::vector<VekSideSamples>& samples, int from,
+                                                    const double* uv) const {
+  return sides_[1].GetSurface() ? AttemptToSurface(samples, from, uv) : AttemptToCurve(samples, uv);
 }
 
 VekBorderSearch::Attempts VekSweepComputer::AttemptToCurve(const std::vector<VekSideSamples>& samples,

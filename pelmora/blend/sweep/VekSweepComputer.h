@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "VekBorderSearch.h"
 #include "VekConnectComputer.h"
 #include "VekNumberedValues.h"
@@ -26,18 +28,21 @@ class VekSweepComputer : public VekConnectComputer {
   void CorrectStart(double* x) const override;  // a guide that is the spine, too, has one place
 
  private:
+  using Unknowns = std::vector<double>;
   std::vector<VekMathIntervalND> CutAlongSpine(const VekMathIntervalND& domain) const;
   // `spines`: those of the whole domain. `besideFeet`: planes to look at in any case.
   void FindStartsIn(const VekMathIntervalND& part, const VekMathIntervalND& domain,
                     const std::vector<VekSideSamples>& spines, const std::vector<double>& besideFeet,
                     VekMathSetOfPointsND& starts, VekNumberedValues& alongSpine);
-  std::vector<VekSideSamples> LengthenCurves(const std::vector<VekSideSamples>& samples) const;
+  void FindStartsBetweenPlanes(
+      const VekMathIntervalND& part, const std::vector<VekSideSamples>& samples,
+      const std::function<bool(std::vector<Unknowns>& guesses, int held, double value)>& add) const;
+  std::vector<VekSideSamples> LengthenCurves(const std::vector<VekSideSamples>& samples, int from) const;
   bool BelongsElsewhere(const double* x) const;  // to another place of a closed spine
   void AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const;
   void AddBehindTurn(const VekMathSetOfPointsND& points, bool atEnd, VekMathSetOfPointsND& starts) const;
   bool LiesOnSurface(const double* x) const;
   void LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const;
-  using Unknowns = std::vector<double>;
   // All ways to take one place on each curve in the plane across a place of the spine; surfaces are left at 0.
   std::vector<Unknowns> FindPlacesOnCurves(const std::vector<VekSideSamples>& samples, double plane) const;
   // Adds where, in that plane, a section may start from the surface, for given places on the curves.
@@ -45,7 +50,8 @@ class VekSweepComputer : public VekConnectComputer {
                             std::vector<Unknowns>& guesses) const;
   void GuessSectionsToSurface(const std::vector<VekSideSamples>& samples, Unknowns places,
                               std::vector<Unknowns>& guesses) const;
-  // All ways to leave a place of a surface, for a search on its border.
+  // All ways to leave a place of the surface `from`.
+  VekBorderSearch::Attempts Attempt(const std::vector<VekSideSamples>& samples, int from, const double* uv) const;
   VekBorderSearch::Attempts AttemptToCurve(const std::vector<VekSideSamples>& samples, const double* uv) const;
   VekBorderSearch::Attempts AttemptToSurface(const std::vector<VekSideSamples>& samples, int from,
                                              const double* uv) const;

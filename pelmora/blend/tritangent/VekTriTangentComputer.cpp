@@ -321,7 +321,8 @@ std::array<std::vector<VekMathVector>, 3> VekTriTangentComputer::FindObstacles()
   std::array<std::vector<VekMathVector>, 3> obstacles;
   for (size_t i = 0; i < 3; ++i)
     for (size_t other = 0; other < 3; ++other) {
-      const auto& [places, columns] = samples_[other];
+      const std::vector<VekSideSamples::Place>& places = samples_[other].places;
+      const int columns = samples_[other].columns;
       const int rows = static_cast<int>(places.size()) / columns;
       // The middle one may belong to a smaller ball.
       if (!IsObstacle(i, other) || (i == 1 && TellArm())) continue;

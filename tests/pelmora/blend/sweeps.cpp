@@ -194,6 +194,37 @@ TEST(SegmentSweep, TouchesTwoSurfaces) {
   itf->Release();
 }
 
+// A gutter lies just above the lowest places of a wavy ridge, and cuts through the rest of it. Only there, along a
+// millimetre, segments lean on both.
+TEST(SegmentSweep, FindsPiecesBetweenPlanes) {
+  for (const int waves : {8, 10}) {
+    SCOPED_TRACE(waves);
+    Model model;
+    constexpr double kShift = 1. / 96, kWidth = 20, kHeight = 0.006;
+    const auto bend = [](double v) { return std::pow(kWidth * (v - 0.5), 2) / 40; };
+    VekSurface* const ridge = MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          return VekMathPoint(100 * u, kWidth * v, -std::cos(waves * Vek2PI * (u - kShift)) - bend(v));
+        },
+        100, kWidth, 48, 12);
+    std::vector<double> lowest;  // the ridge is a spline: those near its ends are not as low
+    for (int k = 1; k < waves; ++k)
+      lowest.push_back(ridge->EvalPoint(ridge->CreateParam(100 * (double(k) / waves + kShift), kWidth / 2)).GetZ());
+    const double height = lowest[size_t(waves) / 2] + kHeight;
+    VekSurface* const gutter = MakeSplineSurface(
+        model.factory, [=](double u, double v) { return VekMathPoint(100 * u, kWidth * v, height + bend(v)); }, 100,
+        kWidth, 12, 12);
+    VekSweepSegmentTool tool;
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    const std::unique_ptr<VekConnect> blend(CreateConnect(model.factory, model.newest, ridge, 1, gutter, 1,
+                                                          model.Line({5, 0, 0}, {95, 0, 0}), itf, VekSkillRunNow));
+    itf->Release();
+    EXPECT_EQ(blend->GetNumberOfResults(), 2 * std::ranges::count_if(lowest, [=](double z) { return z < height; }));
+  }
+}
+
 // In the plane of symmetry the segments touch the ring along one line, which may be its seam.
 TEST(SegmentSweep, IsToldOnceAlongASeam) {
   std::vector<double> lengths;
