@@ -27,6 +27,7 @@ struct VekTriTangentCell::Samples {
   int steps[2];
   std::vector<VekMathVector> values[2], rests[2];  // of places, and of normals
   VekMathVector means[2], slopes[2][2];
+  double leastArea = 1, mostArea = 1;  // over that of what the surface is the offset of
 
   size_t GetIndex(int i, int j) const { return size_t(i * (steps[1] + 1) + j); }
   template <class Use>
@@ -35,7 +36,7 @@ struct VekTriTangentCell::Samples {
       for (int j = 0; j <= steps[1]; ++j) use(i, j, 2. * i / steps[0] - 1, 2. * j / steps[1] - 1);
   }
   // The nearest linear function, and what it leaves.
-  void Fit(const VekBlendSide& side) {
+  void Fit(const VekBlendSide& side, int sheet) {
     const size_t count = size_t((steps[0] + 1) * (steps[1] + 1));
     for (int m = 0; m < 2; ++m) values[m].resize(count), rests[m].resize(count);
     double squares[2] = {0, 0};
@@ -43,7 +44,13 @@ struct VekTriTangentCell::Samples {
       const double uv[2] = {std::lerp(from[0], to[0], (s + 1) / 2), std::lerp(from[1], to[1], (t + 1) / 2)};
       VekBlendContact contact;
       side.Eval(uv, false, contact);
-      const VekMathVector both[2] = {contact.P, contact.N * side.GetSide()};
+      VekMathVector both[2] = {contact.P, contact.N * side.GetSide()};
+      if (side.MayFold()) {
+        const double area = side.EvalFold(uv);
+        leastArea = i + j == 0 ? area : std::min(leastArea, area);
+        mostArea = i + j == 0 ? area : std::max(mostArea, area);
+        if (area * sheet < 0) both[1] = -both[1];
+      }
       squares[0] += s * s, squares[1] += t * t;
       for (int m = 0; m < 2; ++m) {
         values[m][GetIndex(i, j)] = both[m], means[m] += both[m];
@@ -71,11 +78,13 @@ struct VekTriTangentCell::Samples {
 };
 
 VekTriTangentCell::VekTriTangentCell(const VekBlendSide& side, const double* lowEnds, const double* highEnds,
-                                     const std::vector<VekMathVector>& obstacles) {
+                                     int ofSheet, const std::vector<VekMathVector>& obstacles)
+    : sheet(ofSheet) {
   std::copy_n(lowEnds, 2, low), std::copy_n(highEnds, 2, high);
   Samples samples;
   FindCuts(side, samples);
-  samples.Fit(side);
+  samples.Fit(side, sheet);
+  FindSheets(samples);
   place = samples.means[0], normal = samples.means[1];
   for (int k = 0; k < 2; ++k) {
     ways[k] = samples.slopes[0][k], turns[k] = samples.slopes[1][k];
@@ -104,6 +113,16 @@ void VekTriTangentCell::FindCuts(const VekBlendSide& side, Samples& samples) {
     const double border = k == 0 ? reference.GetLowU(next) : reference.GetLowV(next);
     if (border > samples.from[k] && border < samples.to[k]) cuts[k] = border;
   }
+}
+
+// Between the samples the surface may fold where it nearly does so at one. Those of many patches tell nothing of it.
+void VekTriTangentCell::FindSheets(const Samples& samples) {
+  constexpr double kBeside = 0.25;  // of how their areas differ
+  const double beside = kBeside * (samples.mostArea - samples.leastArea);
+  const bool isKnown = !hasManyPatches[0] && !hasManyPatches[1], isFirst = samples.mostArea >= -beside,
+             isSecond = samples.leastArea <= beside;
+  folds = isKnown && sheet == 0 && samples.leastArea < samples.mostArea && isFirst && isSecond;
+  isEmpty = isKnown && sheet != 0 && !(sheet > 0 ? isFirst : isSecond);
 }
 
 void VekTriTangentCell::MeasureRemainders(const Samples& samples) {

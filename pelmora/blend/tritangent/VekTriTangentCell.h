@@ -30,12 +30,18 @@ struct VekTriTangentCell {
   bool hasManyPatches[2];                // along u and v: more than were sampled
   double placeBends[2], normalBends[2];  // how much of the remainders a cut across u or v spares
   double cuts[2];                        // where
-  int halves = -1;                       // the index of the first of two; -1: not cut yet
-  int unclear = 0, guesses = 0;          // how often the search met the cell where it may hold sections, and tried it
-  std::vector<size_t> findsBeside;       // the sections found beside the cell, of those it has looked at
+  // The normal of an offset that folds back turns over at the fold, however small a cell across it is. So such a cell
+  // is cut into its two sheets: where the surface runs as its basis does (1), and where it runs back (-1). On each of
+  // them the normal goes on smoothly across the fold. 0: not cut so.
+  int sheet;
+  bool folds;                       // both are there, and not cut apart yet
+  bool isEmpty;                     // nothing of its sheet is in the cell
+  int halves = -1;                  // the index of the first of two; -1: not cut yet
+  int unclear = 0, guesses = 0;     // how often the search met the cell where it may hold sections, and tried it
+  std::vector<size_t> findsBeside;  // the sections found beside the cell, of those it has looked at
   size_t looked = 0;
 
-  VekTriTangentCell(const VekBlendSide& side, const double* low, const double* high,
+  VekTriTangentCell(const VekBlendSide& side, const double* low, const double* high, int sheet,
                     const std::vector<VekMathVector>& obstacles);
   double GetWidth() const { return ways[0].Norm() + ways[1].Norm(); }
   double GetTurn() const { return turns[0].Norm() + turns[1].Norm(); }
@@ -43,6 +49,7 @@ struct VekTriTangentCell {
  private:
   struct Samples;
   void FindCuts(const VekBlendSide& side, Samples& samples);
+  void FindSheets(const Samples& samples);
   void MeasureRemainders(const Samples& samples);
   void AllowForUnseenPatches(const VekSurface& surface);
   double FindClearRadius(const std::vector<VekMathVector>& obstacles) const;

@@ -133,7 +133,7 @@ VekTriTangentSearch::VekTriTangentSearch(const VekBlendSides& sides, const VekMa
   for (int i = 0; i < 3; ++i) {
     const double low[2] = {domain.GetMin(2 * i), domain.GetMin(2 * i + 1)},
                  high[2] = {domain.GetMax(2 * i), domain.GetMax(2 * i + 1)};
-    AddCell(i, low, high);
+    AddCell(i, low, high, 0);
   }
   triples_.push_back({{0, 0, 0}, domain.GetInterval(6)});
 }
@@ -302,11 +302,18 @@ bool VekTriTangentSearch::Cut(const Triple& triple) {
     const VekTriTangentCell& cell = trees_[side][index];
     const int first = static_cast<int>(trees_[side].size());
     double middles[2][2] = {{cell.low[0], cell.low[1]}, {cell.high[0], cell.high[1]}};
-    middles[0][k] = middles[1][k] = cell.cuts[k];
-    AddCell(side, cell.low, middles[1]), AddCell(side, middles[0], cell.high);
+    if (cell.folds) {
+      for (const int sheet : {1, -1}) AddCell(side, cell.low, cell.high, sheet);
+    } else {
+      middles[0][k] = middles[1][k] = cell.cuts[k];
+      AddCell(side, cell.low, middles[1], cell.sheet), AddCell(side, middles[0], cell.high, cell.sheet);
+    }
     trees_[side][index].halves = first;
   }
-  for (int n = 0; n < 2; ++n) part.cells[side] = trees_[side][index].halves + n, triples_.push_back(part);
+  for (int n = 0; n < 2; ++n) {
+    part.cells[side] = trees_[side][index].halves + n;
+    if (!GetCell(part, side).isEmpty) triples_.push_back(part);
+  }
   return true;
 }
 

@@ -51,8 +51,8 @@ class VekTriTangentSearch {
   struct Model;
 
   const VekTriTangentCell& GetCell(const Triple& triple, int i) const { return trees_[i][size_t(triple.cells[i])]; }
-  void AddCell(int side, const double* low, const double* high) {
-    trees_[side].emplace_back(sides_[side], low, high, obstacles_[side]);
+  void AddCell(int side, const double* low, const double* high, int sheet) {
+    trees_[side].emplace_back(sides_[side], low, high, sheet, obstacles_[side]);
   }
   bool NarrowRadii(Triple& triple) const;
   bool IsBesideArc(const Triple& triple) const;

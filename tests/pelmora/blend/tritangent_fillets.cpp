@@ -982,6 +982,31 @@ TEST(TriTangentFillets, AreSoonGivenUpBetweenCopiesOfABall) {
   EXPECT_LT(steps, 2000);
 }
 
+// The offset of a dish that bends more sharply than that folds back along a curve around its middle, and its normal
+// turns over there. Cells across such a curve stay unclear however small they are. The balls touch it along x = 0, on
+// three stretches; the lengths are integrals. Counted are the steps, as above.
+TEST(TriTangentFillets, AreFoundOnBothSidesOfAFold) {
+  static int steps;
+  Groove model;
+  const auto dish = [](double u, double v) {
+    const double x = 60 * u - 30, y = 60 * v - 30;
+    return VekMathPoint(x, y, (x * x + 2 * y * y) / 60);
+  };
+  VekSurface* const base = MakeSplineSurface(model.factory, dish, 60, 60, 6, 6);
+  VekSurface* const folded = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                 ->CreateOffsetSurface(25, base, base->GetLimits());
+  const auto wall = [&](double x) {
+    return model.Towards(model.Plane({x, 0, 0}, {x, 1, 0}, {x, 0, 1}, -50, -50, 50, 100), {-x, 0, 0});
+  };
+  const std::unique_ptr<VekConnect> blend = model.Fill({wall(-8), {folded, 1}, wall(8)});
+  steps = 0;
+  const VekMathInterruption count([](int, int) -> unsigned char { return ++steps > 1000; });
+  const std::vector<double> answer = RunAndMeasure(*blend, 3);
+  EXPECT_EQ(answer[0], 3);
+  EXPECT_NEAR(answer[1], 37.57, 0.02);
+  EXPECT_NEAR(answer[2], 49.43, 0.01);
+}
+
 TEST(TriTangentFillets, CanBeReplayed) {
   CheckReplay("VekConnectTriTangent", [](bool isFirst) {
     Groove model;
