@@ -119,15 +119,23 @@ std::optional<double> VekClash2DFormerOverlaps::FindWayOut(const VekClashEdge& e
   const auto isInside = [&](double t) { return IsOnBorder(edge, t, way, other); };
   ++steps_;
   if (edge.GetType() != VekClashEdge::General && !hasFree_[&other != bodies_[0]]) {
-    const double low = std::min(from, to), high = std::max(from, to);
-    std::vector<double> ends = edge.GetType() == VekClashEdge::Line
-                                   ? VekClash2DStretches::GetCrossings({&edge, low, high}, way, other, near)
-                                   : GetArcCrossings(edge, low, high, way, other);
-    if (!isForward) std::ranges::reverse(ends);
-    ends.insert(ends.begin(), from), ends.push_back(to);
-    for (size_t i = 0; i + 1 < ends.size(); ++i) {
-      if (std::fabs(ends[i + 1] - ends[i]) * edge.GetSpeed() > narrow && !isInside(std::midpoint(ends[i], ends[i + 1])))
-        return ends[i];
+    // It may cross thousands of edges, and mostly leaves the other body soon.
+    constexpr double kFewEdges = 64;
+    VekMathPoint corners[2];
+    other.GetBox().GetLow(corners[0]), other.GetBox().GetHigh(corners[1]);
+    double length = kFewEdges / other.GetNumberOfEdges() * corners[0].DistanceTo(corners[1]) / edge.GetSpeed();
+    for (double at = from; at != to; length *= 2) {
+      const double end = isForward ? std::min(at + length, to) : std::max(at - length, to), low = std::min(at, end),
+                   high = std::max(at, end);
+      std::vector<double> ends = edge.GetType() == VekClashEdge::Line
+                                     ? VekClash2DStretches::GetCrossings({&edge, low, high}, way, other, near)
+                                     : GetArcCrossings(edge, low, high, way, other);
+      if (!isForward) std::ranges::reverse(ends);
+      if (end == to) ends.push_back(to);
+      for (const double next : ends) {
+        if (std::fabs(next - at) * edge.GetSpeed() > narrow && !isInside(std::midpoint(at, next))) return at;
+        at = next;
+      }
     }
     return std::nullopt;
   }
