@@ -21,11 +21,12 @@ class PELMORA_EXPORT VekClash2DClashRegion : public VekPooled {
 
   // Penetrations are the shortest ways out of the region: the point lies on the outline of the first body, at `param`
   // of `edge`, and reaches the outline of the second one along the direction after the depth. Moving the first body
-  // that way parts both there, and makes them overlap nowhere anew unless each way does. Where they have other regions
-  // these may grow: each one has ways of its own. In large gratings, which have more regions than sides, bars may cross
-  // right beside a region after its way. Between bodies of more than 200 sides, the search for a way past many of them
-  // ends after an amount of work that grows with the bodies: then one is told that also parts them, but may be longer
-  // than the shortest one.
+  // that way takes the border of the region out of both bodies, and makes them overlap nowhere anew unless each way
+  // does. Other regions may grow: what the bodies have in common then is new when nothing on its border lay in both
+  // before. A region with more than 400 sides may be told a longer way, after which no other one has grown. In large
+  // gratings, which have more regions than sides, bars may cross right beside a region after its way. Between hundreds
+  // of irregular teeth, or across many free flanks, the search ends after an amount of work that grows with the
+  // regions: then one is told that also parts them, but may be longer than the shortest one.
   virtual int GetNumberOfPenetrations() const = 0;
   virtual void BeginningPenetration() = 0;
   virtual bool NextPenetration() = 0;

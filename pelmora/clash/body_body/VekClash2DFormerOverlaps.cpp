@@ -37,6 +37,8 @@ VekClash2DFormerOverlaps::VekClash2DFormerOverlaps(const VekClashBody& first, co
                                       [](const auto& edge) { return edge->GetType() == VekClashEdge::General; });
 }
 
+VekClash2DFormerOverlaps::~VekClash2DFormerOverlaps() = default;
+
 void VekClash2DFormerOverlaps::SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders) {
   std::map<const VekClash2DOverlay::Piece*, size_t> areas;
   for (size_t i = 0; i < borders.size(); ++i)
@@ -97,29 +99,43 @@ static std::vector<double> GetArcCrossings(const VekClashEdge& arc, double low, 
   return crossings;
 }
 
+// Whether a place that was moved lies on the border of what the bodies have in common. Where both outlines run
+// together, that lies beside them or not.
+static bool IsOnBorder(const VekClashEdge& edge, double t, const VekMathVector2D& way, const VekClashBody& other) {
+  const VekTolerance& tolerance = *other.GetContext().tolerance;
+  const VekMathPoint2D place = edge.EvalPoint2D(t) + way;
+  if (!other.IsNearLoop(place, tolerance.Epsg())) return other.IsInMatter(place);
+  const VekMathVector2D along = edge.EvalAround2D(t);
+  return other.IsInMatter(place +
+                          kNarrow * tolerance.Resolution() / along.Norm() * VekMathVector2D(-along[1], along[0]));
+}
+
 std::optional<double> VekClash2DFormerOverlaps::FindWayOut(const VekClashEdge& edge, double from, double to,
                                                            const VekMathVector2D& way,
                                                            const VekClashBody& other) const {
   const VekTolerance& tolerance = *other.GetContext().tolerance;
   const double near = tolerance.Epsg(), narrow = kNarrow * tolerance.Resolution();
   const bool isForward = from <= to;
-  // Where both outlines run together, what the bodies have in common lies beside them or not.
-  const auto isInside = [&](double t) {
-    const VekMathPoint2D place = edge.EvalPoint2D(t) + way;
-    if (!other.IsNearLoop(place, near)) return other.IsInMatter(place);
-    const VekMathVector2D along = edge.EvalAround2D(t);
-    return other.IsInMatter(place + narrow / along.Norm() * VekMathVector2D(-along[1], along[0]));
-  };
+  const auto isInside = [&](double t) { return IsOnBorder(edge, t, way, other); };
+  ++steps_;
   if (edge.GetType() != VekClashEdge::General && !hasFree_[&other != bodies_[0]]) {
-    const double low = std::min(from, to), high = std::max(from, to);
-    std::vector<double> ends = edge.GetType() == VekClashEdge::Line
-                                   ? VekClash2DStretches::GetCrossings({&edge, low, high}, way, other)
-                                   : GetArcCrossings(edge, low, high, way, other);
-    if (!isForward) std::ranges::reverse(ends);
-    ends.insert(ends.begin(), from), ends.push_back(to);
-    for (size_t i = 0; i + 1 < ends.size(); ++i) {
-      if (std::fabs(ends[i + 1] - ends[i]) * edge.GetSpeed() > narrow && !isInside(std::midpoint(ends[i], ends[i + 1])))
-        return ends[i];
+    // It may cross thousands of edges, and mostly leaves the other body soon.
+    constexpr double kFewEdges = 64;
+    VekMathPoint corners[2];
+    other.GetBox().GetLow(corners[0]), other.GetBox().GetHigh(corners[1]);
+    double length = kFewEdges / other.GetNumberOfEdges() * corners[0].DistanceTo(corners[1]) / edge.GetSpeed();
+    for (double at = from; at != to; length *= 2) {
+      const double end = isForward ? std::min(at + length, to) : std::max(at - length, to), low = std::min(at, end),
+                   high = std::max(at, end);
+      std::vector<double> ends = edge.GetType() == VekClashEdge::Line
+                                     ? VekClash2DStretches::GetCrossings({&edge, low, high}, way, other, near)
+                                     : GetArcCrossings(edge, low, high, way, other);
+      if (!isForward) std::ranges::reverse(ends);
+      if (end == to) ends.push_back(to);
+      for (const double next : ends) {
+        if (std::fabs(next - at) * edge.GetSpeed() > narrow && !isInside(std::midpoint(at, next))) return at;
+        at = next;
+      }
     }
     return std::nullopt;
   }
@@ -128,6 +144,7 @@ std::optional<double> VekClash2DFormerOverlaps::FindWayOut(const VekClashEdge& e
   while (!open.empty()) {
     const VekClashEdge::Chord chord = open.back();
     open.pop_back();
+    ++steps_;
     const VekMathVector2D half = 0.5 * (chord.ends[1] - chord.ends[0]);
     const VekMathPoint2D middle = chord.ends[0] + half + way;
     const double reach = half.Norm() + chord.beside;
@@ -212,36 +229,14 @@ std::optional<VekClash2DFormerOverlaps::Stretch> VekClash2DFormerOverlaps::GetNe
   return first;
 }
 
-std::vector<VekClash2DFormerOverlaps::Part> VekClash2DFormerOverlaps::GetBorder(const std::vector<Run>& runs) const {
-  std::vector<Part> border;
-  for (const Run& run : runs) {
-    const auto& edges = bodies_[run.body]->GetEdges();
-    const double n = static_cast<double>(edges.size()), from = std::min(run.from, run.to),
-                 to = std::max(run.from, run.to);
-    const auto add = [&](double low, double high) {
-      const double index = std::floor(low), first = index - n * std::floor(index / n);
-      const VekClashEdge& edge = *edges[static_cast<size_t>(first)];
-      const double a = GetParam(edge, low - index + first), b = GetParam(edge, high - index + first);
-      border.push_back({run.body, &edge, std::min(a, b), std::max(a, b)});
-    };
-    for (double low = from, high; low < to; low = high) add(low, high = std::min(std::floor(low) + 1, to));
-    for (const int sense : {-1, 1}) {
-      const double end = sense < 0 ? from : to, position = end - n * std::floor(end / n);
-      if (const auto next = GetNext(run.body, position, sense)) add(next->from, next->from);
-    }
-  }
-  return border;
-}
-
 // The border of an overlap leads along one outline until that leaves the other body, and on along the other one. It
 // belongs to a former overlap if any of it lay inside before.
 std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, const VekClashEdge& edge, double t,
-                                                                    const VekMathVector2D& way, size_t parted,
-                                                                    Met& met) const {
+                                                                    const VekMathVector2D& way) const {
   if (areas_ <= 1) return std::nullopt;  // it is parted
   const VekMathVector2D firstMove = (body == 0 ? 1 : -1) * way;
-  if (firstMove[0] != lastMove_[0] || firstMove[1] != lastMove_[1] || parted != lastParted_)
-    lastMove_ = firstMove, lastParted_ = parted, known_[0].clear(), known_[1].clear();
+  if (firstMove[0] != lastMove_[0] || firstMove[1] != lastMove_[1])
+    lastMove_ = firstMove, known_[0].clear(), known_[1].clear();
   const double start = GetPosition(edge, t);
   const auto findKnown = [&](int side, double at) {
     return std::ranges::find_if(known_[side], [&](const Stretch& one) { return one.from <= at && at <= one.to; });
@@ -264,17 +259,6 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
         if (to + round >= 0 && from + round <= n) known_[run.body].push_back({from + round, to + round});
     }
     return getPart();
-  };
-  // What was parted may not come back right beside where it was.
-  const int backwards = bodies_[body]->IsMatterLeft() ? -1 : 1;
-  if (const auto last = GetNext(body, start, backwards);
-      last && last->area == parted && Follow(body, start, last->from, way) == last->from) {
-    met.isParted = true;
-    if (IsInside(body, last->from, way)) return std::nullopt;  // else it only touches there
-  }
-  const auto isNew = [&] {
-    if (met.needsBorder) met.border = GetBorder(runs);
-    return std::nullopt;
   };
   double at = start;
   int side = body;
@@ -305,16 +289,10 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
         if (findKnown(side, place) != known_[side].end()) return keep();
       }
       if (!isFormer || sense * (from - reached) > 0) break;
-      if (next->area == parted) {
-        met.isParted = true;
-        if (IsInside(side, from, move)) return isNew();
-        break;
-      }
       const double to = next->to + turns;
       // What was parted may still touch where it began.
       for (const double end : {reached, std::midpoint(reached, to)})
         if (Follow(side, reached, end, move) == end && IsInside(side, end, move)) {
-          met.areas.push_back(next->area);
           reached = end;
           return keep();
         }
@@ -322,24 +300,26 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
       if (reached != to) break;
       reached = to + sense * 1e-9;
     }
-    if (reached == round) return isNew();
+    if (reached == round) return std::nullopt;
     // On along the other outline.
     const double position = reached - n * std::floor(reached / n);
     const VekClashEdge& last = *own.GetEdges()[std::min(static_cast<size_t>(position), own.GetEdges().size() - 1)];
     const auto found = FindNear(1 - side, last.EvalPoint2D(GetParam(last, position)) + move);
-    if (!found) return isNew();
+    if (!found) return std::nullopt;
     const VekClashEdge& there = *other.GetEdges()[std::min(static_cast<size_t>(*found), other.GetEdges().size() - 1)];
     const double narrow = kNarrow * other.GetContext().tolerance->Resolution() / there.GetLength();
     bool isOn = false;
     for (double ahead = narrow; ahead < 0.5 && !isOn; ahead *= 4) {
       at = *found + (other.IsMatterLeft() ? ahead : -ahead);
-      isOn = IsInside(1 - side, at, -1 * move);
+      const double n = other.GetNumberOfEdges(), position = at - n * std::floor(at / n);
+      const VekClashEdge& on = *other.GetEdges()[std::min(static_cast<size_t>(position), other.GetEdges().size() - 1)];
+      isOn = IsOnBorder(on, GetParam(on, position), -1 * move, own);
     }
-    if (!isOn) return isNew();
+    if (!isOn) return std::nullopt;
     at -= other.GetNumberOfEdges() * std::floor(at / other.GetNumberOfEdges());
     side = 1 - side;
   }
-  return isNew();
+  return std::nullopt;
 }
 
 void VekClash2DFormerOverlaps::CollectSides() const {
@@ -436,6 +416,32 @@ bool VekClash2DFormerOverlaps::StaysApart(int body, const VekMathPoint2D& place,
     add(cell.number + 1 < n ? Cell{cell.body, cell.side, cell.number + 1} : Cell{cell.body, after, 0});
   }
   return true;
+}
+
+bool VekClash2DFormerOverlaps::MayOthersGrow(const VekMathVector2D& move, double radius, size_t parted) const {
+  for (const int k : {0, 1}) {
+    const auto& edges = bodies_[k]->GetEdges();
+    const auto n = static_cast<double>(edges.size());
+    if (!inside_[k]) {
+      std::vector<VekClash2DStretches::Stretch> all;
+      for (const Stretch& one : stretches_[k])
+        for (double from = one.from, to; from < one.to; from = to) {
+          to = std::min(std::floor(from) + 1, one.to);
+          const double turns = n * std::floor(from / n);
+          const VekClashEdge& edge = *edges[static_cast<size_t>(from - turns)];
+          const double a = GetParam(edge, from - turns), b = GetParam(edge, to - turns);
+          all.push_back({&edge, std::min(a, b), std::max(a, b)});
+        }
+      inside_[k] = std::make_unique<VekClash2DStretches>(std::move(all), *bodies_[k], *bodies_[1 - k]);
+    }
+    const auto isOther = [&](const VekClash2DStretches::Stretch& one) {
+      const double position = GetPosition(*one.edge, std::midpoint(one.low, one.high));
+      const auto behind = std::ranges::upper_bound(stretches_[k], position, {}, &Stretch::from);
+      return (behind == stretches_[k].begin() ? stretches_[k].back() : *std::prev(behind)).area != parted;
+    };
+    if (inside_[k]->FindWhere((k ? -1 : 1) * move, -radius, isOther)) return true;
+  }
+  return false;
 }
 
 std::vector<VekClash2DFormerOverlaps::Part> VekClash2DFormerOverlaps::GetEnds(int body) const {

@@ -12,6 +12,7 @@
 #include "VekClash2DOverlay.h"
 #include "VekMathPoint2D.h"
 
+class VekClash2DStretches;
 class VekClashBody;
 class VekClashEdge;
 
@@ -20,34 +21,30 @@ class VekClashEdge;
 class VekClash2DFormerOverlaps {
  public:
   VekClash2DFormerOverlaps(const VekClashBody& first, const VekClashBody& second, const VekClash2DOverlay& overlay);
+  ~VekClash2DFormerOverlaps();
 
   // Tells the common areas from each other, by their borders.
   void SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders);
   size_t GetNumberOfAreas() const { return areas_; }
-  struct Part {  // of an outline
+  size_t GetSteps() const { return steps_; }  // edges and pieces of free curves that were followed so far
+  struct Part {                               // of an outline
     int body;
     const VekClashEdge* edge;
     double low, high;
   };
-  // What decided whether overlaps only grow.
-  struct Met {
-    std::vector<size_t> areas;  // that grew
-    bool isParted = false;      // the area that should be parted came back
-    // If it is asked for: of the last overlap that was new. The ends of the former ones next to it are parts without
-    // length: where one of them comes to lie on the other outline, the overlap may begin to be one that grows.
-    std::vector<Part> border;
-    bool needsBorder = false;
-  };
   // Of a place that lies in the other body after its own one moved by `way`: whether it belongs to an overlap that was
   // there before. The border of the overlap then leads past a place that lay inside. Gives the part of the edge that
-  // belongs to it, too. `parted`: the area that the move shall part; what is left beside it is none that only grows.
-  std::optional<std::array<double, 2>> Find(int body, const VekClashEdge& edge, double t, const VekMathVector2D& way,
-                                            size_t parted, Met& met) const;
+  // belongs to it, too.
+  std::optional<std::array<double, 2>> Find(int body, const VekClashEdge& edge, double t,
+                                            const VekMathVector2D& way) const;
   // Whether the overlap at a place of an outline stays apart from all former ones after any move of the first body
   // within a radius of this one. `parted`: the one that does not count. May be false where it does. `isForAll`: it
   // stays apart from that one, too.
   bool StaysApart(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double radius, size_t parted,
                   bool& isForAll) const;
+  // Whether any overlap but that in the parted area may grow by a move within a radius of this one. Else nothing may
+  // lie in the other body after it.
+  bool MayOthersGrow(const VekMathVector2D& move, double radius, size_t parted) const;
   std::vector<Part> GetEnds(int body) const;  // of all former overlaps, as parts without length
   // Between these overlaps an outline has gaps, at least one. Gives the number of the one at a place or before it; the
   // last one is also the first.
@@ -76,7 +73,6 @@ class VekClash2DFormerOverlaps {
     int body;
     double from, to;
   };
-  std::vector<Part> GetBorder(const std::vector<Run>& runs) const;
   struct Side {  // of an outline, in the order of the loop
     VekMathPoint2D ends[2];
     double beside;  // how far the outline may lie beside it
@@ -88,10 +84,11 @@ class VekClash2DFormerOverlaps {
   std::vector<Stretch> stretches_[2];
   bool hasFree_[2] = {false, false};  // curves that are neither lines nor circles
   size_t areas_ = 1;
-  mutable std::vector<Side> sides_[2];  // made by the first question
+  mutable size_t steps_ = 0;
+  mutable std::vector<Side> sides_[2];                      // made by the first question
+  mutable std::unique_ptr<VekClash2DStretches> inside_[2];  // the same
   mutable std::unique_ptr<VekBoxTree> sideBoxes_[2];
   // What is known to belong to former overlaps after the last move.
   mutable VekMathVector2D lastMove_;
-  mutable size_t lastParted_ = kNoArea;
   mutable std::vector<Stretch> known_[2];
 };

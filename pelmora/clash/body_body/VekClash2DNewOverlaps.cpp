@@ -20,7 +20,6 @@ VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const Ve
                                              const VekClash2DOverlay& overlay)
     : bodies_{&first, &second},
       crossings_(crossings),
-      overlay_(overlay),
       former_(first, second, overlay),
       witnesses_(first, second),
       enlarged_(first, second) {}
@@ -63,7 +62,7 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
   const auto isOld = [&](double t) {
     if (!isNew) return false;
     if (isKnownOld(t)) return true;
-    const auto part = former_.Find(body, edge, t, way, parted_, met_);
+    const auto part = former_.Find(body, edge, t, way);
     if (part) old.push_back(*part);
     return part.has_value();
   };
@@ -103,7 +102,7 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
       double found = 0;
       const auto test = [&](double t) { return t > from + margin && t < to - margin && isInside(found = t); };
       if ((to - from) * edge.GetSpeed() <= beside || !searchCurve(from, to, test)) continue;
-      const auto former = former_.Find(body, edge, found, way, parted_, met_);
+      const auto former = former_.Find(body, edge, found, way);
       if (!former) return true;
       open.push_back({from, std::min((*former)[0], found)}), open.push_back({std::max((*former)[1], found), to});
     }
@@ -315,7 +314,6 @@ VekClash2DNewOverlaps::Openings& VekClash2DNewOverlaps::GetOpenings(double longe
 }
 
 bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
-  ++work_;
   constexpr size_t kMostKept = 12;
   const auto overlapsAnew = [&](const Edge& one) {
     return IsInside(one.body, *one.edge, one.low, one.high, move, true);
@@ -347,15 +345,9 @@ bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
 
 bool VekClash2DNewOverlaps::Has(const VekMathVector2D& move) {
   Known& known = Recall(move);
-  const bool isOfOther =
-      known.parted != parted_ && (known.met.isParted || std::ranges::binary_search(known.met.areas, parted_));
-  if (!known.hasOverlaps || isOfOther) {
-    met_ = {};
-    known.hasOverlaps = Search(move), known.parted = parted_;
-    std::ranges::sort(met_.areas);
-    met_.areas.erase(std::ranges::unique(met_.areas).begin(), met_.areas.end());
-    if (*known.hasOverlaps) known.offender = offenders_.front();
-    known.met = std::move(met_);
+  if (!known.hasOverlaps) {
+    known.hasOverlaps = Search(move);
+    ++searched_, harmless_ += !*known.hasOverlaps;
   }
   return *known.hasOverlaps;
 }
@@ -382,30 +374,30 @@ const VekClash2DNewOverlaps::Places& VekClash2DNewOverlaps::GetEnds(int body) {
 }
 
 bool VekClash2DNewOverlaps::AreBarred(const VekMathVector2D& move, double radius, bool& isForAll) {
-  constexpr size_t kMostKept = 12, kMostTried = 5;
-  // Needles have thousands of stretches to look at, each time many in vain: what takes long counts more and more.
-  constexpr size_t kOfLooks = 16, kLong = 32;
+  constexpr size_t kMostKept = 12, kMostTried = 5, kSeldom = 4;
+  // Where hardly any moves are barred, it mostly costs less to look at fewer of them at once.
+  if (kSeldom * barred_ < asked_ && ++skipped_ % kSeldom != 0) return false;
+  ++asked_;
   const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
   const auto bars = [&](const Bar& one) {
     const VekClashBody& other = *bodies_[1 - one.body];
     const VekMathPoint2D moved = one.place + (one.body == 0 ? 1 : -1) * move;
     if (!other.IsInMatter(moved) || other.IsNearLoop(moved, depth)) return false;
-    ++work_;
     return former_.StaysApart(one.body, one.place, move, radius, parted_, isForAll);
   };
   if (const auto known = std::ranges::find_if(bars_, bars); known != bars_.end()) {
     std::rotate(bars_.begin(), known, known + 1);
+    ++barred_;
     return true;
   }
   GetOutside(0, move.Norm()), GetOutside(1, move.Norm());
   const Openings& openings = GetOpenings(move.Norm());
-  size_t tried = 0, looked = 0;
+  size_t tried = 0;
   for (const int k : {0, 1}) {
     const VekClash2DStretches& stretches = openings.stretches[0] ? *openings.stretches[k] : *outside_[k];
     const VekMathVector2D way = (k ? -1 : 1) * move;
     bool isFound = false;
     stretches.FindWhere(way, depth, [&](const VekClash2DStretches::Stretch& one) {
-      if (++looked % kOfLooks == 0) work_ += 1 + looked / kLong;
       const auto place = stretches.FindInside(one, way, depth, true);
       if (!place) return false;
       isFound = bars({k, *place});
@@ -415,46 +407,18 @@ bool VekClash2DNewOverlaps::AreBarred(const VekMathVector2D& move, double radius
       }
       return isFound || ++tried >= kMostTried;
     });
-    if (isFound) return true;
+    if (isFound) return ++barred_, true;
   }
   return false;
-}
-
-VekClash2DNewOverlaps& VekClash2DNewOverlaps::GetForAll() {
-  if (!forAll_) {
-    forAll_ = std::make_unique<VekClash2DNewOverlaps>(*bodies_[0], *bodies_[1], crossings_, overlay_);
-    forAll_->SetAreas(borders_);
-  }
-  forAll_->SetParted(parted_);
-  return *forAll_;
-}
-
-bool VekClash2DNewOverlaps::HasForAll(const VekMathVector2D& move) {
-  constexpr size_t kNone = SIZE_MAX - 1;
-  const size_t parted = std::exchange(parted_, kNone);
-  const bool has = Has(move);
-  parted_ = parted;
-  return has;
-}
-
-std::optional<VekClash2DNewOverlaps::Edge> VekClash2DNewOverlaps::FindOffender(const VekMathVector2D& move) {
-  return Has(move) ? std::optional(Recall(move).offender) : std::nullopt;
-}
-
-std::vector<VekClash2DNewOverlaps::Edge> VekClash2DNewOverlaps::GetBorder(const Edge& offender,
-                                                                          const VekMathVector2D& move) const {
-  met_ = {};
-  met_.needsBorder = true;
-  IsInside(offender.body, *offender.edge, offender.low, offender.high, move, true);
-  return std::exchange(met_, {}).border;
 }
 
 // Moves are kept by their height above a line aslant: thousands may differ in one coordinate only.
 static double GetHeight(const VekMathVector2D& move) { return 0.6 * move[0] + 0.8 * move[1]; }
 
+double VekClash2DNewOverlaps::GetSame() const { return 0.01 * bodies_[0]->GetContext().tolerance->Epsg(); }
+
 VekClash2DNewOverlaps::Known* VekClash2DNewOverlaps::Find(const VekMathVector2D& move) {
-  // Rounding moves equal ways out by less than this, and places by less than what counts.
-  const double same = 0.01 * bodies_[0]->GetContext().tolerance->Epsg();
+  const double same = GetSame();
   Known* known = nullptr;
   order_.VisitNear(GetHeight(move), same, [&](size_t i) {
     if ((known_[i].move - move).Norm() <= same) known = &known_[i];

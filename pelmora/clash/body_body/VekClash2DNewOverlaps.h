@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <map>
@@ -31,10 +32,14 @@ class VekClash2DNewOverlaps {
                         const std::vector<VekClash2DCrossing>& crossings, const VekClash2DOverlay& overlay);
   ~VekClash2DNewOverlaps();
 
-  // Whether the move makes the bodies overlap where they did not before, or leaves some of the area that shall be
-  // parted beside its former place. Other areas may grow. The first body moves.
+  // Whether the move makes the bodies overlap where they did not before: nothing on the border of such an overlap lay
+  // in both bodies. Former ones may grow. The first body moves.
   bool Has(const VekMathVector2D& move);
-  bool HasForAll(const VekMathVector2D& move);  // whichever area shall be parted
+  // Whether nearly all moves that were looked at do so: then it is soon told.
+  bool HasMostly() const {
+    constexpr size_t kSeldom = 8;
+    return kSeldom * harmless_ <= searched_;
+  }
   // Whether it takes more of a line there, also where the bodies overlap already. Of curves the former tells that.
   bool HasLarger(const VekMathVector2D& move);
   // What moves up to a length may not take into the other body.
@@ -58,12 +63,12 @@ class VekClash2DNewOverlaps {
   // Whether each move within a radius of this one is seen to make them overlap anew, and no former overlap only grow.
   bool AreBarred(const VekMathVector2D& move, double radius, bool& isForAll);
 
-  // Where the move makes them overlap anew: one place of several. None: nowhere.
-  using Edge = VekClash2DFormerOverlaps::Part;
-  std::optional<Edge> FindOffender(const VekMathVector2D& move);
-  // The border of the overlap there, as VekClash2DFormerOverlaps::Met tells it.
-  std::vector<Edge> GetBorder(const Edge& offender, const VekMathVector2D& move) const;
+  // Whether other areas than the one that is parted may grow by a move within a radius of this one.
+  bool MayOthersGrow(const VekMathVector2D& move, double radius) const {
+    return former_.MayOthersGrow(move, radius, parted_);
+  }
 
+  using Edge = VekClash2DFormerOverlaps::Part;
   // Where the common areas end on an edge of a body. Corners are none.
   struct Places {
     std::vector<Edge> all;
@@ -72,18 +77,28 @@ class VekClash2DNewOverlaps {
   };
   const Places& GetEnds(int body);
 
-  // The same for a search that looks at all sides. What it asks for must not change which of several answers others
-  // get.
-  VekClash2DNewOverlaps& GetForAll();
-  bool IsForAllMade() const { return forAll_ != nullptr; }
-  size_t GetWork() const { return work_; }  // how many moves had to be looked at so far
-  void AddWork(size_t more) { work_ += more; }
-
   // The borders of the common areas; without them there is one. `area`: the number of the one whose ways out are looked
   // for now.
-  void SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders) { former_.SetAreas(borders), borders_ = borders; }
+  void SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders) { former_.SetAreas(borders); }
   void SetParted(size_t area) { parted_ = area; }
   bool AreMany() const { return former_.GetNumberOfAreas() > 1; }
+  // To tell new overlaps from those that only grow takes long between bodies of thousands of sides or free curves. All
+  // areas share an amount of work that grows with their number, in steps along an outline: a search may do half of what
+  // is left, and `least` at least.
+  void StartWork(size_t least) {
+    constexpr size_t kSteps = 500000, kOfArea = 5000;
+    const size_t done = GetWork(), all = kSteps + kOfArea * former_.GetNumberOfAreas();
+    mostWork_ = done + std::max(least, done < all ? (all - done) / 2 : 0);
+  }
+  void AddWork(size_t steps) { steps_ += steps; }
+  bool IsWorkDone() const { return GetWork() > mostWork_; }
+  // Ways out that were found for one of the areas: many have the same.
+  const std::vector<VekClash2DWay>& GetWays() const { return ways_; }
+  void AddWay(const VekClash2DWay& way) {
+    const double near = GetSame();
+    if (std::ranges::none_of(ways_, [&](const auto& one) { return (one.move - way.move).Norm() <= near; }))
+      ways_.push_back(way);
+  }
 
   // What is known of the moves from a square: its middle and half. `mayOthersGrow`: when former overlaps may do so.
   VekClash2DMoves& GetMoves(const std::array<double, 3>& square, bool mayOthersGrow) {
@@ -110,6 +125,8 @@ class VekClash2DNewOverlaps {
 
  private:
   bool Search(const VekMathVector2D& move);
+  double GetSame() const;  // rounding moves equal ways out by less than this, and places by less than what counts
+  size_t GetWork() const { return former_.GetSteps() + steps_; }
   // Where a new overlap may begin. It does so at a corner that lay outside and reaches the other outline, or on a
   // curve, and stays between the former overlaps there.
   struct Openings {
@@ -121,9 +138,6 @@ class VekClash2DNewOverlaps {
 
   const VekClashBody* const bodies_[2];
   const std::vector<VekClash2DCrossing>& crossings_;
-  const VekClash2DOverlay& overlay_;
-  std::vector<VekClash2DOverlay::Loop> borders_;
-  std::unique_ptr<VekClash2DNewOverlaps> forAll_;
   VekClash2DFormerOverlaps former_;
   std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
   std::unique_ptr<VekClash2DSuspects> suspects_[2];  // of these
@@ -131,9 +145,9 @@ class VekClash2DNewOverlaps {
   std::map<double, Openings> openings_;              // by the longest move that they are for
   std::vector<Edge> offenders_;  // where the last moves made them overlap anew; the last one comes first
   Places ends_[2];               // made by the first question
-  size_t parted_ = 0, work_ = 0;
-  mutable VekClash2DFormerOverlaps::Met met_;  // by the last search
-  VekClash2DWitnesses witnesses_;              // places that did not lie inside before
+  std::vector<VekClash2DWay> ways_;
+  size_t steps_ = 0, mostWork_ = 0, parted_ = 0, searched_ = 0, harmless_ = 0;
+  VekClash2DWitnesses witnesses_;  // places that did not lie inside before
   struct Meeting {
     VekMathPoint2D place;  // on both outlines
     double angle;          // of the move that takes it deepest into the other body
@@ -145,6 +159,7 @@ class VekClash2DNewOverlaps {
     VekMathPoint2D place;
   };
   std::vector<Bar> bars_;                          // places that barred the last moves; the last one comes first
+  size_t asked_ = 0, skipped_ = 0, barred_ = 0;    // questions for them
   VekClash2DWitnesses enlarged_;                   // moves that they refuted
   std::vector<std::optional<bool>> isOutside_[2];  // by the edges that begin at corners
   std::map<std::array<double, 3>, VekClash2DMoves> moves_[2];
@@ -153,10 +168,7 @@ class VekClash2DNewOverlaps {
   struct Known {
     VekMathVector2D move;
     std::optional<bool> isHarmful, hasOverlaps;
-    size_t parted = 0;  // the area that should be parted when that was asked
-    Edge offender = {};
-    VekClash2DFormerOverlaps::Met met;  // as long as none of these shall be parted, the answer holds
-    bool isNoLarger = false;            // no overlap grows
+    bool isNoLarger = false;  // no overlap grows
   };
   Known* Find(const VekMathVector2D& move);
   Known& Recall(const VekMathVector2D& move);

@@ -224,61 +224,35 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
 }
 
 // Of several regions each one has a way of its own, which may take the bodies deeper into each other in another one. At
-// first only what touches on its border is looked at, and nothing else refutes a move. Then what the shortest ways made
-// overlap anew is looked at, too, until one of them makes nothing: all that is left out could only lengthen it.
+// first only the region counts, and what touches on its border: all that is left out could only lengthen the way. If
+// one of the shortest makes the bodies overlap nowhere anew, it is found. Else the shortest of them that does so is no
+// shorter than the way out, and often is it: what touches elsewhere is looked at up to there.
 std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindOwn(double longest,
                                                                                          bool isOnlyWay) {
-  // A way past most of the other sides is found sooner when all of them are looked at. So is one out of a region of
-  // many pieces.
-  constexpr size_t kFewParts = 200, kFewOffenders = 4, kManyPieces = 400;
-  const bool areFew = bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size() <= kFewParts;
+  // Needle gears have regions of thousands of pieces, which are left by moves that part all others, too.
+  constexpr size_t kMany = 400;
+  constexpr size_t kOfNear = 20000;  // steps: what touches near the region hardly ever takes as many
   std::vector<Candidate> ways;
-  bool isOpen = true;
-  if (pieces_[0].size() + pieces_[1].size() <= kManyPieces) {
-    const double least = leastDepth_;
-    std::vector<Candidate> harmful;
-    do {
-      ways = FindShorter(longest, true, false);
-      if (!ways.empty()) leastDepth_ = std::max(leastDepth_, ways.front().depth);
-      harmful.clear();
-      std::erase_if(ways, [&](const Candidate& one) {
-        const bool isHarmful = newOverlaps_->Has(one.point[1] - one.point[0]);
-        if (isHarmful) harmful.push_back(one);
-        return isHarmful;
-      });
-    } while (ways.empty() && !harmful.empty() && (areFew || offenders_.size() < kFewOffenders) &&
-             AddOffenders(harmful));
-    leastDepth_ = least;
-    isOpen = ways.empty() && !harmful.empty();
+  if (pieces_[0].size() + pieces_[1].size() > kMany) {
+    ways = FindShorter(longest, false, false);
+    if (!ways.empty() || !isOnlyWay) return ways;
   }
-  if (!isOpen) return ways;
-  ways = FindShorter(longest, false, false);  // after which no overlap grows: found soon, and often much too long
-  // Where a way from border to border is known, the shortest one is seldom much shorter: it is only looked for where
-  // other regions have done most of the work.
-  if (!isOnlyWay && !newOverlaps_->IsForAllMade()) return ways;
-  const std::vector<Candidate> others = FindAmongAll(ways.empty() ? longest : ways.front().depth, isOnlyWay);
-  return others.empty() ? ways : others;
-}
-
-// The same, where all sides of both bodies are looked at.
-std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindAmongAll(double longest,
-                                                                                              bool isOnlyWay) {
-  // How many moves are looked at for all regions together, and at most for one. They share what is known of a move:
-  // once one of them looked at so many in vain, the others hardly have a better chance. Between bodies of more sides
-  // each move costs more, too.
-  constexpr double kMoves = 3000;
-  constexpr size_t kRegions = 4, kToShorten = 40;
-  VekClash2DNewOverlaps& forAll = newOverlaps_->GetForAll();
-  const size_t parts = bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size(),
-               all = static_cast<size_t>(kMoves * std::sqrt(static_cast<double>(parts)));
-  mostWork_ = std::min(all, forAll.GetWork() + all / (isOnlyWay ? kRegions : kToShorten));
-  if (forAll.GetWork() >= mostWork_) return {};
-  VekClash2DNewOverlaps* const own = std::exchange(newOverlaps_, &forAll);
-  mayOthersGrow_ = true;
-  std::vector<Candidate> ways = FindShorter(longest, false, false);
-  mayOthersGrow_ = false;
-  newOverlaps_ = own;
-  if (isOnlyWay && ways.empty() && forAll.GetWork() >= mostWork_) forAll.AddWork(all);
+  ways = FindShorter(longest, true, true);
+  if (ways.empty()) return ways;
+  const double least = std::exchange(leastDepth_, std::max(leastDepth_, ways.front().depth));
+  std::erase_if(ways, [&](const Candidate& one) { return newOverlaps_->Has(one.point[1] - one.point[0]); });
+  if (ways.empty()) {
+    const auto findShorter = [&](bool looksNear, bool mayOthersGrow) {
+      newOverlaps_->StartWork(looksNear ? kOfNear : 0);
+      mayOthersGrow_ = mayOthersGrow;
+      std::vector<Candidate> others = FindShorter(ways.empty() ? longest : ways.front().depth, looksNear, false);
+      mayOthersGrow_ = false;
+      if (!others.empty()) ways = std::move(others);
+    };
+    findShorter(true, false), findShorter(false, true);
+    if (newOverlaps_->IsWorkDone()) findShorter(false, false);
+  }
+  leastDepth_ = least;
   return ways;
 }
 

@@ -24,9 +24,10 @@ struct VekClash2DTouch;
 // Candidates lead from the border of the first body to that of the second: from each end of a piece to the nearest
 // place of each piece, and where the distance of two pieces has an extremum. They may also lie on the same edges beside
 // the region. One is a way out when it takes the places of the first border out of the second body, and leaves those of
-// the second border outside the first, and the bodies overlap nowhere anew. Where they overlap elsewhere already, they
-// may get deeper: each region has a way of its own. In a notch there may be a shorter one, after which two places touch
-// at once; and when no candidate is a way out, one leads past the whole outline.
+// the second border outside the first, and the bodies overlap nowhere anew: whatever they still have in common has a
+// place on its border that lay in both before. So overlaps elsewhere may grow: each region has a way of its own. In a
+// notch there may be a shorter one, after which two places touch at once; and when no candidate is a way out, one leads
+// past the whole outline.
 class VekClash2DPenetrationSearch {
  public:
   using Region = VekClash2DClashRegionImp;
@@ -95,21 +96,20 @@ class VekClash2DPenetrationSearch {
   // or edges on the border of the region; others may then get deeper. `countsOnlyRegion`: or overlap anew.
   std::vector<Candidate> FindShorter(double longest, bool looksNear, bool countsOnlyRegion);
   void FindShorter(double longest, std::vector<Candidate>& found);
-  // `isOnlyWay`: no candidate leads out, so that the next best way may be far too long.
-  std::vector<Candidate> FindOwn(double longest, bool isOnlyWay);
-  std::vector<Candidate> FindAmongAll(double longest, bool isOnlyWay);
+  std::vector<Candidate> FindOwn(double longest, bool isOnlyWay);  // `isOnlyWay`: no candidate leads out
   using Touch = VekClash2DTouch;
   using Seed = VekClash2DSeed;
-  struct Way;
+  using Way = VekClash2DWay;
   struct Square;
   using Slide = VekClash2DSlide;
   bool CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches,
                       std::vector<Slide>* slides = nullptr, const VekMathBox* within = nullptr) const;
   VekMathBox GetBoxAfter(const VekMathVector2D& move) const;  // around both borders of the region
-  // Leaves the touches that may make a way out, and returns the moves that may be one. Null: there is none. `isForAll`:
-  // of any region. `strips`: what is left of the square, null for all of it.
-  std::optional<VekClash2DFreeMoves> FindFreeMoves(const Square& square, bool isForAll, const VekClash2DStrips* strips,
-                                                   std::vector<Slide>& slides, std::vector<Touch>& touches) const;
+  // Leaves the touches that may make a way out, and returns the moves that may be one. Null: there is none. `isStrict`:
+  // no overlap may grow. `isForAll`: of any region. `strips`: what is left of the square, null for all of it.
+  std::optional<VekClash2DFreeMoves> FindFreeMoves(const Square& square, bool isStrict, bool isForAll,
+                                                   const VekClash2DStrips* strips, std::vector<Slide>& slides,
+                                                   std::vector<Touch>& touches) const;
   std::vector<Seed> GetSeeds(const Square& square, const VekClash2DFreeMoves& free, const std::vector<Touch>& touches,
                              double shortest, double longest) const;
   void AddTouches(const Way& way, std::vector<Candidate>& found) const;
@@ -119,14 +119,10 @@ class VekClash2DPenetrationSearch {
   // What is looked at near the region: parts of both outlines that lie on its border, or begin at a corner there.
   void CollectOwnParts();
   void AddParts(const VekClashEdge& edge, double low, double high);
-  // And parts that ways near the region took into the other body. Returns whether any is new.
-  bool AddOffenders(const std::vector<Candidate>& ways);
-  bool IsLookedAt(const VekClash2DNewOverlaps::Edge& offender) const;
-  void SortOwnParts();
 
   const Region& region_;
   const VekClashBody* const bodies_[2];
-  VekClash2DNewOverlaps* newOverlaps_;
+  VekClash2DNewOverlaps* const newOverlaps_;
   std::vector<Piece> pieces_[2];
   VekMathBox borderBoxes_[2];                   // around the pieces
   std::vector<int> corners_[2];                 // edges that begin on the border of the region, in order
@@ -135,7 +131,6 @@ class VekClash2DPenetrationSearch {
   bool countsOnlyRegion_ = false;               // a way out may make the bodies overlap elsewhere
   bool looksNear_ = false;                      // at what touches on the border of the region
   bool mayOthersGrow_ = false;                  // though all is looked at
-  size_t mostWork_ = 0;                         // then the search ends after so much of it, for all regions
   double leastDepth_ = 0;                       // no shorter move takes each place of a border out of the other body
   double refutedDepth_ = 0, reach_ = HUGE_VAL;  // of the candidates that are collected now
   std::deque<Candidate> candidates_;            // not shorter than the least depth
@@ -152,7 +147,6 @@ class VekClash2DPenetrationSearch {
   std::vector<size_t> own_[2];                      // numbers of the parts near it, in order
   std::unique_ptr<VekBoxTree> ownBoxes_[2];
   VekClash2DNewOverlaps::Places ownPlaces_[2];
-  std::vector<VekClash2DNewOverlaps::Edge> offenders_;  // what is looked at besides
   struct Corner {
     VekMathPoint2D place;
     double last;  // the angle of the last direction, against the clock, in which no place lies farther

@@ -55,13 +55,6 @@ static std::array<VekClash2DTouch, 2> Halve(const VekClash2DTouch& touch) {
   return halves;
 }
 
-// A way out, and what touches after it.
-struct VekClash2DPenetrationSearch::Way {
-  VekMathVector2D move;
-  Touch touch[2];
-  bool isExact;
-};
-
 // Moves of the first body: a square in the plane of all of them.
 struct VekClash2DPenetrationSearch::Square {
   VekMathVector2D middle;
@@ -290,12 +283,6 @@ void VekClash2DPenetrationSearch::CollectOwnParts() {
       const VekClashEdge& edge = *bodies_[k]->GetEdges()[static_cast<size_t>(i)];
       AddParts(edge, edge.GetFrom(), edge.GetFrom());
     }
-  }
-  SortOwnParts();
-}
-
-void VekClash2DPenetrationSearch::SortOwnParts() {
-  for (const size_t k : {0, 1}) {
     std::ranges::sort(own_[k]);
     own_[k].erase(std::ranges::unique(own_[k]).begin(), own_[k].end());
     std::vector<VekMathBox> boxes;
@@ -303,33 +290,6 @@ void VekClash2DPenetrationSearch::SortOwnParts() {
     ownBoxes_[k] = std::make_unique<VekBoxTree>(boxes);
     ownPlaces_[k].Sort();
   }
-}
-
-bool VekClash2DPenetrationSearch::IsLookedAt(const VekClash2DNewOverlaps::Edge& offender) const {
-  return std::ranges::any_of(offenders_, [&](const VekClash2DNewOverlaps::Edge& one) {
-    return one.edge == offender.edge && one.low == offender.low && one.high == offender.high;
-  });
-}
-
-bool VekClash2DPenetrationSearch::AddOffenders(const std::vector<Candidate>& ways) {
-  const size_t before = offenders_.size();
-  const auto add = [&](const VekClash2DNewOverlaps::Edge& one) {
-    AddParts(*one.edge, one.low, one.high);
-    const auto& edges = one.edge->GetBody().GetEdges();  // the corner at the other end
-    const VekClashEdge& next = *edges[(static_cast<size_t>(one.edge->GetIndex()) + 1) % edges.size()];
-    AddParts(next, next.GetFrom(), next.GetFrom());
-  };
-  for (const Candidate& way : ways) {
-    const VekMathVector2D move = way.point[1] - way.point[0];
-    const auto offender = newOverlaps_->FindOffender(move);
-    if (!offender || IsLookedAt(*offender)) continue;
-    offenders_.push_back(*offender);
-    add(*offender);
-    for (const VekClash2DNewOverlaps::Edge& one : newOverlaps_->GetBorder(*offender, move))
-      one.low == one.high ? ownPlaces_[one.body].all.push_back(one) : add(one);
-  }
-  SortOwnParts();
-  return offenders_.size() > before;
 }
 
 // Moves places along their curves until they touch exactly. Returns false when they do not.
@@ -429,10 +389,7 @@ bool VekClash2DPenetrationSearch::LeavesNothing(const VekMathVector2D& move) con
           return newOverlaps_->IsInside(k, *one.edge, one.low, one.high, move, false);
         }))
       return false;
-  if (countsOnlyRegion_) return true;
-  // Near the region only what is looked at may refute it: see FindOwn.
-  const auto offender = newOverlaps_->FindOffender(move);
-  return !offender || (looksNear_ && !IsLookedAt(*offender));
+  return countsOnlyRegion_ || !newOverlaps_->Has(move);
 }
 
 bool VekClash2DPenetrationSearch::AreKnownRefuted(const VekMathVector2D& move, double radius) {
@@ -458,7 +415,8 @@ bool VekClash2DPenetrationSearch::LeaveInside(const VekMathVector2D& move, doubl
          witnesses_.Hear(1, border_[1]->FindBesideInside(-1 * move, depth));
 }
 
-std::optional<VekClash2DFreeMoves> VekClash2DPenetrationSearch::FindFreeMoves(const Square& square, bool isForAll,
+std::optional<VekClash2DFreeMoves> VekClash2DPenetrationSearch::FindFreeMoves(const Square& square, bool isStrict,
+                                                                              bool isForAll,
                                                                               const VekClash2DStrips* strips,
                                                                               std::vector<Slide>& slides,
                                                                               std::vector<Touch>& touches) const {
@@ -473,7 +431,7 @@ std::optional<VekClash2DFreeMoves> VekClash2DPenetrationSearch::FindFreeMoves(co
     if (next > i + 1 || !slide.isPassing) continue;
     const int body = &slide.edge->GetBody() == bodies_[0] ? 0 : 1;
     if ((isForAll || !std::ranges::binary_search(corners_[body], slide.edge->GetIndex())) &&
-        (looksNear_ || mayOthersGrow_ || !newOverlaps_->IsCornerOutside(*slide.edge)))
+        (!isStrict || !newOverlaps_->IsCornerOutside(*slide.edge)))
       continue;
     if (!free.Keep(slide.on - near * slide.free, slide.free, static_cast<int>(slide.touch))) return std::nullopt;
     isKept[slide.touch] = false;
@@ -555,16 +513,16 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   // A sieve may touch a bar with thousands of corners. Then only those beside the region count, unless others are
   // looked at.
   constexpr size_t kFewParts = 200;
-  const bool isLocal = looksNear_ && offenders_.empty() && !pieces_[0].empty() && !pieces_[1].empty() &&
+  const bool isLocal = looksNear_ && !pieces_[0].empty() && !pieces_[1].empty() &&
                        bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size() > kFewParts;
   const size_t edges = looksNear_
                            ? own_[0].size() + own_[1].size()
                            : static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
-  const size_t most = kFewTouches + (looksNear_ ? 0 : edges / kOfTouches);
+  const size_t most = kFewTouches + (looksNear_ || mayOthersGrow_ ? 0 : edges / kOfTouches);
 
-  const bool isStrict = !looksNear_ && !mayOthersGrow_;
+  bool isStrict = !looksNear_ && !mayOthersGrow_;  // no overlap may grow
   double shortest = longest - tolerance.Resolution();
-  std::vector<Way> ways;
+  std::vector<Way> ways, lent;  // by other regions
   constexpr size_t kRefused = 16;
   VekMathVector2D refused[kRefused];  // the last ones
   size_t next = 0;
@@ -579,7 +537,13 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   constexpr size_t kMany = 16;
   constexpr double kGain = 1e-3;
   const auto getMost = [&] {
-    return ways.size() >= kMany ? (1 - kGain) * shortest : shortest + (ways.empty() ? 0 : near);
+    return ways.size() >= kMany ? (1 - kGain) * shortest : shortest + (ways.empty() && lent.empty() ? 0 : near);
+  };
+  const auto keep = [&](const Way& way, std::vector<Way>& kept) {
+    const double length = way.move.Norm();
+    if (length < shortest - near) ways.clear(), lent.clear();
+    shortest = std::min(shortest, length);
+    kept.push_back(way);
   };
   const auto settle = [&](const Seed& seed) {
     const int count = seed.touch[0] == seed.touch[1] ? 1 : 2;
@@ -594,8 +558,12 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       way->touch[1] = way->touch[0];
     return way;
   };
+  // Steps along an outline that take as long.
+  constexpr size_t kOfSquare = 32, kOfTest = 2;
+  const bool mayEnd = mayOthersGrow_ || (looksNear_ && !countsOnlyRegion_);
   const auto test = [&](Seed& seed) {
     if (seed.isRefuted) return;
+    if (mayEnd) newOverlaps_->AddWork(kOfTest);
     const double slack = seed.isExact ? 0 : seed.slack;
     seed.isRefuted = isStrict && newOverlaps_->AreEnlarging(seed.move, slack);
     if (seed.isRefuted || AreKnownRefuted(seed.move, slack)) return;
@@ -608,7 +576,6 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     };
     std::optional<Way> way;
     if (!seed.settled) {
-      if (mayOthersGrow_ && !seed.isExact) newOverlaps_->AddWork(1);
       way = settle(seed);
       seed.isRefuted = !way;
       if (!way) return;
@@ -622,11 +589,14 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       return;
     }
     if (!way) way = settle(seed);
-    const double length = move.Norm();
-    if (length < shortest - near) ways.clear();
-    shortest = std::min(shortest, length);
-    ways.push_back(*way);
+    keep(*way, ways);
   };
+
+  // Many regions have the same way out, each with touches of its own.
+  const bool isShared = newOverlaps_->AreMany() && !countsOnlyRegion_;
+  if (isShared)
+    for (const Way& way : newOverlaps_->GetWays())
+      if (way.move.Norm() <= getMost() && LeadsOut(way.move)) keep(way, lent);
 
   // All regions cut the same squares. What makes the bodies overlap anew does so for each region: from the second one
   // on, a square keeps only the moves that don't.
@@ -647,9 +617,11 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
   constexpr size_t kFewSquares = 500, kSeldom = 8;
   size_t squares = 0, asked = 0, refuted = 0;
   const auto doStripsHelp = [&] { return kSeldom * refuted >= asked; };
-  while (!open.empty() && open.top().least < getMost() && (!mayOthersGrow_ || newOverlaps_->GetWork() < mostWork_)) {
+  const auto isDone = [&](double least) { return least > getMost() || (mayEnd && newOverlaps_->IsWorkDone()); };
+  while (!open.empty() && !isDone(open.top().least)) {
     const Square square = open.top();
     open.pop();
+    if (mayEnd) newOverlaps_->AddWork(kOfSquare);
     VekMathInterruption::Check();
     const double radius = square.GetRadius();
     if (square.GetLongest() < leastDepth_ - near) continue;
@@ -660,15 +632,19 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       const VekMathBox beside = isLocal ? GetBoxAfter(square.middle) : VekMathBox();
       if (!CollectTouches(square, most, touches, &slides, isLocal ? &beside : nullptr) && square.half > near) {
         for (int i = 0; i < 4; ++i) open.push(square.GetQuarter(i));
-      } else if (const auto free = FindFreeMoves(square, false, nullptr, slides, touches)) {
+      } else if (const auto free = FindFreeMoves(square, false, false, nullptr, slides, touches)) {
         for (Seed& seed : GetSeeds(square, *free, touches, leastDepth_, getMost())) {
-          if (seed.least > getMost()) break;
+          if (isDone(seed.least)) break;
           test(seed);
         }
       }
       continue;
     }
-    VekClash2DMoves& here = newOverlaps_->GetMoves(square.GetKey(), mayOthersGrow_);
+    // What only holds for this region is not kept.
+    VekClash2DMoves own;
+    const bool isOwn = mayOthersGrow_ && !newOverlaps_->MayOthersGrow(square.middle, radius);
+    isStrict = isOwn || !mayOthersGrow_;
+    VekClash2DMoves& here = isOwn ? own : newOverlaps_->GetMoves(square.GetKey(), mayOthersGrow_);
     if (here.areHarmful.value_or(false) || AreKnownRefuted(square.middle, radius)) continue;
     if (!here.areHarmful && isStrict)
       here.areHarmful =
@@ -683,13 +659,14 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     if (*here.areHarmful) continue;
     // Needles refute moves together that none of them refutes alone.
     std::optional<VekClash2DStrips> strips;
-    if (isStrict && square.isOfMany && ++squares > kFewSquares && (doStripsHelp() || squares % kSeldom == 0)) {
+    if (square.isOfMany && ++squares > kFewSquares && (doStripsHelp() || squares % kSeldom == 0)) {
       ++asked;
       if (!here.strips) {
         const double length = square.middle.Norm();
         here.strips.emplace(square.middle, square.half);
-        here.areHarmful = here.strips->Refute(
-            {{&newOverlaps_->GetOutside(0, length), 0, true}, {&newOverlaps_->GetOutside(1, length), 1, true}});
+        if (isStrict)
+          here.areHarmful = here.strips->Refute(
+              {{&newOverlaps_->GetOutside(0, length), 0, true}, {&newOverlaps_->GetOutside(1, length), 1, true}});
       }
       strips = here.strips;
       if (*here.areHarmful || strips->Refute({{border_[0].get(), 0, false}, {border_[1].get(), 1, false}})) {
@@ -697,26 +674,27 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
         continue;
       }
     }
-    const bool isShared = here.visits++ > 0;
+    const bool isKnownSquare = here.visits++ > 0;
     const size_t few = asked > kSeldom && doStripsHelp() ? std::min(most, kOfNeedles) : most;
-    if (!isShared) here.areMany = !CollectTouches(square, few, touches, &slides) && square.half > near;
+    if (!isKnownSquare) here.areMany = !CollectTouches(square, few, touches, &slides) && square.half > near;
     if (here.areMany) {
-      if (isShared) here.areHarmful = areQuartersHarmful(square);
+      if (isKnownSquare) here.areHarmful = areQuartersHarmful(square);
       if (!*here.areHarmful && !LeaveBorder(square.middle, radius) && !LeaveInside(square.middle, radius))
         for (int i = 0; i < 4; ++i) open.push(square.GetQuarter(i));
       continue;
     }
-    std::vector<Seed> own;
-    if (!isShared)
-      if (const auto free = FindFreeMoves(square, false, strips ? &*strips : nullptr, slides, touches))
-        own = GetSeeds(square, *free, touches, leastDepth_, getMost());
+    std::vector<Seed> seeds;
+    if (!isKnownSquare)
+      if (const auto free = FindFreeMoves(square, isStrict, false, strips ? &*strips : nullptr, slides, touches))
+        seeds = GetSeeds(square, *free, touches, leastDepth_, getMost());
     if (here.visits == 2) {
       CollectTouches(square, most, touches, &slides);
-      if (const auto free = FindFreeMoves(square, true, here.strips ? &*here.strips : nullptr, slides, touches))
+      if (const auto free =
+              FindFreeMoves(square, isStrict, true, here.strips ? &*here.strips : nullptr, slides, touches))
         here.seeds = GetSeeds(square, *free, touches, 0, HUGE_VAL);
       // What costs less is asked first.
       std::erase_if(here.seeds, [&](const Seed& seed) {
-        if (mayOthersGrow_) return seed.isExact && newOverlaps_->HasForAll(seed.move);
+        if (mayOthersGrow_) return seed.isExact && newOverlaps_->HasMostly() && newOverlaps_->Has(seed.move);
         return seed.isExact && (newOverlaps_->AreEnlarging(seed.move, 0) ||
                                 newOverlaps_->AreKnownHarmful(seed.move, 0) || newOverlaps_->HasLarger(seed.move) ||
                                 newOverlaps_->AreHarmful(seed.move, 0) || newOverlaps_->Has(seed.move));
@@ -734,12 +712,15 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       }
       newOverlaps_->Keep(here.touches.size() + here.seeds.size());
     }
-    for (Seed& seed : isShared ? here.seeds : own) {
-      if (seed.least > getMost()) break;
+    for (Seed& seed : isKnownSquare ? here.seeds : seeds) {
+      if (isDone(seed.least)) break;
       test(seed);
     }
   }
-  for (const Way& way : ways) AddTouches(way, found);
+  for (const Way& way : ways.empty() ? lent : ways) {
+    if (isShared) newOverlaps_->AddWay(way);
+    AddTouches(way, found);
+  }
 }
 
 VekMathBox VekClash2DPenetrationSearch::GetBoxAfter(const VekMathVector2D& move) const {

@@ -44,7 +44,7 @@ VekClash2DStretches::VekClash2DStretches(std::vector<Stretch> stretches, const V
 }
 
 std::vector<double> VekClash2DStretches::GetCrossings(const Stretch& stretch, const VekMathVector2D& way,
-                                                      const VekClashBody& other) {
+                                                      const VekClashBody& other, double slack) {
   std::vector<double> crossings;
   const VekClashEdge& edge = *stretch.edge;
   if (edge.GetType() != VekClashEdge::Line) return crossings;
@@ -61,7 +61,8 @@ std::vector<double> VekClash2DStretches::GetCrossings(const Stretch& stretch, co
         const VekMathVector2D apart = next.GetOrigin() - origin;
         if (next.GetType() == VekClashEdge::Line) {
           const double sine = along ^ next.GetDirection(), s = (apart ^ along) / sine;
-          if (s >= next.GetLow() && s <= next.GetHigh()) add((apart ^ next.GetDirection()) / sine);
+          const double beside = slack / next.GetSpeed();
+          if (s >= next.GetLow() - beside && s <= next.GetHigh() + beside) add((apart ^ next.GetDirection()) / sine);
         } else if (next.GetType() == VekClashEdge::Circle) {
           const double foot = apart * along / along.SquareNorm(),
                        half = next.GetRadius() * next.GetRadius() - (apart - foot * along).SquareNorm();

@@ -24,8 +24,9 @@ class VekClash2DStretches {
   static std::vector<Stretch> GetOutside(const VekClashBody& own, const std::vector<int>& edges,
                                          const VekClashBody& other);
   // Where a stretch that was moved crosses the other outline, in order. Only lines know, and only of lines and circles.
-  static std::vector<double> GetCrossings(const Stretch& stretch, const VekMathVector2D& way,
-                                          const VekClashBody& other);
+  // `slack`: how far beside the end of a line it may be.
+  static std::vector<double> GetCrossings(const Stretch& stretch, const VekMathVector2D& way, const VekClashBody& other,
+                                          double slack = 0);
 
   const VekClashBody& GetOther() const { return other_; }
   const std::vector<Stretch>& GetStretches() const { return stretches_; }

@@ -44,13 +44,23 @@ const std::vector<VekClash2DSuspects::Part>* VekClash2DSuspects::Narrow(const Ve
 std::vector<VekClash2DSuspects::Part> VekClash2DSuspects::Keep(const std::vector<Part>* parts,
                                                                const VekMathVector2D& way, double radius) const {
   std::vector<Part> kept;
+  // A line is looked at as a whole, and may have thousands of stretches, which follow each other.
+  const VekClashEdge* line = nullptr;
+  bool isLineKept = false;
+  const auto keep = [&](const Part& part) {
+    const VekClashEdge* const edge = part.chord.edge;
+    if (edge->GetType() != VekClashEdge::Line) return Keep(part, way, radius, kept);
+    if (!stretches_.MayReach(part.stretch, way, depth_ - radius)) return;
+    if (line != edge) line = edge, isLineKept = !OverlapsAsBefore(*edge, way, radius);
+    if (isLineKept) kept.push_back(part);
+  };
   if (parts) {
-    for (const Part& part : *parts) Keep(part, way, radius, kept);
+    for (const Part& part : *parts) keep(part);
     return kept;
   }
   for (size_t i = 0; i < stretches_.GetStretches().size(); ++i) {
     const Stretch& one = stretches_.GetStretches()[i];
-    for (const VekClashEdge::Chord& chord : one.edge->GetChords(one.low, one.high)) Keep({i, chord}, way, radius, kept);
+    for (const VekClashEdge::Chord& chord : one.edge->GetChords(one.low, one.high)) keep({i, chord});
   }
   return kept;
 }
@@ -108,11 +118,6 @@ void VekClash2DSuspects::Keep(const Part& part, const VekMathVector2D& way, doub
                               std::vector<Part>& kept) const {
   constexpr double kSlack = 0.25;
   const VekClashEdge::Chord& chord = part.chord;
-  if (chord.edge->GetType() == VekClashEdge::Line) {  // of which all is looked at
-    if (stretches_.MayReach(part.stretch, way, depth_ - radius) && !OverlapsAsBefore(*chord.edge, way, radius))
-      kept.push_back(part);
-    return;
-  }
   const VekMathVector2D half = 0.5 * (chord.ends[1] - chord.ends[0]);
   const VekMathPoint2D middle = chord.ends[0] + half;
   const double size = half.Norm() + chord.beside, reach = std::max(0.0, size - depth_);

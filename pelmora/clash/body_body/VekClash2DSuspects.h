@@ -46,7 +46,7 @@ class VekClash2DSuspects {
   // Whether a line lies in the other body only where it lay before, or more of it right there, after any move within a
   // radius.
   bool OverlapsAsBefore(const VekClashEdge& line, const VekMathVector2D& way, double radius) const;
-  void Keep(const Part& part, const VekMathVector2D& way, double radius, std::vector<Part>& kept) const;
+  void Keep(const Part& part, const VekMathVector2D& way, double radius, std::vector<Part>& kept) const;  // of a curve
 
   const VekClash2DStretches& stretches_;
   const VekClashBody& other_;

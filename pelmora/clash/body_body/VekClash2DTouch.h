@@ -23,6 +23,13 @@ struct VekClash2DTouch {
   }
 };
 
+// A way out, and what touches after it.
+struct VekClash2DWay {
+  VekMathVector2D move;
+  VekClash2DTouch touch[2];
+  bool isExact;
+};
+
 // A corner that comes to lie on an edge after moves from a square. When the edge passes through the whole square, those
 // on one side of it take the corner into the other body.
 struct VekClash2DSlide {

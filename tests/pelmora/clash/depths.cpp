@@ -1070,6 +1070,64 @@ TEST(ClashDepth, LeadsTeethOutOfAJammedHub) {
   EXPECT_NEAR(deepest, 6.272628, 1e-5);
 }
 
+// Overlaps that grow may meet others on the way, or lay sides upon each other. Whichever way the outlines were drawn,
+// each area is told the same: a plate in a bracket, two combs, and a shaft jammed in a slit hub.
+TEST(ClashDepth, IsTheSameHoweverOutlinesAreDrawn) {
+  constexpr int kTeeth = 6;
+  Polygon shaft, hub;
+  const auto add = [](Polygon& outline, double corner, double height) {
+    const double angle = kPi * corner / kTeeth, radius = 10. / 3 * kTeeth + height;
+    outline.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+  };
+  const auto shift = [](int i) { return 0.3 * std::sin(7. * i * i + 64); };
+  for (int i = 0; i < 2 * kTeeth; ++i) add(shaft, i + shift(i), i % 2 ? 4 : 0);
+  for (int i = 2; i < 2 * kTeeth - 1; ++i) add(hub, i + 0.3 + shift(3 * i + 1), i % 2 ? 5 : 1);
+  for (int i = 2 * kTeeth - 2; i >= 2; --i) add(hub, i + 0.3, 20);
+  const struct {
+    Polygon outlines[2];
+    std::vector<double> expected;
+  } cases[] = {
+      {{{{0, 0}, {6, 0}, {6, 7}, {0, 7}},
+        {{-7.5, 7.5}, {-7.5, -2.5}, {4.5, -2.5}, {4.5, 0.5}, {-4.5, 0.5}, {-4.5, 4.5}, {3.5, 4.5}, {3.5, 7.5}}},
+       {0.5, 2.5}},
+      {{{{0, -3}, {7, -3}, {7, 9}, {6, 9}, {6, 0}, {5, 0}, {5, 7}, {4, 7}, {4, 0}, {2, 0}, {2, 4}, {0, 4}},
+        {{-1.5, 1},
+         {0.5, 1},
+         {0.5, 8},
+         {2.5, 8},
+         {2.5, 3},
+         {5.5, 3},
+         {5.5, 8},
+         {9.5, 8},
+         {9.5, -1},
+         {11.5, -1},
+         {11.5, 11},
+         {-1.5, 11}}},
+       {0.5, 1, std::hypot(1, 1.5)}},
+      {{shaft, hub}, {0.183610, 2.778880, 4.664440}}};
+  for (const auto& one : cases)
+    for (const double turn : {0., 1.})
+      for (const bool isMirrored : {false, true}) {
+        SCOPED_TRACE(testing::Message() << one.expected.size() << " " << turn << " " << isMirrored);
+        ClashBodies model;
+        auto clash = model.Make();
+        for (const int tag : {0, 1}) {
+          Polygon outline;
+          for (const VekMathPoint2D& corner : one.outlines[tag]) {
+            const double x = isMirrored ? -corner[0] : corner[0], y = corner[1];
+            outline.emplace_back(x * std::cos(turn) - y * std::sin(turn), x * std::sin(turn) + y * std::cos(turn));
+          }
+          clash->AddBody(model.MakeBody(outline), tag, nullptr, 0, true);
+        }
+        clash->Run();
+        std::vector<double> depths;
+        for (clash->BeginningRegion(); clash->NextRegion();) depths.push_back(TellWays(*clash).at(0).depth);
+        std::ranges::sort(depths);
+        ASSERT_EQ(depths.size(), one.expected.size());
+        for (size_t i = 0; i < depths.size(); ++i) EXPECT_NEAR(depths[i], one.expected[i], 1e-5);
+      }
+}
+
 // A splined shaft in its hub, turned until each tooth lies in a flank: any move takes other teeth deeper, so that each
 // is told by itself how far it reaches in. Each one has a way of its own, and nothing is looked at for each pair of
 // them.
