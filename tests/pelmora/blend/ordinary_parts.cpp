@@ -348,3 +348,25 @@ TEST(OrdinaryParts, FilletsEndExactlyWherePipesOfOneWidthCross) {
       }
     }
 }
+
+// There a march may stop on the crossing but for rounding. It ended as if it were lost, a resolution before.
+TEST(OrdinaryParts, ChamfersMeetWherePipesOfOneWidthCross) {
+  for (const auto& [radius, size] : {std::pair(10., 5.), std::pair(15., 3.), std::pair(20., 2.)}) {
+    BlendModel model;
+    const auto makePipe = [&, r = radius](const VekMathVector& axis) {
+      return model.factory->CreateCylinder(VekMathAxis({}, kUp, axis ^ kUp, axis), r, -60, 60, 0, Vek2PI);
+    };
+    VekChamferTool chamfer(model.newest, size, size, VekChamferD1D2ToolType);
+    const std::unique_ptr<VekConnect> blend = model.Create({makePipe(kX), -1}, {makePipe(kY), -1}, chamfer, true);
+    blend->Run();
+    std::vector<VekMathPoint> ends;
+    for (blend->Beginning(); blend->Next();)
+      for (const double end : {0., 1.}) ends.push_back(EvalAt(blend->GetPiece()->GetGuide(0), end));
+    ASSERT_FALSE(ends.empty());
+    for (const VekMathPoint& a : ends)
+      for (const VekMathPoint& b : ends) {
+        const double gap = a.DistanceTo(b);
+        EXPECT_TRUE(gap <= 3e-4 || gap > 0.1) << gap << " at " << radius;
+      }
+  }
+}

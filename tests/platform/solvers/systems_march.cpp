@@ -665,6 +665,24 @@ TEST(SystemsMarch, ConstraintsStopWhereTheyVanish) {
   delete[] tracks;
 }
 
+// Beside a crossing of branches rounding hides where a curve runs, and so where a constraint vanishes on it.
+TEST(SystemsMarch, ConstraintsThatVanishOnACrossingStopExactlyThere) {
+  constexpr double kAway = 1e4;
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  Curve eight(2, Plane([](double x, double y, double* f, double* J) {
+                lemniscate(std::vector{x, y}.data(), f, J);
+                *f = (kAway + *f) - kAway;
+              }),
+              {}, {[](const double* x) { return x[0]; }});
+  for (int i = 0; i < 50; ++i) {
+    const double angle = 0.07 + 0.014 * i, r = std::sqrt(std::cos(2 * angle));
+    const March march =
+        Go(eight, Box(2, -2, 2), {r * std::cos(angle), r * std::sin(angle)}, {-1, 0}, VekMathAttrList(&steps));
+    EXPECT_EQ(march.code, VekMathStopByUserConstraint) << angle;
+    EXPECT_NEAR(march(-1, 0), 0, 1e-9) << angle;
+  }
+}
+
 // --- Two supports
 
 TEST(SystemsMarch, GoesOnWhileASupportHoldsIt) {

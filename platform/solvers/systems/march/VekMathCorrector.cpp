@@ -69,7 +69,8 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
       constexpr double kRegular = 1e-2, kAsSlowly = 0.99;
       if (i > 1 && length > 0.25 * before) {
         isClose = length <= system_.GetTolerance().Epsg();
-        if (length > kAsSlowly * rateBefore * before && (isClose || lu_.PivotRatio() > kRegular)) {
+        if (length <= small ||
+            (length > kAsSlowly * rateBefore * before && (isClose || lu_.PivotRatio() > kRegular))) {
           sign = lu_.DeterminantSign();
           pivots = lu_.PivotRatio();
           return true;

@@ -894,7 +894,9 @@ bool VekMathMarcher::StepAcross(Node& next) {
   for (int k = 0; k < n_; ++k) way[k] = place[k] - now_.x[k];
   const double distance = std::sqrt(VekMathDot(n_, way, way));
   s_.Eval(place, f, &corrector_.J);
-  if (!s_.IsNull(place, f, norm, &corrector_.J) || VekMathDot(n_, way, now_.t) < 0.5 * distance) return false;
+  if (!s_.IsNull(place, f, norm, &corrector_.J)) return false;
+  // A march that stands on it, but for rounding, may have it on any side.
+  if (distance > epsg_ && VekMathDot(n_, way, now_.t) < 0.5 * distance) return false;
   const double shortest = std::max({distance, 10 * settings_.minStep, 1e-3 * h_});
   for (const double beyond : {1.0, 2.0, 4.0, 8.0, 16.0}) {
     next = Node();

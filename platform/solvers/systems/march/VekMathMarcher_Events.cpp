@@ -213,11 +213,19 @@ void VekMathMarcher::FindConstraints(const Node& next, const VekMathArc& arc, Ev
     const int answer =
         s_.FindConstraintChangeOfSign(domain_, now_.x, std::max(g0, 0.0), middle, gm, next.x, g1, found.x, g);
     if (answer < 0 || !s_.IsConstraintPointOK(found.x)) continue;
+    // Beside a crossing of branches the curve can't be solved for so exactly: what changes its sign there ends the
+    // march on the crossing.
+    double there = 0;
+    if (hasMeeting_) s_.EvalWatchedConstraint(i, meeting_, there);
+    const bool isCrossing = hasMeeting_ && std::fabs(there) <= epsg_ && std::fabs(there) < std::fabs(g);
+    if (isCrossing) std::copy_n(meeting_, n_, found.x);
     found.at = arc.Nearest(found.x);
     arc.Tangent(found.at, found.t);
     double exact[kRoom];
     std::copy_n(found.x, n_, exact);
-    if (corrector_.Run(exact, found.t)) {
+    if (isCrossing) {
+      s_.TakeBranchTangent(meeting_, found.t);
+    } else if (corrector_.Run(exact, found.t)) {
       double t[kRoom];
       corrector_.Tangent(t);
       std::copy_n(t, n_, found.t);
