@@ -18,9 +18,8 @@ class VekTolerance;
 //
 // Each arc is expanded about its middle in a variable that runs from -1 to 1, where rounding stays near the size of the
 // control polygon; above degree 9 it is evaluated from its Bezier points. One that stands still at an end is expanded
-// there. Rational arcs are expanded relative to one of
-// their points, so that small weights far from the origin of space cost no digits. One to three coordinates, with a
-// common denominator when rational. Immutable.
+// there. Rational arcs are expanded relative to one of their points, so that small weights far from the origin of space
+// cost no digits. One to three coordinates, with a common denominator when rational. Immutable.
 class VekPolynomialArcs : public VekRetirable {
  public:
   // From the Bezier points of every arc: (degree + 1) rows of the coordinates, followed by the weight when rational,
@@ -76,7 +75,7 @@ class VekPolynomialArcs : public VekRetirable {
   std::vector<double> knots_, spans_;  // one knot more than arcs
   std::vector<double> bezier_;         // by arc, control point, column
   std::vector<double> centred_;        // by arc, power, column
-  std::vector<double> places_;   // what arcs are expanded about, as 2x: empty when always the middle, 1
+  std::vector<double> places_;         // what arcs are expanded about, as 2x: empty when always the middle, 1
   std::vector<double> origins_;        // of rational arcs in `centred_`, by arc and coordinate
   VekPublished<std::vector<double>> ranges_;
 };

@@ -228,10 +228,11 @@ void VekNurbsPatches::MakePatch(int i, int j, Patch& patch) const {
   else
     SumToPowers(p, q, basisU, basisV, points, data_.IsRational() ? weights : nullptr, patch.GetCoefficients());
   if (data_.IsRational()) return;
-  for (int k = 0; k <= p; ++k)  // what vanishes there does so without rounding
-    for (int l = 0; l <= q; ++l)
-      if ((k > 0 && k <= originsU_.still[a]) || (l > 0 && l <= originsV_.still[b]))
-        std::fill_n(patch.GetCoefficients() + 4 * (k * (q + 1) + l), 4, 0.0);
+  if (originsU_.still[a] + originsV_.still[b] > 0)
+    for (int k = 0; k <= p; ++k)  // what vanishes there does so without rounding
+      for (int l = 0; l <= q; ++l)
+        if ((k > 0 && k <= originsU_.still[a]) || (l > 0 && l <= originsV_.still[b]))
+          std::fill_n(patch.GetCoefficients() + 4 * (k * (q + 1) + l), 4, 0.0);
   for (int c = 0; c < 3; ++c) patch.GetCoefficients()[c] += patch.origin[c], patch.origin[c] = 0;
   for (int k = 0; k < (p + 1) * (q + 1); ++k) patch.GetCoefficients()[4 * k + 3] = 0;
 }

@@ -16,8 +16,8 @@ struct VekSurPatchArea;
 // one block with all coordinates side by side, so that one Horner pass gives the point and its derivatives. About the
 // middle monomials lose few digits up to degree 9; above, points are computed from the basis functions. A patch that
 // stands still on a border, as in a corner made of equal control points, is expanded there: its tangents keep their
-// direction, however short they become. Rational
-// coordinates are kept relative to a point of the patch, so that the division costs no digits of the position.
+// direction, however short they become. Rational coordinates are kept relative to a point of the patch, so that the
+// division costs no digits of the position.
 class VekNurbsPatches {
  public:
   static constexpr int kMaxPowerDegree = 9;

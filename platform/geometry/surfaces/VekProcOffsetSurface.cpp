@@ -172,26 +172,7 @@ bool VekProcOffsetSurface::IsOfWrongSide(int i, int j, double u, double v, const
 
 bool VekProcOffsetSurface::EvalSteadyNormal(int i, int j, double u, double v, int order, double* normal) const {
   const VekSteadyTangents* const steady = GetSteadyTangents();
-  if (!steady || !(steady->StandsStill(0, i, j) || steady->StandsStill(1, i, j))) return false;
-  bool isKnown = false;
-  VekJetDispatch<4>(order, [&](auto constant) {
-    constexpr int N = constant;
-    VekJet3<double, N> along[2];
-    double longest = 0;
-    for (const int k : {0, 1}) {
-      double jet[3 * VekJetSize(N + 1)];
-      steady->StandsStill(k, i, j) ? steady->EvalJet(k, i, j, u, v, N + 1, jet)
-                                   : base_->EvalJet(i, j, u, v, N + 1, jet);
-      const VekJet3<double, N + 1> surface(jet);
-      along[k] = k == 0 ? surface.DerivU() : surface.DerivV();
-      longest = std::max(longest, VekMathVector(jet + 3 + 3 * k).SquareNorm());
-    }
-    const VekJet3<double, N> cross = along[0].Cross(along[1]);
-    const VekJet<double, N> square = cross.SquareNorm();
-    isKnown = square.c[0] > 1e-16 * longest * longest && longest > kVekPerhapsVanished;
-    if (isKnown) (cross * square.InverseRoot()).Store(normal);
-  });
-  return isKnown;
+  return steady && steady->EvalNormal(*base_, i, j, u, v, order, normal);
 }
 
 void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, double* jet) const {
@@ -206,7 +187,8 @@ void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, 
     const double su = base[3] * base[3] + base[4] * base[4] + base[5] * base[5];
     const double sv = base[6] * base[6] + base[7] * base[7] + base[8] * base[8], longest = std::max(su, sv);
     double normal[3 * VekJetSize(N)];
-    if (!EvalSteadyNormal(i, j, u, v, N, normal)) {
+    const VekSteadyTangents* const steady = GetSteadyTangents();
+    if (!steady || !steady->EvalNormal(*base_, i, j, u, v, N, normal, base)) {
       // As everywhere: the cross product has more than half its digits.
       if (square.c[0] > 1e-16 * longest * longest && longest > kVekPerhapsVanished)
         (cross * square.InverseRoot()).Store(normal);

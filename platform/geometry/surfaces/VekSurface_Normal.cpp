@@ -6,6 +6,7 @@
 
 #include "VekMathVector.h"
 #include "VekProcOffsetSurface.h"
+#include "VekSteadyTangents.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 
@@ -191,6 +192,9 @@ int VekSurface::EvalNormalJet(int i, int j, double u, double v, int order, doubl
         const VekJet3<double, 5> widest(base);
         found = StoreLimit<M>(widest.DerivU().Cross(widest.DerivV()), half, inside, nothing, 1, jet);
       }
+    // Where many control points are one, all these derivatives vanish.
+    if (!found)
+      if (const auto steady = VekSteadyTangents::Create(*this)) found = steady->EvalNormal(*this, i, j, u, v, N, jet);
     if (!found) found = StoreDirection<M>(widerCross, inside, jet);
   });
   return found;

@@ -262,6 +262,23 @@ TEST(SurfaceSurface, WallsWithRepeatedControlPointsAreCutAsAWhole) {
     }
 }
 
+// The top of a dome, made so, too: the plane through its axis cuts the offset in parallels of the profile.
+TEST(SurfaceSurface, DomesWithRepeatedControlPointsAreCutThroughTheirPole) {
+  const Model m;
+  const VekMathPoint corners[] = {{12, 0, 0}, {12, 0, 10}, {7, 0, 16}, {0, 0, 16}, {0, 0, 16}, {0, 0, 16}};
+  VekCurve* const profile =
+      m.factory->CreateNurbsCurve(MakeKnots(3, {0, 10, 20, 30}), 0, VekMathSetOfPoints(corners, 6), nullptr);
+  VekSurface* const dome = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  double lengths[2] = {};
+  for (const double offset : {-1.5, 1.5}) {
+    const auto op = m.Intersect(m.Offset(dome, offset), m.Plane(VekMathPoint(), kX, kZ));
+    while (op->NextCurve())
+      lengths[offset > 0] +=
+          std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+  }
+  EXPECT_NEAR(std::fabs(lengths[1] - lengths[0]), 3 * VekPI, 1e-2);  // two quarter turns, 3 apart
+}
+
 // A pipe that lies on the offset of such a wall touches it along the same line as that of a folded one: once, and
 // straight up to the corner.
 TEST(SurfaceSurface, PipesTouchOffsetsUpToTheirCorners) {

@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <cmath>
+#include <random>
 #include <thread>
 
 #include "MakeKnots.h"
@@ -432,6 +433,66 @@ TEST(SurfaceContract, WallsKeepTheirDirectionUpToACorner) {
                   1e-9);
       }
     }
+}
+
+// Some domes end in a pole that several equal control points make. Their offsets keep the distance and the side there,
+// and enclose what they are in rectangles that touch it.
+TEST(SurfaceContract, OffsetsOfDomesKnowTheirPoles) {
+  const SurfaceScene scene;
+  std::mt19937 random(1);
+  const auto pick = [&](double low, double high) { return std::uniform_real_distribution<double>(low, high)(random); };
+  for (const int degree : {3, 4})
+    for (int equal = 2; equal <= 3; ++equal)
+      for (const bool isTurned : {false, true}) {
+        SCOPED_TRACE(testing::Message() << degree << " " << equal << isTurned);
+        std::vector<VekMathPoint> corners = {{12, 0, 0}, {12, 0, 0}, {12, 0, 10}, {7, 0, 16}};
+        corners.insert(corners.end(), size_t(equal), VekMathPoint(0, 0, 16));
+        const int n = static_cast<int>(corners.size());
+        std::vector<double> knots;
+        for (int i = 0; i <= n - degree; ++i) knots.push_back(10 * i);
+        const VekKnotVector along = MakeKnots(degree, knots);
+        VekMathGridOfPoints poles(n, 8);
+        for (int i = 0; i < n; ++i)
+          for (int j = 0; j < 8; ++j)
+            poles(i, j) = VekMathPoint(corners[i][0] * std::cos(j), corners[i][0] * std::sin(j), corners[i][2]);
+        VekSurface* dome =
+            scene.factory->CreateNurbsSurface(along, MakeKnots(3, {0, 10, 20, 30, 40, 50}), 0, poles, nullptr);
+        if (isTurned) {
+          VekCurve* const profile =
+              scene.factory->CreateNurbsCurve(along, 0, VekMathSetOfPoints(corners.data(), n), nullptr);
+          dome = scene.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+        }
+        VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                       ->CreateOffsetSurface(1.5, dome, dome->GetLimits());
+        const double top = knots.back();
+        VekMathVector beside, normal;
+        ASSERT_TRUE(dome->EvalNormal(dome->CreateParam(top - 1, 3), beside));
+        ASSERT_TRUE(dome->EvalNormal(dome->CreateParam(top, 3), normal));
+        EXPECT_LT((normal - VekMathVector(0, 0, beside[2] > 0 ? 1 : -1)).Norm(), 1e-6);
+        EXPECT_LT(offset->EvalPoint(offset->CreateParam(top, 3)).DistanceTo(VekMathPoint(0, 0, 16) + normal * 1.5),
+                  1e-9);
+        VekSurLimits patch;
+        const VekSurParam last = offset->CreateParam(top, 3);
+        const int i = last.GetPatchU(), j = last.GetPatchV();
+        offset->GetPatchLimits(i, j, patch);
+        double x[4];
+        patch.GetExtremities(x[0], x[1], x[2], x[3]);
+        int outside = 0;
+        for (int k = 0; k < 500; ++k) {
+          const double width = 10 * std::pow(10, pick(-5, -0.5)), v = pick(x[1], x[3]);
+          const VekMathInterval across(k % 2 ? x[0] : top - width, top), round(v, std::min(v + width, x[3]));
+          VekMathInterval over[9];
+          offset->EvalJet(i, j, across, round, 1, over);
+          for (int place = 0; place < 5; ++place) {
+            double jet[9];
+            offset->EvalJet(i, j, pick(across.GetMin(), top), pick(round.GetMin(), round.GetMax()), 1, jet);
+            for (int c = 0; c < 9; ++c)
+              outside +=
+                  std::max(over[c].GetMin() - jet[c], jet[c] - over[c].GetMax()) > 1e-9 * (1 + std::fabs(jet[c]));
+          }
+        }
+        EXPECT_EQ(outside, 0);
+      }
 }
 
 // --- Growth in place
