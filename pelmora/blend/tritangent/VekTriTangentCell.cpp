@@ -4,8 +4,9 @@
 #include <cmath>
 
 #include "VekBlendSide.h"
+#include "VekCone.h"
 #include "VekMathBox.h"
-#include "VekSurface.h"
+#include "VekTorus.h"
 
 namespace {
 
@@ -19,6 +20,13 @@ constexpr double kFlat = 0.8;
 // Across the normal, the remainder is by this times the turn smaller than along it; samples at the ends miss it.
 constexpr double kAcross = 0.25;
 
+// A cone and a torus may run on behind an apex, where their normal turns over. This changes its sign there.
+double MeasureToApex(const VekSurface& surface, double v) {
+  if (surface.GetType() == VekCone::kType) return v - static_cast<const VekCone&>(surface).GetApexParam();
+  const auto& torus = static_cast<const VekTorus&>(surface);
+  return torus.GetMajorRadius() + torus.GetMinorRadius() * std::cos(torus.GetMap(2).ToNatural(v));
+}
+
 }  // namespace
 
 // Places and normals on a grid, from -1 to 1 along u and v.
@@ -28,6 +36,7 @@ struct VekTriTangentCell::Samples {
   std::vector<VekMathVector> values[2], rests[2];  // of places, and of normals
   VekMathVector means[2], slopes[2][2];
   double leastArea = 1, mostArea = 1;  // over that of what the surface is the offset of
+  bool mayHaveApex = false;            // a cone or a torus, and in place of areas stand measures from the apex
 
   size_t GetIndex(int i, int j) const { return size_t(i * (steps[1] + 1) + j); }
   template <class Use>
@@ -40,13 +49,15 @@ struct VekTriTangentCell::Samples {
     const size_t count = size_t((steps[0] + 1) * (steps[1] + 1));
     for (int m = 0; m < 2; ++m) values[m].resize(count), rests[m].resize(count);
     double squares[2] = {0, 0};
+    const VekSurface& basic = *side.GetSurface()->GetBasicSurface();
+    mayHaveApex = basic.GetType() == VekCone::kType || basic.GetType() == VekTorus::kType;
     ForEach([&](int i, int j, double s, double t) {
       const double uv[2] = {std::lerp(from[0], to[0], (s + 1) / 2), std::lerp(from[1], to[1], (t + 1) / 2)};
       VekBlendContact contact;
       side.Eval(uv, false, contact);
       VekMathVector both[2] = {contact.P, contact.N * side.GetSide()};
-      if (side.MayFold()) {
-        const double area = side.EvalFold(uv);
+      if (mayHaveApex || side.MayFold()) {
+        const double area = mayHaveApex ? MeasureToApex(basic, uv[1]) : side.EvalFold(uv);
         leastArea = i + j == 0 ? area : std::min(leastArea, area);
         mostArea = i + j == 0 ? area : std::max(mostArea, area);
         if (area * sheet < 0) both[1] = -both[1];
@@ -121,7 +132,9 @@ void VekTriTangentCell::FindSheets(const Samples& samples) {
   const double beside = kBeside * (samples.mostArea - samples.leastArea);
   const bool isKnown = !hasManyPatches[0] && !hasManyPatches[1], isFirst = samples.mostArea >= -beside,
              isSecond = samples.leastArea <= beside;
-  folds = isKnown && sheet == 0 && samples.leastArea < samples.mostArea && isFirst && isSecond;
+  folds = isKnown && sheet == 0 &&
+          (samples.mayHaveApex ? samples.leastArea < 0 && samples.mostArea > 0
+                               : samples.leastArea < samples.mostArea && isFirst && isSecond);
   isEmpty = isKnown && sheet != 0 && !(sheet > 0 ? isFirst : isSecond);
 }
 

@@ -30,9 +30,10 @@ struct VekTriTangentCell {
   bool hasManyPatches[2];                // along u and v: more than were sampled
   double placeBends[2], normalBends[2];  // how much of the remainders a cut across u or v spares
   double cuts[2];                        // where
-  // The normal of an offset that folds back turns over at the fold, however small a cell across it is. So such a cell
-  // is cut into its two sheets: where the surface runs as its basis does (1), and where it runs back (-1). On each of
-  // them the normal goes on smoothly across the fold. 0: not cut so.
+  // The normal of an offset that folds back turns over at the fold, however small a cell across it is, and so does that
+  // of a cone or a torus at an apex. So such a cell is cut into its two sheets: where the surface runs as its basis
+  // does, or before the apex (1), and where it runs back (-1). On each of them the normal goes on smoothly. 0: not cut
+  // so.
   int sheet;
   bool folds;                       // both are there, and not cut apart yet
   bool isEmpty;                     // nothing of its sheet is in the cell

@@ -1007,6 +1007,45 @@ TEST(TriTangentFillets, AreFoundOnBothSidesOfAFold) {
   EXPECT_NEAR(answer[2], 49.43, 0.01);
 }
 
+// The offset of a funnel runs on behind its apex, and that of a ring crosses its axis: their normals turn over there.
+// The balls touch the funnel along two whole lines, and the ring along two circles, outside and within.
+TEST(TriTangentFillets, AreFoundOnBothSidesOfAnApex) {
+  static int steps;
+  Groove model;
+  const VekMathAxis axis({0, 0, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  const auto offset = [&](double distance, VekSurface* base) {
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+        ->CreateOffsetSurface(distance, base, base->GetLimits());
+  };
+  // A pair of faces that look at each other.
+  const auto face = [&](const VekMathVector& at, const VekMathVector& along) {
+    const VekMathPoint origin = VekMathPoint(0, 0, 0) + at;
+    return model.Towards(model.Plane(origin, origin + along, origin + (at ^ along), -150, -150, 150, 150), -at);
+  };
+  const VekMathVector x(1, 0, 0), y(0, 8, 0), z(0, 0, 5);
+  const struct {
+    Supports on;
+    int count;
+    double length;
+  } cases[] = {
+      {{{face(-y, x),
+         {offset(-10, model.factory->CreateCone(axis, 20, VekPI / 3, 0, Vek2PI, -30, 30)), 1},
+         face(y, x)}},
+       4,
+       120},
+      {{{face(-z, x), {offset(20, model.factory->CreateTorus(axis, 20, 0, Vek2PI, 8, 0, Vek2PI)), 1}, face(z, x)}},
+       2,
+       Vek2PI * (48 + 8)},
+  };
+  for (const auto& [on, count, length] : cases) {
+    steps = 0;
+    const VekMathInterruption interruption([](int, int) -> unsigned char { return ++steps > 1000; });
+    const std::vector<double> answer = RunAndMeasure(*model.Fill(on), 3);
+    EXPECT_EQ(answer[0], count);
+    EXPECT_NEAR(answer[2], length, 0.2);
+  }
+}
+
 TEST(TriTangentFillets, CanBeReplayed) {
   CheckReplay("VekConnectTriTangent", [](bool isFirst) {
     Groove model;
