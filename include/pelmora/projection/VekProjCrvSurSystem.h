@@ -7,10 +7,14 @@
 class VekMathFunctionX;
 class VekMathFunctionXY;
 class VekMathInterval;
+class VekSteadyTangents;
 class VekSurLimits;
 
 // The equations of a curve C(t) projected on a surface S(u, v), for a march in (u, v, t). S(u, v) is the foot of a
 // perpendicular from C(t): (C - S) * Su = 0 and (C - S) * Sv = 0.
+//
+// Where the surface stands still, as in a corner of equal control points, Su or Sv vanishes, and any place there would
+// be a solution. Their directions take their place in such patches.
 //
 // Borrows the coordinate functions. Created by VekCreateProjCrvSurSystem or VekCreateDirProjCrvSurSystem
 // (pelmora/factories/ProjectionFactories.h).
@@ -33,6 +37,8 @@ class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
   // The two directions across the direction of projection; null for a projection along the normal.
   virtual const double* GetFirstOrthogonal() const { return nullptr; }
   virtual const double* GetSecondOrthogonal() const { return nullptr; }
+  // The directions of tangents that vanish; null where none do.
+  virtual const VekSteadyTangents* GetSteadyTangents() const { return nullptr; }
   // Bounds of both equations over a box: low and high of the first, low and high of the second.
   virtual void EvalIntervals(const VekMathIntervalND& box, double out[4]) const;
   void SetNullTolerance(double epsilon) { squareNull_ = epsilon * epsilon; }
@@ -47,6 +53,9 @@ class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
   // The surface with its derivatives u, v, uu, uv, vv, and the curve with its first one.
   struct Places {
     double s[6][3] = {}, c[2][3] = {};
+    // Of another surface, which has the direction of the tangent along u or v where that vanishes.
+    double steady[2][6][3] = {};
+    bool isSteady[2] = {false, false};
   };
   // At parameters, up to an order on the surface; the slope of the curve when asked for.
   virtual void EvalPlaces(double u, double v, double w, int order, bool slope, Places& at) const;

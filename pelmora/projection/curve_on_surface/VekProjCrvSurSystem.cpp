@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
+#include <type_traits>
 
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
@@ -16,6 +18,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSteadyTangents.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
@@ -80,17 +83,19 @@ void VekProjCrvSurSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix*
   const auto [hu, hv, hw] = units_;
   Places at;
   EvalPlaces(x[0] * hu, x[1] * hv, x[2] * hw, J ? 2 : 1, J != nullptr, at);
-  double uu = 0, uv = 0, vv = 0, tu = 0, tv = 0;
+  const auto &a = at.isSteady[0] ? at.steady[0] : at.s, &b = at.isSteady[1] ? at.steady[1] : at.s;
+  double uu = 0, uv = 0, vu = 0, vv = 0, tu = 0, tv = 0;
   for (int i = 0; i < 3; ++i) {
     const double d = at.c[0][i] - at.s[0][i], pu = at.s[1][i] * hu, pv = at.s[2][i] * hv, ct = at.c[1][i] * hw;
-    f[0] += d * pu, f[1] += d * pv;
-    uu += d * at.s[3][i] * hu * hu - pu * pu, uv += d * at.s[4][i] * hu * hv - pu * pv;
-    vv += d * at.s[5][i] * hv * hv - pv * pv;
-    tu += ct * pu, tv += ct * pv;
+    const double au = a[1][i] * hu, bv = b[2][i] * hv;
+    f[0] += d * au, f[1] += d * bv;
+    uu += d * a[3][i] * hu * hu - pu * au, uv += d * a[4][i] * hu * hv - pv * au;
+    vu += d * b[4][i] * hu * hv - pu * bv, vv += d * b[5][i] * hv * hv - pv * bv;
+    tu += ct * au, tv += ct * bv;
   }
   if (!J) return;
   J->SetCoef(0, 0, uu), J->SetCoef(0, 1, uv), J->SetCoef(0, 2, tu);
-  J->SetCoef(1, 0, uv), J->SetCoef(1, 1, vv), J->SetCoef(1, 2, tv);
+  J->SetCoef(1, 0, vu), J->SetCoef(1, 1, vv), J->SetCoef(1, 2, tv);
 }
 
 // The residual is compared with the change that a small step makes, so that knots from 0 to 1 are as good as lengths.
@@ -224,7 +229,11 @@ class OfGeometry : public System {
  public:
   template <class... Arguments>
   OfGeometry(const VekSurface& surface, const VekCurve& curve, const Arguments&... arguments)
-      : System(arguments...), surface_(surface), curve_(curve) {}
+      : System(arguments...), surface_(surface), curve_(curve) {
+    if constexpr (std::is_same_v<System, VekProjCrvSurSystem>)
+      steady_ = VekSteadyTangents::Create(*surface.GetBasicSurface());
+  }
+  const VekSteadyTangents* GetSteadyTangents() const override { return steady_.get(); }
 
  private:
   void EvalPlaces(double u, double v, double w, int order, bool slope, typename System::Places& at) const override {
@@ -235,6 +244,13 @@ class OfGeometry : public System {
     surface_.EvalJet(patch[0], patch[1], u, v, order, jet);
     for (int k = 0; k < VekJetSize(order); ++k)
       for (int i = 0; i < 3; ++i) at.s[k][i] = kVekJetFactor[k] * jet[3 * k + i];
+    for (int r = 0; r < 2 && steady_; ++r) {
+      at.isSteady[r] = steady_->StandsStill(r, patch[0], patch[1]);
+      if (!at.isSteady[r]) continue;
+      steady_->EvalJet(r, patch[0], patch[1], u, v, order, jet);
+      for (int k = 0; k < VekJetSize(order); ++k)
+        for (int i = 0; i < 3; ++i) at.steady[r][k][i] = kVekJetFactor[k] * jet[3 * k + i];
+    }
     curve_.GetParamReference()->Locate(w, arc, local);
     curve_.EvalLocal(arc, local, slope ? 3 : 1, rows);
     std::copy_n(rows, slope ? 6 : 3, &at.c[0][0]);
@@ -242,6 +258,7 @@ class OfGeometry : public System {
 
   const VekSurface& surface_;
   const VekCurve& curve_;
+  std::shared_ptr<const VekSteadyTangents> steady_;
 };
 
 template <class System, class... Arguments>

@@ -7,10 +7,13 @@
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekMathInterruption.h"
+#include "VekMathInterval.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekSteadyTangents.h"
 #include "VekSurface.h"
+#include "VekSurfaceJet.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 
@@ -397,8 +400,17 @@ bool VekProjectionStarts::EvalEquations(const double* x, double f[2], VekMathVec
   pair_.system->Eval(y, f, &jacobian);
   if (!pair_.direction) {
     VekMathVector along[2];
-    pair_.footSurface->EvalFirstDeriv(pair_.footSurface->CreateParam(x[0], x[1]), along[0], along[1]);
-    for (int r = 0; r < 2; ++r) sizes[r] = along[r].Norm() * pair_.units[r];
+    const VekSurParam at = pair_.footSurface->CreateParam(x[0], x[1]);
+    pair_.footSurface->EvalFirstDeriv(at, along[0], along[1]);
+    const VekSteadyTangents* const steady = pair_.system->GetSteadyTangents();
+    for (int r = 0; r < 2; ++r) {
+      if (steady && steady->StandsStill(r, at.GetPatchU(), at.GetPatchV())) {
+        double jet[3 * VekJetSize(1)];
+        steady->EvalJet(r, at.GetPatchU(), at.GetPatchV(), x[0], x[1], 1, jet);
+        along[r] = VekMathVector(jet + 3 + 3 * r);
+      }
+      sizes[r] = along[r].Norm() * pair_.units[r];
+    }
   }
   for (int r = 0; r < 2; ++r) {
     if (!(sizes[r] > 0)) return false;
@@ -625,6 +637,52 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
   return SolveLine(on1, on2, equations, start);
 }
 
+// What the surface's tangent along a direction is over a piece, in the units of the piece. Where that vanishes, it is
+// the steady one.
+struct VekProjectionStarts::Tangent {
+  VekMathVector middle, turns[2], twists[3];  // to the second order
+  double rest;                                // beside these, at most
+  double range[3][2];                         // for a unit of the parameter
+};
+
+VekProjectionStarts::Tangent VekProjectionStarts::GetTangent(const VekSurfacePieces::Cell& on2, int r) const {
+  Tangent tangent;
+  const VekSteadyTangents* const steady = pair_.system->GetSteadyTangents();
+  if (!steady || !steady->StandsStill(r, on2.patch[0], on2.patch[1])) {
+    const VekMathVector* const c = on2.cubic;
+    tangent = {r == 0 ? on2.a : on2.b,
+               {r == 0 ? 2 * on2.e : on2.f, r == 0 ? on2.f : 2 * on2.g},
+               {r == 0 ? 3 * c[0] : c[1], r == 0 ? 2 * c[1] : 2 * c[2], r == 0 ? c[2] : 3 * c[3]},
+               on2.GetRestOfSlope(r),
+               {}};
+    std::copy_n(&on2.tangents[r][0][0], 6, &tangent.range[0][0]);
+    return tangent;
+  }
+  constexpr int kSize = VekJetSize(3);
+  double jet[3 * kSize];
+  VekMathInterval over[3 * kSize];
+  steady->EvalJet(r, on2.patch[0], on2.patch[1], on2.middle[0], on2.middle[1], 3, jet);
+  steady->EvalJet(r, on2.patch[0], on2.patch[1], VekMathInterval(on2.low[0], on2.high[0]),
+                  VekMathInterval(on2.low[1], on2.high[1]), 3, over);
+  // The term with powers i and j. `reach`: how far it may be off.
+  const auto get = [&](int i, int j, double& reach) {
+    const int powers[2] = {i + (r == 0), j + (r == 1)}, k = 3 * VekJetIndex(powers[0], powers[1]);
+    const double unit = powers[r] * std::pow(on2.half[0], powers[0]) * std::pow(on2.half[1], powers[1]);
+    VekMathVector most;
+    for (int c = 0; c < 3; ++c)
+      most[c] = std::max(jet[k + c] - over[k + c].GetMin(), over[k + c].GetMax() - jet[k + c]);
+    reach = unit * most.Norm();
+    return unit * VekMathVector(jet + k);
+  };
+  double unused, reach[3];
+  tangent.middle = get(0, 0, unused), tangent.turns[0] = get(1, 0, unused), tangent.turns[1] = get(0, 1, unused);
+  for (int j = 0; j < 3; ++j) tangent.twists[j] = get(2 - j, j, reach[j]);
+  tangent.rest = reach[0] + reach[1] + reach[2];
+  for (int c = 0; c < 3; ++c)
+    tangent.range[c][0] = over[3 + 3 * r + c].GetMin(), tangent.range[c][1] = over[3 + 3 * r + c].GetMax();
+  return tangent;
+}
+
 // `bent`: how far both pieces are from straight ones.
 void VekProjectionStarts::Expand(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double bent,
                                  Equations& equations, double influence[2]) const {
@@ -636,7 +694,8 @@ void VekProjectionStarts::Expand(const VekCurvePieces::Cell& on1, const VekSurfa
     return all;
   };
   for (int r = 0; r < 2; ++r) {
-    const VekMathVector& m = pair_.direction ? across_[r] : r == 0 ? on2.a : on2.b;
+    const Tangent tangent = pair_.direction ? Tangent{across_[r], {}, {}, 0, {}} : GetTangent(on2, r);
+    const auto& [m, turns, twists, slope, range] = tangent;
     rows[r][0] = gap * m, rows[r][1] = -(on2.a * m), rows[r][2] = -(on2.b * m), rows[r][3] = on1.a * m;
     unit[r] = m.Norm();
     const double own[2] = {
@@ -651,19 +710,15 @@ void VekProjectionStarts::Expand(const VekCurvePieces::Cell& on1, const VekSurfa
       continue;
     }
     // The tangent turns over the piece.
-    const VekMathVector turns[2] = {r == 0 ? 2 * on2.e : on2.f, r == 0 ? on2.f : 2 * on2.g};
     rows[r][1] += gap * turns[0], rows[r][2] += gap * turns[1];
-    const VekMathVector* const c = on2.cubic;
-    const double slope = on2.GetRestOfSlope(r);
-    const VekMathVector twists[3] = {r == 0 ? 3 * c[0] : c[1], r == 0 ? 2 * c[1] : 2 * c[2], r == 0 ? c[2] : 3 * c[3]};
     const double turn =
         turns[0].Norm() + turns[1].Norm() + twists[0].Norm() + twists[1].Norm() + twists[2].Norm() + slope;
     // What the tangent has beside the expansion: often less along some axes, as along the lines of an extruded surface.
     double rests[3];
     for (int c = 0; c < 3; ++c) {
-      const double* const range = on2.tangents[r][c];
-      rests[c] = std::min(slope, (range[1] - range[0]) * on2.half[r] + std::fabs(turns[0][c]) + std::fabs(turns[1][c]) +
-                                     std::fabs(twists[0][c]) + std::fabs(twists[1][c]) + std::fabs(twists[2][c]));
+      rests[c] =
+          std::min(slope, (range[c][1] - range[c][0]) * on2.half[r] + std::fabs(turns[0][c]) + std::fabs(turns[1][c]) +
+                              std::fabs(twists[0][c]) + std::fabs(twists[1][c]) + std::fabs(twists[2][c]));
     }
     // Most of the bend is normal to the surface and has no part along a step, so products are summed, not lengths.
     const auto getRest = [&](const VekMathVector& step) {

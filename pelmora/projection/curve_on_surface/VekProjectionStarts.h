@@ -48,6 +48,8 @@ class VekProjectionStarts {
   bool HasFold(const VekSurfacePieces::Cell& cell) const { return HasFold(cell, 0) || HasFold(cell, 1); }
   Verdict Judge(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, bool seesFolds, double start[3],
                 double influence[2], bool knowsNull = true) const;
+  struct Tangent;
+  Tangent GetTangent(const VekSurfacePieces::Cell& on2, int r) const;
   struct Equations;
   void Expand(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double bent, Equations& equations,
               double influence[2]) const;

@@ -2429,3 +2429,45 @@ TEST(CurvesOnSurfaces, LinesThroughAnEdgeHaveImagesOnBothSidesOfIt) {
   while (op.NextCurve()) length += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength();
   EXPECT_NEAR(length, 1 + std::sqrt(2), 0.01);
 }
+
+// A wall stands still where its corner is made of equal control points: all places there would be feet by equations
+// with its tangents. It has the same images as the same wall without them.
+TEST(CurvesOnSurfaces, WallsThatStandStillInACornerHaveTheSameImages) {
+  struct Foot {
+    int degree;
+    std::vector<VekMathPoint> points;
+  };
+  const VekMathPoint a(0, 0, 0), b(10, 8, 0), c(20, 0, 0), d(30, 8, 0), e(40, 0, 0);
+  const struct {
+    Foot plain;
+    std::vector<Foot> still;
+  } cases[] = {{{1, {a, c, d}}, {{2, {a, a, c, c, d, d}}, {3, {a, a, a, c, c, c, d, d, d}}}},
+               {{2, {a, b, c, d, e}}, {{4, {a, b, b + (c - b) * (2 / 3.), c, c, c, d + (c - d) * (2 / 3.), d, e}}}}};
+  for (const auto& [plain, still] : cases)
+    for (const double lean : {0., 0.3}) {
+      const auto measure = [&](const Foot& foot) {
+        TestModel model;
+        const int count = static_cast<int>(foot.points.size());
+        VekMathGridOfPoints poles(count, 2);
+        for (int i = 0; i < count; ++i) {
+          const VekMathPoint& p = foot.points[size_t(i)];
+          poles(i, 0) = p, poles(i, 1) = p + VekMathVector(0, lean * p[0], 15);
+        }
+        std::vector<double> knots = {0, 1};
+        std::vector<int> inner;
+        for (int left = count - foot.degree - 1; left > 0; left -= foot.degree)
+          inner.push_back(std::min(left, foot.degree)), knots.push_back(double(knots.size()));
+        VekSurface* const wall = model.factory->CreateNurbsSurface(MakeKnots(foot.degree, knots, inner),
+                                                                   MakeKnots(1, {0, 15}), 0, poles, nullptr);
+        VekProjectionCrvSurGen op(model.factory, model.newest,
+                                  model.factory->CreateLine(VekMathPoint(-3, 14, 3), VekMathPoint(43, 5, 12)), wall);
+        op.Run();
+        double length = 0;
+        while (op.NextCurve()) length += VekMassProperties1D(nullptr, op.GetPCurve()).GetLength();
+        return length;
+      };
+      const double expected = measure(plain);
+      EXPECT_GT(expected, 10);
+      for (const Foot& foot : still) EXPECT_NEAR(measure(foot), expected, 1e-3) << foot.degree << ", lean " << lean;
+    }
+}
