@@ -215,7 +215,8 @@ class KnownTrack {
   KnownTrack(const VekReflectPlane& plane, const Track& track)
       : plane_(plane), track_(track), chords_(GetBoxes(plane, track)) {}
 
-  bool Holds(const double* x) const {
+  // `orOnArc`: where the surface folds back, the angle leaps, and only the arcs of the track tell where the line is.
+  bool Holds(const double* x, bool orOnArc = false) const {
     bool isOnTrack = false;
     chords_.VisitWhere(
         [&](const Box& box) {
@@ -223,7 +224,7 @@ class KnownTrack {
         },
         [&](size_t i) {
           const int at = static_cast<int>(i);
-          isOnTrack = plane_.IsBetween(track_[at], track_[at + 1], x);
+          isOnTrack = plane_.IsBetween(track_[at], track_[at + 1], x) || (orOnArc && plane_.IsOnArc(track_, at, x));
         });
     return isOnTrack;
   }
@@ -234,13 +235,14 @@ class KnownTrack {
       for (const double* corner : {chords_[i].low, chords_[i].high}) box.AddInside({corner[0], corner[1], 0});
     return box;
   }
-  // Whether it holds all of another track.
+  // Whether it holds all of another track. Marches along a fold end early: one is left out only when all of it is
+  // known.
   bool Covers(const Track& other) const {
     const int n = other.GetNumberOfPoints();
     for (int i = 0; i < n; ++i) {
       double x[2];
-      if (!Holds(other[i])) return false;
-      if (i > 0 && n < 5 && plane_.SolveBetween(other[i - 1], other[i], 0.5, x) && !Holds(x)) return false;
+      if (!Holds(other[i], true)) return false;
+      if (i > 0 && n < 5 && plane_.SolveBetween(other[i - 1], other[i], 0.5, x) && !Holds(x, true)) return false;
     }
     return true;
   }
