@@ -100,10 +100,8 @@ void VekHoldCurveComputer::FindStarts(const VekMathIntervalND& domain, VekMathSe
 void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
   const VekMathIntervalND box = GetSearchDomain(domain, -1);
   VekMathSetOfPointsND all(box.GetDimension()), found(dimension_);
-  if (FindAll(box, all))
-    AddSolutions(all, domain, found);
-  else
-    FindAlong(domain, found);
+  if (!FindAll(box, all)) FindAlong(domain, found);
+  AddSolutions(all, domain, found);
   // Places side by side reach the same limit: one of them tries.
   const double near = kBesideLimit * tolerance_.Resolution();
   std::vector<Contacts> tried;

@@ -40,8 +40,8 @@ class VekHoldCurveComputer : public VekConnectComputer {
   // where they are not isolated, and for kinds that do without such a search.
   virtual bool FindAtOnce(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
                           VekMathSetOfPointsND& places) const;
-  // Appends places on every solution in the domain. Returns false, and appends nothing, where there are whole areas of
-  // them, and for kinds that do without such a search.
+  // Appends places on solutions in the domain. Returns false where some may have none: where there are whole areas of
+  // solutions, and for kinds that do without such a search, or can't rely on it.
   virtual bool FindAll(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
 
   const VekUnknownRadius radius_;

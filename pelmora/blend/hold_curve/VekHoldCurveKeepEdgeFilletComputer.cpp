@@ -46,6 +46,18 @@ struct AnyCircleToEdge {
   }
 };
 
+// The edge lies above the face, which the plane cuts.
+struct CircleToEdgeSections : AnyCircleToEdge {
+  template <class Real>
+  void EvalRooms(const Real* x, Real* g) const {
+    const VekPlace<Real> held = VekPlaceOnCurve(sides[0], x[0]), edge = VekPlaceOnCurve(sides[1], x[1]);
+    const VekTriple<Real> cut = held.N ^ VekPlaceOnCurve(spine, x[2]).D.Unit();
+    g[0] = (edge.P - held.P) * held.N;
+    g[1] = (cut * cut - Real(kVekLeastOpening * kVekLeastOpening)) * Real(spine.GetModelScale());
+    g[2] = g[3] = Real(1);
+  }
+};
+
 // A march also ends where the section becomes tangent to a face at the edge.
 class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
  public:
@@ -96,4 +108,14 @@ std::unique_ptr<VekConnectEquation> VekHoldCurveKeepEdgeFilletComputer::CreateEq
 std::unique_ptr<VekConnectEquation> VekHoldCurveKeepEdgeFilletComputer::CreateSearchEquation() const {
   return std::make_unique<VekFormulaEquation<AnyCircleToEdge>>(configuration_, tolerance_,
                                                                AnyCircleToEdge{{sides_[0], sides_[1]}, sides_[2]});
+}
+
+// Finds blends that are too short for the places along the curve. It does not replace these: sections have more limits
+// than it knows, such as the faces at the edge, and several blends may lie between them on one solution.
+bool VekHoldCurveKeepEdgeFilletComputer::FindAll(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  constexpr double kPatience = 0.025;  // makes a blend take a sixth longer, on average
+  const std::unique_ptr<VekConnectEquation> equation = CreateSearchEquation();
+  const VekBoundConditions sections = VekMakeBounds(sides_, CircleToEdgeSections{{{sides_[0], sides_[1]}, sides_[2]}});
+  VekPlaceSearch(configuration_, *equation, sides_, sections, tolerance_).FindAll(sections, domain, places, kPatience);
+  return false;
 }

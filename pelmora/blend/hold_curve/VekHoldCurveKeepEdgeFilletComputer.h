@@ -11,6 +11,7 @@ class VekHoldCurveKeepEdgeFilletComputer : public VekHoldCurveComputer {
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   std::unique_ptr<VekConnectEquation> CreateSearchEquation() const override;
+  bool FindAll(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
 
  private:
   const VekConnectEdge& edge_;

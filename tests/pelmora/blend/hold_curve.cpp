@@ -750,6 +750,23 @@ TEST(HeldFillet, ReachesAnEdgeAslant) {
   }
 }
 
+// Only the top of an upright ring lies above the floor, for a millimetre beside a long line.
+TEST(HeldFillet, ReachesTheTopOfABuriedRing) {
+  constexpr double kRadius = 1, kAway = 2, kDepth = 0.866;      // of its middle
+  const double least = kDepth + kAway * std::tan(VekPI / 720);  // lower circles turn by less than half a degree
+  for (const double x : {50., 50.3, 84.4}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -10, 100, 20);
+    const VekMathPlane upright(VekMathPoint(x, kAway, -kDepth), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+    VekEdgeCurve* const ring = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                   ->CreateMergedCurve(model.factory->CreateCircle(kRadius, upright, 0, Vek2PI));
+    const Held held = model.Hold(floor, 0, 0, 100, 0);
+    const std::vector<double> answer = RunAndMeasure(*model.Reach(held, ring, nullptr, held.edge), 1);
+    EXPECT_EQ(answer[0], 1) << x;
+    EXPECT_NEAR(answer[1], 2 * std::sqrt(kRadius * kRadius - least * least), 1e-3) << x;
+  }
+}
+
 // A line below the middle of a ring: the circles reach both halves, which are equally near, however long the steps are.
 TEST(HeldFillet, ReachesBothSidesOfARing) {
   Model model;
