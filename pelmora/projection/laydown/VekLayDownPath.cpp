@@ -76,7 +76,7 @@ bool VekLayDownPath::CollectUnder() {
   double most = 0;
   for (const VekLaidStretch& stretch : way) most = std::max(most, stretch.distance);
   // Instead of a few branches, a single one may do that is nowhere the nearest.
-  constexpr size_t kFew = 8;
+  constexpr size_t kFew = 12;
   const double least = most / kHardlyFarther;
   if (way.size() == 1 || (way.size() > kFew && (least <= farthest || MeetsBarrier(way, least)))) return true;
   // Feet that are much farther than this way can make no better one.
@@ -846,7 +846,8 @@ void VekLayDownPath::MeasureLine(VekLaidStretch& stretch, double from, double to
   };
   constexpr int kSamples = 16;
   std::vector<double> shares;
-  if (from != to)
+  // Between values that differ by rounding there are no others.
+  if (std::fabs(to - from) > VekToleranceOf(factory_).Epsg())
     for (const double w : VekSpreadOverArcs(curve_, from, to, kSamples)) shares.push_back((w - from) / (to - from));
   else
     for (int k = 0; k <= kSamples; ++k) shares.push_back(k / double{kSamples});
