@@ -392,6 +392,22 @@ TEST(LayDown, HighAboveObliqueWavesAndHills) {
   }
 }
 
+// The nearest place leaps over a pit, at places of the line that are equal but for rounding.
+TEST(LayDown, TellsHowDeepAPitIsThatOnePlaceLeapsOver) {
+  LayDownModel model;
+  const auto sheet = [](double u, double v) {
+    constexpr double kHeights[] = {0.88, 0.45, 0.68, 0.85, 0.37, 0.66, 0.94, 0.45}, kHalfWave = 4.8;
+    const double x = 18 * u, y = 60 * (v - 0.5), halfWaves = (std::cos(0.6) * x + std::sin(0.6) * y) / kHalfWave;
+    const double height = kHeights[std::clamp(static_cast<int>(std::floor(halfWaves)) + 4, 0, 7)];
+    return VekMathPoint(x, y, 3 * height * std::sin(std::acos(-1.0) * halfWaves));
+  };
+  VekSurface* const surface = MakeSplineSurface(model.factory, sheet, 18, 60, 14, 49);
+  VekCurve* const line = model.Line(VekMathPoint(0.54, 0.3, 8), VekMathPoint(17.46, -1.166, 8));
+  const Measured m = Measure(*model.LayDown(line, surface, 12), 0, line, line->GetLimits());
+  EXPECT_GT(m.curves, 0);
+  EXPECT_LE(m.away, m.told + 1e-3);
+}
+
 // Three piles of folds side by side: many branches lie above the one that makes the nearest way.
 TEST(LayDown, OnTheNearestWayThroughPilesOfFolds) {
   LayDownModel model;
