@@ -54,6 +54,40 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
       isClosed_{surfaces->IsC0ClosedU() != 0, surfaces->IsC0ClosedV() != 0},
       nearest_(nearest) {
   nearest_.Forget();
+  isOnlyUnder_ = CollectUnder();
+  if (!isOnlyUnder_) CollectBest();
+}
+
+// Above thousands of patches there are too many branches to look at all. Those on the nearest places are few, and
+// mostly no way is nearer than the one along them. Returns false when there may be one.
+bool VekLayDownPath::CollectUnder() {
+  constexpr int kManyPatches = 500;
+  if (direction_ || surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() > 1) return false;
+  VekSurLimits unused;
+  int patches[2];
+  surfaces_->GetSurface(0, 0, unused)->GetNumberOfPatches(patches[0], patches[1]);
+  if (patches[0] * patches[1] < kManyPatches) return false;
+  const double farthest = nearest_.FindFarthest(curve_, limits_).distance + resolution_;
+  if (farthest > reach_.onSurfaces) return false;
+  reachOfFeet_ = farthest;
+  Collect(Feet::Under);
+  reachOfFeet_ = HUGE_VAL;
+  const std::vector<VekLaidStretch> way = FindNearWay(HUGE_VAL, false, nullptr);
+  double most = 0;
+  for (const VekLaidStretch& stretch : way) most = std::max(most, stretch.distance);
+  // Instead of a few branches, a single one may do that is nowhere the nearest.
+  constexpr size_t kFew = 12;
+  const double least = most / kHardlyFarther;
+  if (way.size() == 1 || (way.size() > kFew && (least <= farthest || MeetsBarrier(way, least)))) return true;
+  // Feet that are much farther than this way can make no better one.
+  if (!way.empty()) reachOfFeet_ = kHardlyFarther * most + resolution_;
+  stretches_.clear();
+  isFar_ = false;
+  nearest_.Forget();
+  return false;
+}
+
+void VekLayDownPath::CollectBest() {
   // Beside a sharp or narrow valley a branch may run far off before it meets the next one. There only the nearest feet
   // make a way.
   double farthest = HUGE_VAL;  // stretch of the way
@@ -71,9 +105,11 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
 // Returns whether there is a way, and the surfaces are nowhere nearer by more than a little. Where branches cross, the
 // search may have left the wrong one.
 bool VekLayDownPath::IsNearest(const std::vector<VekLaidStretch>& way) {
+  constexpr double kAsNear = 1.01;  // times the distance of a way, that of another one that is as good
   const auto worst = std::max_element(
       way.begin(), way.end(), [](const VekLaidStretch& a, const VekLaidStretch& b) { return a.distance < b.distance; });
-  return worst != way.end() && (worst->distance <= resolution_ || IsNearest(*worst) || MeetsBarrier(way));
+  return worst != way.end() && (worst->distance <= resolution_ || IsNearest(*worst) ||
+                                MeetsBarrier(way, FindLeastDistance(false, nullptr) / kAsNear));
 }
 
 bool VekLayDownPath::IsNearest(const VekLaidStretch& stretch) {
@@ -93,7 +129,7 @@ void VekLayDownPath::Collect(Feet feet) {
   constexpr int kMostLeaps = 10000, kLeapsEach = 4;  // for each surface and arc
   leapsLeft_ = kMostLeaps + kLeapsEach * (surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() +
                                           curve_->GetNumberOfArcs());
-  feet == Feet::Nearest ? ProjectNearest() : ProjectOnCells(feet == Feet::Closest);
+  feet == Feet::Nearest ? ProjectNearest() : ProjectOnCells(feet);
   FillGaps(feet == Feet::Nearest);
   const double same = VekToleranceOf(factory_).Epsg();
   for (const VekLaidStretch& former : known) {
@@ -135,7 +171,8 @@ double VekLayDownPath::GetLength(double from, double to) const {
 
 // --- Feet of perpendiculars
 
-void VekLayDownPath::ProjectOnCells(bool closestOnly) {
+void VekLayDownPath::ProjectOnCells(Feet feet) {
+  const bool closestOnly = feet != Feet::All;
   // The arcs between the limits, with their boxes: each cell is given the part of the curve that comes near it.
   struct Arc {
     double low, high;
@@ -172,7 +209,7 @@ void VekLayDownPath::ProjectOnCells(bool closestOnly) {
     // A branch that runs off may be near elsewhere: the closest ones end there.
     if (!ProjectOnCell(iu, iv, part, closestOnly) && !closestOnly) ProjectOnCell(iu, iv, part, true);
   }
-  if (!closestOnly) return;
+  if (feet != Feet::Closest) return;
   // Where a surface runs through itself, another branch is closest for a while.
   const std::vector<VekLaidStretch> closest = stretches_;
   double reach = HUGE_VAL;  // with which enough branches were found beside the stretch before
@@ -239,7 +276,7 @@ bool VekLayDownPath::ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, 
   VekSurface* const surface = surfaces_->GetSurface(iu, iv, part);
   const auto projection = std::make_shared<VekProjectionCrvSurGen>(factory_, configuration_.Get(), surface, part,
                                                                    curve_, onCurve, direction_);
-  projection->SetMaxDistance(std::min(reach, reach_.onSurfaces));
+  projection->SetMaxDistance(std::min({reach, reach_.onSurfaces, reachOfFeet_}));
   if (closestOnly) projection->SetClosestProjection();
   projection->Run();
   if (surface->GetBasicSurface()->IsATypeOf(VekPlaneType) && projection->NextCurve()) {
@@ -809,7 +846,8 @@ void VekLayDownPath::MeasureLine(VekLaidStretch& stretch, double from, double to
   };
   constexpr int kSamples = 16;
   std::vector<double> shares;
-  if (from != to)
+  // Between values that differ by rounding there are no others.
+  if (std::fabs(to - from) > VekToleranceOf(factory_).Epsg())
     for (const double w : VekSpreadOverArcs(curve_, from, to, kSamples)) shares.push_back((w - from) / (to - from));
   else
     for (int k = 0; k <= kSamples; ++k) shares.push_back(k / double{kSamples});
@@ -904,7 +942,14 @@ std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool may
     const auto bad = std::find_if(way.begin(), way.end(), [&](VekLaidStretch& one) {
       return !MakeImage(one) || one.distance > distance || IsBeyondReach(one.distance);
     });
-    if (way.empty() && i > 0 && TakeBranches(HUGE_VAL)) continue;
+    if (way.empty() && i > 0) {
+      if (std::exchange(isOnlyUnder_, false)) {
+        stretches_.clear();
+        CollectBest();
+        continue;
+      }
+      if (TakeBranches(HUGE_VAL)) continue;
+    }
     if (bad == way.end()) {
       JoinOverPlaces(way);
       return way;
@@ -982,12 +1027,11 @@ void VekLayDownPath::Halve(const VekLaidStretch& whole) {
 
 // Returns the best way within a distance that is hardly farther than the nearest one.
 std::vector<VekLaidStretch> VekLayDownPath::FindNearWay(double distance, bool mayLeap, const VekMathPoint* start) {
-  constexpr double kMore = 1.1;
   MeasureLengths();
   if (!mayLeap) FindFormer();
   std::vector<VekLaidStretch> way = Search(distance, mayLeap, start);
   if (way.empty()) return way;
-  const double most = kMore * FindLeastDistance(mayLeap, start) + resolution_;
+  const double most = kHardlyFarther * FindLeastDistance(mayLeap, start) + resolution_;
   const auto isFar = [&](const VekLaidStretch& stretch) { return stretch.distance > most; };
   return std::any_of(way.begin(), way.end(), isFar) ? Search(most, mayLeap, start) : way;
 }

@@ -76,19 +76,24 @@ class VekLayDownPath {
 
  private:
   using Place = VekNearestPlace;
-  enum class Feet { All, Closest, Nearest };  // Closest: of the feet. Nearest: and no border is nearer
+  // Under: the closest ones that are no farther than the curve is from the surfaces. Closest: of the feet. Nearest: and
+  // no border is nearer.
+  enum class Feet { Under, All, Closest, Nearest };
+  bool CollectUnder();
+  void CollectBest();
   void Collect(Feet feet);
   bool IsNearest(const std::vector<VekLaidStretch>& way);
   bool IsNearest(const VekLaidStretch& stretch);
-  bool MeetsBarrier(const std::vector<VekLaidStretch>& way);
-  bool IsBarrier(const double* place, int k, double most, const std::vector<VekLaidStretch>& way);
+  // Whether no way over the surface stays nearer to the curve than a distance. `way`: any one.
+  bool MeetsBarrier(const std::vector<VekLaidStretch>& way, double distance);
   bool TurnsBack(const std::vector<VekLaidStretch>& way) const;
+  static constexpr double kHardlyFarther = 1.1;  // times the distance of the nearest way: one of fewer curves is better
   // A way that is farther than that may have a nearer one beside it.
   double GetMore(double distance) const { return 1.2 * distance + resolution_; }
   // A branch that was cut at the reach ends there, and its image may be a rounding error farther.
   bool IsBeyondReach(double distance) const { return distance > reach_.onSurfaces + resolution_; }
   void Sort();  // in the order in which they can follow each other
-  void ProjectOnCells(bool closestOnly);
+  void ProjectOnCells(Feet feet);
   bool TakeBranches(double distance);
   void ProjectNearest();
   // Both are false when a branch is left out, as it is too far somewhere.
@@ -160,5 +165,7 @@ class VekLayDownPath {
   std::optional<VekMathPoint> nearestEnd_;      // where the next curve begins: a way to another place ends with a leap
   int leapsLeft_ = 0;                           // to be located; more mean that the nearest place never comes to rest
   double taken_ = 0, leftOut_ = HUGE_VAL;       // beside the closest branches: all up to there, and the next one
+  double reachOfFeet_ = HUGE_VAL;               // if less than that of the surfaces
+  bool isOnlyUnder_ = false;                    // no others were looked at
   bool isFar_ = false;                          // a place of the curve is farther from the surfaces than the reach
 };

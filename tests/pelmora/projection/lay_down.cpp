@@ -19,6 +19,7 @@
 #include "ReplayChecks.h"
 #include "RunElsewhere.h"
 #include "RunLength.h"
+#include "SplineSurface.h"
 #include "TemporaryFolder.h"
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -357,6 +358,54 @@ TEST(LayDown, HighAboveWavesBranchesAreNotComparedWithAllOthers) {
   }
   constexpr double kMostGrowth = 16, kNoise = 1;
   EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+}
+
+// Valleys part a sheet whatever their direction, and hills leave ways between pits. Neither takes a look at all feet
+// within reach.
+TEST(LayDown, HighAboveObliqueWavesAndHills) {
+  LayDownModel model;
+  VekCurve* const line = model.Line(VekMathPoint(2, 0.3, 3), VekMathPoint(98, 0.3, 3));
+  const struct {
+    const char* name;
+    bool areHills;
+    double distance;  // of the valleys, and of the passes between hills
+  } cases[] = {{"waves", false, 4}, {"hills", true, 3.02}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    double seconds[2];
+    for (const size_t isDense : {0, 1}) {
+      const int halfWaves = isDense ? 80 : 20;
+      const auto sheet = [&](double u, double v) {
+        const double x = 100 * u, y = 40 * (v - 0.5), k = std::acos(-1.0) * halfWaves / 100;
+        const double z = c.areHills ? std::sin(k * x) * std::sin(k * y) : std::sin(k * (x + y) / std::sqrt(2.));
+        return VekMathPoint(x, y, z);
+      };
+      VekSurface* const surface =
+          MakeSplineSurface(model.factory, sheet, 100, 40, 3 * halfWaves, 3 * halfWaves * 2 / 5);
+      const std::clock_t start = std::clock();
+      const std::unique_ptr<VekLayDownCrvSur> op = model.LayDown(line, surface, 6);
+      seconds[isDense] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+      EXPECT_NEAR(op->GetLayDownDistance(), c.distance, 0.015);
+    }
+    constexpr double kMostGrowth = 16, kNoise = 0.8;  // the dense one has as many times the patches
+    EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+  }
+}
+
+// The nearest place leaps over a pit, at places of the line that are equal but for rounding.
+TEST(LayDown, TellsHowDeepAPitIsThatOnePlaceLeapsOver) {
+  LayDownModel model;
+  const auto sheet = [](double u, double v) {
+    constexpr double kHeights[] = {0.88, 0.45, 0.68, 0.85, 0.37, 0.66, 0.94, 0.45}, kHalfWave = 4.8;
+    const double x = 18 * u, y = 60 * (v - 0.5), halfWaves = (std::cos(0.6) * x + std::sin(0.6) * y) / kHalfWave;
+    const double height = kHeights[std::clamp(static_cast<int>(std::floor(halfWaves)) + 4, 0, 7)];
+    return VekMathPoint(x, y, 3 * height * std::sin(std::acos(-1.0) * halfWaves));
+  };
+  VekSurface* const surface = MakeSplineSurface(model.factory, sheet, 18, 60, 14, 49);
+  VekCurve* const line = model.Line(VekMathPoint(0.54, 0.3, 8), VekMathPoint(17.46, -1.166, 8));
+  const Measured m = Measure(*model.LayDown(line, surface, 12), 0, line, line->GetLimits());
+  EXPECT_GT(m.curves, 0);
+  EXPECT_LE(m.away, m.told + 1e-3);
 }
 
 // Three piles of folds side by side: many branches lie above the one that makes the nearest way.
