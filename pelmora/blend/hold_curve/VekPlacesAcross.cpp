@@ -23,9 +23,10 @@ VekPlacesAcross::VekPlacesAcross(const VekBlendSide& curve, const VekBlendSide& 
 // Formulas remember the last place by its parameter, which therefore goes on from one line to the next.
 void VekPlacesAcross::Restart() { pieces_.clear(), borders_ = {borders_.back() + 1}; }
 
-bool VekPlacesAcross::FindAlong(const VekMathInterval& onCurve, const VekMathInterval& onSpine) {
+bool VekPlacesAcross::FindAlong(const VekMathInterval& onCurve, const VekMathInterval& onSpine,
+                                const CellTest& mayCount) {
   Restart();
-  if (!Find(onCurve, onSpine)) return false;
+  if (!Find(onCurve, onSpine, mayCount)) return false;
   std::erase_if(pieces_, [](const Piece& piece) { return piece.isBehind; });
   for (const Piece& piece : pieces_)
     borders_.push_back(borders_.back() + piece.high[piece.leading] - piece.low[piece.leading] +
@@ -54,7 +55,7 @@ bool VekPlacesAcross::FindAt(const std::vector<double>& onCurve, const VekMathIn
 }
 
 // Appends the pieces of all pairs of cells that may hold some.
-bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine) {
+bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine, const CellTest& mayCount) {
   constexpr int kMostBoxes = 100000, kMostPoints = 1000;  // of all sizes, and of those as small as points
   constexpr int kBreath = 256;                            // boxes between two looks at whether the search shall go on
   struct Box {
@@ -70,6 +71,7 @@ bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval
     const Box box = boxes.back();
     boxes.pop_back();
     const VekPlaceCell* const cells[2] = {&trees_[0][box.cells[0]], &trees_[1][box.cells[1]]};
+    if (mayCount && !mayCount(*cells[0], *cells[1])) continue;
     Piece piece;
     const Content content = Judge(cells, piece);
     if (content == Content::kNothing) continue;
@@ -113,13 +115,14 @@ VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells
   }
   piece.sense = gain < 0 ? -1 : 1;
   piece.isBehind = f.gains[1] > kBends * f.rest;
-  return Clip(piece, f.rest < std::fabs(f.gains[piece.leading]));
+  piece.mayTurn = !piece.leading && !(std::fabs(f.gains[0]) > kBends * f.rest);
+  return Clip(piece, f);
 }
 
-// Leaves the part of the leading range to which the other one holds a root. `isSteady`: the root moves in one sense;
-// another one may cross a border and come back.
-VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece, bool isSteady) const {
+// Leaves the part of the leading range to which the other one holds a root.
+VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece, const VekBlendBound<2>& f) const {
   const int leading = piece.leading, other = 1 - leading;
+  const bool isSteady = f.rest < std::fabs(f.gains[leading]);  // else the root may cross a border and come back
   const bool isPoint = piece.IsPoint();
   double* const ends[2] = {&piece.low[leading], &piece.high[leading]};
   const double borders[2] = {piece.low[other], piece.high[other]};
@@ -130,6 +133,9 @@ VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece, bool isSteady) cons
   int beyond[2] = {-1, -1};  // which border, at both ends
   for (int e = 0; e < 2; ++e)
     for (const int border : {0, 1}) {
+      const double inside = std::fabs(f.gains[other]) +
+                            (border == 0 ? -1 : 1) * piece.sense * (f.value + (e == 0 ? -1 : 1) * f.gains[leading]);
+      if (!isPoint && inside > f.rest + tolerance_.Epsg()) continue;
       const double room = -measure(*ends[e], border);
       if (room < -tolerance_.Epsg()) beyond[e] = border;
       if (room <= tolerance_.Epsg() && !isSteady && !isPoint) return Content::kUnclear;
@@ -152,6 +158,7 @@ double VekPlacesAcross::Measure(int leading, double at, double other) const {
 // Newton's method, and halves of the range where that leaves it.
 double VekPlacesAcross::FindOther(const Piece& piece, double at) const {
   constexpr int kMostSteps = 60;
+  constexpr double kLastStep = 1e-8;
   const int leading = piece.leading, other = 1 - leading;
   const double width = piece.high[other] - piece.low[other], length = piece.high[leading] - piece.low[leading];
   const double beyond = length > 0 ? 2 * kBeyond * tolerance_.Epsg() * (1 + width / length) : 0;
@@ -160,17 +167,29 @@ double VekPlacesAcross::FindOther(const Piece& piece, double at) const {
       length > 0 ? std::lerp(piece.ends[0], piece.ends[1], (at - piece.low[leading]) / length) : piece.ends[0];
   root = std::clamp(root, low, high);
   for (int step = 0; step < kMostSteps; ++step) {
-    VekGradient<1> pair[2];
-    pair[leading] = at, pair[other] = root, pair[other].d[0] = 1;
-    const VekGradient<1> f = Measure(pair);
-    (piece.sense * f.value > 0 ? high : low) = root;
-    double next = root - f.value / f.d[0];
-    if (!(next >= low && next <= high)) next = std::midpoint(low, high);
+    VekMathVector onCurve[2], onSpine[3];
+    curve_.EvalCurve(leading == 0 ? at : root, onCurve, leading);
+    spine_.EvalCurve(leading == 0 ? root : at, onSpine, 2 - leading);
+    const VekMathVector way = onCurve[0] - onSpine[0];
+    const double f = way * onSpine[1],
+                 slope = leading == 0 ? way * onSpine[2] - onSpine[1].SquareNorm() : onCurve[1] * onSpine[1];
+    (piece.sense * f > 0 ? high : low) = root;
+    double next = root - f / slope;
+    const bool isInside = next >= low && next <= high;
+    if (!isInside) next = std::midpoint(low, high);
     const double move = std::fabs(next - root);
     root = next;
-    if (move <= kRounding * (std::fabs(root) + width)) break;
+    // What Newton's method leaves is as small as the square of its last step.
+    if (move <= (isInside ? kLastStep : kRounding) * (std::fabs(root) + width)) break;
   }
   return root;
+}
+
+double VekPlacesAcross::EvalSpeed(double at) const {
+  const Pair<double> pair = LocatePair(at);
+  VekMathVector onCurve[2], onSpine[2];
+  curve_.EvalCurve(pair.onCurve, onCurve, 1), spine_.EvalCurve(pair.onSpine, onSpine, 1);
+  return onCurve[1] * onSpine[1];
 }
 
 // Keeps to the piece itself: behind its end the curve or the spine may have a corner.
