@@ -70,7 +70,8 @@ class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
   // The same constraints without the radius, which is infinite where the section is straight.
   VekSectionsToEdge::Limits EvalLimits(const double* x) const {
     const VekPlace<double> held = VekPlaceOnCurve(formula_.sides[0], x[0]);
-    const double room = formula_.GetRoom(x) / tolerance_->Scale();
+    constexpr double kRounding = 1e-9;  // on the axis of a ring all of its places are equally near
+    const double room = formula_.GetRoom(x) / tolerance_->Scale() + kRounding;
     if (room < 0) return {{-1, -1, room}, {0, 0}};
     const VekPlace<double> across = VekPlaceOnCurve(formula_.spine, x[2]);
     const VekMathVector along(across.D.Unit().x), curve(held.D.Unit().x), normal(VekNormalAcross(across, held).x),
@@ -78,8 +79,8 @@ class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
     const double length = way.Norm();
     if (!(length > nullLength_)) return {{-1, -1, room}, {0, 0}};
     const double rise = way * normal / length, aside = (way ^ normal) * along / length;
-    VekSectionsToEdge::Limits limits = {
-        {rise, std::fabs(2 * rise * aside * (curve * along)) - kVekLeastOpening, room}, {0, 0}};
+    VekSectionsToEdge::Limits limits = {{rise, std::fabs(2 * rise * aside * (curve * along)) - kVekLeastOpening, room},
+                                        {0, 0}};
     for (const int k : {0, 1}) {
       if (!faces_.GetEdge().faces[k].curve) continue;
       const double bend = 2 * rise / length,  // 1 / radius

@@ -17,17 +17,24 @@ class VekPlacesAcross : public VekPlaceLine {
  public:
   VekPlacesAcross(const VekBlendSide& curve, const VekBlendSide& spine, const VekTolerance& tolerance);
 
-  // Finds all pairs on these stretches. False where whole areas of them meet the condition. `mayCount`: whether those in
-  // two cells, of the curve and the spine, are needed.
+  // Finds all pairs on these stretches. False where whole areas of them meet the condition. `mayCount`: whether those
+  // in two cells, of the curve and the spine, are needed.
   using CellTest = std::function<bool(const VekPlaceCell& onCurve, const VekPlaceCell& onSpine)>;
   bool FindAlong(const VekMathInterval& onCurve, const VekMathInterval& onSpine, const CellTest& mayCount = {});
   // Finds the pairs of single places of the curve. The line stands still at each, over a length of 1.
   bool FindAt(const std::vector<double>& onCurve, const VekMathInterval& onSpine);
 
   double GetMiddle(size_t piece) const { return std::midpoint(borders_[piece], borders_[piece + 1]); }
+  template <class Real>
+  struct Pair {
+    Real onCurve, onSpine;
+  };
   // Without what a piece goes on by.
-  double GetStart(size_t piece) const { return borders_[piece] + kBeyond * tolerance_.Epsg(); }
-  double GetEnd(size_t piece) const { return borders_[piece + 1] - kBeyond * tolerance_.Epsg(); }
+  struct End {
+    double at;
+    Pair<double> pair;
+  };
+  End GetEnd(size_t piece, bool isHigh) const;
   // Whether the line runs there as the spine's parameter does; else as that of the curve.
   bool FollowsSpine(size_t piece) const { return pieces_[piece].leading == 1; }
   // Above 0 where the curve runs on along the spine, below 0 where it runs back.
@@ -35,10 +42,6 @@ class VekPlacesAcross : public VekPlaceLine {
   // False where it does the one or the other in the whole piece.
   bool MayTurn(size_t piece) const { return pieces_[piece].mayTurn; }
 
-  template <class Real>
-  struct Pair {
-    Real onCurve, onSpine;
-  };
   template <class Real>
   Pair<Real> LocatePair(const Real& at) const;
   // The place of the curve. The normal is that of the section, the derivative a unit vector along the spine.
@@ -78,6 +81,7 @@ class VekPlacesAcross : public VekPlaceLine {
   bool Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine, const CellTest& mayCount = {});
   enum class Content { kNothing, kPiece, kUnclear };
   Content Judge(const VekPlaceCell* const* cells, Piece& piece) const;
+  bool IsAxis(const VekPlaceCell* const* cells) const;
   Content Clip(Piece& piece, const VekBlendBound<2>& f) const;
 
   const VekBlendSide face_, curve_, spine_;  // the first one is the curve with normals

@@ -22,30 +22,60 @@ VekSectionsToEdge::VekSectionsToEdge(const VekBlendSides& sides, const VekTolera
 // The sections that two runs have in common, and the stretches of blends among them.
 class VekSectionsToEdge::Way {
  public:
-  Way(const VekSectionsToEdge& owner, const Run* const* runs, std::vector<Stretch>& stretches)
+  Way(const VekSectionsToEdge& owner, Run* const* runs, std::vector<Stretch>& stretches)
       : owner_(owner), runs_(runs), leading_(!runs[1]->isAlongSpine), stretches_(stretches) {
-    ends_[0] = owner.FindOnRun(*runs[leading_], std::max(runs[0]->low.onSpine, runs[1]->low.onSpine));
-    ends_[1] = owner.FindOnRun(*runs[leading_], std::min(runs[0]->high.onSpine, runs[1]->high.onSpine));
+    ends_[0] = owner.FindOnRun(*runs[leading_], std::max(runs[0]->low.pair.onSpine, runs[1]->low.pair.onSpine));
+    ends_[1] = owner.FindOnRun(*runs[leading_], std::min(runs[0]->high.pair.onSpine, runs[1]->high.pair.onSpine));
   }
 
   void Find() {
-    Visit(Eval(0), Eval(0.5), Eval(1));
+    const Section start = FindStart(), middle = Eval(0.5), end = Eval(1);
+    Visit(start, middle, end);
     End();
+    for (const int i : {0, 1}) runs_[i]->last = end;
   }
 
  private:
-  // Of a limit between five places: their second differences show how far it may bend.
+  // Of a limit on a part of the way.
   struct Range {
     double low, high;
-    template <class GetValue>
-    Range(const Section* const* sections, GetValue&& get) {
-      double f[5];
-      for (int i = 0; i < 5; ++i) f[i] = get(*sections[i]);
-      const double rest = std::max({std::fabs(f[0] - 2 * f[1] + f[2]), std::fabs(f[2] - 2 * f[3] + f[4]),
-                                    0.25 * std::fabs(f[0] - 2 * f[2] + f[4])});
-      low = *std::min_element(f, f + 5) - rest, high = *std::max_element(f, f + 5) + rest;
-    }
   };
+  // From three places: far more than what changes between them may not be hidden there.
+  template <class GetValue>
+  static Range Look(const Section* const (&all)[3], GetValue&& get) {
+    constexpr double kFar = 3;
+    const double f[] = {get(*all[0]), get(*all[1]), get(*all[2])};
+    const auto [low, high] = std::minmax({f[0], f[1], f[2]});
+    const double rest = kFar * (high - low + std::fabs(f[0] - 2 * f[1] + f[2]));
+    return {low - rest, high + rest};
+  }
+  // From five: second differences show how far the limit may bend.
+  template <class GetValue>
+  static Range Look(const Section* const (&all)[5], GetValue&& get) {
+    const double f[] = {get(*all[0]), get(*all[1]), get(*all[2]), get(*all[3]), get(*all[4])};
+    const auto [low, high] = std::minmax({f[0], f[1], f[2], f[3], f[4]});
+    const double rest = std::max({std::fabs(f[0] - 2 * f[1] + f[2]), std::fabs(f[2] - 2 * f[3] + f[4]),
+                                  0.25 * std::fabs(f[0] - 2 * f[2] + f[4])});
+    return {low - rest, high + rest};
+  }
+  enum class Content { kNothing, kBlend, kUnclear };
+  template <size_t kPlaces>
+  static Content Judge(const Section* const (&all)[kPlaces], int* signs) {
+    Content content = Content::kBlend;
+    for (int k = 0; k < Limits::kRooms; ++k) {
+      const Range room = Look(all, [k](const Section& section) { return section.limits.rooms[k]; });
+      if (room.high < 0) return Content::kNothing;
+      if (!(room.low >= 0)) content = Content::kUnclear;
+    }
+    for (int k = 0; k < Limits::kSides; ++k) {
+      const Range side = Look(all, [k](const Section& section) { return section.limits.sides[k]; });
+      if (!(side.low >= 0 || side.high <= 0)) content = Content::kUnclear;
+      signs[k] = 0;
+      for (const Section* const section : all)
+        if (const double value = section->limits.sides[k]; value != 0) signs[k] = value < 0 ? -1 : 1;
+    }
+    return content;
+  }
 
   Section Eval(double at) const {
     Section section = {at, {}, {}};
@@ -65,34 +95,36 @@ class VekSectionsToEdge::Way {
     return section;
   }
 
+  // Mostly the way goes on where another one ended: on the run that does not begin here.
+  Section FindStart() const {
+    const int k = runs_[1]->low.pair.onSpine > runs_[0]->low.pair.onSpine;
+    Section last = runs_[1 - k]->last;
+    const auto isAt = [&](int i, double value) { return std::fabs(last.x[i] - value) <= owner_.tolerance_.Epsg(); };
+    if (last.at != 1 || !isAt(k, runs_[k]->low.pair.onCurve) || !isAt(2, runs_[k]->low.pair.onSpine)) return Eval(0);
+    last.at = 0;
+    return last;
+  }
+
   // Halves the way until all limits are clear in each part.
   void Visit(const Section& a, const Section& middle, const Section& b) {
     constexpr double kLeap = 1e-9;  // of the way: a curve may leap between two patches of an offset
-    const Section quarters[] = {Guess(a, middle, b), Guess(b, middle, a)};
-    const Section* const all[] = {&a, &quarters[0], &middle, &quarters[1], &b};
-    bool isClear = true;
-    for (int k = 0; k < Limits::kRooms; ++k) {
-      const Range room(all, [k](const Section& section) { return section.limits.rooms[k]; });
-      if (room.high < 0) return End();
-      isClear = isClear && room.low >= 0;
+    int signs[Limits::kSides];
+    Content content = Judge({&a, &middle, &b}, signs);
+    if (content == Content::kUnclear) {
+      const Section quarters[] = {Guess(a, middle, b), Guess(b, middle, a)};
+      content = Judge({&a, &quarters[0], &middle, &quarters[1], &b}, signs);
     }
-    int signs[Limits::kSides] = {};
-    for (int k = 0; k < Limits::kSides; ++k) {
-      const Range side(all, [k](const Section& section) { return section.limits.sides[k]; });
-      isClear = isClear && (side.low >= 0 || side.high <= 0);
-      for (const Section* const section : all)
-        if (const double value = section->limits.sides[k]; value != 0) signs[k] = value < 0 ? -1 : 1;
+    if (content == Content::kUnclear) {
+      const double length = std::max(std::fabs(b.x[0] - a.x[0]), std::fabs(b.x[1] - a.x[1]));
+      if (length > owner_.tolerance_.Resolution() && b.at - a.at > kLeap) {
+        Visit(a, Eval(std::midpoint(a.at, middle.at)), middle);
+        Visit(middle, Eval(std::midpoint(middle.at, b.at)), b);
+        return;
+      }
+      const bool isSection = std::ranges::all_of(middle.limits.rooms, [](double room) { return room >= 0; });
+      content = isSection ? Content::kBlend : Content::kNothing;
     }
-    const double length = std::max(std::fabs(b.x[0] - a.x[0]), std::fabs(b.x[1] - a.x[1]));
-    const bool isPoint = length <= owner_.tolerance_.Resolution() || b.at - a.at <= kLeap;
-    if (!isClear && !isPoint) {
-      Visit(a, Eval(quarters[0].at), middle);
-      Visit(middle, Eval(quarters[1].at), b);
-    } else if (isClear || std::ranges::all_of(middle.limits.rooms, [](double room) { return room >= 0; })) {
-      GoOn(a, middle, b, signs);
-    } else {
-      End();
-    }
+    content == Content::kBlend ? GoOn(a, middle, b, signs) : End();
   }
 
   void GoOn(const Section& a, const Section& middle, const Section& b, const int* signs) {
@@ -110,7 +142,7 @@ class VekSectionsToEdge::Way {
   }
 
   const VekSectionsToEdge& owner_;
-  const Run* const* const runs_;
+  Run* const* const runs_;
   const int leading_;  // a run that does not keep the spine's pace, if there is one
   double ends_[2];     // on that
   std::vector<Stretch>& stretches_;
@@ -134,16 +166,17 @@ bool VekSectionsToEdge::Search(const VekMathIntervalND& domain) {
   };
   if (!lines_[1].FindAlong(searched_[1], searched_[2], mayCount)) return false;
   AddRuns(1, runs);
-  std::sort(runs.begin(), runs.end(), [](const Run& a, const Run& b) { return a.low.onSpine < b.low.onSpine; });
+  std::sort(runs.begin(), runs.end(),
+            [](const Run& a, const Run& b) { return a.low.pair.onSpine < b.low.pair.onSpine; });
   const double least = 10 * tolerance_.Epsg();  // neighbours overlap by less
-  std::vector<const Run*> reached[2];           // of each side: those that go on to the next run
-  for (const Run& run : runs) {
+  std::vector<Run*> reached[2];                 // of each side: those that go on to the next run
+  for (Run& run : runs) {
     VekMathInterruption::Check();
-    std::vector<const Run*>& others = reached[1 - run.side];
-    std::erase_if(others, [&](const Run* other) { return other->high.onSpine - run.low.onSpine <= least; });
-    if (run.high.onSpine - run.low.onSpine <= least) continue;
-    for (const Run* const other : others) {
-      const Run* const pair[] = {run.side == 0 ? &run : other, run.side == 0 ? other : &run};
+    std::vector<Run*>& others = reached[1 - run.side];
+    std::erase_if(others, [&](const Run* other) { return other->high.pair.onSpine - run.low.pair.onSpine <= least; });
+    if (run.high.pair.onSpine - run.low.pair.onSpine <= least) continue;
+    for (Run* const other : others) {
+      Run* const pair[] = {run.side == 0 ? &run : other, run.side == 0 ? other : &run};
       Way(*this, pair, stretches_).Find();
     }
     reached[run.side].push_back(&run);
@@ -155,11 +188,17 @@ std::vector<VekSectionsToEdge::Ground> VekSectionsToEdge::FindGrounds(const std:
   constexpr double kUnseen = 1.5;  // both ends and the middle show most of what a run does
   std::vector<Ground> grounds;
   for (const Run& run : runs) {
-    const double middle = lines_[0].LocatePair(std::midpoint(run.from, run.to)).onCurve;
-    Ground ground = {run.low.onSpine, run.high.onSpine, 0, held_.EvalPoint(&middle), held_.EvalNormalToBlend(&middle),
-                     0, 0};
-    for (const double end : {run.low.onCurve, run.high.onCurve}) {
-      ground.height = std::max(ground.height, kUnseen * std::fabs((held_.EvalPoint(&end) - ground.place) * ground.normal));
+    const double middle = lines_[0].LocatePair(std::midpoint(run.low.at, run.high.at)).onCurve;
+    Ground ground = {run.low.pair.onSpine,
+                     run.high.pair.onSpine,
+                     0,
+                     held_.EvalPoint(&middle),
+                     held_.EvalNormalToBlend(&middle),
+                     0,
+                     0};
+    for (const double end : {run.low.pair.onCurve, run.high.pair.onCurve}) {
+      ground.height =
+          std::max(ground.height, kUnseen * std::fabs((held_.EvalPoint(&end) - ground.place) * ground.normal));
       ground.turn = std::max(ground.turn, kUnseen * (held_.EvalNormalToBlend(&end) - ground.normal).Norm());
     }
     grounds.push_back(ground);
@@ -174,9 +213,8 @@ std::vector<VekSectionsToEdge::Ground> VekSectionsToEdge::FindGrounds(const std:
 bool VekSectionsToEdge::MayRise(const std::vector<Ground>& grounds, const VekPlaceCell& edge,
                                 const VekPlaceCell& spine) {
   constexpr int kMost = 8;  // with more of them the cells are too large to tell
-  const auto first = std::partition_point(grounds.begin(), grounds.end(), [&](const Ground& ground) {
-    return ground.highestBefore < spine.low[0];
-  });
+  const auto first = std::partition_point(grounds.begin(), grounds.end(),
+                                          [&](const Ground& ground) { return ground.highestBefore < spine.low[0]; });
   int count = 0;
   for (auto ground = first; ground != grounds.end() && ground->spineLow <= spine.high[0]; ++ground) {
     if (ground->spineHigh < spine.low[0]) continue;
@@ -198,46 +236,46 @@ void VekSectionsToEdge::AddRuns(int side, std::vector<Run>& runs) const {
   constexpr int kLooks = 4;  // in each piece, which is nearly straight
   const VekPlacesAcross& line = lines_[side];
   for (size_t piece = 0; piece < line.CountPieces(); ++piece) {
-    const auto add = [&](double from, double to) {
-      Run run = {side, line.FollowsSpine(piece), from, to, line.LocatePair(from), line.LocatePair(to)};
-      if (run.low.onSpine > run.high.onSpine) std::swap(run.from, run.to), std::swap(run.low, run.high);
-      runs.push_back(run);
+    const VekPlacesAcross::End first = line.GetEnd(piece, false), last = line.GetEnd(piece, true);
+    VekPlacesAcross::End from = first;
+    const auto addUpTo = [&](const VekPlacesAcross::End& to) {
+      const bool isForward = from.pair.onSpine <= to.pair.onSpine;
+      runs.push_back({side, line.FollowsSpine(piece), isForward ? from : to, isForward ? to : from, {}});
+      from = to;
     };
-    double from = line.GetStart(piece);
-    const double end = line.GetEnd(piece);
     if (line.MayTurn(piece)) {
-      VekSignSample last = {from, line.EvalSpeed(from)};
+      VekSignSample before = {first.at, line.EvalSpeed(first.at)};
       for (int k = 1; k <= kLooks; ++k) {
-        const double place = std::lerp(line.GetStart(piece), end, double(k) / kLooks);
+        const double place = std::lerp(first.at, last.at, double(k) / kLooks);
         const VekSignSample next = {place, line.EvalSpeed(place)};
-        if (last.value * next.value < 0) {
+        if (before.value * next.value < 0) {
           const auto eval = [&](double at, double& value) { return value = line.EvalSpeed(at), true; };
-          const double turn = VekFindSignChange(last, next, eval, kClose * tolerance_.Epsg());
-          add(from, turn), from = turn;
+          const double turn = VekFindSignChange(before, next, eval, kClose * tolerance_.Epsg());
+          addUpTo({turn, line.LocatePair(turn)});
         }
-        if (next.value != 0) last = next;
+        if (next.value != 0) before = next;
       }
     }
-    add(from, end);
+    addUpTo(last);
   }
 }
 
 double VekSectionsToEdge::FindOnRun(const Run& run, double onSpine) const {
-  if (onSpine <= run.low.onSpine) return run.from;
-  if (onSpine >= run.high.onSpine) return run.to;
-  if (run.isAlongSpine) return run.from + onSpine - run.low.onSpine;
-  const double length = run.to - run.from, close = kClose * tolerance_.Epsg();
+  if (onSpine <= run.low.pair.onSpine) return run.low.at;
+  if (onSpine >= run.high.pair.onSpine) return run.high.at;
+  if (run.isAlongSpine) return run.low.at + onSpine - run.low.pair.onSpine;
+  const double length = run.high.at - run.low.at, close = kClose * tolerance_.Epsg();
   const auto eval = [&](double part, double& value) {
-    value = lines_[run.side].LocatePair(run.from + part * length).onSpine - onSpine;
+    value = lines_[run.side].LocatePair(run.low.at + part * length).onSpine - onSpine;
     if (std::fabs(value) <= close) value = 0;
     return true;
   };
-  const VekSignSample low = {0, run.low.onSpine - onSpine}, high = {1, run.high.onSpine - onSpine};
-  return run.from + length * VekFindSignChange(low, high, eval, close / std::fabs(length));
+  const VekSignSample low = {0, run.low.pair.onSpine - onSpine}, high = {1, run.high.pair.onSpine - onSpine};
+  return run.low.at + length * VekFindSignChange(low, high, eval, close / std::fabs(length));
 }
 
 VekPlacesAcross::Pair<double> VekSectionsToEdge::Locate(const Run& run, double at) const {
-  return at == run.from ? run.low : at == run.to ? run.high : lines_[run.side].LocatePair(at);
+  return at == run.low.at ? run.low.pair : at == run.high.at ? run.high.pair : lines_[run.side].LocatePair(at);
 }
 
 bool VekSectionsToEdge::FindAt(int side, double end, const VekMathIntervalND& domain, VekMathSetOfPointsND& places) {

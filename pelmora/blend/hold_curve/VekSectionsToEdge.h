@@ -11,8 +11,9 @@
 class VekMathIntervalND;
 class VekMathSetOfPointsND;
 
-// Finds all blends whose sections lie across a spine and lead from a curve to an edge. The plane at a place of the spine
-// cuts both, and nothing else is free: sections lie on lines, and each blend is a stretch of one within their limits.
+// Finds all blends whose sections lie across a spine and lead from a curve to an edge. The plane at a place of the
+// spine cuts both, and nothing else is free: sections lie on lines, and each blend is a stretch of one within their
+// limits.
 class VekSectionsToEdge {
  public:
   // Of a section, whose parameters are those of the curve, the edge and the spine. All values change steadily along a
@@ -26,24 +27,24 @@ class VekSectionsToEdge {
 
   // The sides: curve, edge and spine.
   VekSectionsToEdge(const VekBlendSides& sides, const VekTolerance& tolerance, EvalLimits evalLimits);
-  // Appends places on every blend inside the domain, however short that is; or those where blends begin or end at an end
-  // of the domain, which is the value of a parameter on the curve or the edge. Returns false, and appends nothing, where
-  // whole areas of one of these and the spine lie in common planes.
+  // Appends places on every blend inside the domain, however short that is; or those where blends begin or end at an
+  // end of the domain, which is the value of a parameter on the curve or the edge. Returns false, and appends nothing,
+  // where whole areas of one of these and the spine lie in common planes.
   bool FindAll(const VekMathIntervalND& domain, VekMathSetOfPointsND& places);
   bool FindAt(int side, double end, const VekMathIntervalND& domain, VekMathSetOfPointsND& places);
 
  private:
+  struct Section {
+    double at = 0;  // 0 and 1 where both runs begin and end
+    double x[3];
+    Limits limits;
+  };
   // Places on the curve (0) or the edge (1) that run along the spine in one sense.
   struct Run {
     int side;
-    bool isAlongSpine;         // at the pace of the spine's parameter
-    double from, to;           // on the line of places
-    VekPlacesAcross::Pair<double> low, high;  // there, along the spine
-  };
-  struct Section {
-    double at;  // 0 and 1 where both runs begin and end
-    double x[3];
-    Limits limits;
+    bool isAlongSpine;               // at the pace of the spine's parameter
+    VekPlacesAcross::End low, high;  // on the line of places, along the spine
+    Section last;                    // of those that were found on it
   };
   // The part of a blend that lies on two runs.
   struct Stretch {
