@@ -72,7 +72,7 @@ class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
     const VekPlace<double> held = VekPlaceOnCurve(formula_.sides[0], x[0]);
     constexpr double kRounding = 1e-9;  // on the axis of a ring all of its places are equally near
     const double room = formula_.GetRoom(x) / tolerance_->Scale() + kRounding;
-    if (room < 0) return {{-1, -1, room}, {0, 0}};
+    if (room < 0) return {{0, 0, room}, {0, 0}};  // the others may leap there, and tell nothing
     const VekPlace<double> across = VekPlaceOnCurve(formula_.spine, x[2]);
     const VekMathVector along(across.D.Unit().x), curve(held.D.Unit().x), normal(VekNormalAcross(across, held).x),
         edge = formula_.sides[1].EvalPoint(x + 1), way = edge - VekMathVector(held.P.x);

@@ -189,16 +189,12 @@ std::vector<VekSectionsToEdge::Ground> VekSectionsToEdge::FindGrounds(const std:
   std::vector<Ground> grounds;
   for (const Run& run : runs) {
     const double middle = lines_[0].LocatePair(std::midpoint(run.low.at, run.high.at)).onCurve;
-    Ground ground = {run.low.pair.onSpine,
-                     run.high.pair.onSpine,
-                     0,
-                     held_.EvalPoint(&middle),
-                     held_.EvalNormalToBlend(&middle),
-                     0,
-                     0};
+    Ground ground = {run.low.pair.onSpine, run.high.pair.onSpine, 0, held_.EvalPoint(&middle),
+                     held_.EvalNormalToBlend(&middle)};
     for (const double end : {run.low.pair.onCurve, run.high.pair.onCurve}) {
-      ground.height =
-          std::max(ground.height, kUnseen * std::fabs((held_.EvalPoint(&end) - ground.place) * ground.normal));
+      const VekMathVector way = held_.EvalPoint(&end) - ground.place;
+      ground.reach = std::max(ground.reach, kUnseen * way.Norm());
+      ground.height = std::max(ground.height, kUnseen * std::fabs(way * ground.normal));
       ground.turn = std::max(ground.turn, kUnseen * (held_.EvalNormalToBlend(&end) - ground.normal).Norm());
     }
     grounds.push_back(ground);
@@ -225,7 +221,7 @@ bool VekSectionsToEdge::MayRise(const std::vector<Ground>& grounds, const VekPla
       height += way * n, slope += edge.point[k].gains[0] * n, rest += edge.point[k].rest * std::fabs(n);
       square += way * way;
     }
-    const double others = ground->height + ground->turn * (std::sqrt(square) + edge.reach);
+    const double others = ground->height + ground->turn * (std::sqrt(square) + edge.reach + ground->reach);
     if (height + std::fabs(slope) + rest + others >= 0) return true;
   }
   return false;

@@ -57,7 +57,7 @@ class VekSectionsToEdge {
   struct Ground {
     double spineLow, spineHigh, highestBefore;  // the last one of it and all before
     VekMathVector place, normal;                // in the middle
-    double height, turn;                        // by which others may lie above it, and their normals differ
+    double reach = 0, height = 0, turn = 0;  // by which others lie away from it, above it, and differ in their normals
   };
 
   bool Search(const VekMathIntervalND& domain);
