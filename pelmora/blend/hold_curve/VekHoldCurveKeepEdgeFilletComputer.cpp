@@ -72,15 +72,15 @@ class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
     const VekPlace<double> held = VekPlaceOnCurve(formula_.sides[0], x[0]);
     constexpr double kRounding = 1e-9;  // on the axis of a ring all of its places are equally near
     const double room = formula_.GetRoom(x) / tolerance_->Scale() + kRounding;
-    if (room < 0) return {{0, 0, room}, {0, 0}};  // the others may leap there, and tell nothing
+    if (room < 0) return {{0, 0, room}, {}};  // the others may leap there, and tell nothing
     const VekPlace<double> across = VekPlaceOnCurve(formula_.spine, x[2]);
     const VekMathVector along(across.D.Unit().x), curve(held.D.Unit().x), normal(VekNormalAcross(across, held).x),
         edge = formula_.sides[1].EvalPoint(x + 1), way = edge - VekMathVector(held.P.x);
     const double length = way.Norm();
-    if (!(length > nullLength_)) return {{-1, -1, room}, {0, 0}};
-    const double rise = way * normal / length, aside = (way ^ normal) * along / length;
-    VekSectionsToEdge::Limits limits = {{rise, std::fabs(2 * rise * aside * (curve * along)) - kVekLeastOpening, room},
-                                        {0, 0}};
+    if (!(length > nullLength_)) return {{-1, -1, room}, {}};
+    const double rise = way * normal / length, aside = (way ^ normal) * along / length,
+                 opening = 2 * rise * aside * (curve * along);
+    VekSectionsToEdge::Limits limits = {{rise, std::fabs(opening) - kVekLeastOpening, room}, {0, 0, opening}};
     for (const int k : {0, 1}) {
       if (!faces_.GetEdge().faces[k].curve) continue;
       const double bend = 2 * rise / length,  // 1 / radius

@@ -19,7 +19,7 @@ class VekSectionsToEdge {
   // Of a section, whose parameters are those of the curve, the edge and the spine. All values change steadily along a
   // line.
   struct Limits {
-    static constexpr int kRooms = 3, kSides = 2;
+    static constexpr int kRooms = 3, kSides = 3;
     double rooms[kRooms];  // below 0 where it is none
     double sides[kSides];  // a blend ends where one changes its sign; at 0 it may go on to either side
   };
