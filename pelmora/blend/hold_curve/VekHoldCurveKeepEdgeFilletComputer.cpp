@@ -3,6 +3,7 @@
 #include "VekEdgeFaces.h"
 #include "VekHeldEquation.h"
 #include "VekPlaceMemory.h"
+#include "VekSectionsToEdge.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 
 namespace {
@@ -46,18 +47,6 @@ struct AnyCircleToEdge {
   }
 };
 
-// The edge lies above the face, which the plane cuts.
-struct CircleToEdgeSections : AnyCircleToEdge {
-  template <class Real>
-  void EvalRooms(const Real* x, Real* g) const {
-    const VekPlace<Real> held = VekPlaceOnCurve(sides[0], x[0]), edge = VekPlaceOnCurve(sides[1], x[1]);
-    const VekTriple<Real> cut = held.N ^ VekPlaceOnCurve(spine, x[2]).D.Unit();
-    g[0] = (edge.P - held.P) * held.N;
-    g[1] = (cut * cut - Real(kVekLeastOpening * kVekLeastOpening)) * Real(spine.GetModelScale());
-    g[2] = g[3] = Real(1);
-  }
-};
-
 // A march also ends where the section becomes tangent to a face at the edge.
 class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
  public:
@@ -78,14 +67,40 @@ class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
   int GetEndCode(const double* x) const override {
     return faces_.GetReached(x[1], LocateRollingCentre(x), nullLength_) << 4;
   }
+  // The same constraints without the radius, which is infinite where the section is straight.
+  VekSectionsToEdge::Limits EvalLimits(const double* x) const {
+    const VekPlace<double> held = VekPlaceOnCurve(formula_.sides[0], x[0]);
+    constexpr double kRounding = 1e-9;  // on the axis of a ring all of its places are equally near
+    const double room = formula_.GetRoom(x) / tolerance_->Scale() + kRounding;
+    if (room < 0) return {{0, 0, room}, {}};  // the others may leap there, and tell nothing
+    const VekPlace<double> across = VekPlaceOnCurve(formula_.spine, x[2]);
+    const VekMathVector along(across.D.Unit().x), curve(held.D.Unit().x), normal(VekNormalAcross(across, held).x),
+        edge = formula_.sides[1].EvalPoint(x + 1), way = edge - VekMathVector(held.P.x);
+    const double length = way.Norm();
+    if (!(length > nullLength_)) return {{-1, -1, room}, {}};
+    const double rise = way * normal / length, aside = (way ^ normal) * along / length,
+                 opening = 2 * rise * aside * (curve * along);
+    VekSectionsToEdge::Limits limits = {{rise, std::fabs(opening) - kVekLeastOpening, room}, {0, 0, opening}};
+    for (const int k : {0, 1}) {
+      if (!faces_.GetEdge().faces[k].curve) continue;
+      const double bend = 2 * rise / length,  // 1 / radius
+          distance = faces_.EvalDistanceAcross(k, x[1], edge + LocateAcross(x, normal - way * bend));
+      limits.sides[k] = std::copysign(std::max(0., std::fabs(distance) - std::fabs(bend) * nullLength_), distance);
+    }
+    return limits;
+  }
 
  private:
   // The centre of a ball that has the section's tangent at the edge, but stands across the edge instead of the spine.
   VekMathVector LocateRollingCentre(const double* x) const {
+    const VekMathVector edge = formula_.sides[1].EvalPoint(x + 1);
+    return edge + LocateAcross(x, VekMathVector(formula_.LocateCentre(x).x) - edge);
+  }
+  // Both as the way from the edge.
+  VekMathVector LocateAcross(const double* x, const VekMathVector& centre) const {
     VekMathVector edge[2], spine[2];
     formula_.sides[1].EvalCurve(x[1], edge, 1), formula_.spine.EvalCurve(x[2], spine, 1);
-    const VekMathVector tangent = spine[1] ^ (VekMathVector(formula_.LocateCentre(x).x) - edge[0]);
-    return edge[0] + (tangent ^ edge[1]) / (spine[1].Norm() * edge[1].Norm());
+    return (spine[1] ^ centre ^ edge[1]) / (spine[1].Norm() * edge[1].Norm());
   }
 
   VekEdgeFaces faces_;
@@ -98,7 +113,12 @@ const VekBlendLayout VekHoldCurveKeepEdgeFilletComputer::kLayout = {14, 4, {{0, 
 VekHoldCurveKeepEdgeFilletComputer::VekHoldCurveKeepEdgeFilletComputer(const VekBlendInput& input)
     : VekHoldCurveComputer(kLayout, input), edge_(input.edges[1]) {
   AddSpine(static_cast<const VekHoldCurveCircleFilletTool*>(input.tool)->GetCircleSpine());
+  sections_ = std::make_unique<VekSectionsToEdge>(sides_, tolerance_, [this](const double* x) {
+    return static_cast<const KeepEdgeEquation&>(*system_).EvalLimits(x);
+  });
 }
+
+VekHoldCurveKeepEdgeFilletComputer::~VekHoldCurveKeepEdgeFilletComputer() = default;
 
 std::unique_ptr<VekConnectEquation> VekHoldCurveKeepEdgeFilletComputer::CreateEquation(double) const {
   return std::make_unique<KeepEdgeEquation>(configuration_, tolerance_,
@@ -110,12 +130,12 @@ std::unique_ptr<VekConnectEquation> VekHoldCurveKeepEdgeFilletComputer::CreateSe
                                                                AnyCircleToEdge{{sides_[0], sides_[1]}, sides_[2]});
 }
 
-// Finds blends that are too short for the places along the curve. It does not replace these: sections have more limits
-// than it knows, such as the faces at the edge, and several blends may lie between them on one solution.
+bool VekHoldCurveKeepEdgeFilletComputer::FindAtOnce(int unknown, const std::vector<double>& values,
+                                                    const VekMathIntervalND& domain,
+                                                    VekMathSetOfPointsND& places) const {
+  return values.size() == 1 && sections_->FindAt(unknown, values[0], domain, places);
+}
+
 bool VekHoldCurveKeepEdgeFilletComputer::FindAll(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
-  constexpr double kPatience = 0.025;  // makes a blend take a sixth longer, on average
-  const std::unique_ptr<VekConnectEquation> equation = CreateSearchEquation();
-  const VekBoundConditions sections = VekMakeBounds(sides_, CircleToEdgeSections{{{sides_[0], sides_[1]}, sides_[2]}});
-  VekPlaceSearch(configuration_, *equation, sides_, sections, tolerance_).FindAll(sections, domain, places, kPatience);
-  return false;
+  return sections_->FindAll(domain, places);
 }

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numeric>
 
-#include "VekBisect.h"
 #include "VekBlendBound.h"
+#include "VekFindSignChange.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekTolerance.h"
@@ -23,9 +23,10 @@ VekPlacesAcross::VekPlacesAcross(const VekBlendSide& curve, const VekBlendSide& 
 // Formulas remember the last place by its parameter, which therefore goes on from one line to the next.
 void VekPlacesAcross::Restart() { pieces_.clear(), borders_ = {borders_.back() + 1}; }
 
-bool VekPlacesAcross::FindAlong(const VekMathInterval& onCurve, const VekMathInterval& onSpine) {
+bool VekPlacesAcross::FindAlong(const VekMathInterval& onCurve, const VekMathInterval& onSpine,
+                                const CellTest& mayCount) {
   Restart();
-  if (!Find(onCurve, onSpine)) return false;
+  if (!Find(onCurve, onSpine, mayCount)) return false;
   std::erase_if(pieces_, [](const Piece& piece) { return piece.isBehind; });
   for (const Piece& piece : pieces_)
     borders_.push_back(borders_.back() + piece.high[piece.leading] - piece.low[piece.leading] +
@@ -54,9 +55,10 @@ bool VekPlacesAcross::FindAt(const std::vector<double>& onCurve, const VekMathIn
 }
 
 // Appends the pieces of all pairs of cells that may hold some.
-bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine) {
-  constexpr int kMostBoxes = 100000, kMostPoints = 1000;  // of all sizes, and of those as small as points
-  constexpr int kBreath = 256;                            // boxes between two looks at whether the search shall go on
+bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine, const CellTest& mayCount) {
+  constexpr size_t kMostBoxes = 100000, kForPart = 200;  // the second one for each part of the curve and the spine
+  constexpr int kMostPoints = 1000;                      // boxes as small as points
+  constexpr size_t kBreath = 256;                        // boxes between two looks at whether the search shall go on
   struct Box {
     int cells[2];
   };
@@ -64,12 +66,15 @@ bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval
                high[2][2] = {{onCurve.GetMax(), 0}, {onSpine.GetMax(), 0}};
   std::vector<Box> boxes = {{{trees_[0].FindRoot(low[0], high[0]), trees_[1].FindRoot(low[1], high[1])}}};
   if (boxes[0].cells[0] < 0 || boxes[0].cells[1] < 0) return false;
-  for (int count = 0, points = 0; !boxes.empty(); ++count) {
+  const size_t mostBoxes = kMostBoxes + kForPart * (trees_[0].CountParts() + trees_[1].CountParts());
+  int points = 0;
+  for (size_t count = 0; !boxes.empty(); ++count) {
     if (count % kBreath == 0) VekMathInterruption::Check();
-    if (count > kMostBoxes || points > kMostPoints) return false;
+    if (count > mostBoxes || points > kMostPoints) return false;
     const Box box = boxes.back();
     boxes.pop_back();
     const VekPlaceCell* const cells[2] = {&trees_[0][box.cells[0]], &trees_[1][box.cells[1]]};
+    if (mayCount && !mayCount(*cells[0], *cells[1])) continue;
     Piece piece;
     const Content content = Judge(cells, piece);
     if (content == Content::kNothing) continue;
@@ -102,6 +107,8 @@ VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells
   for (int i = 0; i < 2; ++i) pair[i].gains[i] = 1, pair[i].cell = cells[i];
   const VekBlendBound<2> f = Measure(pair);
   if (std::fabs(f.value) > f.GetReach() + tolerance_.Epsg()) return Content::kNothing;
+  if (std::fabs(f.value) + std::fabs(f.gains[0]) + std::fabs(f.gains[1]) <= f.rest && IsAxis(cells))
+    return Content::kNothing;
   piece.leading = std::fabs(f.gains[0]) > std::fabs(f.gains[1]);
   const double gain = f.gains[1 - piece.leading];
   if (!cells[0]->isWhole || !cells[1]->isWhole || !(f.rest <= kSure * std::fabs(gain)) ||
@@ -113,13 +120,27 @@ VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells
   }
   piece.sense = gain < 0 ? -1 : 1;
   piece.isBehind = f.gains[1] > kBends * f.rest;
-  return Clip(piece, f.rest < std::fabs(f.gains[piece.leading]));
+  piece.mayTurn = !piece.leading && !(std::fabs(f.gains[0]) > kBends * f.rest);
+  return Clip(piece, f);
 }
 
-// Leaves the part of the leading range to which the other one holds a root. `isSteady`: the root moves in one sense;
-// another one may cross a border and come back.
-VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece, bool isSteady) const {
+// Whether the spine runs round the curve there: its planes hold both cells, and no section belongs to these.
+bool VekPlacesAcross::IsAxis(const VekPlaceCell* const* cells) const {
+  constexpr double kParts[] = {0.1, 0.5, 0.9};
+  if (!cells[0]->isWhole || !cells[1]->isWhole) return false;
+  for (const double onCurve : kParts)
+    for (const double onSpine : kParts) {
+      const double pair[2] = {std::lerp(cells[0]->low[0], cells[0]->high[0], onCurve),
+                              std::lerp(cells[1]->low[0], cells[1]->high[0], onSpine)};
+      if (std::fabs(Measure(pair)) > tolerance_.Epsg()) return false;
+    }
+  return true;
+}
+
+// Leaves the part of the leading range to which the other one holds a root.
+VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece, const VekBlendBound<2>& f) const {
   const int leading = piece.leading, other = 1 - leading;
+  const bool isSteady = f.rest < std::fabs(f.gains[leading]);  // else the root may cross a border and come back
   const bool isPoint = piece.IsPoint();
   double* const ends[2] = {&piece.low[leading], &piece.high[leading]};
   const double borders[2] = {piece.low[other], piece.high[other]};
@@ -128,18 +149,41 @@ VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece, bool isSteady) cons
     return (border == 0 ? 1 : -1) * piece.sense * Measure(leading, at, borders[border]);
   };
   int beyond[2] = {-1, -1};  // which border, at both ends
-  for (int e = 0; e < 2; ++e)
-    for (const int border : {0, 1}) {
-      const double room = -measure(*ends[e], border);
-      if (room < -tolerance_.Epsg()) beyond[e] = border;
-      if (room <= tolerance_.Epsg() && !isSteady && !isPoint) return Content::kUnclear;
+  for (const int border : {0, 1}) {
+    double rooms[2];
+    bool isClear = !isPoint;
+    for (int e = 0; e < 2; ++e) {
+      rooms[e] = std::fabs(f.gains[other]) +
+                 (border == 0 ? -1 : 1) * piece.sense * (f.value + (e == 0 ? -1 : 1) * f.gains[leading]);
+      isClear = isClear && rooms[e] > f.rest + tolerance_.Epsg();
     }
+    if (isClear) continue;
+    for (int e = 0; e < 2; ++e) rooms[e] = -measure(*ends[e], border);
+    // As where a line lies in a plane across a quarter of a ring.
+    const auto isOnBorder = [this](double room) { return std::fabs(room) <= tolerance_.Epsg(); };
+    const bool isAlong = !isSteady && isOnBorder(rooms[0]) && isOnBorder(rooms[1]) &&
+                         isOnBorder(measure(std::midpoint(*ends[0], *ends[1]), border));
+    for (int e = 0; e < 2; ++e) {
+      if (rooms[e] < -tolerance_.Epsg()) beyond[e] = border;
+      if (rooms[e] <= tolerance_.Epsg() && !isSteady && !isPoint && !isAlong) return Content::kUnclear;
+    }
+  }
   if (beyond[0] >= 0 && beyond[1] >= 0) return isPoint ? Content::kNothing : Content::kUnclear;
   for (int e = 0; e < 2; ++e)
-    if (beyond[e] >= 0)
-      *ends[e] = VekBisect(*ends[1 - e], *ends[e], [&](double at) { return measure(at, beyond[e]) <= 0; }).inside;
+    if (beyond[e] >= 0) {
+      const double inside = *ends[1 - e], outside = *ends[e], least = measure(inside, beyond[e]);
+      const auto eval = [&](double part, double& value) {
+        value = measure(std::lerp(inside, outside, part), beyond[e]);
+        return true;
+      };
+      const VekSignSample within = {0, least}, without = {1, measure(outside, beyond[e])};
+      *ends[e] = least < 0 ? std::lerp(inside, outside, VekFindSignChange(within, without, eval)) : inside;
+    }
   if (!isPoint && piece.high[leading] - piece.low[leading] <= tolerance_.Epsg()) return Content::kNothing;
-  for (int e = 0; e < 2; ++e) piece.ends[e] = std::midpoint(piece.low[other], piece.high[other]);
+  for (int e = 0; e < 2; ++e) {
+    const double guess = -(f.value + (e == 0 ? -1 : 1) * f.gains[leading]) / f.gains[other];
+    piece.ends[e] = std::lerp(borders[0], borders[1], 0.5 + 0.5 * std::clamp(guess, -1., 1.));
+  }
   for (int e = 0; e < 2; ++e) piece.ends[e] = FindOther(piece, *ends[e]);
   return Content::kPiece;
 }
@@ -152,6 +196,7 @@ double VekPlacesAcross::Measure(int leading, double at, double other) const {
 // Newton's method, and halves of the range where that leaves it.
 double VekPlacesAcross::FindOther(const Piece& piece, double at) const {
   constexpr int kMostSteps = 60;
+  constexpr double kLastStep = 1e-8;
   const int leading = piece.leading, other = 1 - leading;
   const double width = piece.high[other] - piece.low[other], length = piece.high[leading] - piece.low[leading];
   const double beyond = length > 0 ? 2 * kBeyond * tolerance_.Epsg() * (1 + width / length) : 0;
@@ -160,17 +205,37 @@ double VekPlacesAcross::FindOther(const Piece& piece, double at) const {
       length > 0 ? std::lerp(piece.ends[0], piece.ends[1], (at - piece.low[leading]) / length) : piece.ends[0];
   root = std::clamp(root, low, high);
   for (int step = 0; step < kMostSteps; ++step) {
-    VekGradient<1> pair[2];
-    pair[leading] = at, pair[other] = root, pair[other].d[0] = 1;
-    const VekGradient<1> f = Measure(pair);
-    (piece.sense * f.value > 0 ? high : low) = root;
-    double next = root - f.value / f.d[0];
-    if (!(next >= low && next <= high)) next = std::midpoint(low, high);
+    VekMathVector onCurve[2], onSpine[3];
+    curve_.EvalCurve(leading == 0 ? at : root, onCurve, leading);
+    spine_.EvalCurve(leading == 0 ? root : at, onSpine, 2 - leading);
+    const VekMathVector way = onCurve[0] - onSpine[0];
+    const double f = way * onSpine[1],
+                 slope = leading == 0 ? way * onSpine[2] - onSpine[1].SquareNorm() : onCurve[1] * onSpine[1];
+    (piece.sense * f > 0 ? high : low) = root;
+    double next = root - f / slope;
+    const bool isInside = next >= low && next <= high;
+    if (!isInside) next = std::midpoint(low, high);
     const double move = std::fabs(next - root);
     root = next;
-    if (move <= kRounding * (std::fabs(root) + width)) break;
+    // What Newton's method leaves is as small as the square of its last step.
+    if (move <= (isInside ? kLastStep : kRounding) * (std::fabs(root) + width)) break;
   }
   return root;
+}
+
+VekPlacesAcross::End VekPlacesAcross::GetEnd(size_t piece, bool isHigh) const {
+  const double beyond = kBeyond * tolerance_.Epsg(), other = pieces_[piece].ends[isHigh];
+  const int leading = pieces_[piece].leading;
+  const double own = (isHigh ? pieces_[piece].high : pieces_[piece].low)[leading];
+  return {isHigh ? borders_[piece + 1] - beyond : borders_[piece] + beyond,
+          {leading == 0 ? own : other, leading == 0 ? other : own}};
+}
+
+double VekPlacesAcross::EvalSpeed(double at) const {
+  const Pair<double> pair = LocatePair(at);
+  VekMathVector onCurve[2], onSpine[2];
+  curve_.EvalCurve(pair.onCurve, onCurve, 1), spine_.EvalCurve(pair.onSpine, onSpine, 1);
+  return onCurve[1] * onSpine[1];
 }
 
 // Keeps to the piece itself: behind its end the curve or the spine may have a corner.

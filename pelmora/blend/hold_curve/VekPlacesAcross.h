@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 #include <vector>
 
@@ -16,17 +17,31 @@ class VekPlacesAcross : public VekPlaceLine {
  public:
   VekPlacesAcross(const VekBlendSide& curve, const VekBlendSide& spine, const VekTolerance& tolerance);
 
-  // Finds all pairs on these stretches. False where whole areas of them meet the condition.
-  bool FindAlong(const VekMathInterval& onCurve, const VekMathInterval& onSpine);
+  // Finds all pairs on these stretches. False where whole areas of them meet the condition. `mayCount`: whether those
+  // in two cells, of the curve and the spine, are needed.
+  using CellTest = std::function<bool(const VekPlaceCell& onCurve, const VekPlaceCell& onSpine)>;
+  bool FindAlong(const VekMathInterval& onCurve, const VekMathInterval& onSpine, const CellTest& mayCount = {});
   // Finds the pairs of single places of the curve. The line stands still at each, over a length of 1.
   bool FindAt(const std::vector<double>& onCurve, const VekMathInterval& onSpine);
 
   double GetMiddle(size_t piece) const { return std::midpoint(borders_[piece], borders_[piece + 1]); }
-
   template <class Real>
   struct Pair {
     Real onCurve, onSpine;
   };
+  // Without what a piece goes on by.
+  struct End {
+    double at;
+    Pair<double> pair;
+  };
+  End GetEnd(size_t piece, bool isHigh) const;
+  // Whether the line runs there as the spine's parameter does; else as that of the curve.
+  bool FollowsSpine(size_t piece) const { return pieces_[piece].leading == 1; }
+  // Above 0 where the curve runs on along the spine, below 0 where it runs back.
+  double EvalSpeed(double at) const;
+  // False where it does the one or the other in the whole piece.
+  bool MayTurn(size_t piece) const { return pieces_[piece].mayTurn; }
+
   template <class Real>
   Pair<Real> LocatePair(const Real& at) const;
   // The place of the curve. The normal is that of the section, the derivative a unit vector along the spine.
@@ -49,6 +64,7 @@ class VekPlacesAcross : public VekPlaceLine {
     double low[2], high[2];  // ranges
     double ends[2];          // the other one where the leading one begins and ends
     double sense = 1;        // of the condition as the other one grows
+    bool mayTurn = false;    // the place of the spine may come back
     bool isBehind = false;   // places of the spine on both sides are nearer to the curve: no section belongs there
     bool IsPoint() const { return low[leading] == high[leading]; }
   };
@@ -62,10 +78,11 @@ class VekPlacesAcross : public VekPlaceLine {
   double FindOther(const Piece& piece, double at) const;
   size_t FindPiece(double at) const;
   void Restart();
-  bool Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine);
+  bool Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine, const CellTest& mayCount = {});
   enum class Content { kNothing, kPiece, kUnclear };
   Content Judge(const VekPlaceCell* const* cells, Piece& piece) const;
-  Content Clip(Piece& piece, bool isSteady) const;
+  bool IsAxis(const VekPlaceCell* const* cells) const;
+  Content Clip(Piece& piece, const VekBlendBound<2>& f) const;
 
   const VekBlendSide face_, curve_, spine_;  // the first one is the curve with normals
   const VekTolerance& tolerance_;

@@ -74,14 +74,13 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
 }
 
 bool VekPlaceSearch::FindAll(const VekBoundConditions& bound, const VekMathIntervalND& domain,
-                             VekMathSetOfPointsND& places, double patience) {
+                             VekMathSetOfPointsND& places) {
   constexpr size_t kMostBoxes = 20000, kForPart = 200;  // the second one for each arc, or row of patches
   given_ = givenSide_ = -1, boundAll_ = &bound;
   const Box whole = FindWhole({0}, domain);
   if (std::any_of(whole.cells, whole.cells + sides_.GetNumber(), [](int cell) { return cell < 0; })) return false;
   size_t mostBoxes = kMostBoxes;
   for (const VekPlaceTree& tree : trees_) mostBoxes += kForPart * tree.CountParts();
-  mostBoxes = static_cast<size_t>(patience * double(mostBoxes));
   std::vector<Box> boxes = {whole};
   VekMathSetOfPointsND found(dimension_);
   Guesses guesses;

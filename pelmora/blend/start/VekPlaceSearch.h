@@ -82,10 +82,8 @@ class VekPlaceSearch {
   bool Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
             VekMathSetOfPointsND& places);
   // Appends places on every solution inside the domain, sorted, however short that is. `bound`: the same conditions,
-  // for this search. False, and nothing appended, where solutions fill areas, or take too long to find. `patience`: how
-  // long that is, in parts of the usual time.
-  bool FindAll(const VekBoundConditions& bound, const VekMathIntervalND& domain, VekMathSetOfPointsND& places,
-               double patience = 1);
+  // for this search. False, and nothing appended, where solutions fill areas, or take too long to find.
+  bool FindAll(const VekBoundConditions& bound, const VekMathIntervalND& domain, VekMathSetOfPointsND& places);
 
  private:
   struct Box {

@@ -16,6 +16,7 @@
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
+#include "VekIntCurve.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -82,12 +83,13 @@ struct Model : BlendModel {
   }
 
   // With circles across the spine that end on an edge of a face.
-  std::unique_ptr<VekConnect> Reach(const Held& held, VekEdgeCurve* edge, VekPCurve* onFace, VekCurve* spine) {
+  std::unique_ptr<VekConnect> Reach(const Held& held, VekEdgeCurve* edge, VekPCurve* onFace, VekCurve* spine,
+                                    VekPCurve* onOther = nullptr) {
     tools_.push_back(std::make_unique<VekHoldCurveCircleFilletTool>(newest, spine));
     auto* const itf = static_cast<VekIPGMConnectTool*>(
         VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
     std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, held.edge, held.onFace, held.side, edge, onFace,
-                                                    short{1}, short{0}, nullptr, short{0}, short{0}, 0, itf,
+                                                    short{1}, short{0}, onOther, short{1}, short{0}, 0, itf,
                                                     VekSkillUnrun));
     itf->Release();
     return blend;
@@ -707,6 +709,60 @@ TEST(HeldFillet, ReachesAnEdge) {
     const double radius = (a * a + kHeight * kHeight) / (2 * kHeight);
     EXPECT_NEAR(a * lean + (radius - kHeight), 0, 1e-2);
   }
+}
+
+// Two walls meet at an edge and lean away from the curve, one a little more than the other. A blend ends where its
+// circles are tangent to a wall, and the next one begins there: the middle one is as short as the walls are alike.
+TEST(HeldFillet, ReachesAnEdgeBetweenTwoWalls) {
+  constexpr double kHeight = 8, kLean = 0.8, kSlope = 0.2;  // of the curve towards the edge
+  const auto findTangent = [](double lean) { return kHeight * (std::hypot(lean, 1) - lean); };  // away from the edge
+  for (const double other : {0.802, 0.81, 0.9}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    VekPCurve* onWalls[2];
+    for (const int k : {0, 1}) {
+      VekSurface* const wall =
+          model.Plane({0, 0, kHeight}, {0, 1, kHeight}, {k == 0 ? kLean : other, 0, kHeight + 1}, -50, 0, 50, 20);
+      onWalls[k] = model.factory->CreatePLine(wall->CreateParam(-50, 0), wall->CreateParam(50, 0), wall);
+    }
+    VekEdgeCurve* const edge =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateIntCurve(onWalls[0], onWalls[1]);
+    const Held held = model.Hold(floor, 20, -45, 2, 45);
+    const std::unique_ptr<VekConnect> blend =
+        model.Reach(held, edge, onWalls[0],
+                    model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(0, 80, 10)), onWalls[1]);
+    EXPECT_EQ(RunAndMeasure(*blend, 1)[0], 3) << other;
+    double shortest = 1000;
+    for (blend->Beginning(); blend->Next();) {
+      VekCrvParam ends[2];
+      int orientation;
+      blend->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      shortest = std::min(shortest, held.edge->EvalPoint(ends[0]).DistanceTo(held.edge->EvalPoint(ends[1])));
+    }
+    EXPECT_NEAR(shortest, (findTangent(kLean) - findTangent(other)) * std::hypot(1, 1 / kSlope), 1e-3) << other;
+  }
+}
+
+// Along a spine that waves, the sections to an edge are lost once in each wave.
+TEST(HeldFillet, ReachesAnEdgeInEveryWave) {
+  constexpr int kWaves = 160, kNodes = 12 * kWaves;
+  constexpr double kLength = 1000;
+  Model model;
+  const auto make = [&](double y, double sideways, double z, double up) {
+    VekMathSetOfPointsND nodes(3);
+    for (int k = 0; k <= kNodes; ++k) {
+      const double part = double(k) / kNodes, wave = std::sin(kWaves * Vek2PI * part);
+      const double node[] = {kLength * part, y + sideways * wave, z + up * wave};
+      nodes.AddPoint(node);
+    }
+    return model.factory->CreateSpline(nodes);
+  };
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, kLength, 50);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(make(10, 0, 5, 3));
+  const Held held = model.Hold(floor, 0, 0, kLength, 0);
+  // The curve begins and ends inside a blend.
+  EXPECT_EQ(RunAndMeasure(*model.Reach(held, edge, nullptr, make(0, 0.125, 20, 0)), 1)[0], kWaves + 1);
 }
 
 // An edge that runs aslant through the sections: few are enough.
