@@ -90,11 +90,20 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
   struct Chord {
     VekMathVector2D from, to;
     size_t touch;
+    std::optional<std::array<VekMathVector2D, 3>> shape;  // of a curve: in the middle, and its directions at the ends
   };
   std::vector<Chord> chords;
   VekNumberedValues heights;  // of their middles, above a line aslant: thousands may touch
   const auto isSame = [&](const VekMathVector2D& a, const VekMathVector2D& b) {
     return std::fabs(a[0] - b[0]) <= near && std::fabs(a[1] - b[1]) <= near;
+  };
+  // The flanks of thousands of teeth or slots may be copies of one curve.
+  const auto areCopies = [&](Chord& a, const Touch& first, Chord& b, const Touch& second) {
+    for (const auto& [chord, touch] : {std::pair(&a, &first), {&b, &second}})
+      if (!chord->shape)
+        chord->shape = {Halve(*touch)[0].move[1], VekMathDirection2D(touch->other->EvalAround2D(touch->u[0])),
+                        VekMathDirection2D(touch->other->EvalAround2D(touch->u[1]))};
+    return std::ranges::equal(*a.shape, *b.shape, isSame);
   };
   const auto add = [&](const Touch& touch) {
     const VekMathVector2D chord = touch.move[1] - touch.move[0], way = square.middle - touch.move[0];
@@ -105,15 +114,20 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
     const double low = std::max(0.0, foot - std::sqrt(half)), high = std::min(length, foot + std::sqrt(half));
     if (low > high) return;
     size_t same = touches.size();
-    if (touch.IsStraight() && slides) {
-      const Chord part{touch.move[0] + low / length * chord, touch.move[0] + high / length * chord, same};
+    if (slides) {
+      const bool isStraight = touch.IsStraight();
+      Chord part = isStraight
+                       ? Chord{touch.move[0] + low / length * chord, touch.move[0] + high / length * chord, same, {}}
+                       : Chord{touch.move[0], touch.move[1], same, {}};
       const VekMathVector2D middle = 0.5 * (part.from + part.to);
       const double height = 0.6 * middle[0] + 0.8 * middle[1];
       heights.VisitNear(height, 2 * near, [&](size_t i) {
-        const Chord& other = chords[i];
-        if (touches[other.touch].Slides() == touch.Slides() &&
-            ((isSame(part.from, other.from) && isSame(part.to, other.to)) ||
-             (isSame(part.from, other.to) && isSame(part.to, other.from))))
+        Chord& other = chords[i];
+        const Touch& known = touches[other.touch];
+        if (known.Slides() == touch.Slides() && known.IsStraight() == isStraight &&
+            ((isSame(part.from, other.from) && isSame(part.to, other.to) &&
+              (isStraight || areCopies(part, touch, other, known))) ||
+             (isStraight && isSame(part.from, other.to) && isSame(part.to, other.from))))
           same = std::min(same, other.touch);
       });
       if (same == touches.size()) heights.Add(height, chords.size()), chords.push_back(part);
@@ -735,11 +749,13 @@ VekMathBox VekClash2DPenetrationSearch::GetBoxAfter(const VekMathVector2D& move)
 // which all regions would tell: then only what lies beside the region is looked at.
 void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candidate>& found) const {
   std::vector<Touch> touches(way.touch, way.touch + 2);
-  if (way.touch[0].IsStraight() && way.touch[1].IsStraight()) {
+  // Of curves that are copies of each other one was looked at: it may lie beside another region.
+  const bool isStraight = way.touch[0].IsStraight() && way.touch[1].IsStraight();
+  if (isStraight || (newOverlaps_->AreMany() && !pieces_[0].empty() && !pieces_[1].empty())) {
     const double near = bodies_[0]->GetContext().tolerance->Epsg();
     constexpr size_t kMany = 100;
     const Square exact{way.move, near, 0};
-    if (!CollectTouches(exact, kMany, touches)) {
+    if (!isStraight || !CollectTouches(exact, kMany, touches)) {
       const VekMathBox beside = GetBoxAfter(way.move);
       CollectTouches(exact, SIZE_MAX, touches, nullptr, pieces_[0].empty() || pieces_[1].empty() ? nullptr : &beside);
     }
@@ -748,6 +764,11 @@ void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candida
       const double part = (way.move - touch.move[0]) * chord / chord.SquareNorm();
       touch.u[0] = std::lerp(touch.u[0], touch.u[1], std::clamp(part, 0.0, 1.0));
       if (touch.IsExact() || (touch.IsStraight() && !way.isExact)) return false;
+      if (touch.Slides() && !isStraight) {
+        touch.t[0] = std::lerp(touch.t[0], touch.t[1], std::clamp(part, 0.0, 1.0));
+        touch.Measure();
+        return (touch.move[0] - way.move).Norm() > near;
+      }
       // A curve may only come near.
       const VekMathPoint2D place = touch.edge->EvalPoint2D(touch.t[0]) + touch.sense * way.move;
       touch.u[0] = GetNearest(GetWhole({touch.other, 0, 0}), place);
