@@ -488,11 +488,29 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
       seeds.push_back(
           {length - slack, move, {&a, &b}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}, isExact, slack});
   };
+  // Of many waves that leave as many teeth, the touches run nearly square to the way out, and cross flatly there. Moves
+  // in one direction to each of them hold a way out that is hardly longer than the one where two cross.
+  const bool areWaved = newOverlaps_->AreMany() && !looksNear_ && !mayOthersGrow_ &&
+                        std::ranges::any_of(touches, [](const Touch& one) { return !one.IsStraight(); });
+  const auto addAhead = [&](const Touch& a) {
+    const VekMathVector2D way = a.move[1] - a.move[0];
+    const double sine = way ^ square.middle;
+    if ((a.Slides() && !a.IsStraight()) || std::fabs(way * square.middle) > kFlat * std::fabs(sine)) return;
+    const double part = -(a.move[0] ^ square.middle) / sine;
+    if (!(part >= 0 && part <= 1)) return;
+    const VekMathVector2D move =
+        a.sense * (a.other->EvalPoint2D(std::lerp(a.u[0], a.u[1], part)) - a.edge->EvalPoint2D(a.t[0]));
+    const double length = move.Norm();
+    if (length < shortest || length > longest) return;
+    seeds.push_back({length, move, {&a, &a}, {part, part}, false, near});
+    seeds.back().isAhead = true;
+  };
   for (size_t i = 0; i < touches.size(); ++i) {
     const Touch& a = touches[i];
     const VekMathVector2D way = a.move[1] - a.move[0];
     const double length = way.Norm();
     if (!(length > near)) continue;
+    if (areWaved) addAhead(a);
     const double slack = a.IsStraight() ? near / length : kBeside, foot = FindFoot(a);
     if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, a, a, foot, foot, 2 * kBeside * length);
     for (size_t k = 0; k < i; ++k) {
@@ -566,6 +584,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       way->touch[i].t[0] = std::lerp(way->touch[i].t[0], way->touch[i].t[1], seed.part[i]),
       way->touch[i].u[0] = std::lerp(way->touch[i].u[0], way->touch[i].u[1], seed.part[i]);
     const bool slides = seed.touch[0]->Slides() || seed.touch[1]->Slides();
+    if (seed.isAhead) return way;  // it touches already
     if (!Settle(way->touch, count, way->move))
       way = count == 2 && slides ? SettleInParts(*seed.touch[0], *seed.touch[1]) : std::nullopt;
     else if (count == 1)

@@ -1251,22 +1251,23 @@ static VekBody* MakeFreeComb(CurvedBodies& model, int slots) {
   return model.MakeBody(comb);
 }
 
+// Its waved side lies below, across all slots of such a comb.
+static VekBody* MakeWavedBar(CurvedBodies& model, int slots) {
+  Polygon side;
+  for (int i = 0; i <= slots; ++i) side.emplace_back(4 * i - 1, 20 + 0.5 * std::sin(1.1 * i));
+  const double end = side.back()[0];
+  return model.MakeBody({MakeSpline(model, side), model.Line(model.plane, end, side.back()[1], end, 23),
+                         model.Line(model.plane, end, 23, -1, 23), model.Line(model.plane, -1, 23, -1, side[0][1])});
+}
+
 // A bar with a waved side lies across the slots of a comb with free flanks. Whether a move takes something else into
 // the other body is soon told, however small the range of moves.
 TEST(ClashDepth, PartsAWavedBarFromACombInProportionToItsSlots) {
   const auto measure = [](int slots) {
     CurvedBodies model;
-    Polygon side;
-    for (int i = 0; i <= slots; ++i) side.emplace_back(4 * i - 1, 20 + 0.5 * std::sin(1.1 * i));
-    const auto line = [&](const VekMathPoint2D& from, const VekMathPoint2D& to) {
-      return model.Line(model.plane, from[0], from[1], to[0], to[1]);
-    };
-    const VekMathPoint2D corners[] = {{side.back()[0], 23}, {-1, 23}};
     auto clash = model.Make();
     clash->AddBody(MakeFreeComb(model, slots), 0, nullptr, 0, true);
-    clash->AddBody(model.MakeBody({MakeSpline(model, side), line(side.back(), corners[0]), line(corners[0], corners[1]),
-                                   line(corners[1], side[0])}),
-                   1, nullptr, 0, true);
+    clash->AddBody(MakeWavedBar(model, slots), 1, nullptr, 0, true);
     const std::clock_t start = std::clock();
     clash->Run();
     const std::clock_t time = std::clock() - start;
@@ -1275,6 +1276,22 @@ TEST(ClashDepth, PartsAWavedBarFromACombInProportionToItsSlots) {
   };
   const std::clock_t few = measure(10);
   EXPECT_LT(measure(20), 4 * few);
+}
+
+// Of more slots, the lowest waves are about equally low. No way out is longer than the one past all of them.
+TEST(ClashDepth, TakesAWavedBarOutPastAllTeethOfAComb) {
+  constexpr int kSlots = 130;
+  CurvedBodies model;
+  Polygon comb;
+  for (int i = 0; i < kSlots; ++i)
+    for (const auto& [x, y] : {std::pair(0, 5), {0, 35}, {2, 35}, {2, 5}}) comb.emplace_back(4 * i + x, y);
+  comb.emplace_back(4 * kSlots - 2, 0), comb.emplace_back(0, 0);
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody(comb), 0, nullptr, 0, true);
+  clash->AddBody(MakeWavedBar(model, kSlots), 1, nullptr, 0, true);
+  clash->Run();
+  EXPECT_EQ(clash->GetNumberOfRegions(), kSlots);
+  for (clash->BeginningRegion(); clash->NextRegion();) EXPECT_LE(TellWays(*clash).at(0).depth, 15.5);
 }
 
 // All teeth of the comb touch a straight bar alike. Each slot leaves it by the shortest way, however many there are.
