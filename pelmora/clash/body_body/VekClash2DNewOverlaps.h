@@ -122,6 +122,13 @@ class VekClash2DNewOverlaps {
     if (isNew) found->second = find(most);
     return found->second;
   }
+  // The same for the nearest place of a whole edge to one of another edge.
+  template <class Find>
+  double GetNearest(const VekClashEdge& from, double t, const VekClashEdge& to, const Find& find) {
+    const auto [found, isNew] = nearest_.try_emplace({&from, &to, t});
+    if (isNew) found->second = find();
+    return found->second;
+  }
 
  private:
   bool Search(const VekMathVector2D& move);
@@ -165,6 +172,7 @@ class VekClash2DNewOverlaps {
   std::map<std::array<double, 3>, VekClash2DMoves> moves_[2];
   size_t kept_ = 0;
   std::map<std::tuple<const VekClashEdge*, const VekClashEdge*, double>, std::vector<std::array<double, 2>>> extrema_;
+  std::map<std::tuple<const VekClashEdge*, const VekClashEdge*, double>, double> nearest_;
   struct Known {
     VekMathVector2D move;
     std::optional<bool> isHarmful, hasOverlaps;

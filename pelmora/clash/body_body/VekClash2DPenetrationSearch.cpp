@@ -432,7 +432,9 @@ void VekClash2DPenetrationSearch::ComputeEndCandidatesBeside(const VekClashEdge&
     if (from.GetType() != VekClashEdge::General) return;
     for (const double t : {from.GetLow(), from.GetHigh()}) {
       if (!isOn(body, from, t, false)) continue;
-      const double nearest = GetNearest({&to, to.GetLow(), to.GetHigh()}, from.EvalPoint2D(t));
+      const double nearest = newOverlaps_->GetNearest(from, t, to, [&] {
+        return GetNearest(GetWhole({&to, 0, 0}), from.EvalPoint2D(t));
+      });
       add(t, nearest, isOn(1 - body, to, nearest, true));
     }
   };

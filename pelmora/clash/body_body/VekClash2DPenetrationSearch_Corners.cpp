@@ -90,11 +90,20 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
   struct Chord {
     VekMathVector2D from, to;
     size_t touch;
+    std::optional<std::array<VekMathVector2D, 3>> shape;  // of a curve: in the middle, and its directions at the ends
   };
   std::vector<Chord> chords;
   VekNumberedValues heights;  // of their middles, above a line aslant: thousands may touch
   const auto isSame = [&](const VekMathVector2D& a, const VekMathVector2D& b) {
     return std::fabs(a[0] - b[0]) <= near && std::fabs(a[1] - b[1]) <= near;
+  };
+  // The flanks of thousands of teeth or slots may be copies of one curve.
+  const auto areCopies = [&](Chord& a, const Touch& first, Chord& b, const Touch& second) {
+    for (const auto& [chord, touch] : {std::pair(&a, &first), {&b, &second}})
+      if (!chord->shape)
+        chord->shape = {Halve(*touch)[0].move[1], VekMathDirection2D(touch->other->EvalAround2D(touch->u[0])),
+                        VekMathDirection2D(touch->other->EvalAround2D(touch->u[1]))};
+    return std::ranges::equal(*a.shape, *b.shape, isSame);
   };
   const auto add = [&](const Touch& touch) {
     const VekMathVector2D chord = touch.move[1] - touch.move[0], way = square.middle - touch.move[0];
@@ -105,15 +114,20 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
     const double low = std::max(0.0, foot - std::sqrt(half)), high = std::min(length, foot + std::sqrt(half));
     if (low > high) return;
     size_t same = touches.size();
-    if (touch.IsStraight() && slides) {
-      const Chord part{touch.move[0] + low / length * chord, touch.move[0] + high / length * chord, same};
+    if (slides) {
+      const bool isStraight = touch.IsStraight();
+      Chord part = isStraight
+                       ? Chord{touch.move[0] + low / length * chord, touch.move[0] + high / length * chord, same, {}}
+                       : Chord{touch.move[0], touch.move[1], same, {}};
       const VekMathVector2D middle = 0.5 * (part.from + part.to);
       const double height = 0.6 * middle[0] + 0.8 * middle[1];
       heights.VisitNear(height, 2 * near, [&](size_t i) {
-        const Chord& other = chords[i];
-        if (touches[other.touch].Slides() == touch.Slides() &&
-            ((isSame(part.from, other.from) && isSame(part.to, other.to)) ||
-             (isSame(part.from, other.to) && isSame(part.to, other.from))))
+        Chord& other = chords[i];
+        const Touch& known = touches[other.touch];
+        if (known.Slides() == touch.Slides() && known.IsStraight() == isStraight &&
+            ((isSame(part.from, other.from) && isSame(part.to, other.to) &&
+              (isStraight || areCopies(part, touch, other, known))) ||
+             (isStraight && isSame(part.from, other.to) && isSame(part.to, other.from))))
           same = std::min(same, other.touch);
       });
       if (same == touches.size()) heights.Add(height, chords.size()), chords.push_back(part);
@@ -474,11 +488,29 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
       seeds.push_back(
           {length - slack, move, {&a, &b}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}, isExact, slack});
   };
+  // Of many waves that leave as many teeth, the touches run nearly square to the way out, and cross flatly there. Moves
+  // in one direction to each of them hold a way out that is hardly longer than the one where two cross.
+  const bool areWaved = newOverlaps_->AreMany() && !looksNear_ && !mayOthersGrow_ &&
+                        std::ranges::any_of(touches, [](const Touch& one) { return !one.IsStraight(); });
+  const auto addAhead = [&](const Touch& a) {
+    const VekMathVector2D way = a.move[1] - a.move[0];
+    const double sine = way ^ square.middle;
+    if ((a.Slides() && !a.IsStraight()) || std::fabs(way * square.middle) > kFlat * std::fabs(sine)) return;
+    const double part = -(a.move[0] ^ square.middle) / sine;
+    if (!(part >= 0 && part <= 1)) return;
+    const VekMathVector2D move =
+        a.sense * (a.other->EvalPoint2D(std::lerp(a.u[0], a.u[1], part)) - a.edge->EvalPoint2D(a.t[0]));
+    const double length = move.Norm();
+    if (length < shortest || length > longest) return;
+    seeds.push_back({length, move, {&a, &a}, {part, part}, false, near});
+    seeds.back().isAhead = true;
+  };
   for (size_t i = 0; i < touches.size(); ++i) {
     const Touch& a = touches[i];
     const VekMathVector2D way = a.move[1] - a.move[0];
     const double length = way.Norm();
     if (!(length > near)) continue;
+    if (areWaved) addAhead(a);
     const double slack = a.IsStraight() ? near / length : kBeside, foot = FindFoot(a);
     if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, a, a, foot, foot, 2 * kBeside * length);
     for (size_t k = 0; k < i; ++k) {
@@ -552,6 +584,7 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       way->touch[i].t[0] = std::lerp(way->touch[i].t[0], way->touch[i].t[1], seed.part[i]),
       way->touch[i].u[0] = std::lerp(way->touch[i].u[0], way->touch[i].u[1], seed.part[i]);
     const bool slides = seed.touch[0]->Slides() || seed.touch[1]->Slides();
+    if (seed.isAhead) return way;  // it touches already
     if (!Settle(way->touch, count, way->move))
       way = count == 2 && slides ? SettleInParts(*seed.touch[0], *seed.touch[1]) : std::nullopt;
     else if (count == 1)
@@ -735,11 +768,13 @@ VekMathBox VekClash2DPenetrationSearch::GetBoxAfter(const VekMathVector2D& move)
 // which all regions would tell: then only what lies beside the region is looked at.
 void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candidate>& found) const {
   std::vector<Touch> touches(way.touch, way.touch + 2);
-  if (way.touch[0].IsStraight() && way.touch[1].IsStraight()) {
+  // Of curves that are copies of each other one was looked at: it may lie beside another region.
+  const bool isStraight = way.touch[0].IsStraight() && way.touch[1].IsStraight();
+  if (isStraight || (newOverlaps_->AreMany() && !pieces_[0].empty() && !pieces_[1].empty())) {
     const double near = bodies_[0]->GetContext().tolerance->Epsg();
     constexpr size_t kMany = 100;
     const Square exact{way.move, near, 0};
-    if (!CollectTouches(exact, kMany, touches)) {
+    if (!isStraight || !CollectTouches(exact, kMany, touches)) {
       const VekMathBox beside = GetBoxAfter(way.move);
       CollectTouches(exact, SIZE_MAX, touches, nullptr, pieces_[0].empty() || pieces_[1].empty() ? nullptr : &beside);
     }
@@ -748,6 +783,11 @@ void VekClash2DPenetrationSearch::AddTouches(const Way& way, std::vector<Candida
       const double part = (way.move - touch.move[0]) * chord / chord.SquareNorm();
       touch.u[0] = std::lerp(touch.u[0], touch.u[1], std::clamp(part, 0.0, 1.0));
       if (touch.IsExact() || (touch.IsStraight() && !way.isExact)) return false;
+      if (touch.Slides() && !isStraight) {
+        touch.t[0] = std::lerp(touch.t[0], touch.t[1], std::clamp(part, 0.0, 1.0));
+        touch.Measure();
+        return (touch.move[0] - way.move).Norm() > near;
+      }
       // A curve may only come near.
       const VekMathPoint2D place = touch.edge->EvalPoint2D(touch.t[0]) + touch.sense * way.move;
       touch.u[0] = GetNearest(GetWhole({touch.other, 0, 0}), place);

@@ -48,6 +48,7 @@ struct VekClash2DSeed {
   bool isExact;
   double slack;                                 // how far the exact move may be from this one
   bool isRefuted = false;                       // for all common areas
+  bool isAhead = false;                         // the move is exact, though a shorter one may be near
   std::optional<VekMathVector2D> settled = {};  // the exact move, once it was asked for
 };
 

@@ -1221,43 +1221,53 @@ TEST(ClashDepth, TakesAPlateOutPastRoundDents) {
   }
 }
 
+static VekPCurve* MakeSpline(CurvedBodies& model, const Polygon& places) {
+  VekMathSetOfPointsND points(2);
+  for (const VekMathPoint2D& place : places) {
+    const double row[] = {place[0], place[1]};
+    points.AddPoint(row);
+  }
+  return model.factory->CreatePSpline(points, 0, 1, model.plane);
+}
+
+// Its teeth point upwards, 4 from one to the next. Their flanks are free curves.
+static VekBody* MakeFreeComb(CurvedBodies& model, int slots) {
+  const auto line = [&](const VekMathPoint2D& from, const VekMathPoint2D& to) {
+    return model.Line(model.plane, from[0], from[1], to[0], to[1]);
+  };
+  std::vector<VekPCurve*> comb;
+  for (int i = 0; i < slots; ++i) {
+    const double x = 4 * i, end = i + 1 < slots ? x + 4 : x + 2;
+    Polygon flanks[2];
+    for (int k = 0; k <= 4; ++k) {
+      const double bulge = 0.9 * std::sin(kPi * k / 4);
+      flanks[0].emplace_back(x + bulge, 5 + 7.5 * k), flanks[1].emplace_back(x + 2 - bulge, 35 - 7.5 * k);
+    }
+    comb.insert(comb.end(), {MakeSpline(model, flanks[0]), line({x, 35}, {x + 2, 35}), MakeSpline(model, flanks[1])});
+    if (end > x + 2) comb.push_back(line({x + 2, 5}, {end, 5}));
+  }
+  const double end = 4 * slots - 2;
+  comb.insert(comb.end(), {line({end, 5}, {end, 0}), line({end, 0}, {0, 0}), line({0, 0}, {0, 5})});
+  return model.MakeBody(comb);
+}
+
+// Its waved side lies below, across all slots of such a comb.
+static VekBody* MakeWavedBar(CurvedBodies& model, int slots) {
+  Polygon side;
+  for (int i = 0; i <= slots; ++i) side.emplace_back(4 * i - 1, 20 + 0.5 * std::sin(1.1 * i));
+  const double end = side.back()[0];
+  return model.MakeBody({MakeSpline(model, side), model.Line(model.plane, end, side.back()[1], end, 23),
+                         model.Line(model.plane, end, 23, -1, 23), model.Line(model.plane, -1, 23, -1, side[0][1])});
+}
+
 // A bar with a waved side lies across the slots of a comb with free flanks. Whether a move takes something else into
 // the other body is soon told, however small the range of moves.
 TEST(ClashDepth, PartsAWavedBarFromACombInProportionToItsSlots) {
   const auto measure = [](int slots) {
     CurvedBodies model;
-    const auto spline = [&](const Polygon& places) {
-      VekMathSetOfPointsND points(2);
-      for (const VekMathPoint2D& place : places) {
-        const double row[] = {place[0], place[1]};
-        points.AddPoint(row);
-      }
-      return model.factory->CreatePSpline(points, 0, 1, model.plane);
-    };
-    const auto line = [&](const VekMathPoint2D& from, const VekMathPoint2D& to) {
-      return model.Line(model.plane, from[0], from[1], to[0], to[1]);
-    };
-    std::vector<VekPCurve*> comb;
-    Polygon side;
-    for (int i = 0; i < slots; ++i) {
-      const double x = 4 * i, end = i + 1 < slots ? x + 4 : x + 2;
-      Polygon flanks[2];
-      for (int k = 0; k <= 4; ++k) {
-        const double bulge = 0.9 * std::sin(kPi * k / 4);
-        flanks[0].emplace_back(x + bulge, 5 + 7.5 * k), flanks[1].emplace_back(x + 2 - bulge, 35 - 7.5 * k);
-      }
-      comb.insert(comb.end(), {spline(flanks[0]), line({x, 35}, {x + 2, 35}), spline(flanks[1])});
-      if (end > x + 2) comb.push_back(line({x + 2, 5}, {end, 5}));
-    }
-    const double end = 4 * slots - 2;
-    comb.insert(comb.end(), {line({end, 5}, {end, 0}), line({end, 0}, {0, 0}), line({0, 0}, {0, 5})});
-    for (int i = 0; i <= slots; ++i) side.emplace_back(4 * i - 1, 20 + 0.5 * std::sin(1.1 * i));
-    const VekMathPoint2D corners[] = {{side.back()[0], 23}, {-1, 23}};
     auto clash = model.Make();
-    clash->AddBody(model.MakeBody(comb), 0, nullptr, 0, true);
-    clash->AddBody(model.MakeBody({spline(side), line(side.back(), corners[0]), line(corners[0], corners[1]),
-                                   line(corners[1], side[0])}),
-                   1, nullptr, 0, true);
+    clash->AddBody(MakeFreeComb(model, slots), 0, nullptr, 0, true);
+    clash->AddBody(MakeWavedBar(model, slots), 1, nullptr, 0, true);
     const std::clock_t start = std::clock();
     clash->Run();
     const std::clock_t time = std::clock() - start;
@@ -1266,6 +1276,63 @@ TEST(ClashDepth, PartsAWavedBarFromACombInProportionToItsSlots) {
   };
   const std::clock_t few = measure(10);
   EXPECT_LT(measure(20), 4 * few);
+}
+
+// Of more slots, the lowest waves are about equally low. No way out is longer than the one past all of them.
+TEST(ClashDepth, TakesAWavedBarOutPastAllTeethOfAComb) {
+  constexpr int kSlots = 130;
+  CurvedBodies model;
+  Polygon comb;
+  for (int i = 0; i < kSlots; ++i)
+    for (const auto& [x, y] : {std::pair(0, 5), {0, 35}, {2, 35}, {2, 5}}) comb.emplace_back(4 * i + x, y);
+  comb.emplace_back(4 * kSlots - 2, 0), comb.emplace_back(0, 0);
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody(comb), 0, nullptr, 0, true);
+  clash->AddBody(MakeWavedBar(model, kSlots), 1, nullptr, 0, true);
+  clash->Run();
+  EXPECT_EQ(clash->GetNumberOfRegions(), kSlots);
+  for (clash->BeginningRegion(); clash->NextRegion();) EXPECT_LE(TellWays(*clash).at(0).depth, 15.5);
+}
+
+// All teeth of the comb touch a straight bar alike. Each slot leaves it by the shortest way, however many there are.
+TEST(ClashDepth, PartsAStraightBarFromEachFreeSlot) {
+  const auto getLast = [](int slots) {
+    CurvedBodies model;
+    auto clash = model.Make();
+    const double end = 4 * slots + 3;
+    clash->AddBody(MakeFreeComb(model, slots), 0, nullptr, 0, true);
+    clash->AddBody(model.MakeBody(Polygon{{-3, 20}, {end, 20}, {end, 22}, {-3, 22}}), 1, nullptr, 0, true);
+    clash->Run();
+    EXPECT_EQ(clash->GetNumberOfRegions(), slots);
+    double depth = 0;
+    for (clash->BeginningRegion(); clash->NextRegion();) depth = TellWays(*clash).at(0).depth;
+    return depth;
+  };
+  EXPECT_NEAR(getLast(20), getLast(10), 1e-5);
+}
+
+// A shaft and its hub are one free curve each. What lies beside their many common areas is searched once for all.
+TEST(ClashDepth, TellsHowDeepAFreeShaftLiesInItsHub) {
+  const auto measure = [](int teeth) {
+    CurvedBodies model;
+    auto clash = model.Make();
+    for (const int tag : {0, 1}) {
+      Polygon outline;
+      for (int i = 0; i <= 2 * teeth; ++i) {
+        const double angle = kPi * (i % (2 * teeth) + 0.3 * tag) / teeth, radius = 10. / 3 * teeth + tag + i % 2 * 4;
+        outline.emplace_back(radius * std::cos(angle), radius * std::sin(angle));
+      }
+      clash->AddBody(model.MakeBody({MakeSpline(model, outline)}), tag, nullptr, tag ? -1 : 1, true);
+    }
+    const std::clock_t start = std::clock();
+    clash->Run();
+    const std::clock_t time = std::clock() - start;
+    EXPECT_EQ(clash->GetNumberOfRegions(), teeth);
+    return time;
+  };
+  measure(10);
+  const std::clock_t few = measure(100);
+  EXPECT_LT(measure(800), 18 * few);
 }
 
 // Two boards lie on each other along free edges that are waved apart, so that they clash in many places.
