@@ -349,8 +349,9 @@ TEST(OrdinaryParts, FilletsEndExactlyWherePipesOfOneWidthCross) {
     }
 }
 
-// Typed widths are hardly ever one. Then the contacts don't cross: they turn off just before, and go round each pipe. The
-// march took the place between them for a crossing, and fillets ended up to a millimetre behind it, on their neighbours.
+// Typed widths are hardly ever one. Then the contacts don't cross: they turn off just before, and go round each pipe.
+// The march took the place between them for a crossing, and fillets ended up to a millimetre behind it, on their
+// neighbours.
 TEST(OrdinaryParts, FilletsTurnOffWherePipesHaveAlmostOneWidth) {
   constexpr double kRadius = 10;
   for (const double size : {1., 3.})
