@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VekConnectEquation.h"
+#include "VekTolerance.h"
 
 class VekSurface;
 
@@ -27,6 +28,7 @@ class VekConstantFilletEquation : public VekConnectEquation {
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
   int IsSingularPoint(const double* x) override { return VekAreParallel(sides_, x); }
+  double GetCrossingResidual() const override { return tolerance_->Epsg(); }
   int GetTangentOrientation(int sense, const double* x, const double* t) const override {
     return VekOrientAlong(sides_, sense, x, t);
   }

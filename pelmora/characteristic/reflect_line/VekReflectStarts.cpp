@@ -432,7 +432,7 @@ void VekReflectStarts::Treat(const Cell& cell) {
   if (IsBesideCrossedPole(cell)) return;
   const Bounds bounds = Enclose(cell);
   if (SignOf(bounds.f) != 0) return;
-  if (std::max(bounds.sizes[0], bounds.sizes[1]) <= kTiny * plane_.resolution) return;
+  if (std::max(bounds.sizes[0], bounds.sizes[1]) <= kTiny * plane_.resolution) return AddPlaceIfCrossed(cell);
   const int signs[2] = {SignOf(bounds.slopes[0]), SignOf(bounds.slopes[1])};
   if (signs[0] != 0 && signs[1] != 0) {  // the line runs across the diagonal along which the equation grows
     const double from[2] = {signs[0] > 0 ? cell.low[0] : cell.high[0], signs[1] > 0 ? cell.low[1] : cell.high[1]};
@@ -461,6 +461,23 @@ void VekReflectStarts::Treat(const Cell& cell) {
     return;
   }
   Halve(cell, bounds);
+}
+
+// No line is as short as a tiny piece, but a longer one may run through it: where a surface nearly folds, its normal
+// turns so fast that the bounds of the slopes stay wide down to here.
+void VekReflectStarts::AddPlaceIfCrossed(const Cell& cell) {
+  double corners[2][2];  // with the least and the greatest value
+  double least = 0, greatest = 0;
+  for (const double u : {cell.low[0], cell.high[0]})
+    for (const double v : {cell.low[1], cell.high[1]}) {
+      const double x[2] = {u, v};
+      double size;
+      const double f = Eval(*cell.patch, x, &size);
+      if (std::fabs(f) <= kNull * size) continue;
+      if (f < least) least = f, std::copy_n(x, 2, corners[0]);
+      if (f > greatest) greatest = f, std::copy_n(x, 2, corners[1]);
+    }
+  if (least < 0 && greatest > 0) AddPlace(cell, 0, corners[0], corners[1]);
 }
 
 // Returns whether the equation reaches zero in a piece without changing its sign. It may do so between two lines that

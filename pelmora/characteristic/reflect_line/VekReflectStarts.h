@@ -40,6 +40,7 @@ class VekReflectStarts {
   double Eval(const VekSmoothCell& patch, const double* x, double* size = nullptr) const;
   bool IsNull(const VekSmoothCell& patch) const;
   bool IsNull(const Cell& cell, double noise) const;
+  void AddPlaceIfCrossed(const Cell& cell);
   bool IsTouched(const Cell& cell, const double* sizes) const;
   bool LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const;
   void Treat(const Cell& cell);

@@ -349,6 +349,32 @@ TEST(OrdinaryParts, FilletsEndExactlyWherePipesOfOneWidthCross) {
     }
 }
 
+// Typed widths are hardly ever one. Then the contacts don't cross: they turn off just before, and go round each pipe.
+// The march took the place between them for a crossing, and fillets ended up to a millimetre behind it, on their
+// neighbours.
+TEST(OrdinaryParts, FilletsTurnOffWherePipesHaveAlmostOneWidth) {
+  constexpr double kRadius = 10;
+  for (const double size : {1., 3.})
+    for (const int side : {-1, 1}) {
+      double whole = 0;  // of pipes of one width
+      for (const double wider : {0., 1e-6, 3e-5, 1e-4, 5e-4}) {
+        BlendModel model;
+        const auto makePipe = [&](const VekMathVector& axis, double radius) {
+          return model.factory->CreateCylinder(VekMathAxis({}, kUp, axis ^ kUp, axis), radius, -60, 60, 0, Vek2PI);
+        };
+        VekConstantFilletTool fillet(model.newest, size);
+        const std::unique_ptr<VekConnect> blend =
+            model.Create({makePipe(kX, kRadius), side}, {makePipe(kY, kRadius + wider), side}, fillet);
+        blend->Run();
+        double length = 0;
+        for (blend->Beginning(); blend->Next();) length += GetLength(blend->GetPiece()->GetGuide(0));
+        if (wider == 0) whole = length;
+        EXPECT_LE(length, whole + 0.01) << size << " on side " << side << ", wider by " << wider;
+        EXPECT_GE(length, whole - 1) << size << " on side " << side << ", wider by " << wider;
+      }
+    }
+}
+
 // There a march may stop on the crossing but for rounding. It ended as if it were lost, a resolution before.
 TEST(OrdinaryParts, ChamfersMeetWherePipesOfOneWidthCross) {
   for (const auto& [radius, size] : {std::pair(10., 5.), std::pair(15., 3.), std::pair(20., 2.)}) {

@@ -471,6 +471,40 @@ TEST(ReflectLines, AreTheBorderOfAFillet) {
   }
 }
 
+// The foot of a handle on a bottle is rounded, and the wall has a thickness: its inner side has the same normals. Where
+// that hardly bends any more before it would fold, the search came down to pieces without a size, and left them out.
+TEST(ReflectLines, AreTheSameOnTheInnerSideOfAFillet) {
+  TestModel model;
+  VekSurface* const bottle = model.factory->CreateCylinder(VekMathAxis(), 40, -50, 50, 0, Vek2PI);
+  VekSurface* const handle = model.factory->CreateTorus(
+      VekMathAxis(VekMathPoint(40, 0, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 20,
+      0, Vek2PI, 6, 0, Vek2PI);
+  VekConstantFilletTool tool(model.newest, 5);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const std::unique_ptr<VekConnect> blend(
+      CreateConnect(model.factory, model.newest, bottle, 1, handle, 1, itf, VekSkillRunNow));
+  itf->Release();
+  blend->Beginning();
+  ASSERT_TRUE(blend->Next());
+  VekCrvParam start, end;
+  int on, orientation = 0;
+  blend->GetPiece()->GetSupportCurveLimits(start, end, on, 0);
+  VekSurface* fillet = nullptr;
+  blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
+  ASSERT_TRUE(fillet);
+  VekSurface* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                ->CreateOffsetSurface(-2.5, fillet, fillet->GetLimits());
+  double lengths[2] = {};  // in parameters, which both share
+  for (VekSurface* const surface : {fillet, inner}) {
+    const Light light{nullptr, VekMathDirection(0, 0, 1), 0.0873};
+    const auto op = light.Run(model, surface);
+    while (op->NextCurve()) lengths[surface == inner] += light.Follow(surface, *op->GetPCurve());
+  }
+  EXPECT_GT(lengths[0], 1);
+  EXPECT_NEAR(lengths[1], lengths[0], 0.01 * lengths[0]);
+}
+
 // The silhouette of a rounded edge is its border to the wall, and that of half a ball its rim, also when the right
 // angle has few decimals.
 TEST(ReflectLines, AreTheBorderForARoundedAngle) {

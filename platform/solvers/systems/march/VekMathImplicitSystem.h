@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <functional>
 #include <memory>
 
@@ -134,6 +135,8 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   virtual bool IsRootSpecific(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J);
   virtual bool EqualPoints(const double* p, const double* q);  // by default |p - q| <= Epsg
   virtual int IsSingularPoint(const double* x);                // by default by the rank of the Jacobian
+  // The residual up to which a singular place on the way is a crossing. Where it is larger, branches pass each other.
+  virtual double GetCrossingResidual() const { return HUGE_VAL; }
   // Whether x lies on the polyline and, when a tangent is given, the segment there is parallel to it within 10 degrees.
   virtual int IsContaining(const VekMathIntervalND&, const VekMathSetOfPointsND&, const double* x,
                            const double* tangent = nullptr);

@@ -28,6 +28,7 @@ class VekMathMarcher::LengthSystem : public VekMathImplicitSystem {
   bool IsNull(const double* x, double& norm) override;
   bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
   double GetRounding() const override { return own_.GetRounding(); }
+  double GetCrossingResidual() const override { return own_.GetCrossingResidual(); }
   bool EqualPoints(const double* p, const double* q) override;
   int IsSingularPoint(const double* x) override;
   VekMathDiagnostic EvalSingularTangents(const double* x, double* tangents, int& n) override;

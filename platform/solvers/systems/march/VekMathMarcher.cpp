@@ -842,7 +842,8 @@ bool VekMathMarcher::MeetsOtherBranch(const Node& next) {
   if (!found) return false;
   double f[kRoom], norm;
   s_.Eval(place, f, &corrector_.J);
-  if (s_.IsNull(place, f, norm, &corrector_.J) && s_.IsSingularPoint(place)) {
+  const double allowed = s_.GetCrossingResidual();
+  if (s_.IsNull(place, f, norm, &corrector_.J) && norm <= allowed * allowed && s_.IsSingularPoint(place)) {
     if (!KeepsItsBranch(place, next)) return false;
     std::copy_n(place, n_, meeting_);
     hasMeeting_ = true;
