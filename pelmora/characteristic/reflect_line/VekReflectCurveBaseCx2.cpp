@@ -13,6 +13,7 @@
 #include "VekPoint.h"
 #include "VekReflectLine.h"
 #include "VekReflectRegions.h"
+#include "VekReflectRidges.h"
 #include "VekReflectStarts.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
@@ -157,7 +158,9 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   // Ridges of the angle are lines, too. When the caller wants no regions, their outlines are lines as far as they lie
   // inside.
   std::vector<VekReflectTrack> others;
-  if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane, starts.reached);
+  std::vector<VekSmoothCell> reached = starts.reached;
+  const std::vector<VekReflectTouch> touches = starts.isRidge ? VekFindLevelCurves(*plane, reached) : starts.touches;
+  if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane, reached);
   const VekReflectRegions regions{plane, starts.parts, {}, false};
   // The flat floor of a valley may go on as a round one, which a march finds, or in a region.
   VekKeepPartsOfRidges(*plane, others, [&](const VekMathSetOfPointsNDWithVectors& part) {
@@ -186,9 +189,15 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
     if (i < ridges) boxes.Add(plane->GetBox(*others[i]));
     (i < ridges ? tracks : outlines).push_back(std::move(others[i]));
   }
+  std::vector<VekReflectTrack> oblique = VekFollowReflectRidges(*plane, isOpposite, touches);
+  std::erase_if(oblique, [&](const VekReflectTrack& track) { return isKnown(*track); });
   VekTellStretchesOnce(*plane, tracks, tracks.size() - marched, outlines);
   AddLines(plane, std::move(tracks));
   for (VekReflectTrack& side : outlines) AddLine(plane, std::move(side), true);
+  if (!oblique.empty())
+    AddLines(std::make_shared<VekReflectPlane>(GetFactory(), configuration_.Get(), surface_, limits_, plane->light,
+                                               isOpposite, true),
+             std::move(oblique));
 }
 
 // Whether the angle is missed by far less there than a resolution aside: on tiny surfaces a hair is a large angle.

@@ -558,7 +558,7 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
   const auto goesOn = [&](const Track& a, const Track& b) {
     return ContinuesIn(plane, a, b) && !(keepIsoLines && IsIsoLine(plane, a) != IsIsoLine(plane, b));
   };
-  if (plane.creases.empty()) return;
+  if (plane.creases.empty() && !plane.isOfRidges) return;
   VekPlacesInSpace ends;
   std::vector<size_t> owners;  // of the ends
   const auto visitEnds = [&](size_t i, const auto& visit) {
@@ -765,7 +765,10 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
         if (isCrossing) break;
         (plane.GetSide(y, t) * sides[i] < 0 ? low : high) = middle;
       }
-      if (isFound) cut(x, tangent);
+      if (isFound)
+        cut(x, tangent);
+      else if (plane.isOfRidges)  // another line crosses it between these two places
+        cut(b, vector);
     }
     piece->AddPointWithVector((*track)[at], vector);
   }
@@ -785,7 +788,7 @@ VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, Vek
   const auto look = [&] {
     const double side = plane_->GetSide(x, tangent);
     if (std::fabs(side) > std::fabs(most)) most = side;
-    if (orientation_ == 0)
+    if (orientation_ == 0 && !plane_->isOfRidges)
       orientation_ = VekReflectSideSign(*plane_->equation, x, tangent) * plane_->GetSenseOfNormal(x);
   };
   const int last = track_->GetNumberOfPoints() - 1;
@@ -882,6 +885,7 @@ bool VekReflectLine::IsStraight() const {
 }
 
 bool VekReflectLine::Interpolate() {
+  if (plane_->isOfRidges) return FollowRidge(), true;
   const VekReflectTrack track = VisitPatches(*plane_, *track_);
   VekMathIntervalND part = plane_->GetSmoothPart((*track_)[track_->GetNumberOfPoints() / 2]);
   for (int i = 0; i < track_->GetNumberOfPoints(); ++i)
@@ -899,6 +903,66 @@ bool VekReflectLine::Interpolate() {
   }
   FollowChords();
   return true;
+}
+
+// Cubic arcs between as many places as it takes.
+void VekReflectLine::FollowRidge() {
+  struct Node {
+    VekMathVector2D at, tangent;
+  };
+  const auto get = [&](const double* x, const double* vector) {
+    const double size = std::hypot(vector[0] * plane_->speed[0], vector[1] * plane_->speed[1]);
+    return Node{{x[0], x[1]}, VekMathVector2D(vector[0], vector[1]) / size};
+  };
+  const auto getLength = [&](const Node& a, const Node& b) {
+    const double from[2] = {a.at[0], a.at[1]}, to[2] = {b.at[0], b.at[1]};
+    return plane_->GetLength(from, to);
+  };
+  std::vector<Node> nodes;
+  const std::function<void(const Node&, const Node&, int)> follow = [&](const Node& a, const Node& b, int depth) {
+    const double from[2] = {a.at[0], a.at[1]}, to[2] = {b.at[0], b.at[1]}, length = getLength(a, b);
+    if (!(length > 0)) return;
+    const VekMathVector2D arc = (a.at + b.at) * 0.5 + (a.tangent - b.tangent) * (length / 8);
+    double x[2], tangent[2];
+    if (depth > 0 && plane_->SolveBetween(from, to, 0.5, x) &&
+        getLength({{x[0], x[1]}, {}}, {arc, {}}) > kArcTolerance * plane_->resolution &&
+        plane_->GetTangent(x, from, to, tangent)) {
+      const Node middle = get(x, tangent);
+      follow(a, middle, depth - 1), follow(middle, b, depth - 1);
+    } else {
+      nodes.push_back(b);
+    }
+  };
+  constexpr int kHalvings = 6;
+  double x[2], vector[2];
+  track_->GetPointWithVector(0, x, vector);
+  nodes.push_back(get(x, vector));
+  for (int i = 1; i < track_->GetNumberOfPoints(); ++i) {
+    track_->GetPointWithVector(i, x, vector);
+    const Node last = nodes.back(), next = get(x, vector);
+    if (getLength(last, next) > plane_->resolution)
+      follow(last, next, kHalvings);
+    else if (i + 1 == track_->GetNumberOfPoints())
+      nodes.back() = next;
+  }
+  for (VekMathSetOfPointsND* set : {&params_, &points_, &first_, &second_}) set->Reset();
+  double param = 0;
+  for (size_t i = 0; i < nodes.size(); ++i) {
+    VekMathVector2D bend;  // the mean of both arcs: of the longer one, it is less wrong
+    double weight = 0;
+    for (const bool isNext : {false, true}) {
+      if (isNext ? i + 1 == nodes.size() : i == 0) continue;
+      const Node &here = nodes[i], &other = nodes[isNext ? i + 1 : i - 1];
+      const double way = (isNext ? 1 : -1) * getLength(here, other);
+      bend += (6 / way * (other.at - here.at) - 4 * here.tangent - 2 * other.tangent) * (isNext ? 1 : -1);
+      weight += std::fabs(way);
+    }
+    if (i > 0) param += getLength(nodes[i - 1], nodes[i]);
+    if (weight > 0) bend /= weight;
+    const double at[2] = {nodes[i].at[0], nodes[i].at[1]}, first[2] = {nodes[i].tangent[0], nodes[i].tangent[1]},
+                 second[2] = {bend[0], bend[1]};
+    params_.AddPoint(&param), points_.AddPoint(at), first_.AddPoint(first), second_.AddPoint(second);
+  }
 }
 
 // Arcs as flat as the chords between enough places of the line: these follow corners and bends that smooth arcs miss.

@@ -65,6 +65,7 @@ class VekReflectLine {
  private:
   bool IsStraight() const;
   bool Interpolate();
+  void FollowRidge();
   void FollowChords();
 
   const std::shared_ptr<const VekReflectPlane> plane_;

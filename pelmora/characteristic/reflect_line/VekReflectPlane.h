@@ -34,11 +34,13 @@ struct VekReflectLight {
 using VekReflectTrack = std::unique_ptr<VekMathSetOfPointsNDWithVectors>;
 
 // The parameter plane of a surface, in which the places with the wanted angle form lines. The plane of a folded offset
-// has those of the parts with the normals of its shape; the opposite one has the others.
+// has those of the parts with the normals of its shape; the opposite one has the others. That of ridges has the lines
+// along which the equation has no slope.
 class VekReflectPlane {
  public:
   VekReflectPlane(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
-                  const VekSurLimits& limits, const VekReflectLight& light, bool isOpposite = false);
+                  const VekSurLimits& limits, const VekReflectLight& light, bool isOpposite = false,
+                  bool isOfRidges = false);
   ~VekReflectPlane();
 
   VekMathPoint EvalPoint(const double* x) const;
@@ -79,6 +81,8 @@ class VekReflectPlane {
   const VekConfigurationRef configuration;
   VekSurface* const surface;
   const VekReflectLight light;
+  const bool isLevel;  // the wanted angle is that of the light along the normal: the equation has no slope
+  const bool isOfRidges;
   // The simpler surface of which this one is an offset, if it has the same normals there. Else the surface itself, and
   // 0.
   const VekSurface* shape;
@@ -112,6 +116,7 @@ class VekReflectPlane {
   // Of a chord: far beyond what the march allows between its points.
   static constexpr double kReach = 0.25;
 
+  bool SettleOnRidge(const double* a, const double* b, double share, double* x) const;
   void FindShape();
   void FindCircle();
   bool IsRightAngle() const;  // as far as it counts for a surface with the eye on it
