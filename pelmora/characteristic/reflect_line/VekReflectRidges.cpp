@@ -52,7 +52,9 @@ class PatchRidges {
 
   void Add(const VekReflectTouch& touch) {
     const Place near(touch.place[0] * plane_.speed[0], touch.place[1] * plane_.speed[1]);
-    if (IsKnown(near, touch.size)) return;
+    // What a ridge touches stretches across the patch. A line that runs almost level for a while is tried there once.
+    constexpr double kSamePlace = 0.03;  // of the width
+    if ((near - failed_).Norm() <= kSamePlace * width_ || IsKnown(near, touch.size)) return;
     for (const int k : {0, 1}) {
       const Place across = k == 0 ? Place(1, 0) : Place(0, 1);
       step_ = least_;
@@ -63,8 +65,11 @@ class PatchRidges {
       const bool isSteeperInU = GetError(*start + Place(step_, 0)) > GetError(*start + Place(0, step_));
       if (std::optional<std::vector<Place>> ridge = Follow(*start, isSteeperInU ? Place(1, 0) : Place(0, 1)))
         ridges_.push_back(std::move(*ridge));
+      else
+        failed_ = near;
       return;
     }
+    failed_ = near;
   }
 
   void TakeTracks(std::vector<VekReflectTrack>& tracks) {
@@ -251,7 +256,8 @@ class PatchRidges {
   const VekSmoothCell& patch_;
   const double cosine_;
   double low_[2], high_[2], width_, least_;
-  double step_ = 0;  // beside the ridge that is followed
+  double step_ = 0;                   // beside the ridge that is followed
+  Place failed_{HUGE_VAL, HUGE_VAL};  // the last one from which no ridge was found
   std::vector<std::vector<Place>> ridges_;
 };
 
