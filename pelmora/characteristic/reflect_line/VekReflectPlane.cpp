@@ -364,26 +364,33 @@ bool VekReflectPlane::IsBetween(const double* a, const double* b, const double* 
   return along * along > kAcross * kAcross * size * square;
 }
 
-bool VekReflectPlane::IsOnArc(const VekMathSetOfPointsNDWithVectors& track, int i, const double* x) const {
-  constexpr double kAlong = 0.9;                            // a cosine
-  double ends[2][2], tangents[2][2], place[2], nearest[2];  // as lengths in space
+VekMathArc VekReflectPlane::GetArc(const VekMathSetOfPointsNDWithVectors& track, int i) const {
+  double ends[2][2], tangents[2][2];
   for (const int end : {0, 1}) {
     double* const tangent = tangents[end];
     track.GetVector(i + end, tangent);
     const double size = std::hypot(tangent[0] * speed[0], tangent[1] * speed[1]);
     for (int k = 0; k < 2; ++k) ends[end][k] = track[i + end][k] * speed[k], tangent[k] *= speed[k] / size;
   }
-  for (int k = 0; k < 2; ++k) place[k] = x[k] * speed[k];
   VekMathArc arc;
   arc.SetHermite(2, ends[0], tangents[0], ends[1], tangents[1], GetLength(track[i], track[i + 1]));
-  const double at = arc.Nearest(place);
+  return arc;
+}
+
+std::optional<double> VekReflectPlane::FindOnArc(const VekMathSetOfPointsNDWithVectors& track, int i,
+                                                 const double* x) const {
+  constexpr double kAlong = 0.9;  // a cosine
+  const VekMathArc arc = GetArc(track, i);
+  const double place[2] = {x[0] * speed[0], x[1] * speed[1]}, at = arc.Nearest(place);
+  double nearest[2];
   arc.Point(at, nearest);
-  if (!(std::hypot(nearest[0] - place[0], nearest[1] - place[1]) <= resolution)) return false;
+  if (!(std::hypot(nearest[0] - place[0], nearest[1] - place[1]) <= resolution)) return {};
   double own[2], along[2];
-  if (equation->EvalTangent(x, own) != VekMathOK) return false;
+  if (equation->EvalTangent(x, own) != VekMathOK) return {};
   arc.Tangent(at, along);
   const double cosine = own[0] * speed[0] * along[0] + own[1] * speed[1] * along[1];
-  return std::fabs(cosine) >= kAlong * std::hypot(own[0] * speed[0], own[1] * speed[1]);
+  if (std::fabs(cosine) < kAlong * std::hypot(own[0] * speed[0], own[1] * speed[1])) return {};
+  return at;
 }
 
 std::vector<VekReflectTrack> VekReflectPlane::CutAtFolds(VekReflectTrack whole) const {

@@ -1346,19 +1346,22 @@ TEST(ReflectLines, RunAlongACornerWhereARoundingEnds) {
 
 // A fillet that is larger than its bend folds back along a sharp edge, where the normal turns about within a hair. From
 // beside the edge, no search found it: it was told once more for most places from which it was followed.
+// Where the edge bends less, such marches end early, and shared up to two thirds of it.
 TEST(ReflectLines, AreToldOnceAlongAFold) {
-  TestModel model;
-  VekSurface* const folded = MakeSplineSurface(
-      model.factory,
-      [](double u, double v) {
-        const double w = 4 * v - 1 - 2 * u * u;  // from the edge, which is straight in space
-        return VekMathPoint(20 * u, w * w, w * w * w);
-      },
-      20, 4, 16, 16);
-  const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(0, 0, 1), VekPIBY2}.Run(model, folded);
-  double length = 0;
-  while (op->NextCurve()) length += GetLength(op->GetPCurve());
-  EXPECT_NEAR(length, 20, 0.01);
+  for (const double bend : {2., 0.5}) {
+    TestModel model;
+    VekSurface* const folded = MakeSplineSurface(
+        model.factory,
+        [&](double u, double v) {
+          const double w = 4 * v - 1 - bend * u * u;  // from the edge, which is straight in space
+          return VekMathPoint(20 * u, w * w, w * w * w);
+        },
+        20, 4, 16, 16);
+    const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(0, 0, 1), VekPIBY2}.Run(model, folded);
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(op->GetPCurve());
+    EXPECT_NEAR(length, 20, 0.01) << bend;
+  }
 }
 
 // The silhouette of a tapered step runs almost along its length, where the angle hardly changes. In a small model, it
