@@ -13,6 +13,7 @@
 #include "VekPoint.h"
 #include "VekReflectLine.h"
 #include "VekReflectRegions.h"
+#include "VekReflectRidges.h"
 #include "VekReflectStarts.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
@@ -157,7 +158,9 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   // Ridges of the angle are lines, too. When the caller wants no regions, their outlines are lines as far as they lie
   // inside.
   std::vector<VekReflectTrack> others;
-  if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane, starts.reached);
+  std::vector<VekSmoothCell> reached = starts.reached;
+  const std::vector<VekReflectTouch> touches = starts.isRidge ? VekFindLevelCurves(*plane, reached) : starts.touches;
+  if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane, reached);
   const VekReflectRegions regions{plane, starts.parts, {}, false};
   // The flat floor of a valley may go on as a round one, which a march finds, or in a region.
   VekKeepPartsOfRidges(*plane, others, [&](const VekMathSetOfPointsNDWithVectors& part) {
@@ -186,9 +189,15 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
     if (i < ridges) boxes.Add(plane->GetBox(*others[i]));
     (i < ridges ? tracks : outlines).push_back(std::move(others[i]));
   }
+  std::vector<VekReflectTrack> oblique = VekFollowReflectRidges(*plane, isOpposite, touches);
+  std::erase_if(oblique, [&](const VekReflectTrack& track) { return isKnown(*track); });
   VekTellStretchesOnce(*plane, tracks, tracks.size() - marched, outlines);
   AddLines(plane, std::move(tracks));
   for (VekReflectTrack& side : outlines) AddLine(plane, std::move(side), true);
+  if (!oblique.empty())
+    AddLines(std::make_shared<VekReflectPlane>(GetFactory(), configuration_.Get(), surface_, limits_, plane->light,
+                                               isOpposite, true),
+             std::move(oblique));
 }
 
 // Whether the angle is missed by far less there than a resolution aside: on tiny surfaces a hair is a large angle.
@@ -203,12 +212,33 @@ static bool CrossesAngle(const VekReflectPlane& plane, const double* x) {
   return plane.GetAngleError(x) <= kOnLine * aside;
 }
 
+// Whether a track is long enough for a line, and no scrap.
+static bool IsLine(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& track) {
+  double length = 0;
+  for (int i = 1; i < track.GetNumberOfPoints(); ++i)
+    length += plane.EvalPoint(track[i]).DistanceTo(plane.EvalPoint(track[i - 1]));
+  // From a place that only just has the angle a march leaves it at once, or goes on as long as the angle hardly
+  // changes. But a line that comes to the border of a fillet misses the angle there as that border does.
+  constexpr struct {
+    double length, error;  // resolutions, radians
+  } kScraps[] = {{100, 1e-8}, {1000, 1e-6}};
+  const int last = track.GetNumberOfPoints() - 1;
+  for (const auto& scrap : kScraps)
+    for (int i = 0; i <= last && length <= scrap.length * plane.resolution; ++i)
+      if (plane.GetAngleError(track[i]) > scrap.error && !CrossesAngle(plane, track[i]) &&
+          !((i == 0 || i == last) && VekComesToBorderLine(plane, track, i == last)))
+        return false;
+  const bool hasPole = plane.isPole[0][0] || plane.isPole[0][1] || plane.isPole[1][0] || plane.isPole[1][1];
+  return length > (hasPole ? 10 : 1) * plane.resolution;  // about a pole of a large surface every angle is found
+}
+
 void VekReflectCurveBaseCx2::AddLines(const std::shared_ptr<const VekReflectPlane>& plane,
                                       std::vector<VekReflectTrack> found) {
   std::vector<VekReflectTrack> tracks;
   for (VekReflectTrack& track : found)
     for (VekReflectTrack& piece : plane->CutAtFolds(std::move(track))) tracks.push_back(std::move(piece));
   VekJoinReflectTracks(*plane, tracks, extractIsoCurves_);
+  std::vector<VekReflectTrack> lines;
   for (VekReflectTrack& track : tracks) {
     if (filterBorders_ && plane->IsAlongBorder(*track)) continue;
     std::vector<VekReflectTrack> pieces;
@@ -216,29 +246,16 @@ void VekReflectCurveBaseCx2::AddLines(const std::shared_ptr<const VekReflectPlan
       pieces.push_back(std::move(track));
     else
       pieces = VekCutAtLight(*plane, track);
-    for (VekReflectTrack& piece : pieces) AddLine(plane, std::move(piece), false);
+    for (VekReflectTrack& piece : pieces)
+      if (IsLine(*plane, *piece)) lines.push_back(std::move(piece));
   }
+  VekTellSharedEndsOnce(*plane, lines);
+  for (VekReflectTrack& line : lines) lines_.push_back(std::make_unique<VekReflectLine>(plane, std::move(line), false));
 }
 
 void VekReflectCurveBaseCx2::AddLine(const std::shared_ptr<const VekReflectPlane>& plane,
                                      std::unique_ptr<VekMathSetOfPointsNDWithVectors> track, bool isStraight) {
-  double length = 0;
-  for (int i = 1; i < track->GetNumberOfPoints(); ++i)
-    length += plane->EvalPoint((*track)[i]).DistanceTo(plane->EvalPoint((*track)[i - 1]));
-  // From a place that only just has the angle a march leaves it at once, or goes on as long as the angle hardly
-  // changes. But a line that comes to the border of a fillet misses the angle there as that border does.
-  constexpr struct {
-    double length, error;  // resolutions, radians
-  } kScraps[] = {{100, 1e-8}, {1000, 1e-6}};
-  const int last = track->GetNumberOfPoints() - 1;
-  for (const auto& scrap : kScraps)
-    for (int i = 0; i <= last && length <= scrap.length * plane->resolution; ++i)
-      if (plane->GetAngleError((*track)[i]) > scrap.error && !CrossesAngle(*plane, (*track)[i]) &&
-          !((i == 0 || i == last) && VekComesToBorderLine(*plane, *track, i == last)))
-        return;
-  const bool hasPole = plane->isPole[0][0] || plane->isPole[0][1] || plane->isPole[1][0] || plane->isPole[1][1];
-  if (length > (hasPole ? 10 : 1) * plane->resolution)  // about a pole of a large surface every angle is found
-    lines_.push_back(std::make_unique<VekReflectLine>(plane, std::move(track), isStraight));
+  if (IsLine(*plane, *track)) lines_.push_back(std::make_unique<VekReflectLine>(plane, std::move(track), isStraight));
 }
 
 void VekReflectCurveBaseCx2::ComputeSurfaceSolutionBoundaries() {

@@ -224,7 +224,7 @@ class KnownTrack {
         },
         [&](size_t i) {
           const int at = static_cast<int>(i);
-          isOnTrack = plane_.IsBetween(track_[at], track_[at + 1], x) || (orOnArc && plane_.IsOnArc(track_, at, x));
+          isOnTrack = plane_.IsBetween(track_[at], track_[at + 1], x) || (orOnArc && plane_.FindOnArc(track_, at, x));
         });
     return isOnTrack;
   }
@@ -296,7 +296,106 @@ bool FindPlaceBehindCrease(const VekReflectPlane& plane, const Track& track, boo
   return false;
 }
 
+// Marches along a fold end early, and others that start farther on come back over a part of their way. Such a stretch
+// is left to one of them: the other one ends where it begins.
+class SharedEnds {
+ public:
+  SharedEnds(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks) : plane_(plane), tracks_(tracks) {
+    for (const VekReflectTrack& track : tracks) {
+      known_.push_back(std::make_unique<KnownTrack>(plane, *track));
+      boxes_.Add(known_.back()->GetBox());
+    }
+  }
+
+  void Cut() {
+    for (size_t j = 0; j < tracks_.size(); ++j)
+      for (const bool atEnd : {false, true}) {
+        const double* const end = atEnd ? Last(*tracks_[j]) : (*tracks_[j])[0];
+        if (plane_.GetLength((*tracks_[j])[0], Last(*tracks_[j])) <= plane_.resolution) break;  // it is closed
+        boxes_.FindNear({end[0], end[1], 0}, 0, [&](int i) {
+          const size_t other = static_cast<size_t>(i);
+          if (other == j || !tracks_[other] || !known_[other]->Holds(end, true)) return false;
+          if (!IsBeside(*tracks_[j], *known_[other]))
+            return CutWhere(j, atEnd, other, false) || CutWhere(j, atEnd, other, true);
+          tracks_[j].reset();
+          return true;
+        });
+        if (!tracks_[j]) break;
+      }
+    std::erase(tracks_, nullptr);
+  }
+
+ private:
+  // A place of the line between two places of its track. No search finds it along a fold, where the steps are short.
+  void GoOnArc(const Track& track, int i, double at, double* x) const {
+    if (plane_.SolveBetween(track[i], track[i + 1], at / plane_.GetLength(track[i], track[i + 1]), x)) return;
+    plane_.GetArc(track, i).Point(at, x);
+    for (int k = 0; k < 2; ++k) x[k] /= plane_.speed[k];
+  }
+
+  // Whether another track runs along all of one, but for a bend just before its end.
+  bool IsBeside(const Track& track, const KnownTrack& other) const {
+    constexpr double kBend = 50;  // resolutions
+    const int last = track.GetNumberOfPoints() - 1;
+    for (int i = 0; i < last; ++i) {
+      if (i > 0 && !other.Holds(track[i], true)) return false;
+      const double length = plane_.GetLength(track[i], track[i + 1]), bend = kBend * plane_.resolution;
+      std::vector<double> places{0.5 * length};
+      if (i == 0 && length > 2 * bend) places.push_back(bend);
+      if (i + 1 == last && length > 2 * bend) places.push_back(length - bend);
+      for (const double at : places) {
+        double x[2];
+        GoOnArc(track, i, at, x);
+        if (!other.Holds(x, true)) return false;
+      }
+    }
+    return true;
+  }
+
+  // Cuts off what lies between an end of a track and that of another one, if both run along it.
+  bool CutWhere(size_t index, bool atEnd, size_t other, bool atOtherEnd) {
+    const VekReflectTrack track = atEnd ? Reverse(*tracks_[index]) : std::make_unique<Track>(*tracks_[index]);
+    double x[2], vector[2], own[2];
+    tracks_[other]->GetPointWithVector(atOtherEnd ? tracks_[other]->GetNumberOfPoints() - 1 : 0, x, vector);
+    if (plane_.GetLength((*track)[0], x) <= plane_.resolution) return false;
+    const int last = track->GetNumberOfPoints() - 1;
+    for (int i = 0; i < last && (i == 0 || known_[other]->Holds((*track)[i], true)); ++i) {
+      const std::optional<double> at = plane_.FindOnArc(*track, i, x);
+      if (!at) continue;
+      if (i == 0) {  // lines that meet at both ends need not be one
+        double middle[2];
+        GoOnArc(*track, 0, 0.5 * *at, middle);
+        if (!known_[other]->Holds(middle, true)) return false;
+      }
+      auto rest = std::make_unique<Track>(2);
+      track->GetVector(i, own);
+      const double sense = own[0] * vector[0] * plane_.speed[0] * plane_.speed[0] +
+                           own[1] * vector[1] * plane_.speed[1] * plane_.speed[1];
+      for (double& value : vector) value = sense < 0 ? -value : value;
+      rest->AddPointWithVector(x, vector);
+      for (int k = i + 1; k <= last; ++k) {
+        if (k == i + 1 && k < last && plane_.GetLength(x, (*track)[k]) <= plane_.resolution) continue;
+        track->GetVector(k, own);
+        rest->AddPointWithVector((*track)[k], own);
+      }
+      tracks_[index] = atEnd ? Reverse(*rest) : std::move(rest);
+      known_[index] = std::make_unique<KnownTrack>(plane_, *tracks_[index]);
+      return true;
+    }
+    return false;
+  }
+
+  const VekReflectPlane& plane_;
+  std::vector<VekReflectTrack>& tracks_;
+  std::vector<std::unique_ptr<KnownTrack>> known_;
+  VekGrowingBoxes boxes_;  // of the tracks, as they were
+};
+
 }  // namespace
+
+void VekTellSharedEndsOnce(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks) {
+  if (tracks.size() > 1 && !plane.circle && !plane.isOfRidges) SharedEnds(plane, tracks).Cut();
+}
 
 bool VekComesToBorderLine(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& track, bool atEnd) {
   const double *const end = atEnd ? Last(track) : track[0], *const other = atEnd ? track[0] : Last(track);
@@ -558,7 +657,7 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
   const auto goesOn = [&](const Track& a, const Track& b) {
     return ContinuesIn(plane, a, b) && !(keepIsoLines && IsIsoLine(plane, a) != IsIsoLine(plane, b));
   };
-  if (plane.creases.empty()) return;
+  if (plane.creases.empty() && !plane.isOfRidges) return;
   VekPlacesInSpace ends;
   std::vector<size_t> owners;  // of the ends
   const auto visitEnds = [&](size_t i, const auto& visit) {
@@ -765,7 +864,10 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
         if (isCrossing) break;
         (plane.GetSide(y, t) * sides[i] < 0 ? low : high) = middle;
       }
-      if (isFound) cut(x, tangent);
+      if (isFound)
+        cut(x, tangent);
+      else if (plane.isOfRidges)  // another line crosses it between these two places
+        cut(b, vector);
     }
     piece->AddPointWithVector((*track)[at], vector);
   }
@@ -785,7 +887,7 @@ VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, Vek
   const auto look = [&] {
     const double side = plane_->GetSide(x, tangent);
     if (std::fabs(side) > std::fabs(most)) most = side;
-    if (orientation_ == 0)
+    if (orientation_ == 0 && !plane_->isOfRidges)
       orientation_ = VekReflectSideSign(*plane_->equation, x, tangent) * plane_->GetSenseOfNormal(x);
   };
   const int last = track_->GetNumberOfPoints() - 1;
@@ -882,6 +984,7 @@ bool VekReflectLine::IsStraight() const {
 }
 
 bool VekReflectLine::Interpolate() {
+  if (plane_->isOfRidges) return FollowRidge(), true;
   const VekReflectTrack track = VisitPatches(*plane_, *track_);
   VekMathIntervalND part = plane_->GetSmoothPart((*track_)[track_->GetNumberOfPoints() / 2]);
   for (int i = 0; i < track_->GetNumberOfPoints(); ++i)
@@ -899,6 +1002,66 @@ bool VekReflectLine::Interpolate() {
   }
   FollowChords();
   return true;
+}
+
+// Cubic arcs between as many places as it takes.
+void VekReflectLine::FollowRidge() {
+  struct Node {
+    VekMathVector2D at, tangent;
+  };
+  const auto get = [&](const double* x, const double* vector) {
+    const double size = std::hypot(vector[0] * plane_->speed[0], vector[1] * plane_->speed[1]);
+    return Node{{x[0], x[1]}, VekMathVector2D(vector[0], vector[1]) / size};
+  };
+  const auto getLength = [&](const Node& a, const Node& b) {
+    const double from[2] = {a.at[0], a.at[1]}, to[2] = {b.at[0], b.at[1]};
+    return plane_->GetLength(from, to);
+  };
+  std::vector<Node> nodes;
+  const std::function<void(const Node&, const Node&, int)> follow = [&](const Node& a, const Node& b, int depth) {
+    const double from[2] = {a.at[0], a.at[1]}, to[2] = {b.at[0], b.at[1]}, length = getLength(a, b);
+    if (!(length > 0)) return;
+    const VekMathVector2D arc = (a.at + b.at) * 0.5 + (a.tangent - b.tangent) * (length / 8);
+    double x[2], tangent[2];
+    if (depth > 0 && plane_->SolveBetween(from, to, 0.5, x) &&
+        getLength({{x[0], x[1]}, {}}, {arc, {}}) > kArcTolerance * plane_->resolution &&
+        plane_->GetTangent(x, from, to, tangent)) {
+      const Node middle = get(x, tangent);
+      follow(a, middle, depth - 1), follow(middle, b, depth - 1);
+    } else {
+      nodes.push_back(b);
+    }
+  };
+  constexpr int kHalvings = 6;
+  double x[2], vector[2];
+  track_->GetPointWithVector(0, x, vector);
+  nodes.push_back(get(x, vector));
+  for (int i = 1; i < track_->GetNumberOfPoints(); ++i) {
+    track_->GetPointWithVector(i, x, vector);
+    const Node last = nodes.back(), next = get(x, vector);
+    if (getLength(last, next) > plane_->resolution)
+      follow(last, next, kHalvings);
+    else if (i + 1 == track_->GetNumberOfPoints())
+      nodes.back() = next;
+  }
+  for (VekMathSetOfPointsND* set : {&params_, &points_, &first_, &second_}) set->Reset();
+  double param = 0;
+  for (size_t i = 0; i < nodes.size(); ++i) {
+    VekMathVector2D bend;  // the mean of both arcs: of the longer one, it is less wrong
+    double weight = 0;
+    for (const bool isNext : {false, true}) {
+      if (isNext ? i + 1 == nodes.size() : i == 0) continue;
+      const Node &here = nodes[i], &other = nodes[isNext ? i + 1 : i - 1];
+      const double way = (isNext ? 1 : -1) * getLength(here, other);
+      bend += (6 / way * (other.at - here.at) - 4 * here.tangent - 2 * other.tangent) * (isNext ? 1 : -1);
+      weight += std::fabs(way);
+    }
+    if (i > 0) param += getLength(nodes[i - 1], nodes[i]);
+    if (weight > 0) bend /= weight;
+    const double at[2] = {nodes[i].at[0], nodes[i].at[1]}, first[2] = {nodes[i].tangent[0], nodes[i].tangent[1]},
+                 second[2] = {bend[0], bend[1]};
+    params_.AddPoint(&param), points_.AddPoint(at), first_.AddPoint(first), second_.AddPoint(second);
+  }
 }
 
 // Arcs as flat as the chords between enough places of the line: these follow corners and bends that smooth arcs miss.

@@ -10,6 +10,7 @@
 #include "VekMathNxNFullMatrix.h"
 #include "VekOffsetSurface.h"
 #include "VekPlane.h"
+#include "VekSettleOnRidge.h"
 #include "VekSurface.h"
 #include "VekSweepCharacteristicEquation.h"
 #include "VekTolerance.h"
@@ -18,6 +19,8 @@
 #include "pelmora/characteristic/VekFunctionReflectCurve.h"
 
 namespace {
+
+constexpr double kLevel = 1e-12;  // of a cosine
 
 // A step of a march may pass over whole patches in which the line runs elsewhere, or leaves the surface.
 template <class Equation>
@@ -50,11 +53,14 @@ class Watchful : public Equation {
 }  // namespace
 
 VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration* config, VekSurface* sur,
-                                 const VekSurLimits& limits, const VekReflectLight& from, bool isOpposite)
+                                 const VekSurLimits& limits, const VekReflectLight& from, bool isOpposite,
+                                 bool isOfRidges)
     : factory(holder),
       configuration(config),
       surface(sur),
       light(from),
+      isLevel(1 - std::fabs(std::cos(from.angle)) <= kLevel),
+      isOfRidges(isOfRidges),
       shape(sur),
       tolerance(VekToleranceOf(holder)),
       resolution(tolerance.Resolution()),
@@ -258,6 +264,14 @@ bool VekReflectPlane::IsOnCrease(const double* x) const {
 }
 
 bool VekReflectPlane::SolveBetween(const double* a, const double* b, double share, double* x) const {
+  if (isOfRidges) {
+    if (SettleOnRidge(a, b, share, x)) return true;
+    constexpr double kBeside = 0.01;  // another line crosses it here
+    double before[2], behind[2];
+    if (!SettleOnRidge(a, b, share - kBeside, before) || !SettleOnRidge(a, b, share + kBeside, behind)) return false;
+    for (int k = 0; k < 2; ++k) x[k] = 0.5 * (before[k] + behind[k]);
+    return true;
+  }
   // A chord may lie on the line itself. Where another line crosses it there, a search could find any place of that
   // other line.
   constexpr double kSameAngle = 1e-13;
@@ -269,10 +283,36 @@ bool VekReflectPlane::SolveBetween(const double* a, const double* b, double shar
          GetLength(middle, x) <= GetLength(a, b);
 }
 
+// Across the chord from a to b.
+bool VekReflectPlane::SettleOnRidge(const double* a, const double* b, double share, double* x) const {
+  const double length = GetLength(a, b);
+  double chord[2], start[2];
+  for (int k = 0; k < 2; ++k) chord[k] = (b[k] - a[k]) * speed[k] / length, start[k] = std::lerp(a[k], b[k], share);
+  const auto go = [&](double d) {
+    x[0] = start[0] - d * chord[1] / speed[0], x[1] = start[1] + d * chord[0] / speed[1];
+  };
+  const auto found = VekSettleOnRidge([&](double d) { return go(d), GetAngleError(x); }, isLevel,
+                                      std::max(kReach * length, 50 * resolution), resolution, 1e-4 * resolution);
+  if (found) go(found->at);
+  return found.has_value();
+}
+
 bool VekReflectPlane::GetTangent(const double* x, const double* a, const double* b, double* tangent) const {
   for (int k = 0; k < 2; ++k) {
     if (x[k] != a[k] || x[k] != b[k]) continue;
     tangent[k] = 0, tangent[1 - k] = a[1 - k] < b[1 - k] ? 1 : -1;  // an iso line: it may be a ridge, without a slope
+    return true;
+  }
+  if (isOfRidges) {  // from two places close to it
+    constexpr double kBeside = 0.05;
+    double ends[2][2], size = 0;
+    for (const int end : {0, 1}) {
+      double from[2], to[2];
+      for (int k = 0; k < 2; ++k) from[k] = x[k] - 0.5 * (b[k] - a[k]), to[k] = x[k] + 0.5 * (b[k] - a[k]);
+      if (!SettleOnRidge(from, to, 0.5 + (end ? kBeside : -kBeside), ends[end])) return false;
+    }
+    for (int k = 0; k < 2; ++k) tangent[k] = ends[1][k] - ends[0][k], size = std::hypot(size, tangent[k]);
+    for (int k = 0; k < 2; ++k) tangent[k] /= size;
     return true;
   }
   if (equation->EvalTangent(x, tangent) != VekMathOK) return false;
@@ -324,26 +364,33 @@ bool VekReflectPlane::IsBetween(const double* a, const double* b, const double* 
   return along * along > kAcross * kAcross * size * square;
 }
 
-bool VekReflectPlane::IsOnArc(const VekMathSetOfPointsNDWithVectors& track, int i, const double* x) const {
-  constexpr double kAlong = 0.9;                            // a cosine
-  double ends[2][2], tangents[2][2], place[2], nearest[2];  // as lengths in space
+VekMathArc VekReflectPlane::GetArc(const VekMathSetOfPointsNDWithVectors& track, int i) const {
+  double ends[2][2], tangents[2][2];
   for (const int end : {0, 1}) {
     double* const tangent = tangents[end];
     track.GetVector(i + end, tangent);
     const double size = std::hypot(tangent[0] * speed[0], tangent[1] * speed[1]);
     for (int k = 0; k < 2; ++k) ends[end][k] = track[i + end][k] * speed[k], tangent[k] *= speed[k] / size;
   }
-  for (int k = 0; k < 2; ++k) place[k] = x[k] * speed[k];
   VekMathArc arc;
   arc.SetHermite(2, ends[0], tangents[0], ends[1], tangents[1], GetLength(track[i], track[i + 1]));
-  const double at = arc.Nearest(place);
+  return arc;
+}
+
+std::optional<double> VekReflectPlane::FindOnArc(const VekMathSetOfPointsNDWithVectors& track, int i,
+                                                 const double* x) const {
+  constexpr double kAlong = 0.9;  // a cosine
+  const VekMathArc arc = GetArc(track, i);
+  const double place[2] = {x[0] * speed[0], x[1] * speed[1]}, at = arc.Nearest(place);
+  double nearest[2];
   arc.Point(at, nearest);
-  if (!(std::hypot(nearest[0] - place[0], nearest[1] - place[1]) <= resolution)) return false;
+  if (!(std::hypot(nearest[0] - place[0], nearest[1] - place[1]) <= resolution)) return {};
   double own[2], along[2];
-  if (equation->EvalTangent(x, own) != VekMathOK) return false;
+  if (equation->EvalTangent(x, own) != VekMathOK) return {};
   arc.Tangent(at, along);
   const double cosine = own[0] * speed[0] * along[0] + own[1] * speed[1] * along[1];
-  return std::fabs(cosine) >= kAlong * std::hypot(own[0] * speed[0], own[1] * speed[1]);
+  if (std::fabs(cosine) < kAlong * std::hypot(own[0] * speed[0], own[1] * speed[1])) return {};
+  return at;
 }
 
 std::vector<VekReflectTrack> VekReflectPlane::CutAtFolds(VekReflectTrack whole) const {

@@ -7,6 +7,7 @@
 
 #include "VekMathBox.h"
 #include "VekMathIntervalND.h"
+#include "VekMathMarch.h"
 #include "VekMathPoint.h"
 #include "VekMathPoint2D.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -34,11 +35,13 @@ struct VekReflectLight {
 using VekReflectTrack = std::unique_ptr<VekMathSetOfPointsNDWithVectors>;
 
 // The parameter plane of a surface, in which the places with the wanted angle form lines. The plane of a folded offset
-// has those of the parts with the normals of its shape; the opposite one has the others.
+// has those of the parts with the normals of its shape; the opposite one has the others. That of ridges has the lines
+// along which the equation has no slope.
 class VekReflectPlane {
  public:
   VekReflectPlane(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
-                  const VekSurLimits& limits, const VekReflectLight& light, bool isOpposite = false);
+                  const VekSurLimits& limits, const VekReflectLight& light, bool isOpposite = false,
+                  bool isOfRidges = false);
   ~VekReflectPlane();
 
   VekMathPoint EvalPoint(const double* x) const;
@@ -59,8 +62,10 @@ class VekReflectPlane {
   // Whether the line passes a place between two neighbours of its track. It does not when the chord is farther away
   // than `GetReach`.
   bool IsBetween(const double* a, const double* b, const double* x) const;
-  // Whether the smooth arc from place i of a track to the next one passes a place of a line, and runs as that does.
-  bool IsOnArc(const VekMathSetOfPointsNDWithVectors& track, int i, const double* x) const;
+  // The smooth arc from place i of a track to the next one, in lengths.
+  VekMathArc GetArc(const VekMathSetOfPointsNDWithVectors& track, int i) const;
+  // Where that arc passes a place of a line, if it does, and runs there as the line does.
+  std::optional<double> FindOnArc(const VekMathSetOfPointsNDWithVectors& track, int i, const double* x) const;
   double GetReach(const double* a, const double* b) const { return std::max(resolution, kReach * GetLength(a, b)); }
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
   // It ends a little before poles.
@@ -79,6 +84,8 @@ class VekReflectPlane {
   const VekConfigurationRef configuration;
   VekSurface* const surface;
   const VekReflectLight light;
+  const bool isLevel;  // the wanted angle is that of the light along the normal: the equation has no slope
+  const bool isOfRidges;
   // The simpler surface of which this one is an offset, if it has the same normals there. Else the surface itself, and
   // 0.
   const VekSurface* shape;
@@ -112,6 +119,7 @@ class VekReflectPlane {
   // Of a chord: far beyond what the march allows between its points.
   static constexpr double kReach = 0.25;
 
+  bool SettleOnRidge(const double* a, const double* b, double share, double* x) const;
   void FindShape();
   void FindCircle();
   bool IsRightAngle() const;  // as far as it counts for a surface with the eye on it

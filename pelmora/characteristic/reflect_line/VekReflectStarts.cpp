@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr double kRidge = 1e-12;   // from a cosine of 1: normals run along the light, where the angle has a ridge
 constexpr double kSquare = 1e-15;  // cosine of a right angle, but for rounding
 constexpr long kMaxVisits = 400000, kVisitsOfPatch = 1000;
 constexpr double kMargin = 1e-4;       // of a patch: lines along its borders shall cross its pieces
@@ -142,7 +141,7 @@ struct VekReflectStarts::Bounds {
 };
 
 VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite)
-    : isRidge(1 - std::fabs(std::cos(plane.light.angle)) <= kRidge),
+    : isRidge(plane.isLevel),
       plane_(plane),
       cosine_(std::fabs(std::cos(plane.light.angle)) < kSquare ? 0
                                                                : (isOpposite ? -1 : 1) * std::cos(plane.light.angle)) {
@@ -453,11 +452,11 @@ void VekReflectStarts::Treat(const Cell& cell) {
   }
   if (IsNull(cell, kNull)) {  // a region, or the floor of a valley that is as flat
     ++regions;
-    isTouched = true;
+    AddTouch(cell, bounds);
     return;
   }
   if (std::max(bounds.sizes[0], bounds.sizes[1]) <= touchSize_ && IsTouched(cell, bounds.sizes)) {
-    isTouched = true;
+    AddTouch(cell, bounds);
     return;
   }
   Halve(cell, bounds);
@@ -478,6 +477,13 @@ void VekReflectStarts::AddPlaceIfCrossed(const Cell& cell) {
       if (f > greatest) greatest = f, std::copy_n(x, 2, corners[1]);
     }
   if (least < 0 && greatest > 0) AddPlace(cell, 0, corners[0], corners[1]);
+}
+
+void VekReflectStarts::AddTouch(const Cell& cell, const Bounds& bounds) {
+  isTouched = true;
+  touches.push_back({*cell.patch,
+                     {0.5 * (cell.low[0] + cell.high[0]), 0.5 * (cell.low[1] + cell.high[1])},
+                     std::max(bounds.sizes[0], bounds.sizes[1])});
 }
 
 // Returns whether the equation reaches zero in a piece without changing its sign. It may do so between two lines that

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VekReflectPlane.h"
+#include "VekReflectRidges.h"
 
 // Finds places on every reflect line of a surface.
 //
@@ -21,6 +22,7 @@ class VekReflectStarts {
   std::vector<VekMathIntervalND> parts;        // those of them that are whole patches
   bool isRegion = false;                       // the whole surface has it
   bool isTouched = false;                      // somewhere the angle reaches the wanted one without a slope
+  std::vector<VekReflectTouch> touches;        // where it does, but for borders of patches
   std::vector<VekSmoothCell> reached;          // patches that are no parts, and may have the wanted angle somewhere
   bool isRidge;  // the wanted angle is that of the light along the normal: the equation has no slope, and nothing was
                  // searched
@@ -44,6 +46,7 @@ class VekReflectStarts {
   bool IsTouched(const Cell& cell, const double* sizes) const;
   bool LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const;
   void Treat(const Cell& cell);
+  void AddTouch(const Cell& cell, const Bounds& bounds);
   void Halve(const Cell& cell, const Bounds& bounds);
   void Halve(const Cell& cell, int k);
   bool LeapsAt(const VekSmoothCell& patch, const double* x) const;

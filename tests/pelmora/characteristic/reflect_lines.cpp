@@ -1380,19 +1380,22 @@ TEST(ReflectLines, RunAlongACornerWhereARoundingEnds) {
 
 // A fillet that is larger than its bend folds back along a sharp edge, where the normal turns about within a hair. From
 // beside the edge, no search found it: it was told once more for most places from which it was followed.
+// Where the edge bends less, such marches end early, and shared up to two thirds of it.
 TEST(ReflectLines, AreToldOnceAlongAFold) {
-  TestModel model;
-  VekSurface* const folded = MakeSplineSurface(
-      model.factory,
-      [](double u, double v) {
-        const double w = 4 * v - 1 - 2 * u * u;  // from the edge, which is straight in space
-        return VekMathPoint(20 * u, w * w, w * w * w);
-      },
-      20, 4, 16, 16);
-  const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(0, 0, 1), VekPIBY2}.Run(model, folded);
-  double length = 0;
-  while (op->NextCurve()) length += GetLength(op->GetPCurve());
-  EXPECT_NEAR(length, 20, 0.01);
+  for (const double bend : {2., 0.5}) {
+    TestModel model;
+    VekSurface* const folded = MakeSplineSurface(
+        model.factory,
+        [&](double u, double v) {
+          const double w = 4 * v - 1 - bend * u * u;  // from the edge, which is straight in space
+          return VekMathPoint(20 * u, w * w, w * w * w);
+        },
+        20, 4, 16, 16);
+    const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(0, 0, 1), VekPIBY2}.Run(model, folded);
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(op->GetPCurve());
+    EXPECT_NEAR(length, 20, 0.01) << bend;
+  }
 }
 
 // The silhouette of a tapered step runs almost along its length, where the angle hardly changes. In a small model, it
@@ -1413,6 +1416,49 @@ TEST(ReflectLines, AreToldOnceAlongATaperedStep) {
         VekCreateReflectCurve(model.factory, model.newest, step, VekMathDirection(0, 1, 0), 1.5708, VekSkillRunNow));
     EXPECT_EQ(lines->GetNumberOfPCurves(), 1) << height;
   }
+}
+
+// Slopes that end level on a straight or bent line, and go on behind it, or turn back: whichever way it runs across the
+// patches.
+TEST(ReflectLines, RunAlongObliqueRidges) {
+  constexpr double kSize = 40, kBent = 0.2;
+  const struct {
+    bool isBent;
+    int power;
+    VekMathDirection light;
+    double angle;
+  } cases[] = {{false, 3, {1, 0, 0}, VekPIBY2},
+               {false, 2, {0, 0, 1}, 0},
+               {false, 3, {0, 0, 1}, 0},
+               {true, 3, {1, 1, 0}, VekPIBY2},
+               {true, 2, {0, 0, 1}, 0}};
+  double bent = 0;  // the length of a hyperbola
+  for (int i = 0; i < 1000; ++i) {
+    const double from = std::lerp(kBent, 1, i / 1000.), to = std::lerp(kBent, 1, (i + 1) / 1000.);
+    bent += kSize * std::hypot(to - from, kBent / to - kBent / from);
+  }
+  for (const int poles : {4, 9})
+    for (const auto& [isBent, power, light, angle] : cases) {
+      TestModel model;
+      VekSurface* const slopes = MakeSplineSurface(
+          model.factory,
+          [&, isBent = isBent, power = power](double u, double v) {
+            return VekMathPoint(kSize * u, kSize * v, 10 * std::pow(isBent ? u * v - kBent : u + v - 1, power));
+          },
+          kSize, kSize, poles, poles);
+      const std::unique_ptr<VekReflectCurve> lines = Light{nullptr, light, angle}.Run(model, slopes);
+      ASSERT_EQ(lines->GetNumberOfPCurves(), 1) << poles << " " << isBent << power << " " << angle;
+      lines->NextCurve();
+      const VekPCurve* const line = lines->GetPCurve();
+      EXPECT_NEAR(GetLength(line), isBent ? bent : kSize * std::sqrt(2), 1e-3);
+      for (const double share : {0., 0.123, 0.456, 0.789, 1.}) {
+        VekCrvParam at;
+        at.SetParam(share, line->GetLimits());
+        const VekMathPoint place = line->EvalPoint(at);
+        const double u = place[0] / kSize, v = place[1] / kSize;
+        EXPECT_NEAR(isBent ? u * v - kBent : u + v - 1, 0, 1e-5);
+      }
+    }
 }
 
 // Behind the flat floor of a valley, a small loop of other lines crosses where the floor would go on, at places as

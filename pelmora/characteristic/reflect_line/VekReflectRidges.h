@@ -1,0 +1,22 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "VekReflectPlane.h"
+
+// Where a patch seems to reach the wanted angle without a slope.
+struct VekReflectTouch {
+  VekSmoothCell patch;
+  std::array<double, 2> place;
+  double size;  // of the piece around it, in space
+};
+
+// Finds places on all curves along which the normal points along the light, or against it, and keeps the patches that
+// have any.
+std::vector<VekReflectTouch> VekFindLevelCurves(const VekReflectPlane& plane, std::vector<VekSmoothCell>& patches);
+
+// Follows ridges of the angle, whichever way they run across the patches. Those along iso lines are left out:
+// VekFindReflectRidges finds them. Each patch has its own tracks.
+std::vector<VekReflectTrack> VekFollowReflectRidges(const VekReflectPlane& plane, bool isOpposite,
+                                                    const std::vector<VekReflectTouch>& touches);
