@@ -1242,12 +1242,15 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
     auto curve = std::make_unique<VekSurSurResultCurve>(RequireWidePair(), std::move(track), CurveMarched);
     curve->SetSmoothPart(part);
     // A march that is lost beside a region may have followed a part of a known curve, on the other side of a crease.
-    double middle[4];
-    curve->GetMiddlePoint(middle);
-    if (mayStray && start->_InitType == InitLoop &&
-        std::any_of(state_->curves.begin(), state_->curves.end(),
-                    [&](VekSurSurCurveRef& known) { return PassesThrough(*known.Get(), middle); }))
-      continue;
+    // Beside a crossing of branches, where the middle may lie, one of them looks like the other.
+    const VekMathSetOfPointsND& points = *curve->GetDefinitionPoints();
+    const auto isKnown = [&](double share) {
+      double place[4];
+      pair.EvalOnTrack(points, share * (points.GetNumberOfPoints() - 1), place);
+      return std::ranges::any_of(state_->curves,
+                                 [&](VekSurSurCurveRef& known) { return PassesThrough(*known.Get(), place); });
+    };
+    if (mayStray && start->_InitType == InitLoop && std::ranges::all_of(std::array{0.5, 0.2, 0.8}, isKnown)) continue;
     StoreCurveSolution(curve.release());
   }
 }

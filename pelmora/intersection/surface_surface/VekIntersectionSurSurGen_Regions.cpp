@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <optional>
 #include <set>
 
@@ -97,6 +98,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   // The search shows places of some areas only, and there may be thousands.
   if (isInside && area.HasBorders()) area.ExploreAll();
   for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
+  std::ranges::copy(area.GetCrossings(), std::back_inserter(state_->crossings));
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
   state_->areApproximations |= !borders.empty();  // as nearly all smooth surfaces that share an area
   // A place just beside a region leads to the same area again.
