@@ -65,12 +65,14 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   const VekSurSurPair& pair = RequirePair();
   const auto endsInside = [&](VekSurSurResultCurve& curve) {
     if (VekIsInnerBorder(curve)) return true;  // on a side of the search box, beyond which the surfaces go on
-    double ends[2][4];
+    double ends[2][4], way[4];
     curve.GetExtremities(ends[0], ends[1]);
+    for (int k = 0; k < 4; ++k) way[k] = ends[1][k] - ends[0][k];
+    constexpr double kAlong = 0.05;  // the sine of an angle at which it may run along a border
+    const double least = std::max(pair.resolution, kAlong * pair.ComputeLength(way));
     return std::any_of(ends, ends + 2, [&](const double* x) {
       for (int k = 0; k < 4; ++k)  // an end on another border ends there for good
-        if (std::fabs(ends[0][k] - ends[1][k]) > pair.resolution / pair.speed[k] && pair.IsOnBorder(k, x[k]))
-          return false;
+        if (std::fabs(way[k]) * pair.speed[k] > least && pair.IsOnBorder(k, x[k])) return false;
       return true;
     });
   };

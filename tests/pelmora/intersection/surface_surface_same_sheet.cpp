@@ -324,6 +324,37 @@ TEST(SameSheet, WhatLiesInAHoleOfASharedFaceIsFound) {
   EXPECT_LT(nearest, 38);
 }
 
+// A copy that was moved or turned a little along the sheet: its sides lie up to twice the resolution beside those of
+// the sheet, or cross them.
+TEST(SameSheet, CopiesShareAllWhereTheyWereMovedAlongTheSheet) {
+  const TestModel m;
+  const struct { double x, y, angle; } moves[] = {{0.0011, 0.0005, 0}, {-0.0014, 0.0013, 0}, {0, 0, 3e-5}};
+  const auto hill = [](double u, double v) {
+    const double x = 100 * u, y = 100 * v;
+    return VekMathPoint(x, y, 0.1 * x + 2 * std::sin(0.04 * x + 0.01 * y) * std::cos(0.05 * y));
+  };
+  VekSurface* const sheet = MakeSplineSurface(m.factory, hill, 100, 100, 9, 9);
+  for (const auto& move : moves) {
+    SCOPED_TRACE(testing::Message() << move.x << ' ' << move.angle);
+    VekSurface* const copy = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const VekMathPoint place = hill(u, v);
+          const double x = place[0] - 50, y = place[1] - 50;
+          return VekMathPoint(place[0] + move.x - move.angle * y, place[1] + move.y + move.angle * x, place[2]);
+        },
+        100, 100, 9, 9);
+    for (const bool isSwapped : {false, true}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? copy : sheet, isSwapped ? sheet : copy, VekSkillRunNow));
+      ASSERT_TRUE(op->NextSurface());
+      EXPECT_NEAR(GetArea(*op, sheet), 1e4, 1);
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+      EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
+    }
+  }
+}
+
 // Beside a pit, splines swing about the ground: the sheets cross on a lattice of lines there, some of which lead to
 // what both share.
 TEST(SameSheet, PitsHaveTheirWholeOutline) {
