@@ -56,7 +56,7 @@ bool Line::MakeNode(double value, const double* near, VekCurveNode& node) const 
   KeepOffFolds(node.x);
   // A step over a fold leads nowhere, but from there the next one is shorter.
   if (!Project(node.x) && !(KeepOffFolds(node.x) && Project(node.x))) return false;
-  if (!pair_.IsInside(1 - side_, node.x, pair_.resolution)) return false;
+  if (!pair_.IsInside(1 - side_, node.x, apart_ * pair_.resolution)) return false;
   for (int d = other_; d < other_ + 2; ++d)
     node.x[d] = std::clamp(node.x[d], pair_.domain.GetMin(d), pair_.domain.GetMax(d));
   KeepOffFolds(node.x);

@@ -189,6 +189,7 @@ uchar VekIntersectionSurSurGen::CheckInputs() {
 
 void VekIntersectionSurSurGen::Reset() {
   state_->points.clear(), state_->regions.clear(), state_->curves.clear(), state_->contacts.clear();
+  state_->crossings.clear();
   state_->point = state_->curve = state_->region = -1;
   state_->numberOfIndexes = 0, state_->flatRegions = 0, state_->areApproximations = false;
   state_->search.reset(), state_->searchPair.reset(), state_->pair.reset(), state_->widePair.reset();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <optional>
 #include <set>
 
@@ -64,12 +65,14 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   const VekSurSurPair& pair = RequirePair();
   const auto endsInside = [&](VekSurSurResultCurve& curve) {
     if (VekIsInnerBorder(curve)) return true;  // on a side of the search box, beyond which the surfaces go on
-    double ends[2][4];
+    double ends[2][4], way[4];
     curve.GetExtremities(ends[0], ends[1]);
+    for (int k = 0; k < 4; ++k) way[k] = ends[1][k] - ends[0][k];
+    constexpr double kAlong = 0.05;  // the sine of an angle at which it may run along a border
+    const double least = std::max(pair.resolution, kAlong * pair.ComputeLength(way));
     return std::any_of(ends, ends + 2, [&](const double* x) {
       for (int k = 0; k < 4; ++k)  // an end on another border ends there for good
-        if (std::fabs(ends[0][k] - ends[1][k]) > pair.resolution / pair.speed[k] && pair.IsOnBorder(k, x[k]))
-          return false;
+        if (std::fabs(way[k]) * pair.speed[k] > least && pair.IsOnBorder(k, x[k])) return false;
       return true;
     });
   };
@@ -97,6 +100,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   // The search shows places of some areas only, and there may be thousands.
   if (isInside && area.HasBorders()) area.ExploreAll();
   for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
+  std::ranges::copy(area.GetCrossings(), std::back_inserter(state_->crossings));
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
   state_->areApproximations |= !borders.empty();  // as nearly all smooth surfaces that share an area
   // A place just beside a region leads to the same area again.

@@ -344,7 +344,7 @@ bool IsOnKnownContact(const VekSurSurPair& pair, const std::vector<VekSurSurResu
     const bool isBeyond = curves[rank]->GetCreatorFlag() == VekIntersectionSurSurGen::CurveMarched &&
                           away > kBesideRegion * pair.resolution &&
                           (pair.IsSamePlace(foot, ends[0]) || pair.IsSamePlace(foot, ends[1]));
-    return !(isOn = !isBeyond && pair.KeepsTouching(x, foot));
+    return !(isOn = !isBeyond && VekIsBesideBorder(pair, x, away, foot));
   };
   for (const double reach : {kBesideRegion * pair.resolution, HUGE_VAL})  // mostly the nearest one tells
     if (!isOn) byPlace.VisitNear(x, reach, isOff);
@@ -376,8 +376,12 @@ bool IsInStrip(const VekSurSurPair& pair, const VekBordersInSpace& borders, cons
     const auto& [away, foot] = known;
     const double across[2] = {(x[1] - foot[1]) * pair.speed[1] / pair.speed[0],
                               (foot[0] - x[0]) * pair.speed[0] / pair.speed[1]};
-    return reaches(foot[0], foot[1]) && reaches(x[0] + across[0], x[1] + across[1]) &&
-           reaches(x[0] - across[0], x[1] - across[1]);
+    constexpr double kSlant = 0.31;  // of the way to the border: splines that part cross on the lines of a lattice
+    const double slant[2] = {kSlant * (foot[0] - x[0]), kSlant * (foot[1] - x[1])};
+    return reaches(foot[0], foot[1]) && std::ranges::all_of(std::array{1, -1}, [&](int sense) {
+             const double beside[2] = {x[0] + sense * across[0], x[1] + sense * across[1]};
+             return reaches(beside[0], beside[1]) && reaches(beside[0] + slant[0], beside[1] + slant[1]);
+           });
   });
 }
 
@@ -387,6 +391,8 @@ bool IsInStrip(const VekSurSurPair& pair, const VekBordersInSpace& borders, cons
 void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   if (state_->regions.empty()) return;
   const VekSurSurPair& pair = RequirePair();
+  for (const std::array<double, 4>& x : state_->crossings) StorePointSolution(x.data(), PtBothWays, InitLoop);
+  state_->crossings.clear();
   // Where the surfaces have hardly parted, the search finds contacts without number.
   const VekBordersInSpace outerBorders(pair, GetOuterBorders(*state_));
   std::erase_if(state_->points, [&](const auto& start) {

@@ -77,18 +77,25 @@ void AddTo(VekRegionPolygon& polygon, VekSurSurResultCurve& curve, bool isForwar
   }
 }
 
-// Whether the surfaces touch as far to one side of a place as a border of a region is away from it. Beside a line of
-// contact that leaves the region they have parted on both sides.
+// Whether the surfaces touch as far to both sides of a place as a border of a region is away from it, as they do where
+// they have hardly parted. Beside a line of contact that leaves the region they have parted on both sides, and beside
+// one that follows it at a distance on the other side. Splines that part cross on the lines of a lattice: so a second
+// way leads across it.
 bool IsWideContact(const VekSurSurPair& pair, const double* x, const double* foot) {
   VekMathVector u, v;
   pair.surface[0]->EvalFirstDeriv(pair.CreateParam(0, x), u, v);
   const double ratio = u.Norm() / v.Norm(), across[2] = {(x[1] - foot[1]) / ratio, (foot[0] - x[0]) * ratio};
-  return std::ranges::any_of(std::array{1, -1}, [&](int sense) {
-    double y[4] = {x[0] + sense * across[0], x[1] + sense * across[1], x[2], x[3]};
-    for (int k = 0; k < 2; ++k)
-      if (!(y[k] >= pair.domain.GetMin(k) && y[k] <= pair.domain.GetMax(k))) return false;
-    return pair.Project(0, y) && pair.KeepsTouching(x, y);
-  });
+  constexpr double kSlant = 0.31;  // of the way to the border
+  bool isInside = false;
+  for (const int sense : {1, -1})
+    for (const double slant : {0., kSlant}) {
+      double y[4] = {x[0], x[1], x[2], x[3]};
+      for (int k = 0; k < 2; ++k) y[k] += sense * across[k] + slant * (foot[k] - x[k]);
+      if (!pair.IsInside(0, y, 0)) continue;
+      isInside = true;
+      if (!pair.Project(0, y) || !pair.KeepsTouching(x, y)) return false;
+    }
+  return isInside;
 }
 
 }  // namespace

@@ -217,7 +217,10 @@ void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, cons
     if (!goesOn) AddBorder(cells, piece), parting_ += PartClearly(cells, side) ? -1 : 1;
     return;
   }
-  if (!pair_->system->IsInSingularNeighbourhood(side.middle.data())) return;
+  if (!pair_->system->IsInSingularNeighbourhood(side.middle.data())) {
+    crossings_.push_back(side.middle);
+    return;
+  }
   if (pair_->surface[0] == pair_->surface[1]) {
     if (goesOn && next.sides.empty()) AddFold(piece);
     return;

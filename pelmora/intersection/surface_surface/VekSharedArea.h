@@ -30,6 +30,8 @@ class VekSharedArea {
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeBorders() const { return MakeCurves(borders_, false); }
   // The lines on which the surfaces touch, and part on both sides.
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeContacts() const { return MakeCurves(contacts_, true); }
+  // A place on each side of a cell along which the surfaces cross. A curve that runs so may turn nowhere.
+  const std::vector<std::array<double, 4>>& GetCrossings() const { return crossings_; }
 
  private:
   using Place = VekCommonPart::Place;
@@ -64,5 +66,6 @@ class VekSharedArea {
   std::set<Cells> parted_;                     // whole ones that are not one, though some of their parts are
   std::vector<std::pair<Cells, Place>> open_;  // not explored yet; with a place that both have
   std::vector<Piece> borders_, contacts_;
+  std::vector<Place> crossings_;
   int parting_ = 0;  // across how many more borders the surfaces hardly part than clearly
 };

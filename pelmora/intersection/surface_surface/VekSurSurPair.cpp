@@ -201,7 +201,9 @@ bool VekSurSurPair::KeepsTouching(const double* x, const double* y) const {
     for (int k = 0; k < 4; ++k) between[k] = GetBetween(*this, k, x[k], y[k], share);
     if (ComputeGap(between) > kMost * resolution) return false;
   }
-  return true;
+  // A long way may lead over a pit that is smaller than the steps between these places.
+  return MeetsInPatches([&](int k, double share) { return GetBetween(*this, k, x[k], y[k], share); },
+                        kMost * resolution);
 }
 
 bool VekSurSurPair::AreOneContact(const double* x, const double* y) const {

@@ -59,7 +59,8 @@ struct VekSurSurState {
   std::vector<std::unique_ptr<VekSurSurResultLoop>> regions;
   size_t flatRegions = 0;                   // how many of them, the first ones, are flat parts of other surfaces
   std::vector<VekSurSurCurveRef> contacts;  // lines from corners of regions; they join the curves after all regions
-  bool areApproximations = false;           // of each other, where they coincide: they cross again and again beside it
+  std::vector<std::array<double, 4>> crossings;  // places on lines between patches; they join the starts then
+  bool areApproximations = false;  // of each other, where they coincide: they cross again and again beside it
   int numberOfIndexes = 0;
   // The regions as polygons, as long as many marches need them, for these add none and change none; else null.
   std::shared_ptr<const std::vector<std::array<VekRegionPolygon, 2>>> regionsOfMarches;

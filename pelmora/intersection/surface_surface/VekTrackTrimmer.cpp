@@ -139,7 +139,10 @@ bool VekTrackTrimmer::IsLost(const VekMathSetOfPointsND& piece) const {
   const double *const start = piece[0], *const end = piece[piece.GetNumberOfPoints() - 1];
   const double fold = 3 * pair_.resolution;
   const auto isLost = [&](const double* x) {
-    return !IsOnBound(x, fold) && !pair_.system->IsInSingularNeighbourhood(x);
+    double foot[4];
+    return !IsOnBound(x, fold) && !pair_.system->IsInSingularNeighbourhood(x) &&
+           std::ranges::none_of(
+               borders_, [&](const auto* border) { return pair_.FindFoot(*border, x, foot) <= pair_.resolution; });
   };
   return !pair_.IsSamePlace(start, end) && (isLost(start) || isLost(end));
 }

@@ -324,6 +324,78 @@ TEST(SameSheet, WhatLiesInAHoleOfASharedFaceIsFound) {
   EXPECT_LT(nearest, 38);
 }
 
+// A copy that was moved or turned a little along the sheet: its sides lie up to twice the resolution beside those of
+// the sheet, or cross them.
+TEST(SameSheet, CopiesShareAllWhereTheyWereMovedAlongTheSheet) {
+  const TestModel m;
+  const struct { double x, y, angle; } moves[] = {{0.0011, 0.0005, 0}, {-0.0014, 0.0013, 0}, {0, 0, 3e-5}};
+  const auto hill = [](double u, double v) {
+    const double x = 100 * u, y = 100 * v;
+    return VekMathPoint(x, y, 0.1 * x + 2 * std::sin(0.04 * x + 0.01 * y) * std::cos(0.05 * y));
+  };
+  VekSurface* const sheet = MakeSplineSurface(m.factory, hill, 100, 100, 9, 9);
+  for (const auto& move : moves) {
+    SCOPED_TRACE(testing::Message() << move.x << ' ' << move.angle);
+    VekSurface* const copy = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const VekMathPoint place = hill(u, v);
+          const double x = place[0] - 50, y = place[1] - 50;
+          return VekMathPoint(place[0] + move.x - move.angle * y, place[1] + move.y + move.angle * x, place[2]);
+        },
+        100, 100, 9, 9);
+    for (const bool isSwapped : {false, true}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? copy : sheet, isSwapped ? sheet : copy, VekSkillRunNow));
+      ASSERT_TRUE(op->NextSurface());
+      EXPECT_NEAR(GetArea(*op, sheet), 1e4, 1);
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+      EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
+    }
+  }
+}
+
+// Beside a pit, splines swing about the ground: the sheets cross on a lattice of lines there, some of which lead to
+// what both share.
+TEST(SameSheet, PitsHaveTheirWholeOutline) {
+  const TestModel m;
+  const struct { double x, y, radius; } pits[] = {{70, 60, 18}, {73, 60, 25}};
+  for (const auto& pit : pits) {
+    SCOPED_TRACE(pit.radius);
+    VekSurface* sheets[2];
+    for (const bool isDug : {false, true})
+      sheets[isDug] = MakeSplineSurface(
+          m.factory,
+          [&](double u, double v) {
+            const double x = 160 * u, y = 160 * v,
+                         inside = 1 - (std::pow(x - pit.x, 2) + std::pow(y - pit.y, 2)) / std::pow(pit.radius, 2);
+            return VekMathPoint(x, y, isDug && inside > 0 ? -inside * inside : 0);
+          },
+          160, 160, 19, 19);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, sheets[0], sheets[1], VekSkillRunNow));
+    std::vector<VekMathPoint> found;
+    while (op->NextCurve()) {
+      const VekCurve* const curve = op->GetEdgeCurve();
+      for (int i = 0; i <= 500; ++i) {
+        VekCrvParam at;
+        at.SetParam(i / 500., curve->GetLimits());
+        found.push_back(curve->EvalPoint(at));
+      }
+    }
+    for (int direction = 0; direction < 40; ++direction) {
+      const double angle = Vek2PI * (direction + 0.37) / 40;
+      VekMathPoint edge;
+      for (double way = 0; edge[2] <= 0; way += 0.01)
+        edge =
+            sheets[1]->EvalPoint(sheets[1]->CreateParam(pit.x + way * std::cos(angle), pit.y + way * std::sin(angle)));
+      double nearest = HUGE_VAL;
+      for (const VekMathPoint& place : found) nearest = std::min(nearest, place.DistanceTo(edge));
+      EXPECT_LT(nearest, 0.2) << direction;
+    }
+  }
+}
+
 // The flat end of a turned part and a rectangle in its plane. The seam, which leaves the centre upwards or to the
 // right, parts what they share; a side of the rectangle may run through the centre.
 TEST(SameSheet, HoldsWhatADiscAndARectangleHold) {
