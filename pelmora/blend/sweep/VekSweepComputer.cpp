@@ -28,6 +28,7 @@
 using Place = VekSideSamples::Place;
 
 constexpr int kLeastSamples = 32;  // of a side, in each unknown
+constexpr double kHair = 0.1;      // resolutions: a miss that gets farther to the other side has room for a blend
 
 // Places of the spine whose planes pass through its ends and through places of all sides: each may be the short one.
 static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& samples) {
@@ -109,7 +110,7 @@ static bool IsNearerElsewhere(const VekBlendSides& sides, const std::vector<VekS
 // short blend may lead from one such place to the next.
 std::vector<VekSweepComputer::Unknowns> VekSweepComputer::FindPinches(const VekSideSamples& spine) const {
   std::vector<Unknowns> pinches;
-  if (!sides_[1].GetSurface()) return pinches;
+  if (!sides_[1].GetSurface() || supports_[0].surface == supports_[1].surface) return pinches;
   const std::unique_ptr<VekIntersectionSurSur> meeting(
       VekCreateIntersection(factory_, configuration_, supports_[0].surface, supports_[1].surface, VekSkillUnrun));
   VekSurLimits limits[2] = {supports_[0].GetSurLimits(), supports_[1].GetSurLimits()};
@@ -302,10 +303,11 @@ void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMath
       for (const double end : {domain.GetMin(held), domain.GetMax(held)}) {
         if (end < part.GetMin(held) || end > part.GetMax(held)) continue;
         VekMathInterruption::Check();
+        VekBorderSearch border(part, held, end, free, kHair * tolerance_.Resolution(), [&](const double* uv) {
+          return sides_[1].GetSurface() ? AttemptToSurface(samples, side, uv) : AttemptToCurve(samples, uv);
+        });
         std::vector<Unknowns> guesses =
-            VekBorderSearch(part, held, end, free, [&](const double* uv) {
-              return Attempt(samples, side, uv);
-            }).Run(VekSpreadOverSide(sides_[side], 1 - k, part.GetInterval(free), kLeastSamples));
+            border.Run(VekSpreadOverSide(sides_[side], 1 - k, part.GetInterval(free), kLeastSamples));
         add(guesses, held, end);
       }
     }
@@ -314,8 +316,7 @@ void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMath
 // `add` solves for a section, at a given value of an unknown, and tells whether there is one.
 void VekSweepComputer::FindStartsBetweenPlanes(const VekMathIntervalND& part,
                                                const std::vector<VekSideSamples>& samples, const Solve& add) const {
-  constexpr size_t kTries = 3;   // on each line: sections at its ends may be unwanted ones
-  constexpr double kHair = 0.1;  // a miss that gets farther than this to the other side has room for a blend
+  constexpr size_t kTries = 3;  // on each line: sections at its ends may be unwanted ones
   const std::vector<VekSideSamples> longer = LengthenCurves(samples);
   VekAreaSearch search(
       part, kHair * tolerance_.Resolution(), [&](const double* uv) { return AttemptToCurve(longer, uv); },
@@ -351,24 +352,22 @@ std::optional<VekSweepComputer::SectionWay> VekSweepComputer::FindWayAlong(int s
 // contact runs along that.
 void VekSweepComputer::FindTurns(const VekMathIntervalND& part, const std::vector<VekSideSamples>& samples,
                                  const Solve& add) const {
-  constexpr double kHair = 0.1;  // of the resolution: as good as none
-  constexpr double kStraight =
-      1e-6;  // what bends by less than this part of the resolution, over its reach, is rounding
+  constexpr double kStraight = 1e-6;  // resolutions: what bends by less over its reach is rounding
   const double leastBend = kStraight * tolerance_.Resolution() / (GetReach() * GetReach());
   const std::vector<VekSideSamples> longer = LengthenCurves(samples);
   for (const int from : {0, 1}) {
     const int own = sides_.GetParam(from);
-    VekTurnSearch search(
-        part, own, kHair * tolerance_.Resolution(),
-        [&](const VekMathVector& place) { return longer[2].FindPlanesThrough(place); },
-        [&](const double* uv, double plane) {
-          const std::optional<SectionWay> way = FindWayAlong(from, uv, plane);
-          if (!way) return 0.;
-          const double bend = (way->contact.Nu * way->d[0] + way->contact.Nv * way->d[1]) * way->contact.GetWay(way->d);
-          return std::fabs(bend) > leastBend ? bend : 0.;
-        },
-        [&](const double* uv, double plane) { return AttemptInPlane(samples, from, uv, plane); });
-    for (Unknowns& x : search.Run(samples[size_t(from)])) {
+    const VekTurnSearch search([&](const VekMathVector& place) { return longer[2].FindPlanesThrough(place); },
+                               [&](const double* uv, double plane) {
+                                 const std::optional<SectionWay> way = FindWayAlong(from, uv, plane);
+                                 if (!way) return 0.;
+                                 const double bend = (way->contact.Nu * way->d[0] + way->contact.Nv * way->d[1]) *
+                                                     way->contact.GetWay(way->d);
+                                 return std::fabs(bend) > leastBend ? bend : 0.;
+                               });
+    VekLineSearch lines(part, own, kHair * tolerance_.Resolution(),
+                        [&](const double* uv, double plane) { return AttemptInPlane(samples, from, uv, plane); });
+    for (Unknowns& x : search.Run(samples[size_t(from)], lines)) {
       VekMathInterruption::Check();
       const std::optional<SectionWay> way = FindWayAlong(from, &x[size_t(own)], x.back());
       if (!way) continue;
@@ -616,11 +615,6 @@ void VekSweepComputer::GuessSectionsToSurface(const std::vector<VekSideSamples>&
     }
 }
 
-VekBorderSearch::Attempts VekSweepComputer::Attempt(const std::vector<VekSideSamples>& samples, int from,
-                                                    const double* uv) const {
-  return sides_[1].GetSurface() ? AttemptToSurface(samples, from, uv) : AttemptToCurve(samples, uv);
-}
-
 VekBorderSearch::Attempts VekSweepComputer::AttemptToCurve(const std::vector<VekSideSamples>& samples,
                                                            const double* uv) const {
   VekBorderSearch::Attempts attempts;
@@ -663,8 +657,8 @@ VekBorderSearch::Attempts VekSweepComputer::AttemptInPlane(const std::vector<Vek
       x[size_t(sides_.GetParam(to) + k)] = std::lerp(a.param[k], b.param[k], part);
     }
     x[size_t(sides_.GetParam(2))] = plane;
-    // The samples lie up to a tenth of a length off the surface. From its own place nearby, the way back into the plane
-    // leads along the surface.
+    // Between samples the surface may bend by more than a short blend takes. From its own place nearby, the way back
+    // into the plane leads along it.
     VekBlendContact there;
     sides_[to].Eval(&x[size_t(sides_.GetParam(to))], false, there);
     VekMathVector end = a.P + (b.P - a.P) * part;

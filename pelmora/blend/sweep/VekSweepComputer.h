@@ -62,8 +62,7 @@ class VekSweepComputer : public VekConnectComputer {
                             std::vector<Unknowns>& guesses) const;
   void GuessSectionsToSurface(const std::vector<VekSideSamples>& samples, Unknowns places,
                               std::vector<Unknowns>& guesses) const;
-  // All ways to leave a place of the surface `from`.
-  VekBorderSearch::Attempts Attempt(const std::vector<VekSideSamples>& samples, int from, const double* uv) const;
+  // All ways to leave a place of a surface: to the curve, or to the other surface.
   VekBorderSearch::Attempts AttemptToCurve(const std::vector<VekSideSamples>& samples, const double* uv) const;
   VekBorderSearch::Attempts AttemptToSurface(const std::vector<VekSideSamples>& samples, int from,
                                              const double* uv) const;

@@ -232,7 +232,10 @@ TEST(SegmentSweep, DoesNotDependOnTheOrderOfItsSurfaces) {
     double height, along, across;  // of the floor, and its waves
     double above, ownHeight, ownAlong, shift, ownAcross, end;
     int blends;
-  } cases[] = {{2, 3, 1, 8, 2, 1, 3, 2, -20, 4}, {3, 2, 1, 8, 1, 3, 2, 2, -20, 4}, {3, 3, 0, 4, 1, 3, 2, 0, -10, 3}};
+  } cases[] = {{2, 3, 1, 8, 2, 1, 3, 2, -20, 4},
+               {3, 2, 1, 8, 1, 3, 2, 2, -20, 4},
+               {3, 3, 0, 4, 1, 3, 2, 0, -10, 3},
+               {2, 3, 0, 4, 1, 3, 3, 2, -20, 18}};
   for (const auto& one : cases)
     for (const bool isExchanged : {false, true}) {
       SCOPED_TRACE(testing::Message() << one.height << " high, " << (isExchanged ? "exchanged" : "as drawn"));
