@@ -6,10 +6,12 @@
 #include <iterator>
 #include <limits>
 #include <memory>
+#include <numeric>
 
 #include "VekAreaSearch.h"
 #include "VekBisect.h"
 #include "VekBlendStartSystem.h"
+#include "VekCircle.h"
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
@@ -19,6 +21,7 @@
 #include "VekSpinePlaces.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekTrackCutter.h"
 #include "VekTrackTable.h"
 #include "VekTurnSearch.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -29,6 +32,8 @@ using Place = VekSideSamples::Place;
 
 constexpr int kLeastSamples = 32;  // of a side, in each unknown
 constexpr double kHair = 0.1;      // resolutions: a miss that gets farther to the other side has room for a blend
+
+constexpr double kSameDistance = 100;  // resolutions: more than samples are off
 
 // Places of the spine whose planes pass through its ends and through places of all sides: each may be the short one.
 static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& samples) {
@@ -75,8 +80,8 @@ static void AddPlanesBesideFeet(const VekBlendSides& sides, const std::vector<Pl
 // to the first one of two that are equally near. A ring along which the radius is given also has two places in a plane.
 static bool IsNearerElsewhere(const VekBlendSides& sides, const std::vector<VekSideSamples>& spines, const double* x,
                               double resolution) {
-  constexpr double kParallelSine = 0.01, kFar = 100;  // more than samples are off, in resolutions
-  const double least = kFar * resolution;
+  constexpr double kParallelSine = 0.01;
+  const double least = kSameDistance * resolution;
   VekMathVector plane[2];
   sides[2].EvalCurve(x[sides.GetParam(2)], plane, 1);
   const VekMathVector end = sides.EvalPoint(1, x),
@@ -429,6 +434,69 @@ void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
     if (beyond.GetNumberOfPoints() > 0) InParts([&] { March(beyond); });
     done = RemoveRepeats(done);  // a contact that runs along a seam is on both of its sides
   }
+  if (GetHalfTurn() > 0) LeaveToOpposite();
+}
+
+// Of a whole circle as spine: the way to the opposite place, which has the same plane. 0 for others.
+double VekSweepComputer::GetHalfTurn() const {
+  const VekMathInterval& range = domain_.GetInterval(sides_.GetParam(2));
+  VekMathVector ends[2];
+  sides_[2].EvalCurve(range.GetMin(), &ends[0], 0), sides_[2].EvalCurve(range.GetMax(), &ends[1], 0);
+  return sides_[2].GetCurve()->IsATypeOf(VekCircle::kType) && (ends[1] - ends[0]).Norm() <= tolerance_.Resolution()
+             ? range.Length() / 2
+             : 0;
+}
+
+// How much nearer a section is to its own place of the circle than to the opposite one, to which it else belongs. Of
+// two that are equally near, the first one counts.
+double VekSweepComputer::MeasureFromOpposite(const double* x) const {
+  const int s = sides_.GetParam(2);
+  const double half = GetHalfTurn(), least = kSameDistance * tolerance_.Resolution();
+  const bool isFirst = x[s] < domain_.GetInterval(s).Middle();
+  const double opposite = isFirst ? x[s] + half : x[s] - half;
+  VekMathVector own, other, end = sides_.EvalPoint(1, x);
+  sides_[2].EvalCurve(x[s], &own, 0), sides_[2].EvalCurve(opposite, &other, 0);
+  if (sides_[1].GetSurface()) end = (end + sides_.EvalPoint(0, x)) * 0.5;
+  return (other - end).Norm() - (own - end).Norm() + (isFirst ? least : -least);
+}
+
+// Tracks run on to where their sections belong to the opposite places. There others may have told them already.
+void VekSweepComputer::LeaveToOpposite() {
+  const int s = sides_.GetParam(2);
+  const double middle = domain_.GetInterval(s).Middle(), half = GetHalfTurn();
+  const auto isBeyond = [&](const VekBlendTrack& track) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const int before = (points.GetNumberOfPoints() - 1) / 2;
+    Unknowns x;
+    for (int c = 0; c < dimension_; ++c) x.push_back(std::midpoint(points[before][c], points[before + 1][c]));
+    return MeasureFromOpposite(x.data()) < 0;
+  };
+  CutWhere([&](const double* x) { return MeasureFromOpposite(x); });
+  std::vector<VekBlendTrack> tracks;
+  std::vector<VekBlendTrack> moved;
+  for (VekBlendTrack& track : tracks_) {
+    if (!isBeyond(track)) {
+      tracks.push_back(std::move(track));
+      continue;
+    }
+    for (VekBlendTrack& piece :
+         GetCutter().CutWhere([&](const double* x) { return x[s] - middle; }, std::move(track))) {
+      VekMathSetOfPointsNDWithVectors& points = *piece.points;
+      if (!CheckLength(points)) continue;
+      const double way = std::midpoint(points[0][s], points[points.GetNumberOfPoints() - 1][s]) < middle ? half : -half;
+      for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
+        double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+        points.GetPointWithVector(k, x, tangent);
+        x[s] = std::clamp(x[s] + way, domain_.GetMin(s), domain_.GetMax(s));
+        points.ReplacePoint(k, x);
+      }
+      moved.push_back(std::move(piece));
+    }
+  }
+  tracks_ = std::move(tracks);
+  const size_t known = tracks_.size();
+  std::move(moved.begin(), moved.end(), std::back_inserter(tracks_));
+  RemoveRepeats(known);
 }
 
 bool VekSweepComputer::BelongsElsewhere(const double* x) const {

@@ -286,6 +286,27 @@ TEST(SegmentSweep, GoesOnBehindTwoSeams) {
   EXPECT_NEAR(lengths[0], lengths[1], 0.1);
 }
 
+// Each plane across a ring holds two of its places. Segments that pass its centre are told at one of them, however
+// the march came there. Half a ring has each plane once.
+TEST(SegmentSweep, IsToldOnceAcrossARing) {
+  std::vector<double> lengths;
+  for (const double end : {Vek2PI, VekPI}) {
+    Model model;
+    VekSurface* const ring =
+        model.factory->CreateTorus(VekMathAxis({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 29, 0, Vek2PI, 7, 0, Vek2PI);
+    VekSurface* const post = model.factory->CreateCylinder(VekMathAxis({17, -50, -1}, {-1, 0, 0}, {0, 0, 1}, {0, 1, 0}),
+                                                           11, 0, 100, 0, Vek2PI);
+    VekSweepSegmentTool tool;
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    const std::unique_ptr<VekConnect> sweep(
+        CreateConnect(model.factory, model.newest, ring, 1, post, 1, model.Ring(33, 0, end), itf, VekSkillUnrun));
+    itf->Release();
+    lengths.push_back(RunAndMeasure(*sweep, 2)[2]);
+  }
+  EXPECT_NEAR(lengths[0], lengths[1], 0.5);
+}
+
 // In the plane of symmetry the segments touch the ring along one line, which may be its seam.
 TEST(SegmentSweep, IsToldOnceAlongASeam) {
   std::vector<double> lengths;
