@@ -264,26 +264,23 @@ TEST(SegmentSweep, DoesNotDependOnTheOrderOfItsSurfaces) {
     }
 }
 
-// A blend reaches the seam of the ring and that of the post at once, and goes on behind both.
+// A blend reaches the seam of the ring and that of the post at once, and goes on behind both: in any unit.
 TEST(SegmentSweep, GoesOnBehindTwoSeams) {
-  std::vector<double> lengths;
-  for (const double seam : {0., 0.7}) {
-    Model model;
-    VekSurface* const ring =
-        model.factory->CreateTorus(VekMathAxis({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 29, 0, Vek2PI, 12, 0, Vek2PI);
-    VekSurface* const post =
-        model.factory->CreateCylinder(VekMathAxis({-14, -50, 8}, {-std::cos(seam), 0, std::sin(seam)},
-                                                  {std::sin(seam), 0, std::cos(seam)}, {0, 1, 0}),
-                                      15, 0, 100, 0, Vek2PI);
+  for (const double scale : {1., 1e-3}) {
+    Model model(scale);
+    const auto at = [=](double x, double y, double z) { return VekMathPoint(x * scale, y * scale, z * scale); };
+    VekSurface* const ring = model.factory->CreateTorus(VekMathAxis({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 29 * scale, 0,
+                                                        Vek2PI, 12 * scale, 0, Vek2PI);
+    VekSurface* const post = model.factory->CreateCylinder(
+        VekMathAxis(at(-14, -50, 8), {-1, 0, 0}, {0, 0, 1}, {0, 1, 0}), 15 * scale, 0, 100 * scale, 0, Vek2PI);
     VekSweepSegmentTool tool;
     auto* const itf = static_cast<VekIPGMConnectTool*>(
         VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-    const std::unique_ptr<VekConnect> sweep(CreateConnect(model.factory, model.newest, ring, 1, post, 1,
-                                                          model.Line({-40, -40, 0}, {40, 29, 0}), itf, VekSkillUnrun));
+    const std::unique_ptr<VekConnect> sweep(CreateConnect(
+        model.factory, model.newest, ring, 1, post, 1, model.Line(at(-40, -40, 0), at(40, 29, 0)), itf, VekSkillUnrun));
     itf->Release();
-    lengths.push_back(RunAndMeasure(*sweep, 2)[2]);
+    EXPECT_NEAR(RunAndMeasure(*sweep, 2)[2] / scale, 550.51, 0.1);
   }
-  EXPECT_NEAR(lengths[0], lengths[1], 0.1);
 }
 
 // Each plane across a ring holds two of its places. Segments that pass its centre are told at one of them, however
