@@ -3,21 +3,51 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekFollowMiss.h"
+
+constexpr double kMostLeap = 0.1;  // of an unknown's range, between attempts that go on with each other
+
 std::vector<VekBorderSearch::Unknowns> VekBorderSearch::Run(const std::vector<double>& places) {
   constexpr int kHalvings = 9;  // only where attempts begin, end or leap
-  sections_.clear();
-  Attempts last = AttemptFrom(places[0]);
-  for (size_t k = 1; k < places.size(); ++k) {
-    Attempts next = AttemptFrom(places[k]);
-    Compare(places[k - 1], last, places[k], next, kHalvings);
-    last = std::move(next);
+  sections_.clear(), attempts_.clear();
+  for (size_t k = 0; k < places.size(); ++k) {
+    AttemptFrom(places[k]);
+    if (k > 0) Compare(places[k - 1], places[k], kHalvings);
   }
+  std::vector<Known> known(attempts_.begin(), attempts_.end());
+  for (size_t k = 2; k < known.size(); ++k) SearchBeside(&known[k - 2]);
   return std::move(sections_);
 }
 
-VekBorderSearch::Attempts VekBorderSearch::AttemptFrom(double along) const {
+// Of three places: adds what crosses the border twice between them.
+void VekBorderSearch::SearchBeside(const Known* places) {
+  for (const Attempt& own : places[1].second) {
+    const Attempt *const before = FindNext(own, places[0].second), *const behind = FindNext(own, places[2].second);
+    if (!before || !behind || (before->miss < 0) != (own.miss < 0) || (behind->miss < 0) != (own.miss < 0) ||
+        std::fabs(own.miss) > std::min(std::fabs(before->miss), std::fabs(behind->miss)))
+      continue;
+    VekFollowMiss({{{*before, places[0].first}, {own, places[1].first}, {*behind, places[2].first}}}, least_, sections_,
+                  [&](const Attempt& near, double at) {
+                    const Attempt* const next = FindNext(near, AttemptFrom(at));
+                    return next ? std::optional<Attempt>(*next) : std::nullopt;
+                  });
+  }
+}
+
+// The attempt nearby that goes on with a given one; null where there is none.
+const VekBorderSearch::Attempt* VekBorderSearch::FindNext(const Attempt& from, const Attempts& among) const {
+  const Attempt* next = nullptr;
+  double least = kMostLeap;
+  for (const Attempt& one : among)
+    if (const double leap = MeasureLeap(from, one); leap <= least) least = leap, next = &one;
+  return next;
+}
+
+const VekBorderSearch::Attempts& VekBorderSearch::AttemptFrom(double along) {
+  const auto [known, isNew] = attempts_.try_emplace(along);
   const double uv[2] = {held_ < free_ ? end_ : along, held_ < free_ ? along : end_};
-  return attempt_(uv);
+  if (isNew) known->second = attempt_(uv);
+  return known->second;
 }
 
 // The largest difference of an unknown, as a part of its range.
@@ -29,8 +59,8 @@ double VekBorderSearch::MeasureLeap(const Attempt& a, const Attempt& b) const {
 }
 
 // Adds the sections between two places of the border: there a miss changes its side.
-void VekBorderSearch::Compare(double low, const Attempts& before, double high, const Attempts& behind, int halvings) {
-  constexpr double kMostLeap = 0.1;
+void VekBorderSearch::Compare(double low, double high, int halvings) {
+  const Attempts &before = AttemptFrom(low), &behind = AttemptFrom(high);
   std::vector<Unknowns> found;
   bool isClear = before.size() == behind.size();
   for (const Attempt& a : behind) {
@@ -40,14 +70,12 @@ void VekBorderSearch::Compare(double low, const Attempts& before, double high, c
     if (b == before.end()) break;
     isClear = isClear && MeasureLeap(a, *b) <= kMostLeap;
     if ((a.miss < 0) == (b->miss < 0)) continue;
-    found.push_back(a.x);
-    for (size_t k = 0; k < a.x.size(); ++k) found.back()[k] = std::lerp(a.x[k], b->x[k], a.miss / (a.miss - b->miss));
+    found.push_back(VekGuessBetween(a, *b));
   }
   if (isClear || halvings == 0) {
     sections_.insert(sections_.end(), found.begin(), found.end());
     return;
   }
   const double middle = 0.5 * (low + high);
-  const Attempts between = AttemptFrom(middle);
-  Compare(low, before, middle, between, halvings - 1), Compare(middle, between, high, behind, halvings - 1);
+  Compare(low, middle, halvings - 1), Compare(middle, high, halvings - 1);
 }

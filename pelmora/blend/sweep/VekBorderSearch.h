@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <map>
+#include <utility>
 #include <vector>
 
 #include "VekMathIntervalND.h"
@@ -17,22 +19,27 @@ class VekBorderSearch {
   };
   using Attempts = std::vector<Attempt>;
   // `attempt`: all attempts from a place of the surface. On the border its unknown `held` is `end`, while `free`
-  // varies.
-  VekBorderSearch(const VekMathIntervalND& domain, int held, double end, int free,
+  // varies. `least`: a miss that is as good as none.
+  VekBorderSearch(const VekMathIntervalND& domain, int held, double end, int free, double least,
                   std::function<Attempts(const double* uv)> attempt)
-      : domain_(domain), held_(held), end_(end), free_(free), attempt_(std::move(attempt)) {}
+      : domain_(domain), held_(held), end_(end), free_(free), least_(least), attempt_(std::move(attempt)) {}
   // `places`: of the unknown `free`. Between two of them attempts change but little, or leap.
   std::vector<Unknowns> Run(const std::vector<double>& places);
 
  private:
-  Attempts AttemptFrom(double along) const;
+  const Attempts& AttemptFrom(double along);
   double MeasureLeap(const Attempt& a, const Attempt& b) const;
-  void Compare(double low, const Attempts& before, double high, const Attempts& behind, int halvings);
+  const Attempt* FindNext(const Attempt& from, const Attempts& among) const;
+  using Known = std::pair<double, Attempts>;
+  void SearchBeside(const Known* places);
+  void Compare(double low, double high, int halvings);
 
   const VekMathIntervalND& domain_;
   const int held_;
   const double end_;
   const int free_;
+  const double least_;
   const std::function<Attempts(const double* uv)> attempt_;
+  std::map<double, Attempts> attempts_;  // by the place
   std::vector<Unknowns> sections_;
 };

@@ -6,24 +6,34 @@
 #include <iterator>
 #include <limits>
 #include <memory>
+#include <numeric>
 
 #include "VekAreaSearch.h"
 #include "VekBisect.h"
 #include "VekBlendStartSystem.h"
+#include "VekCircle.h"
 #include "VekConnectEquation.h"
+#include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekMathInterruption.h"
+#include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekSideSamples.h"
 #include "VekSpinePlaces.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekTrackCutter.h"
 #include "VekTrackTable.h"
+#include "VekTurnSearch.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 using Place = VekSideSamples::Place;
 
 constexpr int kLeastSamples = 32;  // of a side, in each unknown
+constexpr double kHair = 0.1;      // resolutions: a miss that gets farther to the other side has room for a blend
+
+constexpr double kSameDistance = 100;  // resolutions: more than samples are off
 
 // Places of the spine whose planes pass through its ends and through places of all sides: each may be the short one.
 static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& samples) {
@@ -70,8 +80,8 @@ static void AddPlanesBesideFeet(const VekBlendSides& sides, const std::vector<Pl
 // to the first one of two that are equally near. A ring along which the radius is given also has two places in a plane.
 static bool IsNearerElsewhere(const VekBlendSides& sides, const std::vector<VekSideSamples>& spines, const double* x,
                               double resolution) {
-  constexpr double kParallelSine = 0.01, kFar = 100;  // more than samples are off, in resolutions
-  const double least = kFar * resolution;
+  constexpr double kParallelSine = 0.01;
+  const double least = kSameDistance * resolution;
   VekMathVector plane[2];
   sides[2].EvalCurve(x[sides.GetParam(2)], plane, 1);
   const VekMathVector end = sides.EvalPoint(1, x),
@@ -99,6 +109,45 @@ static bool IsNearerElsewhere(const VekBlendSides& sides, const std::vector<VekS
       return true;
   }
   return false;
+}
+
+// Segments between two surfaces shrink to nothing where the curve in which these meet turns back along the spine. A
+// short blend may lead from one such place to the next.
+std::vector<VekSweepComputer::Unknowns> VekSweepComputer::FindPinches(const VekSideSamples& spine) const {
+  std::vector<Unknowns> pinches;
+  if (!sides_[1].GetSurface() || supports_[0].surface == supports_[1].surface) return pinches;
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(factory_, configuration_, supports_[0].surface, supports_[1].surface, VekSkillUnrun));
+  VekSurLimits limits[2] = {supports_[0].GetSurLimits(), supports_[1].GetSurLimits()};
+  meeting->SetLimits(&limits[0], &limits[1]);
+  meeting->Run();
+  struct Along {  // how fast the curve leaves the plane through its place
+    double plane, speed;
+  };
+  for (meeting->BeginningCurve(); meeting->NextCurve();) {
+    VekMathSetOfPointsNDTwoTangents track(4);
+    meeting->GetDefinitionPoints(track);
+    std::vector<Along> before;
+    for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
+      const VekMathVector way = sides_[0].EvalNormal(track[k]) ^ sides_[1].EvalNormal(track[k] + 2);
+      std::vector<Along> here;
+      for (const double plane : spine.FindPlanesThrough(sides_[0].EvalPoint(track[k]))) {
+        VekMathVector c[2];
+        sides_[2].EvalCurve(plane, c, 1);
+        here.push_back({plane, way * c[1]});
+      }
+      for (const Along& a : before)
+        for (const Along& b : here) {
+          if ((a.speed < 0) == (b.speed < 0)) continue;
+          const double part = a.speed / (a.speed - b.speed);
+          pinches.emplace_back();
+          for (int c = 0; c < 4; ++c) pinches.back().push_back(std::lerp(track[k - 1][c], track[k][c], part));
+          pinches.back().push_back(std::lerp(a.plane, b.plane, part));
+        }
+      before = std::move(here);
+    }
+  }
+  return pinches;
 }
 
 bool VekSweepComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
@@ -193,14 +242,17 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
   for (int i = 2; i < sides_.GetNumber(); ++i) spines.emplace_back(sides_, i, domain, counts);
   std::vector<double> besideFeet;
   AddPlanesBesideFeet(sides_, spines[0].places, factory_, configuration_, besideFeet);
+  const std::vector<Unknowns> pinches = FindPinches(spines[0]);
   VekNumberedValues alongSpine;
   for (int k = 0; k < starts.GetNumberOfPoints(); ++k) alongSpine.Add(starts[k][sides_.GetParam(2)], size_t(k));
-  for (const VekMathIntervalND& part : parts) FindStartsIn(part, domain, spines, besideFeet, starts, alongSpine);
+  for (const VekMathIntervalND& part : parts)
+    FindStartsIn(part, domain, spines, besideFeet, pinches, starts, alongSpine);
 }
 
 void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMathIntervalND& domain,
                                     const std::vector<VekSideSamples>& spines, const std::vector<double>& besideFeet,
-                                    VekMathSetOfPointsND& starts, VekNumberedValues& alongSpine) {
+                                    const std::vector<Unknowns>& pinches, VekMathSetOfPointsND& starts,
+                                    VekNumberedValues& alongSpine) {
   std::vector<int> counts = CountSamples(part);
   for (int& count : counts) count = std::max(count, kLeastSamples);
   std::vector<VekSideSamples> samples;
@@ -244,65 +296,118 @@ void VekSweepComputer::FindStartsIn(const VekMathIntervalND& part, const VekMath
         GuessSectionsToCurve(samples, places, guesses);
     add(guesses, sides_.GetParam(2), plane);
   }
-  FindStartsBetweenPlanes(part, samples, add);
+  if (sides_[1].GetSurface())
+    FindTurns(part, samples, add);
+  else
+    FindStartsBetweenPlanes(part, samples, add);
+  for (const Unknowns& pinch : pinches)
+    if (along.Contains(pinch.back())) LeavePinch(pinch, add);
   for (int side = 0; side < 2 && sides_[side].GetSurface(); ++side)
     for (const int k : {0, 1}) {
       const int held = sides_.GetParam(side) + k, free = held + 1 - 2 * k;
       for (const double end : {domain.GetMin(held), domain.GetMax(held)}) {
         if (end < part.GetMin(held) || end > part.GetMax(held)) continue;
         VekMathInterruption::Check();
+        VekBorderSearch border(part, held, end, free, kHair * tolerance_.Resolution(), [&](const double* uv) {
+          return sides_[1].GetSurface() ? AttemptToSurface(samples, side, uv) : AttemptToCurve(samples, uv);
+        });
         std::vector<Unknowns> guesses =
-            VekBorderSearch(part, held, end, free, [&](const double* uv) {
-              return Attempt(samples, side, uv);
-            }).Run(VekSpreadOverSide(sides_[side], 1 - k, part.GetInterval(free), kLeastSamples));
+            border.Run(VekSpreadOverSide(sides_[side], 1 - k, part.GetInterval(free), kLeastSamples));
         add(guesses, held, end);
       }
     }
 }
 
 // `add` solves for a section, at a given value of an unknown, and tells whether there is one.
-void VekSweepComputer::FindStartsBetweenPlanes(
-    const VekMathIntervalND& part, const std::vector<VekSideSamples>& samples,
-    const std::function<bool(std::vector<Unknowns>& guesses, int held, double value)>& add) const {
-  constexpr size_t kTries = 3;   // on each line: sections at its ends may be unwanted ones
-  constexpr double kHair = 0.1;  // a miss that gets farther than this to the other side has room for a blend
-  // Of two surfaces the one with fewer places is searched. The search has its unknowns first.
-  const int from = sides_[1].GetSurface() && samples[1].places.size() < samples[0].places.size() ? 1 : 0;
-  const auto exchange = [&](Unknowns x) {
-    if (from == 1) std::swap_ranges(x.begin(), x.begin() + 2, x.begin() + 2);
-    return x;
-  };
-  VekMathIntervalND domain = part;
-  for (int k = 0; from == 1 && k < 4; ++k) domain.SetInterval(k, part.GetInterval((k + 2) % 4));
-  const std::vector<VekSideSamples> longer = LengthenCurves(samples, from);
+void VekSweepComputer::FindStartsBetweenPlanes(const VekMathIntervalND& part,
+                                               const std::vector<VekSideSamples>& samples, const Solve& add) const {
+  constexpr size_t kTries = 3;  // on each line: sections at its ends may be unwanted ones
+  const std::vector<VekSideSamples> longer = LengthenCurves(samples);
   VekAreaSearch search(
-      domain, kHair * tolerance_.Resolution(),
-      [&](const double* uv) {
-        VekBorderSearch::Attempts attempts = Attempt(longer, from, uv);
-        for (VekBorderSearch::Attempt& one : attempts) one.x = exchange(std::move(one.x));
-        return attempts;
-      },
+      part, kHair * tolerance_.Resolution(), [&](const double* uv) { return AttemptToCurve(longer, uv); },
       [&](const Unknowns& x, const Unknowns& next) {  // not where sections turn over
-        system_->KeepSides(exchange(x).data());
-        return system_->IsOnKeptSides(exchange(next).data());
+        system_->KeepSides(x.data());
+        return system_->IsOnKeptSides(next.data());
       });
-  for (const VekAreaSearch::Line& line : search.Run(samples[size_t(from)]))
+  for (const VekAreaSearch::Line& line : search.Run(samples[0]))
     for (size_t k = 0; k < kTries; ++k) {
       const VekAreaSearch::Guess& guess = line[line.size() * (2 * k + 1) / (2 * kTries)];
-      std::vector<Unknowns> guesses = {exchange(guess.x)};
-      if (add(guesses, sides_.GetParam(from) + guess.held, guess.x[size_t(guess.held)])) break;
+      std::vector<Unknowns> guesses = {guess.x};
+      if (add(guesses, guess.held, guess.x[size_t(guess.held)])) break;
+    }
+}
+
+// How the parameters of a surface move along its section in a plane across the spine; null where it has none.
+std::optional<VekSweepComputer::SectionWay> VekSweepComputer::FindWayAlong(int side, const double* uv,
+                                                                           double plane) const {
+  SectionWay way;
+  VekMathVector spine[2];
+  sides_[2].EvalCurve(plane, spine, 1);
+  sides_[side].Eval(uv, true, way.contact);
+  if (!way.contact.isRegular) return {};
+  const VekMathVector along = spine[1] ^ way.contact.N;
+  if (!(along.Norm() > 0) || !way.contact.FindMove(along / along.Norm(), way.d)) return {};
+  double lengths[2];
+  sides_[side].FindLengths(lengths);
+  way.faster = std::fabs(way.d[1]) * lengths[1] > std::fabs(way.d[0]) * lengths[0] ? 1 : 0;
+  return way;
+}
+
+// Blends between two surfaces turn back along the spine where a surface is straight along the segment: there its
+// contact runs along that.
+void VekSweepComputer::FindTurns(const VekMathIntervalND& part, const std::vector<VekSideSamples>& samples,
+                                 const Solve& add) const {
+  constexpr double kStraight = 1e-6;  // resolutions: what bends by less over its reach is rounding
+  const double leastBend = kStraight * tolerance_.Resolution() / (GetReach() * GetReach());
+  const std::vector<VekSideSamples> longer = LengthenCurves(samples);
+  for (const int from : {0, 1}) {
+    const int own = sides_.GetParam(from);
+    const VekTurnSearch search([&](const VekMathVector& place) { return longer[2].FindPlanesThrough(place); },
+                               [&](const double* uv, double plane) {
+                                 const std::optional<SectionWay> way = FindWayAlong(from, uv, plane);
+                                 if (!way) return 0.;
+                                 const double bend = (way->contact.Nu * way->d[0] + way->contact.Nv * way->d[1]) *
+                                                     way->contact.GetWay(way->d);
+                                 return std::fabs(bend) > leastBend ? bend : 0.;
+                               });
+    VekLineSearch lines(part, own, kHair * tolerance_.Resolution(),
+                        [&](const double* uv, double plane) { return AttemptInPlane(samples, from, uv, plane); });
+    for (Unknowns& x : search.Run(samples[size_t(from)], lines)) {
+      VekMathInterruption::Check();
+      const std::optional<SectionWay> way = FindWayAlong(from, &x[size_t(own)], x.back());
+      if (!way) continue;
+      const int held = own + way->faster;
+      const double value = x[size_t(held)];
+      std::vector<Unknowns> guesses = {std::move(x)};
+      add(guesses, held, value);
+    }
+  }
+}
+
+// From there one blend leads to either side.
+void VekSweepComputer::LeavePinch(const Unknowns& pinch, const Solve& add) const {
+  constexpr double kFirst = 1e-3, kMost = 0.2;  // parts of the reach
+  const std::optional<SectionWay> ways[2] = {FindWayAlong(0, pinch.data(), pinch.back()),
+                                             FindWayAlong(1, &pinch[2], pinch.back())};
+  if (!ways[0] || !ways[1]) return;
+  for (const int sense : {-1, 1})
+    for (double part = kFirst; part < kMost; part *= 2) {
+      std::vector<Unknowns> guesses = {pinch};
+      for (const int k : {0, 1}) guesses[0][size_t(k)] += sense * part * GetReach() * ways[0]->d[k];
+      const int held = ways[0]->faster;
+      const double value = guesses[0][size_t(held)];
+      if (add(guesses, held, value)) break;
     }
 }
 
 // Those of all curves with a place more beyond open ends: what lies near a plane through one of them can be compared
-// with what lies behind it. The surface `from` has none.
-std::vector<VekSideSamples> VekSweepComputer::LengthenCurves(const std::vector<VekSideSamples>& samples,
-                                                             int from) const {
+// with what lies behind it. Surfaces have none.
+std::vector<VekSideSamples> VekSweepComputer::LengthenCurves(const std::vector<VekSideSamples>& samples) const {
   constexpr double kPart = 1. / 16;  // more than a cell of the surface takes
   std::vector<VekSideSamples> longer;
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     if (sides_[i].GetSurface()) {
-      longer.push_back(i == from ? VekSideSamples(sides_[i], {}, {}) : samples[size_t(i)]);
+      longer.emplace_back(sides_[i], std::vector<double>(), std::vector<double>());
       continue;
     }
     std::vector<double> params;
@@ -329,6 +434,69 @@ void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
     if (beyond.GetNumberOfPoints() > 0) InParts([&] { March(beyond); });
     done = RemoveRepeats(done);  // a contact that runs along a seam is on both of its sides
   }
+  if (GetHalfTurn() > 0) LeaveToOpposite();
+}
+
+// Of a whole circle as spine: the way to the opposite place, which has the same plane. 0 for others.
+double VekSweepComputer::GetHalfTurn() const {
+  const VekMathInterval& range = domain_.GetInterval(sides_.GetParam(2));
+  VekMathVector ends[2];
+  sides_[2].EvalCurve(range.GetMin(), &ends[0], 0), sides_[2].EvalCurve(range.GetMax(), &ends[1], 0);
+  return sides_[2].GetCurve()->IsATypeOf(VekCircle::kType) && (ends[1] - ends[0]).Norm() <= tolerance_.Resolution()
+             ? range.Length() / 2
+             : 0;
+}
+
+// How much nearer a section is to its own place of the circle than to the opposite one, to which it else belongs. Of
+// two that are equally near, the first one counts.
+double VekSweepComputer::MeasureFromOpposite(const double* x) const {
+  const int s = sides_.GetParam(2);
+  const double half = GetHalfTurn(), least = kSameDistance * tolerance_.Resolution();
+  const bool isFirst = x[s] < domain_.GetInterval(s).Middle();
+  const double opposite = isFirst ? x[s] + half : x[s] - half;
+  VekMathVector own, other, end = sides_.EvalPoint(1, x);
+  sides_[2].EvalCurve(x[s], &own, 0), sides_[2].EvalCurve(opposite, &other, 0);
+  if (sides_[1].GetSurface()) end = (end + sides_.EvalPoint(0, x)) * 0.5;
+  return (other - end).Norm() - (own - end).Norm() + (isFirst ? least : -least);
+}
+
+// Tracks run on to where their sections belong to the opposite places. There others may have told them already.
+void VekSweepComputer::LeaveToOpposite() {
+  const int s = sides_.GetParam(2);
+  const double middle = domain_.GetInterval(s).Middle(), half = GetHalfTurn();
+  const auto isBeyond = [&](const VekBlendTrack& track) {
+    const VekMathSetOfPointsND& points = *track.points;
+    const int before = (points.GetNumberOfPoints() - 1) / 2;
+    Unknowns x;
+    for (int c = 0; c < dimension_; ++c) x.push_back(std::midpoint(points[before][c], points[before + 1][c]));
+    return MeasureFromOpposite(x.data()) < 0;
+  };
+  CutWhere([&](const double* x) { return MeasureFromOpposite(x); });
+  std::vector<VekBlendTrack> tracks;
+  std::vector<VekBlendTrack> moved;
+  for (VekBlendTrack& track : tracks_) {
+    if (!isBeyond(track)) {
+      tracks.push_back(std::move(track));
+      continue;
+    }
+    for (VekBlendTrack& piece :
+         GetCutter().CutWhere([&](const double* x) { return x[s] - middle; }, std::move(track))) {
+      VekMathSetOfPointsNDWithVectors& points = *piece.points;
+      if (!CheckLength(points)) continue;
+      const double way = std::midpoint(points[0][s], points[points.GetNumberOfPoints() - 1][s]) < middle ? half : -half;
+      for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
+        double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+        points.GetPointWithVector(k, x, tangent);
+        x[s] = std::clamp(x[s] + way, domain_.GetMin(s), domain_.GetMax(s));
+        points.ReplacePoint(k, x);
+      }
+      moved.push_back(std::move(piece));
+    }
+  }
+  tracks_ = std::move(tracks);
+  const size_t known = tracks_.size();
+  std::move(moved.begin(), moved.end(), std::back_inserter(tracks_));
+  RemoveRepeats(known);
 }
 
 bool VekSweepComputer::BelongsElsewhere(const double* x) const {
@@ -338,18 +506,23 @@ bool VekSweepComputer::BelongsElsewhere(const double* x) const {
   return IsNearerElsewhere(sides_, spines, x, tolerance_.Resolution());
 }
 
-// Where a track ends at one end of a closed support, it may go on at the other one, which is the same place.
+// Where a track ends at one end of a closed support, it may go on at the other one, which is the same place. It may
+// reach the seams of several at once.
 void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const {
+  std::vector<Unknowns> places = {Unknowns(end, end + dimension_)};
   for (int i = 0; i < sides_.GetNumber(); ++i)
     for (int k = sides_.GetParam(i); k < sides_.GetParam(i + 1); ++k) {
       const double low = domain_.GetMin(k), high = domain_.GetMax(k);
       if (std::min(std::fabs(end[k] - low), std::fabs(end[k] - high)) > tolerance_.Epsg()) continue;
-      std::vector<double> x(end, end + dimension_);
+      Unknowns x = places[0];
       x[size_t(k)] = end[k] < 0.5 * (low + high) ? high : low;
-      if ((sides_.EvalPoint(i, x.data()) - sides_.EvalPoint(i, end)).Norm() <= tolerance_.Resolution() &&
-          IsSolution(x.data()) && IsGoodStart(x.data()) && !BelongsElsewhere(x.data()))
-        starts.AddPoint(x.data());
+      if ((sides_.EvalPoint(i, x.data()) - sides_.EvalPoint(i, end)).Norm() > tolerance_.Resolution()) continue;
+      for (size_t n = 0, count = places.size(); n < count; ++n)
+        places.push_back(places[n]), places.back()[size_t(k)] = x[size_t(k)];
     }
+  for (size_t n = 1; n < places.size(); ++n)
+    if (IsSolution(places[n].data()) && IsGoodStart(places[n].data()) && !BelongsElsewhere(places[n].data()))
+      starts.AddPoint(places[n].data());
 }
 
 // Where sections turn over, the solutions go on as sections on the other side. A short piece there may lie between all
@@ -400,17 +573,20 @@ void VekSweepComputer::FinishTracks() {
   RemoveTracks(areUnwanted);
 }
 
-// Judged by its middle: the contact lies there anyway.
+// Judged by its middle and its end: the contact lies there anyway. Short sections of a guide that rises from the
+// surface leave it, too, but at first by less than the resolution.
 bool VekSweepComputer::LiesOnSurface(const double* x) const {
-  const VekMathVector contact = sides_.EvalPoint(0, x);
-  VekMathVector middle = (contact + sides_.EvalPoint(1, x)) * 0.5;
+  if (sides_[1].GetSurface()) return false;
+  const VekMathVector contact = sides_.EvalPoint(0, x), end = sides_.EvalPoint(1, x);
+  VekMathVector middle = (contact + end) * 0.5;
   if (layout_.centre >= 0) {
     const VekMathVector centre = system_->LocateCentre(x), arm = middle - centre;
     if (!(arm.Norm() > tolerance_.Resolution())) return false;  // half a turn
     middle = centre + arm * ((contact - centre).Norm() / arm.Norm());
   }
   VekSurParam there;
-  return sides_[0].GetSurface()->InvertPoint(VekMathPoint() + middle, there) != 0;
+  return sides_[0].GetSurface()->InvertPoint(VekMathPoint() + middle, there) != 0 &&
+         sides_[0].GetSurface()->InvertPoint(VekMathPoint() + end, there) != 0;
 }
 
 // Solutions cross there, and a march may end before it should.
@@ -507,11 +683,6 @@ void VekSweepComputer::GuessSectionsToSurface(const std::vector<VekSideSamples>&
     }
 }
 
-VekBorderSearch::Attempts VekSweepComputer::Attempt(const std::vector<VekSideSamples>& samples, int from,
-                                                    const double* uv) const {
-  return sides_[1].GetSurface() ? AttemptToSurface(samples, from, uv) : AttemptToCurve(samples, uv);
-}
-
 VekBorderSearch::Attempts VekSweepComputer::AttemptToCurve(const std::vector<VekSideSamples>& samples,
                                                            const double* uv) const {
   VekBorderSearch::Attempts attempts;
@@ -525,29 +696,44 @@ VekBorderSearch::Attempts VekSweepComputer::AttemptToCurve(const std::vector<Vek
   return attempts;
 }
 
-// To where the other surface is parallel to the tangent: above it or below.
 VekBorderSearch::Attempts VekSweepComputer::AttemptToSurface(const std::vector<VekSideSamples>& samples, int from,
                                                              const double* uv) const {
+  VekBorderSearch::Attempts attempts;
+  for (const double plane : samples[2].FindPlanesThrough(sides_[from].EvalPoint(uv)))
+    for (VekBorderSearch::Attempt& one : AttemptInPlane(samples, from, uv, plane)) attempts.push_back(std::move(one));
+  return attempts;
+}
+
+// To where the other surface is parallel to the tangent: above it or below.
+VekBorderSearch::Attempts VekSweepComputer::AttemptInPlane(const std::vector<VekSideSamples>& samples, int from,
+                                                           const double* uv, double plane) const {
+  constexpr double kParallelSine = 0.01;  // of the plane and the surface
   const int to = 1 - from;
   const VekMathVector place = sides_[from].EvalPoint(uv), normal = sides_[from].EvalNormalToBlend(uv);
+  VekMathVector spine[2];
+  sides_[2].EvalCurve(plane, spine, 1);
+  const VekMathVector along = spine[1] ^ normal, across = spine[1] / spine[1].Norm();
   VekBorderSearch::Attempts attempts;
-  for (const double plane : samples[2].FindPlanesThrough(place)) {
-    VekMathVector spine[2];
-    sides_[2].EvalCurve(plane, spine, 1);
-    const VekMathVector along = spine[1] ^ normal;
-    const std::vector<Place> section = samples[size_t(to)].Cross(spine[0], spine[1]);
-    for (size_t i = 1; i < section.size(); i += 2) {
-      const Place &a = section[i - 1], &b = section[i];
-      const double before = a.N * along, behind = b.N * along, part = before / (before - behind);
-      if ((before < 0) == (behind < 0)) continue;
-      Unknowns x(static_cast<size_t>(dimension_));
-      for (int k = 0; k < 2; ++k) {
-        x[size_t(sides_.GetParam(from) + k)] = uv[k];
-        x[size_t(sides_.GetParam(to) + k)] = std::lerp(a.param[k], b.param[k], part);
-      }
-      x[size_t(sides_.GetParam(2))] = plane;
-      attempts.push_back({std::move(x), (a.P + (b.P - a.P) * part - place) * normal});
+  const std::vector<Place> section = samples[size_t(to)].Cross(spine[0], spine[1]);
+  for (size_t i = 1; i < section.size(); i += 2) {
+    const Place &a = section[i - 1], &b = section[i];
+    const double before = a.N * along, behind = b.N * along, part = before / (before - behind);
+    if ((before < 0) == (behind < 0)) continue;
+    Unknowns x(static_cast<size_t>(dimension_));
+    for (int k = 0; k < 2; ++k) {
+      x[size_t(sides_.GetParam(from) + k)] = uv[k];
+      x[size_t(sides_.GetParam(to) + k)] = std::lerp(a.param[k], b.param[k], part);
     }
+    x[size_t(sides_.GetParam(2))] = plane;
+    // Between samples the surface may bend by more than a short blend takes. From its own place nearby, the way back
+    // into the plane leads along it.
+    VekBlendContact there;
+    sides_[to].Eval(&x[size_t(sides_.GetParam(to))], false, there);
+    VekMathVector end = a.P + (b.P - a.P) * part;
+    const VekMathVector back = across - there.N * (there.N * across);
+    if (there.isRegular && back.Norm() > kParallelSine)
+      end = there.P - back * ((there.P - spine[0]) * across / back.SquareNorm());
+    attempts.push_back({std::move(x), (end - place) * normal});
   }
   return attempts;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "VekBorderSearch.h"
 #include "VekConnectComputer.h"
@@ -30,16 +31,30 @@ class VekSweepComputer : public VekConnectComputer {
  private:
   using Unknowns = std::vector<double>;
   std::vector<VekMathIntervalND> CutAlongSpine(const VekMathIntervalND& domain) const;
-  // `spines`: those of the whole domain. `besideFeet`: planes to look at in any case.
+  // `spines`: those of the whole domain. `besideFeet`: planes to look at in any case. `pinches`: segments of no length.
   void FindStartsIn(const VekMathIntervalND& part, const VekMathIntervalND& domain,
                     const std::vector<VekSideSamples>& spines, const std::vector<double>& besideFeet,
-                    VekMathSetOfPointsND& starts, VekNumberedValues& alongSpine);
-  void FindStartsBetweenPlanes(
-      const VekMathIntervalND& part, const std::vector<VekSideSamples>& samples,
-      const std::function<bool(std::vector<Unknowns>& guesses, int held, double value)>& add) const;
-  std::vector<VekSideSamples> LengthenCurves(const std::vector<VekSideSamples>& samples, int from) const;
+                    const std::vector<Unknowns>& pinches, VekMathSetOfPointsND& starts, VekNumberedValues& alongSpine);
+  // Solves for a section, at a given value of an unknown, and tells whether there is one.
+  using Solve = std::function<bool(std::vector<Unknowns>& guesses, int held, double value)>;
+  void FindStartsBetweenPlanes(const VekMathIntervalND& part, const std::vector<VekSideSamples>& samples,
+                               const Solve& add) const;
+  // The same between two surfaces, where blends turn back along the spine.
+  void FindTurns(const VekMathIntervalND& part, const std::vector<VekSideSamples>& samples, const Solve& add) const;
+  std::vector<Unknowns> FindPinches(const VekSideSamples& spine) const;
+  void LeavePinch(const Unknowns& pinch, const Solve& add) const;
+  struct SectionWay {
+    VekBlendContact contact;
+    double d[2];  // by a length
+    int faster;   // which one of both
+  };
+  std::optional<SectionWay> FindWayAlong(int side, const double* uv, double plane) const;
+  std::vector<VekSideSamples> LengthenCurves(const std::vector<VekSideSamples>& samples) const;
   bool BelongsElsewhere(const double* x) const;  // to another place of a closed spine
   void AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const;
+  double GetHalfTurn() const;
+  double MeasureFromOpposite(const double* x) const;
+  void LeaveToOpposite();
   void AddBehindTurn(const VekMathSetOfPointsND& points, bool atEnd, VekMathSetOfPointsND& starts) const;
   bool LiesOnSurface(const double* x) const;
   void LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const;
@@ -50,9 +65,10 @@ class VekSweepComputer : public VekConnectComputer {
                             std::vector<Unknowns>& guesses) const;
   void GuessSectionsToSurface(const std::vector<VekSideSamples>& samples, Unknowns places,
                               std::vector<Unknowns>& guesses) const;
-  // All ways to leave a place of the surface `from`.
-  VekBorderSearch::Attempts Attempt(const std::vector<VekSideSamples>& samples, int from, const double* uv) const;
+  // All ways to leave a place of a surface: to the curve, or to the other surface.
   VekBorderSearch::Attempts AttemptToCurve(const std::vector<VekSideSamples>& samples, const double* uv) const;
   VekBorderSearch::Attempts AttemptToSurface(const std::vector<VekSideSamples>& samples, int from,
                                              const double* uv) const;
+  VekBorderSearch::Attempts AttemptInPlane(const std::vector<VekSideSamples>& samples, int from, const double* uv,
+                                           double plane) const;
 };

@@ -225,6 +225,85 @@ TEST(SegmentSweep, FindsPiecesBetweenPlanes) {
   }
 }
 
+// Between wavy sheets some blends are closed and shorter than a wave; others begin where the sheets meet, and leave
+// them by less than the resolution at first.
+TEST(SegmentSweep, DoesNotDependOnTheOrderOfItsSurfaces) {
+  const struct {
+    double height, along, across;  // of the floor, and its waves
+    double above, ownHeight, ownAlong, shift, ownAcross, end;
+    int blends;
+  } cases[] = {{2, 3, 1, 8, 2, 1, 3, 2, -20, 4},
+               {3, 2, 1, 8, 1, 3, 2, 2, -20, 4},
+               {3, 3, 0, 4, 1, 3, 2, 0, -10, 3},
+               {2, 3, 0, 4, 1, 3, 3, 2, -20, 18}};
+  for (const auto& one : cases)
+    for (const bool isExchanged : {false, true}) {
+      SCOPED_TRACE(testing::Message() << one.height << " high, " << (isExchanged ? "exchanged" : "as drawn"));
+      Model model;
+      const auto make = [&](double above, double height, double along, double shift, double across) {
+        return MakeSplineSurface(
+            model.factory,
+            [=](double u, double v) {
+              return VekMathPoint(
+                  100 * u, 60 * v - 30,
+                  above + height * std::sin(along * Vek2PI * u + shift) * std::cos(across * Vek2PI * v));
+            },
+            100, 60, 16, 16);
+      };
+      VekSurface* sheets[2] = {make(0, one.height, one.along, 0, one.across),
+                               make(one.above, one.ownHeight, one.ownAlong, one.shift, one.ownAcross)};
+      if (isExchanged) std::swap(sheets[0], sheets[1]);
+      VekSweepSegmentTool tool;
+      auto* const itf = static_cast<VekIPGMConnectTool*>(
+          VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+      const std::unique_ptr<VekConnect> sweep(CreateConnect(model.factory, model.newest, sheets[0], 1, sheets[1], 1,
+                                                            model.Line({5, 0, 0}, {95, one.end, 0}), itf,
+                                                            VekSkillRunNow));
+      itf->Release();
+      EXPECT_EQ(sweep->GetNumberOfResults(), one.blends);
+    }
+}
+
+// A blend reaches the seam of the ring and that of the post at once, and goes on behind both: in any unit.
+TEST(SegmentSweep, GoesOnBehindTwoSeams) {
+  for (const double scale : {1., 1e-3}) {
+    Model model(scale);
+    const auto at = [=](double x, double y, double z) { return VekMathPoint(x * scale, y * scale, z * scale); };
+    VekSurface* const ring = model.factory->CreateTorus(VekMathAxis({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 29 * scale, 0,
+                                                        Vek2PI, 12 * scale, 0, Vek2PI);
+    VekSurface* const post = model.factory->CreateCylinder(
+        VekMathAxis(at(-14, -50, 8), {-1, 0, 0}, {0, 0, 1}, {0, 1, 0}), 15 * scale, 0, 100 * scale, 0, Vek2PI);
+    VekSweepSegmentTool tool;
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    const std::unique_ptr<VekConnect> sweep(CreateConnect(
+        model.factory, model.newest, ring, 1, post, 1, model.Line(at(-40, -40, 0), at(40, 29, 0)), itf, VekSkillUnrun));
+    itf->Release();
+    EXPECT_NEAR(RunAndMeasure(*sweep, 2)[2] / scale, 550.51, 0.1);
+  }
+}
+
+// Each plane across a ring holds two of its places. Segments that pass its centre are told at one of them, however
+// the march came there. Half a ring has each plane once.
+TEST(SegmentSweep, IsToldOnceAcrossARing) {
+  std::vector<double> lengths;
+  for (const double end : {Vek2PI, VekPI}) {
+    Model model;
+    VekSurface* const ring =
+        model.factory->CreateTorus(VekMathAxis({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 29, 0, Vek2PI, 7, 0, Vek2PI);
+    VekSurface* const post = model.factory->CreateCylinder(VekMathAxis({17, -50, -1}, {-1, 0, 0}, {0, 0, 1}, {0, 1, 0}),
+                                                           11, 0, 100, 0, Vek2PI);
+    VekSweepSegmentTool tool;
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    const std::unique_ptr<VekConnect> sweep(
+        CreateConnect(model.factory, model.newest, ring, 1, post, 1, model.Ring(33, 0, end), itf, VekSkillUnrun));
+    itf->Release();
+    lengths.push_back(RunAndMeasure(*sweep, 2)[2]);
+  }
+  EXPECT_NEAR(lengths[0], lengths[1], 0.5);
+}
+
 // In the plane of symmetry the segments touch the ring along one line, which may be its seam.
 TEST(SegmentSweep, IsToldOnceAlongASeam) {
   std::vector<double> lengths;
