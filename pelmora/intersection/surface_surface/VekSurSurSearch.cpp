@@ -728,7 +728,14 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
         least = length, nearest = &find;
     }
     // The surfaces may touch along many curves side by side.
-    const bool isNear = nearest && (foldTest_ || least <= 2 * size || pair_.KeepsTouching(nearest->x, x));
+    const auto isOnSameCurve = [&] {
+      return std::ranges::all_of(std::array{0.3, 0.6}, [&](double share) {
+        double between[4];
+        for (int k = 0; k < 4; ++k) between[k] = std::lerp(x[k], nearest->x[k], share);
+        return pair_.Project(0, between);
+      });
+    };
+    const bool isNear = nearest && (foldTest_ || least <= 2 * size || isOnSameCurve());
     if (!isNear) Add(finds, x, true);
     return true;
   });
