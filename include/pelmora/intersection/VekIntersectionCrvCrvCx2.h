@@ -143,6 +143,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   std::array<Point, 2> GetEnds(const VekConfusionStretch& confusion) const;
   void DropCoveredPoints();
   void SearchConfusionsBetweenSolutions();
+  void SearchConfusionsFromEnds(const Range& range);
   void SearchConfusionsAlongWays();
   void AddStretchesSideBySide();
   std::vector<Point> GetPlaces() const;

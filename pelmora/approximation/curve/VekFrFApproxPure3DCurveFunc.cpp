@@ -13,12 +13,13 @@ VekCrvParam VekFindKnotAtParameter(const VekCurve& curve, double t, VekFrFApprox
   const double epsg = VekToleranceOf(curve.GetFactory()).Epsg();
   double low, high;
   knots->GetInternalExtremities(arc, low, high);
+  // The place stays where it is, told on the other arc: on a fast curve, the knot may lie far from it.
   if (side == VekFrFApproxFunctionX::kEnd && local < epsg && arc > knots->GetFirstArc()) {
     knots->GetInternalExtremities(--arc, low, high);
-    return curve.CreateParam(high, arc);
+    return curve.CreateParam(high + local, arc);
   }
   if (side == VekFrFApproxFunctionX::kStart && local > high - epsg && arc < knots->GetLastArc())
-    return curve.CreateParam(0, arc + 1);
+    return curve.CreateParam(local - high, arc + 1);
   return curve.CreateParam(local, arc);
 }
 

@@ -66,12 +66,14 @@ void VekIntersectionCrvCrvCx2::AddEnds(const Range& range, const std::vector<Vek
     const VekCurve* curve = curve_[side];
     return curve->EvalPoint(curve->CreateParam(a)).DistanceTo(curve->EvalPoint(curve->CreateParam(b))) < tolerance_;
   };
+  const auto isEnd = [&](int side, const VekEndOnCurve& end) {
+    return end.on[side] == range.on[side].GetLow() || end.on[side] == range.on[side].GetHigh();
+  };
   for (size_t i = 0; i < ends.size(); ++i) {
     const Point point{{ends[i].on[0].GetParam(), ends[i].on[1].GetParam()}, curve_[0]->EvalPoint(ends[i].on[0])};
     // One end of the first curve on both ends of a closed second one.
-    const bool isEndOfFirst = ends[i].on[0] == range.on[0].GetLow() || ends[i].on[0] == range.on[0].GetHigh();
-    if (i > 0 && isEndOfFirst && ends[i - 1].on[0] == ends[i].on[0] &&
-        isNear(1, ends[i - 1].on[1].GetParam(), point.w[1]))
+    if (i > 0 && isEnd(0, ends[i]) && isEnd(1, ends[i - 1]) && isEnd(1, ends[i]) &&
+        ends[i - 1].on[0] == ends[i].on[0] && isNear(1, ends[i - 1].on[1].GetParam(), point.w[1]))
       continue;
     const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
       return keepsBothEnds ? isSameValue(known.w[0], point.w[0]) && isSameValue(known.w[1], point.w[1])
@@ -296,6 +298,26 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
     SearchConfusionsBetween(places);
   }
   if (!confusions_->IsEmpty() && GetReturning().DoBoth()) SearchConfusionsAlongWays();
+  DropCoveredPoints();
+}
+
+// A curve that turns back on its own way passes an end of the other one again, and shares another stretch there. Such a
+// place is no point of its own.
+void VekIntersectionCrvCrvCx2::SearchConfusionsFromEnds(const Range& range) {
+  if (GetReturning().DoBoth()) return;  // their ways were searched
+  const std::vector<Point> known = points_;
+  AddEnds(range, VekFindEndsOnCurves(GetFactory(), configuration_.Get(), curve_, range.on, tolerance_,
+                                     {.matchesEnds = true, .keepsNearer = false, .findsAll = true}));
+  if (points_.size() == known.size()) return;
+  DropCoveredPoints();
+  if (points_.size() > known.size())
+    for (const int side : {0, 1}) {
+      std::vector<Point> places = GetPlaces();
+      std::stable_sort(places.begin(), places.end(),
+                       [side](const Point& a, const Point& b) { return a.w[side] < b.w[side]; });
+      SearchConfusionsBetween(places);
+    }
+  points_ = known, places_.reset();
   DropCoveredPoints();
 }
 

@@ -77,6 +77,7 @@ void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
   SortPoints();
   AddStretchesSideBySide();
   if (points_.size() + confusions_->GetSize() >= 2) SearchConfusionsBetweenSolutions();
+  if (!confusions_->IsEmpty()) SearchConfusionsFromEnds(range);
   GrowConfusions(range);
 }
 

@@ -299,6 +299,10 @@ std::optional<VekCoaxialSections> FindTurnedSections(const VekSurSurPair& pair) 
   const std::optional<int> profiled = FindProfiled(pair);
   if (!profiled) return std::nullopt;
   const int given = *profiled, other = 1 - given;
+  // Parts of one surface that overlap share an area. The profile shows that, too, but takes long beside a cusp.
+  if (basic[0] == basic[1] && std::min(pair.domain.GetMax(0), pair.domain.GetMax(2)) >
+                                  std::max(pair.domain.GetMin(0), pair.domain.GetMin(2)) + pair.tolerance.Epsg())
+    return std::nullopt;
   VekMathAxis axis;
   static_cast<const VekRevolutionSurface*>(basic[given])->GetAxis(axis);
   const VekMathPoint origin = axis.GetOrigin();

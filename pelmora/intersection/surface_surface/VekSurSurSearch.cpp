@@ -718,12 +718,24 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
     const double* const x = contact.x;
     if (!contact.isFound || (foldTest_ && foldTest_->IsTrivial(x))) return false;
     if (!foldTest_ && IsAlone(x, true)) return ++alone, false;
-    const bool isNear = std::any_of(finds.begin(), finds.end(), [&](const Find& find) {
+    constexpr double kNear = 10;
+    double least = kNear * (foldTest_ ? 100 * smallest_ : contactSize_);
+    const Find* nearest = nullptr;
+    for (const Find& find : finds) {
       double away[4];
       for (int k = 0; k < 4; ++k) away[k] = find.x[k] - x[k];
-      constexpr double kNear = 10;
-      return find.isContact && pair_.ComputeLength(away) < kNear * (foldTest_ ? 100 * smallest_ : contactSize_);
-    });
+      if (const double length = pair_.ComputeLength(away); find.isContact && length < least)
+        least = length, nearest = &find;
+    }
+    // The surfaces may touch along many curves side by side.
+    const auto isOnSameCurve = [&] {
+      return std::ranges::all_of(std::array{0.3, 0.6}, [&](double share) {
+        double between[4];
+        for (int k = 0; k < 4; ++k) between[k] = std::lerp(x[k], nearest->x[k], share);
+        return pair_.Project(0, between);
+      });
+    };
+    const bool isNear = nearest && (foldTest_ || least <= 2 * size || isOnSameCurve());
     if (!isNear) Add(finds, x, true);
     return true;
   });

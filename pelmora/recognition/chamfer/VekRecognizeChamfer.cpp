@@ -228,12 +228,14 @@ class ChamferSearch {
     // Both supports, prolonged, meet at a + p alongFirst = b + q alongSecond.
     const double c = alongFirst * alongSecond, determinant = 1 - c * c;
     const double x = chord * alongFirst, y = chord * alongSecond;
-    sizes.distances[0] = std::fabs(x - c * y) / determinant;
+    const double toEdge = (x - c * y) / determinant;
+    sizes.distances[0] = std::fabs(toEdge);
     sizes.distances[1] = std::fabs(c * x - y) / determinant;
     const double s = chord * a.normal, t = chord * b.normal;
     sizes.normals[0] = std::fabs(s - cosine * t) / (sine * sine);
     sizes.normals[1] = std::fabs(t - cosine * s) / (sine * sine);
-    sizes.angle = std::acos(std::clamp(std::fabs(x) / sizes.width, 0.0, 1.0));
+    // Between the face and the first support towards the edge: obtuse where the second contact lies behind the first.
+    sizes.angle = std::acos(std::clamp(std::copysign(x, toEdge * x) / sizes.width, -1.0, 1.0));
     sizes.orientations[0] = s > 0 ? 1 : -1, sizes.orientations[1] = t < 0 ? 1 : -1;
     return true;
   }

@@ -355,6 +355,25 @@ TEST(ApproxCurve, ServesShortRangesOfParameters) {
   EXPECT_LE(MeasureDensely(*wire, *op->GetCurve(), low, high), 1e-2);
 }
 
+// A wire of 10 m whose knots run from 0 to 1: a parameter beside a knot is a place far from it.
+TEST(ApproxCurve, IsMeasuredWhereItLiesOnFastCurves) {
+  const Scene scene(100);
+  VekMathSetOfPointsND places(3);
+  std::vector<double> params;
+  constexpr int kArcs = 60;
+  for (int i = 0; i <= kArcs; ++i) {
+    const double t = double(i) / kArcs, place[] = {10000 * t, 2000 * std::sin(9 * t), 1000 * std::cos(7 * t)};
+    places.AddPoint(place), params.push_back(t);
+  }
+  const VekCurve* const wire = scene.factory->CreateSpline(places, 0, 1, 2, params.data());
+  const double tolerance = 0.01;
+  const Approximation op = scene.Make(wire, tolerance);
+  op->SetMaximumDegree(3, false);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_LE(MeasureDensely(*wire, *op->GetCurve(), 0, 1), tolerance);
+  EXPECT_LE(op->GetDeviation(), tolerance);
+}
+
 TEST(ApproxCurve, StaysOnTheSupport) {
   Scene scene;
   RandomCurves random(scene.factory, 11);

@@ -229,6 +229,8 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
          m.Drawing({{10, 20}, {10, 10}, {20, 10}, {10, 0}, {10, 10}}),
          {},
          2},
+        {"a drawing that turns back beyond a line", m.Drawing({{0, 0}, {60, 0}, {20, 0}}), m.Line(30, 50), {20, 20}, 0},
+        {"a drawing that turns back on a line", m.Drawing({{90, 0}, {60, 0}, {80, 0}}), m.Line(25, 75), {15, 15}, 0},
         {"swings that part inside an arc", m.Swing(20, -15, 0), m.Swing(10, 15, 0), {20}, 0},
         {"a line and a swing that hardly sags", m.Line(0, 100), m.Swing(10, 15, 1e-8), {20}, 0},
         {"an arc that goes on where a bend ends", m.Arc(20, 200), m.Bend(), {70 * degree}, 0},

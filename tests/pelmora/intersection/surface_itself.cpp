@@ -17,6 +17,7 @@
 #include "VekCrvLimits.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
@@ -25,6 +26,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekRevolutionSurface.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
@@ -197,6 +199,20 @@ TEST(SurfaceItself, AllFoldsMayMeetInOneLine) {
       m.factory->CreateTabulatedCylinder(rose, rose->GetLimits(), VekMathDirection(0, 0, 1), 0, 50));
   op.Run();
   EXPECT_EQ(ReadCurves(op).size(), kPetals * (kPetals - 1) / 2);
+}
+
+// The profile turns back in a cusp. To compare it with its own surface took minutes.
+TEST(SurfaceItself, ATurnedCuspDoesNotMeetItself) {
+  const TestModel m;
+  const VekMathPoint poles[] = {{30, 0, 0}, {50, 0, 20}, {30, 0, 20}, {50, 0, 0}};
+  VekCurve* const profile =
+      m.factory->CreateNurbsCurve(MakeKnots(3, {0, 60}), 0, VekMathSetOfPoints(poles, 4), nullptr);
+  VekSurface* const rim = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, 0.1);
+  const std::clock_t start = std::clock();
+  VekIntersectionAutoSurImp op(m.factory, m.newest, rim);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 0);
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 // A square tube, three metres long and closed at one of its edges. Parameters may run faster on one of its sides.

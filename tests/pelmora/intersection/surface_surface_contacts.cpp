@@ -1043,6 +1043,24 @@ TEST(Contacts, PlaneOverManyRidgesTouchesEach) {
   }
 }
 
+// The next ridge is nearer than places on one ridge are to each other.
+TEST(Contacts, PlaneOverLongRidgesTouchesEach) {
+  const TestModel m;
+  constexpr int kWaves = 44, kLength = 20;
+  VekSurface* const sheet = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) {
+        return VekMathPoint(kWaves * kLength * u, 100 * v, std::cos(Vek2PI * kWaves * u) - 1.0002);
+      },
+      kWaves * kLength, 100, 12 * kWaves + 1, 4);
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+  plane->SetLimits(VekSurLimits(-5000, -5000, 5000, 5000, plane->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheet, plane, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), kWaves + 1);
+  EXPECT_EQ(op->GetNumberOfPoints(), 0);
+}
+
 // The plane lies exactly on them and goes on far beyond the borders of the sheet.
 TEST(Contacts, PlaneOnRoundRidgesTouchesEach) {
   const TestModel m;

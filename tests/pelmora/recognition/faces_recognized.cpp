@@ -1162,6 +1162,47 @@ TEST(FacesRecognized, ChamferWithItsEndsOnNeighbours) {
   }
 }
 
+// On a sharp wedge, the far contact can lie behind the near one. The angle there is obtuse, and no angle of a chamfer.
+TEST(FacesRecognized, ChamferOfASharpWedge) {
+  Shapes model;
+  const VekMathVector y(0, 1, 0);
+  const double wedge = 40 * VekDegreeToRadian;
+  const VekMathVector first(1, 0, 0), second(std::cos(wedge), 0, std::sin(wedge));
+  const struct {
+    double distances[2];
+    bool hasAngle;
+  } cases[] = {{{5, 4}, true}, {{4, 10}, false}};
+  for (const auto& [distances, hasAngle] : cases) {
+    const VekMathPoint near = VekMathPoint() + distances[0] * first, far = VekMathPoint() + distances[1] * second;
+    const VekMathPoint corners[] = {near, near + 50 * y, far + 50 * y, far};
+    VekSurface* const supports[] = {model.factory->CreatePlane(VekMathPlane(VekMathPoint(), first, y)), nullptr,
+                                    model.factory->CreatePlane(VekMathPlane(VekMathPoint(), second, y)), nullptr};
+    ChamferedFace face;
+    face.surface = model.factory->CreatePlane(VekMathPlane(near, y, far - near));
+    for (int i = 0; i < 4; ++i) face.AddBorder(model, corners[i], corners[(i + 1) % 4], supports[i]);
+    const auto op = face.Make(model);
+    op->SetAllChamferDetectionMode();
+    op->Run();
+    VekRawCollint directions;
+    VekListPtrVekChamferTool tools;
+    op->GetChamferData(directions, tools, nullptr, nullptr);
+    int angles = 0;
+    for (int i = 1; i <= tools.Size(); ++i) {
+      const int type = tools[i]->GetType();
+      if (type == VekChamferD1D2ToolType) {
+        EXPECT_NEAR(tools[i]->GetSecondValue(), distances[1], kTolerance);
+      } else if (type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType) {
+        ++angles;
+        EXPECT_NEAR(tools[i]->GetSecondValue(),
+                    std::atan2(distances[1] * std::sin(wedge), distances[0] - distances[1] * std::cos(wedge)), 1e-3);
+      }
+      delete tools[i];
+    }
+    EXPECT_EQ(tools.Size(), hasAngle ? 4 : 2) << distances[1];
+    EXPECT_EQ(angles, hasAngle ? 2 : 0) << distances[1];
+  }
+}
+
 // Between two other chamfers little is left of the edge of the wall.
 TEST(FacesRecognized, ShortMitredChamfer) {
   Shapes model;
