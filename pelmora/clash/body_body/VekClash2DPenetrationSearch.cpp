@@ -188,15 +188,29 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
     }
   }
   if (std::ranges::any_of(found, [this](const Candidate& one) { return IsShortest(one); })) return found;
-  // Any other way out counts only when it is shorter. When there is none yet, it may be as long as one past the whole
-  // outline.
+  // Any other way out counts only when it is shorter. There always is one past the whole outline, but for what a hole
+  // holds.
   const bool isOpen = found.empty();
-  const double longest = !isOpen ? found.front().depth : isExceeded ? std::min(maxDepth, past) : past;
+  double longest = isOpen ? past : found.front().depth;
+  if (isOpen && isExceeded) longest = std::min(longest, maxDepth);
+  if (!isHeld) longest = std::min(longest, past);
   if (!isOpen) everywhere.clear();
-  std::vector<Candidate> others = countsOnlyRegion_         ? FindShorter(longest, true, true)
-                                  : newOverlaps_->AreMany() ? FindOwn(longest, isOpen)
-                                  : !everywhere.empty()     ? everywhere
-                                                            : FindShorter(longest, false, false);
+  const bool isRegionAlone = countsOnlyRegion_;
+  const auto search = [&] {
+    return isRegionAlone             ? FindShorter(longest, true, true)
+           : newOverlaps_->AreMany() ? FindOwn(longest, isOpen)
+           : !everywhere.empty()     ? everywhere
+                                     : FindShorter(longest, false, false);
+  };
+  std::vector<Candidate> others = search();
+  if (others.empty() && !isHeld && longest == past) {
+    // Two places may touch after it where the outlines are nearly parallel. To look for these costs more.
+    crossesFlatly_ = true;
+    newOverlaps_->ForgetMoves();
+    others = search();
+    if (others.empty()) others.push_back(GetPast());
+    if (!isOpen && found.front().depth <= others.front().depth) return found;
+  }
   if (!others.empty()) {
     isExceeded = maxDepth < others.front().depth;
     if (isExceeded) others.clear();

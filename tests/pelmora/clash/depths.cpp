@@ -1335,6 +1335,40 @@ TEST(ClashDepth, TellsHowDeepAFreeShaftLiesInItsHub) {
   EXPECT_LT(measure(800), 18 * few);
 }
 
+// A wheel lies upon another one whose flanks are a little rounder, with all corners in common. When it leaves, nearly
+// parallel flanks touch last.
+TEST(ClashDepth, PartsWheelsThatAreNearlyCopies) {
+  CurvedBodies model;
+  constexpr int kTeeth = 8;
+  const auto makeWheel = [&](double bulge) {
+    const auto getCorner = [](int i) {
+      const double angle = kPi * i / kTeeth, radius = i % 2 ? 26 : 24;
+      return VekMathPoint2D(radius * std::cos(angle), radius * std::sin(angle));
+    };
+    std::vector<VekPCurve*> wheel;
+    for (int i = 0; i < 2 * kTeeth; ++i) {
+      const VekMathPoint2D from = getCorner(i);
+      const VekMathVector2D way = getCorner((i + 1) % (2 * kTeeth)) - from, out(way[1], -way[0]);
+      Polygon flank;
+      for (int k = 0; k <= 4; ++k) flank.push_back(from + k / 4. * way + bulge * std::sin(kPi * k / 4) * out);
+      wheel.push_back(MakeSpline(model, flank));
+    }
+    return model.MakeBody(wheel);
+  };
+  VekBody *const wheel = makeWheel(-0.003), *const rounder = makeWheel(0.01);
+  const auto measure = [&](const VekMathVector2D& move) {
+    const VekMathTransformation2D placement(VekMath2x2Matrix(), move);
+    auto clash = model.Make();
+    clash->AddBody(wheel, 1, &placement, 0, true), clash->AddBody(rounder, 2, nullptr, 0, true);
+    clash->Run();
+    clash->BeginningRegion();
+    return clash->NextRegion() ? TellWays(*clash).at(0) : Way{};
+  };
+  const Way way = measure({0, 0});
+  EXPECT_NEAR(way.depth, 48.0917, 1e-3);
+  EXPECT_LT(measure(way.move).depth, 1e-3);
+}
+
 // Two boards lie on each other along free edges that are waved apart, so that they clash in many places.
 TEST(ClashDepth, PartsRubbingBoardsInProportionToTheirLength) {
   const auto measure = [](int arcs) {
