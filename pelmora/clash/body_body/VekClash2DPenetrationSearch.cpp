@@ -548,7 +548,40 @@ void VekClash2DPenetrationSearch::ComputeCircleCircleCandidates(const Piece& fir
   }
 }
 
+// Where the distance of a curve from a circle has an extremum, that from the centre has one, too. Null: everywhere.
+std::optional<std::vector<std::array<double, 2>>> VekClash2DPenetrationSearch::FindExtremaOfCircle(const Piece& circle,
+                                                                                                   const Piece& curve) {
+  const VekClash2DContext& context = curve.edge->GetBody().GetContext();
+  const double near = context.tolerance->Epsg(), from = curve.edge->ToPlaced(curve.low),
+               to = curve.edge->ToPlaced(curve.high);
+  const VekPCurve* const placed = curve.edge->GetTransformedPCurve();
+  const VekMathPoint2D centre = circle.edge->GetOrigin();
+  const std::unique_ptr<VekProjectionPtCrv> feet(
+      VekCreateProjection(context.copies, context.configuration.Get(), VekMathPoint(centre[0], centre[1], 0), placed,
+                          VekCrvLimits(std::min(from, to), std::max(from, to), placed->GetParamReference())));
+  feet->Run();
+  if (feet->GetNumberOfCurves() > 0) return std::nullopt;
+  std::vector<std::array<double, 2>> found;
+  for (feet->BeginningPoint(); feet->NextPoint();) {
+    const double t = curve.edge->FromPlaced(feet->GetParam().GetParam());
+    const VekMathDirection2D along(curve.edge->EvalTangent2D(t));
+    for (const double side : {-1.0, 1.0}) {
+      const VekMathPoint2D place = centre + side * circle.edge->GetRadius() * VekMathVector2D(along[1], -along[0]);
+      const double u = circle.edge->GetNearestOnCircle(place, circle.low, circle.high);
+      if (circle.edge->EvalPoint2D(u).DistanceTo(place) <= near) found.push_back({u, t});
+    }
+  }
+  return found;
+}
+
 std::vector<std::array<double, 2>> VekClash2DPenetrationSearch::FindExtrema(const Piece& first, const Piece& second) {
+  if (first.edge->GetType() == VekClashEdge::Circle)
+    if (const auto found = FindExtremaOfCircle(first, second)) return *found;
+  if (second.edge->GetType() == VekClashEdge::Circle)
+    if (auto found = FindExtremaOfCircle(second, first)) {
+      for (auto& [onCircle, onCurve] : *found) std::swap(onCircle, onCurve);
+      return *found;
+    }
   const Piece* const pieces[2] = {&first, &second};
   const VekPCurve* curves[2];
   VekCrvLimits limits[2];

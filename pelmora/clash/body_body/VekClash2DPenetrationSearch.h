@@ -69,6 +69,7 @@ class VekClash2DPenetrationSearch {
   void ComputeGeneralCandidates(const Piece& first, const Piece& second);
   // The parameters where the distance of free curves has an extremum.
   static std::vector<std::array<double, 2>> FindExtrema(const Piece& first, const Piece& second);
+  static std::optional<std::vector<std::array<double, 2>>> FindExtremaOfCircle(const Piece& circle, const Piece& curve);
   // The same on whole edges, at least all that are no farther apart.
   static std::vector<std::array<double, 2>> FindExtremaWithin(const VekClashEdge& first, const VekClashEdge& second,
                                                               double reach);
