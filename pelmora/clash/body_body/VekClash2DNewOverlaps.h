@@ -103,7 +103,7 @@ class VekClash2DNewOverlaps {
   // What is known of the moves from a square: its middle and half. `mayOthersGrow`: when former overlaps may do so.
   VekClash2DMoves& GetMoves(const std::array<double, 3>& square, bool mayOthersGrow) {
     constexpr size_t kMostKept = 100000;
-    if (kept_ > kMostKept) moves_[0].clear(), moves_[1].clear(), kept_ = 0;
+    if (kept_ > kMostKept) ForgetMoves();
     const auto [found, isNew] = moves_[mayOthersGrow].try_emplace(square);
     kept_ += isNew;
     return found->second;
@@ -113,6 +113,7 @@ class VekClash2DNewOverlaps {
     return found == moves_[mayOthersGrow].end() ? nullptr : &found->second;
   }
   void Keep(size_t more) { kept_ += more; }
+  void ForgetMoves() { moves_[0].clear(), moves_[1].clear(), kept_ = 0; }
   // Where the distance of two whole edges has an extremum, at least up to a length. The first area that asks finds it.
   template <class Find>
   const std::vector<std::array<double, 2>>& GetExtrema(const VekClashEdge& first, const VekClashEdge& second,

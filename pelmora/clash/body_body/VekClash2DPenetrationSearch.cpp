@@ -188,15 +188,29 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
     }
   }
   if (std::ranges::any_of(found, [this](const Candidate& one) { return IsShortest(one); })) return found;
-  // Any other way out counts only when it is shorter. When there is none yet, it may be as long as one past the whole
-  // outline.
+  // Any other way out counts only when it is shorter. There always is one past the whole outline, but for what a hole
+  // holds.
   const bool isOpen = found.empty();
-  const double longest = !isOpen ? found.front().depth : isExceeded ? std::min(maxDepth, past) : past;
+  double longest = isOpen ? past : found.front().depth;
+  if (isOpen && isExceeded) longest = std::min(longest, maxDepth);
+  if (!isHeld) longest = std::min(longest, past);
   if (!isOpen) everywhere.clear();
-  std::vector<Candidate> others = countsOnlyRegion_         ? FindShorter(longest, true, true)
-                                  : newOverlaps_->AreMany() ? FindOwn(longest, isOpen)
-                                  : !everywhere.empty()     ? everywhere
-                                                            : FindShorter(longest, false, false);
+  const bool isRegionAlone = countsOnlyRegion_;
+  const auto search = [&] {
+    return isRegionAlone             ? FindShorter(longest, true, true)
+           : newOverlaps_->AreMany() ? FindOwn(longest, isOpen)
+           : !everywhere.empty()     ? everywhere
+                                     : FindShorter(longest, false, false);
+  };
+  std::vector<Candidate> others = search();
+  if (others.empty() && !isHeld && longest == past) {
+    // Two places may touch after it where the outlines are nearly parallel. To look for these costs more.
+    crossesFlatly_ = true;
+    newOverlaps_->ForgetMoves();
+    others = search();
+    if (others.empty()) others.push_back(GetPast());
+    if (!isOpen && found.front().depth <= others.front().depth) return found;
+  }
   if (!others.empty()) {
     isExceeded = maxDepth < others.front().depth;
     if (isExceeded) others.clear();
@@ -534,7 +548,40 @@ void VekClash2DPenetrationSearch::ComputeCircleCircleCandidates(const Piece& fir
   }
 }
 
+// Where the distance of a curve from a circle has an extremum, that from the centre has one, too. Null: everywhere.
+std::optional<std::vector<std::array<double, 2>>> VekClash2DPenetrationSearch::FindExtremaOfCircle(const Piece& circle,
+                                                                                                   const Piece& curve) {
+  const VekClash2DContext& context = curve.edge->GetBody().GetContext();
+  const double near = context.tolerance->Epsg(), from = curve.edge->ToPlaced(curve.low),
+               to = curve.edge->ToPlaced(curve.high);
+  const VekPCurve* const placed = curve.edge->GetTransformedPCurve();
+  const VekMathPoint2D centre = circle.edge->GetOrigin();
+  const std::unique_ptr<VekProjectionPtCrv> feet(
+      VekCreateProjection(context.copies, context.configuration.Get(), VekMathPoint(centre[0], centre[1], 0), placed,
+                          VekCrvLimits(std::min(from, to), std::max(from, to), placed->GetParamReference())));
+  feet->Run();
+  if (feet->GetNumberOfCurves() > 0) return std::nullopt;
+  std::vector<std::array<double, 2>> found;
+  for (feet->BeginningPoint(); feet->NextPoint();) {
+    const double t = curve.edge->FromPlaced(feet->GetParam().GetParam());
+    const VekMathDirection2D along(curve.edge->EvalTangent2D(t));
+    for (const double side : {-1.0, 1.0}) {
+      const VekMathPoint2D place = centre + side * circle.edge->GetRadius() * VekMathVector2D(along[1], -along[0]);
+      const double u = circle.edge->GetNearestOnCircle(place, circle.low, circle.high);
+      if (circle.edge->EvalPoint2D(u).DistanceTo(place) <= near) found.push_back({u, t});
+    }
+  }
+  return found;
+}
+
 std::vector<std::array<double, 2>> VekClash2DPenetrationSearch::FindExtrema(const Piece& first, const Piece& second) {
+  if (first.edge->GetType() == VekClashEdge::Circle)
+    if (const auto found = FindExtremaOfCircle(first, second)) return *found;
+  if (second.edge->GetType() == VekClashEdge::Circle)
+    if (auto found = FindExtremaOfCircle(second, first)) {
+      for (auto& [onCircle, onCurve] : *found) std::swap(onCircle, onCurve);
+      return *found;
+    }
   const Piece* const pieces[2] = {&first, &second};
   const VekPCurve* curves[2];
   VekCrvLimits limits[2];

@@ -69,6 +69,7 @@ class VekClash2DPenetrationSearch {
   void ComputeGeneralCandidates(const Piece& first, const Piece& second);
   // The parameters where the distance of free curves has an extremum.
   static std::vector<std::array<double, 2>> FindExtrema(const Piece& first, const Piece& second);
+  static std::optional<std::vector<std::array<double, 2>>> FindExtremaOfCircle(const Piece& circle, const Piece& curve);
   // The same on whole edges, at least all that are no farther apart.
   static std::vector<std::array<double, 2>> FindExtremaWithin(const VekClashEdge& first, const VekClashEdge& second,
                                                               double reach);
@@ -79,6 +80,7 @@ class VekClash2DPenetrationSearch {
   double GetLeastDepth() const;
   bool IsShortest(const Candidate& candidate) const;
   double GetWayPastOutline() const;  // a move as long as this parts the boxes around both outlines
+  Candidate GetPast() const;         // parts all of them, with a straight line between; not the shortest in a notch
   static bool IsLater(const Candidate& a, const Candidate& b) { return a.depth > b.depth; }
   void TestCandidates(double longest, double maxDepth, std::vector<Candidate>& found, bool& isExceeded);
   void CollectPlaces();
@@ -131,6 +133,7 @@ class VekClash2DPenetrationSearch {
   bool countsOnlyRegion_ = false;               // a way out may make the bodies overlap elsewhere
   bool looksNear_ = false;                      // at what touches on the border of the region
   bool mayOthersGrow_ = false;                  // though all is looked at
+  bool crossesFlatly_ = false;                  // two places may touch where the outlines are nearly parallel
   double leastDepth_ = 0;                       // no shorter move takes each place of a border out of the other body
   double refutedDepth_ = 0, reach_ = HUGE_VAL;  // of the candidates that are collected now
   std::deque<Candidate> candidates_;            // not shorter than the least depth

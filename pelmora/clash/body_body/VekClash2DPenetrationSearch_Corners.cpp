@@ -474,7 +474,8 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
                                                                                      const std::vector<Touch>& touches,
                                                                                      double shortest,
                                                                                      double longest) const {
-  constexpr double kParallel = 1e-6, kFlat = 0.05;  // sines; chords of one curve cross flatly again and again
+  // Sines. Chords of one curve cross flatly again and again.
+  constexpr double kParallel = 1e-6, kFlat = 0.05, kFlattest = 0.002;
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double near = tolerance.Epsg();
   shortest = std::max(shortest, tolerance.Resolution());
@@ -517,7 +518,9 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
       const Touch& b = touches[k];
       const VekMathVector2D other = b.move[1] - b.move[0], apart = b.move[0] - a.move[0];
       const double otherLength = other.Norm(), sine = way ^ other,
-                   flat = a.IsStraight() && b.IsStraight() ? kParallel : kFlat;
+                   flat = a.IsStraight() && b.IsStraight() ? kParallel
+                          : crossesFlatly_                 ? kFlattest
+                                                           : kFlat;
       if (!(std::fabs(sine) > flat * length * otherLength)) continue;
       const double s = (apart ^ other) / sine, r = (apart ^ way) / sine;
       // Where chords cross flatly, the curves do so farther away.
@@ -754,6 +757,57 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
     if (isShared) newOverlaps_->AddWay(way);
     AddTouches(way, found);
   }
+}
+
+// Of many directions the one in which the first body leaves the second one soonest. Where the places that part last lie
+// on straight edges, these slide along each other to the shortest move.
+VekClash2DPenetrationSearch::Candidate VekClash2DPenetrationSearch::GetPast() const {
+  constexpr int kDirections = 64, kExactly = 12;
+  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  struct Place {
+    const VekClashEdge* edge;
+    double t, height;
+  };
+  const auto getFarthest = [&](int body, const VekMathVector2D& way) {
+    const VekMathVector2D across(-way[1], way[0]);
+    const auto getHeight = [&](const VekMathPoint2D& place) { return way[0] * place[0] + way[1] * place[1]; };
+    Place most{nullptr, 0, -HUGE_VAL};
+    const auto look = [&](const VekClashEdge& edge, double t, const VekMathPoint2D& place) {
+      if (const double height = getHeight(place); height > most.height) most = {&edge, t, height};
+    };
+    const std::vector<VekClashBody::Part>& parts = bodies_[body]->GetParts();
+    for (const VekClashBody::Part& part : parts)
+      for (const size_t end : {0, 1}) {
+        const VekClashEdge::Mark& mark = part.edge->GetMarks()[part.mark + end];
+        look(*part.edge, mark.t, mark.place);
+      }
+    for (const VekClashBody::Part& part : parts) {
+      const VekClashEdge::Mark* const ends = &part.edge->GetMarks()[part.mark];
+      if (std::max(getHeight(ends[0].place), getHeight(ends[1].place)) + ends[0].beside <= most.height) continue;
+      const double t = FindAgainst(*part.edge, ends[0].t, ends[1].t, across, kExactly);
+      look(*part.edge, t, part.edge->EvalPoint2D(t));
+    }
+    return most;
+  };
+  Candidate past{};
+  past.depth = HUGE_VAL;
+  for (int i = 0; i < kDirections; ++i) {
+    const double angle = 2 * std::numbers::pi * i / kDirections;
+    const VekMathVector2D way(std::cos(angle), std::sin(angle));
+    const Place last = getFarthest(0, -1 * way), passed = getFarthest(1, way);
+    const double length = last.height + passed.height;
+    if (length >= past.depth) continue;
+    const auto add = [&](double t, double u) {
+      const VekMathPoint2D from = last.edge->EvalPoint2D(t), to = passed.edge->EvalPoint2D(u);
+      const double depth = from.DistanceTo(to);
+      if (depth < past.depth && (to - from) * way >= length - near)
+        past = {{last.edge, passed.edge}, {t, u}, {from, to}, depth, {false, false}};
+    };
+    add(last.t, passed.t);
+    add(last.t, GetNearest(GetWhole({passed.edge, 0, 0}), last.edge->EvalPoint2D(last.t) + length * way));
+    add(GetNearest(GetWhole({last.edge, 0, 0}), passed.edge->EvalPoint2D(passed.t) - length * way), passed.t);
+  }
+  return past;
 }
 
 VekMathBox VekClash2DPenetrationSearch::GetBoxAfter(const VekMathVector2D& move) const {

@@ -15,6 +15,7 @@
 #include "VekPNurbs.h"
 #include "VekPSpline.h"
 #include "pelmora/clash/VekClash2DClashRegion.h"
+#include "pelmora/clash/VekClashRegionPenetrationOption.h"
 
 namespace {
 
@@ -1333,6 +1334,63 @@ TEST(ClashDepth, TellsHowDeepAFreeShaftLiesInItsHub) {
   measure(10);
   const std::clock_t few = measure(100);
   EXPECT_LT(measure(800), 18 * few);
+}
+
+// Teeth with flanks that are free curves, bulging by a part of their length.
+static VekBody* MakeFreeWheel(CurvedBodies& model, int teeth, double root, double tip, double bulge) {
+  const auto getCorner = [&](int i) {
+    const double angle = kPi * i / teeth, radius = i % 2 ? tip : root;
+    return VekMathPoint2D(radius * std::cos(angle), radius * std::sin(angle));
+  };
+  std::vector<VekPCurve*> wheel;
+  for (int i = 0; i < 2 * teeth; ++i) {
+    const VekMathPoint2D from = getCorner(i);
+    const VekMathVector2D way = getCorner((i + 1) % (2 * teeth)) - from, out(way[1], -way[0]);
+    Polygon flank;
+    for (int k = 0; k <= 4; ++k) flank.push_back(from + k / 4. * way + bulge * std::sin(kPi * k / 4) * out);
+    wheel.push_back(MakeSpline(model, flank));
+  }
+  return model.MakeBody(wheel);
+}
+
+// A wheel lies upon another one whose flanks are a little rounder, with all corners in common. When it leaves, nearly
+// parallel flanks touch last.
+TEST(ClashDepth, PartsWheelsThatAreNearlyCopies) {
+  CurvedBodies model;
+  VekBody *const wheel = MakeFreeWheel(model, 8, 24, 26, -0.003), *const rounder =
+                                                                      MakeFreeWheel(model, 8, 24, 26, 0.01);
+  const auto measure = [&](const VekMathVector2D& move) {
+    const VekMathTransformation2D placement(VekMath2x2Matrix(), move);
+    auto clash = model.Make();
+    clash->AddBody(wheel, 1, &placement, 0, true), clash->AddBody(rounder, 2, nullptr, 0, true);
+    clash->Run();
+    clash->BeginningRegion();
+    return clash->NextRegion() ? TellWays(*clash).at(0) : Way{};
+  };
+  const Way way = measure({0, 0});
+  EXPECT_NEAR(way.depth, 48.0917, 1e-3);
+  EXPECT_LT(measure(way.move).depth, 1e-3);
+}
+
+// A disc touches the roots of all teeth. Where each flank is nearest to it, and farthest, is soon told from its centre.
+TEST(ClashDepth, PartsADiscFromAFreeWheelAboutAsFastAsItFindsTheClash) {
+  constexpr int kTeeth = 80;
+  CurvedBodies model;
+  VekBody* const disc = model.MakeBody({model.factory->CreatePCircle(240, model.At({0, 0}), model.plane)});
+  VekBody* const wheel = MakeFreeWheel(model, kTeeth, 240, 244, -0.01);
+  const auto measure = [&](bool looksForWays) {
+    auto clash = model.Make();
+    clash->AddBody(disc, 1, nullptr, 0, true), clash->AddBody(wheel, 2, nullptr, 0, true);
+    VekClashRegionPenetrationOption option(0);
+    if (!looksForWays) option.Desactivate();
+    clash->SetOption(&option);
+    const std::clock_t start = std::clock();
+    clash->Run();
+    return std::clock() - start;
+  };
+  measure(false);
+  const std::clock_t alone = measure(false);
+  EXPECT_LT(measure(true), 30 * alone);
 }
 
 // Two boards lie on each other along free edges that are waved apart, so that they clash in many places.
