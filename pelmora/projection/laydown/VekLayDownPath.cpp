@@ -144,7 +144,7 @@ void VekLayDownPath::Collect(Feet feet) {
     };
     if (std::none_of(stretches_.begin(), stretches_.end(), isSame)) stretches_.push_back(former);
   }
-  Bridge();
+  Bridge(feet == Feet::Under);
   Sort();
 }
 
@@ -660,7 +660,7 @@ double VekLayDownPath::MeasureBorder(const std::vector<Place>& places, size_t fi
 
 // In a valley, feet on both sides end at places of their own. A straight line of the parameters joins them where they
 // lie on one surface, a piece of the border between two surfaces.
-void VekLayDownPath::Bridge() {
+void VekLayDownPath::Bridge(bool mayBend) {
   if (direction_) return;  // there a curve leaps indeed
   MeasureLengths();
   const size_t count = stretches_.size();
@@ -685,6 +685,7 @@ void VekLayDownPath::Bridge() {
         const std::optional<VekLaidStretch> bridge = MakeBridge(a, b, isAlongBorder ? &*end : nullptr);
         isBridged = bridge && bridge->distance <= reach_.onSurfaces;
         if (isBridged) stretches_.push_back(*bridge);
+        if (mayBend && bridge && !isAlongBorder) BridgeAside(*bridge);
       }
       if (!isBridged) BridgeOverBorder(a, b);
     }
@@ -809,6 +810,50 @@ void VekLayDownPath::BridgeOverCells(const VekLaidStretch& a, const VekLaidStret
   stretches_.insert(stretches_.end(), pieces.begin(), pieces.end());
 }
 
+// Where a straight bridge leads through a pit, two lines that meet beside it may stay nearer to the curve.
+void VekLayDownPath::BridgeAside(const VekLaidStretch& straight) {
+  constexpr int kPlaces = 8, kSamples = 8;  // on either side; on each line
+  VekSurLimits part;
+  const VekSurface* const surface = surfaces_->GetSurface(straight.iu, straight.iv, part);
+  double limits[4], middle[2], along[2];
+  part.GetExtremities(limits[0], limits[1], limits[2], limits[3]);
+  for (const int k : {0, 1}) {
+    middle[k] = 0.5 * (straight.uv[0][k] + straight.uv[1][k]);
+    along[k] = straight.uv[1][k] - straight.uv[0][k];
+  }
+  VekMathVector tangents[2];
+  surface->EvalFirstDeriv(surface->CreateParam(middle[0], middle[1]), tangents[0], tangents[1]);
+  const double speeds[2] = {tangents[0].Norm(), tangents[1].Norm()};
+  if (!(speeds[0] > 0 && speeds[1] > 0)) return;
+  const double across[2] = {-along[1] * speeds[1] / speeds[0], along[0] * speeds[0] / speeds[1]};
+  const VekMathPoint from = EvalCurve(straight.w[1]);
+  double least = straight.distance / kHardlyFarther - resolution_, best = 0;
+  for (int i = -kPlaces; i <= kPlaces; ++i) {
+    const double share = i / double{kPlaces};
+    const double aside[2] = {middle[0] + share * across[0], middle[1] + share * across[1]};
+    const auto isWithin = [&](int k) { return aside[k] >= limits[k] && aside[k] <= limits[2 + k]; };
+    if (i == 0 || !isWithin(0) || !isWithin(1)) continue;
+    double most = 0;
+    for (int j = 1; j < 2 * kSamples && most < least; ++j) {
+      const double* const end = straight.uv[j > kSamples];
+      const double at = std::abs(j - kSamples) / double{kSamples};
+      const VekSurParam place = surface->CreateParam(std::lerp(aside[0], end[0], at), std::lerp(aside[1], end[1], at));
+      most = std::max(most, surface->EvalPoint(place).DistanceTo(from));
+    }
+    if (most < least) least = most, best = share;
+  }
+  if (best == 0) return;
+  VekLaidStretch lines[2] = {straight, straight};
+  for (const int k : {0, 1}) lines[0].uv[1][k] = lines[1].uv[0][k] = middle[k] + best * across[k];
+  lines[0].ends[1] = lines[1].ends[0] = surface->EvalPoint(surface->CreateParam(lines[0].uv[1][0], lines[0].uv[1][1]));
+  for (VekLaidStretch& line : lines) {
+    line.distance = 0;
+    MeasureLine(line, straight.w[1], straight.w[1]);
+    if (line.distance > reach_.onSurfaces) return;
+  }
+  stretches_.insert(stretches_.end(), lines, lines + 2);
+}
+
 VekLayDownPath::Place VekLayDownPath::LocateEnd(const VekLaidStretch& stretch) {
   Place end;
   end.iu = stretch.iu, end.iv = stretch.iv;
@@ -872,7 +917,9 @@ double VekLayDownPath::GetSlack(const VekLaidStretch& stretch) {
 bool VekLayDownPath::IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch& b) const {
   if (b.w[0] < a.w[0] || b.w[1] < a.w[1]) return false;
   // Of two for the same part of the curve one is enough, but a bridge may lead back over all of a stretch.
-  if (b.w[0] == a.w[0] && b.w[1] == a.w[1] && a.w[0] < a.w[1] && (a.isBridge || !b.isBridge)) return false;
+  if (b.w[0] == a.w[0] && b.w[1] == a.w[1] && a.w[1] - a.w[0] > VekToleranceOf(factory_).Epsg() &&
+      (a.isBridge || !b.isBridge))
+    return false;
   if (b.w[0] >= a.w[1]) return GetLength(a.w[1], b.w[0]) <= kAbut * resolution_;
   // A curve that crosses a valley at a small angle has feet on both sides for as long as the piece between these is.
   return GetLength(b.w[0], a.w[1]) <= kOverlap * std::max(GetSlack(a), GetSlack(b)) + resolution_;

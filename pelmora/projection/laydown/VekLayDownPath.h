@@ -117,7 +117,8 @@ class VekLayDownPath {
   void AddLines(const std::vector<Place>& places, size_t first, size_t last);
   void AddBorderPiece(const std::vector<Place>& places, size_t first, size_t last);
   double MeasureBorder(const std::vector<Place>& places, size_t first, int running, double known) const;
-  void Bridge();
+  void Bridge(bool mayBend);
+  void BridgeAside(const VekLaidStretch& straight);
   Place LocateEnd(const VekLaidStretch& stretch);
   std::optional<VekLaidStretch> MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b, const Place* along);
   void LeadFrom(const VekLaidStretch& before, std::vector<VekLaidStretch>& way);

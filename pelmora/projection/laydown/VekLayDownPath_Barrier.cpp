@@ -12,13 +12,13 @@
 bool VekLayDownPath::MeetsBarrier(const std::vector<VekLaidStretch>& way, double distance) {
   // Several cells may not meet.
   if (way.empty() || distance <= 2 * resolution_ ||
-      surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() > 1)
+      surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() > 1 || TurnsBack(way))
     return false;
   constexpr double kMargin = 0.01;
   VekSurLimits part;
   const VekSurface* const surface = surfaces_->GetSurface(0, 0, part);
   VekNearPart near(*surface, part, isClosed_, *curve_, limits_, distance - resolution_, kMargin * distance);
-  return !near.MayJoin(EvalCurve(limits_.GetLowParam()), EvalCurve(limits_.GetHighParam())) && !TurnsBack(way);
+  return !near.MayJoin(EvalCurve(limits_.GetLowParam()), EvalCurve(limits_.GetHighParam()));
 }
 
 // Where the surface runs through itself, as a loop does, a way can leave out the loop. The one that runs all along it

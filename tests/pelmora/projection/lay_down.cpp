@@ -392,6 +392,21 @@ TEST(LayDown, HighAboveObliqueWavesAndHills) {
   }
 }
 
+// Below the line lie hills and pits in turns: the way leads over the hills beside the pits.
+TEST(LayDown, AroundPits) {
+  LayDownModel model;
+  const auto sheet = [](double u, double v) {
+    const double x = 40 * u, y = 20 * (v - 0.5), k = std::acos(-1.0) / 2.5;
+    return VekMathPoint(x, y, 2 * std::sin(k * x) * std::sin(k * y));
+  };
+  VekSurface* const surface = MakeSplineSurface(model.factory, sheet, 40, 20, 48, 24);
+  VekCurve* const line = model.Line(VekMathPoint(0.8, 1.25, 8), VekMathPoint(39.2, 1.25, 8));
+  const Measured m = Measure(*model.LayDown(line, surface, 14), 0, line, line->GetLimits());
+  EXPECT_GT(m.curves, 0);
+  EXPECT_LE(m.away, m.told + 1e-3);
+  EXPECT_LT(m.told, 8.3);  // through the pits it is 10
+}
+
 // The nearest place leaps over a pit, at places of the line that are equal but for rounding.
 TEST(LayDown, TellsHowDeepAPitIsThatOnePlaceLeapsOver) {
   LayDownModel model;
