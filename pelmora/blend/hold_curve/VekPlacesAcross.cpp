@@ -13,12 +13,18 @@
 constexpr double kHair = 1e-10;  // of a cell: at its very end another formula may begin
 constexpr double kRounding = 1e-15;
 
-VekPlacesAcross::VekPlacesAcross(const VekBlendSide& curve, const VekBlendSide& spine, const VekTolerance& tolerance)
+static std::vector<VekBlendSide> Join(std::vector<VekBlendSide> sides, const VekBlendSide& last) {
+  sides.push_back(last);
+  return sides;
+}
+
+VekPlacesAcross::VekPlacesAcross(const VekBlendSide& curve, const VekBlendSide& spine, const VekTolerance& tolerance,
+                                 std::vector<VekBlendSide> onFaces)
     : face_(curve),
       curve_(curve.OnFace(nullptr, 1)),
       spine_(spine),
       tolerance_(tolerance),
-      trees_{VekPlaceTree(curve_), VekPlaceTree(spine_)} {}
+      trees_{VekPlaceTree(curve_, Join(std::move(onFaces), curve)), VekPlaceTree(spine_)} {}
 
 // Formulas remember the last place by its parameter, which therefore goes on from one line to the next.
 void VekPlacesAcross::Restart() { pieces_.clear(), borders_ = {borders_.back() + 1}; }
