@@ -83,7 +83,7 @@ class VekPlacesAcross : public VekPlaceLine {
   bool Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine, const CellTest& mayCount = {});
   enum class Content { kNothing, kPiece, kUnclear };
   Content Judge(const VekPlaceCell* const* cells, Piece& piece) const;
-  bool IsAxis(const VekPlaceCell* const* cells) const;
+  bool IsAxis(const VekPlaceCell* const* cells, double near) const;
   Content Clip(Piece& piece, const VekBlendBound<2>& f) const;
 
   const VekBlendSide face_, curve_, spine_;  // the first one is the curve with normals

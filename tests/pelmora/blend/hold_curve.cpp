@@ -816,6 +816,26 @@ TEST(HeldFillet, FindsSectionsThatHardlyOpen) {
   EXPECT_TRUE(isFound);
 }
 
+// Splines that run along the axis of a ring miss it by a little beside the place where they leave it. There planes
+// across the ring say nothing, and no search may get lost; the rest has one blend.
+TEST(HeldFillet, ReachesAnEdgeThatLeavesTheAxisOfItsSpine) {
+  for (const bool leaves : {true, false}) {
+    Model model;
+    VekMathSetOfPointsND nodes(3);
+    for (int k = 0; k <= 60; ++k) {
+      const double t = k / 60., away = leaves ? 200 * std::pow(std::max(0., t - 0.5), 2) : k % 2 * 1e-5;
+      const double node[] = {away, away, 40 - 60 * t};
+      nodes.AddPoint(node);
+    }
+    VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                   ->CreateMergedCurve(model.factory->CreateSpline(nodes));
+    const Held held = model.Hold(model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -99, -99, 99, 99), 20, -20, 20, 20);
+    VekCurve* const ring = model.factory->CreateCircle(
+        30, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI);
+    EXPECT_EQ(RunAndMeasure(*model.Reach(held, edge, nullptr, ring), 1)[0], leaves);
+  }
+}
+
 // Along a spine that waves, the sections to an edge are lost once in each wave.
 TEST(HeldFillet, ReachesAnEdgeInEveryWave) {
   constexpr int kWaves = 160, kNodes = 12 * kWaves;
