@@ -123,7 +123,7 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
         side.GetCurve()->GetMaxLimits().GetExtremities(low[0], high[0]);
         AddFormulaBreaks(i, low[0] * side.GetParamScale(), high[0] * side.GetParamScale(), breaks[size_t(i)]);
         std::sort(breaks[size_t(i)].begin(), breaks[size_t(i)].end());
-      } else {
+      } else if (side.GetSurface()) {
         side.GetSurface()->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
         for (int k = 0; k < 2; ++k)
           breaks[size_t(k) + 1] = VekFindFormulaBreaks(*side.GetSurface(), k, low[k], high[k]);
