@@ -6,6 +6,8 @@
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
+#include "VekFollowEdgeCurves.h"
+#include "VekFormulaBreaks.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
@@ -268,6 +270,22 @@ bool VekBlendSide::LocateOnFace(double t, double* uv) const {
   onFace_->GetSurParam(there, place);
   place.GetParams(uv[0], uv[1]);
   return true;
+}
+
+// The curve that an edge stands for need not be the one on this face, which has patches of its own.
+void VekBlendSide::AddFormulaBreaks(double low, double high, std::vector<double>& places) const {
+  std::vector<double> own, onFace;
+  VekAddFormulaBreaks(curve_, low / scale_, high / scale_, own);
+  for (const double at : own) places.push_back(at * scale_);
+  const auto* const edge = dynamic_cast<const VekEdgeCurve*>(curve_);
+  if (!onFace_ || !edge || VekFollowEdgeCurves(edge) == onFace_) return;
+  const VekCrvLimits whole = onFace_->GetMaxLimits();
+  VekAddPatchCrossings(onFace_, whole.GetLowParam(), whole.GetHighParam(), onFace);
+  for (const double at : onFace) {
+    VekCrvParam here;
+    if (edge->GetEquivalentParam(onFace_->CreateParam(at), onFace_, edge, here) != 0) continue;
+    if (const double place = here.GetParam() * scale_; place > low && place < high) places.push_back(place);
+  }
 }
 
 VekMathVector VekBlendSide::EvalNormal(const double* uv) const {

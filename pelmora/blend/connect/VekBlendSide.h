@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "VekMathVector.h"
 
 class VekConnectSupport;
@@ -63,6 +65,8 @@ class VekBlendSide {
   double GetOwnParam(double t) const;
   // What a march may not leave is told as a length, and compared with tolerances: sines and shares times this.
   double GetModelScale() const;
+  // Appends the places of a curve between these where its formula changes, or that of its face's normal.
+  void AddFormulaBreaks(double low, double high, std::vector<double>& places) const;
   // By default a closed curve ends where it begins while a blend is marched. With this call the march goes round.
   void GoRound() { goesRound_ = true, lastOnCurve_ = {}; }
   // Of a curve: its point and up to three derivatives.

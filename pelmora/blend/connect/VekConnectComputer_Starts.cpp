@@ -53,9 +53,8 @@ int CountStretches(const VekBlendSide& side, const VekMathInterval& range) {
   constexpr size_t kPlaces = 32, kMostPlaces = 1 << 20;
   constexpr double kFar = 0.5;  // turn between two places: a coil needs more of them to be measured
   constexpr double kUneven = 0.618;
-  const double scale = side.GetParamScale();
   std::vector<double> breaks;
-  VekAddFormulaBreaks(side.GetCurve(), range.GetMin() / scale, range.GetMax() / scale, breaks);
+  side.AddFormulaBreaks(range.GetMin(), range.GetMax(), breaks);
   const auto measureTurn = [&](size_t places) {
     double turned = 0;
     VekMathVector last;
@@ -147,9 +146,10 @@ void VekConnectComputer::MakeEquation() {
     if (const VekSurface* const surface = sides_[i].GetSurface()) {
       surface->FindLines(lines);
     } else if (const VekCurve* const curve = sides_[i].GetCurve()) {
+      const VekMathInterval whole = GetLimits(curve->GetMaxLimits(), sides_[i].GetParamScale());
       std::vector<double> places;
-      VekAddFormulaBreaks(curve, curve->GetMaxLimits().GetLowParam(), curve->GetMaxLimits().GetHighParam(), places);
-      for (const double place : places) lines.push_back({1, 0, place * sides_[i].GetParamScale()});
+      sides_[i].AddFormulaBreaks(whole.GetMin(), whole.GetMax(), places);
+      for (const double place : places) lines.push_back({1, 0, place});
     }
     patches.Add(sides_.GetParam(i), lines);
   }

@@ -6,19 +6,19 @@
 #include "VekBlendLengths.h"
 #include "VekBlendSides.h"
 #include "VekCurve.h"
-#include "VekFormulaBreaks.h"
 
 VekCurvatureLines::VekCurvatureLines(const VekBlendSides& sides, int unknowns) {
   for (int i = 0; i < sides.GetNumber(); ++i) {
     const int column = sides.GetParam(i);
     if (const VekCurve* const curve = sides[i].GetCurve()) {
       // A curve on a surface also bends where the surface does.
+      const double scale = sides[i].GetParamScale();
+      const VekCrvLimits whole = curve->GetMaxLimits();
       std::vector<double> places;
-      VekAddFormulaBreaks(curve, curve->GetMaxLimits().GetLowParam(), curve->GetMaxLimits().GetHighParam(), places);
+      sides[i].AddFormulaBreaks(whole.GetLowParam() * scale, whole.GetHighParam() * scale, places);
       // A line is an equation between two unknowns that follow each other.
       const bool isLast = column + 1 == unknowns;
-      for (const double place : places)
-        lines_.push_back({{double(!isLast), double(isLast), place * sides[i].GetParamScale()}, column - isLast});
+      for (const double place : places) lines_.push_back({{double(!isLast), double(isLast), place}, column - isLast});
     }
     const VekSurface* const surface = sides[i].GetSurface();
     if (!surface || (surface->GetContinuityAcrossPatches() >= 2 && surface->GetInnerLines(2).empty())) continue;

@@ -13,6 +13,13 @@ VekEdgeFaces::VekEdgeFaces(const VekConnectEdge& edge, const VekBlendSide& curve
     if (edge.faces[k].curve) faces_[k] = curve.OnFace(edge.faces[k].curve, 1);
 }
 
+std::vector<VekBlendSide> VekEdgeFaces::GetSides() const {
+  std::vector<VekBlendSide> sides;
+  for (const VekBlendSide& face : faces_)
+    if (face.HasNormal()) sides.push_back(face);
+  return sides;
+}
+
 VekMathVector VekEdgeFaces::EvalNormal(int face, double t) const {
   return faces_[face].HasNormal() ? faces_[face].EvalNormal(&t) : VekMathVector();
 }

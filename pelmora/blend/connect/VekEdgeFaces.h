@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "VekBlendSide.h"
 #include "VekConnectEdge.h"
 
@@ -10,6 +12,7 @@ class VekEdgeFaces {
   // `curve`: the edge as a support, whose parameters are meant below.
   VekEdgeFaces(const VekConnectEdge& edge, const VekBlendSide& curve);
   const VekConnectEdge& GetEdge() const { return edge_; }
+  std::vector<VekBlendSide> GetSides() const;  // the edge on each face
   // The face's unit normal at a place of the edge; null without a face.
   VekMathVector EvalNormal(int face, double t) const;
   // How far the centre stands from the plane that the edge and this normal span; 0 without a face.

@@ -33,17 +33,20 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
   }
   void KeepSides(const double* x) override { side_ = EvalOpening(x) < 0 ? -1 : 1; }
   bool IsOnKeptSides(const double* x) const override { return side_ * EvalOpening(x) >= kVekLeastOpening; }
-  // Beside waving supports a blend may be straight in their parameters, and its steps long. It may end in each wave.
+  // Beside waving supports a blend may be straight in their parameters, and its steps long. It may end in each wave,
+  // and in a short arc.
   bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override {
     constexpr int kPlaces = 4;  // in each arc
     if (!VekFormulaEquation<Formula>::ValidateNextPoint(x1, x2, t1, t2)) return false;
-    const int arcs = CountWholeArcs(x1, x2);
-    double x[VekMathImplicitSystem::kMaxUnknowns], allowed = 0;
-    for (int k = 1; k < kPlaces * arcs && allowed >= 0; ++k) {
-      for (int c = 0; c < this->dimension_; ++c) x[c] = std::lerp(x1[c], x2[c], double(k) / (kPlaces * arcs));
-      EvalConstraint(x, allowed);
-    }
-    return allowed >= 0;
+    const std::vector<double> borders = FindArcs(x1, x2);
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    for (size_t i = 1; i < borders.size(); ++i)
+      for (int k = 0; k < kPlaces; ++k) {
+        const double part = std::lerp(borders[i - 1], borders[i], (k + 0.5) / kPlaces);
+        for (int c = 0; c < this->dimension_; ++c) x[c] = std::lerp(x1[c], x2[c], part);
+        if (!MayHold(x)) return false;
+      }
+    return true;
   }
   using VekFormulaEquation<Formula>::FindConstraintChangeOfSign;
   // The middle of a step may lie beside the blend, where the limit is another one. Then the blend's own limit lies
@@ -57,6 +60,19 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
     if (this->FindConstraintChangeOfSign(domain, x, g, xc, gc, behind, rest) < 0) return answer;
     std::copy_n(behind, this->dimension_, x), g = rest;
     return 0;
+  }
+
+ protected:
+  // Whether a place between two of a march may belong to the blend. Its unknowns lie between theirs, and meet the
+  // conditions about.
+  virtual bool MayHold(const double* x) {
+    double allowed;
+    EvalConstraint(x, allowed);
+    return allowed >= 0;
+  }
+  // Appends the places of a support that is a curve where anything changes its formula on which limits depend.
+  virtual void AddFormulaBreaks(int side, double low, double high, std::vector<double>& places) const {
+    this->formula_.sides[side].AddFormulaBreaks(low, high, places);
   }
 
  private:
@@ -82,29 +98,37 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
     return (held ^ arm) * c[1] / (arm.Norm() * c[1].Norm());
   }
 
-  // Of the curve, or patches of the surface, that a step leads over from end to end.
-  int CountWholeArcs(const double* x1, const double* x2) {
+  // The borders of the arcs of the curve, and of the patches or arcs of the other support, along a step: as parts of
+  // it, with its ends. None where it stays in one.
+  std::vector<double> FindArcs(const double* x1, const double* x2) {
     if (!breaks_) FindBreaks();
-    int most = 0;
+    std::vector<double> borders;
     for (int k = 0; k < 3; ++k) {
       const auto [low, high] = std::minmax(x1[k], x2[k]);
       const std::vector<double>& breaks = (*breaks_)[size_t(k)];
-      most = std::max(most, static_cast<int>(std::upper_bound(breaks.begin(), breaks.end(), high) -
-                                             std::lower_bound(breaks.begin(), breaks.end(), low)));
+      for (auto at = std::upper_bound(breaks.begin(), breaks.end(), low); at != breaks.end() && *at < high; ++at)
+        borders.push_back((*at - x1[k]) / (x2[k] - x1[k]));
     }
-    return most > 1 ? most : 0;
+    if (borders.empty()) return borders;
+    borders.push_back(0), borders.push_back(1);
+    std::sort(borders.begin(), borders.end());
+    return borders;
   }
   void FindBreaks() {
-    const VekBlendSide &held = this->formula_.sides[0], &other = this->formula_.sides[1];
     std::array<std::vector<double>, 3>& breaks = breaks_.emplace();
     double low[2], high[2];
-    held.GetCurve()->GetMaxLimits().GetExtremities(low[0], high[0]);
-    VekAddFormulaBreaks(held.GetCurve(), low[0], high[0], breaks[0]);
-    for (double& place : breaks[0]) place *= held.GetParamScale();
-    std::sort(breaks[0].begin(), breaks[0].end());
-    if (!other.GetSurface()) return;
-    other.GetSurface()->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-    for (int k = 0; k < 2; ++k) breaks[size_t(k) + 1] = VekFindFormulaBreaks(*other.GetSurface(), k, low[k], high[k]);
+    for (const int i : {0, 1}) {
+      const VekBlendSide& side = this->formula_.sides[i];
+      if (side.GetCurve()) {
+        side.GetCurve()->GetMaxLimits().GetExtremities(low[0], high[0]);
+        AddFormulaBreaks(i, low[0] * side.GetParamScale(), high[0] * side.GetParamScale(), breaks[size_t(i)]);
+        std::sort(breaks[size_t(i)].begin(), breaks[size_t(i)].end());
+      } else if (side.GetSurface()) {
+        side.GetSurface()->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+        for (int k = 0; k < 2; ++k)
+          breaks[size_t(k) + 1] = VekFindFormulaBreaks(*side.GetSurface(), k, low[k], high[k]);
+      }
+    }
   }
 
   int side_ = 1;

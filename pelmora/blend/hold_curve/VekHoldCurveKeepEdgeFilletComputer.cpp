@@ -72,15 +72,15 @@ class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
     const VekPlace<double> held = VekPlaceOnCurve(formula_.sides[0], x[0]);
     constexpr double kRounding = 1e-9;  // on the axis of a ring all of its places are equally near
     const double room = formula_.GetRoom(x) / tolerance_->Scale() + kRounding;
-    if (room < 0) return {{0, 0, room}, {}};  // the others may leap there, and tell nothing
+    if (room < 0) return {{0, room}, {}, {}};  // the others may leap there, and tell nothing
     const VekPlace<double> across = VekPlaceOnCurve(formula_.spine, x[2]);
     const VekMathVector along(across.D.Unit().x), curve(held.D.Unit().x), normal(VekNormalAcross(across, held).x),
         edge = formula_.sides[1].EvalPoint(x + 1), way = edge - VekMathVector(held.P.x);
     const double length = way.Norm();
-    if (!(length > nullLength_)) return {{-1, -1, room}, {}};
+    if (!(length > nullLength_)) return {{-1, room}, {}, {}};
     const double rise = way * normal / length, aside = (way ^ normal) * along / length,
                  opening = 2 * rise * aside * (curve * along);
-    VekSectionsToEdge::Limits limits = {{rise, std::fabs(opening) - kVekLeastOpening, room}, {0, 0, opening}};
+    VekSectionsToEdge::Limits limits = {{rise, room}, {0, 0, opening}, {0, 0, kVekLeastOpening}};
     for (const int k : {0, 1}) {
       if (!faces_.GetEdge().faces[k].curve) continue;
       const double bend = 2 * rise / length,  // 1 / radius
@@ -88,6 +88,15 @@ class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
       limits.sides[k] = std::copysign(std::max(0., std::fabs(distance) - std::fabs(bend) * nullLength_), distance);
     }
     return limits;
+  }
+
+ protected:
+  // The radius may have grown beyond all limits in between, and come back.
+  bool MayHold(const double* x) override { return EvalLimits(x).rooms[0] >= 0 && VekHeldEquation::MayHold(x); }
+  void AddFormulaBreaks(int side, double low, double high, std::vector<double>& places) const override {
+    VekHeldEquation::AddFormulaBreaks(side, low, high, places);
+    if (side != 1) return;
+    for (const VekBlendSide& onFace : faces_.GetSides()) onFace.AddFormulaBreaks(low, high, places);
   }
 
  private:
@@ -113,9 +122,9 @@ const VekBlendLayout VekHoldCurveKeepEdgeFilletComputer::kLayout = {14, 4, {{0, 
 VekHoldCurveKeepEdgeFilletComputer::VekHoldCurveKeepEdgeFilletComputer(const VekBlendInput& input)
     : VekHoldCurveComputer(kLayout, input), edge_(input.edges[1]) {
   AddSpine(static_cast<const VekHoldCurveCircleFilletTool*>(input.tool)->GetCircleSpine());
-  sections_ = std::make_unique<VekSectionsToEdge>(sides_, tolerance_, [this](const double* x) {
-    return static_cast<const KeepEdgeEquation&>(*system_).EvalLimits(x);
-  });
+  sections_ = std::make_unique<VekSectionsToEdge>(
+      sides_, VekEdgeFaces(edge_, sides_[1]).GetSides(), tolerance_,
+      [this](const double* x) { return static_cast<const KeepEdgeEquation&>(*system_).EvalLimits(x); });
 }
 
 VekHoldCurveKeepEdgeFilletComputer::~VekHoldCurveKeepEdgeFilletComputer() = default;

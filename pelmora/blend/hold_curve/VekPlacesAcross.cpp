@@ -13,12 +13,18 @@
 constexpr double kHair = 1e-10;  // of a cell: at its very end another formula may begin
 constexpr double kRounding = 1e-15;
 
-VekPlacesAcross::VekPlacesAcross(const VekBlendSide& curve, const VekBlendSide& spine, const VekTolerance& tolerance)
+static std::vector<VekBlendSide> Join(std::vector<VekBlendSide> sides, const VekBlendSide& last) {
+  sides.push_back(last);
+  return sides;
+}
+
+VekPlacesAcross::VekPlacesAcross(const VekBlendSide& curve, const VekBlendSide& spine, const VekTolerance& tolerance,
+                                 std::vector<VekBlendSide> onFaces)
     : face_(curve),
       curve_(curve.OnFace(nullptr, 1)),
       spine_(spine),
       tolerance_(tolerance),
-      trees_{VekPlaceTree(curve_), VekPlaceTree(spine_)} {}
+      trees_{VekPlaceTree(curve_, Join(std::move(onFaces), curve)), VekPlaceTree(spine_)} {}
 
 // Formulas remember the last place by its parameter, which therefore goes on from one line to the next.
 void VekPlacesAcross::Restart() { pieces_.clear(), borders_ = {borders_.back() + 1}; }
@@ -107,13 +113,16 @@ VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells
   for (int i = 0; i < 2; ++i) pair[i].gains[i] = 1, pair[i].cell = cells[i];
   const VekBlendBound<2> f = Measure(pair);
   if (std::fabs(f.value) > f.GetReach() + tolerance_.Epsg()) return Content::kNothing;
-  if (std::fabs(f.value) + std::fabs(f.gains[0]) + std::fabs(f.gains[1]) <= f.rest && IsAxis(cells))
-    return Content::kNothing;
   piece.leading = std::fabs(f.gains[0]) > std::fabs(f.gains[1]);
   const double gain = f.gains[1 - piece.leading];
   if (!cells[0]->isWhole || !cells[1]->isWhole || !(f.rest <= kSure * std::fabs(gain)) ||
-      std::fabs(gain) <= tolerance_.Epsg())
-    return Content::kUnclear;
+      std::fabs(gain) <= tolerance_.Epsg()) {
+    // Places that are a little farther from an axis tell in which planes they lie, but only to large cells.
+    constexpr double kBeside = 10;
+    const double most = std::fabs(f.gains[0]) + std::fabs(f.gains[1]);
+    const double near = tolerance_.Resolution() * (most + f.rest <= tolerance_.Epsg() ? kBeside : 1);
+    return std::fabs(f.value) + most <= f.rest + near && IsAxis(cells, near) ? Content::kNothing : Content::kUnclear;
+  }
   for (int i = 0; i < 2; ++i) {
     const double hair = kHair * (cells[i]->high[0] - cells[i]->low[0]);
     piece.low[i] = cells[i]->low[0] + hair, piece.high[i] = cells[i]->high[0] - hair;
@@ -124,16 +133,26 @@ VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells
   return Clip(piece, f);
 }
 
-// Whether the spine runs round the curve there: its planes hold both cells, and no section belongs to these.
-bool VekPlacesAcross::IsAxis(const VekPlaceCell* const* cells) const {
-  constexpr double kParts[] = {0.1, 0.5, 0.9};
-  if (!cells[0]->isWhole || !cells[1]->isWhole) return false;
-  for (const double onCurve : kParts)
-    for (const double onSpine : kParts) {
-      const double pair[2] = {std::lerp(cells[0]->low[0], cells[0]->high[0], onCurve),
-                              std::lerp(cells[1]->low[0], cells[1]->high[0], onSpine)};
-      if (std::fabs(Measure(pair)) > tolerance_.Epsg()) return false;
+// Whether the spine runs round the curve there: all places of this cell lie as near as that to where planes across the
+// other one meet. No section belongs to them.
+bool VekPlacesAcross::IsAxis(const VekPlaceCell* const* cells, double near) const {
+  const VekPlaceCell &onCurve = *cells[0], &onSpine = *cells[1];
+  if (!onSpine.isWhole) return false;
+  for (const double part : {0.1, 0.5, 0.9}) {
+    VekMathVector spine[3];
+    spine_.EvalCurve(std::lerp(onSpine.low[0], onSpine.high[0], part), spine, 2);
+    // The plane across the spine, and how fast it leaves a place.
+    const double offsets[] = {0, spine[1].SquareNorm()};
+    for (const int i : {0, 1}) {
+      const VekMathVector& along = spine[1 + i];
+      double value = -offsets[i], slope = 0, rest = 0;
+      for (int k = 0; k < 3; ++k) {
+        value += (onCurve.point[k].value - spine[0][k]) * along[k];
+        slope += onCurve.point[k].gains[0] * along[k], rest += onCurve.point[k].rest * std::fabs(along[k]);
+      }
+      if (!(std::fabs(value) + std::fabs(slope) + rest <= near * along.Norm())) return false;
     }
+  }
   return true;
 }
 

@@ -15,7 +15,9 @@ class VekMathInterval;
 // such pairs as one line. A place of the curve belongs to several where planes across the spine meet.
 class VekPlacesAcross : public VekPlaceLine {
  public:
-  VekPlacesAcross(const VekBlendSide& curve, const VekBlendSide& spine, const VekTolerance& tolerance);
+  // No piece runs over a place where the curve's faces change their formula: its own one, and the given ones.
+  VekPlacesAcross(const VekBlendSide& curve, const VekBlendSide& spine, const VekTolerance& tolerance,
+                  std::vector<VekBlendSide> onFaces = {});
 
   // Finds all pairs on these stretches. False where whole areas of them meet the condition. `mayCount`: whether those
   // in two cells, of the curve and the spine, are needed.
@@ -81,7 +83,7 @@ class VekPlacesAcross : public VekPlaceLine {
   bool Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine, const CellTest& mayCount = {});
   enum class Content { kNothing, kPiece, kUnclear };
   Content Judge(const VekPlaceCell* const* cells, Piece& piece) const;
-  bool IsAxis(const VekPlaceCell* const* cells) const;
+  bool IsAxis(const VekPlaceCell* const* cells, double near) const;
   Content Clip(Piece& piece, const VekBlendBound<2>& f) const;
 
   const VekBlendSide face_, curve_, spine_;  // the first one is the curve with normals

@@ -13,11 +13,18 @@
 
 constexpr double kClose = 1e-3;  // of the least length: places are as good as exact
 
-VekSectionsToEdge::VekSectionsToEdge(const VekBlendSides& sides, const VekTolerance& tolerance, EvalLimits evalLimits)
+VekSectionsToEdge::VekSectionsToEdge(const VekBlendSides& sides, std::vector<VekBlendSide> edgeOnFaces,
+                                     const VekTolerance& tolerance, EvalLimits evalLimits)
     : tolerance_(tolerance),
       evalLimits_(std::move(evalLimits)),
       held_(sides[0]),
-      lines_{{sides[0], sides[2], tolerance}, {sides[1], sides[2], tolerance}} {}
+      lines_{{sides[0], sides[2], tolerance}, {sides[1], sides[2], tolerance, std::move(edgeOnFaces)}} {}
+
+bool VekSectionsToEdge::Limits::IsSection() const {
+  for (int k = 0; k < kSides; ++k)
+    if (std::fabs(sides[k]) < leasts[k]) return false;
+  return std::ranges::all_of(rooms, [](double room) { return room >= 0; });
+}
 
 // The sections that two runs have in common, and the stretches of blends among them.
 class VekSectionsToEdge::Way {
@@ -69,7 +76,10 @@ class VekSectionsToEdge::Way {
     }
     for (int k = 0; k < Limits::kSides; ++k) {
       const Range side = Look(all, [k](const Section& section) { return section.limits.sides[k]; });
-      if (!(side.low >= 0 || side.high <= 0)) content = Content::kUnclear;
+      double least = all[0]->limits.leasts[k];
+      for (const Section* const section : all) least = std::min(least, section->limits.leasts[k]);
+      if (std::max(-side.low, side.high) < least) return Content::kNothing;
+      if (!(std::max(side.low, -side.high) >= least)) content = Content::kUnclear;
       signs[k] = 0;
       for (const Section* const section : all)
         if (const double value = section->limits.sides[k]; value != 0) signs[k] = value < 0 ? -1 : 1;
@@ -121,8 +131,7 @@ class VekSectionsToEdge::Way {
         Visit(middle, Eval(std::midpoint(middle.at, b.at)), b);
         return;
       }
-      const bool isSection = std::ranges::all_of(middle.limits.rooms, [](double room) { return room >= 0; });
-      content = isSection ? Content::kBlend : Content::kNothing;
+      content = middle.limits.IsSection() ? Content::kBlend : Content::kNothing;
     }
     content == Content::kBlend ? GoOn(a, middle, b, signs) : End();
   }

@@ -19,14 +19,17 @@ class VekSectionsToEdge {
   // Of a section, whose parameters are those of the curve, the edge and the spine. All values change steadily along a
   // line.
   struct Limits {
-    static constexpr int kRooms = 3, kSides = 3;
-    double rooms[kRooms];  // below 0 where it is none
-    double sides[kSides];  // a blend ends where one changes its sign; at 0 it may go on to either side
+    static constexpr int kRooms = 2, kSides = 3;
+    double rooms[kRooms];   // below 0 where it is none
+    double sides[kSides];   // a blend ends where one changes its sign; at 0 it may go on to either side
+    double leasts[kSides];  // nor is it one where a side is nearer to 0 than this
+    bool IsSection() const;
   };
   using EvalLimits = std::function<Limits(const double* x)>;
 
-  // The sides: curve, edge and spine.
-  VekSectionsToEdge(const VekBlendSides& sides, const VekTolerance& tolerance, EvalLimits evalLimits);
+  // The sides: curve, edge and spine. `edgeOnFaces`: the edge on each face whose normals the limits depend on.
+  VekSectionsToEdge(const VekBlendSides& sides, std::vector<VekBlendSide> edgeOnFaces, const VekTolerance& tolerance,
+                    EvalLimits evalLimits);
   // Appends places on every blend inside the domain, however short that is; or those where blends begin or end at an
   // end of the domain, which is the value of a parameter on the curve or the edge. Returns false, and appends nothing,
   // where whole areas of one of these and the spine lie in common planes.

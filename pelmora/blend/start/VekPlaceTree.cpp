@@ -6,7 +6,6 @@
 
 #include "VekBlendConditions.h"
 #include "VekCurve.h"
-#include "VekFormulaBreaks.h"
 #include "VekSurface.h"
 
 namespace {
@@ -108,14 +107,15 @@ VekPlaceTree::Borders VekPlaceTree::FindBorders(const double* low, const double*
 // One formula may have waves, as on a surface that has.
 void VekPlaceTree::AddFormulas(double low, double high, std::vector<double>& borders) const {
   constexpr int kParts = 4;
-  const double scale = side_.GetParamScale(), hair = kHair * (high - low);
+  const double hair = kHair * (high - low);
   std::vector<double> breaks;
-  VekAddFormulaBreaks(side_.GetCurve(), low / scale, high / scale, breaks);
+  side_.AddFormulaBreaks(low, high, breaks);
+  for (const VekBlendSide& onFace : onFaces_) onFace.AddFormulaBreaks(low, high, breaks);
   std::sort(breaks.begin(), breaks.end());
-  breaks.push_back(high / scale);
+  breaks.push_back(high);
   borders = {low};
   for (const double at : breaks) {
-    const double from = borders.back(), to = std::min(at * scale, high);
+    const double from = borders.back(), to = std::min(at, high);
     for (int part = 1; part <= kParts && to > from + hair; ++part)
       borders.push_back(std::lerp(from, to, double(part) / kParts));
   }

@@ -25,6 +25,9 @@ class VekPlaceLine {
 class VekPlaceTree {
  public:
   explicit VekPlaceTree(const VekBlendSide& side) : side_(side) {}
+  // A curve whose cells also end where its faces change their formula, though they hold no normals.
+  VekPlaceTree(const VekBlendSide& curve, std::vector<VekBlendSide> onFaces)
+      : side_(curve), onFaces_(std::move(onFaces)) {}
   // A line in place of a curve. Borrows it.
   VekPlaceTree(const VekBlendSide& curve, const VekPlaceLine& line) : side_(curve), line_(&line) {}
   // The cell with these ends. Returns -1 for a surface with too many patches.
@@ -53,6 +56,7 @@ class VekPlaceTree {
   int Add(VekPlaceCell& cell);
 
   VekBlendSide side_;
+  std::vector<VekBlendSide> onFaces_;
   const VekPlaceLine* line_ = nullptr;  // null for supports and spines
   VekPageList<VekPlaceCell> cells_;
   size_t parts_ = 0;

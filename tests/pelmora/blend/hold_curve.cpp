@@ -8,10 +8,12 @@
 #include "AlignedModels.h"
 #include "BlendModel.h"
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
+#include "VekBlendSides.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
@@ -23,6 +25,7 @@
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathInterruption.h"
+#include "VekMathIntervalND.h"
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
@@ -34,6 +37,7 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
+#include "VekSectionsToEdge.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
@@ -740,6 +744,95 @@ TEST(HeldFillet, ReachesAnEdgeBetweenTwoWalls) {
       shortest = std::min(shortest, held.edge->EvalPoint(ends[0]).DistanceTo(held.edge->EvalPoint(ends[1])));
     }
     EXPECT_NEAR(shortest, (findTangent(kLean) - findTangent(other)) * std::hypot(1, 1 / kSlope), 1e-3) << other;
+  }
+}
+
+// Straight edges whose faces lean otherwise for half a millimetre. An edge stands for the curve on one of its two
+// faces, which need not be the one with the notch.
+TEST(HeldFillet, EndsInANotchOfAFace) {
+  constexpr double kAway = 20, kHeight = 10, kLean = 0.4;  // circles are tangent to walls that lean by 0.75
+  const Notched notch = {.place = 84.3, .width = 0.5, .depth = 1};
+  double balls[2];
+  for (const int first : {0, 1}) {
+    Model model;
+    // The border v = 0 of a sheet with the notch, as an edge between that and a plane.
+    const auto makeEdge = [&](VekSurface* sheet, VekPCurve*& onSheet) {
+      const VekMathPoint start = sheet->EvalPoint(sheet->CreateParam(0, 0));
+      VekSurface* const plane =
+          model.Plane(start, start + VekMathVector(1, 0, 0), start + VekMathVector(0, 1, 0), 0, -50, 100, 50);
+      onSheet = model.factory->CreatePLine(sheet->CreateParam(0, 0), sheet->CreateParam(100, 0), sheet);
+      VekPCurve* curves[2] = {onSheet,
+                              model.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(100, 0), plane)};
+      return VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+          ->CreateIntCurve(curves[first], curves[1 - first]);
+    };
+    VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-10, 0, 10), VekMathPoint(110, 0, 10));
+
+    Held inFloor = {nullptr, nullptr, 1};
+    inFloor.edge = makeEdge(
+        notch.MakeSurface(model.factory, 2,
+                          [](double x, double up, int row) { return VekMathPoint(x, 10 * row, 10 * row * up); }),
+        inFloor.onFace);
+    VekEdgeCurve* const above = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                    ->CreateMergedCurve(model.factory->CreateLine(VekMathPoint(-5, kAway, kHeight),
+                                                                                  VekMathPoint(105, kAway, kHeight)));
+    const double slope = kHeight / kAway, hidden = notch.width * std::sqrt(1 - slope);  // a parabola
+    const std::vector<double> answer = RunAndMeasure(*model.Reach(inFloor, above, nullptr, spine), 1);
+    EXPECT_NEAR(answer[1], 100 - hidden, 1e-2) << first;
+    balls[first] =
+        RunAndMeasure(*model.Fill(inFloor, model.Plane({0, 15, 0}, {1, 15, 0}, {0, 15, 1}, -10, -99, 110, 99)), 1)[0];
+
+    const Held held = model.Hold(model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10, -50, 110, 50), 0, 0, 100, 0);
+    VekPCurve* onWall;
+    VekEdgeCurve* const edge =
+        makeEdge(notch.MakeSurface(model.factory, 2,
+                                   [](double x, double out, int row) {
+                                     return VekMathPoint(x, kAway + 10 * row * (kLean + out), kHeight + 10 * row);
+                                   }),
+                 onWall);
+    EXPECT_EQ(RunAndMeasure(*model.Reach(held, edge, onWall, spine), 1)[0], 3) << first;
+  }
+  EXPECT_EQ(balls[0], balls[1]);
+}
+
+// Sections that open a little too far to be none, for a short way between places where they open equally far to both
+// sides.
+TEST(HeldFillet, FindsSectionsThatHardlyOpen) {
+  constexpr double kLeast = 0.0087;
+  Model model;
+  VekBlendSides sides(VekBlendSide(model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(8, 0, 0))),
+                      VekBlendSide(model.factory->CreateLine(VekMathPoint(0, 9, 5), VekMathPoint(8, 9, 5))));
+  sides.Add(VekBlendSide(model.factory->CreateLine(VekMathPoint(0, 0, 9), VekMathPoint(8, 0, 9))));
+  const auto eval = [](double t) { return 0.0075 * (1 - 3 * t + t * t); };  // alike at 0, 1, 2 and 3, but for the sign
+  VekSectionsToEdge search(sides, {}, model.factory->GetToleranceObject(), [&](const double* x) {
+    return VekSectionsToEdge::Limits{{1, 1}, {0, 0, eval(x[0])}, {0, 0, kLeast}};
+  });
+  VekMathIntervalND domain(3);
+  for (const int k : {0, 1, 2}) domain.SetInterval(k, {0, 8});
+  VekMathSetOfPointsND places(3);
+  ASSERT_TRUE(search.FindAll(domain, places));
+  bool isFound = false;
+  for (int k = 0; k < places.GetNumberOfPoints(); ++k) isFound = isFound || eval(places[k][0]) <= -kLeast;
+  EXPECT_TRUE(isFound);
+}
+
+// Splines that run along the axis of a ring miss it by a little beside the place where they leave it. There planes
+// across the ring say nothing, and no search may get lost; the rest has one blend.
+TEST(HeldFillet, ReachesAnEdgeThatLeavesTheAxisOfItsSpine) {
+  for (const bool leaves : {true, false}) {
+    Model model;
+    VekMathSetOfPointsND nodes(3);
+    for (int k = 0; k <= 60; ++k) {
+      const double t = k / 60., away = leaves ? 200 * std::pow(std::max(0., t - 0.5), 2) : k % 2 * 1e-5;
+      const double node[] = {away, away, 40 - 60 * t};
+      nodes.AddPoint(node);
+    }
+    VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                   ->CreateMergedCurve(model.factory->CreateSpline(nodes));
+    const Held held = model.Hold(model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -99, -99, 99, 99), 20, -20, 20, 20);
+    VekCurve* const ring = model.factory->CreateCircle(
+        30, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI);
+    EXPECT_EQ(RunAndMeasure(*model.Reach(held, edge, nullptr, ring), 1)[0], leaves);
   }
 }
 
