@@ -396,6 +396,25 @@ TEST(SameSheet, PitsHaveTheirWholeOutline) {
   }
 }
 
+// Near the axis, the copy keeps within the resolution of the sheet, also along a line between patches.
+TEST(SameSheet, ACopyThatWasTurnedOutOfTheSheetCrossesItOnce) {
+  const TestModel m;
+  VekSurface* sheets[2];
+  for (const bool isTurned : {false, true})
+    sheets[isTurned] = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const double x = 100 * u, y = 100 * v, z = 0.1 * x + 5 * std::sin(0.07 * x) * std::cos(0.05 * y),
+                       angle = isTurned ? 3e-5 : 0;
+          return VekMathPoint(x - angle * z, y, z + angle * (x - 50));
+        },
+        100, 100, 6, 6);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheets[0], sheets[1], VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 1);
+  EXPECT_EQ(op->GetNumberOfSurfaces() + op->GetNumberOfPoints(), 0);
+}
+
 // The flat end of a turned part and a rectangle in its plane. The seam, which leaves the centre upwards or to the
 // right, parts what they share; a side of the rectangle may run through the centre.
 TEST(SameSheet, HoldsWhatADiscAndARectangleHold) {
