@@ -80,13 +80,14 @@ bool PassesThrough(VekSurSurResultCurve& curve, const Sight& place) {
 }
 
 // Returns whether all samples of a curve lie on another one. Ends and middle are not enough: where branches cross, a
-// longer curve may share these.
-bool RunsOn(VekSurSurResultCurve& curve, VekSurSurResultCurve& other) {
+// longer curve may share these. `isBeside(other, x)`: whether a place counts that lies beside the other one.
+template <class IsBeside>
+bool RunsOn(VekSurSurResultCurve& curve, VekSurSurResultCurve& other, const IsBeside& isBeside) {
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
   constexpr int kMost = 32;
   const int n = track.GetNumberOfPoints(), step = 1 + n / kMost;
   for (int i = step; i + 1 < n; i += step)
-    if (!other.IsContaining(track[i])) return false;
+    if (!other.IsContaining(track[i]) && !isBeside(other, track[i])) return false;
   return true;
 }
 
@@ -233,11 +234,11 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
     }
   // A start just beside a crossing looks like one, and beside a contact an end is uncertain. Where a curve ends next to
   // the place, a cut would only shorten it, for what is cut off counts as a point.
-  const auto isBesideEnd = [&](const double* x, VekSurSurResultCurve& curve) {
+  const auto isBesideEnd = [&](const double* x, VekSurSurResultCurve& curve, double resolutions) {
     const VekMathPoint place = pair.EvalPoint(x);
     VekMathPoint start, end;
     curve.GetExtremityPoints3D(start, end);
-    return std::min(place.DistanceTo(start), place.DistanceTo(end)) < kBesideContact * pair.resolution;
+    return std::min(place.DistanceTo(start), place.DistanceTo(end)) < resolutions * pair.resolution;
   };
   for (size_t k = 0; k < ends.size(); ++k)
     for (const size_t i : byPlace.Find([&](const auto& reach) { return ends[k].MayLieIn(reach); })) {
@@ -245,7 +246,11 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
       double here[4], position;
       VekSurSurResultCurve& curve = *state_->curves[i].Get();
       if (end.FindPassage(curve, here) != 2 || !pair.IsOnTrack(*curve.GetDefinitionPoints(), here, &position)) continue;
-      if ((k < crossings || (acrossSeams && pair.system->IsInSingularNeighbourhood(here))) && isBesideEnd(here, curve))
+      // Without what is cut off, the border of a hole would be open, and all that lies inside would be lost.
+      constexpr double kPoint = 2.1;  // in resolutions: a shorter piece counts as a point
+      const bool isContact = pair.system->IsInSingularNeighbourhood(here);
+      if (((k < crossings || (acrossSeams && isContact)) && isBesideEnd(here, curve, kBesideContact)) ||
+          (VekIsInnerBorder(curve) && isBesideEnd(here, curve, isContact ? kBesideContact : kPoint)))
         continue;
       // Where surfaces bend alike beside a border that they share, rounding makes crossings through which nothing else
       // passes. So it does beside a contact, where branches keep within the resolution for longer.
@@ -302,6 +307,14 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
              (pair.system->IsInSingularNeighbourhood(end) &&
               pair.FindFoot(*other.GetDefinitionPoints(), end, foot) <= kBesideContact * pair.resolution);
     };
+    // Where nearly equal surfaces cross along a line between patches, one march follows the line, and another one runs
+    // just beside it.
+    const auto isBeside = [&](VekSurSurResultCurve& other, const double* x) {
+      double foot[4];
+      return state_->areApproximations && pair.system->IsInSingularNeighbourhood(x) &&
+             pair.FindFoot(*other.GetDefinitionPoints(), x, foot) <= kBesideContact * pair.resolution &&
+             pair.KeepsTouching(x, foot);
+    };
     // A short piece of the border of a hole may lie so near the corner at its end that the next piece seems to hold it,
     // too. Without it the hole would be open, and lose all that lies inside.
     const bool isAroundHole = !state_->regions.empty() && VekIsInnerBorder(*state_->curves[i].Get());
@@ -318,9 +331,9 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
         if ((!acrossSeams || isAroundHole) && state_->curves[i]->GetCreatorFlag() == CurveOnBorder &&
             other.GetCreatorFlag() == CurveMarched)
           continue;
-        if (i != j && !other._RemovalMark && other.IsContaining(places[1]) == 2 && isEndOn(other, places[0]) &&
-            isEndOn(other, places[2]) && (isTwin || RunsOn(*state_->curves[i].Get(), other)) &&
-            !(isAroundHole && onlyMeets(other)))
+        if (i != j && !other._RemovalMark && (other.IsContaining(places[1]) == 2 || isBeside(other, places[1])) &&
+            isEndOn(other, places[0]) && isEndOn(other, places[2]) &&
+            (isTwin || RunsOn(*state_->curves[i].Get(), other, isBeside)) && !(isAroundHole && onlyMeets(other)))
           return true;
       }
       return false;

@@ -456,6 +456,21 @@ bool PartToOneSide(const VekSurSurPair& pair, const double* x) {
   return true;
 }
 
+// Whether the surfaces cross at a place, however small the angle: they part to both sides, and in proportion to the
+// distance. Where they touch and pass through each other, they part more and more quickly.
+bool CrossEvenly(const VekSurSurPair& pair, const double* x) {
+  constexpr double kFirst = 30, kGrowth = 2, kEvenly = 0.4;  // in resolutions; of twice the distance: half is even
+  VekMathVector normal;
+  if (!pair.surface[0]->EvalNormal(pair.CreateParam(0, x), normal)) return false;
+  double before = 0;
+  for (double distance = kFirst * pair.resolution; distance < pair.reach; distance *= kGrowth) {
+    const VekMathInterval heights = pair.GetHeightsAround(x, distance, normal);
+    if (std::min(-heights.GetMin(), heights.GetMax()) > pair.resolution) return before >= kEvenly * heights.Length();
+    before = heights.Length();
+  }
+  return false;
+}
+
 // The part of the first parameter plane that straight ways of contact from a place can reach: a strip along the
 // tangent, as wide as the surfaces touch there. It widens, for they may bend apart more slowly farther on.
 class ContactStrip {
@@ -885,9 +900,11 @@ void VekIntersectionSurSurGen::FollowFlatContacts() {
   for (const auto& start : state_->points) {
     const double* const x = start->GetUVRSPtr();
     if ((start->_Type != PtPlain || start->_InitType != InitBorderSurface) && IsSingularPoint(x) &&
-        VekIsFlatContact(pair, x) && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::Touching)
+        VekIsFlatContact(pair, x) && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::Touching &&
+        !(CrossEvenly(pair, x) && SeeFlatCrossing(x)))
       flat.push_back(start.get());
   }
+  std::erase_if(flat, [&](const auto* start) { return !IsSingularPoint(start->GetUVRSPtr()); });
   VekCurvesByPlace byPlace(state_->curves);
   double tangents[4 * 3];
   int n = 0;

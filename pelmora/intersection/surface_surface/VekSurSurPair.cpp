@@ -177,8 +177,15 @@ bool VekSurSurPair::Project(int side, double* x) const {
 bool VekSurSurPair::Move(int side, const double* goal, double* x) const {
   constexpr int kSteps = 32;
   const double start[2] = {x[2 * side], x[2 * side + 1]};
-  for (int i = 1; i <= kSteps; ++i) {
-    for (int d = 0; d < 2; ++d) x[2 * side + d] = std::lerp(start[d], goal[d], static_cast<double>(i) / kSteps);
+  std::vector<double> shares;
+  for (int i = 1; i <= kSteps; ++i) shares.push_back(static_cast<double>(i) / kSteps);
+  // A long way may lead over a notch that is narrower than a step.
+  for (const auto& patch : patches.Find(
+           1, [&](int k, double share) { return k / 2 == side ? std::lerp(start[k % 2], goal[k % 2], share) : x[k]; }))
+    shares.push_back(patch.middle);
+  std::sort(shares.begin(), shares.end());
+  for (const double share : shares) {
+    for (int d = 0; d < 2; ++d) x[2 * side + d] = std::lerp(start[d], goal[d], share);
     if (!Project(side, x)) return false;
   }
   return IsInside(1 - side, x, resolution);

@@ -396,6 +396,84 @@ TEST(SameSheet, PitsHaveTheirWholeOutline) {
   }
 }
 
+// A skin, and a copy of it with twice as many patches and a dent. In the first one, curves inside the dent end 1.3
+// resolutions beside a corner of its border. In the second one, two marches follow a line between patches.
+TEST(SameSheet, ADentInARefinedCopyHasItsOutlineOnce) {
+  const TestModel m;
+  const struct {
+    int patches;
+    double slopes[2], height, waves[2], phases[2], x, y, radius, depth;
+  } dents[] = {{25,
+                {0.0329108, -0.0884644},
+                1.11547,
+                {0.022333, 0.0135213},
+                {4.10981, 2.62567},
+                106.748,
+                84.0496,
+                25.0591,
+                4.59971},
+               {18, {0.1, -0.1}, 0.8, {0.02, 0.012}, {4, 4.8}, 158, 116, 20, 5.5}};
+  for (const auto& dent : dents) {
+    SCOPED_TRACE(dent.patches);
+    VekSurface* sheets[2];
+    for (const bool isDented : {false, true}) {
+      const int n = (isDented ? 2 * dent.patches : dent.patches) + 3;
+      sheets[isDented] = MakeSplineSurface(
+          m.factory,
+          [&](double u, double v) {
+            const double x = 200 * u, y = 200 * v,
+                         inside = 1 - (std::pow(x - dent.x, 2) + std::pow(y - dent.y, 2)) / std::pow(dent.radius, 2),
+                         skin = dent.slopes[0] * x + dent.slopes[1] * y +
+                                dent.height * std::sin(dent.waves[0] * x + dent.phases[0]) *
+                                    std::cos(dent.waves[1] * y + dent.phases[1]);
+            return VekMathPoint(x, y, skin - (isDented && inside > 0 ? dent.depth * inside * inside : 0));
+          },
+          200, 200, n, n);
+    }
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, sheets[0], sheets[1], VekSkillRunNow));
+    double nearest = HUGE_VAL;  // to the middle; the border of the shared area is farther away
+    std::vector<std::array<VekMathPoint, 3>> curves;
+    while (op->NextCurve()) {
+      const VekCurve* const curve = op->GetEdgeCurve();
+      std::array<VekMathPoint, 3> places;
+      for (const size_t i : {0, 1, 2}) {
+        VekCrvParam at;
+        at.SetParam(0.5 * static_cast<double>(i), curve->GetLimits());
+        places[i] = curve->EvalPoint(at);
+      }
+      nearest = std::min(nearest, std::hypot(places[0][0] - dent.x, places[0][1] - dent.y));
+      for (const auto& known : curves)
+        for (const size_t first : {0, 2})
+          EXPECT_GT(std::max({known[first].DistanceTo(places[0]), known[1].DistanceTo(places[1]),
+                              known[2 - first].DistanceTo(places[2])}),
+                    0.002)
+              << places[1][0] << ' ' << places[1][1];
+      curves.push_back(places);
+    }
+    EXPECT_LT(nearest, dent.radius + 2);
+  }
+}
+
+// Near the axis, the copy keeps within the resolution of the sheet, also along a line between patches.
+TEST(SameSheet, ACopyThatWasTurnedOutOfTheSheetCrossesItOnce) {
+  const TestModel m;
+  VekSurface* sheets[2];
+  for (const bool isTurned : {false, true})
+    sheets[isTurned] = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const double x = 100 * u, y = 100 * v, z = 0.1 * x + 5 * std::sin(0.07 * x) * std::cos(0.05 * y),
+                       angle = isTurned ? 3e-5 : 0;
+          return VekMathPoint(x - angle * z, y, z + angle * (x - 50));
+        },
+        100, 100, 6, 6);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sheets[0], sheets[1], VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 1);
+  EXPECT_EQ(op->GetNumberOfSurfaces() + op->GetNumberOfPoints(), 0);
+}
+
 // The flat end of a turned part and a rectangle in its plane. The seam, which leaves the centre upwards or to the
 // right, parts what they share; a side of the rectangle may run through the centre.
 TEST(SameSheet, HoldsWhatADiscAndARectangleHold) {

@@ -633,3 +633,20 @@ TEST(SurfaceSurfaceTools, CurvesAreComparedWithTheirNeighbours) {
   EXPECT_EQ(engine.GetNumberOfCurves(), kPatches);
   EXPECT_LT(questions, 50 * kPatches);
 }
+
+TEST(SurfaceSurfaceTools, NoWayLeadsOverAScratch) {
+  const TestModel m;  // the surfaces part over 5 of 260 patches
+  VekSurface* sheets[2];
+  for (const bool isScratched : {false, true})
+    sheets[isScratched] = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          return VekMathPoint(300 * u, 10 * v, isScratched && std::fabs(300 * u - 154) < 0.5 ? -0.02 : 0);
+        },
+        300, 10, 301, 4);
+  const VekSurLimits limits[2] = {sheets[0]->GetLimits(), sheets[1]->GetLimits()};
+  const VekSurSurPair pair(m.factory, m.newest, sheets, limits);
+  double x[4] = {20, 5, 20, 5};
+  const double beyond[2] = {280, 5};
+  EXPECT_FALSE(pair.Move(0, beyond, x));
+}
