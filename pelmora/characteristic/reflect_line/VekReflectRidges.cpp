@@ -79,16 +79,16 @@ class PatchRidges {
   // A place that a ridge comes to behind its end.
   Place GetBeyond(size_t ridge, bool atEnd, double way) const {
     const std::vector<Place>& places = ridges_[ridge];
-    const Place &end = atEnd ? places.back() : places.front(),
-                &former = atEnd ? places[places.size() - 2] : places[1];
+    const Place &end = atEnd ? places.back() : places.front(), &former = atEnd ? places[places.size() - 2] : places[1];
     return end + (end - former) * (way / (end - former).Norm());
   }
 
+  bool IsAlongIsoLine(size_t ridge) const { return IsIsoLine(ridges_[ridge]); }
   bool IsClosed(size_t ridge) const { return (ridges_[ridge].front() - ridges_[ridge].back()).Norm() == 0; }
 
   // Whether a ridge has the angle itself. One that only comes close to it has it within a tolerance.
   bool IsExact(size_t ridge) const {
-    constexpr double kRounding = 1e-11, kShare = 1e-3;  // radians, and of what is missed a resolution aside
+    constexpr double kRounding = 1e-11, kShare = 3 * kExact;  // radians, and of what is missed a resolution aside
     const std::vector<Place>& places = ridges_[ridge];
     for (size_t i = 1; i < places.size(); ++i) {
       const Place &at = places[i], along = (at - places[i - 1]) / (at - places[i - 1]).Norm();
@@ -108,7 +108,8 @@ class PatchRidges {
 
   void Drop(size_t ridge) { ridges_.erase(ridges_.begin() + static_cast<long>(ridge)); }
 
-  // Whether a place beside the patch is on a ridge of this one, or its angle is another one altogether, behind a crease.
+  // Whether a place beside the patch is on a ridge of this one, or its angle is another one altogether, behind a
+  // crease.
   bool GoesOn(const Place& at) const {
     constexpr double kNear = 3;  // resolutions
     return IsKnown(at, kNear * plane_.resolution) || GetError(at) > plane_.tolerance.AngularTolerance();
@@ -298,10 +299,11 @@ class PatchRidges {
   }
 
   bool IsIsoLine(const std::vector<Place>& ridge) const {
-    constexpr double kStraight = 0.01;  // resolutions
     for (int k = 0; k < 2; ++k)
-      if (std::ranges::all_of(ridge, [&](const Place& at) {
-            return std::fabs(at[k] - ridge[0][k]) <= kStraight * plane_.resolution && GetError(at) <= kSameAngle;
+      if (std::ranges::all_of(ridge, [&](Place at) {
+            if (std::fabs(at[k] - ridge[0][k]) > plane_.resolution) return false;
+            at[k] = ridge[0][k];
+            return GetError(at) <= kSameAngle;
           }))
         return true;
     return false;
@@ -359,7 +361,8 @@ class SurfaceRidges {
   }
 
   // Calls visit(patch, place) for what lies behind an end of a ridge, until it returns true. Returns whether it did, or
-  // the ridge has come to a border of the surface. Where it runs along a border of patches, it may go on on either side.
+  // the ridge has come to a border of the surface. Where it runs along a border of patches, it may go on on either
+  // side.
   template <class Visit>
   bool VisitBeyond(const PatchRidges& patch, size_t ridge, bool atEnd, double most, const Visit& visit) {
     for (const double way : kBeyond) {
@@ -386,7 +389,7 @@ class SurfaceRidges {
       VekMathInterruption::Check();
       const auto [patch, ridge] = waiting.back();
       waiting.pop_back();
-      if (patch->IsClosed(ridge)) continue;
+      if (patch->IsClosed(ridge) || patch->IsAlongIsoLine(ridge)) continue;
       for (const bool atEnd : {false, true}) {
         const auto covers = [](const PatchRidges& next, const Place& beyond) { return next.Covers(beyond); };
         if (VisitBeyond(*patch, ridge, atEnd, kBeyond[0], covers)) continue;
@@ -439,13 +442,15 @@ class LevelCurves {
       least_ = std::max(least_, kTouchShare * plane.speed[k] * plane.domain.GetInterval(k).Length());
   }
 
-  void Find(std::vector<VekReflectTouch>& touches) {
+  // Returns whether ridges along iso lines are possible, too: these must be closer to the angle.
+  bool Find(std::vector<VekReflectTouch>& touches) {
     waiting_.push_back({{patch_.low[0], patch_.low[1]}, {patch_.high[0], patch_.high[1]}});
     while (!waiting_.empty()) {
       const Cell cell = waiting_.back();
       waiting_.pop_back();
       Treat(cell, touches);
     }
+    return isReached_;
   }
 
  private:
@@ -497,6 +502,7 @@ class LevelCurves {
       if (getLargest(all.turns[0][i]) * 2 * half[i] <= kNoise * plane_.speed[0] * distance &&
           getLargest(all.turns[1][i]) * 2 * half[i] <= kNoise * plane_.speed[1] * distance) {
         touches.push_back({patch_, {middle[0], middle[1]}, 0});
+        isReached_ = true;
         return;
       }
     // A slope that changes all over the piece vanishes on one curve. The other one does so all along it, or nearly
@@ -506,6 +512,7 @@ class LevelCurves {
         if (!all.turns[k][i].Contains(0) && JudgeCurve(cell, k, i, touches)) return;
     if (std::max(sizes[0], sizes[1]) <= least_) {
       touches.push_back({patch_, {middle[0], middle[1]}, std::hypot(sizes[0], sizes[1])});
+      isReached_ = true;
       return;
     }
     constexpr double kHalf = 0.48713;  // off the middle, where symmetrical shapes have their lines
@@ -516,7 +523,7 @@ class LevelCurves {
   }
 
   // Looks at the curve on which slope k vanishes, where it crosses lines along unknown i. False when it crosses none.
-  bool JudgeCurve(const Cell& cell, int k, int i, std::vector<VekReflectTouch>& touches) const {
+  bool JudgeCurve(const Cell& cell, int k, int i, std::vector<VekReflectTouch>& touches) {
     constexpr int kSteps = 8;
     bool isCrossed = false;
     for (const double share : {0.4871, 0.1371, 0.8293}) {
@@ -534,9 +541,11 @@ class LevelCurves {
       }
       x[i] = at;
       isCrossed = true;
-      if (GetAngleError(plane_, patch_, x, std::cos(plane_.light.angle)) > plane_.tolerance.AngleEpsilon())
-        continue;
+      const double error = GetAngleError(plane_, patch_, x, std::cos(plane_.light.angle));
+      if (error > plane_.tolerance.AngleEpsilon()) continue;
       touches.push_back({patch_, {x[0], x[1]}, 0});
+      if (error > kSameAngle) continue;
+      isReached_ = true;
       break;
     }
     return isCrossed;
@@ -546,6 +555,7 @@ class LevelCurves {
   const VekSmoothCell& patch_;
   double least_;  // size of pieces that are not halved
   std::vector<Cell> waiting_;
+  bool isReached_ = false;
 };
 
 }  // namespace
@@ -562,9 +572,7 @@ std::vector<VekReflectTouch> VekFindLevelCurves(const VekReflectPlane& plane, st
     return touches;
   std::erase_if(patches, [&](const VekSmoothCell& patch) {
     VekMathInterruption::Check();
-    const size_t before = touches.size();
-    LevelCurves(plane, patch).Find(touches);
-    return touches.size() == before;
+    return !LevelCurves(plane, patch).Find(touches);
   });
   return touches;
 }

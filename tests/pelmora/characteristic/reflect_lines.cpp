@@ -1471,6 +1471,42 @@ TEST(ReflectLines, RunAlongObliqueRidges) {
     }
 }
 
+// A groove as flat as a fourth power has places around its floor from which a march finds more of it, by chance.
+TEST(ReflectLines, AreNoScrapsOfAnObliqueRidge) {
+  constexpr int kDegree = 4;
+  constexpr double kHalf = 20;
+  const auto choose = [](int n, int k) {
+    double ways = k >= 0 && k <= n;
+    for (int i = 0; i < k && ways > 0; ++i) ways = ways * (n - i) / (i + 1);
+    return ways;
+  };
+  // Pole i of the power m of a line that goes from `from` to `to`.
+  const auto getPole = [&](int i, int m, double from, double to) {
+    double sum = 0;
+    for (int k = 0; k <= m; ++k)
+      sum += choose(i, k) * choose(kDegree - i, m - k) / choose(kDegree, m) * std::pow(to, k) * std::pow(from, m - k);
+    return sum;
+  };
+  for (const int beside : {0, 6, 9}) {
+    TestModel model;
+    VekMathGridOfPoints poles(kDegree + 1, kDegree + 1);  // of z = 0.0002 (x + y - beside)^4
+    for (int i = 0; i <= kDegree; ++i)
+      for (int j = 0; j <= kDegree; ++j) {
+        double z = 0;
+        for (int m = 0; m <= kDegree; ++m)
+          z += choose(kDegree, m) * getPole(i, m, -kHalf - beside, kHalf - beside) *
+               getPole(j, kDegree - m, -kHalf, kHalf);
+        poles(i, j) = VekMathPoint(kHalf * (0.5 * i - 1), kHalf * (0.5 * j - 1), 2e-4 * z);
+      }
+    const VekKnotVector knots = MakeKnots(kDegree, {0, 2 * kHalf});
+    VekSurface* const groove = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+    const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(1, 0, 0), VekPIBY2}.Run(model, groove);
+    ASSERT_EQ(op->GetNumberOfPCurves(), 1) << beside;
+    op->NextCurve();
+    EXPECT_NEAR(GetLength(op->GetPCurve()), std::sqrt(2) * (2 * kHalf - beside), 1e-3);
+  }
+}
+
 // Surfaces through measured places reach the angle along a crest but for a hair: here within the tolerance, and there
 // not. A round crest was told in scraps of half its length.
 TEST(ReflectLines, RunAlongAllOfACrestOrNothing) {
@@ -1489,7 +1525,9 @@ TEST(ReflectLines, RunAlongAllOfACrestOrNothing) {
         40, 40, places, places);
     const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(0, 0, 1), 0}.Run(model, round);
     ASSERT_EQ(op->GetNumberOfPCurves(), expected > 0) << places;
-    if (op->NextCurve()) EXPECT_NEAR(GetLength(op->GetPCurve()), expected, 0.01);
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(op->GetPCurve());
+    EXPECT_NEAR(length, expected, 0.01);
   }
 }
 
