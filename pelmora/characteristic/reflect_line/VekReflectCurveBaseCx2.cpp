@@ -135,6 +135,37 @@ static bool IsSolution(const VekReflectPlane& plane, const VekMathSetOfPointsNDW
   return std::fabs(value) <= kSameCosine;
 }
 
+// From a place on a ridge, a march may find a few more by chance. Drops what it told of it, among the first tracks.
+static void DropScrapsOfRidges(const VekReflectPlane& plane, const std::vector<VekReflectTrack>& ridges,
+                               std::vector<VekReflectTrack>& tracks, size_t marched) {
+  if (ridges.empty()) return;
+  VekGrowingBoxes boxes;
+  for (const VekReflectTrack& ridge : ridges) boxes.Add(plane.GetBox(*ridge));
+  const auto isOnRidge = [&](const double* place) {  // as a length
+    return boxes.FindNear({place[0] / plane.speed[0], place[1] / plane.speed[1], 0}, 0, [&](int found) {
+      const VekMathSetOfPointsNDWithVectors& ridge = *ridges[static_cast<size_t>(found)];
+      for (int i = 0; i + 1 < ridge.GetNumberOfPoints(); ++i) {
+        const VekMathArc arc = plane.GetArc(ridge, i);
+        double nearest[2];
+        arc.Point(arc.Nearest(place), nearest);
+        if (std::hypot(nearest[0] - place[0], nearest[1] - place[1]) <= plane.resolution) return true;
+      }
+      return false;
+    });
+  };
+  const auto isScrap = [&](const VekReflectTrack& track) {
+    for (int i = 0; i + 1 < track->GetNumberOfPoints(); ++i)
+      for (const double share : {0., 0.4871, 1.}) {
+        double place[2];
+        plane.GetArc(*track, i).Point(share * plane.GetLength((*track)[i], (*track)[i + 1]), place);
+        if (!isOnRidge(place)) return false;
+      }
+    return true;
+  };
+  const auto end = tracks.begin() + static_cast<std::ptrdiff_t>(marched);
+  tracks.erase(std::remove_if(tracks.begin(), end, isScrap), end);
+}
+
 void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite) {
   if (const auto given = GetGivenStarts(*plane)) return AddLines(plane, VekMarchWholeReflectLines(*plane, *given));
   const VekReflectStarts starts(*plane, isOpposite);
@@ -175,9 +206,9 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
       if (!plane->IsAlongBorder(*side)) others.push_back(std::move(side));
   VekGrowingBoxes boxes;  // of the tracks
   for (const VekReflectTrack& track : tracks) boxes.Add(plane->GetBox(*track));
-  const auto isKnown = [&](const VekMathSetOfPointsNDWithVectors& other) {
-    return boxes.FindNear({other[0][0], other[0][1], 0}, 0, [&](int track) {
-      for (int i = 0; i < other.GetNumberOfPoints(); ++i)
+  const auto isKnown = [&](const VekMathSetOfPointsNDWithVectors& other, int ends = 0) {  // but for these
+    return boxes.FindNear({other[ends][0], other[ends][1], 0}, 0, [&](int track) {
+      for (int i = ends; i < other.GetNumberOfPoints() - ends; ++i)
         if (!plane->IsOnTrack(*tracks[static_cast<size_t>(track)], other[i])) return false;
       return true;
     });
@@ -190,8 +221,13 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
     (i < ridges ? tracks : outlines).push_back(std::move(others[i]));
   }
   std::vector<VekReflectTrack> oblique = VekFollowReflectRidges(*plane, isOpposite, touches);
-  std::erase_if(oblique, [&](const VekReflectTrack& track) { return isKnown(*track); });
-  VekTellStretchesOnce(*plane, tracks, tracks.size() - marched, outlines);
+  // Beside a corner that it shares with another line, a ridge may turn aside.
+  std::erase_if(oblique, [&](const VekReflectTrack& track) {
+    return regions.Contains(*track) || isKnown(*track, track->GetNumberOfPoints() > 4);
+  });
+  const size_t iso = tracks.size() - marched;
+  DropScrapsOfRidges(*plane, oblique, tracks, marched);
+  VekTellStretchesOnce(*plane, tracks, iso, outlines);
   AddLines(plane, std::move(tracks));
   for (VekReflectTrack& side : outlines) AddLine(plane, std::move(side), true);
   if (!oblique.empty())

@@ -378,6 +378,12 @@ class SharedEnds {
         track->GetVector(k, own);
         rest->AddPointWithVector((*track)[k], own);
       }
+      double length = 0;
+      for (int k = 1; k < rest->GetNumberOfPoints(); ++k) length += plane_.GetLength((*rest)[k - 1], (*rest)[k]);
+      if (length <= plane_.resolution) {
+        tracks_[index].reset();
+        return true;
+      }
       tracks_[index] = atEnd ? Reverse(*rest) : std::move(rest);
       known_[index] = std::make_unique<KnownTrack>(plane_, *tracks_[index]);
       return true;

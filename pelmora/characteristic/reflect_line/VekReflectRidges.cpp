@@ -18,8 +18,8 @@
 
 namespace {
 
-constexpr double kSameRidge = 1e-7;  // radians
 constexpr double kExact = 1e-4;      // resolutions
+constexpr double kSameAngle = 1e-7;  // radians: as where ridges along iso lines are found
 
 using Interval = VekMathInterval;
 using Place = VekMathVector2D;  // (u, v) as lengths in space
@@ -54,22 +54,65 @@ class PatchRidges {
     const Place near(touch.place[0] * plane_.speed[0], touch.place[1] * plane_.speed[1]);
     // What a ridge touches stretches across the patch. A line that runs almost level for a while is tried there once.
     constexpr double kSamePlace = 0.03;  // of the width
-    if ((near - failed_).Norm() <= kSamePlace * width_ || IsKnown(near, touch.size)) return;
+    if ((near - failed_).Norm() > kSamePlace * width_ && !AddFrom(near, touch.size)) failed_ = near;
+  }
+
+  // Adds the ridge near a place, unless it is known. False when there is none.
+  bool AddFrom(const Place& near, double size) {
+    if (IsKnown(near, size)) return true;
     for (const int k : {0, 1}) {
       const Place across = k == 0 ? Place(1, 0) : Place(0, 1);
       step_ = least_;
-      const std::optional<Place> start = Settle(near, across, std::max(2 * touch.size, 0.01 * width_), step_);
+      const std::optional<Place> start = Settle(near, across, std::max(2 * size, 0.01 * width_), step_);
       if (!start || !IsInside(*start)) continue;
-      if (IsKnown(*start, plane_.resolution)) return;
-      if (AddIsoLine(*start)) return;
+      if (IsKnown(*start, plane_.resolution) || AddIsoLine(*start)) return true;
       const bool isSteeperInU = GetError(*start + Place(step_, 0)) > GetError(*start + Place(0, step_));
-      if (std::optional<std::vector<Place>> ridge = Follow(*start, isSteeperInU ? Place(1, 0) : Place(0, 1)))
-        ridges_.push_back(std::move(*ridge));
-      else
-        failed_ = near;
-      return;
+      std::optional<std::vector<Place>> ridge = Follow(*start, isSteeperInU ? Place(1, 0) : Place(0, 1));
+      if (ridge) ridges_.push_back(std::move(*ridge));
+      return ridge.has_value();
     }
-    failed_ = near;
+    return false;
+  }
+
+  size_t GetNumberOfRidges() const { return ridges_.size(); }
+
+  // A place that a ridge comes to behind its end.
+  Place GetBeyond(size_t ridge, bool atEnd, double way) const {
+    const std::vector<Place>& places = ridges_[ridge];
+    const Place &end = atEnd ? places.back() : places.front(), &former = atEnd ? places[places.size() - 2] : places[1];
+    return end + (end - former) * (way / (end - former).Norm());
+  }
+
+  bool IsAlongIsoLine(size_t ridge) const { return IsIsoLine(ridges_[ridge]); }
+  bool IsClosed(size_t ridge) const { return (ridges_[ridge].front() - ridges_[ridge].back()).Norm() == 0; }
+
+  // Whether a ridge has the angle itself. One that only comes close to it has it within a tolerance.
+  bool IsExact(size_t ridge) const {
+    constexpr double kRounding = 1e-11, kShare = 3 * kExact;  // radians, and of what is missed a resolution aside
+    const std::vector<Place>& places = ridges_[ridge];
+    for (size_t i = 1; i < places.size(); ++i) {
+      const Place &at = places[i], along = (at - places[i - 1]) / (at - places[i - 1]).Norm();
+      const double error = GetError(at);
+      if (error > kRounding && error > kShare * GetError(at + GetAcross(along) * plane_.resolution)) return false;
+    }
+    return true;
+  }
+
+  // Whether a ridge passes a place, and doesn't just end or begin near it.
+  bool Covers(const Place& at) const {
+    return FindChord(at, plane_.resolution, [&](const Place& from, const Place& chord) {
+      const double share = from * chord / (chord * chord);
+      return share >= 0 && share <= 1;
+    });
+  }
+
+  void Drop(size_t ridge) { ridges_.erase(ridges_.begin() + static_cast<long>(ridge)); }
+
+  // Whether a place beside the patch is on a ridge of this one, or its angle is another one altogether, behind a
+  // crease.
+  bool GoesOn(const Place& at) const {
+    constexpr double kNear = 3;  // resolutions
+    return IsKnown(at, kNear * plane_.resolution) || GetError(at) > plane_.tolerance.AngularTolerance();
   }
 
   void TakeTracks(std::vector<VekReflectTrack>& tracks) {
@@ -116,7 +159,7 @@ class PatchRidges {
   bool IsOnRidge(const Place& at, const Place& across, double step) const {
     constexpr double kRounding = 1e-3;
     const double error = GetError(at);
-    return error <= kSameRidge || error <= kRounding * GetError(at + across * step);
+    return error <= plane_.tolerance.AngleEpsilon() || error <= kRounding * GetError(at + across * step);
   }
 
   std::optional<Place> GoOn(const Place& from, const Place& along, double way) const {
@@ -151,6 +194,9 @@ class PatchRidges {
     std::vector<Place> ridge(ways[0].rbegin(), ways[0].rend());
     ridge.push_back(start);
     ridge.insert(ridge.end(), ways[1].begin(), ways[1].end());
+    const auto same = std::ranges::unique(
+        ridge, [&](const Place& a, const Place& b) { return (b - a).Norm() <= kExact * plane_.resolution; });
+    ridge.erase(same.begin(), same.end());
     double length = 0;
     for (size_t i = 1; i < ridge.size(); ++i) length += (ridge[i] - ridge[i - 1]).Norm();
     if (length <= plane_.resolution) return {};
@@ -221,12 +267,18 @@ class PatchRidges {
   }
 
   bool IsKnown(const Place& at, double distance) const {
+    return FindChord(at, distance, [](const Place&, const Place&) { return true; });
+  }
+
+  // Whether a chord of a ridge that is near a place fulfils a condition.
+  template <class Condition>
+  bool FindChord(const Place& at, double distance, const Condition& condition) const {
     constexpr double kSag = 0.02;  // of a chord, as they turn
     for (const std::vector<Place>& ridge : ridges_)
       for (size_t i = 1; i < ridge.size(); ++i) {
         const Place chord = ridge[i] - ridge[i - 1], from = at - ridge[i - 1];
         const double share = std::clamp(from * chord / (chord * chord), 0., 1.);
-        if ((from - chord * share).Norm() <= distance + kSag * chord.Norm()) return true;
+        if ((from - chord * share).Norm() <= distance + kSag * chord.Norm() && condition(from, chord)) return true;
       }
     return false;
   }
@@ -237,7 +289,9 @@ class PatchRidges {
       Place places[3] = {start, start, start};
       places[0][k] = low_[k], places[1][k] = high_[k], places[2][k] = std::lerp(low_[k], high_[k], 0.4871);
       const Place across = k == 0 ? Place(0, 1) : Place(1, 0);
-      if (!std::ranges::all_of(places, [&](const Place& at) { return IsOnRidge(at, across, step_); })) continue;
+      if (!std::ranges::all_of(
+              places, [&](const Place& at) { return GetError(at) <= kSameAngle && IsOnRidge(at, across, step_); }))
+        continue;
       ridges_.push_back({places[0], places[1]});
       return true;
     }
@@ -246,8 +300,11 @@ class PatchRidges {
 
   bool IsIsoLine(const std::vector<Place>& ridge) const {
     for (int k = 0; k < 2; ++k)
-      if (std::ranges::all_of(ridge,
-                              [&](const Place& at) { return std::fabs(at[k] - ridge[0][k]) <= plane_.resolution; }))
+      if (std::ranges::all_of(ridge, [&](Place at) {
+            if (std::fabs(at[k] - ridge[0][k]) > plane_.resolution) return false;
+            at[k] = ridge[0][k];
+            return GetError(at) <= kSameAngle;
+          }))
         return true;
     return false;
   }
@@ -261,6 +318,119 @@ class PatchRidges {
   std::vector<std::vector<Place>> ridges_;
 };
 
+// The ridges of all patches. Interpolated surfaces come close to the angle along a crest, here within the tolerance and
+// there not: what goes on nowhere is dropped, so that such a crest is told as a whole or not at all.
+class SurfaceRidges {
+ public:
+  SurfaceRidges(const VekReflectPlane& plane, bool isOpposite) : plane_(plane), isOpposite_(isOpposite) {}
+
+  std::vector<VekReflectTrack> Follow(const std::vector<VekReflectTouch>& touches) {
+    for (const VekReflectTouch& touch : touches) Get(touch.patch).Add(touch);
+    std::vector<VekReflectTrack> tracks;
+    if (std::ranges::all_of(ridges_, [](const auto& patch) { return patch.second.GetNumberOfRidges() == 0; }))
+      return tracks;
+    cells_ = plane_.GetPatches();
+    GoOn();
+    DropNearlyReached();
+    for (auto& [corner, patch] : ridges_) patch.TakeTracks(tracks);
+    return tracks;
+  }
+
+ private:
+  using Corner = std::pair<double, double>;
+  // How far behind the end of a ridge others are looked for: it may pass over a corner of a patch that is next to
+  // nothing.
+  static constexpr double kBeyond[] = {1, 3};  // resolutions
+
+  PatchRidges& Get(const VekSmoothCell& patch) {
+    return ridges_.try_emplace({patch.low[0], patch.low[1]}, plane_, patch, isOpposite_).first->second;
+  }
+
+  // Null outside the surface.
+  const VekSmoothCell* FindCell(const Place& at) const {
+    const double x[2] = {at[0] / plane_.speed[0], at[1] / plane_.speed[1]};
+    for (int k = 0; k < 2; ++k)
+      if (x[k] < plane_.domain.GetMin(k) || x[k] > plane_.domain.GetMax(k)) return nullptr;
+    const auto next = std::ranges::upper_bound(cells_, x[0], {}, [](const VekSmoothCell& cell) { return cell.low[0]; });
+    if (next == cells_.begin()) return nullptr;
+    const auto [first, last] = std::ranges::equal_range(cells_.begin(), next, std::prev(next)->low[0], {},
+                                                        [](const VekSmoothCell& cell) { return cell.low[0]; });
+    const auto above =
+        std::ranges::upper_bound(first, last, x[1], {}, [](const VekSmoothCell& cell) { return cell.low[1]; });
+    return above == first ? nullptr : &*std::prev(above);
+  }
+
+  // Calls visit(patch, place) for what lies behind an end of a ridge, until it returns true. Returns whether it did, or
+  // the ridge has come to a border of the surface. Where it runs along a border of patches, it may go on on either
+  // side.
+  template <class Visit>
+  bool VisitBeyond(const PatchRidges& patch, size_t ridge, bool atEnd, double most, const Visit& visit) {
+    for (const double way : kBeyond) {
+      if (way > most) break;
+      const Place beyond = patch.GetBeyond(ridge, atEnd, way * plane_.resolution);
+      if (!FindCell(beyond)) return true;
+      const Place end = patch.GetBeyond(ridge, atEnd, 0), along = beyond - end, across(-along[1] / way, along[0] / way);
+      for (const double side : {0., -1., 1.}) {
+        const VekSmoothCell* const cell = FindCell(beyond + across * side);
+        if (!cell) continue;
+        PatchRidges& next = Get(*cell);
+        if (&next != &patch && visit(next, beyond)) return true;
+      }
+    }
+    return false;
+  }
+
+  // Where a ridge cuts off the corner of a patch, nothing else may have told of it there.
+  void GoOn() {
+    std::vector<std::pair<PatchRidges*, size_t>> waiting;
+    for (auto& [corner, patch] : ridges_)
+      for (size_t i = 0; i < patch.GetNumberOfRidges(); ++i) waiting.emplace_back(&patch, i);
+    while (!waiting.empty()) {
+      VekMathInterruption::Check();
+      const auto [patch, ridge] = waiting.back();
+      waiting.pop_back();
+      if (patch->IsClosed(ridge) || patch->IsAlongIsoLine(ridge)) continue;
+      for (const bool atEnd : {false, true}) {
+        const auto covers = [](const PatchRidges& next, const Place& beyond) { return next.Covers(beyond); };
+        if (VisitBeyond(*patch, ridge, atEnd, kBeyond[0], covers)) continue;
+        VisitBeyond(*patch, ridge, atEnd, kBeyond[1], [&](PatchRidges& next, const Place& beyond) {
+          const size_t known = next.GetNumberOfRidges();
+          if (!next.AddFrom(beyond, plane_.resolution)) return false;
+          if (next.GetNumberOfRidges() > known) waiting.emplace_back(&next, known);
+          return true;
+        });
+      }
+    }
+  }
+
+  void DropNearlyReached() {
+    std::vector<PatchRidges*> waiting;
+    for (auto& [corner, patch] : ridges_) waiting.push_back(&patch);
+    while (!waiting.empty()) {
+      PatchRidges& patch = *waiting.back();
+      waiting.pop_back();
+      for (size_t i = patch.GetNumberOfRidges(); i-- > 0;) {
+        std::vector<PatchRidges*> others;
+        const auto goesOn = [&](bool atEnd) {
+          return VisitBeyond(patch, i, atEnd, kBeyond[1], [&](PatchRidges& next, const Place& beyond) {
+            others.push_back(&next);
+            return next.GoesOn(beyond);
+          });
+        };
+        if (patch.IsClosed(i) || (goesOn(false) && goesOn(true)) || patch.IsExact(i)) continue;
+        goesOn(true);
+        patch.Drop(i);
+        waiting.insert(waiting.end(), others.begin(), others.end());
+      }
+    }
+  }
+
+  const VekReflectPlane& plane_;
+  const bool isOpposite_;
+  std::vector<VekSmoothCell> cells_;
+  std::map<Corner, PatchRidges> ridges_;  // by the lowest corners of their patches
+};
+
 // Finds places on the curves of a patch along which the normal points along the light, or against it. There the light
 // is at right angles to both slopes of the surface.
 class LevelCurves {
@@ -272,13 +442,15 @@ class LevelCurves {
       least_ = std::max(least_, kTouchShare * plane.speed[k] * plane.domain.GetInterval(k).Length());
   }
 
-  void Find(std::vector<VekReflectTouch>& touches) {
+  // Returns whether ridges along iso lines are possible, too: these must be closer to the angle.
+  bool Find(std::vector<VekReflectTouch>& touches) {
     waiting_.push_back({{patch_.low[0], patch_.low[1]}, {patch_.high[0], patch_.high[1]}});
     while (!waiting_.empty()) {
       const Cell cell = waiting_.back();
       waiting_.pop_back();
       Treat(cell, touches);
     }
+    return isReached_;
   }
 
  private:
@@ -330,6 +502,7 @@ class LevelCurves {
       if (getLargest(all.turns[0][i]) * 2 * half[i] <= kNoise * plane_.speed[0] * distance &&
           getLargest(all.turns[1][i]) * 2 * half[i] <= kNoise * plane_.speed[1] * distance) {
         touches.push_back({patch_, {middle[0], middle[1]}, 0});
+        isReached_ = true;
         return;
       }
     // A slope that changes all over the piece vanishes on one curve. The other one does so all along it, or nearly
@@ -339,6 +512,7 @@ class LevelCurves {
         if (!all.turns[k][i].Contains(0) && JudgeCurve(cell, k, i, touches)) return;
     if (std::max(sizes[0], sizes[1]) <= least_) {
       touches.push_back({patch_, {middle[0], middle[1]}, std::hypot(sizes[0], sizes[1])});
+      isReached_ = true;
       return;
     }
     constexpr double kHalf = 0.48713;  // off the middle, where symmetrical shapes have their lines
@@ -349,7 +523,7 @@ class LevelCurves {
   }
 
   // Looks at the curve on which slope k vanishes, where it crosses lines along unknown i. False when it crosses none.
-  bool JudgeCurve(const Cell& cell, int k, int i, std::vector<VekReflectTouch>& touches) const {
+  bool JudgeCurve(const Cell& cell, int k, int i, std::vector<VekReflectTouch>& touches) {
     constexpr int kSteps = 8;
     bool isCrossed = false;
     for (const double share : {0.4871, 0.1371, 0.8293}) {
@@ -367,8 +541,11 @@ class LevelCurves {
       }
       x[i] = at;
       isCrossed = true;
-      if (GetAngleError(plane_, patch_, x, std::cos(plane_.light.angle)) > kSameRidge) continue;
+      const double error = GetAngleError(plane_, patch_, x, std::cos(plane_.light.angle));
+      if (error > plane_.tolerance.AngleEpsilon()) continue;
       touches.push_back({patch_, {x[0], x[1]}, 0});
+      if (error > kSameAngle) continue;
+      isReached_ = true;
       break;
     }
     return isCrossed;
@@ -378,19 +555,14 @@ class LevelCurves {
   const VekSmoothCell& patch_;
   double least_;  // size of pieces that are not halved
   std::vector<Cell> waiting_;
+  bool isReached_ = false;
 };
 
 }  // namespace
 
 std::vector<VekReflectTrack> VekFollowReflectRidges(const VekReflectPlane& plane, bool isOpposite,
                                                     const std::vector<VekReflectTouch>& touches) {
-  std::map<std::pair<double, double>, PatchRidges> patches;  // by their lowest corners
-  for (const VekReflectTouch& touch : touches)
-    patches.try_emplace({touch.patch.low[0], touch.patch.low[1]}, plane, touch.patch, isOpposite)
-        .first->second.Add(touch);
-  std::vector<VekReflectTrack> tracks;
-  for (auto& [corner, patch] : patches) patch.TakeTracks(tracks);
-  return tracks;
+  return SurfaceRidges(plane, isOpposite).Follow(touches);
 }
 
 std::vector<VekReflectTouch> VekFindLevelCurves(const VekReflectPlane& plane, std::vector<VekSmoothCell>& patches) {
@@ -400,9 +572,7 @@ std::vector<VekReflectTouch> VekFindLevelCurves(const VekReflectPlane& plane, st
     return touches;
   std::erase_if(patches, [&](const VekSmoothCell& patch) {
     VekMathInterruption::Check();
-    const size_t before = touches.size();
-    LevelCurves(plane, patch).Find(touches);
-    return touches.size() == before;
+    return !LevelCurves(plane, patch).Find(touches);
   });
   return touches;
 }

@@ -12,8 +12,8 @@ struct VekReflectTouch {
   double size;  // of the piece around it, in space
 };
 
-// Finds places on all curves along which the normal points along the light, or against it, and keeps the patches that
-// have any.
+// Finds places on all curves along which the normal points along the light, or against it, and keeps the patches in
+// which such a curve may be an iso line.
 std::vector<VekReflectTouch> VekFindLevelCurves(const VekReflectPlane& plane, std::vector<VekSmoothCell>& patches);
 
 // Follows ridges of the angle, whichever way they run across the patches. Those along iso lines are left out:

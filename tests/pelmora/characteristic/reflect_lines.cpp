@@ -1382,19 +1382,29 @@ TEST(ReflectLines, RunAlongACornerWhereARoundingEnds) {
 // beside the edge, no search found it: it was told once more for most places from which it was followed.
 // Where the edge bends less, such marches end early, and shared up to two thirds of it.
 TEST(ReflectLines, AreToldOnceAlongAFold) {
-  for (const double bend : {2., 0.5}) {
+  const struct {
+    double bend;
+    int places;
+    VekMathDirection light;
+    double length;  // the last light has a second line
+  } cases[] = {{2, 16, {0, 0, 1}, 20}, {0.5, 16, {0, 0, 1}, 20}, {1.75, 8, {0, 1, 1}, 40}};
+  for (const auto& [bend, places, light, expected] : cases) {
     TestModel model;
     VekSurface* const folded = MakeSplineSurface(
         model.factory,
-        [&](double u, double v) {
+        [bend = bend](double u, double v) {
           const double w = 4 * v - 1 - bend * u * u;  // from the edge, which is straight in space
           return VekMathPoint(20 * u, w * w, w * w * w);
         },
-        20, 4, 16, 16);
-    const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(0, 0, 1), VekPIBY2}.Run(model, folded);
+        20, 4, 16, places);
+    const std::unique_ptr<VekReflectCurve> op = Light{nullptr, light, VekPIBY2}.Run(model, folded);
     double length = 0;
-    while (op->NextCurve()) length += GetLength(op->GetPCurve());
-    EXPECT_NEAR(length, 20, 0.01) << bend;
+    while (op->NextCurve()) {
+      const VekPCurve* const line = op->GetPCurve();
+      ASSERT_TRUE(line) << bend;
+      length += GetLength(line);
+    }
+    EXPECT_NEAR(length, expected, 0.01) << bend;
   }
 }
 
@@ -1459,6 +1469,66 @@ TEST(ReflectLines, RunAlongObliqueRidges) {
         EXPECT_NEAR(isBent ? u * v - kBent : u + v - 1, 0, 1e-5);
       }
     }
+}
+
+// A groove as flat as a fourth power has places around its floor from which a march finds more of it, by chance.
+TEST(ReflectLines, AreNoScrapsOfAnObliqueRidge) {
+  constexpr int kDegree = 4;
+  constexpr double kHalf = 20;
+  const auto choose = [](int n, int k) {
+    double ways = k >= 0 && k <= n;
+    for (int i = 0; i < k && ways > 0; ++i) ways = ways * (n - i) / (i + 1);
+    return ways;
+  };
+  // Pole i of the power m of a line that goes from `from` to `to`.
+  const auto getPole = [&](int i, int m, double from, double to) {
+    double sum = 0;
+    for (int k = 0; k <= m; ++k)
+      sum += choose(i, k) * choose(kDegree - i, m - k) / choose(kDegree, m) * std::pow(to, k) * std::pow(from, m - k);
+    return sum;
+  };
+  for (const int beside : {0, 6, 9}) {
+    TestModel model;
+    VekMathGridOfPoints poles(kDegree + 1, kDegree + 1);  // of z = 0.0002 (x + y - beside)^4
+    for (int i = 0; i <= kDegree; ++i)
+      for (int j = 0; j <= kDegree; ++j) {
+        double z = 0;
+        for (int m = 0; m <= kDegree; ++m)
+          z += choose(kDegree, m) * getPole(i, m, -kHalf - beside, kHalf - beside) *
+               getPole(j, kDegree - m, -kHalf, kHalf);
+        poles(i, j) = VekMathPoint(kHalf * (0.5 * i - 1), kHalf * (0.5 * j - 1), 2e-4 * z);
+      }
+    const VekKnotVector knots = MakeKnots(kDegree, {0, 2 * kHalf});
+    VekSurface* const groove = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+    const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(1, 0, 0), VekPIBY2}.Run(model, groove);
+    ASSERT_EQ(op->GetNumberOfPCurves(), 1) << beside;
+    op->NextCurve();
+    EXPECT_NEAR(GetLength(op->GetPCurve()), std::sqrt(2) * (2 * kHalf - beside), 1e-3);
+  }
+}
+
+// Surfaces through measured places reach the angle along a crest but for a hair: here within the tolerance, and there
+// not. A round crest was told in scraps of half its length.
+TEST(ReflectLines, RunAlongAllOfACrestOrNothing) {
+  const struct {
+    int places;  // the more there are, the closer is the surface to the crest
+    double length;
+  } cases[] = {{20, 0}, {30, 45.455}};
+  for (const auto& [places, expected] : cases) {
+    TestModel model;
+    VekSurface* const round = MakeSplineSurface(
+        model.factory,
+        [](double u, double v) {
+          const double x = 40 * u, y = 40 * v, beside = std::hypot(x + 20, y + 20) - 55;
+          return VekMathPoint(x, y, -0.005 * beside * beside);
+        },
+        40, 40, places, places);
+    const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(0, 0, 1), 0}.Run(model, round);
+    ASSERT_EQ(op->GetNumberOfPCurves(), expected > 0) << places;
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(op->GetPCurve());
+    EXPECT_NEAR(length, expected, 0.01);
+  }
 }
 
 // Behind the flat floor of a valley, a small loop of other lines crosses where the floor would go on, at places as
