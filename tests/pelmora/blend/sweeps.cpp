@@ -62,6 +62,14 @@ struct Model : BlendModel {
     itf->Release();
     return blend;
   }
+  std::unique_ptr<VekConnect> SweepBetween(VekSurface* first, VekSurface* second, VekCurve* spine,
+                                           VekSweepSegmentTool& tool) {
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, first, 1, second, 1, spine, itf, VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
 };
 
 // In every section the circle that touches the surface passes through the guide, and the blend is a part of it.
@@ -284,24 +292,47 @@ TEST(SegmentSweep, GoesOnBehindTwoSeams) {
 }
 
 // Each plane across a ring holds two of its places. Segments that pass its centre are told at one of them, however
-// the march came there. Half a ring has each plane once.
+// the march came there and the ring is described. Half a ring has each plane once.
 TEST(SegmentSweep, IsToldOnceAcrossARing) {
+  // Of equal arcs, as rational curve.
+  const auto makeRing = [](Model& model, int arcs) -> VekCurve* {
+    constexpr double kRadius = 33;
+    const double turn = Vek2PI / arcs, rise = std::cos(turn / 2);
+    std::vector<VekMathPoint> poles;
+    std::vector<double> weights, knots = {0};
+    for (int k = 0; k <= 2 * arcs; ++k) {
+      const double angle = turn * k / 2, size = k % 2 == 1 ? kRadius / rise : kRadius;
+      poles.emplace_back(size * std::cos(angle), size * std::sin(angle), 0);
+      weights.push_back(k % 2 == 1 ? rise : 1);
+      if (k % 2 == 1) knots.push_back(knots.back() + turn * kRadius);
+    }
+    return model.factory->CreateNurbsCurve(MakeKnots(2, knots, std::vector<int>(size_t(arcs) - 1, 2)), 1,
+                                           VekMathSetOfPoints(poles.data(), 2 * arcs + 1), weights.data());
+  };
   std::vector<double> lengths;
-  for (const double end : {Vek2PI, VekPI}) {
+  for (const int arcs : {-1, 0, 3, 4}) {  // half a circle; a whole one; others
     Model model;
     VekSurface* const ring =
         model.factory->CreateTorus(VekMathAxis({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 29, 0, Vek2PI, 7, 0, Vek2PI);
     VekSurface* const post = model.factory->CreateCylinder(VekMathAxis({17, -50, -1}, {-1, 0, 0}, {0, 0, 1}, {0, 1, 0}),
                                                            11, 0, 100, 0, Vek2PI);
+    VekCurve* const spine = arcs > 0 ? makeRing(model, arcs) : model.Ring(33, 0, arcs == 0 ? Vek2PI : VekPI);
     VekSweepSegmentTool tool;
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-    const std::unique_ptr<VekConnect> sweep(
-        CreateConnect(model.factory, model.newest, ring, 1, post, 1, model.Ring(33, 0, end), itf, VekSkillUnrun));
-    itf->Release();
-    lengths.push_back(RunAndMeasure(*sweep, 2)[2]);
+    lengths.push_back(RunAndMeasure(*model.SweepBetween(ring, post, spine, tool), 2)[2]);
+    EXPECT_NEAR(lengths.back(), lengths[0], 0.5) << arcs;
   }
-  EXPECT_NEAR(lengths[0], lengths[1], 0.5);
+}
+
+// Segments may come nearer to the opposite place of a ring on their way: that is no reason to end there.
+TEST(SegmentSweep, StaysInOnePieceAcrossARing) {
+  Model model;
+  VekSurface* const bar = model.Bar({-60, 0, 0}, {60, 0, 0}, 15);
+  VekSurface* const ring =
+      model.factory->CreateTorus(VekMathAxis({0, 0, -20}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 50, 0, Vek2PI, 2, 0, Vek2PI);
+  VekSweepSegmentTool tool;
+  const auto sweep = model.SweepBetween(bar, ring, model.Ring(40, -10), tool);
+  sweep->Run();
+  EXPECT_EQ(sweep->GetNumberOfResults(), 14);
 }
 
 // In the plane of symmetry the segments touch the ring along one line, which may be its seam.
