@@ -153,8 +153,10 @@ std::vector<VekSweepComputer::Unknowns> VekSweepComputer::FindPinches(const VekS
           const double part = a.speed / (a.speed - b.speed);
           pinches.emplace_back();
           for (int c = 0; c < 4; ++c) pinches.back().push_back(std::lerp(track[k - 1][c], track[k][c], part));
-          const double plane = a.plane + part * way;
-          pinches.back().push_back(plane < range.GetMin() ? plane + turn : plane > range.GetMax() ? plane - turn : plane);
+          double plane = a.plane + part * way;
+          if (plane < range.GetMin()) plane += turn;
+          if (plane > range.GetMax()) plane -= turn;
+          pinches.back().push_back(plane);
         }
       before = std::move(here);
     }

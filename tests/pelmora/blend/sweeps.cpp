@@ -282,11 +282,7 @@ TEST(SegmentSweep, GoesOnBehindTwoSeams) {
     VekSurface* const post = model.factory->CreateCylinder(
         VekMathAxis(at(-14, -50, 8), {-1, 0, 0}, {0, 0, 1}, {0, 1, 0}), 15 * scale, 0, 100 * scale, 0, Vek2PI);
     VekSweepSegmentTool tool;
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-    const std::unique_ptr<VekConnect> sweep(CreateConnect(
-        model.factory, model.newest, ring, 1, post, 1, model.Line(at(-40, -40, 0), at(40, 29, 0)), itf, VekSkillUnrun));
-    itf->Release();
+    const auto sweep = model.SweepBetween(ring, post, model.Line(at(-40, -40, 0), at(40, 29, 0)), tool);
     EXPECT_NEAR(RunAndMeasure(*sweep, 2)[2] / scale, 550.51, 0.1);
   }
 }
@@ -327,8 +323,8 @@ TEST(SegmentSweep, IsToldOnceAcrossARing) {
 TEST(SegmentSweep, StaysInOnePieceAcrossARing) {
   Model model;
   VekSurface* const bar = model.Bar({-60, 0, 0}, {60, 0, 0}, 15);
-  VekSurface* const ring =
-      model.factory->CreateTorus(VekMathAxis({0, 0, -20}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 50, 0, Vek2PI, 2, 0, Vek2PI);
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis({0, 0, -20}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 50, 0,
+                                                      Vek2PI, 2, 0, Vek2PI);
   VekSweepSegmentTool tool;
   const auto sweep = model.SweepBetween(bar, ring, model.Ring(40, -10), tool);
   sweep->Run();
@@ -347,33 +343,38 @@ TEST(SegmentSweep, IsToldOnceAlongASeam) {
     VekCurve* const spine = model.factory->CreateCircle(
         25, VekMathPlane(VekMathPoint(-4, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), 0, VekPI);
     VekSweepSegmentTool tool;
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-    const std::unique_ptr<VekConnect> sweep(
-        CreateConnect(model.factory, model.newest, ring, 1, post, 1, spine, itf, VekSkillUnrun));
-    itf->Release();
+    const auto sweep = model.SweepBetween(ring, post, spine, tool);
     lengths.push_back(RunAndMeasure(*sweep, 2)[2]);
   }
   EXPECT_NEAR(lengths[0], lengths[1], 0.1);
 }
 
-// A plane has a segment everywhere on a line that lies in it, and none elsewhere.
+// No surfaces meet that have no width: that is no reason to end the sweep.
+TEST(SegmentSweep, LeavesASurfaceWithoutWidthAlone) {
+  Model model;
+  VekSurface* const sheet = MakeSplineSurface(
+      model.factory, [](double u, double v) { return VekMathPoint(100 * u, 10 * v, v * v); }, 100, 20, 5, 5);
+  VekSurface* const line = MakeSplineSurface(
+      model.factory, [](double u, double) { return VekMathPoint(100 * u, 5 * u, u * u); }, 100, 20, 5, 5);
+  VekSweepSegmentTool tool;
+  const auto sweep = model.SweepBetween(sheet, line, model.Line({5, 0, 0}, {95, 0, 0}), tool);
+  EXPECT_NO_THROW(sweep->Run());
+  EXPECT_EQ(sweep->GetNumberOfResults(), 0);
+}
+
 // While the spine hardly moves on, the segments run along a whole bar: at two places where it is as high as the ball.
 TEST(SegmentSweep, MayRunAcrossItsSpine) {
   Model model;
   VekSurface* const bar = model.Bar({0, 0, 0}, {100, 0, 0}, 5);
   VekSurface* const ball = model.factory->CreateSphere(VekMathAxis({130, 0, 2}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 4);
   VekSweepSegmentTool tool;
-  auto* const itf = static_cast<VekIPGMConnectTool*>(
-      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-  const std::unique_ptr<VekConnect> sweep(CreateConnect(model.factory, model.newest, bar, 1, ball, 1,
-                                                        model.Line({50, -50, 0}, {50.5, 50, 0}), itf, VekSkillUnrun));
-  itf->Release();
+  const auto sweep = model.SweepBetween(bar, ball, model.Line({50, -50, 0}, {50.5, 50, 0}), tool);
   const std::vector<double> answer = RunAndMeasure(*sweep, 1);
   EXPECT_EQ(answer[0], 2);
   EXPECT_NEAR(answer[1], 200, 0.1);
 }
 
+// A plane has a segment everywhere on a line that lies in it, and none elsewhere.
 TEST(SegmentSweep, LeavesPlanesAlone) {
   Model model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
