@@ -451,7 +451,8 @@ void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
   if (const std::optional<VekMathVector> centre = FindCentreOfRing()) LeaveToOpposite(*centre);
 }
 
-// Of a spine that is a whole circle, in any description; null for others.
+// Of a spine that is a whole circle, in any description; null for others. One that leaves the circle between samples
+// does no harm: tracks are only left out where others tell the same.
 std::optional<VekMathVector> VekSweepComputer::FindCentreOfRing() const {
   const VekMathInterval& range = domain_.GetInterval(sides_.GetParam(2));
   VekMathVector c[3], end;
