@@ -750,16 +750,23 @@ VekBorderSearch::Attempts VekSweepComputer::AttemptToSurface(const std::vector<V
 VekBorderSearch::Attempts VekSweepComputer::AttemptInPlane(const std::vector<VekSideSamples>& samples, int from,
                                                            const double* uv, double plane) const {
   constexpr double kParallelSine = 0.01;  // of the plane and the surface
+  constexpr double kRounding = 1e-12;
   const int to = 1 - from;
   const VekMathVector place = sides_[from].EvalPoint(uv), normal = sides_[from].EvalNormalToBlend(uv);
   VekMathVector spine[2];
   sides_[2].EvalCurve(plane, spine, 1);
   const VekMathVector along = spine[1] ^ normal, across = spine[1] / spine[1].Norm();
+  // A pipe whose axis lies in the plane is parallel all along, or nowhere: what rounding makes of it are no places.
+  const double rounding = kRounding * along.Norm();
+  const auto measure = [&](const Place& place) {
+    const double slope = place.N * along;
+    return std::fabs(slope) > rounding ? slope : 0;
+  };
   VekBorderSearch::Attempts attempts;
   const std::vector<Place> section = samples[size_t(to)].Cross(spine[0], spine[1]);
   for (size_t i = 1; i < section.size(); i += 2) {
     const Place &a = section[i - 1], &b = section[i];
-    const double before = a.N * along, behind = b.N * along, part = before / (before - behind);
+    const double before = measure(a), behind = measure(b), part = before / (before - behind);
     if ((before < 0) == (behind < 0)) continue;
     Unknowns x(static_cast<size_t>(dimension_));
     for (int k = 0; k < 2; ++k) {
