@@ -22,10 +22,14 @@ std::vector<VekBorderSearch::Unknowns> VekBorderSearch::Run(const std::vector<do
 // Of three places: adds what crosses the border twice between them.
 void VekBorderSearch::SearchBeside(const Known* places) {
   for (const Attempt& own : places[1].second) {
-    const Attempt *const before = FindNext(own, places[0].second), *const behind = FindNext(own, places[2].second);
-    if (!before || !behind || (before->miss < 0) != (own.miss < 0) || (behind->miss < 0) != (own.miss < 0) ||
-        std::fabs(own.miss) > std::min(std::fabs(before->miss), std::fabs(behind->miss)))
-      continue;
+    const auto findFarther = [&](const Attempts& among) {
+      const Attempt* const next = FindNext(own, among);
+      return next && (next->miss < 0) == (own.miss < 0) && std::fabs(own.miss) <= std::fabs(next->miss) ? next
+                                                                                                        : nullptr;
+    };
+    const Attempt* const before = findFarther(places[0].second);
+    const Attempt* const behind = before ? findFarther(places[2].second) : nullptr;  // there may be many attempts
+    if (!behind) continue;
     VekFollowMiss({{{*before, places[0].first}, {own, places[1].first}, {*behind, places[2].first}}}, least_, sections_,
                   [&](const Attempt& near, double at) {
                     const Attempt* const next = FindNext(near, AttemptFrom(at));

@@ -11,10 +11,10 @@
 #include "VekAreaSearch.h"
 #include "VekBisect.h"
 #include "VekBlendStartSystem.h"
-#include "VekCircle.h"
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
+#include "VekError.h"
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekSideSamples.h"
@@ -120,7 +120,16 @@ std::vector<VekSweepComputer::Unknowns> VekSweepComputer::FindPinches(const VekS
       VekCreateIntersection(factory_, configuration_, supports_[0].surface, supports_[1].surface, VekSkillUnrun));
   VekSurLimits limits[2] = {supports_[0].GetSurLimits(), supports_[1].GetSurLimits()};
   meeting->SetLimits(&limits[0], &limits[1]);
-  meeting->Run();
+  try {
+    meeting->Run();
+  } catch (VekError::ThrowSmartPtr& error) {  // as of surfaces without width; their sweeps are searched all the same
+    if (VekEndsTheRun(error.Get())) throw;
+    Flush(error);
+    return pinches;
+  }
+  constexpr double kMostLeap = 0.1;  // of the spine, between planes through places that follow each other
+  const VekMathInterval range(spine.places.front().param[0], spine.places.back().param[0]);
+  const double turn = sides_[2].GetCurve()->IsClosed() ? range.Length() : std::numeric_limits<double>::infinity();
   struct Along {  // how fast the curve leaves the plane through its place
     double plane, speed;
   };
@@ -138,11 +147,16 @@ std::vector<VekSweepComputer::Unknowns> VekSweepComputer::FindPinches(const VekS
       }
       for (const Along& a : before)
         for (const Along& b : here) {
-          if ((a.speed < 0) == (b.speed < 0)) continue;
+          // Several planes may pass through a place, as two do across a ring; and one may turn over its seam.
+          const double way = std::remainder(b.plane - a.plane, turn);
+          if ((a.speed < 0) == (b.speed < 0) || std::fabs(way) > kMostLeap * range.Length()) continue;
           const double part = a.speed / (a.speed - b.speed);
           pinches.emplace_back();
           for (int c = 0; c < 4; ++c) pinches.back().push_back(std::lerp(track[k - 1][c], track[k][c], part));
-          pinches.back().push_back(std::lerp(a.plane, b.plane, part));
+          double plane = a.plane + part * way;
+          if (plane < range.GetMin()) plane += turn;
+          if (plane > range.GetMax()) plane -= turn;
+          pinches.back().push_back(plane);
         }
       before = std::move(here);
     }
@@ -434,69 +448,97 @@ void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
     if (beyond.GetNumberOfPoints() > 0) InParts([&] { March(beyond); });
     done = RemoveRepeats(done);  // a contact that runs along a seam is on both of its sides
   }
-  if (GetHalfTurn() > 0) LeaveToOpposite();
+  if (const std::optional<VekMathVector> centre = FindCentreOfRing()) LeaveToOpposite(*centre);
 }
 
-// Of a whole circle as spine: the way to the opposite place, which has the same plane. 0 for others.
-double VekSweepComputer::GetHalfTurn() const {
+// Of a spine that is a whole circle, in any description; null for others. One that leaves the circle between samples
+// does no harm: tracks are only left out where others tell the same.
+std::optional<VekMathVector> VekSweepComputer::FindCentreOfRing() const {
   const VekMathInterval& range = domain_.GetInterval(sides_.GetParam(2));
-  VekMathVector ends[2];
-  sides_[2].EvalCurve(range.GetMin(), &ends[0], 0), sides_[2].EvalCurve(range.GetMax(), &ends[1], 0);
-  return sides_[2].GetCurve()->IsATypeOf(VekCircle::kType) && (ends[1] - ends[0]).Norm() <= tolerance_.Resolution()
-             ? range.Length() / 2
-             : 0;
+  VekMathVector c[3], end;
+  sides_[2].EvalCurve(range.GetMin(), c, 2), sides_[2].EvalCurve(range.GetMax(), &end, 0);
+  if (!((end - c[0]).Norm() <= tolerance_.Resolution())) return {};
+  const double square = c[1].SquareNorm();
+  const VekMathVector bend = (c[2] - c[1] * (c[1] * c[2] / square)) / square, centre = c[0] + bend / bend.SquareNorm();
+  const double radius = (c[0] - centre).Norm();
+  for (const double place : VekSpreadEvenly(range, kLeastSamples)) {
+    sides_[2].EvalCurve(place, &end, 0);
+    if (!(std::fabs((end - centre).Norm() - radius) <= tolerance_.Resolution())) return {};
+  }
+  return centre;
 }
 
-// How much nearer a section is to its own place of the circle than to the opposite one, to which it else belongs. Of
-// two that are equally near, the first one counts.
-double VekSweepComputer::MeasureFromOpposite(const double* x) const {
-  const int s = sides_.GetParam(2);
-  const double half = GetHalfTurn(), least = kSameDistance * tolerance_.Resolution();
-  const bool isFirst = x[s] < domain_.GetInterval(s).Middle();
-  const double opposite = isFirst ? x[s] + half : x[s] - half;
-  VekMathVector own, other, end = sides_.EvalPoint(1, x);
-  sides_[2].EvalCurve(x[s], &own, 0), sides_[2].EvalCurve(opposite, &other, 0);
-  if (sides_[1].GetSurface()) end = (end + sides_.EvalPoint(0, x)) * 0.5;
-  return (other - end).Norm() - (own - end).Norm() + (isFirst ? least : -least);
+// Of a place on a ring, the one across it, which has the same plane. `guess`: near there.
+double VekSweepComputer::FindOpposite(const VekMathVector& centre, double place, double guess) const {
+  constexpr int kSteps = 8;  // on a circle each one doubles the digits; what is still off is no other track's place
+  const VekMathInterval& range = domain_.GetInterval(sides_.GetParam(2));
+  VekMathVector own[2], c[2];
+  sides_[2].EvalCurve(place, own, 1);
+  for (int k = 0; k < kSteps; ++k) {
+    guess = std::clamp(guess, range.GetMin(), range.GetMax());
+    sides_[2].EvalCurve(guess, c, 1);
+    const double step = (c[0] - centre) * own[1] / (c[1] * own[1]);
+    guess -= step;
+    if (!(std::fabs(step) > tolerance_.Epsg())) break;
+  }
+  return std::clamp(guess, range.GetMin(), range.GetMax());
 }
 
-// Tracks run on to where their sections belong to the opposite places. There others may have told them already.
-void VekSweepComputer::LeaveToOpposite() {
+// Marches along a ring run on to where the opposite place is the nearer one, and may tell there what others tell, too.
+// On each half of the ring a track is as a whole the same as one on the other half, or there is none.
+void VekSweepComputer::LeaveToOpposite(const VekMathVector& centre) {
+  constexpr double kLonger = 1.01;  // more than marches of one way differ
   const int s = sides_.GetParam(2);
-  const double middle = domain_.GetInterval(s).Middle(), half = GetHalfTurn();
-  const auto isBeyond = [&](const VekBlendTrack& track) {
-    const VekMathSetOfPointsND& points = *track.points;
-    const int before = (points.GetNumberOfPoints() - 1) / 2;
-    Unknowns x;
-    for (int c = 0; c < dimension_; ++c) x.push_back(std::midpoint(points[before][c], points[before + 1][c]));
-    return MeasureFromOpposite(x.data()) < 0;
+  const VekMathInterval& range = domain_.GetInterval(s);
+  const double middle = FindOpposite(centre, range.GetMin(), range.Middle());
+  std::vector<VekBlendTrack> halves;
+  std::vector<size_t> owners;
+  std::vector<double> lengths;
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    lengths.push_back(MeasureLength(*tracks_[i].points));
+    VekBlendTrack copy;
+    copy.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(*tracks_[i].points);
+    for (VekBlendTrack& half : GetCutter().CutWhere([&](const double* x) { return x[s] - middle; }, std::move(copy)))
+      halves.push_back(std::move(half)), owners.push_back(i);
+  }
+  const auto getMiddle = [&](size_t h) { return (*halves[h].points)[halves[h].points->GetNumberOfPoints() / 2]; };
+  VekTrackTable table(*this, *system_, tolerance_);
+  table.Complete(halves);
+  std::vector<std::vector<size_t>> wholes(halves.size());  // on which the half lies, seen from the opposite places
+  for (size_t h = 0; h < halves.size(); ++h) {
+    const VekMathSetOfPointsND& points = *halves[h].points;
+    const bool isFirst = std::midpoint(points[0][s], getMiddle(h)[s]) < middle;
+    VekMathSetOfPointsND opposite(dimension_);
+    for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
+      Unknowns x(points[k], points[k] + dimension_);
+      x[size_t(s)] = FindOpposite(centre, x[size_t(s)], x[size_t(s)] + (isFirst ? 0.5 : -0.5) * range.Length());
+      opposite.AddPoint(x.data());
+    }
+    table.VisitHolding(opposite[table[h].inner[0]], [&](size_t j) {
+      if (j != h && table.GetComparison().IsPart(domain_, opposite, *halves[j].points)) wholes[h].push_back(j);
+    });
+  }
+  const auto isOutdone = [&](size_t h, size_t by) {
+    if (std::ranges::find(wholes[by], h) == wholes[by].end()) return true;
+    const double own = lengths[owners[h]], other = lengths[owners[by]];
+    if (std::max(own, other) > kLonger * std::min(own, other)) return own < other;  // that stays in one piece
+    const bool isElsewhere = BelongsElsewhere(getMiddle(h));
+    return isElsewhere == BelongsElsewhere(getMiddle(by)) ? h > by : isElsewhere;
   };
-  CutWhere([&](const double* x) { return MeasureFromOpposite(x); });
+  std::vector<bool> areOutdone, areCut(tracks_.size());
+  for (size_t h = 0; h < halves.size(); ++h) {
+    areOutdone.push_back(std::ranges::any_of(wholes[h], [&](size_t by) { return isOutdone(h, by); }));
+    if (areOutdone[h]) areCut[owners[h]] = true;
+  }
   std::vector<VekBlendTrack> tracks;
-  std::vector<VekBlendTrack> moved;
-  for (VekBlendTrack& track : tracks_) {
-    if (!isBeyond(track)) {
-      tracks.push_back(std::move(track));
-      continue;
-    }
-    for (VekBlendTrack& piece :
-         GetCutter().CutWhere([&](const double* x) { return x[s] - middle; }, std::move(track))) {
-      VekMathSetOfPointsNDWithVectors& points = *piece.points;
-      if (!CheckLength(points)) continue;
-      const double way = std::midpoint(points[0][s], points[points.GetNumberOfPoints() - 1][s]) < middle ? half : -half;
-      for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
-        double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
-        points.GetPointWithVector(k, x, tangent);
-        x[s] = std::clamp(x[s] + way, domain_.GetMin(s), domain_.GetMax(s));
-        points.ReplacePoint(k, x);
-      }
-      moved.push_back(std::move(piece));
-    }
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    if (!areCut[i]) tracks.push_back(std::move(tracks_[i]));
+  for (size_t h = 0; h < halves.size(); ++h) {
+    if (!areCut[owners[h]] || areOutdone[h] || !CheckLength(*halves[h].points)) continue;
+    halves[h].rest = tracks_[owners[h]].rest;
+    tracks.push_back(std::move(halves[h]));
   }
   tracks_ = std::move(tracks);
-  const size_t known = tracks_.size();
-  std::move(moved.begin(), moved.end(), std::back_inserter(tracks_));
-  RemoveRepeats(known);
 }
 
 bool VekSweepComputer::BelongsElsewhere(const double* x) const {
@@ -708,16 +750,23 @@ VekBorderSearch::Attempts VekSweepComputer::AttemptToSurface(const std::vector<V
 VekBorderSearch::Attempts VekSweepComputer::AttemptInPlane(const std::vector<VekSideSamples>& samples, int from,
                                                            const double* uv, double plane) const {
   constexpr double kParallelSine = 0.01;  // of the plane and the surface
+  constexpr double kRounding = 1e-12;
   const int to = 1 - from;
   const VekMathVector place = sides_[from].EvalPoint(uv), normal = sides_[from].EvalNormalToBlend(uv);
   VekMathVector spine[2];
   sides_[2].EvalCurve(plane, spine, 1);
   const VekMathVector along = spine[1] ^ normal, across = spine[1] / spine[1].Norm();
+  // A pipe whose axis lies in the plane is parallel all along, or nowhere: what rounding makes of it are no places.
+  const double rounding = kRounding * along.Norm();
+  const auto measure = [&](const Place& place) {
+    const double slope = place.N * along;
+    return std::fabs(slope) > rounding ? slope : 0;
+  };
   VekBorderSearch::Attempts attempts;
   const std::vector<Place> section = samples[size_t(to)].Cross(spine[0], spine[1]);
   for (size_t i = 1; i < section.size(); i += 2) {
     const Place &a = section[i - 1], &b = section[i];
-    const double before = a.N * along, behind = b.N * along, part = before / (before - behind);
+    const double before = measure(a), behind = measure(b), part = before / (before - behind);
     if ((before < 0) == (behind < 0)) continue;
     Unknowns x(static_cast<size_t>(dimension_));
     for (int k = 0; k < 2; ++k) {

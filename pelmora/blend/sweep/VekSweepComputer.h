@@ -52,9 +52,9 @@ class VekSweepComputer : public VekConnectComputer {
   std::vector<VekSideSamples> LengthenCurves(const std::vector<VekSideSamples>& samples) const;
   bool BelongsElsewhere(const double* x) const;  // to another place of a closed spine
   void AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const;
-  double GetHalfTurn() const;
-  double MeasureFromOpposite(const double* x) const;
-  void LeaveToOpposite();
+  std::optional<VekMathVector> FindCentreOfRing() const;
+  double FindOpposite(const VekMathVector& centre, double place, double guess) const;
+  void LeaveToOpposite(const VekMathVector& centre);
   void AddBehindTurn(const VekMathSetOfPointsND& points, bool atEnd, VekMathSetOfPointsND& starts) const;
   bool LiesOnSurface(const double* x) const;
   void LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const;

@@ -62,6 +62,14 @@ struct Model : BlendModel {
     itf->Release();
     return blend;
   }
+  std::unique_ptr<VekConnect> SweepBetween(VekSurface* first, VekSurface* second, VekCurve* spine,
+                                           VekSweepSegmentTool& tool) {
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, first, 1, second, 1, spine, itf, VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
 };
 
 // In every section the circle that touches the surface passes through the guide, and the blend is a part of it.
@@ -274,34 +282,53 @@ TEST(SegmentSweep, GoesOnBehindTwoSeams) {
     VekSurface* const post = model.factory->CreateCylinder(
         VekMathAxis(at(-14, -50, 8), {-1, 0, 0}, {0, 0, 1}, {0, 1, 0}), 15 * scale, 0, 100 * scale, 0, Vek2PI);
     VekSweepSegmentTool tool;
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-    const std::unique_ptr<VekConnect> sweep(CreateConnect(
-        model.factory, model.newest, ring, 1, post, 1, model.Line(at(-40, -40, 0), at(40, 29, 0)), itf, VekSkillUnrun));
-    itf->Release();
+    const auto sweep = model.SweepBetween(ring, post, model.Line(at(-40, -40, 0), at(40, 29, 0)), tool);
     EXPECT_NEAR(RunAndMeasure(*sweep, 2)[2] / scale, 550.51, 0.1);
   }
 }
 
 // Each plane across a ring holds two of its places. Segments that pass its centre are told at one of them, however
-// the march came there. Half a ring has each plane once.
+// the march came there and the ring is described. Half a ring has each plane once.
 TEST(SegmentSweep, IsToldOnceAcrossARing) {
+  // Of equal arcs, as rational curve.
+  const auto makeRing = [](Model& model, int arcs) -> VekCurve* {
+    constexpr double kRadius = 33;
+    const double turn = Vek2PI / arcs, rise = std::cos(turn / 2);
+    std::vector<VekMathPoint> poles;
+    std::vector<double> weights, knots = {0};
+    for (int k = 0; k <= 2 * arcs; ++k) {
+      const double angle = turn * k / 2, size = k % 2 == 1 ? kRadius / rise : kRadius;
+      poles.emplace_back(size * std::cos(angle), size * std::sin(angle), 0);
+      weights.push_back(k % 2 == 1 ? rise : 1);
+      if (k % 2 == 1) knots.push_back(knots.back() + turn * kRadius);
+    }
+    return model.factory->CreateNurbsCurve(MakeKnots(2, knots, std::vector<int>(size_t(arcs) - 1, 2)), 1,
+                                           VekMathSetOfPoints(poles.data(), 2 * arcs + 1), weights.data());
+  };
   std::vector<double> lengths;
-  for (const double end : {Vek2PI, VekPI}) {
+  for (const int arcs : {-1, 0, 3, 4}) {  // half a circle; a whole one; others
     Model model;
     VekSurface* const ring =
         model.factory->CreateTorus(VekMathAxis({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 29, 0, Vek2PI, 7, 0, Vek2PI);
     VekSurface* const post = model.factory->CreateCylinder(VekMathAxis({17, -50, -1}, {-1, 0, 0}, {0, 0, 1}, {0, 1, 0}),
                                                            11, 0, 100, 0, Vek2PI);
+    VekCurve* const spine = arcs > 0 ? makeRing(model, arcs) : model.Ring(33, 0, arcs == 0 ? Vek2PI : VekPI);
     VekSweepSegmentTool tool;
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-    const std::unique_ptr<VekConnect> sweep(
-        CreateConnect(model.factory, model.newest, ring, 1, post, 1, model.Ring(33, 0, end), itf, VekSkillUnrun));
-    itf->Release();
-    lengths.push_back(RunAndMeasure(*sweep, 2)[2]);
+    lengths.push_back(RunAndMeasure(*model.SweepBetween(ring, post, spine, tool), 2)[2]);
+    EXPECT_NEAR(lengths.back(), lengths[0], 0.5) << arcs;
   }
-  EXPECT_NEAR(lengths[0], lengths[1], 0.5);
+}
+
+// Segments may come nearer to the opposite place of a ring on their way: that is no reason to end there.
+TEST(SegmentSweep, StaysInOnePieceAcrossARing) {
+  Model model;
+  VekSurface* const bar = model.Bar({-60, 0, 0}, {60, 0, 0}, 15);
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis({0, 0, -20}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 50, 0,
+                                                      Vek2PI, 2, 0, Vek2PI);
+  VekSweepSegmentTool tool;
+  const auto sweep = model.SweepBetween(bar, ring, model.Ring(40, -10), tool);
+  sweep->Run();
+  EXPECT_EQ(sweep->GetNumberOfResults(), 14);
 }
 
 // In the plane of symmetry the segments touch the ring along one line, which may be its seam.
@@ -316,33 +343,38 @@ TEST(SegmentSweep, IsToldOnceAlongASeam) {
     VekCurve* const spine = model.factory->CreateCircle(
         25, VekMathPlane(VekMathPoint(-4, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), 0, VekPI);
     VekSweepSegmentTool tool;
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-    const std::unique_ptr<VekConnect> sweep(
-        CreateConnect(model.factory, model.newest, ring, 1, post, 1, spine, itf, VekSkillUnrun));
-    itf->Release();
+    const auto sweep = model.SweepBetween(ring, post, spine, tool);
     lengths.push_back(RunAndMeasure(*sweep, 2)[2]);
   }
   EXPECT_NEAR(lengths[0], lengths[1], 0.1);
 }
 
-// A plane has a segment everywhere on a line that lies in it, and none elsewhere.
+// No surfaces meet that have no width: that is no reason to end the sweep.
+TEST(SegmentSweep, LeavesASurfaceWithoutWidthAlone) {
+  Model model;
+  VekSurface* const sheet = MakeSplineSurface(
+      model.factory, [](double u, double v) { return VekMathPoint(100 * u, 10 * v, v * v); }, 100, 20, 5, 5);
+  VekSurface* const line = MakeSplineSurface(
+      model.factory, [](double u, double) { return VekMathPoint(100 * u, 5 * u, u * u); }, 100, 20, 5, 5);
+  VekSweepSegmentTool tool;
+  const auto sweep = model.SweepBetween(sheet, line, model.Line({5, 0, 0}, {95, 0, 0}), tool);
+  EXPECT_NO_THROW(sweep->Run());
+  EXPECT_EQ(sweep->GetNumberOfResults(), 0);
+}
+
 // While the spine hardly moves on, the segments run along a whole bar: at two places where it is as high as the ball.
 TEST(SegmentSweep, MayRunAcrossItsSpine) {
   Model model;
   VekSurface* const bar = model.Bar({0, 0, 0}, {100, 0, 0}, 5);
   VekSurface* const ball = model.factory->CreateSphere(VekMathAxis({130, 0, 2}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 4);
   VekSweepSegmentTool tool;
-  auto* const itf = static_cast<VekIPGMConnectTool*>(
-      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-  const std::unique_ptr<VekConnect> sweep(CreateConnect(model.factory, model.newest, bar, 1, ball, 1,
-                                                        model.Line({50, -50, 0}, {50.5, 50, 0}), itf, VekSkillUnrun));
-  itf->Release();
+  const auto sweep = model.SweepBetween(bar, ball, model.Line({50, -50, 0}, {50.5, 50, 0}), tool);
   const std::vector<double> answer = RunAndMeasure(*sweep, 1);
   EXPECT_EQ(answer[0], 2);
   EXPECT_NEAR(answer[1], 200, 0.1);
 }
 
+// A plane has a segment everywhere on a line that lies in it, and none elsewhere.
 TEST(SegmentSweep, LeavesPlanesAlone) {
   Model model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
