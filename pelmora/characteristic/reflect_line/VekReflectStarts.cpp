@@ -23,6 +23,7 @@ constexpr double kLong = 8;            // times as long as wide
 constexpr double kTouch = 20;          // resolutions: lines that are closer to each other count as one that is touched
 constexpr double kTouchShare = 0.002;  // of the surface: pieces this small show whether the angle is only touched
 constexpr double kNull = 1e-11;        // radians
+constexpr double kLeap = 0.1;          // of the cosine across a piece without a size: the surface folds there
 constexpr double kMostTilt = 1e-4;     // radians: by which rounded poles turn the normals of a patch
 constexpr double kStrip = 30;          // resolutions: so much beside a region counts as part of it
 constexpr double kPassed = 1e-9;       // radians: a place on a border that misses the angle by more is beside its line
@@ -463,20 +464,21 @@ void VekReflectStarts::Treat(const Cell& cell) {
 }
 
 // No line is as short as a tiny piece, but a longer one may run through it: where a surface nearly folds, its normal
-// turns so fast that the bounds of the slopes stay wide down to here.
+// turns so fast that the bounds of the slopes stay wide down to here. Where it does fold, the normal leaps to the other
+// side, past every angle: that is no line.
 void VekReflectStarts::AddPlaceIfCrossed(const Cell& cell) {
   double corners[2][2];  // with the least and the greatest value
-  double least = 0, greatest = 0;
+  double least = 0, greatest = 0;  // of the cosine, from the wanted one
   for (const double u : {cell.low[0], cell.high[0]})
     for (const double v : {cell.low[1], cell.high[1]}) {
       const double x[2] = {u, v};
       double size;
       const double f = Eval(*cell.patch, x, &size);
       if (std::fabs(f) <= kNull * size) continue;
-      if (f < least) least = f, std::copy_n(x, 2, corners[0]);
-      if (f > greatest) greatest = f, std::copy_n(x, 2, corners[1]);
+      if (f / size < least) least = f / size, std::copy_n(x, 2, corners[0]);
+      if (f / size > greatest) greatest = f / size, std::copy_n(x, 2, corners[1]);
     }
-  if (least < 0 && greatest > 0) AddPlace(cell, 0, corners[0], corners[1]);
+  if (least < 0 && greatest > 0 && greatest - least < kLeap) AddPlace(cell, 0, corners[0], corners[1]);
 }
 
 void VekReflectStarts::AddTouch(const Cell& cell, const Bounds& bounds) {

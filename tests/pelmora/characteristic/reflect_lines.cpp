@@ -493,16 +493,20 @@ TEST(ReflectLines, AreTheSameOnTheInnerSideOfAFillet) {
   VekSurface* fillet = nullptr;
   blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
   ASSERT_TRUE(fillet);
-  VekSurface* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
-                                ->CreateOffsetSurface(-2.5, fillet, fillet->GetLimits());
-  double lengths[2] = {};  // in parameters, which both share
-  for (VekSurface* const surface : {fillet, inner}) {
-    const Light light{nullptr, VekMathDirection(0, 0, 1), 0.0873};
-    const auto op = light.Run(model, surface);
-    while (op->NextCurve()) lengths[surface == inner] += light.Follow(surface, *op->GetPCurve());
+  // The second offset folds at the start. Its normal leaps there, past the wanted angle: that is no line.
+  for (const auto& [offset, angle] : {std::pair(-2.5, 0.0873), std::pair(-4.5, 1.5184)}) {
+    if (offset < -4) fillet->SetLimits(VekSurLimits(2.8, 0.1, 20, 10, fillet->GetParamReference()));  // little of it
+    VekSurface* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                  ->CreateOffsetSurface(offset, fillet, fillet->GetLimits());
+    double lengths[2] = {};  // in parameters, which both share
+    for (VekSurface* const surface : {fillet, inner}) {
+      const Light light{nullptr, VekMathDirection(0, 0, 1), angle};
+      const auto op = light.Run(model, surface);
+      while (op->NextCurve()) lengths[surface == inner] += light.Follow(surface, *op->GetPCurve());
+    }
+    EXPECT_GT(lengths[0], 1);
+    EXPECT_NEAR(lengths[1], lengths[0], 0.01 * lengths[0]) << offset;
   }
-  EXPECT_GT(lengths[0], 1);
-  EXPECT_NEAR(lengths[1], lengths[0], 0.01 * lengths[0]);
 }
 
 // The silhouette of a rounded edge is its border to the wall, and that of half a ball its rim, also when the right
