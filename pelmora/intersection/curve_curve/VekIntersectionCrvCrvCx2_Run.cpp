@@ -77,8 +77,7 @@ void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
   SortPoints();
   AddStretchesSideBySide();
   if (points_.size() + confusions_->GetSize() >= 2) SearchConfusionsBetweenSolutions();
-  if (!confusions_->IsEmpty() || std::ranges::any_of(points_, [&](const Point& point) { return IsFlat(point); }))
-    SearchConfusionsFromEnds(range);
+  if (!confusions_->IsEmpty()) SearchConfusionsFromEnds(range);
   GrowConfusions(range);
 }
 
