@@ -1,5 +1,8 @@
 #include "VekFrFApproxPure3DCurveFunc.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekCurve.h"
 #include "VekKnotVector.h"
 #include "VekToleranceOf.h"
@@ -10,15 +13,17 @@ VekCrvParam VekFindKnotAtParameter(const VekCurve& curve, double t, VekFrFApprox
   int arc;
   double local;
   knots->SearchArcFromParameter(t, arc, local);
-  const double epsg = VekToleranceOf(curve.GetFactory()).Epsg();
   double low, high;
   knots->GetInternalExtremities(arc, low, high);
-  // The place stays where it is, told on the other arc: on a fast curve, the knot may lie far from it.
-  if (side == VekFrFApproxFunctionX::kEnd && local < epsg && arc > knots->GetFirstArc()) {
+  // Only rounding parts a knot from its parameter: on a fast curve, all else is a place of its own.
+  constexpr double kRounding = 1e-12;
+  const double same =
+      std::min(VekToleranceOf(curve.GetFactory()).Epsg(), kRounding * std::max(std::fabs(t), high - low));
+  if (side == VekFrFApproxFunctionX::kEnd && local < same && arc > knots->GetFirstArc()) {
     knots->GetInternalExtremities(--arc, low, high);
     return curve.CreateParam(high + local, arc);
   }
-  if (side == VekFrFApproxFunctionX::kStart && local > high - epsg && arc < knots->GetLastArc())
+  if (side == VekFrFApproxFunctionX::kStart && local > high - same && arc < knots->GetLastArc())
     return curve.CreateParam(local - high, arc + 1);
   return curve.CreateParam(local, arc);
 }

@@ -487,20 +487,39 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
   // on the piece of a curve in each part is enough.
   constexpr size_t kFewPairs = 64;
   const double smallSize = 100 * smallest_;
-  // Parts beside each other hold the same curve, but for those on both sides of a seam or crease: there marches end.
+  // Parts beside each other hold the same curve, but for those on both sides of a seam or crease: there marches end. So
+  // each place is only compared with what began the curves of its neighbours, however far that is: a plane is one part,
+  // and may lie over thousands of curves.
   VekPlacesInSpace places;
-  const auto addToCurve = [&](const double* x, double near) {
-    while (places.GetSize() < approaches_.size()) places.Add(approaches_[places.GetSize()].place);
-    bool isKnown = false;
-    places.VisitNear(pair_.EvalPoint(x), near, [&](size_t i) {
-      const double* const known = approaches_[i].x;
-      const double way[4] = {x[0] - known[0], x[1] - known[1], x[2] - known[2], x[3] - known[3]};
-      isKnown = isKnown || (pair_.ComputeLength(way) <= near && pair_.KeepsTouching(known, x) &&
-                            std::ranges::none_of(pair_.creases, [&](const VekCrease& crease) {
-                              return (x[crease.k] < crease.value) != (known[crease.k] < crease.value);
-                            }));
+  struct Station {
+    VekMathPoint place;
+    size_t begin;  // of its curve: an approach
+  };
+  std::vector<Station> stations;
+  const auto addStation = [&](const VekMathPoint& place, size_t begin) {
+    places.Add(place), stations.push_back({place, begin});
+  };
+  size_t seen = 0;
+  const auto addToCurve = [&](const double* x, double near, double beside) {
+    for (; seen < approaches_.size(); ++seen) addStation(approaches_[seen].place, seen);
+    const VekMathPoint place = pair_.EvalPoint(x);
+    std::map<size_t, double> nearest;  // of each curve: how near it comes
+    places.VisitNear(place, std::min(near, beside), [&](size_t i) {
+      double& least = nearest.try_emplace(stations[i].begin, kUnknown).first->second;
+      least = std::min(least, stations[i].place.DistanceTo(place));
     });
-    if (!isKnown) Add(approaches_, x, true);
+    const auto known = std::ranges::find_if(nearest, [&](const auto& curve) {
+      const double* const begin = approaches_[curve.first].x;
+      const double way[4] = {x[0] - begin[0], x[1] - begin[1], x[2] - begin[2], x[3] - begin[3]};
+      return pair_.ComputeLength(way) <= near && AreOnOneContact(begin, x) &&
+             std::ranges::none_of(pair_.creases, [&](const VekCrease& crease) {
+               return (x[crease.k] < crease.value) != (begin[crease.k] < crease.value);
+             });
+    });
+    if (known == nearest.end())
+      Add(approaches_, x, true);
+    else if (known->second > 0.25 * beside)
+      addStation(place, known->first);
   };
   std::vector<Pair> next;
   while (!pairs.empty()) {
@@ -538,7 +557,7 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
       const bool isInReach = pair_.ComputeLength(away) <= 2 * size;
       if (isInReach && pair_.ComputeGap(x) <= pair_.resolution &&
           pair_.system->JudgeMeeting(x) == VekFunctionIntersectionSurSur::Touching)
-        addToCurve(x, 2 * size);
+        addToCurve(x, 2 * size, 4 * std::min(std::max(a.size[0], a.size[1]), std::max(b.size[0], b.size[1])));
       return IsSettled(first, second, pair, isInReach || size < smallSize);
     });
   }
@@ -695,6 +714,20 @@ bool VekSurSurSearch::IsAlone(const double* x, bool mustPart) const {
          kind == VekFunctionIntersectionSurSur::ThreeTangents;
 }
 
+// Whether the surfaces keep touching between two contacts. Their parameters need not run alike: then what comes nearest
+// on the second surface shows it.
+bool VekSurSurSearch::AreOnOneContact(const double* x, const double* y) const {
+  if (pair_.KeepsTouching(x, y)) return true;
+  const auto eval = [&](int k, double share) { return std::lerp(x[k], y[k], share); };
+  const auto meets = [&](double share) {
+    double between[4];
+    for (int k = 0; k < 4; ++k) between[k] = eval(k, share);
+    return pair_.Project(0, between);
+  };
+  return std::ranges::all_of(std::array{0.2437, 0.6367, 0.4713, 0.8893}, meets) &&
+         std::ranges::all_of(pair_.patches.Find(1, eval), [&](const auto& patch) { return meets(patch.middle); });
+}
+
 // Takes the parts along curves of contact away, so that what lies elsewhere can still be found, single contacts, too.
 // False when most parts are of another kind.
 bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) {
@@ -728,14 +761,7 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
         least = length, nearest = &find;
     }
     // The surfaces may touch along many curves side by side.
-    const auto isOnSameCurve = [&] {
-      return std::ranges::all_of(std::array{0.3, 0.6}, [&](double share) {
-        double between[4];
-        for (int k = 0; k < 4; ++k) between[k] = std::lerp(x[k], nearest->x[k], share);
-        return pair_.Project(0, between);
-      });
-    };
-    const bool isNear = nearest && (foldTest_ || least <= 2 * size || isOnSameCurve());
+    const bool isNear = nearest && (foldTest_ || least <= 2 * size || AreOnOneContact(nearest->x, x));
     if (!isNear) Add(finds, x, true);
     return true;
   });

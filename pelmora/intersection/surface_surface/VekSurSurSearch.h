@@ -100,6 +100,7 @@ class VekSurSurSearch {
                    std::vector<Find>& places) const;
   bool AreAlone(const std::vector<Find>& contacts, bool mustPart) const;
   bool IsAlone(const double* x, bool mustPart) const;
+  bool AreOnOneContact(const double* x, const double* y) const;
   bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds);
   enum Kinship { kStrangers, kNeighbours, kSame };
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface

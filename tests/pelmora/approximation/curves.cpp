@@ -374,6 +374,19 @@ TEST(ApproxCurve, IsMeasuredWhereItLiesOnFastCurves) {
   EXPECT_LE(op->GetDeviation(), tolerance);
 }
 
+// The same for a polygon, whose speed leaps at its middle knot.
+TEST(ApproxCurve, IsMeasuredOnTheRightSideOfALeap) {
+  const Scene scene;
+  VekMathSetOfPoints corners(3);
+  corners[0] = VekMathPoint(0, 3000, 0), corners[1] = VekMathPoint(0, 2000, 0);
+  const VekCurve* const wire = scene.factory->CreateNurbsCurve(MakeKnots(1, {0, 0.5, 1}), 0, corners, nullptr);
+  const double tolerance = 1e-3;
+  const Approximation op = scene.Make(wire, tolerance);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_LE(MeasureDensely(*wire, *op->GetCurve(), 0, 1), tolerance);
+  EXPECT_LE(op->GetDeviation(), tolerance);
+}
+
 TEST(ApproxCurve, StaysOnTheSupport) {
   Scene scene;
   RandomCurves random(scene.factory, 11);

@@ -17,6 +17,7 @@
 #include "VekEdgeCurve.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathLinearX.h"
@@ -567,6 +568,36 @@ TEST(ManySolutions, RegionsAndStretchesAreNotComparedWithAllOthers) {
     seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
   }
   constexpr double kMostGrowth = 10, kNoise = 1;
+  EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
+}
+
+// A plane over a long corrugated sheet touches each ridge. When each is compared with all others, four times as many
+// take nine times as long.
+TEST(ManySolutions, RidgesBelowAPlaneAreNotComparedWithAllOthers) {
+  constexpr int kPatches = 12, kOfRidge = 6;  // along a ridge, and from one to the next
+  double seconds[2];
+  for (const int isLarge : {0, 1}) {
+    const TestModel model;
+    const int ridges = isLarge ? 800 : 200, n = kOfRidge * ridges;
+    std::vector<double> across, along;
+    for (int i = 0; i <= n; ++i) across.push_back(10 * i);
+    for (int i = 0; i <= kPatches; ++i) along.push_back(30 * i);
+    VekMathGridOfPoints poles(n + 3, kPatches + 3);
+    for (int i = 0; i < n + 3; ++i)
+      for (int k = 0; k < kPatches + 3; ++k)
+        poles(i, k) = VekMathPoint(10 * i - 10, 30 * k - 30, 3 * std::cos(i * VekPI / 3));
+    VekSurface* const sheet =
+        model.factory->CreateNurbsSurface(MakeKnots(3, across), MakeKnots(3, along), 0, poles, nullptr);
+    VekPlane* const plane = model.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(0, 0, 2.5003), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    plane->SetLimits(VekSurLimits(-100, -100, 10 * n + 100, 1000, plane->GetParamReference()));
+    const std::clock_t start = std::clock();
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(model.factory, model.newest, sheet, plane, VekSkillRunNow));
+    seconds[isLarge] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    EXPECT_EQ(op->GetNumberOfCurves(), ridges);
+  }
+  constexpr double kMostGrowth = 6, kNoise = 0.3;
   EXPECT_LT(seconds[1], kMostGrowth * seconds[0] + kNoise);
 }
 
