@@ -155,6 +155,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   bool FindLongStretch(const Range& range, const Point& point, std::array<Point, 2>& ends);
   bool IsFlat(const Point& point, double angle = 0.01) const;
   bool IsPlainCrossing(const Point& point, double reach = 0) const;
+  bool TurnsBack(const Point& point) const;
   bool MayPartLater(const Point& point) const;
   bool MayRunTogether(const Point& from, const Point& to) const;
   void RunReconvergence();

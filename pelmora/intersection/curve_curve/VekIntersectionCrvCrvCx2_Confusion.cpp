@@ -569,6 +569,19 @@ bool VekIntersectionCrvCrvCx2::IsPlainCrossing(const Point& point, double reach)
   return !IsFlat(point);
 }
 
+// Whether one of the curves turns back at a point, along the other one.
+bool VekIntersectionCrvCrvCx2::TurnsBack(const Point& point) const {
+  constexpr double kAside = 1e-6, kBack = -0.999;  // cosine
+  for (int i = 0; i < 2; ++i) {
+    const double low = GetLimits(i).GetLowParam(), high = GetLimits(i).GetHighParam(), way = kAside * (high - low);
+    if (point.w[i] - way <= low || point.w[i] + way >= high) continue;
+    const VekMathVector before = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i] - way)),
+                        after = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i] + way));
+    if (before * after < kBack * before.Norm() * after.Norm()) return IsFlat(point);
+  }
+  return false;
+}
+
 // Whether both curves leave a point in about the same direction, forwards or backwards; there may be corners.
 bool VekIntersectionCrvCrvCx2::MayPartLater(const Point& point) const {
   constexpr double kSame = 0.97;  // cosine; tiny chords of one curve may differ so much from the other
