@@ -12,6 +12,12 @@
 
 constexpr double kHair = 1e-10;  // of a cell: at its very end another formula may begin
 constexpr double kRounding = 1e-15;
+constexpr double kBends = 4;  // the slope of a parabola changes by so much of its rest
+
+// To the middle of a cell.
+static VekMathVector GetWay(const VekPlaceCell& cell, const VekMathVector& from) {
+  return VekMathVector(cell.point[0].value, cell.point[1].value, cell.point[2].value) - from;
+}
 
 static std::vector<VekBlendSide> Join(std::vector<VekBlendSide> sides, const VekBlendSide& last) {
   sides.push_back(last);
@@ -62,9 +68,9 @@ bool VekPlacesAcross::FindAt(const std::vector<double>& onCurve, const VekMathIn
 
 // Appends the pieces of all pairs of cells that may hold some.
 bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine, const CellTest& mayCount) {
-  constexpr size_t kMostBoxes = 100000, kForPart = 200;  // the second one for each part of the curve and the spine
-  constexpr int kMostPoints = 1000;                      // boxes as small as points
-  constexpr size_t kBreath = 256;                        // boxes between two looks at whether the search shall go on
+  constexpr size_t kMostBoxes = 100000, kForPart = 200;      // the second one for each part of the curve and the spine
+  constexpr size_t kMostPoints = 1000, kPointsForPart = 10;  // boxes as small as points
+  constexpr size_t kBreath = 256;  // boxes between two looks at whether the search shall go on
   struct Box {
     int cells[2];
   };
@@ -73,10 +79,12 @@ bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval
   std::vector<Box> boxes = {{{trees_[0].FindRoot(low[0], high[0]), trees_[1].FindRoot(low[1], high[1])}}};
   if (boxes[0].cells[0] < 0 || boxes[0].cells[1] < 0) return false;
   const size_t mostBoxes = kMostBoxes + kForPart * (trees_[0].CountParts() + trees_[1].CountParts());
-  int points = 0;
+  const size_t mostPoints = kMostPoints + kPointsForPart * (trees_[0].CountParts() + trees_[1].CountParts());
+  size_t points = 0;
   for (size_t count = 0; !boxes.empty(); ++count) {
     if (count % kBreath == 0) VekMathInterruption::Check();
-    if (count > mostBoxes || points > kMostPoints) return false;
+    // Only whole areas need more. Planes across a spine have some on an axis alone, which Judge leaves out.
+    if (count > mostBoxes || points > mostPoints) return false;
     const Box box = boxes.back();
     boxes.pop_back();
     const VekPlaceCell* const cells[2] = {&trees_[0][box.cells[0]], &trees_[1][box.cells[1]]};
@@ -96,7 +104,9 @@ bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval
                                   cells[0]->point[1].value - cells[1]->point[1].value,
                                   cells[0]->point[2].value - cells[1]->point[2].value);
     const double reaches[2] = {cells[0]->reach, cells[1]->reach + way * cells[1]->turn};
-    const int side = reaches[1] > reaches[0];
+    // Beside an axis all of the spine belongs to one place: there the curve's parts are told apart first.
+    const bool isJoined = !cells[0]->isWhole && reaches[0] > tolerance_.Resolution() && IsBesideAxis(cells);
+    const int side = !isJoined && reaches[1] > reaches[0];
     const int* const halves = trees_[side].Cut(box.cells[side], 0);
     for (const int h : {1, 0}) {
       boxes.push_back(box);
@@ -108,20 +118,30 @@ bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval
 
 VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells, Piece& piece) const {
   constexpr double kSure = 0.15;  // of a cell: no second root is hidden in such a rest
-  constexpr double kBends = 4;    // the slope of a parabola changes by so much of its rest
   VekBlendBound<2> pair[2];
   for (int i = 0; i < 2; ++i) pair[i].gains[i] = 1, pair[i].cell = cells[i];
-  const VekBlendBound<2> f = Measure(pair);
+  VekBlendBound<2> f = Measure(pair);
   if (std::fabs(f.value) > f.GetReach() + tolerance_.Epsg()) return Content::kNothing;
-  piece.leading = std::fabs(f.gains[0]) > std::fabs(f.gains[1]);
-  const double gain = f.gains[1 - piece.leading];
-  if (!cells[0]->isWhole || !cells[1]->isWhole || !(f.rest <= kSure * std::fabs(gain)) ||
-      std::fabs(gain) <= tolerance_.Epsg()) {
-    // Places that are a little farther from an axis tell in which planes they lie, but only to large cells.
-    constexpr double kBeside = 10;
-    const double most = std::fabs(f.gains[0]) + std::fabs(f.gains[1]);
-    const double near = tolerance_.Resolution() * (most + f.rest <= tolerance_.Epsg() ? kBeside : 1);
-    return std::fabs(f.value) + most <= f.rest + near && IsAxis(cells, near) ? Content::kNothing : Content::kUnclear;
+  double gain = 0, close = tolerance_.Epsg();
+  const auto isClear = [&] {
+    piece.leading = std::fabs(f.gains[0]) > std::fabs(f.gains[1]), gain = f.gains[1 - piece.leading];
+    return cells[0]->isWhole && cells[1]->isWhole && f.rest <= kSure * std::fabs(gain) && std::fabs(gain) > close;
+  };
+  const auto mayBeBesideAxis = [&] {  // where the condition hardly changes along the spine
+    constexpr double kHardly = 0.2;
+    double square = 0;
+    for (const VekPlaceCell::Coordinate& x : cells[1]->point) square += x.gains[0] * x.gains[0];
+    return 0.5 * (cells[1]->high[0] - cells[1]->low[0]) * std::fabs(f.gains[1]) <= kHardly * square;
+  };
+  const double near = tolerance_.Resolution();
+  if (!isClear()) {
+    if (std::fabs(f.value) + std::fabs(f.gains[0]) + std::fabs(f.gains[1]) <= f.rest + near && IsAxis(cells, near))
+      return Content::kNothing;
+    if (!mayBeBesideAxis() || !MeasureBesideAxis(cells, f, close)) return Content::kUnclear;
+    if (std::fabs(f.value) > f.GetReach() + close) return Content::kNothing;
+    if (!isClear()) return Content::kUnclear;
+  } else if (mayBeBesideAxis() && IsAxis(cells, near)) {
+    return Content::kNothing;
   }
   for (int i = 0; i < 2; ++i) {
     const double hair = kHair * (cells[i]->high[0] - cells[i]->low[0]);
@@ -130,7 +150,61 @@ VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells
   piece.sense = gain < 0 ? -1 : 1;
   piece.isBehind = f.gains[1] > kBends * f.rest;
   piece.mayTurn = !piece.leading && !(std::fabs(f.gains[0]) > kBends * f.rest);
-  return Clip(piece, f);
+  return Clip(piece, f, close);
+}
+
+// Whether planes across the spine meet near the middle of the curve's cell: they turn about it there, and hardly move.
+bool VekPlacesAcross::IsBesideAxis(const VekPlaceCell* const* cells) const {
+  constexpr double kBeside = 0.1;  // of the spine's radius
+  VekMathVector spine[3];
+  spine_.EvalCurve(std::midpoint(cells[1]->low[0], cells[1]->high[0]), spine, 2);
+  const double square = spine[1].SquareNorm();
+  return std::fabs(square - GetWay(*cells[0], spine[0]) * spine[2]) <= kBeside * square;
+}
+
+// Measures the condition by samples there, and returns false elsewhere. The formula's bound grows with the spine's own
+// bends, so that only tiny cells would tell in which planes a place lies. `close`: what is as good as 0, which is less
+// where the condition hardly changes along the spine.
+bool VekPlacesAcross::MeasureBesideAxis(const VekPlaceCell* const* cells, VekBlendBound<2>& f, double& close) const {
+  constexpr double kMargin = 1.5;   // samples show most of how far a smooth function leaves a line
+  constexpr double kNoise = 1e-14;  // of the places' coordinates
+  constexpr double kParts[] = {-1, -0.5, 0.5, 1};
+  const VekPlaceCell &onCurve = *cells[0], &onSpine = *cells[1];
+  if (!onCurve.isWhole || !onSpine.isWhole || !IsBesideAxis(cells)) return false;
+  VekMathVector spine[2];
+  spine_.EvalCurve(std::midpoint(onSpine.low[0], onSpine.high[0]), spine, 1);
+  const VekMathVector across = spine[1];
+  VekBlendBound<2> near(GetWay(onCurve, spine[0]) * across);
+  double values[4], turned = 0;
+  for (int i = 0; i < 4; ++i) {
+    const double part = std::clamp(0.5 + 0.5 * kParts[i], kHair, 1 - kHair);
+    spine_.EvalCurve(std::lerp(onSpine.low[0], onSpine.high[0], part), spine, 1);
+    values[i] = GetWay(onCurve, spine[0]) * spine[1];
+    double slope = 0, rest = 0;
+    for (int k = 0; k < 3; ++k) {
+      const double turn = spine[1][k] - across[k];
+      slope += onCurve.point[k].gains[0] * turn, rest += onCurve.point[k].rest * std::fabs(turn);
+    }
+    turned = std::max(turned, std::fabs(slope) + rest);
+  }
+  near.gains[1] = 0.5 * (values[3] - values[0]);
+  for (int i = 0; i < 4; ++i)
+    near.rest = std::max(near.rest, std::fabs(values[i] - near.value - kParts[i] * near.gains[1]));
+  near.rest = kMargin * (near.rest + turned);
+  double size = 0;
+  for (int k = 0; k < 3; ++k) {
+    near.gains[0] += onCurve.point[k].gains[0] * across[k];
+    near.rest += onCurve.point[k].rest * std::fabs(across[k]);
+    size += std::fabs(onCurve.point[k].value);
+  }
+  if (near.rest < f.rest) f = near;
+  double slope = 0;
+  for (int i = 0; i < 2; ++i) {
+    const double length = std::max(cells[i]->high[0] - cells[i]->low[0], tolerance_.Epsg());
+    slope = std::max(slope, 2 * std::fabs(f.gains[i]) / length);
+  }
+  close = std::min(close, close * slope + kNoise * size * across.Norm());
+  return true;
 }
 
 // Whether the spine runs round the curve there: all places of this cell lie as near as that to where planes across the
@@ -157,7 +231,7 @@ bool VekPlacesAcross::IsAxis(const VekPlaceCell* const* cells, double near) cons
 }
 
 // Leaves the part of the leading range to which the other one holds a root.
-VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece, const VekBlendBound<2>& f) const {
+VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece, const VekBlendBound<2>& f, double close) const {
   const int leading = piece.leading, other = 1 - leading;
   const bool isSteady = f.rest < std::fabs(f.gains[leading]);  // else the root may cross a border and come back
   const bool isPoint = piece.IsPoint();
@@ -168,26 +242,32 @@ VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece, const VekBlendBound
     return (border == 0 ? 1 : -1) * piece.sense * Measure(leading, at, borders[border]);
   };
   int beyond[2] = {-1, -1};  // which border, at both ends
+  bool staysBeyond[2] = {};  // between them, too
   for (const int border : {0, 1}) {
     double rooms[2];
     bool isClear = !isPoint;
     for (int e = 0; e < 2; ++e) {
       rooms[e] = std::fabs(f.gains[other]) +
                  (border == 0 ? -1 : 1) * piece.sense * (f.value + (e == 0 ? -1 : 1) * f.gains[leading]);
-      isClear = isClear && rooms[e] > f.rest + tolerance_.Epsg();
+      isClear = isClear && rooms[e] > f.rest + close;
     }
     if (isClear) continue;
     for (int e = 0; e < 2; ++e) rooms[e] = -measure(*ends[e], border);
     // As where a line lies in a plane across a quarter of a ring.
-    const auto isOnBorder = [this](double room) { return std::fabs(room) <= tolerance_.Epsg(); };
-    const bool isAlong = !isSteady && isOnBorder(rooms[0]) && isOnBorder(rooms[1]) &&
-                         isOnBorder(measure(std::midpoint(*ends[0], *ends[1]), border));
+    const auto isOnBorder = [close](double room) { return std::fabs(room) <= close; };
+    const double middle = isSteady ? 0 : -measure(std::midpoint(*ends[0], *ends[1]), border);
+    const bool isAlong = !isSteady && isOnBorder(rooms[0]) && isOnBorder(rooms[1]) && isOnBorder(middle);
+    // As where it lies beside the plane where a ring begins.
+    staysBeyond[border] =
+        !isSteady &&
+        std::max({rooms[0], middle, rooms[1]}) + kBends * std::fabs(rooms[0] - 2 * middle + rooms[1]) < -close;
     for (int e = 0; e < 2; ++e) {
-      if (rooms[e] < -tolerance_.Epsg()) beyond[e] = border;
-      if (rooms[e] <= tolerance_.Epsg() && !isSteady && !isPoint && !isAlong) return Content::kUnclear;
+      if (rooms[e] < -close) beyond[e] = border;
+      if (rooms[e] <= close && !isSteady && !isPoint && !isAlong && !staysBeyond[border]) return Content::kUnclear;
     }
   }
-  if (beyond[0] >= 0 && beyond[1] >= 0) return isPoint ? Content::kNothing : Content::kUnclear;
+  if (beyond[0] >= 0 && beyond[1] >= 0)
+    return isPoint || (beyond[0] == beyond[1] && staysBeyond[beyond[0]]) ? Content::kNothing : Content::kUnclear;
   for (int e = 0; e < 2; ++e)
     if (beyond[e] >= 0) {
       const double inside = *ends[1 - e], outside = *ends[e], least = measure(inside, beyond[e]);

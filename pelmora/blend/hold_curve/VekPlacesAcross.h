@@ -83,8 +83,10 @@ class VekPlacesAcross : public VekPlaceLine {
   bool Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine, const CellTest& mayCount = {});
   enum class Content { kNothing, kPiece, kUnclear };
   Content Judge(const VekPlaceCell* const* cells, Piece& piece) const;
+  bool IsBesideAxis(const VekPlaceCell* const* cells) const;
+  bool MeasureBesideAxis(const VekPlaceCell* const* cells, VekBlendBound<2>& f, double& close) const;
   bool IsAxis(const VekPlaceCell* const* cells, double near) const;
-  Content Clip(Piece& piece, const VekBlendBound<2>& f) const;
+  Content Clip(Piece& piece, const VekBlendBound<2>& f, double close) const;
 
   const VekBlendSide face_, curve_, spine_;  // the first one is the curve with normals
   const VekTolerance& tolerance_;

@@ -836,6 +836,28 @@ TEST(HeldFillet, ReachesAnEdgeThatLeavesTheAxisOfItsSpine) {
   }
 }
 
+// However near to the axis an edge is, it has a section in each plane that it turns through, be they few.
+TEST(HeldFillet, ReachesAnEdgeThatTurnsCloselyRoundTheAxisOfItsSpine) {
+  constexpr double kFrom = 0.3, kTurn = 0.02;
+  for (const double away : {0.002, 0.007, 0.1}) {
+    Model model;
+    VekMathSetOfPointsND nodes(3);
+    for (int k = 0; k <= 60; ++k) {
+      const double angle = kFrom + kTurn * k / 60,
+                   node[] = {away * std::cos(angle), away * std::sin(angle), 40 - k / 2.};
+      nodes.AddPoint(node);
+    }
+    VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                   ->CreateMergedCurve(model.factory->CreateSpline(nodes));
+    const Held held = model.Hold(model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -99, -99, 99, 99), 20, -20, 20, 20);
+    VekCurve* const ring = model.factory->CreateCircle(
+        300, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI);
+    const auto measured = RunAndMeasure(*model.Reach(held, edge, nullptr, ring), 1);
+    EXPECT_EQ(measured[0], 1) << away;
+    EXPECT_NEAR(measured[1], 20 * (std::tan(kFrom + kTurn) - std::tan(kFrom)), 0.01) << away;
+  }
+}
+
 // Along a spine that waves, the sections to an edge are lost once in each wave.
 TEST(HeldFillet, ReachesAnEdgeInEveryWave) {
   constexpr int kWaves = 160, kNodes = 12 * kWaves;
