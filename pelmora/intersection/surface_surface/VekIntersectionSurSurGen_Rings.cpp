@@ -14,6 +14,7 @@
 #include "VekSharedSheet.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
+#include "VekWholeBalls.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 bool VekIntersectionSurSurGen::ComputeCoaxialSections() {
@@ -101,9 +102,37 @@ bool VekIntersectionSurSurGen::StoreRing(const VekRing& ring) {
   return true;
 }
 
+// Imported balls end at their seams, as exact ones do.
+bool VekIntersectionSurSurGen::ComputeWholeBalls() {
+  const std::unique_ptr<VekWholeBalls> balls = VekWholeBalls::Find(RequirePair());
+  const std::optional<VekSharedBall> shared = balls ? VekFindSharedBall(balls->GetExact()) : std::nullopt;
+  if (!shared) return false;
+  std::vector<std::vector<std::unique_ptr<VekSurSurResultCurve>>> faces;
+  for (const std::vector<VekSharedBall::Use>& face : shared->faces) {
+    faces.emplace_back();
+    for (const VekSharedBall::Use& use : face) {
+      faces.back().push_back(balls->MakeCurve(state_->pair, shared->edges[use.edge], use.inside));
+      if (!faces.back().back()) return false;
+    }
+  }
+  VekEndNumbers numbers(*state_, RequirePair());
+  for (size_t i = 0; i < faces.size(); ++i) {
+    std::vector<VekSurSurResultCurve*> edges;
+    std::vector<short> senses;
+    for (size_t j = 0; j < faces[i].size(); ++j) {
+      edges.push_back(faces[i][j].get()), senses.push_back(shared->faces[i][j].isForward ? 1 : -1);
+      StoreCurveSolution(faces[i][j].release());
+    }
+    numbers.Renew();
+    StoreRegion(edges, senses, {balls->IsUpright(0), balls->IsUpright(1)});
+  }
+  ComputeIndexes();
+  return true;
+}
+
 bool VekIntersectionSurSurGen::ComputeSharedBall() {
   const VekSurSurPair& pair = RequirePair();
-  if (!VekSharedSheet::IsOneBall(pair)) return false;
+  if (!VekSharedSheet::IsOneBall(pair)) return ComputeWholeBalls();
   const std::optional<VekSharedBall> shared = VekFindSharedBall(pair);
   if (!shared) return false;
   const VekBallMap balls[2] = {*VekBallMap::Find(pair, 0), *VekBallMap::Find(pair, 1)};

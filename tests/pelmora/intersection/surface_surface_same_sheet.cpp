@@ -29,6 +29,8 @@
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
+#include "pelmora/approximation/VekFrFApproxSurface.h"
+#include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -235,6 +237,52 @@ TEST(SameSheet, BallsBesideEachOtherAreOne) {
         VekCreateIntersection(m.factory, m.newest, ball, beside, VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfSurfaces(), 1) << pole[0];
     EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0) << pole[0];
+  }
+}
+
+// An imported ball is a NURBS surface. Wherever the poles of the other ball are, it shares with it what the exact one
+// does: up to 351 curves were told along which rounding made the surfaces cross.
+TEST(SameSheet, AnImportedBallSharesWhatTheExactOneDoes) {
+  const TestModel m;
+  const VekMathPoint centre(12, -7, 3);
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(centre, x, y, z), 5);
+  const std::unique_ptr<VekFrFApproxSurface> approximation(
+      VekCreateFrFApproxSurface(m.factory, m.newest, ball, ball->GetLimits(), 1e-4, VekSkillRunNow));
+  VekSurface* const imported = approximation->GetResult();
+  const auto ask = [&](VekSurface* a, VekSurface* b) {
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(m.factory, m.newest, a, b, VekSkillRunNow));
+    double edges = 0, length = 0;
+    std::array<int, 2> upright = {};
+    while (op->NextSurface()) {
+      short *sides, n1, n2;
+      const VekListPtrVekEdgeCurve borders = op->GetSurfaceBoundaries(&sides, &n1, &n2);
+      edges += borders.Size(), upright[0] += n1, upright[1] += n2;
+      for (int i = 1; i <= borders.Size(); ++i) {
+        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(borders[i]));
+        length += mass->GetLength();
+      }
+    }
+    return std::array<double, 7>{double(op->GetNumberOfSurfaces()),
+                                 double(op->GetNumberOfCurves()),
+                                 double(op->GetNumberOfPoints()),
+                                 edges,
+                                 double(upright[0]),
+                                 double(upright[1]),
+                                 std::round(100 * length)};
+  };
+  const struct {
+    VekMathVector pole, seam;
+  } cases[] = {{z, -x}, {-z, x}, {x, z}, {x, -z}, {y, z}, {y, -x}, {{1, 0, 1}, y}, {{1, 2, 3}, y}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    VekMathVector pole = c.pole, seam = pole ^ (c.seam ^ pole);
+    pole.Normalize(), seam.Normalize();
+    VekSurface* const other = m.factory->CreateSphere(VekMathAxis(centre, seam, pole ^ seam, pole), 5);
+    const auto expected = ask(ball, other);
+    EXPECT_GE(expected[0], 1);
+    EXPECT_EQ(ask(imported, other), expected);
+    EXPECT_EQ(ask(other, imported), ask(other, ball));
   }
 }
 
