@@ -344,7 +344,8 @@ class ArcMaker {
     for (const double fold : {3., 10.})
       if (const auto rest = CutEnds(pair_, track, fold * pair_.resolution); rest && Interpolate(*rest, sets))
         return true;
-    return !isContact_ && (FollowRoughly(track, sets) || FollowFromContacts(track, sets) || FollowClosely(track, sets));
+    return !isContact_ && (FollowRoughly(track, sets) || FollowFromContacts(track, sets) ||
+                           FollowClosely(track, sets) || FollowOverSaddles(track, sets));
   }
 
  private:
@@ -387,6 +388,12 @@ class ArcMaker {
     const double gap = std::max(pair_.ComputeGap(track[0]), pair_.ComputeGap(track[last])) / pair_.resolution;
     return (gap <= kArcTolerance && Try({true, 1, true}, part, track, sets) == kGood) ||
            Try({true, 1, true, kRough}, part, track, sets) == kGood;
+  }
+
+  // Where two branches pass each other at a saddle that is lower than the resolution, a march may go straight on, from
+  // one branch to the other. The surfaces are one there, but the way over the saddle is no closer than it is high.
+  bool FollowOverSaddles(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
+    return Try({true, 1, true, 1}, smoothPart_ ? *smoothPart_ : pair_.domain, track, sets) == kGood;
   }
 
   // At the corner of a region in which the surfaces coincide they have one tangent plane up to rounding. The true curve

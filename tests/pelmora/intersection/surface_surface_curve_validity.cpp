@@ -8,8 +8,10 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -17,6 +19,7 @@
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmAttribute.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
@@ -195,6 +198,38 @@ TEST(SurfaceSurfaceCurve, HoldsItsPlacesWhateverTheKnotsAre) {
     }
   }
   EXPECT_GT(places, 0);
+}
+
+// Where two branches pass each other at a saddle that is lower than the resolution, a march may go on from one to the
+// other. The surfaces are one there, so the curve has its geometry.
+TEST(SurfaceSurfaceCurve, GoesOnOverALowSaddle) {
+  const TestModel m;
+  constexpr double kSize = 40, kBend = 1e-3, kHeight = 8e-4, kEnds[] = {-7, 15};
+  const auto makeSheet = [&](double bend, double height) {
+    const auto getPlace = [=](double u, double v) {
+      const double x = kSize * (u - 0.5), y = kSize * (v - 0.5);
+      return VekMathPoint(x, y, bend * x * y + height);
+    };
+    return MakeSplineSurface(m.factory, getPlace, kSize, kSize, 4, 4);
+  };
+  auto* const track = new VekMathSetOfPointsNDWithVectors(4);
+  constexpr double kAlong[] = {0, 1, 0, 1};
+  for (const double y : kEnds) {
+    const double u = 0.5 * kSize - kHeight / (kBend * y), v = 0.5 * kSize + y, place[] = {u, v, u, v};
+    track->AddPointWithVector(place, kAlong);
+  }
+  track->SetFirstTangent(kAlong), track->SetLastTangent(kAlong);
+  VekSurSurResultCurve curve(m.factory, m.newest, makeSheet(0, 0), makeSheet(kBend, kHeight), track, 1, nullptr,
+                             nullptr);
+  const VekEdgeCurve* const edge = curve.GetEdgeCurve(1);
+  ASSERT_TRUE(edge);
+  constexpr int kSteps = 50;
+  for (int i = 0; i <= kSteps; ++i) {
+    VekCrvParam at;
+    at.SetParam(static_cast<double>(i) / kSteps, edge->GetLimits());
+    const VekMathPoint place = edge->EvalPoint(at);
+    EXPECT_LE(std::fabs(kBend * place[0] * place[1] + kHeight), m.factory->GetResolution()) << i;
+  }
 }
 
 // A rim, cut at one of the points that were marched: both parts keep the direction there.
