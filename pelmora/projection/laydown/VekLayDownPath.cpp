@@ -267,9 +267,13 @@ void VekLayDownPath::ProjectNearest(const std::vector<double>& at, bool closestO
   const auto isSame = [](const Place& a, const Place& b) {
     return a.iu == b.iu && a.iv == b.iv && a.IsInside() == b.IsInside();
   };
+  constexpr double kMoment = 4;  // resolutions of the curve, for which it is over the border between two cells
+  double reached = low;
   const auto project = [&](const Place& from, const Place& to) {
-    if (from.IsInside() && from.w < to.w && IsNear(from))
-      ProjectOnCell(from.iu, from.iv, VekCrvLimits(from.w, to.w, limits_.GetReference()), closestOnly);
+    if (!from.IsInside() || !(from.w < to.w) || !IsNear(from)) return;
+    const double start = closestOnly && GetLength(reached, from.w) <= kMoment * resolution_ ? reached : from.w;
+    ProjectOnCell(from.iu, from.iv, VekCrvLimits(start, to.w, limits_.GetReference()), closestOnly);
+    reached = to.w;
   };
   std::vector<double> samples = VekSpreadOverArcs(curve_, low, high, kSamples);
   samples.insert(samples.end(), at.begin(), at.end());
