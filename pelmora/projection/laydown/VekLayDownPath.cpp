@@ -58,15 +58,22 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
   if (!isOnlyUnder_) CollectBest();
 }
 
+bool VekLayDownPath::HasManyPatches() const {
+  constexpr int kMany = 500;  // of one surface: cells of a few patches have few branches each
+  for (int iu = 0; iu < surfaces_->GetNumberOfSurfacesU(); ++iu)
+    for (int iv = 0; iv < surfaces_->GetNumberOfSurfacesV(); ++iv) {
+      VekSurLimits unused;
+      int patches[2];
+      surfaces_->GetSurface(iu, iv, unused)->GetNumberOfPatches(patches[0], patches[1]);
+      if (patches[0] * patches[1] >= kMany) return true;
+    }
+  return false;
+}
+
 // Above thousands of patches there are too many branches to look at all. Those on the nearest places are few, and
 // mostly no way is nearer than the one along them. Returns false when there may be one.
 bool VekLayDownPath::CollectUnder() {
-  constexpr int kManyPatches = 500;
-  if (direction_ || surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() > 1) return false;
-  VekSurLimits unused;
-  int patches[2];
-  surfaces_->GetSurface(0, 0, unused)->GetNumberOfPatches(patches[0], patches[1]);
-  if (patches[0] * patches[1] < kManyPatches) return false;
+  if (direction_ || !HasManyPatches()) return false;
   const double farthest = nearest_.FindFarthest(curve_, limits_).distance + resolution_;
   if (farthest > reach_.onSurfaces) return false;
   reachOfFeet_ = farthest;
@@ -129,7 +136,16 @@ void VekLayDownPath::Collect(Feet feet) {
   constexpr int kMostLeaps = 10000, kLeapsEach = 4;  // for each surface and arc
   leapsLeft_ = kMostLeaps + kLeapsEach * (surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() +
                                           curve_->GetNumberOfArcs());
-  feet == Feet::Nearest ? ProjectNearest() : ProjectOnCells(feet);
+  feet == Feet::Nearest ? ProjectNearest({}, false) : ProjectOnCells(feet);
+  if (feet == Feet::Under && surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() > 1) {
+    // Branches on one cell go on where another cell is nearer: then they end too far off to be bridged.
+    std::vector<double> ends;
+    for (const VekLaidStretch& stretch : stretches_) ends.insert(ends.end(), stretch.w, stretch.w + 2);
+    std::sort(ends.begin(), ends.end());
+    for (size_t i = ends.size(); i-- > 1;) ends.push_back(0.5 * (ends[i - 1] + ends[i]));
+    stretches_.clear();
+    ProjectNearest(ends, true);
+  }
   FillGaps(feet == Feet::Nearest);
   const double same = VekToleranceOf(factory_).Epsg();
   for (const VekLaidStretch& former : known) {
@@ -242,20 +258,28 @@ bool VekLayDownPath::TakeBranches(double distance) {
   return true;
 }
 
-// Only those parts of the curve whose nearest place on the grid is the foot of a perpendicular.
-void VekLayDownPath::ProjectNearest() {
+// Only those parts of the curve whose nearest place on the grid is the foot of a perpendicular. `at`: places of the
+// curve that are looked at, too.
+void VekLayDownPath::ProjectNearest(const std::vector<double>& at, bool closestOnly) {
   constexpr int kSamples = 64, kHalvings = 40;
   double low, high;
   limits_.GetExtremities(low, high);
   const auto isSame = [](const Place& a, const Place& b) {
     return a.iu == b.iu && a.iv == b.iv && a.IsInside() == b.IsInside();
   };
+  constexpr double kMoment = 4;  // resolutions of the curve, for which it is over the border between two cells
+  double reached = low;
   const auto project = [&](const Place& from, const Place& to) {
-    if (from.IsInside() && from.w < to.w && IsNear(from))
-      ProjectOnCell(from.iu, from.iv, VekCrvLimits(from.w, to.w, limits_.GetReference()), false);
+    if (!from.IsInside() || !(from.w < to.w) || !IsNear(from)) return;
+    const double start = closestOnly && GetLength(reached, from.w) <= kMoment * resolution_ ? reached : from.w;
+    ProjectOnCell(from.iu, from.iv, VekCrvLimits(start, to.w, limits_.GetReference()), closestOnly);
+    reached = to.w;
   };
+  std::vector<double> samples = VekSpreadOverArcs(curve_, low, high, kSamples);
+  samples.insert(samples.end(), at.begin(), at.end());
+  std::sort(samples.begin(), samples.end());
   Place start = Locate(low, nullptr), former = start;
-  for (const double w : VekSpreadOverArcs(curve_, low, high, kSamples)) {
+  for (const double w : samples) {
     const Place next = Locate(w, &former);
     for (int changes = 0; changes < kHalvings && !isSame(former, next); ++changes) {
       Place end = former, begin = next;
@@ -687,6 +711,8 @@ void VekLayDownPath::Bridge(bool mayBend) {
         if (isBridged) stretches_.push_back(*bridge);
         if (mayBend && bridge && !isAlongBorder) BridgeAside(*bridge);
       }
+      // The straight way over the cells does not turn back, as the one to the nearest place of the border may.
+      if (!isBridged && mayBend && (a.iu != b.iu || a.iv != b.iv)) BridgeOverCells(a, b);
       if (!isBridged) BridgeOverBorder(a, b);
     }
   }
@@ -982,20 +1008,23 @@ void VekLayDownPath::FindFormer() {
 }
 
 std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool mayLeap, const VekMathPoint* start) {
-  constexpr int kMostTries = 100;
-  for (int i = 0; i < kMostTries; ++i) {
-    std::vector<VekLaidStretch> way = FindNearWay(distance, mayLeap, start);
+  // After each try one stretch more is known to be too far, or gives way to its halves. Only branches that have no
+  // image however short they are take more tries than there are stretches.
+  constexpr size_t kMoreTries = 100;
+  size_t most = stretches_.size() + kMoreTries;
+  const double within = std::min(distance, reach_.onSurfaces + resolution_);
+  for (size_t i = 0; i < most; ++i) {
+    std::vector<VekLaidStretch> way = FindNearWay(within, mayLeap, start);
     // Where an image can't be made, or is farther than its branch seemed to be, there may be another way.
-    const auto bad = std::find_if(way.begin(), way.end(), [&](VekLaidStretch& one) {
-      return !MakeImage(one) || one.distance > distance || IsBeyondReach(one.distance);
-    });
+    const auto bad = std::find_if(way.begin(), way.end(),
+                                  [&](VekLaidStretch& one) { return !MakeImage(one) || one.distance > within; });
     if (way.empty() && i > 0) {
-      if (std::exchange(isOnlyUnder_, false)) {
-        stretches_.clear();
-        CollectBest();
+      const bool isOnlyUnder = std::exchange(isOnlyUnder_, false);
+      if (isOnlyUnder) stretches_.clear(), CollectBest();
+      if (isOnlyUnder || TakeBranches(HUGE_VAL)) {
+        most = i + stretches_.size() + kMoreTries;
         continue;
       }
-      if (TakeBranches(HUGE_VAL)) continue;
     }
     if (bad == way.end()) {
       JoinOverPlaces(way);

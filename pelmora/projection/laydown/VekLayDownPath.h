@@ -79,6 +79,7 @@ class VekLayDownPath {
   // Under: the closest ones that are no farther than the curve is from the surfaces. Closest: of the feet. Nearest: and
   // no border is nearer.
   enum class Feet { Under, All, Closest, Nearest };
+  bool HasManyPatches() const;
   bool CollectUnder();
   void CollectBest();
   void Collect(Feet feet);
@@ -95,7 +96,7 @@ class VekLayDownPath {
   void Sort();  // in the order in which they can follow each other
   void ProjectOnCells(Feet feet);
   bool TakeBranches(double distance);
-  void ProjectNearest();
+  void ProjectNearest(const std::vector<double>& at, bool closestOnly);
   // Both are false when a branch is left out, as it is too far somewhere.
   bool Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv);
   bool ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly, double reach = HUGE_VAL);

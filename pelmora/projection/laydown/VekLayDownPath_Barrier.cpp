@@ -10,14 +10,10 @@
 
 // Where valleys part the surface, every way from the start of the curve to its end crosses them.
 bool VekLayDownPath::MeetsBarrier(const std::vector<VekLaidStretch>& way, double distance) {
-  // Several cells may not meet.
-  if (way.empty() || distance <= 2 * resolution_ ||
-      surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() > 1 || TurnsBack(way))
-    return false;
+  if (way.empty() || distance <= 2 * resolution_ || TurnsBack(way)) return false;
   constexpr double kMargin = 0.01;
-  VekSurLimits part;
-  const VekSurface* const surface = surfaces_->GetSurface(0, 0, part);
-  VekNearPart near(*surface, part, isClosed_, *curve_, limits_, distance - resolution_, kMargin * distance);
+  VekNearPart near(*surfaces_, nearest_.GetBoxes(), isClosed_, *curve_, limits_, distance - resolution_,
+                   kMargin * distance);
   return !near.MayJoin(EvalCurve(limits_.GetLowParam()), EvalCurve(limits_.GetHighParam()));
 }
 
@@ -25,11 +21,11 @@ bool VekLayDownPath::MeetsBarrier(const std::vector<VekLaidStretch>& way, double
 // turns back there.
 bool VekLayDownPath::TurnsBack(const std::vector<VekLaidStretch>& way) const {
   constexpr int kSteps = 16;
-  VekSurLimits unused;
-  const VekSurface* const surface = surfaces_->GetSurface(0, 0, unused);
   const VekMathVector ahead = way.back().ends[1] - way.front().ends[0];
   VekMathPoint last = way.front().ends[0];
-  for (const VekLaidStretch& stretch : way)
+  for (const VekLaidStretch& stretch : way) {
+    VekSurLimits unused;
+    const VekSurface* const surface = surfaces_->GetSurface(stretch.iu, stretch.iv, unused);
     for (int i = 0; i <= kSteps; i += stretch.projection ? kSteps : 1) {
       const double share = i / double{kSteps};
       const VekMathPoint next = surface->EvalPoint(surface->CreateParam(
@@ -37,5 +33,6 @@ bool VekLayDownPath::TurnsBack(const std::vector<VekLaidStretch>& way) const {
       if ((next - last) * ahead < -resolution_ * ahead.Norm()) return true;
       last = next;
     }
+  }
   return false;
 }

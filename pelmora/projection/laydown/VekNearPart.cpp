@@ -7,6 +7,7 @@
 #include "VekMathBox.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
+#include "VekMultiSurface.h"
 #include "VekPatchBlock.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
@@ -43,29 +44,14 @@ struct VekNearPart::Jet {
   }
 };
 
-VekNearPart::VekNearPart(const VekSurface& surface, const VekSurLimits& limits, const bool isClosed[2],
+VekNearPart::VekNearPart(const VekMultiSurface& surfaces, const VekBoxTree& boxes, const bool isClosed[2],
                          const VekCurve& curve, const VekCrvLimits& onCurve, double distance, double margin)
-    : surface_(*surface.GetBasicSurface()), distance_(distance), margin_(margin), isClosed_{isClosed[0], isClosed[1]} {
-  limits.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
-  const VekSurLimits all(low_[0], low_[1], high_[0], high_[1], surface_.GetParamReference());
-  double unused[4];
-  all.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first_[0], first_[1], last_[0], last_[1]);
-  double most[4];
-  surface_.GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
-  for (const int k : {0, 1}) isWithinMost_ = isWithinMost_ && low_[k] >= most[k] && high_[k] <= most[2 + k];
-  for (int side = 0; side < 4; ++side) {
-    const int k = side % 2;
-    double uv[2];
-    uv[k] = side < 2 ? low_[k] : high_[k];
-    VekMathPoint start;
-    isPoint_[side] = true;
-    for (const double share : {0., 0.3, 0.55, 1.}) {
-      uv[1 - k] = std::lerp(low_[1 - k], high_[1 - k], share);
-      const VekMathPoint point = surface_.EvalPoint(surface_.CreateParam(uv[0], uv[1]));
-      if (share == 0) start = point;
-      isPoint_[side] = isPoint_[side] && point.DistanceTo(start) <= surface_.GetToleranceObject().Resolution();
-    }
-  }
+    : surfaces_(surfaces),
+      cellBoxes_(boxes),
+      count_{surfaces.GetNumberOfSurfacesU(), surfaces.GetNumberOfSurfacesV()},
+      isClosed_{isClosed[0], isClosed[1]},
+      distance_(distance),
+      margin_(margin) {
   const auto eval = [&](double w) { return curve.EvalPoint(curve.CreateParam(w)); };
   double last = onCurve.GetLowParam();
   VekMathPoint start = eval(last);
@@ -75,12 +61,12 @@ VekNearPart::VekNearPart(const VekSurface& surface, const VekSurLimits& limits, 
     AddChords(curve, last, start, w, end);
     last = w, start = end;
   }
-  std::vector<VekMathBox> boxes;
+  std::vector<VekMathBox> around;
   for (const Chord& chord : chords_) {
-    VekMathBox& box = boxes.emplace_back();
+    VekMathBox& box = around.emplace_back();
     box.AddInside(chord.from), box.AddInside(chord.to);
   }
-  boxes_.emplace(boxes);
+  boxes_.emplace(around);
 }
 
 // So many that none is farther from the curve than a part of the margin.
@@ -97,10 +83,45 @@ void VekNearPart::AddChords(const VekCurve& curve, double from, const VekMathPoi
   AddChords(curve, from, start, at, middle), AddChords(curve, at, middle, to, end);
 }
 
-double VekNearPart::GetLow(int k, int patch) const {
-  if (patch <= first_[k]) return low_[k];
-  if (patch > last_[k]) return high_[k];
-  const VekSurParamReference* const reference = surface_.GetParamReference();
+const VekNearPart::Cell& VekNearPart::GetCell(int index) {
+  const auto [place, isNew] = cells_.try_emplace(index);
+  Cell& cell = place->second;
+  if (!isNew) return cell;
+  cell.index = index;
+  VekSurLimits limits;
+  cell.surface = surfaces_.GetSurface(index / count_[1], index % count_[1], limits)->GetBasicSurface();
+  const VekSurface& surface = *cell.surface;
+  limits.GetExtremities(cell.low[0], cell.low[1], cell.high[0], cell.high[1]);
+  const VekSurLimits all(cell.low[0], cell.low[1], cell.high[0], cell.high[1], surface.GetParamReference());
+  double unused[4];
+  all.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], cell.first[0], cell.first[1], cell.last[0],
+                          cell.last[1]);
+  patches_ +=
+      static_cast<size_t>(cell.last[0] - cell.first[0] + 1) * static_cast<size_t>(cell.last[1] - cell.first[1] + 1);
+  double most[4];
+  surface.GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
+  for (const int k : {0, 1})
+    cell.isWithinMost = cell.isWithinMost && cell.low[k] >= most[k] && cell.high[k] <= most[2 + k];
+  for (int side = 0; side < 4; ++side) {
+    const int k = side % 2;
+    double uv[2];
+    uv[k] = side < 2 ? cell.low[k] : cell.high[k];
+    VekMathPoint start;
+    cell.isPoint[side] = true;
+    for (const double share : {0., 0.3, 0.55, 1.}) {
+      uv[1 - k] = std::lerp(cell.low[1 - k], cell.high[1 - k], share);
+      const VekMathPoint point = surface.EvalPoint(surface.CreateParam(uv[0], uv[1]));
+      if (share == 0) start = point;
+      cell.isPoint[side] = cell.isPoint[side] && point.DistanceTo(start) <= surface.GetToleranceObject().Resolution();
+    }
+  }
+  return cell;
+}
+
+double VekNearPart::Cell::GetLow(int k, int patch) const {
+  if (patch <= first[k]) return low[k];
+  if (patch > last[k]) return high[k];
+  const VekSurParamReference* const reference = surface->GetParamReference();
   return k == 0 ? reference->GetLowU(patch) : reference->GetLowV(patch);
 }
 
@@ -112,11 +133,11 @@ VekNearPart::Jet VekNearPart::Expand(const Piece& piece) const {
     at[k] = 0.5 * (piece.low[k] + piece.high[k]);
     half[k] = std::max(piece.high[k] - at[k], at[k] - piece.low[k]);
   }
-  surface_.EvalJet(piece.patch[0], piece.patch[1], at[0], at[1], 0, point);
+  piece.cell->surface->EvalJet(piece.patch[0], piece.patch[1], at[0], at[1], 0, point);
   jet.middle = VekMathPoint(point);
   VekMathInterval over[3 * kTerms];
-  surface_.EvalJet(piece.patch[0], piece.patch[1], VekMathInterval(piece.low[0], piece.high[0]),
-                   VekMathInterval(piece.low[1], piece.high[1]), 1, over);
+  piece.cell->surface->EvalJet(piece.patch[0], piece.patch[1], VekMathInterval(piece.low[0], piece.high[0]),
+                               VekMathInterval(piece.low[1], piece.high[1]), 1, over);
   for (const int k : {0, 1})
     for (int c = 0; c < 3; ++c) {
       jet.tangents[k][c][0] = half[k] * over[3 + 3 * k + c].GetMin();
@@ -163,11 +184,11 @@ void VekNearPart::Judge(Piece& piece) const {
     piece.kind = Kind::kMixed;
 }
 
-int VekNearPart::GetRoot(const int patch[2]) {
-  const auto [root, isNew] = roots_.try_emplace({patch[0], patch[1]}, static_cast<int>(pieces_.size()));
+int VekNearPart::GetRoot(const Cell& cell, const int patch[2]) {
+  const auto [root, isNew] = roots_.try_emplace({&cell, patch[0], patch[1]}, static_cast<int>(pieces_.size()));
   if (isNew) {
-    Piece piece{.patch = {patch[0], patch[1]}};
-    for (const int k : {0, 1}) piece.low[k] = GetLow(k, patch[k]), piece.high[k] = GetLow(k, patch[k] + 1);
+    Piece piece{.cell = &cell, .patch = {patch[0], patch[1]}};
+    for (const int k : {0, 1}) piece.low[k] = cell.GetLow(k, patch[k]), piece.high[k] = cell.GetLow(k, patch[k] + 1);
     pieces_.push_back(piece);
   }
   return root->second;
@@ -187,8 +208,10 @@ void VekNearPart::Halve(int index) {
     return;
   }
   Piece parts[2];
-  for (Piece& part : parts)
+  for (Piece& part : parts) {
+    part.cell = whole.cell;
     for (const int i : {0, 1}) part.low[i] = whole.low[i], part.high[i] = whole.high[i], part.patch[i] = whole.patch[i];
+  }
   parts[0].high[k] = parts[1].low[k] = 0.5 * (whole.low[k] + whole.high[k]);
   whole.part = static_cast<int>(pieces_.size());
   pieces_.insert(pieces_.end(), parts, parts + 2);
@@ -197,15 +220,19 @@ void VekNearPart::Halve(int index) {
 bool VekNearPart::MayJoin(const VekMathPoint& from, const VekMathPoint& to) {
   if (chords_.size() >= kMostChords) return true;
   ends_[0] = from, ends_[1] = to;
-  for (const int end : {0, 1}) ReachAround(ends_[end], surface_.GetPatchBlock(), end);
+  const double square = distance_ * distance_;
+  for (const int end : {0, 1})
+    cellBoxes_.VisitNear(ends_[end], 0, count_[0] * count_[1] - 1, square, [&](int index) {
+      const Cell& cell = GetCell(index);
+      ReachAround(ends_[end], cell, cell.surface->GetPatchBlock(), end);
+      return !isJoined_;
+    });
   // From both sides in turn, as either island may be the smaller one.
-  const size_t most = kMostPieces + kPiecesOfPatch * static_cast<size_t>(last_[0] - first_[0] + 1) *
-                                        static_cast<size_t>(last_[1] - first_[1] + 1);
   for (int end = 0; !isJoined_; end = 1 - end) {
     VekMathInterruption::Check();
     std::vector<std::pair<double, int>>& waiting = waiting_[end];
     if (waiting.empty()) return false;
-    if (pieces_.size() > most) return true;
+    if (pieces_.size() > kMostPieces + kPiecesOfPatch * patches_) return true;
     std::pop_heap(waiting.begin(), waiting.end());
     const int next = waiting.back().second;
     waiting.pop_back();
@@ -214,22 +241,22 @@ bool VekNearPart::MayJoin(const VekMathPoint& from, const VekMathPoint& to) {
   return true;
 }
 
-void VekNearPart::ReachAround(const VekMathPoint& point, const VekPatchBlock& block, int end) {
+void VekNearPart::ReachAround(const VekMathPoint& point, const Cell& cell, const VekPatchBlock& block, int end) {
   if (isJoined_) return;
   for (const int k : {0, 1})
-    if (block.GetLast(k) < first_[k] || block.GetFirst(k) > last_[k]) return;
+    if (block.GetLast(k) < cell.first[k] || block.GetFirst(k) > cell.last[k]) return;
   // A border patch may go on beyond its box.
-  bool hasBox = isWithinMost_;
+  bool hasBox = cell.isWithinMost;
   if (!hasBox) {
     hasBox = true;
-    for (const int k : {0, 1}) hasBox = hasBox && block.GetFirst(k) > first_[k] && block.GetLast(k) < last_[k];
+    for (const int k : {0, 1}) hasBox = hasBox && block.GetFirst(k) > cell.first[k] && block.GetLast(k) < cell.last[k];
   }
   if (hasBox && block.GetHull().SquareDistanceTo(point) >= distance_ * distance_) return;
   if (block.IsSinglePatch()) {
     const int patch[2] = {block.GetFirst(0), block.GetFirst(1)};
-    return ReachAround(point, GetRoot(patch), end);
+    return ReachAround(point, GetRoot(cell, patch), end);
   }
-  for (const int half : {0, 1}) ReachAround(point, block.GetHalf(half), end);
+  for (const int half : {0, 1}) ReachAround(point, cell, block.GetHalf(half), end);
 }
 
 // Pieces that are near the curve are cut, too, until they tell whether they are near the point.
@@ -263,26 +290,59 @@ void VekNearPart::Reach(int index, int end) {
 
 void VekNearPart::ReachBeside(int index, int end) {
   const Piece& piece = pieces_[static_cast<size_t>(index)];
+  const Cell& cell = *piece.cell;
   for (int side = 0; side < 4; ++side) {
     const int k = side % 2, across = 1 - k;
     const bool isHigh = side >= 2;
     const double border = isHigh ? piece.high[k] : piece.low[k];
     int patch[2] = {piece.patch[0], piece.patch[1]};
-    const bool isBetween = border > GetLow(k, patch[k]) && border < GetLow(k, patch[k] + 1);
+    const bool isBetween = border > cell.GetLow(k, patch[k]) && border < cell.GetLow(k, patch[k] + 1);
     if (!isBetween) patch[k] += isHigh ? 1 : -1;
-    if (patch[k] >= first_[k] && patch[k] <= last_[k]) {
-      ReachAlong(GetRoot(patch), k, !isHigh, border, piece.low[across], piece.high[across], end);
+    if (patch[k] >= cell.first[k] && patch[k] <= cell.last[k]) {
+      ReachAlong(GetRoot(cell, patch), k, !isHigh, border, piece.low[across], piece.high[across], end);
       continue;
     }
-    if (isClosed_[k]) {
-      patch[k] = isHigh ? first_[k] : last_[k];
-      ReachAlong(GetRoot(patch), k, !isHigh, isHigh ? low_[k] : high_[k], piece.low[across], piece.high[across], end);
-    }
-    if (!isPoint_[side]) continue;
+    ReachNextCell(piece, side, end);
+    if (!cell.isPoint[side]) continue;
     patch[k] = piece.patch[k];
-    for (patch[across] = first_[across]; patch[across] <= last_[across]; ++patch[across])
-      ReachAlong(GetRoot(patch), k, isHigh, border, low_[across], high_[across], end);
+    for (patch[across] = cell.first[across]; patch[across] <= cell.last[across]; ++patch[across])
+      ReachAlong(GetRoot(cell, patch), k, isHigh, border, cell.low[across], cell.high[across], end);
   }
+}
+
+// Cells are joined by translation of their parameters. The last one of a closed grid is followed by the first.
+void VekNearPart::ReachNextCell(const Piece& piece, int side, int end) {
+  const int k = side % 2, across = 1 - k;
+  const bool isHigh = side >= 2;
+  const Cell& cell = *piece.cell;
+  int at[2] = {cell.index / count_[1], cell.index % count_[1]};
+  at[k] += isHigh ? 1 : -1;
+  if (at[k] < 0 || at[k] >= count_[k]) {
+    if (!isClosed_[k]) return;
+    at[k] = isHigh ? 0 : count_[k] - 1;
+  }
+  const Cell& next = GetCell(at[0] * count_[1] + at[1]);
+  const double border = isHigh ? next.low[k] : next.high[k], shift = next.low[across] - cell.low[across];
+  const double low = piece.low[across] + shift, high = piece.high[across] + shift;
+  if (&next != &cell) {
+    double here[2], there[2];
+    here[k] = isHigh ? cell.high[k] : cell.low[k], there[k] = border;
+    here[across] = 0.5 * (piece.low[across] + piece.high[across]), there[across] = here[across] + shift;
+    const VekMathPoint point = cell.surface->EvalPoint(cell.surface->CreateParam(here[0], here[1]));
+    if (point.DistanceTo(next.surface->EvalPoint(next.surface->CreateParam(there[0], there[1]))) >
+        cell.surface->GetToleranceObject().Resolution()) {
+      isJoined_ = true;
+      return;
+    }
+  }
+  double start[2];
+  start[k] = border, start[across] = low;
+  int patch[2];
+  next.surface->GetParamReference()->Locate(start[0], start[1], patch[0], patch[1]);
+  patch[k] = isHigh ? next.first[k] : next.last[k];
+  patch[across] = std::clamp(patch[across], next.first[across], next.last[across]);
+  for (; patch[across] <= next.last[across] && next.GetLow(across, patch[across]) < high; ++patch[across])
+    ReachAlong(GetRoot(next, patch), k, !isHigh, border, low, high, end);
 }
 
 // All near pieces whose low or high side lies on a line, between two values.

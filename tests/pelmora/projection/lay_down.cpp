@@ -361,15 +361,21 @@ TEST(LayDown, HighAboveWavesBranchesAreNotComparedWithAllOthers) {
 }
 
 // Valleys part a sheet whatever their direction, and hills leave ways between pits. Neither takes a look at all feet
-// within reach.
+// within reach, also when the sheet is cut into cells and the line runs along the cut.
 TEST(LayDown, HighAboveObliqueWavesAndHills) {
   LayDownModel model;
   VekCurve* const line = model.Line(VekMathPoint(2, 0.3, 3), VekMathPoint(98, 0.3, 3));
+  VekListPtrVekCurve curves;
+  curves.Append(line);
   const struct {
     const char* name;
     bool areHills;
+    int cells;        // along u and v
     double distance;  // of the valleys, and of the passes between hills
-  } cases[] = {{"waves", false, 4}, {"hills", true, 3.02}};
+  } cases[] = {{"waves", false, 1, 4},
+               {"hills", true, 1, 3.02},
+               {"waves on cells", false, 2, 4},
+               {"hills on cells", true, 2, 3.02}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     double seconds[2];
@@ -382,8 +388,20 @@ TEST(LayDown, HighAboveObliqueWavesAndHills) {
       };
       VekSurface* const surface =
           MakeSplineSurface(model.factory, sheet, 100, 40, 3 * halfWaves, 3 * halfWaves * 2 / 5);
+      VekMultiSurface grid(c.cells, c.cells);
+      double limits[4];
+      surface->GetLimits().GetExtremities(limits[0], limits[1], limits[2], limits[3]);
+      const auto cut = [&](int k, int i) { return std::lerp(limits[k], limits[k + 2], i / double(c.cells)); };
+      for (int i = 0; i < c.cells; ++i)
+        for (int j = 0; j < c.cells; ++j)
+          grid.SetSurface(
+              i, j, surface,
+              VekSurLimits(cut(0, i), cut(1, j), cut(0, i + 1), cut(1, j + 1), surface->GetParamReference()));
       const std::clock_t start = std::clock();
-      const std::unique_ptr<VekLayDownCrvSur> op = model.LayDown(line, surface, 6);
+      const std::unique_ptr<VekLayDownCrvSur> op(
+          VekCreateLayDownCrvSur(model.factory, model.newest, &curves, &grid, VekSkillUnrun));
+      op->SetLayDownDistance(6);
+      op->Run();
       seconds[isDense] = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
       EXPECT_NEAR(op->GetLayDownDistance(), c.distance, 0.015);
     }
