@@ -700,6 +700,14 @@ void VekClash2DPenetrationSearch::CollectPlaces() {
     const auto isSame = [](const VekMathPoint2D& a, const VekMathPoint2D& b) { return a[0] == b[0] && a[1] == b[1]; };
     places.erase(std::unique(places.begin(), places.end(), isSame), places.end());
     if (places.empty()) continue;  // this body only surrounds the other one
+    // A free curve may have as many tops as another outline has corners.
+    std::vector<VekMathPoint2D> tops = places;
+    for (const Piece& piece : pieces_[k])
+      if (piece.edge->GetType() == VekClashEdge::General)
+        for (const VekClashEdge::Chord& chord : piece.edge->GetChords(piece.low, piece.high))
+          tops.push_back(chord.ends[0]);
+    std::sort(tops.begin(), tops.end(), isBefore);
+    tops.erase(std::unique(tops.begin(), tops.end(), isSame), tops.end());
     // The hull, against the clock from the first place: below, and back above.
     std::vector<Corner>& hull = hull_[k];
     const auto add = [&](const VekMathPoint2D& place, size_t fixed) {
@@ -708,9 +716,9 @@ void VekClash2DPenetrationSearch::CollectPlaces() {
         hull.pop_back();
       hull.push_back({place, 0});
     };
-    for (const VekMathPoint2D& place : places) add(place, 1);
+    for (const VekMathPoint2D& place : tops) add(place, 1);
     const size_t below = hull.size();
-    for (size_t i = places.size() - 1; i-- > 0;) add(places[i], below);
+    for (size_t i = tops.size() - 1; i-- > 0;) add(tops[i], below);
     for (size_t i = 0; i + 1 < hull.size(); ++i) {
       const VekMathVector2D side = hull[i + 1].place - hull[i].place;
       hull[i].last = std::atan2(-side[0], side[1]);
