@@ -374,6 +374,41 @@ TEST(SegmentSweep, MayRunAcrossItsSpine) {
   EXPECT_NEAR(answer[1], 200, 0.1);
 }
 
+// Where a plane across the spine touches the ring its sections cross, and a blend ends just before.
+TEST(SegmentSweep, TouchesBothSurfacesWhereItEndsBesideACrossing) {
+  const struct { double ring, tube, bar, x, z; } cases[] = {{16, 7, 8, 9, 9}, {19, 11, 9, -16, -9}};
+  for (const auto& c : cases) {
+    Model model;
+    VekSurface* const surfaces[2] = {
+        model.factory->CreateTorus(VekMathAxis({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), c.ring, 0, Vek2PI, c.tube, 0,
+                                   Vek2PI),
+        model.factory->CreateCylinder(VekMathAxis({c.x, -50, c.z}, {-1, 0, 0}, {0, 0, 1}, {0, 1, 0}), c.bar, 0, 100, 0,
+                                      Vek2PI)};
+    VekSweepSegmentTool tool;
+    const std::vector<BlendPiece> blends =
+        model.Blend(model.SweepBetween(surfaces[0], surfaces[1], model.Line({-40, -40, 0}, {40, 21, 0}), tool));
+    EXPECT_GE(blends.size(), 20u);
+    for (const BlendPiece& blend : blends) {
+      VekCrvParam ends[2];
+      int orientation;
+      blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+      for (const VekCrvParam& end : ends) {
+        VekCurve* section = nullptr;
+        VekCrvLimits limits;
+        blend.piece->CreateCurve(section, limits, end, 0);
+        if (!section) continue;  // without width
+        const VekMathPoint contacts[2] = {section->EvalPoint(limits.GetLow()), section->EvalPoint(limits.GetHigh())};
+        for (const int i : {0, 1}) {
+          VekSurParam uv;
+          VekMathVector normal;
+          ASSERT_TRUE(surfaces[i]->InvertPoint(contacts[i], uv) && surfaces[i]->EvalNormal(uv, normal));
+          EXPECT_NEAR((contacts[1] - contacts[0]) * normal, 0, model.factory->GetResolution()) << i;
+        }
+      }
+    }
+  }
+}
+
 // A plane has a segment everywhere on a line that lies in it, and none elsewhere.
 TEST(SegmentSweep, LeavesPlanesAlone) {
   Model model;

@@ -54,7 +54,7 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
                             (null && VekMathDot(n - 1, f, f) <= rounding * rounding && lu_.PivotRatio() > kFullRank);
     if (i > 0 && length > 0.5 * before && !isRounding) return false;
     for (int k = 0; k < n; ++k) x[k] += step[k];
-    total += length;
+    total += length, lastStep = length;
     if (null) {
       // The size of the next correction: Newton's method squares the error.
       const double rate = i > 0 ? length / before : 1;

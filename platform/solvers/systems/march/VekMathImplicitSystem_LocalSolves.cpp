@@ -182,18 +182,20 @@ class Along {
  public:
   // `lengths`: what a unit of each unknown is worth.
   Along(VekMathImplicitSystem& system, const double* lengths, const double* x, const double* t)
-      : n_(system.GetNumberOfUnknowns()), x_(x), t_(t), corrector_(system) {
+      : n_(system.GetNumberOfUnknowns()), x_(x), t_(t), system_(system), corrector_(system) {
     for (int k = 0; k < n_; ++k) normal_[k] = lengths[k] * lengths[k] * t[k];
   }
   bool At(double s, double* x) {
     for (int k = 0; k < n_; ++k) x[k] = x_[k] + s * t_[k];
-    return corrector_.Run(x, normal_);
+    // Beside a crossing of branches corrections may seem to have come to their end far from the curve.
+    return corrector_.Run(x, normal_) && corrector_.lastStep <= system_.GetTolerance().Resolution();
   }
 
  private:
   const int n_;
   const double *x_, *t_;
   double normal_[kRoom];
+  const VekMathImplicitSystem& system_;
   VekMathCorrector corrector_;
 };
 
