@@ -54,13 +54,14 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
                             (null && VekMathDot(n - 1, f, f) <= rounding * rounding && lu_.PivotRatio() > kFullRank);
     if (i > 0 && length > 0.5 * before && !isRounding) return false;
     for (int k = 0; k < n; ++k) x[k] += step[k];
-    total += length, lastStep = length;
+    total += length;
     if (null) {
       // The size of the next correction: Newton's method squares the error.
       const double rate = i > 0 ? length / before : 1;
       if (length <= noise || (i > 0 && length * std::max(rate * rate, kLinear) <= noise)) {
         sign = lu_.DeterminantSign();
         pivots = lu_.PivotRatio();
+        left = 0;
         return true;
       }
       // Rounding in the equations, or a jump of their derivatives: the corrections stopped shrinking. Long ones shrink
@@ -73,6 +74,7 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
             (length > kAsSlowly * rateBefore * before && (isClose || lu_.PivotRatio() > kRegular))) {
           sign = lu_.DeterminantSign();
           pivots = lu_.PivotRatio();
+          left = length;
           return true;
         }
       }

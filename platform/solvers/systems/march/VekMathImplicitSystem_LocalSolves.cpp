@@ -188,7 +188,7 @@ class Along {
   bool At(double s, double* x) {
     for (int k = 0; k < n_; ++k) x[k] = x_[k] + s * t_[k];
     // Beside a crossing of branches corrections may seem to have come to their end far from the curve.
-    return corrector_.Run(x, normal_) && corrector_.lastStep <= system_.GetTolerance().Resolution();
+    return corrector_.Run(x, normal_) && corrector_.left <= system_.GetTolerance().Resolution();
   }
 
  private:

@@ -94,10 +94,10 @@ class VekMathCorrector {
   // Tangent of the solution curve after Run, along the plane's normal. Unit length.
   void Tangent(double* t) const;
 
-  double total = 0;     // length of all corrections together
-  double lastStep = 0;  // length of the last correction
-  int sign = 0;         // of the determinant of the Jacobian closed by the plane's normal
-  double pivots = 0;    // its smallest over its largest pivot
+  double total = 0;   // length of all corrections together
+  double left = 0;    // length of the last correction, where these did not shrink to nothing
+  int sign = 0;       // of the determinant of the Jacobian closed by the plane's normal
+  double pivots = 0;  // its smallest over its largest pivot
   VekMathNxNFullMatrix J;
   double f[kRoom];
   double norm = 0;  // as IsNull left it
