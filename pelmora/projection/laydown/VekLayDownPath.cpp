@@ -74,6 +74,7 @@ bool VekLayDownPath::HasManyPatches() const {
 // mostly no way is nearer than the one along them. Returns false when there may be one.
 bool VekLayDownPath::CollectUnder() {
   if (direction_ || !HasManyPatches()) return false;
+  if (CollectBeside()) return true;
   const double farthest = nearest_.FindFarthest(curve_, limits_).distance + resolution_;
   if (farthest > reach_.onSurfaces) return false;
   reachOfFeet_ = farthest;
@@ -88,6 +89,29 @@ bool VekLayDownPath::CollectUnder() {
   if (way.size() == 1 || (way.size() > kFew && (least <= farthest || MeetsBarrier(way, least)))) return true;
   // Feet that are much farther than this way can make no better one.
   if (!way.empty()) reachOfFeet_ = kHardlyFarther * most + resolution_;
+  stretches_.clear();
+  isFar_ = false;
+  nearest_.Forget();
+  return false;
+}
+
+// A curve that keeps the same distance from the surfaces all along has one branch, and none is nearer than some places of
+// the curve. This is told sooner than which place is the farthest.
+bool VekLayDownPath::CollectBeside() {
+  constexpr int kPlaces = 8;
+  double low, high, least = HUGE_VAL, most = 0;
+  limits_.GetExtremities(low, high);
+  for (int i = 0; i <= kPlaces; ++i) {
+    const double distance = nearest_.Find(EvalCurve(std::lerp(low, high, i / double{kPlaces})), nullptr).distance;
+    least = std::min(least, distance), most = std::max(most, distance);
+  }
+  nearest_.Forget();
+  if (most > least + resolution_ || most + resolution_ > reach_.onSurfaces) return false;
+  reachOfFeet_ = most + resolution_;
+  Collect(Feet::Under);
+  reachOfFeet_ = HUGE_VAL;
+  const std::vector<VekLaidStretch> way = FindNearWay(HUGE_VAL, false, nullptr);
+  if (way.size() == 1 && way.front().distance <= most + resolution_) return true;
   stretches_.clear();
   isFar_ = false;
   nearest_.Forget();

@@ -81,6 +81,7 @@ class VekLayDownPath {
   enum class Feet { Under, All, Closest, Nearest };
   bool HasManyPatches() const;
   bool CollectUnder();
+  bool CollectBeside();
   void CollectBest();
   void Collect(Feet feet);
   bool IsNearest(const std::vector<VekLaidStretch>& way);
