@@ -421,6 +421,26 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
   }
 }
 
+// The first fillet between two surfaces. `border`: its contact with the second one.
+static VekSurface* MakeFillet(const TestModel& model, VekSurface* first, int firstSide, VekSurface* second,
+                              int secondSide, double size, VekGeometry** border = nullptr) {
+  VekConstantFilletTool tool(model.newest, size);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const std::unique_ptr<VekConnect> blend(
+      CreateConnect(model.factory, model.newest, first, firstSide, second, secondSide, itf, VekSkillRunNow));
+  itf->Release();
+  blend->Beginning();
+  if (!blend->Next()) return nullptr;
+  VekCrvParam start, end;
+  int on, orientation = 0;
+  blend->GetPiece()->GetSupportCurveLimits(start, end, on, 0);
+  VekSurface* fillet = nullptr;
+  blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
+  if (border) blend->GetPiece()->GetSupportContact(1, *border, orientation);
+  return fillet;
+}
+
 // A fillet leaves an upright tube upright, but only as exactly as it was made. Where a ball or a lying pipe is upright,
 // too, the silhouette also crosses the fillet.
 TEST(ReflectLines, AreTheBorderOfAFillet) {
@@ -447,22 +467,9 @@ TEST(ReflectLines, AreTheBorderOfAFillet) {
     VekSurface* const tube = model.factory->CreateCylinder(
         VekMathAxis(VekMathPoint(place, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
         radius, -30, 30, 0, Vek2PI);
-    VekConstantFilletTool tool(model.newest, size);
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-    const std::unique_ptr<VekConnect> blend(
-        CreateConnect(model.factory, model.newest, surface, side, tube, tubeSide, itf, VekSkillRunNow));
-    itf->Release();
-    blend->Beginning();
-    ASSERT_TRUE(blend->Next());
-    VekCrvParam start, end;
-    int on, orientation = 0;
-    blend->GetPiece()->GetSupportCurveLimits(start, end, on, 0);
-    VekSurface* fillet = nullptr;
-    blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
-    ASSERT_TRUE(fillet);
     VekGeometry* border = nullptr;
-    blend->GetPiece()->GetSupportContact(1, border, orientation);
+    VekSurface* const fillet = MakeFillet(model, surface, side, tube, tubeSide, size, &border);
+    ASSERT_TRUE(fillet);
     const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(0, 0, 1), VekPIBY2}.Run(model, fillet);
     EXPECT_LE(op->GetNumberOfPCurves(), most);
     double length = 0;
@@ -479,19 +486,7 @@ TEST(ReflectLines, AreTheSameOnTheInnerSideOfAFillet) {
   VekSurface* const handle = model.factory->CreateTorus(
       VekMathAxis(VekMathPoint(40, 0, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 20,
       0, Vek2PI, 6, 0, Vek2PI);
-  VekConstantFilletTool tool(model.newest, 5);
-  auto* const itf = static_cast<VekIPGMConnectTool*>(
-      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
-  const std::unique_ptr<VekConnect> blend(
-      CreateConnect(model.factory, model.newest, bottle, 1, handle, 1, itf, VekSkillRunNow));
-  itf->Release();
-  blend->Beginning();
-  ASSERT_TRUE(blend->Next());
-  VekCrvParam start, end;
-  int on, orientation = 0;
-  blend->GetPiece()->GetSupportCurveLimits(start, end, on, 0);
-  VekSurface* fillet = nullptr;
-  blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
+  VekSurface* const fillet = MakeFillet(model, bottle, 1, handle, 1, 5);
   ASSERT_TRUE(fillet);
   // The second offset folds at the start. Its normal leaps there, past the wanted angle: that is no line.
   for (const auto& [offset, angle] : {std::pair(-2.5, 0.0873), std::pair(-4.5, 1.5184)}) {
