@@ -95,8 +95,8 @@ bool VekLayDownPath::CollectUnder() {
   return false;
 }
 
-// A curve that keeps the same distance from the surfaces all along has one branch, and none is nearer than some places of
-// the curve. This is told sooner than which place is the farthest.
+// A curve that keeps the same distance from the surfaces all along has one branch, and no way is nearer than some of
+// its places. This is told sooner than which place is the farthest.
 bool VekLayDownPath::CollectBeside() {
   constexpr int kPlaces = 8;
   double low, high, least = HUGE_VAL, most = 0;
