@@ -1,6 +1,7 @@
 #include "VekClash2DMasterSlaveSegmenter.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "VekBoxTree.h"
@@ -38,17 +39,21 @@ void Self::Compute(VekClash2DSegmentationData& data) {
   data.status = data.segments.empty() ? 2 : 0;
 }
 
-// The length of a curve by Simpson's rule on its speed; exact for lines and circles.
+// The length of a curve by Simpson's rule on its speed, from mark to mark; exact for lines and circles.
 static double GetLength(const VekClashEdge& edge, double from, double to) {
-  const int steps = edge.GetType() == VekClashEdge::General ? 32 : 1;
-  const double step = (to - from) / steps;
-  double sum = 0;
-  for (int i = 0; i < steps; ++i) {
-    const double t = from + i * step;
-    sum += edge.EvalTangent2D(t).Norm() + 4 * edge.EvalTangent2D(t + step / 2).Norm() +
-           edge.EvalTangent2D(t + step).Norm();
+  if (edge.GetType() != VekClashEdge::General) return (to - from) * edge.GetSpeed();
+  constexpr int kSteps = 8;
+  double length = 0;
+  for (const VekClashEdge::Chord& chord : edge.GetChords(from, to)) {
+    const double step = (chord.t[1] - chord.t[0]) / kSteps;
+    for (int i = 0; i < kSteps; ++i) {
+      const double t = chord.t[0] + i * step;
+      length += step / 6 *
+                (edge.EvalTangent2D(t).Norm() + 4 * edge.EvalTangent2D(t + step / 2).Norm() +
+                 edge.EvalTangent2D(t + step).Norm());
+    }
   }
-  return std::fabs(step) * sum / 6;
+  return length;
 }
 
 double Self::ComputeBorderLength(const std::vector<Piece>& pieces) {
@@ -82,10 +87,14 @@ void Self::SegmentGeneralBorder(const Piece& piece) {
     const double length = GetLength(edge, one.low, one.high);
     const VekMathPoint2D from = edge.EvalPoint2D(one.low);
     const VekMathDirection2D along(edge.EvalPoint2D(one.high) - from);
-    bool isStraight = true;
-    for (const double ratio : {0.25, 0.5, 0.75})
-      isStraight = isStraight &&
-                   std::fabs(along ^ (edge.EvalPoint2D(one.low + ratio * (one.high - one.low)) - from)) <= sagitta_;
+    const auto isNear = [&](const VekMathPoint2D& place) { return std::fabs(along ^ (place - from)) <= sagitta_; };
+    // Waves may pass the chord at each of these places, but not at all marks, too.
+    const bool isStraight =
+        std::ranges::all_of(
+            std::array{0.25, 0.5, 0.75},
+            [&](double ratio) { return isNear(edge.EvalPoint2D(std::lerp(one.low, one.high, ratio))); }) &&
+        std::ranges::all_of(edge.GetChords(one.low, one.high),
+                            [&](const VekClashEdge::Chord& chord) { return isNear(chord.ends[1]); });
     if (length <= context_.GetReach() || (isStraight && length <= maxLength_)) {
       Add(edge, one.low, one.high, length);
       continue;

@@ -47,7 +47,7 @@ class VekClashEdge {
   double GetLow() const { return from_ < to_ ? from_ : to_; }
   double GetHigh() const { return from_ < to_ ? to_ : from_; }
   int GetSense() const { return from_ <= to_ ? 1 : -1; }                // of the loop against the parameter
-  double GetLength() const { return length_; }                          // of a general curve to about a percent
+  double GetLength() const { return length_; }                          // of a general curve: of 64 chords
   double GetSpeed() const { return length_ / (GetHigh() - GetLow()); }  // average length of a parameter unit
 
   VekMathPoint2D EvalPoint2D(double t) const;

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "CurvedBodies.h"
+#include "MakeSine.h"
 #include "PolygonOverlay.h"
 #include "RegionArea.h"
 #include "VekMathDirection2D.h"
@@ -117,6 +118,27 @@ TEST(ClashSegments, AreWholeSidesWithoutALargestLength) {
   ASSERT_TRUE(clash->NextRegion() && clash->GetRegion(region));
   const std::unique_ptr<VekClash2DClashRegion> own(region);
   EXPECT_EQ(region->GetNumberOfSegments(), 2);
+}
+
+// The waves of a corrugated edge may pass a chord wherever that is looked at.
+TEST(ClashSegments, FollowTheWavesOfAnEdge) {
+  for (const int waves : {4, 12, 32}) {
+    CurvedBodies model;
+    auto clash = model.Make();
+    const VekClashRegionSegmentationOption option(0.05, 0);
+    clash->SetOption(&option);
+    VekPlane* const plane = model.plane;
+    clash->AddBody(model.MakeBody({MakeSine(model.factory, plane, 2 * waves, 2), model.Line(plane, 100, 0, 100, -10),
+                                   model.Line(plane, 100, -10, 0, -10), model.Line(plane, 0, -10, 0, 0)}),
+                   1, nullptr, 0, true);
+    clash->AddBody(model.MakeBody(Polygon{{-5, -5}, {105, -5}, {105, 20}, {-5, 20}}), 2, nullptr, 0, true);
+    clash->Run();
+    clash->BeginningRegion();
+    VekClash2DClashRegion* region = nullptr;
+    ASSERT_TRUE(clash->NextRegion() && clash->GetRegion(region));
+    const std::unique_ptr<VekClash2DClashRegion> own(region);
+    EXPECT_GT(region->GetNumberOfSegments(), 8 * waves);
+  }
 }
 
 // A polygon with its corners on a disc lies in it, also when its sides are too short to be told from the arcs.
