@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 
 #include "VekBisect.h"
 #include "VekCrvContAnalysis.h"
@@ -203,13 +202,36 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   std::vector<Stretch> stretches_;
 };
 
-void VekGeodesicSampledCurve::Run() {
-  const VekTolerance& tolerance = VekToleranceOf(factory_);
-  VekSurLimits limits;
-  surface_->GetLimits(limits);
-  const VekGeodesicChart chart(*surface_, limits, Aim(0.5).start);
-  Function function(*this, limits, chart, tolerance);
+// Looks along the curve, more closely where it bends or ends, and follows the stretches that it finds.
+class VekGeodesicSampledCurve::Tracer {
+ public:
+  Tracer(const VekGeodesicSampledCurve& curve, const VekSurLimits& limits, const VekGeodesicChart& chart,
+         const VekTolerance& tolerance)
+      : curve_(curve),
+        chart_(chart),
+        tolerance_(tolerance),
+        function_(curve, limits, chart, tolerance),
+        places_(curve.ChoosePlaces()) {
+    double low[2], high[2];
+    chart.GetDomain(low, high);
+    for (int k = 0; k < 2; ++k) widths_[k] = high[k] - low[k];
+  }
 
+  void Run(Results& results) {
+    LookAlong();
+    // The stretches on which there are places. Where geodesics part at a crease, slivers are left between the leaps.
+    size_t start = 0;
+    double length = 0;
+    for (size_t i = 0; i <= samples_.size(); ++i) {
+      const bool isThere = i < samples_.size() && samples_[i].isThere, wasThere = i > 0 && samples_[i - 1].isThere;
+      if (isThere && !wasThere) start = i, length = 0;
+      if (isThere && wasThere) length += samples_[i].point.DistanceTo(samples_[i - 1].point);
+      if (!isThere && wasThere && length > tolerance_.Resolution()) FollowStretch(start, i - 1, results);
+      if (i < samples_.size() && samples_[i].isLost) AddMissing(results);
+    }
+  }
+
+ private:
   struct Sample : Function::Look {
     bool isThere;
     bool isLost;  // perhaps there, but not looked for
@@ -217,164 +239,170 @@ void VekGeodesicSampledCurve::Run() {
     VekMathPoint point;
     VekMathVector velocity;  // of the point
   };
-  double low[2], high[2];
-  chart.GetDomain(low, high);
+
   // Where an offset surface turns back, a curve has any speed in the parameters. So it has beside a pole, but goes on.
-  const auto isOnTurn = [&](const double* xy) {
+  bool IsOnTurn(const double* xy) const {
     constexpr double kStill = 1e-3, kBesidePole = 0.01;  // of the surface's speeds; of the domain
     VekGeodesicChart::Jet jet;
-    return !chart.Eval(xy, jet) ||
-           (jet.determinant < std::pow(kStill * std::fmax(jet.E, jet.G), 2) &&
-            !chart.IsBesidePole(xy, kBesidePole * std::hypot(high[0] - low[0], high[1] - low[1])));
-  };
+    return !chart_.Eval(xy, jet) || (jet.determinant < std::pow(kStill * std::fmax(jet.E, jet.G), 2) &&
+                                     !chart_.IsBesidePole(xy, kBesidePole * std::hypot(widths_[0], widths_[1])));
+  }
+
   // Through a pole the curve leaps in the parameters: it ends there, and another one starts.
-  const auto tryPlace = [&](double at, double* xy, double* way = nullptr, VekMathVector* velocity = nullptr,
-                            double* rest = nullptr) {
-    return function.TryEval(at, xy, way, velocity, rest) && !chart.IsBesidePole(xy, tolerance.Resolution()) &&
-           !isOnTurn(xy);
-  };
-  const auto look = [&](double at) {
+  bool TryPlace(double at, double* xy, double* way = nullptr, VekMathVector* velocity = nullptr,
+                double* rest = nullptr) const {
+    return function_.TryEval(at, xy, way, velocity, rest) && !chart_.IsBesidePole(xy, tolerance_.Resolution()) &&
+           !IsOnTurn(xy);
+  }
+  Sample Look(double at) const {
     Sample sample{{at, {0, 0}, {0, 0}}, false, false, 0, {}, {}};
-    sample.isThere = tryPlace(at, sample.xy, sample.way, &sample.velocity, &sample.rest);
-    if (sample.isThere) sample.point = surface_->EvalPoint(chart.ToParam(sample.xy));
+    sample.isThere = TryPlace(at, sample.xy, sample.way, &sample.velocity, &sample.rest);
+    if (sample.isThere) sample.point = curve_.surface_->EvalPoint(chart_.ToParam(sample.xy));
     return sample;
-  };
+  }
+
   // On closed surfaces neighbours may end on both sides of the seam, as those do that pass a pole on different sides.
   // Those that pass a peak on different sides end where their velocities do not lead.
-  const auto isLeap = [&](const Sample& a, const Sample& b) {
+  bool IsLeap(const Sample& a, const Sample& b) const {
     constexpr double kPart = 0.25;  // of the domain
     const VekMathVector way = (a.velocity + b.velocity) * (0.5 * (b.at - a.at));
-    return std::fabs(a.xy[0] - b.xy[0]) > kPart * (high[0] - low[0]) ||
-           std::fabs(a.xy[1] - b.xy[1]) > kPart * (high[1] - low[1]) ||
-           (b.point - a.point - way).Norm() > tolerance.Resolution();
-  };
-  const auto isShort = [&](const Sample& a, const Sample& b) {
+    return std::fabs(a.xy[0] - b.xy[0]) > kPart * widths_[0] || std::fabs(a.xy[1] - b.xy[1]) > kPart * widths_[1] ||
+           (b.point - a.point - way).Norm() > tolerance_.Resolution();
+  }
+  bool IsShort(const Sample& a, const Sample& b) const {
     constexpr double kShort = 0.1;  // resolutions
-    return (a.velocity.Norm() + b.velocity.Norm()) * 0.5 * (b.at - a.at) <= kShort * tolerance.Resolution();
-  };
-  const auto findEdge = [&](const Sample& there, const Sample& gap) {
+    return (a.velocity.Norm() + b.velocity.Norm()) * 0.5 * (b.at - a.at) <= kShort * tolerance_.Resolution();
+  }
+  VekBisection FindEdge(const Sample& there, const Sample& gap) const {
     double xy[2];
-    return VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); });
-  };
+    return VekBisect(there.at, gap.at, [&](double t) { return TryPlace(t, xy); });
+  }
   // Whether all geodesics between two leave the surface before, as their places of exit lie in a row.
-  const auto isGap = [&](const Sample& a, const Sample& middle, const Sample& b) {
+  bool IsGap(const Sample& a, const Sample& middle, const Sample& b) const {
     constexpr double kBend = 0.1;                                     // of the way
     if (!(a.rest > 0 && middle.rest > 0 && b.rest > 0)) return true;  // beside a fold
     const double bend = std::hypot(0.5 * (a.xy[0] + b.xy[0]) - middle.xy[0], 0.5 * (a.xy[1] + b.xy[1]) - middle.xy[1]);
     const double least = std::min({a.rest, middle.rest, b.rest}) - std::fabs(0.5 * (a.rest + b.rest) - middle.rest);
-    return least > 0 && bend <= kBend * std::hypot(b.xy[0] - a.xy[0], b.xy[1] - a.xy[1]) + tolerance.Resolution();
-  };
-  // Behind many hills the length of the curve grows exponentially with the distance. What would take much longer than a
-  // minute, or fill the memory, is told as missing.
-  constexpr size_t kMostSteps = 1 << 26, kMostLooks = 1 << 18, kLooksOfPlace = 400;
-  const std::vector<double> places = ChoosePlaces();
-  size_t looks = 0;
-  const auto mayLook = [&] {
-    return looks < kLooksOfPlace * places.size() || (looks < kMostLooks && function.GetSteps() < kMostSteps);
-  };
-  std::vector<Sample> samples{look(0)};
-  const auto addGap = [&](double at, bool isLost) {
-    samples.push_back({{at, {0, 0}, {0, 0}}, false, isLost, 0, {}, {}});
-  };
-  const std::function<void(const Sample&)> add = [&](const Sample& next) {
-    const Sample last = samples.back();
-    if (last.isThere && !next.isThere) {
-      const VekBisection edge = findEdge(last, next);
-      if (const Sample end = look(edge.inside); !isShort(last, end)) add(end);
-      if (edge.outside < next.at) {
-        samples.push_back(look(edge.outside));
-        return add(next);
-      }
-    } else if (!last.isThere && next.isThere) {
-      const VekBisection edge = findEdge(next, last);
-      if (edge.outside > last.at) add(look(edge.outside));
-      if (const Sample start = look(edge.inside); !isShort(start, next)) {
-        samples.push_back(start);
-        return add(next);
-      }
-    } else if (last.isThere && next.isThere) {
-      const Sample middle = look(0.5 * (last.at + next.at));
-      const bool isAsFineAsCan = isShort(last, next) || !(middle.at > last.at && middle.at < next.at);
-      if (middle.isThere && function.Learn(last, middle, next)) {
-        samples.push_back(middle);
-      } else if (!isAsFineAsCan && mayLook()) {
-        ++looks;
-        add(middle);
-        return add(next);
-      } else if (!isAsFineAsCan || isLeap(last, next)) {
-        addGap(middle.at, !isAsFineAsCan);
-      }
-    } else if (last.rest > 0 && next.rest > 0 && !isShort(last, next)) {
-      const Sample middle = look(0.5 * (last.at + next.at));
-      if (middle.isThere || !isGap(last, middle, next)) {
-        if (mayLook() && middle.at > last.at && middle.at < next.at) {
-          ++looks;
-          add(middle);
-          return add(next);
-        }
-        addGap(middle.at, true);
-      }
-    }
-    samples.push_back(next);
-  };
-  const std::vector<double> breaks = FindBreaks();
-  auto next = breaks.begin();
-  for (const double at : places) {
-    constexpr double kBeside = 1e-9;
-    for (; next != breaks.end() && *next < at + kBeside; ++next) {
-      const Sample before = look(*next - kBeside), after = look(*next + kBeside);
-      add(before);
-      if (before.isThere && after.isThere &&
-          before.point.DistanceTo(after.point) > std::fmax(tolerance.Resolution(), VekCornerSine * distance_))
-        addGap(*next, false);
-      samples.push_back(after);
-    }
-    if (at > samples.back().at) add(look(at));
+    return least > 0 && bend <= kBend * std::hypot(b.xy[0] - a.xy[0], b.xy[1] - a.xy[1]) + tolerance_.Resolution();
   }
 
-  const auto interpolate = [&](size_t first, size_t last) {
-    VekMathSetOfPointsND nodes(1);
-    for (size_t i = first; i <= last; ++i) nodes.AddPoint(&samples[i].at);
-    function.SetRange(samples[first].at, samples[last].at);
-    return std::make_unique<VekGeodesicResultCx8>(chart, function, nodes, 0.1 * tolerance.Resolution(), true, tolerance,
-                                                  nullptr);
-  };
-  const auto addMissing = [this] {
-    if (results_.empty() || results_.back()) results_.push_back(nullptr);
-  };
-  // A stretch that can't be followed as one is cut, down to the places that are to blame.
-  const std::function<void(size_t, size_t)> follow = [&](size_t first, size_t last) {
-    auto result = interpolate(first, last);
-    if (result->IsFollowed())
-      results_.push_back(std::move(result));
-    else if (last - first > 1)
-      follow(first, (first + last) / 2), follow((first + last) / 2, last);
-    else if (!isShort(samples[first], samples[last]))
-      addMissing();
-  };
-  // The stretches on which there are places. Where geodesics part at a crease, slivers are left between the leaps.
-  size_t start = 0;
-  double length = 0;
-  for (size_t i = 0; i <= samples.size(); ++i) {
-    const bool isThere = i < samples.size() && samples[i].isThere, wasThere = i > 0 && samples[i - 1].isThere;
-    if (isThere && !wasThere) start = i, length = 0;
-    if (isThere && wasThere) length += samples[i].point.DistanceTo(samples[i - 1].point);
-    if (!isThere && wasThere && length > tolerance.Resolution()) {
-      size_t first = start, last = i - 1;
-      if (auto result = interpolate(first, last); result->IsFollowed()) {
-        results_.push_back(std::move(result));
-      } else {
-        // Right beside a fold of the surface, rounding decides where a geodesic leads: the last resolution is left out.
-        const auto isBeside = [&](size_t a, size_t b) {
-          return samples[a].point.DistanceTo(samples[b].point) <= tolerance.Resolution();
-        };
-        while (first < last && isBeside(start, first + 1)) ++first;
-        while (first < last && isBeside(last - 1, i - 1)) --last;
-        if (first < last) follow(first, last);
+  // Behind many hills the length of the curve grows exponentially with the distance. What would take much longer than a
+  // minute, or fill the memory, is told as missing.
+  bool MayLook() const {
+    constexpr size_t kMostSteps = 1 << 26, kMostLooks = 1 << 18, kLooksOfPlace = 400;
+    return looks_ < kLooksOfPlace * places_.size() || (looks_ < kMostLooks && function_.GetSteps() < kMostSteps);
+  }
+
+  void LookAlong() {
+    samples_.push_back(Look(0));
+    const std::vector<double> breaks = curve_.FindBreaks();
+    auto next = breaks.begin();
+    for (const double at : places_) {
+      constexpr double kBeside = 1e-9;
+      for (; next != breaks.end() && *next < at + kBeside; ++next) {
+        const Sample before = Look(*next - kBeside), after = Look(*next + kBeside);
+        Add(before);
+        if (before.isThere && after.isThere &&
+            before.point.DistanceTo(after.point) > std::fmax(tolerance_.Resolution(), VekCornerSine * curve_.distance_))
+          AddGap(*next, false);
+        samples_.push_back(after);
+      }
+      if (at > samples_.back().at) Add(Look(at));
+    }
+  }
+
+  void AddGap(double at, bool isLost) { samples_.push_back({{at, {0, 0}, {0, 0}}, false, isLost, 0, {}, {}}); }
+
+  // Adds what lies between the last sample and the next one, too.
+  void Add(const Sample& next) {
+    const Sample last = samples_.back();
+    if (last.isThere && !next.isThere) {
+      const VekBisection edge = FindEdge(last, next);
+      if (const Sample end = Look(edge.inside); !IsShort(last, end)) Add(end);
+      if (edge.outside < next.at) {
+        samples_.push_back(Look(edge.outside));
+        return Add(next);
+      }
+    } else if (!last.isThere && next.isThere) {
+      const VekBisection edge = FindEdge(next, last);
+      if (edge.outside > last.at) Add(Look(edge.outside));
+      if (const Sample start = Look(edge.inside); !IsShort(start, next)) {
+        samples_.push_back(start);
+        return Add(next);
+      }
+    } else if (last.isThere && next.isThere) {
+      const Sample middle = Look(0.5 * (last.at + next.at));
+      const bool isAsFineAsCan = IsShort(last, next) || !(middle.at > last.at && middle.at < next.at);
+      if (middle.isThere && function_.Learn(last, middle, next)) {
+        samples_.push_back(middle);
+      } else if (!isAsFineAsCan && MayLook()) {
+        ++looks_;
+        Add(middle);
+        return Add(next);
+      } else if (!isAsFineAsCan || IsLeap(last, next)) {
+        AddGap(middle.at, !isAsFineAsCan);
+      }
+    } else if (last.rest > 0 && next.rest > 0 && !IsShort(last, next)) {
+      const Sample middle = Look(0.5 * (last.at + next.at));
+      if (middle.isThere || !IsGap(last, middle, next)) {
+        if (MayLook() && middle.at > last.at && middle.at < next.at) {
+          ++looks_;
+          Add(middle);
+          return Add(next);
+        }
+        AddGap(middle.at, true);
       }
     }
-    if (i < samples.size() && samples[i].isLost) addMissing();
+    samples_.push_back(next);
   }
+
+  std::unique_ptr<VekGeodesicResultCx8> Interpolate(size_t first, size_t last) {
+    VekMathSetOfPointsND nodes(1);
+    for (size_t i = first; i <= last; ++i) nodes.AddPoint(&samples_[i].at);
+    function_.SetRange(samples_[first].at, samples_[last].at);
+    return std::make_unique<VekGeodesicResultCx8>(chart_, function_, nodes, 0.1 * tolerance_.Resolution(), true,
+                                                  tolerance_, nullptr);
+  }
+  static void AddMissing(Results& results) {
+    if (results.empty() || results.back()) results.push_back(nullptr);
+  }
+  void FollowStretch(size_t first, size_t last, Results& results) {
+    if (auto result = Interpolate(first, last); result->IsFollowed()) return results.push_back(std::move(result));
+    // Right beside a fold of the surface, rounding decides where a geodesic leads: the last resolution is left out.
+    const size_t start = first, end = last;
+    const auto isBeside = [&](size_t a, size_t b) {
+      return samples_[a].point.DistanceTo(samples_[b].point) <= tolerance_.Resolution();
+    };
+    while (first < last && isBeside(start, first + 1)) ++first;
+    while (first < last && isBeside(last - 1, end)) --last;
+    if (first < last) FollowInParts(first, last, results);
+  }
+  // A stretch that can't be followed as one is cut, down to the places that are to blame.
+  void FollowInParts(size_t first, size_t last, Results& results) {
+    auto result = Interpolate(first, last);
+    if (result->IsFollowed())
+      results.push_back(std::move(result));
+    else if (last - first > 1)
+      FollowInParts(first, (first + last) / 2, results), FollowInParts((first + last) / 2, last, results);
+    else if (!IsShort(samples_[first], samples_[last]))
+      AddMissing(results);
+  }
+
+  const VekGeodesicSampledCurve& curve_;
+  const VekGeodesicChart& chart_;
+  const VekTolerance& tolerance_;
+  Function function_;
+  const std::vector<double> places_;
+  double widths_[2];  // of the domain
+  std::vector<Sample> samples_;
+  size_t looks_ = 0;
+};
+
+void VekGeodesicSampledCurve::Run() {
+  VekSurLimits limits;
+  surface_->GetLimits(limits);
+  const VekGeodesicChart chart(*surface_, limits, Aim(0.5).start);
+  Tracer(*this, limits, chart, VekToleranceOf(factory_)).Run(results_);
 }
 
 std::vector<double> VekGeodesicSampledCurve::SpreadEvenly(int steps) {

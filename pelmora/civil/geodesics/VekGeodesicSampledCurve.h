@@ -33,10 +33,13 @@ class VekGeodesicSampledCurve : public VekGeodesicOperator {
 
  private:
   class Function;
+  class Tracer;
+  using Results = std::vector<std::unique_ptr<VekGeodesicResultCx8>>;
+
   VekGeoFactory* factory_;
   const VekSurface* surface_;
   double distance_;
-  std::vector<std::unique_ptr<VekGeodesicResultCx8>> results_;  // null: something is missing there
+  Results results_;  // null: something is missing there
 };
 
 // All places at one distance from a centre, between two directions.
