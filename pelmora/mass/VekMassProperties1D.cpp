@@ -8,6 +8,7 @@
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
+#include "VekLeavesStart.h"
 #include "VekMassPropertiesIntegratorOnCurve.h"
 #include "VekMathCurve.h"
 #include "VekOzmContainer.h"
@@ -324,18 +325,6 @@ double VekMassProperties1D::GetRoughLengthFromParams(const VekCrvParam& first, c
   return sign * sum;
 }
 
-// Whether a curve is farther than a length from its first place somewhere on the way to another one. A curve that comes
-// back at equal steps, as to the centre of a star, can seem to stay there; at these irrational shares it does not.
-bool VekMassProperties1D::LeavesBetween(const VekCrvParam& from, const VekCrvParam& to, double length) const {
-  constexpr double kShares[] = {0.1370359990841, 0.4142135623731, 0.7320508075689};
-  const VekMathPoint start = curve_->EvalPoint(from);
-  return std::any_of(std::begin(kShares), std::end(kShares), [&](double share) {
-    VekCrvParam between;
-    between.SetParam(share, from, to);
-    return start.DistanceTo(curve_->EvalPoint(between)) > length;
-  });
-}
-
 int VekMassProperties1D::IdenticalParams(const VekCrvParam& first, const VekCrvParam& second, double length) const {
   if (!curve_) {
     VekOzmnull();
@@ -349,7 +338,12 @@ int VekMassProperties1D::IdenticalParams(const VekCrvParam& first, const VekCrvP
     const double rough = std::fabs(GetRoughLengthFromParams(first, second));
     const bool isClose = rough > length / 15 && rough < 15 * length;
     if (!isClose || GetIntegrator()->GetCutting(t1, t2).params.empty()) {
-      if (rough <= 0.95 * length) return !LeavesBetween(first, second, length);
+      if (rough <= 0.95 * length)
+        return !VekLeavesStart(length, [&](double share) {  // a curve that comes back may seem short
+          VekCrvParam between;
+          between.SetParam(share, first, second);
+          return curve_->EvalPoint(between);
+        });
       if (rough >= 1.05 * length) return 0;
     }
   }

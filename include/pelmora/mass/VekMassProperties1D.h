@@ -105,7 +105,6 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
   VekMassPropertiesIntegratorOnCurve* GetIntegrator() const;  // made on first need, with the present settings; or null
   double GetSpeed(double t) const;
   bool AreIdentical(double t1, double t2) const;
-  bool LeavesBetween(const VekCrvParam& from, const VekCrvParam& to, double length) const;
   double ComputeLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const;
   double IntegrateLength(double from, double to, double precision) const;
   void ComputeMassProperties() const;

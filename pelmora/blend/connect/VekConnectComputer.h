@@ -232,7 +232,9 @@ class VekConnectComputer : public VekOzmVirtual {
   void MakeEquation();  // the kind's own, with the places where sizes vary, and the creases
   // The values of an unknown at which blends may begin: the ends of its domain, and creases of its support.
   std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
-  // How many samples a search needs in each unknown. `most`: 0 for one that searches in all unknowns at once.
+  // How many samples a search needs in each unknown. `most`: 0 for one that searches in all unknowns at once, kAsNeeded
+  // for one that takes any number.
+  static constexpr int kAsNeeded = 1 << 20;
   std::vector<int> CountSamples(const VekMathIntervalND& domain, int most = 0) const;
   // Cuts a domain of more stretches than a search can sample: into parts that hold few of them. `narrow` leaves of a
   // part where blends may be, and returns false when that is nowhere.

@@ -157,7 +157,7 @@ void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& doma
   // A curve has some samples in each arc, however many there are: each may be the only one with a draft. So has a
   // surface that is a strip. On others all the rows and columns of patches would take too long: the search looks
   // closer where they bend.
-  constexpr int kLeast = 16, kAsNeeded = 1 << 20, kMostOnSurfaces = 48, kMostAcrossStrip = 24;
+  constexpr int kLeast = 16, kMostOnSurfaces = 48, kMostAcrossStrip = 24;
   std::vector<int> steps = CountSamples(domain, kAsNeeded);
   for (int& count : steps) count = std::max(count / 2, kLeast);
   for (int i = 0; i < sides_.GetNumber(); ++i) {

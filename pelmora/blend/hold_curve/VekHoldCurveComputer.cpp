@@ -4,7 +4,6 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
-#include <limits>
 #include <numeric>
 
 #include "VekBlendStartSystem.h"
@@ -123,7 +122,6 @@ void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekM
 
 // Searches at many values of the parameters: a blend that passes none of them is missed.
 void VekHoldCurveComputer::FindAlong(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
-  constexpr int kAsNeeded = std::numeric_limits<int>::max();
   const int across = HasRadius() ? 0 : 4;  // chamfers may be long on the surface that are short along the curve
   const auto find = [&](int unknown, int count) {
     const VekMathInterval whole = domain.GetInterval(unknown);

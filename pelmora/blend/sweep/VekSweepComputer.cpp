@@ -185,7 +185,6 @@ std::vector<VekMathIntervalND> VekSweepComputer::CutAlongSpine(const VekMathInte
     double plane, value;
   };
   const int spine = sides_.GetParam(2);
-  constexpr int kAsNeeded = 1 << 20;
   const std::vector<int> counts = CountSamples(domain, kAsNeeded);
   const auto spread = [&](int i, int k) {
     const int own = sides_.GetParam(i) + k;
@@ -228,10 +227,8 @@ std::vector<VekMathIntervalND> VekSweepComputer::CutAlongSpine(const VekMathInte
     if (!(to > from)) continue;
     parts.push_back(domain);
     for (size_t k = 0; k < lines.size(); ++k) {
-      const auto first = std::partition_point(places[k].begin(), places[k].end(),
-                                              [&](const Place&place) { return place.plane < from; }),
-                 last =
-                     std::partition_point(first, places[k].end(), [&](const Place&place) { return place.plane <= to; });
+      const auto first = std::ranges::lower_bound(places[k], from, {}, &Place::plane),
+                 last = std::ranges::upper_bound(first, places[k].end(), to, {}, &Place::plane);
       if (first == last) continue;
       const auto [low, high] =
           std::minmax_element(first, last, [](const Place& a, const Place& b) { return a.value < b.value; });
@@ -249,7 +246,6 @@ std::vector<VekMathIntervalND> VekSweepComputer::CutAlongSpine(const VekMathInte
 
 void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   const std::vector<VekMathIntervalND> parts = CutAlongSpine(domain);
-  constexpr int kAsNeeded = 1 << 20;
   std::vector<int> counts = CountSamples(domain, parts.size() > 1 ? kAsNeeded : 0);
   for (int& count : counts) count = std::max(count, kLeastSamples);
   std::vector<VekSideSamples> spines;
@@ -717,7 +713,7 @@ void VekSweepComputer::GuessSectionsToSurface(const std::vector<VekSideSamples>&
       for (const Place* const a : {&first[i - 1], &first[i]})
         for (const Place* const b : {&second[k - 1], &second[k]}) {
           const double heights[2] = {(b->P - a->P) * a->N, (b->P - a->P) * b->N};
-          for (int n = 0; n < 2; ++n) below[n] += heights[n]<-least, above[n] += heights[n]> least;
+          for (int n = 0; n < 2; ++n) below[n] += -heights[n] > least, above[n] += heights[n] > least;
         }
       if (std::max({below[0], below[1], above[0], above[1]}) == 4) continue;
       std::copy_n(first[i].param, 2, places.begin()), std::copy_n(second[k].param, 2, places.begin() + 2);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekLeavesStart.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
@@ -163,21 +164,21 @@ class Search {
     if (!isKnown) found_.push_back(pair), places_.Add(place);
   }
 
-  // Whether the curve goes away between two parameters. Where it does not, they are one place. The petals of a rose
-  // lead back to its middle at even distances: so the places between are uneven.
+  // Whether the curve goes away between two parameters. Where it does not, they are one place.
   bool Leaves(double from, double to) const {
     const VekMathPoint start = At(from);
-    for (const double share : {1., 0.8893, 0.7621, 0.6367, 0.4713, 0.3889, 0.2437, 0.1271})
-      if (Measure(start, At(from + (to - from) * share)) > tolerance_.Resolution()) return true;
-    return false;
+    return VekLeavesStart(tolerance_.Resolution(), [&](double share) {
+      return VekMathPoint() + GetStep(start, At(from + (to - from) * share));
+    });
   }
-  // The length on the surface of a short step in the parameter plane.
-  double Measure(const VekMathPoint& from, const VekMathPoint& to) const {
-    if (!surface_) return from.DistanceTo(to);
+  // A short step in the parameter plane, as one on the surface.
+  VekMathVector GetStep(const VekMathPoint& from, const VekMathPoint& to) const {
+    if (!surface_) return to - from;
     VekMathVector u, v;
     surface_->EvalFirstDeriv(surface_->CreateParam(from[0], from[1]), u, v);
-    return (u * (to[0] - from[0]) + v * (to[1] - from[1])).Norm();
+    return u * (to[0] - from[0]) + v * (to[1] - from[1]);
   }
+  double Measure(const VekMathPoint& from, const VekMathPoint& to) const { return GetStep(from, to).Norm(); }
   VekMathPoint At(double t) const {
     const auto next = std::partition_point(arcs_.begin() + 1, arcs_.end(),
                                            [t](const VekPlaneArc& arc) { return t >= arc.low + arc.shift; });

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekLeavesStart.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathVector.h"
@@ -186,16 +187,14 @@ bool VekFoldTest::IsFlat(const double low[2], const double high[2]) const {
 }
 
 bool VekFoldTest::IsTrivial(const double* x) const {
-  const VekMathPoint place = pair_.EvalPoint(0, x);
   const double way[2] = {GetWay(0, x[0], x[2]), GetWay(1, x[1], x[3])};
-  for (const double share : {1., 0.4713, 0.2437, 0.7621}) {  // uneven: folds may come back to one place again and again
+  return !VekLeavesStart(kTrivial * pair_.resolution, [&](double share) {
     double y[2];
     for (int d = 0; d < 2; ++d) {
       y[d] = x[d] + way[d] * share;
       if (isClosed_[d] && y[d] < low_[d]) y[d] += high_[d] - low_[d];
       if (isClosed_[d] && y[d] > high_[d]) y[d] -= high_[d] - low_[d];
     }
-    if (pair_.EvalPoint(0, y).DistanceTo(place) > kTrivial * pair_.resolution) return false;
-  }
-  return true;
+    return pair_.EvalPoint(0, y);
+  });
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 
 #include "VekBisect.h"
 #include "VekCommonNormal.h"
@@ -772,13 +773,9 @@ void VekIntersectionSurSurGen::MultiMarching() {
       ComputeMarchingTangent(crossing, n, tangents);
       moved->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
       state_->points[i] = std::move(moved);
-      for (int k = 0; k < 2 * n; ++k) {
-        VekSurSurResultPoint* const copy = DuplicatePointSolution(state_->points[i].get());
-        copy->_Type = PtBranchCopy;
-        copy->SetTangent(tangents + 4 * (k / 2));
-        if (k % 2) copy->SetReverseFlag();
-        torn.push_back(copy);
-      }
+      FormulaSides::Side whole;  // all branches
+      std::copy_n(crossing, 4, whole.x);
+      std::ranges::copy(addBranches(*state_->points[i], whole), std::back_inserter(torn));
       state_->points[i]->SetStatus(VekSurSurResultPoint::Done);
       continue;
     }
