@@ -251,6 +251,9 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // Stores the curve between two places that is straight on one surface; false when it leaves the other one.
   bool ComputePlineSurface(int side, const double* from, const double* to);
   void StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side, VekSurSurResultCurveType type);
+  struct Marches;
+  void PrepareStart(size_t i, Marches& marches);
+  void MarchBehindLeaps(Marches& marches);
   bool CrossesFlatly(const double* uvrs);
   bool SeeFlatCrossing(const double* uvrs);
   void MarchFlatCrossing(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace);

@@ -710,6 +710,36 @@ void VekIntersectionSurSurGen::ReverseTangent(VekSurSurResultPoint* start, const
   start->SetTangent(tangent);
 }
 
+// What is known while all starts are followed.
+struct VekIntersectionSurSurGen::Marches {
+  explicit Marches(VekIntersectionSurSurGen& own)
+      : op(own), byPlace(own.state_->curves), formulaSides(own.RequirePair()) {}
+
+  // Each branch through a contact starts there by itself, in both senses.
+  std::vector<VekSurSurResultPoint*> AddBranches(const VekSurSurResultPoint& contact, const FormulaSides::Side& side) {
+    std::vector<VekSurSurResultPoint*> branches;
+    double tangents[4 * 3];
+    int n = 0;
+    op.ComputeMarchingTangent(side.x, n, tangents);
+    for (int k = 0; k < 2 * n; ++k) {
+      if (!side.Holds(tangents + 4 * (k / 2), k % 2)) continue;
+      VekSurSurResultPoint* const copy = op.DuplicatePointSolution(&contact);
+      copy->_Type = PtBranchCopy;
+      copy->SetSingularPointType(op.RequirePair().system->GetLastSingularPointClassification());
+      copy->SetTangent(tangents + 4 * (k / 2));
+      if (k % 2) copy->SetReverseFlag();
+      branches.push_back(copy);
+    }
+    return branches;
+  }
+
+  VekIntersectionSurSurGen& op;
+  VekCurvesByPlace byPlace;
+  FormulaSides formulaSides;
+  std::vector<VekSurSurResultPoint*> beside;  // starts where the surfaces cross to both sides
+  std::vector<VekSurSurResultPoint*> torn;    // branches that begin in a torn crossing
+};
+
 // Every start that lies on no curve yet gives one. Borders come first: their curves are found whole, and most turns lie
 // on them.
 void VekIntersectionSurSurGen::MultiMarching() {
@@ -722,109 +752,19 @@ void VekIntersectionSurSurGen::MultiMarching() {
     ~Regions() { state.regionsOfMarches = nullptr; }
   } regions(*state_);
   const size_t given = state_->points.size();
-  VekCurvesByPlace byPlace(state_->curves);
-  FormulaSides formulaSides(RequirePair());
-  std::vector<VekSurSurResultPoint*> beside;  // starts where the surfaces cross to both sides
-  std::vector<VekSurSurResultPoint*> torn;    // branches that begin in a torn crossing
+  Marches marches(*this);
   const auto isTouch = [](const VekSurSurResultPoint& start) {
     return start._Type == PtPlain && start._InitType == InitBorderSurface;
   };
-  // Each branch through a contact starts there by itself, in both senses.
-  const auto addBranches = [&](const VekSurSurResultPoint& contact, const FormulaSides::Side& side) {
-    std::vector<VekSurSurResultPoint*> branches;
-    double tangents[4 * 3];
-    int n = 0;
-    ComputeMarchingTangent(side.x, n, tangents);
-    for (int k = 0; k < 2 * n; ++k) {
-      if (!side.Holds(tangents + 4 * (k / 2), k % 2)) continue;
-      VekSurSurResultPoint* const copy = DuplicatePointSolution(&contact);
-      copy->_Type = PtBranchCopy;
-      copy->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
-      copy->SetTangent(tangents + 4 * (k / 2));
-      if (k % 2) copy->SetReverseFlag();
-      branches.push_back(copy);
-    }
-    return branches;
-  };
   FollowFlatContacts();
-  for (size_t i = 0; i < given; ++i) {
-    VekSurSurResultPoint* const start = state_->points[i].get();
-    if (isTouch(*start) || start->HasAnyStatus()) continue;
-    double x[4], tangents[4 * 3];
-    int n = 0;
-    start->GetUVRS(x);
-    ComputeMarchingTangent(x, n, tangents);
-    start->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
-    if (start->IsSingular() != 1) {
-      if (n > 0) ReverseTangent(start, x, tangents);
-      continue;
-    }
-    double crossing[4];
-    const bool isTorn = VekFindTornCrossing(RequirePair(), x, crossing);
-    if ((isTorn || start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent) &&
-        FollowRidge(start, byPlace))
-      continue;
-    // Rounding tears branches that cross. All four begin in the middle, and come before other starts, whose marches
-    // would pass by.
-    if (isTorn) {
-      auto moved = std::make_unique<VekSurSurResultPoint>(
-          GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], crossing, start->_Type);
-      moved->SetInitType(start->_InitType), moved->_Index = start->_Index;
-      ComputeMarchingTangent(crossing, n, tangents);
-      moved->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
-      state_->points[i] = std::move(moved);
-      FormulaSides::Side whole;  // all branches
-      std::copy_n(crossing, 4, whole.x);
-      std::ranges::copy(addBranches(*state_->points[i], whole), std::back_inserter(torn));
-      state_->points[i]->SetStatus(VekSurSurResultPoint::Done);
-      continue;
-    }
-    // Curves that pass beside the place mostly have starts of their own. But they are no curves where rounded poles let
-    // a line between patches dip in by a hair.
-    if (VekJudgeMeeting(RequirePair(), x) == VekFunctionIntersectionSurSur::CrossingBeside) {
-      if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent &&
-          VekIsThinCrossing(RequirePair(), x)) {
-        start->SetTangent(tangents);
-        if (IsCovered(start, false, &byPlace) || FollowPatchLine(start)) continue;
-      }
-      start->SetStatus(VekSurSurResultPoint::Rejected), beside.push_back(start);
-      continue;
-    }
-    bool hasBranches = false;
-    for (const FormulaSides::Side& side : formulaSides.Find(x)) {
-      ComputeMarchingTangent(side.x, n, tangents);
-      start->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
-      if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent) {
-        start->SetTangent(tangents);
-        if (IsCovered(start, false, &byPlace)) continue;
-        if (IsBesideContact(RequirePair(), state_->curves, byPlace, x, tangents)) {
-          start->SetStatus(VekSurSurResultPoint::Rejected);
-          continue;
-        }
-        const size_t known = state_->curves.size();
-        const bool isFollowed = MarchContact(start);
-        if (isFollowed && EndOnBorders(state_->curves, known)) continue;
-        const size_t marched = state_->curves.size();
-        const bool isLine = FollowPatchLine(start) && EndOnBorders(state_->curves, marched);
-        const auto first = state_->curves.begin();
-        if (isLine) {
-          state_->curves.erase(first + static_cast<std::ptrdiff_t>(known),
-                               first + static_cast<std::ptrdiff_t>(marched));
-          start->SetStatus(VekSurSurResultPoint::Done);
-        } else {
-          state_->curves.erase(first + static_cast<std::ptrdiff_t>(marched), state_->curves.end());
-        }
-        if (isFollowed || isLine) continue;
-      }
-      hasBranches |= !addBranches(*start, side).empty();
-    }
-    if (hasBranches) start->SetStatus(VekSurSurResultPoint::Done);
-  }
+  for (size_t i = 0; i < given; ++i)
+    if (const VekSurSurResultPoint& start = *state_->points[i]; !isTouch(start) && !start.HasAnyStatus())
+      PrepareStart(i, marches);
   std::vector<size_t> order(state_->points.size());
   for (size_t i = 0; i < order.size(); ++i) order[i] = i;
   const auto rank = [&](size_t i) {
     const VekSurSurResultPoint& start = *state_->points[i];
-    if (std::ranges::find(torn, &start) != torn.end()) return -1;
+    if (std::ranges::find(marches.torn, &start) != marches.torn.end()) return -1;
     return start._InitType == InitLoop ? 2 : start._Type == PtBranchCopy ? 1 : 0;
   };
   std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) { return rank(a) < rank(b); });
@@ -836,48 +776,31 @@ void VekIntersectionSurSurGen::MultiMarching() {
       continue;
     }
     const bool isCopy = start->_Type == PtBranchCopy;
-    if (!IsCovered(start, isCopy, &byPlace)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
+    if (!IsCovered(start, isCopy, &marches.byPlace)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
-  // Where curvature leaps a contact may end inside both surfaces, and branches begin.
-  for (size_t i = 0, n = state_->curves.size(); i < n; ++i)
-    for (const bool isStart : {true, false}) {
-      double x[4], along[4];
-      state_->curves[i]->GetExtremity(isStart, x), state_->curves[i]->GetTangentAtExtremity(isStart, along, true);
-      if (!formulaSides.Reach(along, x) || !IsSingularPoint(x)) continue;
-      const std::vector<FormulaSides::Side> sides = formulaSides.Find(x);
-      VekSurSurResultPoint end(GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], x,
-                               PtPlain);
-      for (const FormulaSides::Side& side : sides) {
-        if (sides.size() == 1) break;
-        for (VekSurSurResultPoint* const start : addBranches(end, side)) {
-          if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents &&
-              !IsCovered(start, true, &byPlace))
-            SingleComponentMarching(start, true, true);
-          if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
-        }
-      }
-    }
+  MarchBehindLeaps(marches);
   // A start from which no contact can be followed may be a crossing.
   for (size_t i = 0; i < given; ++i) {
     VekSurSurResultPoint* const start = state_->points[i].get();
     double x[4];
     start->GetUVRS(x);
-    if (!start->HasAnyStatus() && !isTouch(*start) && CrossesFlatly(x)) MarchFlatCrossing(start, byPlace);
+    if (!start->HasAnyStatus() && !isTouch(*start) && CrossesFlatly(x)) MarchFlatCrossing(start, marches.byPlace);
   }
-  for (VekSurSurResultPoint* const start : beside) MarchCrossingBeside(start, byPlace);
-  for (const VekSurSurResultPoint* const start : beside) MarchBranchesBeside(start->GetUVRSPtr(), byPlace);
+  for (VekSurSurResultPoint* const start : marches.beside) MarchCrossingBeside(start, marches.byPlace);
+  for (const VekSurSurResultPoint* const start : marches.beside)
+    MarchBranchesBeside(start->GetUVRSPtr(), marches.byPlace);
   // Rounding may tear a crossing by more than the first step of a march, which is lost then.
   for (size_t i = 0, n = state_->points.size(); i < n; ++i) {
     const VekSurSurResultPoint& start = *state_->points[i];
     if (start._Type == PtBranchCopy && !start.HasAnyStatus() &&
         start.GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents)
-      MarchBranchesBeside(start.GetUVRSPtr(), byPlace);
+      MarchBranchesBeside(start.GetUVRSPtr(), marches.byPlace);
   }
   // New curves may go on, too.
   VekPlacesInSpace passed;
   for (size_t i = 0; i < state_->curves.size(); ++i)
     for (const bool isStart : {true, false}) {
-      GoOnBeyondTouch(*state_->curves[i].Get(), isStart, byPlace);
+      GoOnBeyondTouch(*state_->curves[i].Get(), isStart, marches.byPlace);
       GoOnBeyondSeam(*state_->curves[i].Get(), isStart, passed);
     }
   VekPlacesInSpace ends;
@@ -887,6 +810,102 @@ void VekIntersectionSurSurGen::MultiMarching() {
       double end[4];
       state_->curves[i]->GetExtremity(isStart, end);
       GoOnBeyondCrease(end, ends);
+    }
+}
+
+// A start at which the surfaces cross gets its tangent, and one at which they touch is followed here, or replaced by
+// the branches that begin there.
+void VekIntersectionSurSurGen::PrepareStart(size_t i, Marches& marches) {
+  VekSurSurResultPoint* const start = state_->points[i].get();
+  double x[4], tangents[4 * 3];
+  int n = 0;
+  start->GetUVRS(x);
+  ComputeMarchingTangent(x, n, tangents);
+  start->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
+  if (start->IsSingular() != 1) {
+    if (n > 0) ReverseTangent(start, x, tangents);
+    return;
+  }
+  double crossing[4];
+  const bool isTorn = VekFindTornCrossing(RequirePair(), x, crossing);
+  if ((isTorn || start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent) &&
+      FollowRidge(start, marches.byPlace))
+    return;
+  // Rounding tears branches that cross. All four begin in the middle, and come before other starts, whose marches
+  // would pass by.
+  if (isTorn) {
+    auto moved = std::make_unique<VekSurSurResultPoint>(GetFactory(), state_->configuration.Get(), state_->surfaces[0],
+                                                        state_->surfaces[1], crossing, start->_Type);
+    moved->SetInitType(start->_InitType), moved->_Index = start->_Index;
+    ComputeMarchingTangent(crossing, n, tangents);
+    moved->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
+    state_->points[i] = std::move(moved);
+    FormulaSides::Side whole;  // all branches
+    std::copy_n(crossing, 4, whole.x);
+    std::ranges::copy(marches.AddBranches(*state_->points[i], whole), std::back_inserter(marches.torn));
+    state_->points[i]->SetStatus(VekSurSurResultPoint::Done);
+    return;
+  }
+  // Curves that pass beside the place mostly have starts of their own. But they are no curves where rounded poles let
+  // a line between patches dip in by a hair.
+  if (VekJudgeMeeting(RequirePair(), x) == VekFunctionIntersectionSurSur::CrossingBeside) {
+    if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent &&
+        VekIsThinCrossing(RequirePair(), x)) {
+      start->SetTangent(tangents);
+      if (IsCovered(start, false, &marches.byPlace) || FollowPatchLine(start)) return;
+    }
+    start->SetStatus(VekSurSurResultPoint::Rejected), marches.beside.push_back(start);
+    return;
+  }
+  bool hasBranches = false;
+  for (const FormulaSides::Side& side : marches.formulaSides.Find(x)) {
+    ComputeMarchingTangent(side.x, n, tangents);
+    start->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
+    if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent) {
+      start->SetTangent(tangents);
+      if (IsCovered(start, false, &marches.byPlace)) continue;
+      if (IsBesideContact(RequirePair(), state_->curves, marches.byPlace, x, tangents)) {
+        start->SetStatus(VekSurSurResultPoint::Rejected);
+        continue;
+      }
+      const size_t known = state_->curves.size();
+      const bool isFollowed = MarchContact(start);
+      if (isFollowed && EndOnBorders(state_->curves, known)) continue;
+      const size_t marched = state_->curves.size();
+      const bool isLine = FollowPatchLine(start) && EndOnBorders(state_->curves, marched);
+      const auto first = state_->curves.begin();
+      if (isLine) {
+        state_->curves.erase(first + static_cast<std::ptrdiff_t>(known), first + static_cast<std::ptrdiff_t>(marched));
+        start->SetStatus(VekSurSurResultPoint::Done);
+      } else {
+        state_->curves.erase(first + static_cast<std::ptrdiff_t>(marched), state_->curves.end());
+      }
+      if (isFollowed || isLine) continue;
+    }
+    hasBranches |= !marches.AddBranches(*start, side).empty();
+  }
+  if (hasBranches) start->SetStatus(VekSurSurResultPoint::Done);
+}
+
+// Where curvature leaps a contact may end inside both surfaces, and branches begin.
+void VekIntersectionSurSurGen::MarchBehindLeaps(Marches& marches) {
+  for (size_t i = 0, n = state_->curves.size(); i < n; ++i)
+    for (const bool isStart : {true, false}) {
+      double x[4], along[4];
+      state_->curves[i]->GetExtremity(isStart, x), state_->curves[i]->GetTangentAtExtremity(isStart, along, true);
+      if (!marches.formulaSides.Reach(along, x) || !IsSingularPoint(x)) continue;
+      const std::vector<FormulaSides::Side> sides = marches.formulaSides.Find(x);
+      VekSurSurResultPoint end(GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], x,
+                               PtPlain);
+      for (const FormulaSides::Side& side : sides) {
+        if (sides.size() == 1) break;
+        for (VekSurSurResultPoint* const start : marches.AddBranches(end, side)) {
+          if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents &&
+              !IsCovered(start, true, &marches.byPlace))
+            SingleComponentMarching(start, true, true);
+          if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
+        }
+      }
     }
 }
 
