@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdint>
 #include <numbers>
-#include <numeric>
 #include <queue>
 
 #include "VekClash2DContext.h"
@@ -15,45 +13,12 @@
 #include "VekClash2DStretches.h"
 #include "VekClash2DStrips.h"
 #include "VekClash2DTouch.h"
+#include "VekClash2DTouchCollector.h"
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 #include "VekMathNxNFullMatrix.h"
-#include "VekNumberedValues.h"
 
-// How far curves, and what touches them, may lie beside the chords of a touch: of its length, and of the move.
-constexpr double kBeside = 0.05;
-
-// Between two parameters of a curve: where it runs against a direction, or comes nearest to that. Two steps tell about
-// where, a dozen exactly.
-static double FindAgainst(const VekClashEdge& edge, double low, double high, const VekMathVector2D& along,
-                          int steps = 2) {
-  constexpr double kParallel = 1e-9;  // of how far it turns
-  double atLow = edge.EvalAround2D(low) ^ along, atHigh = edge.EvalAround2D(high) ^ along;
-  if (!(atLow * atHigh < 0)) return std::fabs(atLow) < std::fabs(atHigh) ? low : high;
-  const double parallel = kParallel * std::fabs(atLow - atHigh);
-  double between = low, last = 0;
-  for (int k = 0; k < steps; ++k) {
-    between = std::lerp(low, high, atLow / (atLow - atHigh));
-    const double there = edge.EvalAround2D(between) ^ along;
-    if (std::fabs(there) <= parallel) break;
-    const bool isLow = there * atLow > 0;
-    if (there * last > 0) (isLow ? atHigh : atLow) /= 2;  // else one end might never move
-    (isLow ? low : high) = between, (isLow ? atLow : atHigh) = last = there;
-  }
-  return between;
-}
-
-// Both parts of a touch on a curve.
-static std::array<VekClash2DTouch, 2> Halve(const VekClash2DTouch& touch) {
-  const double u = std::midpoint(touch.u[0], touch.u[1]),
-               t = touch.Slides() ? FindAgainst(*touch.edge, touch.t[0], touch.t[1], touch.other->EvalAround2D(u))
-                                  : touch.t[0];
-  const VekMathVector2D move = touch.sense * (touch.other->EvalPoint2D(u) - touch.edge->EvalPoint2D(t));
-  std::array<VekClash2DTouch, 2> halves = {touch, touch};
-  for (const size_t end : {0, 1})
-    halves[end].u[1 - end] = u, halves[end].t[1 - end] = t, halves[end].move[1 - end] = move;
-  return halves;
-}
+constexpr double kBeside = VekClash2DTouch::kBeside;
 
 // Moves of the first body: a square in the plane of all of them.
 struct VekClash2DPenetrationSearch::Square {
@@ -81,160 +46,11 @@ struct VekClash2DPenetrationSearch::Square {
 // one is taken. Returns false when there are more than `most`. `within`: only what touches there.
 bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches,
                                                  std::vector<Slide>* slides, const VekMathBox* within) const {
-  constexpr double kParallel = 1e-9;
-  constexpr int kExactly = 12;
-  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
-  const double near = tolerance.Epsg();
-  touches.clear();
-  if (slides) slides->clear();
-  struct Chord {
-    VekMathVector2D from, to;
-    size_t touch;
-    std::optional<std::array<VekMathVector2D, 3>> shape;  // of a curve: in the middle, and its directions at the ends
-  };
-  std::vector<Chord> chords;
-  VekNumberedValues heights;  // of their middles, above a line aslant: thousands may touch
-  const auto isSame = [&](const VekMathVector2D& a, const VekMathVector2D& b) {
-    return std::fabs(a[0] - b[0]) <= near && std::fabs(a[1] - b[1]) <= near;
-  };
-  // The flanks of thousands of teeth or slots may be copies of one curve.
-  const auto areCopies = [&](Chord& a, const Touch& first, Chord& b, const Touch& second) {
-    for (const auto& [chord, touch] : {std::pair(&a, &first), {&b, &second}})
-      if (!chord->shape)
-        chord->shape = {Halve(*touch)[0].move[1], VekMathDirection2D(touch->other->EvalAround2D(touch->u[0])),
-                        VekMathDirection2D(touch->other->EvalAround2D(touch->u[1]))};
-    return std::ranges::equal(*a.shape, *b.shape, isSame);
-  };
-  const auto add = [&](const Touch& touch) {
-    const VekMathVector2D chord = touch.move[1] - touch.move[0], way = square.middle - touch.move[0];
-    const double length = chord.Norm(), reach = square.GetRadius() + (touch.IsStraight() ? near : kBeside * length);
-    if (!(length > 0)) return;
-    const double foot = way * chord / length, apart = (way ^ chord) / length, half = reach * reach - apart * apart;
-    if (!(half > 0)) return;
-    const double low = std::max(0.0, foot - std::sqrt(half)), high = std::min(length, foot + std::sqrt(half));
-    if (low > high) return;
-    size_t same = touches.size();
-    if (slides) {
-      const bool isStraight = touch.IsStraight();
-      Chord part = isStraight
-                       ? Chord{touch.move[0] + low / length * chord, touch.move[0] + high / length * chord, same, {}}
-                       : Chord{touch.move[0], touch.move[1], same, {}};
-      const VekMathVector2D middle = 0.5 * (part.from + part.to);
-      const double height = 0.6 * middle[0] + 0.8 * middle[1];
-      heights.VisitNear(height, 2 * near, [&](size_t i) {
-        Chord& other = chords[i];
-        const Touch& known = touches[other.touch];
-        if (known.Slides() == touch.Slides() && known.IsStraight() == isStraight &&
-            ((isSame(part.from, other.from) && isSame(part.to, other.to) &&
-              (isStraight || areCopies(part, touch, other, known))) ||
-             (isStraight && isSame(part.from, other.to) && isSame(part.to, other.from))))
-          same = std::min(same, other.touch);
-      });
-      if (same == touches.size()) heights.Add(height, chords.size()), chords.push_back(part);
-    }
-    if (slides && !touch.Slides() && touch.low == touch.edge->GetFrom()) {
-      const bool isPassing = touch.IsExact() && low > 0 && high < length;
-      const VekMathVector2D along = touch.other->EvalAround2D(touch.u[0]);
-      slides->push_back({touch.edge, same, isPassing, touch.move[0],
-                         touch.sense / along.Norm() * VekMathVector2D(along[1], -along[0])});
-    }
-    if (same == touches.size()) touches.push_back(touch);
-  };
-  // Curves lie beside the chord of a touch. In a square that is smaller than that, only a shorter one tells which moves
-  // pass it.
-  const auto addCurved = [&](const Touch& whole) {
-    std::vector<Touch> open = {whole};
-    while (!open.empty()) {
-      const Touch touch = open.back();
-      open.pop_back();
-      const VekMathVector2D chord = touch.move[1] - touch.move[0], way = square.middle - touch.move[0];
-      const double length = chord.Norm(), beside = kBeside * length;
-      if (beside <= square.half || (touch.u[1] - touch.u[0]) * touch.other->GetSpeed() <= tolerance.Resolution() ||
-          touch.other->GetType() == VekClashEdge::Line) {
-        add(touch);
-        continue;
-      }
-      const double part = std::clamp(way * chord / (length * length), 0.0, 1.0);
-      if ((way - part * chord).Norm() > square.GetRadius() + beside) continue;
-      const auto halves = Halve(touch);
-      open.push_back(halves[1]), open.push_back(halves[0]);
-    }
-  };
+  VekClash2DTouchCollector collector(*bodies_[0]->GetContext().tolerance, square.middle, square.half, touches, slides);
+  const auto mayTouch = [&](const VekMathBox& a, const VekMathBox& b) { return collector.MayTouch(a, b, within); };
   using Part = VekClashBody::Part;
-  const auto addPlace = [&](const VekClashEdge& edge, double t, const VekMathPoint2D& place, const Part& on,
-                            int sense) {
-    const VekClashEdge& other = *on.edge;
-    const VekClashEdge::Mark &from = other.GetMarks()[on.mark], &to = other.GetMarks()[on.mark + 1];
-    const Touch touch{
-        &edge, &other, t, t, sense, {t, t}, {from.t, to.t}, {sense * (from.place - place), sense * (to.place - place)}};
-    touch.IsExact() ? add(touch) : addCurved(touch);
-  };
-  const auto addCorner = [&](const Part& part, const Part& on, int sense) {
-    const VekClashEdge& edge = *part.edge;
-    const size_t first = edge.GetSense() > 0 ? 0 : edge.GetMarks().size() - 1;
-    if (part.mark == first || part.mark + 1 == first)
-      addPlace(edge, edge.GetFrom(), edge.GetMarks()[first].place, on, sense);
-  };
-  // Of two parts the one that turns more slides with its tangent along the other one, which may be straight.
-  const auto getTurn = [](const Part& part) {
-    const VekClashEdge::Mark* const ends = &part.edge->GetMarks()[part.mark];
-    return part.edge->GetType() == VekClashEdge::Line
-               ? 0
-               : std::fabs(ends[0].around ^ ends[1].around) / (ends[0].around.Norm() * ends[1].around.Norm());
-  };
-  const auto addBent = [&](const Part& part, const Part& on, int sense) {
-    const VekClashEdge &bent = *part.edge, &other = *on.edge;
-    const VekClashEdge::Mark *const bends = &bent.GetMarks()[part.mark], *const places = &other.GetMarks()[on.mark];
-    bool turnsLeft = false, turnsRight = false;
-    for (const VekMathVector2D& along : {places[0].around, places[1].around})
-      for (const VekMathVector2D& way : {bends[0].around, bends[1].around}) {
-        if (way * along > 0) return;  // both bodies would lie on one side
-        // Where both are parallel at the end of a part, one of the two parts there has the touch.
-        ((way ^ along) > -kParallel * way.Norm() * along.Norm() ? turnsLeft : turnsRight) = true;
-      }
-    if (!turnsLeft || !turnsRight) return;
-    Touch touch{&bent, &other, bent.GetLow(), bent.GetHigh(), sense, {}, {places[0].t, places[1].t}};
-    for (size_t end = 0; end < 2; ++end) {
-      touch.t[end] = FindAgainst(bent, bends[0].t, bends[1].t, places[end].around);
-      // The parts may turn together for a while only: then the touch ends there on both.
-      const VekMathVector2D &along = places[end].around, reached = bent.EvalAround2D(touch.t[end]);
-      if ((bends[0].around ^ along) * (bends[1].around ^ along) >= 0 &&
-          std::fabs(reached ^ along) > kParallel * reached.Norm() * along.Norm())
-        touch.u[end] = FindAgainst(other, places[0].t, places[1].t, reached);
-    }
-    if (touch.IsStraight()) {
-      // One place of the curve slides along all of the edge.
-      touch.Measure();
-      const VekMathVector2D& along = places[0].around;
-      const double apart = std::fabs((square.middle - touch.move[0]) ^ along) / along.Norm();
-      if (apart > square.GetRadius() + bends[0].place.DistanceTo(bends[1].place)) return;
-      touch.t[0] = touch.t[1] = FindAgainst(bent, bends[0].t, bends[1].t, along, kExactly);
-    }
-    touch.Measure();
-    addCurved(touch);
-  };
-  const VekMathVector2D& move = square.middle;
-  const double reach = square.half + near;
-  const auto mayTouch = [&](const VekMathBox& a, const VekMathBox& b) {
-    VekMathPoint low[3], high[3];
-    a.GetLow(low[0]), a.GetHigh(high[0]), b.GetLow(low[1]), b.GetHigh(high[1]);
-    for (int c = 0; c < 2; ++c)
-      if (low[0][c] + move[c] > high[1][c] + reach || high[0][c] + move[c] < low[1][c] - reach) return false;
-    if (!within) return true;
-    within->GetLow(low[2]), within->GetHigh(high[2]);
-    for (int c = 0; c < 2; ++c)
-      if (std::max(low[0][c] + move[c], low[1][c]) > high[2][c] + reach ||
-          std::min(high[0][c] + move[c], high[1][c]) < low[2][c] - reach)
-        return false;
-    return true;
-  };
   const auto addBoth = [&](const Part& first, const Part& second) {
-    addCorner(first, second, 1), addCorner(second, first, -1);
-    const double turns[2] = {getTurn(first), getTurn(second)};
-    if (turns[0] > 0 && turns[0] >= turns[1])
-      addBent(first, second, 1);
-    else if (turns[1] > 0)
-      addBent(second, first, -1);
+    collector.AddBoth(first, second);
     return touches.size() <= most;
   };
   const std::vector<Part>&first = bodies_[0]->GetParts(), &second = bodies_[1]->GetParts();
@@ -243,7 +59,7 @@ bool VekClash2DPenetrationSearch::CollectTouches(const Square& square, size_t mo
   const auto visitPlaces = [&](const VekClash2DNewOverlaps::Places& ofFirst,
                                const VekClash2DNewOverlaps::Places& ofSecond) {
     const auto addEnd = [&](const VekClash2DNewOverlaps::Edge& one, const Part& part) {
-      addPlace(*one.edge, one.low, one.edge->EvalPoint2D(one.low), part, one.body == 0 ? 1 : -1);
+      collector.AddPlace(*one.edge, one.low, one.edge->EvalPoint2D(one.low), part, one.body == 0 ? 1 : -1);
       return touches.size() <= most;
     };
     return VekBoxTree::VisitPairsWhere(*ofFirst.boxes, secondBoxes, mayTouch,
@@ -376,7 +192,7 @@ std::optional<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::Set
     const size_t longer = lengths[1] > lengths[0];
     if (lengths[longer] <= near || (whole[longer].u[1] - whole[longer].u[0]) * whole[longer].other->GetSpeed() <= near)
       continue;
-    for (const Touch& half : Halve(whole[longer])) {
+    for (const Touch& half : whole[longer].Halve()) {
       std::array<Touch, 2> parts = whole;
       parts[longer] = half;
       const VekMathVector2D way = parts[0].move[1] - parts[0].move[0], other = parts[1].move[1] - parts[1].move[0],
@@ -784,7 +600,7 @@ VekClash2DPenetrationSearch::Candidate VekClash2DPenetrationSearch::GetPast() co
     for (const VekClashBody::Part& part : parts) {
       const VekClashEdge::Mark* const ends = &part.edge->GetMarks()[part.mark];
       if (std::max(getHeight(ends[0].place), getHeight(ends[1].place)) + ends[0].beside <= most.height) continue;
-      const double t = FindAgainst(*part.edge, ends[0].t, ends[1].t, across, kExactly);
+      const double t = part.edge->FindAgainst(ends[0].t, ends[1].t, across, kExactly);
       look(*part.edge, t, part.edge->EvalPoint2D(t));
     }
     return most;

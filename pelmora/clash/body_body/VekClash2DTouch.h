@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <vector>
 
@@ -21,6 +22,10 @@ struct VekClash2DTouch {
   void Measure() {
     for (int end = 0; end < 2; ++end) move[end] = sense * (other->EvalPoint2D(u[end]) - edge->EvalPoint2D(t[end]));
   }
+  std::array<VekClash2DTouch, 2> Halve() const;  // on a curve
+
+  // How far curves, and what touches them, may lie beside the chords of a touch: of its length, and of the move.
+  static constexpr double kBeside = 0.05;
 };
 
 // A way out, and what touches after it.

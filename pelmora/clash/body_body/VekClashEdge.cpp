@@ -197,6 +197,23 @@ VekMathVector2D VekClashEdge::EvalAround2D(double t) const {
   return (GetSense() > 0) == body_.IsMatterLeft() ? EvalTangent2D(t) : -1 * EvalTangent2D(t);
 }
 
+double VekClashEdge::FindAgainst(double low, double high, const VekMathVector2D& along, int steps) const {
+  constexpr double kParallel = 1e-9;  // of how far it turns
+  double atLow = EvalAround2D(low) ^ along, atHigh = EvalAround2D(high) ^ along;
+  if (!(atLow * atHigh < 0)) return std::fabs(atLow) < std::fabs(atHigh) ? low : high;
+  const double parallel = kParallel * std::fabs(atLow - atHigh);
+  double between = low, last = 0;
+  for (int k = 0; k < steps; ++k) {
+    between = std::lerp(low, high, atLow / (atLow - atHigh));
+    const double there = EvalAround2D(between) ^ along;
+    if (std::fabs(there) <= parallel) break;
+    const bool isLow = there * atLow > 0;
+    if (there * last > 0) (isLow ? atHigh : atLow) /= 2;  // else one end might never move
+    (isLow ? low : high) = between, (isLow ? atLow : atHigh) = last = there;
+  }
+  return between;
+}
+
 // About where a function changes its sign. `low`: nowhere.
 template <class Function>
 static double FindSignChange(const Function& eval, double low, double high) {
