@@ -227,16 +227,6 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   return found;
 }
 
-std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindShorter(double longest,
-                                                                                             bool looksNear,
-                                                                                             bool countsOnlyRegion) {
-  looksNear_ = looksNear, countsOnlyRegion_ = countsOnlyRegion;
-  tested_.reset();
-  std::vector<Candidate> found;
-  FindShorter(longest, found);
-  return found;
-}
-
 // Of several regions each one has a way of its own, which may take the bodies deeper into each other in another one. At
 // first only the region counts, and what touches on its border: all that is left out could only lengthen the way. If
 // one of the shortest makes the bodies overlap nowhere anew, it is found. Else the shortest of them that does so is no

@@ -97,12 +97,12 @@ class VekClash2DPenetrationSearch {
   // Moves shorter than `longest` after which one or two places touch any edge of the other outline. `looksNear`: places
   // or edges on the border of the region; others may then get deeper. `countsOnlyRegion`: or overlap anew.
   std::vector<Candidate> FindShorter(double longest, bool looksNear, bool countsOnlyRegion);
-  void FindShorter(double longest, std::vector<Candidate>& found);
   std::vector<Candidate> FindOwn(double longest, bool isOnlyWay);  // `isOnlyWay`: no candidate leads out
   using Touch = VekClash2DTouch;
   using Seed = VekClash2DSeed;
   using Way = VekClash2DWay;
   struct Square;
+  class MoveSearch;
   using Slide = VekClash2DSlide;
   bool CollectTouches(const Square& square, size_t most, std::vector<Touch>& touches,
                       std::vector<Slide>* slides = nullptr, const VekMathBox* within = nullptr) const;

@@ -352,51 +352,214 @@ std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::GetS
   return seeds;
 }
 
-// All moves shorter than `longest` are looked at, the shortest first: squares of them are cut into quarters until a
-// place refutes them all, or few places touch an edge.
-void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candidate>& found) {
-  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
-  const double near = tolerance.Epsg();
-  // Bodies of many sides touch each other with many at once. To compare more than some hundred costs more than to cut.
-  // Where needles refute moves together, it pays to cut sooner.
-  constexpr size_t kFewTouches = 32, kOfTouches = 32, kOfNeedles = 160;
-  if (looksNear_ && !ownBoxes_[0]) CollectOwnParts();
-  // A sieve may touch a bar with thousands of corners. Then only those beside the region count, unless others are
-  // looked at.
-  constexpr size_t kFewParts = 200;
-  const bool isLocal = looksNear_ && !pieces_[0].empty() && !pieces_[1].empty() &&
-                       bodies_[0]->GetParts().size() + bodies_[1]->GetParts().size() > kFewParts;
-  const size_t edges = looksNear_
-                           ? own_[0].size() + own_[1].size()
-                           : static_cast<size_t>(bodies_[0]->GetNumberOfEdges() + bodies_[1]->GetNumberOfEdges());
-  const size_t most = kFewTouches + (looksNear_ || mayOthersGrow_ ? 0 : edges / kOfTouches);
+// Looks at all moves shorter than a length, the shortest first: squares of them are cut into quarters until a place
+// refutes them all, or few places touch an edge.
+class VekClash2DPenetrationSearch::MoveSearch {
+ public:
+  MoveSearch(VekClash2DPenetrationSearch& region, double longest)
+      : in_(region),
+        newOverlaps_(*region.newOverlaps_),
+        tolerance_(*region.bodies_[0]->GetContext().tolerance),
+        near_(tolerance_.Epsg()),
+        mayEnd_(region.mayOthersGrow_ || (region.looksNear_ && !region.countsOnlyRegion_)),
+        isStrict_(!region.looksNear_ && !region.mayOthersGrow_),
+        shortest_(longest - tolerance_.Resolution()) {
+    if (in_.looksNear_ && !in_.ownBoxes_[0]) in_.CollectOwnParts();
+    const VekClashBody *const first = in_.bodies_[0], *const second = in_.bodies_[1];
+    // A sieve may touch a bar with thousands of corners. Then only those beside the region count, unless others are
+    // looked at.
+    constexpr size_t kFewParts = 200;
+    isLocal_ = in_.looksNear_ && !in_.pieces_[0].empty() && !in_.pieces_[1].empty() &&
+               first->GetParts().size() + second->GetParts().size() > kFewParts;
+    // Bodies of many sides touch each other with many at once. To compare more than some hundred costs more than to
+    // cut.
+    constexpr size_t kFewTouches = 32, kOfTouches = 32;
+    most_ = kFewTouches;
+    if (!in_.looksNear_ && !in_.mayOthersGrow_)
+      most_ += static_cast<size_t>(first->GetNumberOfEdges() + second->GetNumberOfEdges()) / kOfTouches;
+    // All regions cut the same squares.
+    const double past = std::max(longest, in_.GetWayPastOutline() + 2 * tolerance_.Resolution());
+    open_.push({{0, 0}, std::ldexp(past, -static_cast<int>(std::log2(past / longest))), 0});
+  }
 
-  bool isStrict = !looksNear_ && !mayOthersGrow_;  // no overlap may grow
-  double shortest = longest - tolerance.Resolution();
-  std::vector<Way> ways, lent;  // by other regions
-  constexpr size_t kRefused = 16;
-  VekMathVector2D refused[kRefused];  // the last ones
-  size_t next = 0;
-  const auto isKnown = [&](const VekMathVector2D& move) {
-    const auto isSame = [&](const VekMathVector2D& other) {
-      return (other - move).SquareNorm() <= tolerance.SquareEpsg();
-    };
-    return std::ranges::any_of(refused, isSame) ||
-           std::ranges::any_of(ways, [&](const Way& way) { return way.isExact && isSame(way.move); });
-  };
-  // Gears have thousands of ways out that are equally long. After so many, others count when they are clearly shorter.
-  constexpr size_t kMany = 16;
-  constexpr double kGain = 1e-3;
-  const auto getMost = [&] {
-    return ways.size() >= kMany ? (1 - kGain) * shortest : shortest + (ways.empty() && lent.empty() ? 0 : near);
-  };
-  const auto keep = [&](const Way& way, std::vector<Way>& kept) {
-    const double length = way.move.Norm();
-    if (length < shortest - near) ways.clear(), lent.clear();
-    shortest = std::min(shortest, length);
-    kept.push_back(way);
-  };
-  const auto settle = [&](const Seed& seed) {
+  std::vector<Candidate> Run() {
+    // Many regions have the same way out, each with touches of its own.
+    const bool isShared = newOverlaps_.AreMany() && !in_.countsOnlyRegion_;
+    if (isShared)
+      for (const Way& way : newOverlaps_.GetWays())
+        if (way.move.Norm() <= GetMost() && in_.LeadsOut(way.move)) Keep(way, lent_);
+    while (!open_.empty() && !IsDone(open_.top().least)) {
+      const Square square = open_.top();
+      open_.pop();
+      if (mayEnd_) newOverlaps_.AddWork(kOfSquare);
+      VekMathInterruption::Check();
+      if (square.GetLongest() < in_.leastDepth_ - near_) continue;
+      in_.looksNear_ ? LookNear(square) : LookEverywhere(square);
+    }
+    std::vector<Candidate> found;
+    for (const Way& way : ways_.empty() ? lent_ : ways_) {
+      if (isShared) newOverlaps_.AddWay(way);
+      in_.AddTouches(way, found);
+    }
+    return found;
+  }
+
+ private:
+  static constexpr size_t kOfSquare = 32, kOfTest = 2;  // steps along an outline that take as long
+
+  void LookNear(const Square& square) {
+    if (in_.AreKnownRefuted(square.middle, square.GetRadius()) || LeaveSome(square)) return;
+    const VekMathBox beside = isLocal_ ? in_.GetBoxAfter(square.middle) : VekMathBox();
+    if (!in_.CollectTouches(square, most_, touches_, &slides_, isLocal_ ? &beside : nullptr) && square.half > near_) {
+      Cut(square);
+    } else if (const auto free = in_.FindFreeMoves(square, false, false, nullptr, slides_, touches_)) {
+      std::vector<Seed> seeds = in_.GetSeeds(square, *free, touches_, in_.leastDepth_, GetMost());
+      Test(seeds);
+    }
+  }
+
+  // What makes the bodies overlap anew does so for each region: from the second one on, a square keeps only the moves
+  // that don't.
+  void LookEverywhere(const Square& square) {
+    VekClash2DMoves own;  // what only holds for this region is not kept
+    const bool isOwn = in_.mayOthersGrow_ && !newOverlaps_.MayOthersGrow(square.middle, square.GetRadius());
+    isStrict_ = isOwn || !in_.mayOthersGrow_;
+    VekClash2DMoves& here = isOwn ? own : newOverlaps_.GetMoves(square.GetKey(), in_.mayOthersGrow_);
+    std::optional<VekClash2DStrips> strips;
+    if (AreRefuted(square, here) || AreRefutedInStrips(square, here, strips)) return;
+    const bool isKnownSquare = here.visits++ > 0;
+    constexpr size_t kOfNeedles = 160;  // where these refute moves together, it pays to cut sooner
+    const size_t few = asked_ > kSeldom && DoStripsHelp() ? std::min(most_, kOfNeedles) : most_;
+    if (!isKnownSquare) here.areMany = !in_.CollectTouches(square, few, touches_, &slides_) && square.half > near_;
+    if (here.areMany) {
+      if (isKnownSquare) here.areHarmful = AreQuartersHarmful(square);
+      if (!*here.areHarmful && !LeaveSome(square)) Cut(square);
+      return;
+    }
+    if (here.visits == 2) KeepSeeds(square, here);
+    if (isKnownSquare) return Test(here.seeds);
+    if (const auto free = in_.FindFreeMoves(square, isStrict_, false, strips ? &*strips : nullptr, slides_, touches_)) {
+      std::vector<Seed> seeds = in_.GetSeeds(square, *free, touches_, in_.leastDepth_, GetMost());
+      Test(seeds);
+    }
+  }
+
+  // Whether each move of the square leaves some of the region in the other body.
+  bool LeaveSome(const Square& square) {
+    return in_.LeaveBorder(square.middle, square.GetRadius()) || in_.LeaveInside(square.middle, square.GetRadius());
+  }
+
+  bool AreRefuted(const Square& square, VekClash2DMoves& here) {
+    const double radius = square.GetRadius();
+    if (here.areHarmful.value_or(false) || in_.AreKnownRefuted(square.middle, radius)) return true;
+    if (!here.areHarmful && isStrict_)
+      here.areHarmful =
+          newOverlaps_.AreEnlarging(square.middle, radius) || newOverlaps_.AreHarmful(square.middle, radius);
+    if (!here.areHarmful) {
+      if (LeaveSome(square)) return true;
+      bool isForAll = true;
+      const bool areBarred = newOverlaps_.AreBarred(square.middle, radius, isForAll);
+      if (areBarred && !isForAll) return true;
+      here.areHarmful = areBarred;
+    }
+    return *here.areHarmful;
+  }
+
+  // Needles refute moves together that none of them refutes alone. Strips cost more than to cut a square. They are
+  // looked for once a search has cut more squares than most ever do, and seldom as long as they refute hardly any.
+  bool AreRefutedInStrips(const Square& square, VekClash2DMoves& here, std::optional<VekClash2DStrips>& strips) {
+    constexpr size_t kFewSquares = 500;
+    if (!square.isOfMany || ++squares_ <= kFewSquares || !(DoStripsHelp() || squares_ % kSeldom == 0)) return false;
+    ++asked_;
+    if (!here.strips) {
+      const double length = square.middle.Norm();
+      here.strips.emplace(square.middle, square.half);
+      if (isStrict_)
+        here.areHarmful = here.strips->Refute(
+            {{&newOverlaps_.GetOutside(0, length), 0, true}, {&newOverlaps_.GetOutside(1, length), 1, true}});
+    }
+    strips = here.strips;
+    if (!*here.areHarmful && !strips->Refute({{in_.border_[0].get(), 0, false}, {in_.border_[1].get(), 1, false}}))
+      return false;
+    ++refuted_;
+    return true;
+  }
+  bool DoStripsHelp() const { return kSeldom * refuted_ >= asked_; }
+
+  void Cut(const Square& square) {
+    for (int i = 0; i < 4; ++i) open_.push(square.GetQuarter(i));
+  }
+  bool AreQuartersHarmful(const Square& square) const {
+    for (int i = 0; i < 4; ++i) {
+      const VekClash2DMoves* const quarter = newOverlaps_.FindMoves(square.GetQuarter(i).GetKey(), in_.mayOthersGrow_);
+      if (!quarter || !quarter->areHarmful.value_or(false)) return false;
+    }
+    return true;
+  }
+
+  // Those that may be ways out of any region.
+  void KeepSeeds(const Square& square, VekClash2DMoves& here) {
+    in_.CollectTouches(square, most_, touches_, &slides_);
+    if (const auto free =
+            in_.FindFreeMoves(square, isStrict_, true, here.strips ? &*here.strips : nullptr, slides_, touches_))
+      here.seeds = in_.GetSeeds(square, *free, touches_, 0, HUGE_VAL);
+    // What costs less is asked first.
+    std::erase_if(here.seeds, [&](const Seed& seed) {
+      if (in_.mayOthersGrow_) return seed.isExact && newOverlaps_.HasMostly() && newOverlaps_.Has(seed.move);
+      return seed.isExact && (newOverlaps_.AreEnlarging(seed.move, 0) || newOverlaps_.AreKnownHarmful(seed.move, 0) ||
+                              newOverlaps_.HasLarger(seed.move) || newOverlaps_.AreHarmful(seed.move, 0) ||
+                              newOverlaps_.Has(seed.move));
+    });
+    // Of thousands hardly one is left.
+    here.seeds.shrink_to_fit();
+    here.areHarmful = here.seeds.empty();
+    here.touches.reserve(2 * here.seeds.size());
+    for (Seed& seed : here.seeds) {
+      const bool isOne = seed.touch[0] == seed.touch[1];
+      for (const Touch*& touch : seed.touch) {
+        if (!isOne || &touch == &seed.touch[0]) here.touches.push_back(*touch);
+        touch = &here.touches.back();
+      }
+    }
+    newOverlaps_.Keep(here.touches.size() + here.seeds.size());
+  }
+
+  void Test(std::vector<Seed>& seeds) {
+    for (Seed& seed : seeds) {
+      if (IsDone(seed.least)) break;
+      Test(seed);
+    }
+  }
+  void Test(Seed& seed) {
+    if (seed.isRefuted) return;
+    if (mayEnd_) newOverlaps_.AddWork(kOfTest);
+    const double slack = seed.isExact ? 0 : seed.slack;
+    seed.isRefuted = isStrict_ && newOverlaps_.AreEnlarging(seed.move, slack);
+    if (seed.isRefuted || in_.AreKnownRefuted(seed.move, slack)) return;
+    if (isStrict_ && newOverlaps_.AreKnownHarmful(seed.move, slack)) return;
+    if (seed.isExact && IsKnown(seed.move)) return;  // a known move beside a curve tells nothing of the exact one
+    std::optional<Way> way;
+    if (!seed.settled) {
+      way = Settle(seed);
+      seed.isRefuted = !way;
+      if (!way) return;
+      seed.settled = way->move;
+    }
+    const VekMathVector2D& move = *seed.settled;
+    const double length = move.Norm();
+    if (!(length <= GetMost() + near_ && length >= in_.leastDepth_ - near_ && length > tolerance_.Resolution()) ||
+        IsKnown(move))
+      return;
+    seed.isRefuted = isStrict_ && newOverlaps_.HasLarger(move);
+    if (seed.isRefuted || !in_.LeadsOut(move)) {
+      refused_[next_++ % kRefused] = move;
+      return;
+    }
+    if (!way) way = Settle(seed);
+    Keep(*way, ways_);
+  }
+
+  std::optional<Way> Settle(const Seed& seed) const {
     const int count = seed.touch[0] == seed.touch[1] ? 1 : 2;
     std::optional<Way> way = Way{seed.move, {*seed.touch[0], *seed.touch[1]}, seed.isExact};
     for (int i = 0; i < 2; ++i)
@@ -404,175 +567,60 @@ void VekClash2DPenetrationSearch::FindShorter(double longest, std::vector<Candid
       way->touch[i].u[0] = std::lerp(way->touch[i].u[0], way->touch[i].u[1], seed.part[i]);
     const bool slides = seed.touch[0]->Slides() || seed.touch[1]->Slides();
     if (seed.isAhead) return way;  // it touches already
-    if (!Settle(way->touch, count, way->move))
-      way = count == 2 && slides ? SettleInParts(*seed.touch[0], *seed.touch[1]) : std::nullopt;
+    if (!in_.Settle(way->touch, count, way->move))
+      way = count == 2 && slides ? in_.SettleInParts(*seed.touch[0], *seed.touch[1]) : std::nullopt;
     else if (count == 1)
       way->touch[1] = way->touch[0];
     return way;
-  };
-  // Steps along an outline that take as long.
-  constexpr size_t kOfSquare = 32, kOfTest = 2;
-  const bool mayEnd = mayOthersGrow_ || (looksNear_ && !countsOnlyRegion_);
-  const auto test = [&](Seed& seed) {
-    if (seed.isRefuted) return;
-    if (mayEnd) newOverlaps_->AddWork(kOfTest);
-    const double slack = seed.isExact ? 0 : seed.slack;
-    seed.isRefuted = isStrict && newOverlaps_->AreEnlarging(seed.move, slack);
-    if (seed.isRefuted || AreKnownRefuted(seed.move, slack)) return;
-    if (isStrict && newOverlaps_->AreKnownHarmful(seed.move, slack)) return;
-    if (seed.isExact && isKnown(seed.move)) return;  // a known move beside a curve tells nothing of the exact one
-    const auto isPossible = [&](const VekMathVector2D& move) {
-      const double length = move.Norm();
-      return length <= getMost() + near && length >= leastDepth_ - near && length > tolerance.Resolution() &&
-             !isKnown(move);
+  }
+
+  bool IsKnown(const VekMathVector2D& move) const {
+    const auto isSame = [&](const VekMathVector2D& other) {
+      return (other - move).SquareNorm() <= tolerance_.SquareEpsg();
     };
-    std::optional<Way> way;
-    if (!seed.settled) {
-      way = settle(seed);
-      seed.isRefuted = !way;
-      if (!way) return;
-      seed.settled = way->move;
-    }
-    const VekMathVector2D& move = *seed.settled;
-    if (!isPossible(move)) return;
-    seed.isRefuted = isStrict && newOverlaps_->HasLarger(move);
-    if (seed.isRefuted || !LeadsOut(move)) {
-      refused[next++ % kRefused] = move;
-      return;
-    }
-    if (!way) way = settle(seed);
-    keep(*way, ways);
-  };
-
-  // Many regions have the same way out, each with touches of its own.
-  const bool isShared = newOverlaps_->AreMany() && !countsOnlyRegion_;
-  if (isShared)
-    for (const Way& way : newOverlaps_->GetWays())
-      if (way.move.Norm() <= getMost() && LeadsOut(way.move)) keep(way, lent);
-
-  // All regions cut the same squares. What makes the bodies overlap anew does so for each region: from the second one
-  // on, a square keeps only the moves that don't.
-  std::priority_queue<Square> open;
-  const double past = std::max(longest, GetWayPastOutline() + 2 * tolerance.Resolution());
-  open.push({{0, 0}, std::ldexp(past, -static_cast<int>(std::log2(past / longest))), 0});
-  std::vector<Touch> touches;
-  std::vector<Slide> slides;
-  const auto areQuartersHarmful = [&](const Square& square) {
-    for (int i = 0; i < 4; ++i) {
-      const VekClash2DMoves* const quarter = newOverlaps_->FindMoves(square.GetQuarter(i).GetKey(), mayOthersGrow_);
-      if (!quarter || !quarter->areHarmful.value_or(false)) return false;
-    }
-    return true;
-  };
-  // Strips cost more than to cut a square. They are looked for once a search has cut more squares than most ever do,
-  // and seldom as long as they refute hardly any.
-  constexpr size_t kFewSquares = 500, kSeldom = 8;
-  size_t squares = 0, asked = 0, refuted = 0;
-  const auto doStripsHelp = [&] { return kSeldom * refuted >= asked; };
-  const auto isDone = [&](double least) { return least > getMost() || (mayEnd && newOverlaps_->IsWorkDone()); };
-  while (!open.empty() && !isDone(open.top().least)) {
-    const Square square = open.top();
-    open.pop();
-    if (mayEnd) newOverlaps_->AddWork(kOfSquare);
-    VekMathInterruption::Check();
-    const double radius = square.GetRadius();
-    if (square.GetLongest() < leastDepth_ - near) continue;
-    if (looksNear_) {
-      if (AreKnownRefuted(square.middle, radius) || LeaveBorder(square.middle, radius) ||
-          LeaveInside(square.middle, radius))
-        continue;
-      const VekMathBox beside = isLocal ? GetBoxAfter(square.middle) : VekMathBox();
-      if (!CollectTouches(square, most, touches, &slides, isLocal ? &beside : nullptr) && square.half > near) {
-        for (int i = 0; i < 4; ++i) open.push(square.GetQuarter(i));
-      } else if (const auto free = FindFreeMoves(square, false, false, nullptr, slides, touches)) {
-        for (Seed& seed : GetSeeds(square, *free, touches, leastDepth_, getMost())) {
-          if (isDone(seed.least)) break;
-          test(seed);
-        }
-      }
-      continue;
-    }
-    // What only holds for this region is not kept.
-    VekClash2DMoves own;
-    const bool isOwn = mayOthersGrow_ && !newOverlaps_->MayOthersGrow(square.middle, radius);
-    isStrict = isOwn || !mayOthersGrow_;
-    VekClash2DMoves& here = isOwn ? own : newOverlaps_->GetMoves(square.GetKey(), mayOthersGrow_);
-    if (here.areHarmful.value_or(false) || AreKnownRefuted(square.middle, radius)) continue;
-    if (!here.areHarmful && isStrict)
-      here.areHarmful =
-          newOverlaps_->AreEnlarging(square.middle, radius) || newOverlaps_->AreHarmful(square.middle, radius);
-    if (!here.areHarmful) {
-      if (LeaveBorder(square.middle, radius) || LeaveInside(square.middle, radius)) continue;
-      bool isForAll = true;
-      const bool areBarred = newOverlaps_->AreBarred(square.middle, radius, isForAll);
-      if (areBarred && !isForAll) continue;
-      here.areHarmful = areBarred;
-    }
-    if (*here.areHarmful) continue;
-    // Needles refute moves together that none of them refutes alone.
-    std::optional<VekClash2DStrips> strips;
-    if (square.isOfMany && ++squares > kFewSquares && (doStripsHelp() || squares % kSeldom == 0)) {
-      ++asked;
-      if (!here.strips) {
-        const double length = square.middle.Norm();
-        here.strips.emplace(square.middle, square.half);
-        if (isStrict)
-          here.areHarmful = here.strips->Refute(
-              {{&newOverlaps_->GetOutside(0, length), 0, true}, {&newOverlaps_->GetOutside(1, length), 1, true}});
-      }
-      strips = here.strips;
-      if (*here.areHarmful || strips->Refute({{border_[0].get(), 0, false}, {border_[1].get(), 1, false}})) {
-        ++refuted;
-        continue;
-      }
-    }
-    const bool isKnownSquare = here.visits++ > 0;
-    const size_t few = asked > kSeldom && doStripsHelp() ? std::min(most, kOfNeedles) : most;
-    if (!isKnownSquare) here.areMany = !CollectTouches(square, few, touches, &slides) && square.half > near;
-    if (here.areMany) {
-      if (isKnownSquare) here.areHarmful = areQuartersHarmful(square);
-      if (!*here.areHarmful && !LeaveBorder(square.middle, radius) && !LeaveInside(square.middle, radius))
-        for (int i = 0; i < 4; ++i) open.push(square.GetQuarter(i));
-      continue;
-    }
-    std::vector<Seed> seeds;
-    if (!isKnownSquare)
-      if (const auto free = FindFreeMoves(square, isStrict, false, strips ? &*strips : nullptr, slides, touches))
-        seeds = GetSeeds(square, *free, touches, leastDepth_, getMost());
-    if (here.visits == 2) {
-      CollectTouches(square, most, touches, &slides);
-      if (const auto free =
-              FindFreeMoves(square, isStrict, true, here.strips ? &*here.strips : nullptr, slides, touches))
-        here.seeds = GetSeeds(square, *free, touches, 0, HUGE_VAL);
-      // What costs less is asked first.
-      std::erase_if(here.seeds, [&](const Seed& seed) {
-        if (mayOthersGrow_) return seed.isExact && newOverlaps_->HasMostly() && newOverlaps_->Has(seed.move);
-        return seed.isExact && (newOverlaps_->AreEnlarging(seed.move, 0) ||
-                                newOverlaps_->AreKnownHarmful(seed.move, 0) || newOverlaps_->HasLarger(seed.move) ||
-                                newOverlaps_->AreHarmful(seed.move, 0) || newOverlaps_->Has(seed.move));
-      });
-      // Of thousands hardly one is left.
-      here.seeds.shrink_to_fit();
-      here.areHarmful = here.seeds.empty();
-      here.touches.reserve(2 * here.seeds.size());
-      for (Seed& seed : here.seeds) {
-        const bool isOne = seed.touch[0] == seed.touch[1];
-        for (const Touch*& touch : seed.touch) {
-          if (!isOne || &touch == &seed.touch[0]) here.touches.push_back(*touch);
-          touch = &here.touches.back();
-        }
-      }
-      newOverlaps_->Keep(here.touches.size() + here.seeds.size());
-    }
-    for (Seed& seed : isKnownSquare ? here.seeds : seeds) {
-      if (isDone(seed.least)) break;
-      test(seed);
-    }
+    return std::ranges::any_of(refused_, isSame) ||
+           std::ranges::any_of(ways_, [&](const Way& way) { return way.isExact && isSame(way.move); });
   }
-  for (const Way& way : ways.empty() ? lent : ways) {
-    if (isShared) newOverlaps_->AddWay(way);
-    AddTouches(way, found);
+  void Keep(const Way& way, std::vector<Way>& kept) {
+    const double length = way.move.Norm();
+    if (length < shortest_ - near_) ways_.clear(), lent_.clear();
+    shortest_ = std::min(shortest_, length);
+    kept.push_back(way);
   }
+  // Gears have thousands of ways out that are equally long. After so many, others count when they are clearly shorter.
+  double GetMost() const {
+    constexpr size_t kMany = 16;
+    constexpr double kGain = 1e-3;
+    return ways_.size() >= kMany ? (1 - kGain) * shortest_ : shortest_ + (ways_.empty() && lent_.empty() ? 0 : near_);
+  }
+  bool IsDone(double least) const { return least > GetMost() || (mayEnd_ && newOverlaps_.IsWorkDone()); }
+
+  VekClash2DPenetrationSearch& in_;
+  VekClash2DNewOverlaps& newOverlaps_;
+  const VekTolerance& tolerance_;
+  const double near_;
+  const bool mayEnd_;     // when it has worked enough
+  bool isStrict_;         // no overlap may grow
+  bool isLocal_ = false;  // only what touches beside the region counts
+  size_t most_ = 0;       // touches that are compared
+  std::priority_queue<Square> open_;
+  double shortest_;
+  std::vector<Way> ways_, lent_;  // the latter by other regions
+  static constexpr size_t kRefused = 16;
+  VekMathVector2D refused_[kRefused];  // the last ones
+  size_t next_ = 0;
+  std::vector<Touch> touches_;
+  std::vector<Slide> slides_;
+  static constexpr size_t kSeldom = 8;
+  size_t squares_ = 0, asked_ = 0, refuted_ = 0;  // how often strips were, and did so
+};
+
+std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::FindShorter(double longest,
+                                                                                             bool looksNear,
+                                                                                             bool countsOnlyRegion) {
+  looksNear_ = looksNear, countsOnlyRegion_ = countsOnlyRegion;
+  tested_.reset();
+  return MoveSearch(*this, longest).Run();
 }
 
 // Of many directions the one in which the first body leaves the second one soonest. Where the places that part last lie
