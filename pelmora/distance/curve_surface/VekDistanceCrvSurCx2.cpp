@@ -30,6 +30,7 @@
 #include "VekMathAttributeNames.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -487,6 +488,99 @@ struct PlaceBound {
   VekMathPoint low, high;
 };
 
+// Places of a curve and of a surface, all compared with each other.
+class PlaceGrid {
+ public:
+  using Node = std::array<int, 3>;  // the numbers of places along w, u and v
+
+  PlaceGrid(const VekCurve& curve, const VekSurface& surface, const std::vector<double>* places, double resolution)
+      : counts_{int(places[0].size()), int(places[1].size()), int(places[2].size())}, resolution_(resolution) {
+    for (const double w : places[0]) onCurve_.push_back(curve.EvalPoint(curve.CreateParam(w)));
+    for (const double u : places[1])
+      for (const double v : places[2]) onSurface_.push_back(surface.EvalPoint(surface.CreateParam(u, v)));
+    double reach = 0;
+    for (const std::vector<VekMathPoint>* const all : {&onCurve_, &onSurface_})
+      for (const VekMathPoint& place : *all) reach = std::max(reach, 4 * place.SquareDistanceTo(onCurve_[0]));
+    rounding_ = 1e-14 * reach;
+    for (const int end : {0, 1})
+      arePoints_[0][end] = IsPoint(end * (counts_[1] - 1), 0, 0, 1),
+      arePoints_[1][end] = IsPoint(0, end * (counts_[2] - 1), 1, 0);
+  }
+
+  double GetSquare(int i, int j, int k) const { return onCurve_[size_t(i)].SquareDistanceTo(GetOnSurface(j, k)); }
+  double GetRounding() const { return rounding_; }  // of such squares
+
+  // Nodes that are farther apart than their neighbours, and corners.
+  std::vector<Node> FindTops() const {
+    std::vector<PlaceBound> bounds(onCurve_.begin(), onCurve_.end());
+    const VekBoundTree<PlaceBound> tree(bounds);
+    std::vector<Node> tops;
+    for (int j = 0; j < counts_[1]; ++j) {
+      VekMathInterruption::Check();
+      for (int k = 0; k < counts_[2]; ++k) AddTops(tree, j, k, tops);
+    }
+    std::sort(tops.begin(), tops.end());
+    return tops;
+  }
+
+ private:
+  const VekMathPoint& GetOnSurface(int j, int k) const { return onSurface_[size_t(j * counts_[2] + k)]; }
+
+  // Whether a border is one point, such as the pole of a ball.
+  bool IsPoint(int j, int k, int stepJ, int stepK) const {
+    if (counts_[stepJ ? 2 : 1] == 1) return false;
+    const VekMathPoint& first = GetOnSurface(j, k);
+    for (; j < counts_[1] && k < counts_[2]; j += stepJ, k += stepK)
+      if (GetOnSurface(j, k).DistanceTo(first) > resolution_) return false;
+    return true;
+  }
+
+  // First those that are farther from the place on the curve than their neighbours on the surface. Of a long curve only
+  // a few places have to be asked about each.
+  void AddTops(const VekBoundTree<PlaceBound>& tree, int j, int k, std::vector<Node>& tops) const {
+    // A corner may be best, though the distance falls only a little before it rises to the next sample.
+    const bool isCorner = (j == 0 || j == counts_[1] - 1) && (k == 0 || k == counts_[2] - 1);
+    const VekMathPoint& own = GetOnSurface(j, k);
+    std::array<int, 2> neighbours[4];
+    int count = 0;
+    for (const auto& [b, c] : {std::array{j - 1, k}, {j + 1, k}, {j, k - 1}, {j, k + 1}})
+      if (!isCorner && b >= 0 && b < counts_[1] && c >= 0 && c < counts_[2]) neighbours[count++] = {b, c};
+    const auto mayBeTop = [&](const PlaceBound& bound) {
+      return std::all_of(neighbours, neighbours + count, [&](const std::array<int, 2>& at) {
+        const VekMathPoint& other = GetOnSurface(at[0], at[1]);
+        return bound.GetMostBehind(other + 0.5 * (own - other), own - other) >= -rounding_;
+      });
+    };
+    tree.VisitWhere(mayBeTop, [&](size_t at) {
+      const int i = int(at);
+      const double square = GetSquare(i, j, k);
+      const bool isEnd = i == 0 || i == counts_[0] - 1;  // the same holds there
+      if (!isEnd && (GetSquare(i - 1, j, k) > square || GetSquare(i + 1, j, k) > square)) return;
+      if (!isCorner && !LeadsFarthest(i, j, k)) return;
+      if (std::none_of(neighbours, neighbours + count,
+                       [&](const std::array<int, 2>& on) { return GetSquare(i, on[0], on[1]) > square; }))
+        tops.push_back({i, j, k});
+    });
+  }
+
+  // A border that is one point is left where the way off it leads farthest. True elsewhere.
+  bool LeadsFarthest(int i, int j, int k) const {
+    const bool isOnPoint[] = {(j == 0 && arePoints_[0][0]) || (j == counts_[1] - 1 && arePoints_[0][1]),
+                              (k == 0 && arePoints_[1][0]) || (k == counts_[2] - 1 && arePoints_[1][1])};
+    if (!isOnPoint[0] && !isOnPoint[1]) return true;
+    const int b = isOnPoint[0] ? (j == 0 ? 1 : j - 1) : j, c = isOnPoint[0] ? k : k == 0 ? 1 : k - 1;
+    const int nextB = isOnPoint[0] ? 0 : 1, nextC = 1 - nextB;
+    const double square = GetSquare(i, b, c);
+    return GetSquare(i, b - nextB, c - nextC) < square && GetSquare(i, b + nextB, c + nextC) <= square;
+  }
+
+  const int counts_[3];
+  const double resolution_;
+  double rounding_;
+  std::vector<VekMathPoint> onCurve_, onSurface_;
+  bool arePoints_[2][2];  // the low and the high border of u and v
+};
+
 }  // namespace
 
 // Each step becomes some even ones.
@@ -548,76 +642,9 @@ std::optional<std::vector<VekCrvSurPair>> VekDistanceCrvSurCx2::ClimbFromGrid(in
     if (areStraight[k] && starts[k].size() > 4) starts[k].erase(starts[k].begin() + 2, starts[k].end() - 2);
   places = std::max(starts[0].size(), starts[1].size() * starts[2].size());
   if (places > mostPlaces) return {};
-  const int counts[3] = {int(starts[0].size()), int(starts[1].size()), int(starts[2].size())};
-  std::vector<VekMathPoint> onCurve, onSurface;
-  for (const double w : starts[0]) onCurve.push_back(curve_->EvalPoint(curve_->CreateParam(w)));
-  for (const double u : starts[1])
-    for (const double v : starts[2]) onSurface.push_back(surface_->EvalPoint(surface_->CreateParam(u, v)));
-  const auto getSquare = [&](int i, int j, int k) {
-    return onCurve[size_t(i)].SquareDistanceTo(onSurface[size_t(j * counts[2] + k)]);
-  };
-  // First those that are farther from the place on the curve than their neighbours on the surface. Of a long curve only
-  // a few places have to be asked about each.
-  std::vector<PlaceBound> bounds;
-  double squareReach = 0;
-  for (const VekMathPoint& place : onCurve) {
-    bounds.emplace_back(place);
-    squareReach = std::max(squareReach, 4 * place.SquareDistanceTo(onCurve[0]));
-  }
-  for (const VekMathPoint& place : onSurface)
-    squareReach = std::max(squareReach, 4 * place.SquareDistanceTo(onCurve[0]));
-  constexpr double kRounding = 1e-14;
-  const VekBoundTree<PlaceBound> tree(bounds);
-  // A border that is one point, such as the pole of a ball, is left where the way off it leads farthest.
-  const auto isPoint = [&](int j, int k, int stepJ, int stepK) {
-    if (counts[stepJ ? 2 : 1] == 1) return false;
-    const VekMathPoint& first = onSurface[size_t(j * counts[2] + k)];
-    for (; j < counts[1] && k < counts[2]; j += stepJ, k += stepK)
-      if (onSurface[size_t(j * counts[2] + k)].DistanceTo(first) > GetModelTolerance().Resolution()) return false;
-    return true;
-  };
-  const bool arePoints[2][2] = {{isPoint(0, 0, 0, 1), isPoint(counts[1] - 1, 0, 0, 1)},
-                                {isPoint(0, 0, 1, 0), isPoint(0, counts[2] - 1, 1, 0)}};
-  std::vector<std::array<int, 3>> tops;
-  for (int j = 0; j < counts[1]; ++j) {
-    CheckInterrupt();
-    for (int k = 0; k < counts[2]; ++k) {
-      // A corner may be best, though the distance falls only a little before it rises to the next sample.
-      const bool isCorner = (j == 0 || j == counts[1] - 1) && (k == 0 || k == counts[2] - 1);
-      const VekMathPoint& own = onSurface[size_t(j * counts[2] + k)];
-      std::array<int, 2> neighbours[4];
-      int count = 0;
-      for (const auto& [b, c] : {std::array{j - 1, k}, {j + 1, k}, {j, k - 1}, {j, k + 1}})
-        if (!isCorner && b >= 0 && b < counts[1] && c >= 0 && c < counts[2]) neighbours[count++] = {b, c};
-      const bool isOnPoint[] = {(j == 0 && arePoints[0][0]) || (j == counts[1] - 1 && arePoints[0][1]),
-                                (k == 0 && arePoints[1][0]) || (k == counts[2] - 1 && arePoints[1][1])};
-      const auto leadsFarthest = [&](int i) {
-        const int b = isOnPoint[0] ? (j == 0 ? 1 : j - 1) : j, c = isOnPoint[0] ? k : k == 0 ? 1 : k - 1;
-        const int nextB = isOnPoint[0] ? 0 : 1, nextC = 1 - nextB;
-        const double square = getSquare(i, b, c);
-        return getSquare(i, b - nextB, c - nextC) < square && getSquare(i, b + nextB, c + nextC) <= square;
-      };
-      const auto mayBeTop = [&](const PlaceBound& bound) {
-        return std::all_of(neighbours, neighbours + count, [&](const std::array<int, 2>& at) {
-          const VekMathPoint& other = onSurface[size_t(at[0] * counts[2] + at[1])];
-          return bound.GetMostBehind(other + 0.5 * (own - other), own - other) >= -kRounding * squareReach;
-        });
-      };
-      tree.VisitWhere(mayBeTop, [&](size_t at) {
-        const int i = int(at);
-        const double square = getSquare(i, j, k);
-        const bool isEnd = i == 0 || i == counts[0] - 1;  // the same holds there
-        if (!isEnd && (getSquare(i - 1, j, k) > square || getSquare(i + 1, j, k) > square)) return;
-        if (!isCorner && (isOnPoint[0] || isOnPoint[1]) && !leadsFarthest(i)) return;
-        if (std::none_of(neighbours, neighbours + count,
-                         [&](const std::array<int, 2>& on) { return getSquare(i, on[0], on[1]) > square; }))
-          tops.push_back({i, j, k});
-      });
-    }
-  }
-  std::sort(tops.begin(), tops.end());
+  const PlaceGrid grid(*curve_, *surface_, starts, GetModelTolerance().Resolution());
   std::ranges::sort(known, {}, GetPlaceOnCurve);
-  const auto isKnown = [&](const std::array<int, 3>& top) {
+  const auto isKnown = [&](const PlaceGrid::Node& top) {
     double low[3], high[3];
     for (size_t k = 0; k < 3; ++k) {
       const std::vector<double>& own = starts[k];
@@ -625,13 +652,13 @@ std::optional<std::vector<VekCrvSurPair>> VekDistanceCrvSurCx2::ClimbFromGrid(in
       low[k] = std::midpoint(own[at], own[at > 0 ? at - 1 : 0]);
       high[k] = std::midpoint(own[at], own[std::min(at + 1, own.size() - 1)]);
     }
-    return HasAsGood(known, low, high, getSquare(top[0], top[1], top[2]) - kRounding * squareReach);
+    return HasAsGood(known, low, high, grid.GetSquare(top[0], top[1], top[2]) - grid.GetRounding());
   };
   std::vector<VekCrvSurPair> found;
-  for (const std::array<int, 3>& top : tops) {
+  for (const PlaceGrid::Node& top : grid.FindTops()) {
     if (isKnown(top)) continue;
     const auto [i, j, k] = top;
-    found.push_back({{starts[0][size_t(i)], starts[1][size_t(j)], starts[2][size_t(k)]}, getSquare(i, j, k)});
+    found.push_back({{starts[0][size_t(i)], starts[1][size_t(j)], starts[2][size_t(k)]}, grid.GetSquare(i, j, k)});
     Descend(found.back());
   }
   return found;
