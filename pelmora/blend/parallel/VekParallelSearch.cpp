@@ -257,6 +257,12 @@ double VekParallelSearch::MeasureStray(const Piece& piece, const Patch& patch, c
   return kWays * (way.Norm() * (piece.turn + patch.turn) + piece.swing);
 }
 
+// How far the patch's parameter lines lead astray on a way in its parameters. Near the pole of a dome they do although
+// it is flat.
+double VekParallelSearch::MeasureBend(const Patch& patch, double du, double dv) {
+  return patch.strays[0] * std::fabs(du) + patch.strays[1] * std::fabs(dv);
+}
+
 // Whether a parallel may turn back beside a border in the pair: then it may leave the surface and come back.
 bool VekParallelSearch::MayGraze(const Patch& patch, const double* x, const double* tangent, double stray) const {
   for (int k = 0; k < 2 && stray > resolution_; ++k) {
@@ -289,6 +295,10 @@ bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
   bool isUnsure = false;                 // the search begins so far from the foot that it may end on the other side
   if (aside != 0 && area > 0) {
     const double strays = piece.reach + piece.most * (piece.turn + patch.turn);
+    // Only a stretch that ends with the guide is so short that it has no other pair.
+    const bool isAtEnd = piece.low <= domain_.GetMin(0) || piece.high >= domain_.GetMax(0);
+    const double bend =
+        isAtEnd ? 0.5 * MeasureBend(patch, patch.high[0] - patch.low[0], patch.high[1] - patch.low[1]) : 0;
     const double move[2] = {(wu * vv - wv * uv) / area, (wv * uu - wu * uv) / area};
     // Farther away another pair is nearer to it.
     for (int k = 0; k < 2; ++k) {
@@ -298,7 +308,7 @@ bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
       x[k + 1] += std::clamp(move[k], -0.5 * width, 0.5 * width);
       const bool isBeyond =
           move[k] < 0 ? patch.low[k] <= domain_.GetMin(k + 1) : patch.high[k] >= domain_.GetMax(k + 1);
-      isHere = isHere && beside <= strays / along;
+      isHere = isHere && beside <= (strays + bend) / along;
       isUnsure = isUnsure || (isBeyond && beside * along > kSure * piece.least);
     }
     isUnsure = isUnsure && isHere;
@@ -324,8 +334,10 @@ bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
 // Searches from x, which becomes the place that was found.
 bool VekParallelSearch::AddCrossingFrom(const Piece& piece, const Patch& patch, double* x, bool isUnsure) {
   double tangent[3];
-  // Where the distance varies much, a search that fails tells nothing.
-  if (Converge(crossing_, piece, patch, x, tangent) != Newton::Found) return isUnsure || piece.swing > resolution_;
+  // Where the distance varies much, or parameter lines bend by more than it, a search that fails tells nothing.
+  if (Converge(crossing_, piece, patch, x, tangent) != Newton::Found)
+    return isUnsure || piece.swing > resolution_ ||
+           MeasureBend(patch, patch.high[0] - patch.low[0], patch.high[1] - patch.low[1]) > piece.least;
   const double stray = MeasureStray(piece, patch, tangent);
   if (domain_.ContainsPoint(x, least_)) {
     crossings_.AddPoint(x);
@@ -355,7 +367,8 @@ bool VekParallelSearch::AddCrossingFrom(const Piece& piece, const Patch& patch, 
       return isUnsure || stray > kSure * piece.least || MayGraze(patch, inside, tangent, stray);
     }
   }
-  return isUnsure || (stray > resolution_ && isPassing(stray));
+  const double astray = stray + kWays * MeasureBend(patch, tangent[1], tangent[2]);
+  return isUnsure || (astray > resolution_ && isPassing(astray));
 }
 
 // False when the nearest or farthest place of the pair is not at the distance: then the pair is undecided. So it is

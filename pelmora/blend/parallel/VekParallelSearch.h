@@ -53,6 +53,7 @@ class VekParallelSearch {
   static bool AreApart(const Piece& piece, const Patch& patch);
   Meeting Judge(const Piece& piece, const Patch& patch, double& aside, bool& cutsPatch) const;
   static double MeasureStray(const Piece& piece, const Patch& patch, const double* tangent);
+  static double MeasureBend(const Patch& patch, double du, double dv);
   bool MayGraze(const Patch& patch, const double* x, const double* tangent, double stray) const;
   bool AddCrossing(const Piece& piece, const Patch& patch, double aside);
   bool AddCrossingFrom(const Piece& piece, const Patch& patch, double* x, bool isUnsure);

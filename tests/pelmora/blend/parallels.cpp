@@ -734,6 +734,25 @@ TEST(Parallels, GoOnBehindASeamForAShortWay) {
   EXPECT_NEAR(length, 0.15, 1e-3);
 }
 
+// A short stretch lies on the other side of the seam, and near the pole the parameter lines bend.
+TEST(Parallels, GoOnBehindTheSeamOfAFlatDome) {
+  Model model;
+  VekSurface* const dome = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double radius = 300 * v, angle = Vek2PI * u;
+        return VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), -radius * radius / 15200);
+      },
+      1800, 300, 60, 8);
+  for (const auto& [u, from, to] :
+       {std::array{60., 80., 100.}, {100., 80., 100.}, {100., 80., 120.}, {100., 160., 180.}, {150., 100., 120.}}) {
+    VekCurve* const line = model.factory->CreatePLine(dome->CreateParam(0, from), dome->CreateParam(u, to), dome);
+    VekParallelConnectTool& tool = model.Tool(0, 2);
+    EXPECT_NEAR(ExpectParallel(*model.Create(line, dome, tool), line, dome, tool), 2 * MeasureLength(*line), 0.05)
+        << u << " " << from;
+  }
+}
+
 // A long guide has a dent with the radius 10: a little farther away the parallel runs back between two marched points.
 TEST(Parallels, OfHostsTellShortWaysBack) {
   Model model;
