@@ -168,10 +168,19 @@ void VekEuclidianParallelComputer::RemoveTwins() {
     const VekMathSetOfPointsND& points = *tracks_[i].points;
     const int last = points.GetNumberOfPoints() - 1;
     if (last <= 1) continue;
+    // All points of a short track may lie at its ends, which others share.
+    int longest = 1;
+    const auto measureStep = [&](int k) {
+      return std::hypot(points[k][0] - points[k - 1][0], points[k][1] - points[k - 1][1],
+                        points[k][2] - points[k - 1][2]);
+    };
+    for (int k = 2; k <= last; ++k)
+      if (measureStep(k) > measureStep(longest)) longest = k;
+    double between[3], tangent[3];
+    if (!EvalBetween(points[longest - 1], points[longest], 0.5, between, tangent)) points.GetPoint(last / 2, between);
     for (const std::array<double, 2>& image : FindImages(points)) {
-      const auto getPlace = [&](int k) {
-        return std::array{points[k][0], points[k][1] + image[0], points[k][2] + image[1]};
-      };
+      const auto move = [&](const double* x) { return std::array{x[0], x[1] + image[0], x[2] + image[1]}; };
+      const auto getPlace = [&](int k) { return move(points[k]); };
       const std::array<double, 3> middle = getPlace(last / 2);
       const VekMathPoint x(middle[0], middle[1], middle[2]),
           place = VekMathPoint() + sides_[1].EvalPoint(middle.data() + 1);
@@ -184,7 +193,8 @@ void VekEuclidianParallelComputer::RemoveTwins() {
             if (j == i || areTwins[j]) return;
             const int some[] = {last / 2, 0, last, last / 3, 2 * last / 3};
             areTwins[i] = std::all_of(std::begin(some), std::end(some),
-                                      [&](int k) { return IsOn(tracks_[j], getPlace(k).data()); });
+                                      [&](int k) { return IsOn(tracks_[j], getPlace(k).data()); }) &&
+                          IsOn(tracks_[j], move(between).data());
           });
     }
   }

@@ -16,6 +16,7 @@
 #include "VekCompositeLaw.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekEllipse.h"
 #include "VekError.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMConnectTool.h"
@@ -750,6 +751,27 @@ TEST(Parallels, GoOnBehindTheSeamOfAFlatDome) {
     VekParallelConnectTool& tool = model.Tool(0, 2);
     EXPECT_NEAR(ExpectParallel(*model.Create(line, dome, tool), line, dome, tool), 2 * MeasureLength(*line), 0.05)
         << u << " " << from;
+  }
+}
+
+// Between the seam and the end of a ring there is a short stretch whose ends belong to the long one, too.
+TEST(Parallels, OfRingsAreWholeBesideASeam) {
+  Model model;
+  const double lean = 40 * VekDegreeToRadian, away = VekPI / 4;
+  const VekMathVector steepest(std::cos(away) * std::cos(lean), std::sin(away) * std::cos(lean), std::sin(lean)),
+      level(-std::sin(away), std::cos(away), 0);
+  VekCurve* const ring = model.factory->CreateEllipse(10 / std::cos(lean), 10, VekMathPlane({0, 0, 0}, steepest, level),
+                                                      -away, Vek2PI - away);
+  for (const int side : {1, -1}) {
+    double lengths[2];
+    for (const int turn : {0, 1}) {  // the seam lies under the end of the ring, or elsewhere
+      const VekMathVector seam(std::cos(turn), std::sin(turn), 0), up(0, 0, 1);
+      VekSurface* const pipe =
+          model.factory->CreateCylinder(VekMathAxis({0, 0, 0}, seam, up ^ seam, up), 10, -50, 50, 0, Vek2PI);
+      VekParallelConnectTool& tool = model.Tool(side, 1);
+      lengths[turn] = ExpectParallel(*model.Create(ring, pipe, tool), ring, pipe, tool);
+    }
+    EXPECT_NEAR(lengths[0], lengths[1], 0.01) << side;
   }
 }
 
