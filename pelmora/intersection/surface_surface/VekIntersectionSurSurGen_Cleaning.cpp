@@ -277,14 +277,17 @@ void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
         continue;
       if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) {
         StoreCurveSolution(rest.release());
-      } else if (curve.IsCrease()) {  // a line between patches has its arcs from the start
+        // Lines between patches have their arcs from the start, and so have the sides of a surface, which may go on
+        // beyond an area.
+      } else if (curve.IsCrease() || (isOnBorder && !VekIsInnerBorder(curve))) {
         double first[4], last[4];
         curve.GetExtremities(first, last);
         int constant = 0;
         while (constant < 4 && first[constant] != last[constant]) ++constant;
         std::unique_ptr<VekSurSurResultCurve> parts[2];
         if (constant == 4 || !FollowParts(state_->pair, curve, constant, here, parts)) continue;
-        for (const auto& part : parts) part->SetCrease();
+        for (const auto& part : parts)
+          if (curve.IsCrease()) part->SetCrease();
         state_->curves[i] = VekSurSurCurveRef(parts[0].release());
         StoreCurveSolution(parts[1].release());
       }

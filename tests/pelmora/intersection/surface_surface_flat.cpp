@@ -187,6 +187,26 @@ TEST(FlatSurfaces, AYardWithABayIsOne) {
   EXPECT_FALSE(op->NextSurface());
 }
 
+// A pit in smooth ground whose poles are evenly spread. Its edge stays level where the pit comes near it, so what is
+// level around the pit ends in the middle of that edge.
+TEST(FlatSurfaces, LevelGroundEndsBesideAPitWhereItsEdgeGoesOn) {
+  const TestModel m;
+  constexpr int kPoles = 8;
+  VekMathGridOfPoints poles(kPoles, kPoles);
+  for (int i = 0; i < kPoles; ++i)
+    for (int j = 0; j < kPoles; ++j)
+      poles(i, j) = VekMathPoint(10 * i, 10 * j, i >= 4 && j >= 4 && j < kPoles - 1 ? -5 : 0);
+  const VekKnotVector knots = MakeKnots(3, {0, 1, 2, 3, 4, 5});
+  VekSurface* const land = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekSurface* const level = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, land, level, VekSkillRunNow));
+  ASSERT_TRUE(op->NextSurface());
+  const double pit = 70 - land->EvalPoint(land->CreateParam(1, 1))[0];
+  EXPECT_NEAR(ComputeArea(*op, VekMathVector(0, 0, 1)), 70 * 70 - pit * pit, 0.01);
+  EXPECT_FALSE(op->NextSurface());
+}
+
 // Borders and seams of one foot may run through the middle of the other one, and feet may touch from inside.
 TEST(FlatSurfaces, FeetOfTurnedPartsAreSharedWhereverTheyStand) {
   const TestModel m;
