@@ -26,7 +26,8 @@ class PELMORA_EXPORT VekReflectCurve : public VekGeoOperator {
   virtual VekPCurve* GetPCurve() = 0;
   virtual VekPCurve* GetCurve() = 0;  // the same
   // Returns on which side of the line the light falls: the sign of (tangent x normal) * light, which is the same all
-  // along a line. There is no sign when the light lies in the plane of tangent and normal, and without a current line.
+  // along a line: where it changes, a line ends and another one begins, with a number of its own. There is no sign when
+  // the light lies in the plane of tangent and normal, and without a current line.
   virtual VekReflectCurveSign GetSignatureOn() = 0;
   virtual int GetNumberOfPCurves() = 0;
   virtual void SetLimits(const VekSurLimits* limits) = 0;  // null changes nothing

@@ -28,6 +28,9 @@ class VekSurParam;
 // surface jump, as between the arcs of many imported profiles. GetStartingPointsIndex tells which curves belong
 // together.
 //
+// Smooth ground that was drawn by heights in whole metres keeps some of them along lines. A plane at just such a height
+// gives curves in hundreds of pieces there, and some are missing: put it a few resolutions higher.
+//
 // After a run, every cursor stands before the first solution: `while (op->NextCurve()) op->GetEdgeCurve();`. Getters
 // called without a current solution raise InvalidGetUse, those called with another surface than the two operands
 // InvalidArgument. Returned geometry belongs to the factory. A place is given as (u1, v1, u2, v2).
@@ -82,9 +85,10 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   // Gives the numbers of both ends of the curve. Curves with the same number meet there.
   virtual void GetStartingPointsIndex(int& start, int& end) = 0;
 
-  // --- Regions. These functions return the borders of the current region as a chain. `sides`: for each border, whether
-  // the chain runs along it. `n1`, `n2`: the orientation of the chain in the parameter plane of each surface. `first`,
-  // `last`: the numbers of the ends of each border. All arrays belong to the operator.
+  // --- Regions. These functions return the outer borders of the current region as a chain; those of its holes are
+  // among the curves. `sides`: for each border, whether the chain runs along it. `n1`, `n2`: the orientation of the
+  // chain in the parameter plane of each surface. `first`, `last`: the numbers of the ends of each border. All arrays
+  // belong to the operator.
   virtual void BeginningSurface() = 0;
   virtual uchar NextSurface() = 0;
   virtual VekListPtrVekEdgeCurve GetSurfaceBoundaries(short** sides, short* n1, short* n2, int*& first, int*& last) = 0;
