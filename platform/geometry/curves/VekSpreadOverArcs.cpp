@@ -12,13 +12,17 @@
 
 static std::vector<double> Spread(std::vector<double> breaks, double from, double to, int steps) {
   constexpr int kLeast = 4;
+  // Limits that miss the end of an arc by rounding leave none: places there would be too close to interpolate.
+  constexpr double kHair = 1e-9;  // of the whole
+  const double hair = kHair * std::fabs(to - from);
   std::vector<double> places = {from};
+  std::erase_if(breaks, [&](double at) { return std::fabs(at - to) <= hair; });
   std::sort(breaks.begin(), breaks.end());
   if (to < from) std::reverse(breaks.begin(), breaks.end());
   breaks.push_back(to);
   double start = from;
   for (const double end : breaks) {
-    if (end == start) continue;
+    if (std::fabs(end - start) <= hair) continue;
     const int own = std::max(kLeast, 2 * static_cast<int>(std::ceil(0.5 * steps * (end - start) / (to - from))));
     for (int i = 1; i <= own; ++i) places.push_back(i == own ? end : std::lerp(start, end, i / double(own)));
     start = end;

@@ -8,6 +8,7 @@
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekBisect.h"
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
@@ -870,6 +871,29 @@ TEST_F(Surfaces, PlanksOverABilgeHaveParallels) {
         }
       }
     }
+}
+
+// A plank that is cut between two of many patches ends a hair behind their border, or before it. The sheet unrolls, so
+// its edges are as long as the plank.
+TEST_F(Surfaces, PlanksThatEndBetweenPatchesHaveParallels) {
+  const VekSurface* const sheet = MakeSplineSurface(
+      factory, [](double u, double v) { return VekMathPoint(200 * u, 100 * v, 10 * std::sin(10 * u)); }, 1, 1, 103, 5);
+  VekMathVector Su, Sv;
+  sheet->EvalFirstDeriv(sheet->CreateParam(0.05, 0.3), Su, Sv);
+  const Shot plank = Shoot(sheet, 0.05, 0.3, 5 * Su + Sv, 190);
+  ASSERT_TRUE(plank.curve);
+  const double border = VekBisect(0., plank.length, [&](double t) {
+                          VekSurParam place;
+                          plank.curve->GetSurParam(plank.curve->CreateParam(t), place);
+                          return place.GetParamU() < 0.85;
+                        }).outside;
+  for (const double behind : {-1e-3, 0., 1e-11, 1e-9}) {
+    plank.curve->SetLimits(VekCrvLimits(plank.curve->CreateParam(0), plank.curve->CreateParam(border + behind)));
+    const std::unique_ptr<VekGeodesicOperator> op(CreateGeodesicParallel(factory, plank.curve, 10, VekSkillRunNow));
+    const VekListPtrVekPCurve edge = op->GetResult();
+    ASSERT_EQ(edge.Size(), 1) << behind;
+    EXPECT_NEAR(GetLength(*edge[1]), border + behind, 0.01) << behind;
+  }
 }
 
 // Beside a long curve the parallel leaves a strip at each bend.
