@@ -142,7 +142,8 @@ void VekTriTangentComputer::LeaveEndsBesideArc(VekBlendTrack& track) const {
   if (last > 2) track.Shorten(isStepOver(0, 1), last - isStepOver(last, last - 1));
 }
 
-// Contacts may run along a seam: then a march may give the same fillet again with other parameters.
+// Contacts may run along a seam: then a march may give the same fillet again with other parameters. A short one between
+// the seams of two supports has both of its ends on the rest of the ring, and only what lies between them tells.
 void VekTriTangentComputer::RemoveTwins() {
   constexpr int kParts = 4;  // of a step: long ones leave their chords by much
   if (tracks_.size() < 2) return;
@@ -169,7 +170,7 @@ void VekTriTangentComputer::RemoveTwins() {
   std::vector<bool> areRepeats(tracks_.size());
   for (const auto& [first, second] : VekBoxTree::FindNear(VekBoxTree(starts), VekBoxTree(ways), 0)) {
     const size_t i = size_t(first), k = size_t(second);
-    if (i != k && !areRepeats[i] && !areRepeats[k]) areRepeats[i] = comparison.LiesOn(*tracks_[i].points, fine[k]);
+    if (i != k && !areRepeats[i] && !areRepeats[k]) areRepeats[i] = comparison.LiesOn(fine[i], fine[k]);
   }
   RemoveTracks(areRepeats);
 }

@@ -798,6 +798,25 @@ TEST(TriTangentFillets, KeepShortRestsBehindSeams) {
   EXPECT_EQ(RunAndMeasure(*m.Fill({{{inside, 1}, {top, -1}, {outside, -1}}}), 3)[0], 2);
 }
 
+// The walls of an oval tube begin a degree apart. Both ends of the short part between their seams lie on the long one.
+TEST(TriTangentFillets, CloseTheRimBetweenTwoSeams) {
+  const auto measure = [](double apart) {
+    Groove m;
+    const auto wall = [&](double width, double start) {
+      return MakeSplineSurface(
+          m.factory,
+          [=](double u, double v) {
+            const double angle = start + Vek2PI * u;
+            return VekMathPoint(1.1 * width * std::cos(angle), width * std::sin(angle), 100 * v);
+          },
+          1, 1, 27, 8);
+    };
+    VekSurface* const top = m.Plane({0, 0, 60}, {1, 0, 60}, {0, 1, 60}, -100, -100, 100, 100);
+    return RunAndMeasure(*m.Fill({{{wall(40, 0.1), -1}, {top, -1}, {wall(35, 0.1 + apart), 1}}}), 3)[1];
+  };
+  EXPECT_NEAR(measure(0.017), measure(1), 0.1);
+}
+
 // From a flat dish with a hole to a wall, the arcs that belong to the floor below would soon miss it. They end before.
 TEST(TriTangentFillets, TouchTheSecondSupportAllAlong) {
   Groove model;
