@@ -8,10 +8,12 @@
 #include <utility>
 #include <vector>
 
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -69,11 +71,25 @@ struct Bodies : TestModel {
     for (const auto& [angle, edges] : pieces) loops[0].push_back(edges[0]), loops[1].push_back(edges[1]);
     return {{surface, {loops[0]}}, {plane, {loops[1]}, 1}};
   }
+  // A free-form ball about the origin whose borders stay a few resolutions apart, as those of offsets of rounded data.
+  VekSurface* MakeGapingBall(double gap) {
+    return MakeSplineSurface(
+        factory,
+        [gap](double u, double v) {
+          const double longitude = std::lerp(0.5 * gap / kCapRadius, Vek2PI - 0.5 * gap / kCapRadius, u),
+                       latitude = VekPI * (v - 0.5);
+          return VekMathPoint(kCapRadius * std::cos(longitude) * std::cos(latitude),
+                              kCapRadius * std::sin(longitude) * std::cos(latitude), kCapRadius * std::sin(latitude));
+        },
+        1, 1, 60, 40);
+  }
   // Caps of a ball about the origin, each with its middle. The seam and the poles lie anywhere in them, also on their
   // border.
   static constexpr double kCapRadius = 30, kCapHeight = 12;
   std::vector<std::pair<VekMathVector, std::vector<Face>>> MakeCaps() {
-    VekSurface* const ball = factory->CreateSphere(VekMathAxis(), kCapRadius);
+    return MakeCaps(factory->CreateSphere(VekMathAxis(), kCapRadius));
+  }
+  std::vector<std::pair<VekMathVector, std::vector<Face>>> MakeCaps(VekSurface* ball) {
     const double reach = std::acos(1 - kCapHeight / kCapRadius), pole = VekPI / 2;
     std::vector<std::pair<VekMathVector, std::vector<Face>>> caps;
     for (const auto& [longitude, latitude] :

@@ -29,9 +29,10 @@ enum IntegrationType {
 // have the face on their left in the parameter plane, also those around holes; otherwise all signs are reversed. Gaps
 // between p-curves are closed by straight lines there. So a face across a seam has a loop on either side of the seam.
 //
-// Loops may cross the seam of a closed surface: no p-curves are needed along it. A loop that goes round such a surface,
-// as the rim of a lens does when the pole of its ball lies inside, bounds the part on its left, which reaches to the
-// pole, or to the limits. Passed the other way round, it bounds the rest of the surface.
+// Loops may cross the seam of a closed surface: no p-curves are needed along it. The sides of the seam may be up to 100
+// resolutions apart, as those of offsets are where data were rounded. A loop that goes round such a surface, as the rim
+// of a lens does when the pole of its ball lies inside, bounds the part on its left, which reaches to the pole, or to
+// the limits. Passed the other way round, it bounds the rest of the surface.
 //
 // The sum over all faces of a closed body is its volume, its moments and its inertia; a single face contributes the
 // flux of a field through it, in the direction of Su x Sv. Faces whose normals point into the body must be turned

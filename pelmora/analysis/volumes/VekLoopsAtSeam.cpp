@@ -1,5 +1,6 @@
 #include "VekLoopsAtSeam.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekPCurve.h"
@@ -16,10 +17,23 @@ void VekLoopsAtSeam::Add(const VekPCurve& curve, const VekCrvParam& start, const
   }
 }
 
+// Whether a place lies where the definition of the surface ends.
+static bool IsOnBorder(const VekSurface& surface, const VekSurParam& place) {
+  constexpr double kBeside = 1e-6;  // of the width
+  double low[2], high[2], at[2];
+  surface.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  place.GetParams(at[0], at[1]);
+  for (int k = 0; k < 2; ++k)
+    if (std::min(at[k] - low[k], high[k] - at[k]) <= kBeside * (high[k] - low[k])) return true;
+  return false;
+}
+
 void VekLoopsAtSeam::Find() {
   if (!surface_) return;
   const bool isClosed[2] = {VekFindPeriod(*surface_, 0) > 0, VekFindPeriod(*surface_, 1) > 0};
-  if (!isClosed[0] && !isClosed[1]) return;
+  // The borders of others may hardly part.
+  if (!isClosed[0] && !isClosed[1])
+    std::erase_if(ends_, [this](const End& end) { return !IsOnBorder(*surface_, end.param); });
   const double square = surface_->GetToleranceObject().SquareResolution();
   struct Side {
     int count = 0, sense = 0;     // of the loops that leave it; the sense is that of the last one
@@ -30,9 +44,12 @@ void VekLoopsAtSeam::Find() {
     // A curve that goes on from here in the parameter plane, also one along the seam, leaves nothing open.
     bool isOpen = true, leaps[2] = {false, false};
     for (const End& other : ends_) {
-      if (&other == &end || other.place.SquareDistanceTo(end.place) > square) continue;
+      const double apart = &other == &end ? HUGE_VAL : other.place.SquareDistanceTo(end.place);
+      if (apart > VekSeamGap * VekSeamGap * square) continue;
       double leap[2];
-      if (!VekFindSeamLeap(*surface_, end.param, other.param, leap)) isOpen = false;
+      const bool isLeap = VekFindSeamLeap(*surface_, end.param, other.param, leap);
+      if (!isLeap && apart > square) continue;
+      if (!isLeap) isOpen = false;
       for (int k = 0; k < 2; ++k) leaps[k] = leaps[k] || leap[k] < 0;
     }
     const double uv[] = {end.param.GetParamU(), end.param.GetParamV()};

@@ -47,7 +47,10 @@ void VekLoopParts::Prepare(VekSoftwareConfiguration* configuration, const std::v
     double leap[2];
     if (!VekFindSeamLeap(*surface_, end, start, leap)) leap[0] = leap[1] = 0;
     double* const offset = i + 1 < pieces_.size() ? next.offset : turned;
-    for (int k = 0; k < 2; ++k) offset[k] = piece.offset[k] - leap[k];
+    for (int k = 0; k < 2; ++k) {
+      offset[k] = piece.offset[k] - leap[k];
+      if (leap[k] != 0 && periods_[k] == 0) periods_[k] = std::fabs(leap[k]);
+    }
   }
   for (int k = 0; k < 2; ++k)
     if (turned[k] != 0 && turned[1 - k] == 0) around_ = k, turn_ = turned[k];

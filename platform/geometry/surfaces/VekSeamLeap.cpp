@@ -20,21 +20,29 @@ double VekFindPeriod(const VekSurface& surface, int k) {
 }
 
 bool VekFindSeamLeap(const VekSurface& surface, const VekSurParam& from, const VekSurParam& to, double* leap) {
+  constexpr double kBorder = 1e-6;  // of the width: from one border to the other
   const double steps[] = {to.GetParamU() - from.GetParamU(), to.GetParamV() - from.GetParamV()};
+  bool isAcross = true;
   for (int k = 0; k < 2; ++k) {
     leap[k] = 0;
     double period = k == 0 ? surface.GetPeriodU() : surface.GetPeriodV();
-    // Whether it is closed takes time to find out.
-    if (!(period > 0) && 2 * std::fabs(steps[k]) > GetWidth(surface.GetMaxLimits(), k))
-      period = VekFindPeriod(surface, k);
+    if (!(period > 0)) {
+      const double width = GetWidth(surface.GetMaxLimits(), k);
+      if (std::fabs(steps[k]) >= (1 - kBorder) * width)
+        period = width;
+      else if (2 * std::fabs(steps[k]) > width)  // whether it is closed takes time to find out
+        period = VekFindPeriod(surface, k);
+    }
     if (period > 0) leap[k] = std::round(steps[k] / period) * period;
+    if (leap[k] != 0 && std::fabs(steps[k] - leap[k]) > kBorder * period) isAcross = false;
   }
   if (leap[0] == 0 && leap[1] == 0) return false;
-  const double square = surface.GetToleranceObject().SquareResolution();
   const VekMathPoint place = surface.EvalPoint(to);
   const VekSurParam between = surface.CreateParam(from.GetParamU() + 0.5 * steps[0], from.GetParamV() + 0.5 * steps[1]);
-  return place.SquareDistanceTo(surface.EvalPoint(from)) <= square &&
-         place.SquareDistanceTo(surface.EvalPoint(between)) > square;
+  const double gap = place.DistanceTo(surface.EvalPoint(from)), way = place.DistanceTo(surface.EvalPoint(between)),
+               resolution = surface.GetToleranceObject().Resolution();
+  if (gap <= resolution) return way > resolution;
+  return isAcross && gap <= VekSeamGap * resolution && way > VekSeamGap * resolution;
 }
 
 VekSurParam VekBringInside(const VekSurface& surface, const VekSurLimits& limits, const VekSurParam& place) {

@@ -76,9 +76,11 @@ TEST(Volumes, PointsInsideOutsideAndOnTheShell) {
 
 TEST(Volumes, BordersOfFacesMayCrossSeamsAndGoRoundPoles) {
   Bodies model;
-  std::mt19937 random(4);
+  std::mt19937 random(5);
   std::uniform_real_distribution<double> spread(-model.kCapRadius, model.kCapRadius);
-  for (const auto& [middle, faces] : model.MakeCaps()) {
+  std::vector<std::pair<VekMathVector, std::vector<Face>>> caps = model.MakeCaps();
+  for (auto& cap : model.MakeCaps(model.MakeGapingBall(0.004))) caps.push_back(std::move(cap));
+  for (const auto& [middle, faces] : caps) {
     const Shell cap(faces, true);
     for (int i = 0; i < 40; ++i) {
       const VekMathVector place(spread(random), spread(random), spread(random));

@@ -257,7 +257,9 @@ TEST(LoopPosition, LoopsMayCrossSeamsAndGoRoundPoles) {
   Bodies model;
   std::mt19937 random(4);
   std::uniform_real_distribution<double> spread(-1, 1);
-  for (const auto& [middle, cap] : model.MakeCaps()) {
+  std::vector<std::pair<VekMathVector, std::vector<Face>>> caps = model.MakeCaps();
+  for (auto& cap : model.MakeCaps(model.MakeGapingBall(0.004))) caps.push_back(std::move(cap));
+  for (const auto& [middle, cap] : caps) {
     Loop loop;
     for (const Edge& edge : cap[0].loops[0]) loop.Add(edge.curve, !edge.side);
     for (int i = 0; i < 40; ++i) {

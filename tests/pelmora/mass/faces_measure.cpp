@@ -258,6 +258,8 @@ TEST(FaceMeasure, BordersMayCrossSeamsAndGoRoundPoles) {
   for (const auto& [middle, cap] : model.MakeCaps())
     for (const int direction : {0, 1})
       EXPECT_NEAR(Measure(model.newest, cap, 3, direction).volume, volume, 1e-5 * volume) << middle.GetZ() << direction;
+  for (const auto& [middle, cap] : model.MakeCaps(model.MakeGapingBall(0.004)))
+    EXPECT_NEAR(Measure(model.newest, cap, 3).volume, volume, 1e-3 * volume) << middle.GetZ();
   // What is cut off a ring where both its seams cross, or where there is none.
   double expected = 0;
   for (const int start : {1, 0}) {
