@@ -148,9 +148,12 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
     for (int k = 0; k < 2; ++k) {
       const bool isHigh = high[k] - here[k] < here[k] - low[k];
       const double gap = std::fabs(here[k] - (isHigh ? high : low)[k]);
-      if (gap > _TolObject->Resolution() || !features_.IsClosed(k) || chart_.IsPole(k, isHigh)) continue;
-      double there[2] = {here[0], here[1]};
-      there[k] = (isHigh ? low : high)[k];
+      if (gap > _TolObject->Resolution() || chart_.IsPole(k, isHigh)) continue;
+      double border[2] = {here[0], here[1]}, there[2] = {here[0], here[1]}, leap[2];
+      border[k] = (isHigh ? high : low)[k], there[k] = (isHigh ? low : high)[k];
+      if (!features_.IsClosed(k) &&
+          !VekFindSeamLeap(*curve_.surface_, chart_.ToParam(border), chart_.ToParam(there), leap))
+        continue;
       VekGeodesicChart::Jet from, to;
       if (!chart_.Eval(here, from) || !chart_.Eval(there, to)) continue;
       const System system(chart_, System::kWithNeighbours, *_TolObject, nullptr);

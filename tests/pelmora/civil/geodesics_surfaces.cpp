@@ -199,6 +199,18 @@ TEST_F(Surfaces, GeodesicCirclesAndParallelsGoOnOverSeams) {
       EXPECT_NEAR(measure(wall->GetResult()), 100, 1e-3);
     }
   }
+  // The borders of offsets of rounded data stay a hundredth apart.
+  VekSurface* const pipe = MakeSplineSurface(
+      factory,
+      [](double u, double v) {
+        const double angle = std::lerp(0.0005, 2 * M_PI - 0.0005, u);
+        return VekMathPoint(10 * std::cos(angle), 10 * std::sin(angle), 60 * v);
+      },
+      1, 1);
+  const VekSurParam centre = pipe->CreateParam(0.98, 0.5);
+  const std::unique_ptr<VekGeodesicOperator> circle(
+      CreateGeodesicCircle(factory, pipe, &centre, 5, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  EXPECT_NEAR(measure(circle->GetResult()), 10 * M_PI, 0.05);
 }
 
 // A tent of four hollow sides. Its ridges are alike, though one of them is the seam, and so are both sides of each.
