@@ -11,7 +11,8 @@ class VekSurface;
 // Either all curves are laid down completely, or there is no result. The operator tries growing distances between curve
 // and surfaces, up to 1000 resolutions or up to the distance that the caller allows, whichever is more. A curve that
 // runs beside the grid is laid on its border. Each p-curve lies on one surface. They come in the order of the input
-// curves and along each of them, and each begins where the one before ended. Created by VekCreateLayDownCrvSur
+// curves and along each of them, and each begins where the one before ended. So there is no result either where a curve
+// crosses a joint or a seam whose sides are farther apart than the resolution. Created by VekCreateLayDownCrvSur
 // (pelmora/factories/ProjectionFactories.h).
 class PELMORA_EXPORT VekLayDownCrvSur : public VekGeoOperator {
  public:
