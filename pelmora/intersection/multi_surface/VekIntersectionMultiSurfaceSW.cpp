@@ -140,19 +140,34 @@ void VekIntersectionMultiSurfaceSW::FollowBound(const std::vector<int>& between)
   };
   if (isPoint(from)) from[1] = to[1];
   if (isPoint(from) && isPoint(to) && !between.empty() && locate(between[between.size() / 2], next)) from[1] = next[1];
-  // On a closed bound the points show in which direction the way leads.
-  bool crossesSeam = false;
-  if (grid.IsC0ClosedU() && !between.empty() && locate(between[between.size() / 2], next))
-    crossesSeam = (next[0] - from[0]) * (next[0] - to[0]) > 0;
-  const double seam[2] = {from[0] < to[0] ? low[0] : high[0], from[0] < to[0] ? high[0] : low[0]};
   VekListPtrVekPCurve lines;
+  const double epsg = GetModelTolerance().Epsg();
   const auto add = [&](double a, double b) {
-    if (std::fabs(b - a) > GetModelTolerance().Epsg())
+    if (std::fabs(b - a) > epsg)
       grid.CreatePLine(VekMathPoint2D(a, from[1]), VekMathPoint2D(b, from[1]), lines, 0, nullptr, nullptr);
   };
-  if (crossesSeam)
-    add(from[0], seam[0]), add(seam[1], to[0]);
-  else
+  if (!grid.IsC0ClosedU()) {
     add(from[0], to[0]);
+  } else {
+    // The points show in which direction the way leads. Without any, it is the shorter one.
+    const double turn = high[0] - low[0];
+    const auto getAhead = [&](double u) { return u < from[0] ? u - from[0] + turn : u - from[0]; };
+    const double ahead = getAhead(to[0]);
+    const bool isWhole = std::min(ahead, turn - ahead) <= epsg;
+    bool isForward = ahead <= turn / 2;
+    double last[2];
+    if (isWhole)
+      isForward = between.empty() || !locate(between.front(), next) || !locate(between.back(), last) ||
+                  getAhead(next[0]) <= getAhead(last[0]);
+    else if (!between.empty() && locate(between[between.size() / 2], next))
+      isForward = getAhead(next[0]) <= ahead;
+    const double seam[2] = {isForward ? high[0] : low[0], isForward ? low[0] : high[0]};
+    const double start = std::fabs(from[0] - seam[0]) <= epsg ? seam[1] : from[0];
+    const double end = std::fabs(to[0] - seam[1]) <= epsg ? seam[0] : to[0];
+    if (isForward ? end > start + epsg : end < start - epsg)
+      add(start, end);
+    else
+      add(start, seam[0]), add(seam[1], end);
+  }
   result_.assign(lines.begin(), lines.end());
 }

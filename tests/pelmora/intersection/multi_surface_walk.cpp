@@ -639,6 +639,40 @@ TEST(MultiSurfaceWalk, OnABoundItRunsAtConstantV) {
   }
 }
 
+TEST(MultiSurfaceWalk, AClosedBoundIsFollowedAsThePointsLead) {
+  const Model m;
+  const auto bound = Divide(m.Cylinder(m.x, m.y, 5), 4, 2), other = Divide(m.Plane(m.o, m.x, m.y), 1, 1);
+  const struct {
+    const char* name;
+    double from, to;
+    int n;
+  } cases[] = {{"whole turn", 1, 1 + Vek2PI, 9},
+               {"whole turn backwards", 1 + Vek2PI, 1, 9},
+               {"backwards from the seam", Vek2PI, 0, 9},
+               {"up to the seam, without points between", 5, Vek2PI, 2}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Points points =
+        Sample([](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 7); }, c.from, c.to, c.n);
+    if (c.n > 2) points.back() = points.front();
+    points.push_back(points.front()), points.push_back(points[points.size() - 2]);
+    VekListPtrVekMathPoint list;
+    for (VekMathPoint& point : points) list.Append(&point);
+    const std::unique_ptr<Op> op(VekCreateIntersectionMultiSurface(m.factory, m.newest, bound.get(), other.get()));
+    op->SetPoints(&list);
+    op->SetBoundMode(1, 0);
+    op->Run();
+    int badPoint;
+    uchar reversed;
+    EXPECT_TRUE(op->IsResultValid(badPoint, reversed)) << badPoint;
+    VekListPtrVekCurve curves;
+    op->GetCurves(&curves);
+    double length = 0;
+    for (const VekCurve* curve : curves) length += Length(curve);
+    EXPECT_NEAR(length, 5 * std::fabs(c.to - c.from), 1e-6);
+  }
+}
+
 TEST(MultiSurfaceWalk, EndsBesideABoundAreNeared) {
   const Model m;
   const auto bound = Divide(m.Plane(m.o, m.x, m.y), 4, 2), other = Divide(m.Plane(m.o, m.x, m.z), 1, 1);
