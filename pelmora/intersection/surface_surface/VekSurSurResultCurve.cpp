@@ -15,6 +15,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekPlane.h"
 #include "VekSurSurPair.h"
 #include "VekSurSurResultPoint.h"
 #include "VekSurface.h"
@@ -475,7 +476,10 @@ VekIntersectionCrossing VekSurSurResultCurve::GetTangencyType(int side) {
     if (!EvalParting(x, t, parting)) return VekIntersectionCrossingUnknown;
     low = std::min(low, parting), high = std::max(high, parting);
   }
-  const double least = 1e-3 / pair_->tolerance.Scale();  // curvature
+  const auto isPlane = [](const VekSurface* surface) { return surface->GetBasicSurface()->IsATypeOf(VekPlane::kType); };
+  // A curvature. Beside a plane, every round that fits into the model tells.
+  const double least = isPlane(pair_->surface[0]) || isPlane(pair_->surface[1]) ? 1 / pair_->tolerance.ModelSize()
+                                                                                : 1e-3 / pair_->tolerance.Scale();
   if (low < least && high > -least) return VekIntersectionCrossingUnknown;
   // The other surface lies where the normal of this one points to, or behind.
   const bool isBehindFirst = low > 0, hasSameNormals = sign == VekIntersectionSignSameDirection;

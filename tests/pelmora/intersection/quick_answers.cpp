@@ -135,14 +135,16 @@ TEST(QuickAnswers, FacesThatJoinSmoothlyTouch) {
     bool isRound;
     VekIntersectionSign sign;
     Crossing crossing;
+    double radius = 10;
   } cases[] = {{0.3, false, VekIntersectionSignNegative, VekIntersectionCrossingTrue},
                {0.02, true, VekIntersectionSignNegative, VekIntersectionCrossingTrue},
                {0.005, false, VekIntersectionSignSameDirection, VekIntersectionCrossingUnknown},
                {0.005, true, VekIntersectionSignSameDirection, VekIntersectionCrossingUnknown},
                {0.0003, true, VekIntersectionSignSameDirection, VekIntersectionCrossingFalsePositive},
-               {0, true, VekIntersectionSignSameDirection, VekIntersectionCrossingFalsePositive}};
+               {0, true, VekIntersectionSignSameDirection, VekIntersectionCrossingFalsePositive},
+               {0, true, VekIntersectionSignSameDirection, VekIntersectionCrossingFalsePositive, 5000}};
   for (const auto& c : cases) {
-    SCOPED_TRACE(testing::Message() << c.tilt << (c.isRound ? ", round" : ", flat"));
+    SCOPED_TRACE(testing::Message() << c.tilt << (c.isRound ? ", round " : ", flat ") << c.radius);
     Model m;
     const VekMathVector along = kX * std::cos(c.tilt) + kZ * std::sin(c.tilt), up = along ^ kY;
     VekPlane* const floor = m.factory->CreatePlane(VekMathPlane(kOrigin, kX, kY));
@@ -150,7 +152,7 @@ TEST(QuickAnswers, FacesThatJoinSmoothlyTouch) {
     VekPlane* const ramp = m.factory->CreatePlane(VekMathPlane(kOrigin, along, kY));
     ramp->SetLimits(VekSurLimits(0, 0, 30, 30, ramp->GetParamReference()));
     VekSurface* const round =
-        m.factory->CreateCylinder(VekMathAxis(kOrigin + up * 10, -up, kY ^ up, kY), 10, 0, 30, 0, 1);
+        m.factory->CreateCylinder(VekMathAxis(kOrigin + up * c.radius, -up, kY ^ up, kY), c.radius, 0, 30, 0, 1);
     VekSurface* const surfaces[2] = {floor, c.isRound ? round : ramp};
     const VekSurLimits limits[2] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
     VekPCurve* pCurves[2];
