@@ -145,8 +145,8 @@ void VekBlendRecipe::ReadFillet(const VekBlendSurface& blend, VekSoftwareConfigu
         spine = made->secondCurve;
         tool = std::make_unique<VekVariableSweepCircleTool>(configuration, spine, size, mapping);
       } else {
-        spine = across;
-        tool = std::make_unique<VekVariableCircleFilletTool>(configuration, spine, made->secondCurve, size, mapping);
+        spine = across, secondSpine = made->secondCurve;
+        tool = std::make_unique<VekVariableCircleFilletTool>(configuration, spine, secondSpine, size, mapping);
       }
       return;
     case 4:

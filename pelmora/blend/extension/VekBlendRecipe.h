@@ -20,9 +20,10 @@ struct VekBlendRecipe {
   std::unique_ptr<VekConnectTool> tool;  // null: not known
   int count = 0;                         // of supports, in the order of the kind's layout
   VekConnectSupport supports[3];
-  VekGeometry* contacts[3] = {};  // on them; null where none is known
-  VekCurve* spine = nullptr;      // along which the tool's sizes vary, or across which its sections stand
-  int face = 0;                   // of the kind's surfaces: which one this is
+  VekGeometry* contacts[3] = {};    // on them; null where none is known
+  VekCurve* spine = nullptr;        // along which the tool's sizes vary, or across which its sections stand
+  VekCurve* secondSpine = nullptr;  // along which they vary, where the sections stand across another one
+  int face = 0;                     // of the kind's surfaces: which one this is
 
  private:
   void ReadChamfer(const VekBlendSurface& blend, VekSoftwareConfiguration* configuration);

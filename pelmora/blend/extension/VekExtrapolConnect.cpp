@@ -84,6 +84,7 @@ std::unique_ptr<VekConnectComputer> VekExtrapolConnect::MakeComputer(const VekCo
   VekBlendInput input{factory_, configuration_, supports, recipe_.tool.get()};
   input.inits = start, input.edges = edges_;
   if (recipe_.spine) input.spineLimits = onSpine ? *onSpine : recipe_.spine->GetMaxLimits();
+  if (recipe_.secondSpine) input.secondSpineLimits = recipe_.secondSpine->GetMaxLimits();
   return kind_->createComputer(input);
 }
 

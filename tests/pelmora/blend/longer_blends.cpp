@@ -214,6 +214,10 @@ const std::vector<LongBlend>& GetBlends() {
          return BetweenSlopes(m,
                               m.Tell<VekVariableCircleFilletTool>(m.newest, m.spine, m.radiusSpine, m.size, m.mapping));
        }},
+      {"circles across a spine, with a size that varies along another short one",
+       [](LongModel& m) {
+         return BetweenSlopes(m, m.Tell<VekVariableCircleFilletTool>(m.newest, m.spine, m.edge, m.size, m.mapping));
+       }},
       {"variable chordal fillet",
        [](LongModel& m) {
          return BetweenSlopes(m, m.Tell<VekVariableChordalFilletTool>(m.newest, m.radiusSpine, m.size, m.mapping));
