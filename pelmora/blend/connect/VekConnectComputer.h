@@ -260,6 +260,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // nothing: the track is as it was.
   bool MarchOn(VekBlendTrack& track, bool atEnd);
   bool IsSolution(const double* x) const;
+  // Whether a place lies on the same side of the edge as a start that was moved there.
+  virtual bool IsBesideStart(const double* start, const double* x) const;
   static void Widen(VekMathIntervalND& box, const double* x);  // until it holds x
   void WidenDomains(const double* x) { Widen(domain_, x), Widen(extendedDomain_, x); }
   bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,

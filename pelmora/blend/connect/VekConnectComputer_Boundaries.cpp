@@ -57,21 +57,25 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
     return VekBlendStartSystem(configuration_, *system_, place, moved[size_t(place)], tolerance_)
         .Reconverge(domain_, moved.data());
   };
-  // From a parameter far off, no step may lead to the blend, or one to that on the other side of the edge; then from
-  // the place of the curve next to the contact.
-  const auto moveOntoCurve = [&] {
-    double there = param;
-    system_->KeepSides(start.data());
-    if (MoveOntoCurve(*curve, limits, support, there, moved.data()) && system_->IsOnKeptSides(moved.data())) {
-      param = there;
-      return true;
-    }
+  const auto moveFrom = [&](double there, bool staysBeside) {
     moved = start;
-    double nearest =
-        VekFindNearest(factory_, configuration_, VekBlendSide(curve), limits, sides_.EvalPoint(support, moved.data()));
-    if (!MoveOntoCurve(*curve, limits, support, nearest, moved.data())) return false;
-    param = nearest;
+    there = std::clamp(there, limits.GetLowParam(), limits.GetHighParam());
+    if (!MoveOntoCurve(*curve, limits, support, there, moved.data()) ||
+        (staysBeside && !IsBesideStart(start.data(), moved.data())))
+      return false;
+    param = there;
     return true;
+  };
+  // From a parameter far off, no step may lead to the blend, or one to that on the other side of the edge; then from
+  // the place of the curve next to the contact, or from both sides of it.
+  const auto moveOntoCurve = [&] {
+    if (moveFrom(param, true)) return true;
+    const double nearest =
+        VekFindNearest(factory_, configuration_, VekBlendSide(curve), limits, sides_.EvalPoint(support, start.data()));
+    const double speed = curve->EvalFirstDeriv(curve->CreateParam(nearest)).Norm(),
+                 beside = speed > 0 ? GetReach() / speed : 0;
+    return moveFrom(nearest, true) || moveFrom(nearest - beside, true) || moveFrom(nearest + beside, true) ||
+           moveFrom(nearest, false);
   };
   if (isFree ? !IsSolution(moved.data()) && !MoveAcross(moved.data()) : curve ? !moveOntoCurve() : !keepPlace())
     return false;
@@ -79,6 +83,11 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
   sides_.ToSupports(moved.data());
   std::copy_n(moved.begin(), given, x);
   return true;
+}
+
+bool VekConnectComputer::IsBesideStart(const double* start, const double* x) const {
+  system_->KeepSides(start);
+  return system_->IsOnKeptSides(x);
 }
 
 bool VekConnectComputer::ReportInitTo(double param, const VekCrvLimits& limits, int support, double* x,

@@ -26,6 +26,9 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   std::vector<double> FindKinks(int side) const override;
   std::vector<VekMathInterval> FindVaryingStretches(int side) const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
+  bool IsBesideStart(const double* start, const double* x) const override {
+    return MeasureAsideOf(start) * MeasureAsideOf(x) >= 0;
+  }
   // Where parallels cross, one place does not identify a track: see RemoveTwins.
   bool IsKnown(const VekMathSetOfPointsND& track) const override {
     return kind_ != Kind::BothSides && VekConnectComputer::IsKnown(track);

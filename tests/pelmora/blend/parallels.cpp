@@ -1523,6 +1523,24 @@ TEST(Parallels, BeginOnABorderThatLeavesTheirGuide) {
   EXPECT_NEAR(param, corner + 7, 1e-3);
 }
 
+// Wherever on the border the caller lets the search begin, it does not lead over to the other side of the guide.
+TEST(Parallels, StartsStayOnTheirSideOfTheGuide) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekPLine* const line = model.factory->CreatePLine(plane->CreateParam(-50, 3), plane->CreateParam(50, 3), plane);
+  VekPLine* const border = model.factory->CreatePLine(plane->CreateParam(10, -50), plane->CreateParam(10, 50), plane);
+  const double low = border->GetLimits().GetLowParam();
+  for (const double from : {0., 30., 60., 100.})
+    for (const double side : {-1., 1.}) {
+      const std::unique_ptr<VekConnect> blend = model.Create(line, plane, model.Tool(0, 7));
+      double start[3] = {line->GetLimits().GetLowParam() + 55, 5, 3 + 7 * side}, param = low + from;
+      uchar isUnmoved;
+      ASSERT_TRUE(blend->ReportInit(border, 1, start, param, isUnmoved, nullptr));
+      EXPECT_NEAR(start[2], 3 + 7 * side, 1e-3) << from;
+      EXPECT_NEAR(param, low + 53 + 7 * side, 1e-3) << from;
+    }
+}
+
 // The wall has a door where the parallel passes: only the oldest rules take a place there.
 TEST(Parallels, BeginOnThePartThatTheCallerNames) {
   Model model;

@@ -149,6 +149,28 @@ TEST(TwoDistances, MoveTheirStartOntoACurve) {
   EXPECT_NEAR(x[1], 4, 1e-6);
 }
 
+// The place of a line next to the start lies on the other side of the bent edge.
+TEST(TwoDistances, MoveTheirStartRoundABoss) {
+  DistanceModel model;
+  VekSurface* const plate = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -70, -70, 70, 70);
+  VekCurve* const spine =
+      model.factory->CreateCircle(30, VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI);
+  VekCompositeLaw *const mapping = model.MakeLaw(0, spine->GetLimits().GetHighParam(), 0, 1), *const size =
+                                                                                                  model.MakeLaw(0, 1, 4,
+                                                                                                                4);
+  VekVariableFilletD1D2Tool tool(model.newest, spine, size, size, mapping, mapping, nullptr);
+  const std::unique_ptr<VekConnect> blend =
+      model.Create({plate, 1}, {model.factory->CreateCylinder(VekMathAxis(), 30, -20, 20, 0, Vek2PI), 1}, tool);
+  const double c = std::cos(0.4), s = std::sin(0.4);
+  VekPLine* const line =
+      model.factory->CreatePLine(plate->CreateParam(c, s), plate->CreateParam(69 * c, 69 * s), plate);
+  double x[5] = {34, 0, 0, 4, 0}, param = line->GetLimits().GetLowParam();
+  unsigned char isUnmoved = 1;
+  ASSERT_TRUE(blend->ReportInit(line, 0, x, param, isUnmoved, nullptr));
+  EXPECT_NEAR(x[0], 34 * c, 1e-3);
+  EXPECT_NEAR(x[1], 34 * s, 1e-3);
+}
+
 // The spine is the circle in which a cylinder of radius 10 stands on a plate, wherever it begins.
 TEST(TwoDistances, GoRoundBossesAndPockets) {
   const struct {
