@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "DenseIntersection.h"
@@ -81,17 +82,17 @@ TEST(SurfaceSurface, CurvesThroughAnInnerPoleAreWhole) {
     }
 }
 
-// An eight whose crossing lies beside the pole of a ball, at about a resolution.
+// An eight whose crossing lies beside the pole of a ball, at about a resolution, or, on a large ball, at the pole.
 TEST(SurfaceSurface, CurvesThatPassAPoleByAHairAreWhole) {
   const TestModel m;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-  VekSurface* const cylinder =
-      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(5, 0, 0), x, y, z), 5, -20, 20, 0, Vek2PI);
-  for (const double tilt : {0.9e-4, 1e-4, 1.1e-4, 2e-4})
+  for (const auto& [radius, tilt] : {std::pair(10., 0.9e-4), {10, 1e-4}, {10, 1.1e-4}, {10, 2e-4}, {7000, 0}})
     for (const bool isSwapped : {false, true}) {
-      SCOPED_TRACE(std::to_string(tilt) + (isSwapped ? ", exchanged" : ""));
+      SCOPED_TRACE(std::to_string(radius) + ", " + std::to_string(tilt) + (isSwapped ? ", exchanged" : ""));
+      VekSurface* const cylinder = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(radius / 2, 0, 0), x, y, z),
+                                                             radius / 2, -2 * radius, 2 * radius, 0, Vek2PI);
       const VekMathVector up = std::cos(tilt) * x + std::sin(tilt) * z, first = std::sin(tilt) * x - std::cos(tilt) * z;
-      VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), first, up ^ first, up), 10);
+      VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), first, up ^ first, up), radius);
       const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
           m.factory, m.newest, isSwapped ? cylinder : ball, isSwapped ? ball : cylinder, VekSkillRunNow));
       double length = 0;
@@ -102,7 +103,7 @@ TEST(SurfaceSurface, CurvesThatPassAPoleByAHairAreWhole) {
         length += measured->GetCurveLength();
       }
       // Around the pole a curve may take a way that is some resolutions longer.
-      EXPECT_NEAR(length, 4 * std::sqrt(200) * std::comp_ellint_2(std::sqrt(0.5)), 0.1);
+      EXPECT_NEAR(length, 4 * std::sqrt(2) * radius * std::comp_ellint_2(std::sqrt(0.5)), 0.1);
     }
 }
 
