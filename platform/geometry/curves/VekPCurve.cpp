@@ -265,8 +265,14 @@ void VekPCurve::EvalInterval(int arc, double low, double high, int orders, VekMa
   leaveOut(reference->GetAxisV(), p[1], firstV, lastV);
   // A long stretch passes many patches, but far fewer than its box covers: halves then.
   constexpr int kMostPatches = 4;
+  // On a damaged curve, which may run off that far, rounding alone can span patches: halving leads nowhere there.
+  const auto isRounding = [&](int c) {
+    constexpr double kWide = 10;  // times the way that the speed allows
+    const double speed = std::max(std::fabs(p[2 + c].GetMin()), std::fabs(p[2 + c].GetMax()));
+    return !(p[c].Length() <= kWide * speed * (high - low));
+  };
   const double middle = 0.5 * (low + high);
-  if ((lastU - firstU + 1) * (lastV - firstV + 1) > kMostPatches &&
+  if ((lastU - firstU + 1) * (lastV - firstV + 1) > kMostPatches && !(isRounding(0) && isRounding(1)) &&
       high - low > 1e-6 * (std::fabs(low) + std::fabs(high))) {
     VekMathInterval first[3 * kOrders], second[3 * kOrders];
     EvalInterval(arc, low, middle, orders, first);

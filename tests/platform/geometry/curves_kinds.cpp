@@ -555,6 +555,25 @@ TEST(CurvesOverEdges, OfOtherCurvesAreEnclosed) {
   }
 }
 
+// Damaged files hold such splines. However short a stretch of one is, rounding spans all patches there.
+TEST(CurvesOverEdges, OfARunawaySplineAreEnclosed) {
+  Model model;
+  const VekKnotVector knots = model.Knots(3, {0, 1, 2, 3}, {1, 1});
+  VekMathGridOfPoints grid(6, 6);
+  for (int i = 0; i < 6; ++i)
+    for (int j = 0; j < 6; ++j) grid(i, j) = VekMathPoint(3 * i, 3 * j, i * j % 2);
+  VekSurface* const surface = model.factory->CreateNurbsSurface(knots, knots, 0, grid, nullptr);
+  VekMathSetOfPointsND params(1), points(2), first(2), second(2);
+  for (const double t : {0., 1.}) {
+    const double point[] = {1 + t, 1.5}, speed[] = {1, 1}, bend[] = {1e17 * (1 - t), -1e17 * (1 - t)};
+    params.AddPoint(&t), points.AddPoint(point), first.AddPoint(speed), second.AddPoint(bend);
+  }
+  const VekCurve* const curve = model.factory->CreatePSpline(params, points, first, second, 0, 1, surface);
+  VekMathBox box;
+  curve->GetBoundingBox(box);
+  EXPECT_TRUE(box.IsContaining(curve->EvalPoint(curve->GetStartLimit())));
+}
+
 INSTANTIATE_TEST_SUITE_P(Kinds, Curves, testing::ValuesIn(kKinds), [](const auto& info) {
   std::string name = info.param.name;
   for (char& c : name)
