@@ -140,14 +140,16 @@ bool VekSweptSearch::IsOnAxis(const Piece& piece, double t) const {
   return isTurned_ && pieces_->Eval(piece, t, 0)[Coordinate::Radius][0] <= 1e-3 * tolerance_.Epsg();
 }
 
-double VekSweptSearch::GetSlip(const Piece& piece, double t, int side, double* speed) const {
+double VekSweptSearch::GetSlip(const Piece& piece, double t, int side, double* speed, double* angle) const {
   const auto jets = pieces_->Eval(piece, t, 1);
   const double* a = jets[isTurned_ ? Coordinate::Radius : Coordinate::First];
   const double* b = jets[isTurned_ ? Coordinate::Height : Coordinate::Second];
   const double fromA = a[0] - (isTurned_ ? side * r_ : p_[0]), fromB = b[0] - (isTurned_ ? p_[2] : p_[1]);
   const double length = std::hypot(a[1], b[1]);
+  const double slip = length > 0 ? (fromA * a[1] + fromB * b[1]) / length : 0;
   if (speed) *speed = length;
-  return length > 0 ? std::fabs(fromA * a[1] + fromB * b[1]) / length : 0;
+  if (angle) *angle = slip == 0 ? 0 : slip / std::hypot(fromA, fromB);
+  return std::fabs(slip);
 }
 
 // Where a closed profile meets itself, the low end is reported.
@@ -396,16 +398,19 @@ void VekSweptSearch::AddTwins(bool atEnds, std::vector<Place>& places) const {
 void VekSweptSearch::AddFeet(int side, double length, std::vector<Place>& feet) {
   VekMathSetOfPointsND roots(1);
   bool wasOneArc = false;
+  double before = 0;  // the angle at the end of the last piece
   for (int i = 0; i < pieces_->GetNumberOfArcs(); ++i)
     for (const Piece& piece : pieces_->GetPieces(i)) {
       const Arc& arc = pieces_->GetArc(i);
-      double low, high, w;
+      double low, high, w, last = before;
+      before = 0;
       if (!GetInterval(arc, piece, low, high)) continue;
       if (piece.isFlat && !FitMotion(piece, low, side, length, w)) continue;
+      GetSlip(piece, high, side, nullptr, &before);
       const bool isOneArc = !FindRoots(piece, side, low, high, roots);
       if (!isOneArc) {
-        AddEndRoot(arc, piece, side, low, t0_, length, roots);
-        AddEndRoot(arc, piece, side, high, t1_, length, roots);
+        AddEndRoot(arc, piece, side, low, t0_, length, last, roots);
+        AddEndRoot(arc, piece, side, high, t1_, length, 0, roots);
       } else if (!wasOneArc) {  // all along an arc about the point one place stands for all
         roots.AddPoint(&low);
       }
@@ -436,14 +441,17 @@ bool VekSweptSearch::FindRoots(const Piece& piece, int side, double low, double 
 }
 
 void VekSweptSearch::AddEndRoot(const Arc& arc, const Piece& piece, int side, double t, double limit, double length,
-                                VekMathSetOfPointsND& roots) const {
+                                double before, VekMathSetOfPointsND& roots) const {
   int nearest;
   if (roots.DistanceMin(&t, nearest) <= 2 * tolerance_.Resolution()) return;
-  double speed;
-  const double slip = GetSlip(piece, t, side, &speed);
-  // Rounding can put a foot where two pieces meet just beyond the end of either.
+  double speed, angle;
+  const double slip = GetSlip(piece, t, side, &speed, &angle);
+  // Rounding can put a foot where two pieces meet just beyond the end of either. Far from the origin, their tangents
+  // differ a little, and the point passes from one side of the normal to the other there.
+  constexpr double kSmooth = 1e-8;
+  const bool passes = before * angle < 0 && std::fabs(before - angle) <= kSmooth;
   const bool isFoot = GetGlobal(arc, t) == limit ? slip * (fixesEnds_ ? 1 : std::max(speed, 1.)) <= length
-                                                 : speed > 0 && slip <= 1e-3 * tolerance_.Epsg();
+                                                 : speed > 0 && (passes || slip <= 1e-3 * tolerance_.Epsg());
   if (isFoot) roots.AddPoint(&t);
 }
 

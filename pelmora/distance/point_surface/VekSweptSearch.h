@@ -64,8 +64,9 @@ class VekSweptSearch {
   double GetLimited(double w) const;
   double GetTolerance(double length) const;  // of a motion, for a length at the point
   bool IsOnAxis(const Piece& piece, double t) const;
-  // How far the point is from the normal of the section; `side` -1: on the other side of the axis.
-  double GetSlip(const Piece& piece, double t, int side = 1, double* speed = nullptr) const;
+  // How far the point is from the normal of the section; `side` -1: on the other side of the axis. `angle`: between the
+  // normal and the way to the point, with a sign.
+  double GetSlip(const Piece& piece, double t, int side = 1, double* speed = nullptr, double* angle = nullptr) const;
   bool IsClosed() const;
   double GetToldEnd(double t) const;
   double GetDistance(double t, double w) const;
@@ -81,7 +82,8 @@ class VekSweptSearch {
   void AddFeet(int side, double length, std::vector<Place>& feet);
   // False where every place is a foot.
   bool FindRoots(const Piece& piece, int side, double low, double high, VekMathSetOfPointsND& roots) const;
-  void AddEndRoot(const Arc& arc, const Piece& piece, int side, double t, double limit, double length,
+  // `before`: the angle at the end of the piece before, 0 for none.
+  void AddEndRoot(const Arc& arc, const Piece& piece, int side, double t, double limit, double length, double before,
                   VekMathSetOfPointsND& roots) const;
   void AddTip(std::vector<Place>& feet);
 

@@ -314,9 +314,11 @@ TEST(PointSweptSurface, HasFeetWhereArcsOfTheProfileMeet) {
         model.factory->CreateTabulatedCylinder(ring, ring->GetLimits(), VekMathDirection(x ^ y), -5, 5);
     const std::unique_ptr<VekPtSur> op = model.Solve(tube);
     op->ProjMode = true;
-    op->SetPoint(centre + 20 * y);
-    op->Run();
-    EXPECT_EQ(op->GetNumberOfPoints(), 2) << turn;
+    for (const double away : {20., 1e5}) {
+      op->SetPoint(centre + away * y);
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfPoints(), 2) << turn << " " << away;
+    }
   }
 }
 
