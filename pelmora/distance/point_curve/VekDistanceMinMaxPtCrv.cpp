@@ -231,14 +231,18 @@ void VekDistanceMinMaxPtCrv::SearchPiece(const VekMathFunctionX& squareDistance,
     isSure_ = true;
     return;
   }
+  // Where a smooth curve is farthest at the end of a piece, rounding may let the distance fall again before it.
+  const auto isOpposite = [&](double t) {
+    return isSquare(t) && (isMinimum_ ? 1 : -1) * squareDistance.EvalSecondDeriv(t) < 0;
+  };
   bool isAtHigh = false;
   for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
     const double t = points[i][0];
     if (high - t <= same)
-      isAtHigh = true;
+      isAtHigh = !isOpposite(high);
     else if (t - low > same)
       inner_.push_back(place(t));
-    else if (isWaiting_)
+    else if (isWaiting_ && !isOpposite(low))
       inner_.push_back(waiting_);
   }
   isWaiting_ = isAtHigh, isSure_ = isSquare(high);

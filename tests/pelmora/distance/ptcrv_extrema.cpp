@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "MakeRing.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -130,6 +131,22 @@ TEST(PointCurveExtrema, TellTheSameOneOfTwoEquallyFarPlaces) {
         EXPECT_NEAR(places[1], first[i], 1e-5) << i << " " << radius << " " << by;
       }
     }
+  }
+}
+
+// The farthest place of a ring lies where two arcs meet. Rounding may let the distance fall again before it.
+TEST(PointCurveExtrema, AFarthestPlaceIsNoNearestOne) {
+  const TestModel model;
+  for (int turn = 1; turn <= 200; ++turn) {
+    const VekMathVector x(std::cos(turn), std::sin(turn) * 0.6, std::sin(turn) * 0.8),
+        y(-std::sin(turn), std::cos(turn) * 0.6, std::cos(turn) * 0.8);
+    const VekMathPoint centre(500, -300, 20 * turn);
+    const VekCurve* const ring = MakeRing(model.factory, centre, x, y, 12);
+    Extrema op(model.factory, model.newest, centre + 20 * y, ring, ring->GetLimits(), Extrema::LocalMinima);
+    op.Run();
+    VekRawColldouble distances;
+    op.GetDistances(distances);
+    EXPECT_EQ(distances.Size(), 1) << turn;
   }
 }
 
