@@ -580,6 +580,19 @@ bool EndOnBorders(const std::vector<VekSurSurCurveRef>& curves, size_t from) {
   });
 }
 
+// Whether the surfaces dip farther into each other beyond an end of these contacts: they lie in the tips of a long slim
+// loop then.
+bool WidenToCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, size_t from) {
+  return std::any_of(curves.begin() + static_cast<std::ptrdiff_t>(from), curves.end(), [&](const auto& curve) {
+    double ends[2][4];
+    curve->GetExtremities(ends[0], ends[1]);
+    return std::ranges::any_of(ends, [&](const double* end) {
+      return VekJudgeMeeting(pair, end) == VekFunctionIntersectionSurSur::CrossingBeside &&
+             !VekIsThinCrossing(pair, end);
+    });
+  });
+}
+
 // Whether the surfaces touch all along a line of contact. Where they dip in farther, the curves in which they cross are
 // the answer.
 bool IsOneContactAlong(const VekSurSurCurveRef& line) {
@@ -871,6 +884,13 @@ void VekIntersectionSurSurGen::PrepareStart(size_t i, Marches& marches) {
       const size_t known = state_->curves.size();
       const bool isFollowed = MarchContact(start);
       if (isFollowed && EndOnBorders(state_->curves, known)) continue;
+      if (isFollowed && WidenToCrossing(RequirePair(), state_->curves, known) && SeeFlatCrossing(x)) {
+        state_->curves.erase(state_->curves.begin() + static_cast<std::ptrdiff_t>(known), state_->curves.end());
+        start->SetStatus(VekSurSurResultPoint::Fresh);
+        MarchFlatCrossing(start, marches.byPlace);
+        if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
+        continue;
+      }
       const size_t marched = state_->curves.size();
       const bool isLine = FollowPatchLine(start) && EndOnBorders(state_->curves, marched);
       const auto first = state_->curves.begin();

@@ -253,6 +253,20 @@ TEST(SurfaceSurface, TheMarkOfACrownedRollerIsFound) {
   }
 }
 
+// A plane that hardly leans cuts a long wire in a slim ellipse. At its tips both seem to touch.
+TEST(SurfaceSurface, ASlimCutThroughAWireIsWhole) {
+  const TestModel m;
+  for (const double half : {10000., 20000.}) {
+    VekSurface* const wire = m.factory->CreateCylinder(VekMathAxis(), 1, -1.2 * half, 1.2 * half, 0, Vek2PI);
+    VekPlane* const plane = m.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(1 / half, 0, 1)));
+    plane->SetLimits(VekSurLimits(-9, -1.5 * half, 9, 1.5 * half, plane->GetParamReference()));
+    VekIntersectionSurSurGen op(m.factory, m.newest, wire, plane);
+    op.Run();
+    EXPECT_NEAR(MeasureCurves(op), 4 * half, 1e-3 * half) << half;
+  }
+}
+
 // The faces of weak lenses cross in a ring beside their tops. They are computed from centres that are far off, which
 // rounds their places.
 TEST(SurfaceSurface, FacesOfLargeRadiiCrossInARing) {
