@@ -9,6 +9,7 @@
 
 #include "BlendModel.h"
 #include "PartFaces.h"
+#include "SplineSurface.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -16,6 +17,8 @@
 #include "VekLaw.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekNurbsSurface.h"
+#include "VekPCurve.h"
 #include "VekSplineLaw.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekChamferTool.h"
@@ -394,5 +397,34 @@ TEST(OrdinaryParts, ChamfersMeetWherePipesOfOneWidthCross) {
         const double gap = a.DistanceTo(b);
         EXPECT_TRUE(gap <= 3e-4 || gap > 0.1) << gap << " at " << radius;
       }
+  }
+}
+
+// Facets of a reflector bulge. The roundings of two joints meet in a corner, where both touch the facet between them. A
+// march began beside them there, and their edge had no geometry.
+TEST(OrdinaryParts, RoundedJointsOfFacetsMeetInAnEdge) {
+  constexpr double kFocus = 25, kWidth = 15, kHeight = 12, kBulge = 25, kWider = 1.4;
+  BlendModel model;
+  const auto makeFacet = [&](double x, double y) {
+    const auto getPlace = [=](double u, double v) {
+      const double a = kWider * kWidth * (u - 0.5), b = kWider * kHeight * (v - 0.5);
+      const double height = (x * x + y * y) / (4 * kFocus), rise = (x * a + y * b) / (2 * kFocus);
+      return VekMathPoint(x + a, y + b, height + rise + (a * a + b * b) / (2 * kBulge));
+    };
+    return MakeSplineSurface(model.factory, getPlace, kWider * kWidth, kWider * kHeight, 4, 4);
+  };
+  VekConstantFilletTool tool(model.newest, 1);
+  const BlendSupport facet = {makeFacet(0, kHeight), -1};
+  std::vector<VekSurface*> roundings;
+  for (VekSurface* const neighbour : {makeFacet(kWidth, kHeight), makeFacet(0, 0)})
+    for (const BlendPiece& piece : model.Blend(facet, {neighbour, -1}, tool)) roundings.push_back(piece.surface);
+  ASSERT_EQ(roundings.size(), 2);
+  for (const size_t first : {0, 1}) {
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, roundings[first], roundings[1 - first], VekSkillRunNow));
+    ASSERT_TRUE(meeting->NextCurve());
+    ASSERT_TRUE(meeting->GetEdgeCurve());
+    for (const double end : {0., 1.})
+      EXPECT_LE(EvalAt(meeting->GetPCurve(0), end).DistanceTo(EvalAt(meeting->GetPCurve(1), end)), 1e-3);
   }
 }

@@ -195,12 +195,15 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
   bool null = s_.IsNull(now_.x, f, norm, &corrector_.J);
   if (!null) {
     if (!corrector_.RunLeastNorm(now_.x)) return false;
-    double moved[kRoom];
+    double moved[kRoom], outside = 0;
     for (int k = 0; k < n_; ++k) {
-      now_.x[k] = std::clamp(now_.x[k], settings_.wide[0][k], settings_.wide[1][k]);
+      const double inside = std::clamp(now_.x[k], settings_.wide[0][k], settings_.wide[1][k]);
+      outside = std::hypot(outside, (now_.x[k] - inside) / settings_.unit[k]);
+      now_.x[k] = inside;
       moved[k] = now_.x[k] - start[k];
     }
-    if (settings_.Length(moved) > 2 * settings_.maxStep) return false;
+    // Beside a solution outside the bounds there may be none inside.
+    if (outside > s_.tolerance_->Resolution() || settings_.Length(moved) > 2 * settings_.maxStep) return false;
   }
   Append(null ? start : now_.x, now_.x);  // the tangent follows
   if (!ChooseSense(hasDirection ? direction : nullptr)) return false;
