@@ -33,7 +33,9 @@ class VekTolerance;
 //
 // Where the maximal limits reach far enough already, nothing changes, not even the current limits: SetLimits alone
 // makes such a surface longer. So it is with planes, cylinders, cones, spheres and tori, and with extruded or turned
-// surfaces along their lines and arcs. Created by CreateExtrapolation (pelmora/factories/ExtensionFactories.h).
+// surfaces along their lines and arcs. Nor do surfaces grow along parabolas, hyperbolas and helices: make a dish from a
+// parabola that is long enough, and show less of it. Created by CreateExtrapolation
+// (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtrapolSurfaceTypes {
  public:
   VekExtrapolSurface(VekGeoFactory* factory, VekSurface* surface, const VekSurParam* from, VekSurfaceSide side,
