@@ -117,11 +117,15 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
   const KeptTable kept(*this);
   VekTrackTable& table = *kept;
   const VekTrackComparison& comparison = table.GetComparison();
+  // A track that leaps over a crease does not hold the places right beside it.
+  const int mostMissed = creases_.empty() ? 0 : 3;
   const auto isPart = [&](const VekMathSetOfPointsND& part, const Outline& outline, size_t i, size_t j) {
-    return i != j && std::all_of(outline.inner.begin(), outline.inner.end(), [&](int k) {
-             return comparison.MayHold(table[j], part[k]) &&
-                    system_->IsContaining(domain_, *tracks_[j].points, part[k]);
-           });
+    int missed = i == j ? mostMissed + 1 : 0;
+    for (size_t n = 0; n < outline.inner.size() && missed <= mostMissed; ++n) {
+      const double* const x = part[outline.inner[n]];
+      missed += !comparison.MayHold(table[j], x) || !system_->IsContaining(domain_, *tracks_[j].points, x);
+    }
+    return missed == 0 || (missed <= mostMissed && comparison.LiesOn(part, *tracks_[j].points));
   };
   const auto remove = [&](size_t i) {
     tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));

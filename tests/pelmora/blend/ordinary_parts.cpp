@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "PartFaces.h"
 #include "SplineSurface.h"
 #include "VekCurve.h"
@@ -17,8 +18,11 @@
 #include "VekLaw.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekRevolutionSurface.h"
 #include "VekSplineLaw.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekChamferTool.h"
@@ -427,4 +431,26 @@ TEST(OrdinaryParts, RoundedJointsOfFacetsMeetInAnEdge) {
     for (const double end : {0., 1.})
       EXPECT_LE(EvalAt(meeting->GetPCurve(0), end).DistanceTo(EvalAt(meeting->GetPCurve(1), end)), 1e-3);
   }
+}
+
+// A dish that was turned from a polyline has a crease round each ring. A march leaped over one, and what another march
+// found up to it was told again.
+TEST(OrdinaryParts, ABossOnADishOfRingsIsRoundedOnce) {
+  constexpr int kRings = 12;
+  constexpr double kRing = 4, kFocus = 30;
+  BlendModel model;
+  VekMathSetOfPoints places(kRings + 1);
+  std::vector<double> radii;
+  for (int i = 0; i <= kRings; ++i) {
+    radii.push_back(i * kRing);
+    places[i] = VekMathPoint(radii[i], 0, radii[i] * radii[i] / (4 * kFocus));
+  }
+  VekCurve* const profile = model.factory->CreateNurbsCurve(MakeKnots(1, radii), 0, places, nullptr);
+  const BlendSupport dish = {
+      model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI), 1};
+  const BlendSupport boss = {
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(15, 0, 0), kX, kY, kUp), 4, -30, 60, 0, Vek2PI), 1};
+  VekConstantFilletTool fillet(model.newest, 1);
+  EXPECT_EQ(model.Blend(dish, boss, fillet).size(), 8);
+  EXPECT_EQ(model.Blend(boss, dish, fillet).size(), 8);
 }
