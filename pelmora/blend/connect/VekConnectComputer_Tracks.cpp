@@ -160,7 +160,7 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
       known -= j < known, i -= j < i;
     }
     table.VisitHoldingEnds(tracks_[i], [&](size_t j) {
-      if (j != i) comparison.CutWhereKnown(domain_, tracks_[i], tracks_[j]);
+      if (j != i) comparison.CutWhereKnown(domain_, tracks_[i], tracks_[j], !creases_.empty());
     });
     table.Replace(i, *tracks_[i].points);
     ++i;

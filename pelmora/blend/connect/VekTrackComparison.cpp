@@ -108,16 +108,25 @@ bool VekTrackComparison::LiesOn(const VekMathSetOfPointsND& track, const VekMath
 }
 
 void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track,
-                                       const VekBlendTrack& other) const {
+                                       const VekBlendTrack& other, bool mayLeap) const {
   // How far the end of the other track may lie from the step in which they part, in parts of that step: across it, and
   // before it.
   constexpr double kAcross = 0.15, kBefore = 0.5;
   constexpr double kLeastShared = 0.25;  // way, in reaches
   VekMathSetOfPointsNDWithVectors& points = *track.points;
+  const double room = mayLeap ? GetRoomBeside(*other.points) : 0;
   for (const bool atEnd : {false, true}) {
     const int count = points.GetNumberOfPoints(), inwards = atEnd ? -1 : 1;
-    int k = atEnd ? count - 1 : 0, shared = 0;
-    for (; shared < count && equation_.IsContaining(domain, *other.points, points[k]); k += inwards) ++shared;
+    int shared = 0, held = 0;
+    for (int n = 0; n < count; ++n) {
+      const double* const x = points[atEnd ? count - 1 - n : n];
+      if (equation_.IsContaining(domain, *other.points, x))
+        ++held, shared = n + 1;
+      else if (!mayLeap || !PassesBy(*other.points, x, room))  // a leap over a crease misses the places beside it
+        break;
+    }
+    if (2 * held < shared) continue;
+    const int k = atEnd ? count - 1 - shared : shared;
     // Tracks that part at a singular place cannot be distinguished beside it.
     if (shared < 2 || shared == count ||
         blend_.MeasureMove(points[atEnd ? count - 1 : 0], points[k - inwards]) < kLeastShared * blend_.GetReach())
@@ -127,6 +136,11 @@ void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlend
       double x[kRoom], way[kRoom], chord[kRoom];
       other.points->GetPointWithVector(end, x, way);
       for (int c = 0; c < dimension_; ++c) chord[c] = to[c] - from[c];
+      if (mayLeap && count > shared + 1 && blend_.MeasureMove(x, to) <= room) {  // both end on the crease
+        for (int n = 0; n < shared; ++n) points.RemovePoint(atEnd ? points.GetNumberOfPoints() - 1 : 0);
+        (atEnd ? track.endDiagnostic : track.startDiagnostic) = end == 0 ? other.startDiagnostic : other.endDiagnostic;
+        break;
+      }
       const double along = lengths_.Dot(from, x, chord), length = lengths_.Dot(chord, chord),
                    square = lengths_.MeasureSquare(from, x), sense = inwards * lengths_.Dot(chord, way);
       if (along < -kBefore * length || along > length || square - along * along / length > kAcross * kAcross * length)

@@ -24,8 +24,9 @@ class VekTrackComparison {
   bool LiesOn(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const;
   // How far, at most, a contact of such a track may lie from the chords of the other one.
   double GetRoomBeside(const VekMathSetOfPointsND& other) const;
-  // Ends a track where another one begins that goes on along the same way.
-  void CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track, const VekBlendTrack& other) const;
+  // Ends a track where another one begins that goes on along the same way. `mayLeap`: whether supports have creases.
+  void CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track, const VekBlendTrack& other,
+                     bool mayLeap) const;
 
   // What decides most comparisons of many tracks. It holds as long as the track stays as it is.
   struct Outline {

@@ -433,24 +433,29 @@ TEST(OrdinaryParts, RoundedJointsOfFacetsMeetInAnEdge) {
   }
 }
 
-// A dish that was turned from a polyline has a crease round each ring. A march leaped over one, and what another march
-// found up to it was told again.
+// A dish that was turned from a polyline has a crease round each ring. Marches leap over these, and did not hold the
+// places beside them: what other marches found there, too, was told again.
 TEST(OrdinaryParts, ABossOnADishOfRingsIsRoundedOnce) {
-  constexpr int kRings = 12;
-  constexpr double kRing = 4, kFocus = 30;
-  BlendModel model;
-  VekMathSetOfPoints places(kRings + 1);
-  std::vector<double> radii;
-  for (int i = 0; i <= kRings; ++i) {
-    radii.push_back(i * kRing);
-    places[i] = VekMathPoint(radii[i], 0, radii[i] * radii[i] / (4 * kFocus));
+  const struct {
+    double focus, ring, boss, x, y, size;
+    size_t pieces;
+  } parts[] = {{30, 4, 4, 15, 0, 1, 8}, {34.73, 5.8, 6.38, -20.68, -4.98, 0.9, 5}};
+  for (const auto& part : parts) {
+    constexpr int kRings = 8;
+    BlendModel model;
+    VekMathSetOfPoints places(kRings + 1);
+    std::vector<double> radii;
+    for (int i = 0; i <= kRings; ++i) {
+      radii.push_back(i * part.ring);
+      places[i] = VekMathPoint(radii[i], 0, radii[i] * radii[i] / (4 * part.focus));
+    }
+    VekCurve* const profile = model.factory->CreateNurbsCurve(MakeKnots(1, radii), 0, places, nullptr);
+    const BlendSupport dish = {
+        model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI), 1};
+    const VekMathAxis axis(VekMathPoint(part.x, part.y, 0), kX, kY, kUp);
+    const BlendSupport boss = {model.factory->CreateCylinder(axis, part.boss, -30, 60, 0, Vek2PI), 1};
+    VekConstantFilletTool fillet(model.newest, part.size);
+    EXPECT_EQ(model.Blend(dish, boss, fillet).size(), part.pieces);
+    EXPECT_EQ(model.Blend(boss, dish, fillet).size(), part.pieces);
   }
-  VekCurve* const profile = model.factory->CreateNurbsCurve(MakeKnots(1, radii), 0, places, nullptr);
-  const BlendSupport dish = {
-      model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI), 1};
-  const BlendSupport boss = {
-      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(15, 0, 0), kX, kY, kUp), 4, -30, 60, 0, Vek2PI), 1};
-  VekConstantFilletTool fillet(model.newest, 1);
-  EXPECT_EQ(model.Blend(dish, boss, fillet).size(), 8);
-  EXPECT_EQ(model.Blend(boss, dish, fillet).size(), 8);
 }
