@@ -99,12 +99,18 @@ double VekSurfacesGridConcatenate::MeasureSpeed(const Forms& cells, int k, int i
     const int last = knots.GetNumberOfArcs();
     const double span =
         atEnd ? knots.GetKnots()[last] - knots.GetKnots()[last - 1] : knots.GetKnots()[1] - knots.GetKnots()[0];
-    const auto at = [&](int p, int q) {
-      const double* x = &data.points[3 * (k == 0 ? static_cast<size_t>(p) * m + q : static_cast<size_t>(q) * n + p)];
+    const auto rankOf = [&](int p, int q) {
+      return k == 0 ? static_cast<size_t>(p) * m + q : static_cast<size_t>(q) * n + p;
+    };
+    const auto at = [&](size_t rank) {
+      const double* x = &data.points[3 * rank];
       return VekMathPoint(x[0], x[1], x[2]);
     };
-    for (int q = 0; q < m; ++q)
-      speed += at(atEnd ? n - 1 : 0, q).DistanceTo(at(atEnd ? n - 2 : 1, q)) * knots.GetDegree() / span / m;
+    for (int q = 0; q < m; ++q) {
+      const size_t border = rankOf(atEnd ? n - 1 : 0, q), next = rankOf(atEnd ? n - 2 : 1, q);
+      const double pull = data.IsRational() ? data.weights[next] / data.weights[border] : 1;
+      speed += at(border).DistanceTo(at(next)) * pull * knots.GetDegree() / span / m;
+    }
   }
   return speed;
 }

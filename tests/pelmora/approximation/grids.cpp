@@ -123,6 +123,43 @@ TEST(SurfacesGridConcatenate, ContinuityIsMadeWithinTheTolerance) {
   });
 }
 
+// Two parts of one sheet become that sheet again: of an exact ring, and of a leaning plane.
+TEST(SurfacesGridConcatenate, PartsOfOneSheetAreNotDeformed) {
+  const double half = std::sqrt(0.5), arc[3][3] = {{1, 0, 1}, {1, 1, half}, {0, 1, 1}};  // x, y, weight
+  const VekKnotVector knots = MakeKnots(2, {0, 1});
+  for (const bool isRound : {true, false}) {
+    const TestModel model;
+    VekMathSetOfPoints poles(9);
+    std::vector<double> weights;
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 3; ++j) {
+        const double out = 20 + 5 * arc[j][0];
+        poles[3 * i + j] = isRound ? VekMathPoint(out * arc[i][0], out * arc[i][1], 5 * arc[j][1])
+                                   : VekMathPoint(7 * i, 3 * j, 0.7 * i + 0.1 * j);
+        weights.push_back(isRound ? arc[i][2] * arc[j][2] : 1);
+      }
+    const VekFrFNurbsBipar sheet(poles, isRound, knots, knots, 3, 3, weights.data(),
+                                 model.factory->GetToleranceObject());
+    VekNurbsSurface* parts[2];
+    const int none[] = {0, 0};
+    const double low[] = {0, 0.3}, high[] = {0.3, 1}, start[] = {0, 0}, end[] = {1, 1}, whole[] = {0, 1};
+    for (int k = 0; k < 2; ++k) {
+      VekFrFNurbsBipar part(sheet);
+      const double u[] = {low[k], high[k]};
+      part.ActiveSplit(u, whole);
+      parts[k] = part.ConvertToNurbsSurface(model.factory);
+    }
+    SCOPED_TRACE(isRound ? "round" : "flat");
+    VekSurfacesGridConcatenate op(model.factory, model.newest, parts, 2, 1, none, none, none, low, high, start, end);
+    ASSERT_EQ(op.Run(), 0);
+    VekNurbsSurface** results;
+    int nU, nV;
+    op.GetResultingSurfaces(results, nU, nV);
+    EXPECT_EQ(nU * nV, 1);
+    EXPECT_LT(op.GetGlobalDeformation(), 1e-9);
+  }
+}
+
 // Two cells side by side, by the corners of each: (0, 0), (1, 0), (0, 1), (1, 1).
 TEST(SurfacesGridConcatenate, RefusesGridsThatWouldBePinched) {
   const struct {
