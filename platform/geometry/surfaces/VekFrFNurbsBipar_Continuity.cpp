@@ -19,7 +19,8 @@ struct Break {
   double bending = 0;              // relative difference of the curvatures across the line
 };
 
-Break Measure(const VekNurbsPatches& patches, int direction, int arc) {
+// `flat`: what bends the neighbouring spans by less than this length is no curvature, but rounding.
+Break Measure(const VekNurbsPatches& patches, int direction, int arc, double flat) {
   const VekSurPatchAxis &along = direction == 1 ? *patches.GetAxisV() : *patches.GetAxisU(),
                         &own = direction == 1 ? *patches.GetAxisU() : *patches.GetAxisV();
   const size_t rank = size_t(arc - own.first);
@@ -31,7 +32,7 @@ Break Measure(const VekNurbsPatches& patches, int direction, int arc) {
       const double t = along.ends[at] + 0.25 * k * (along.ends[at + 1] - along.ends[at]);
       double jet[2][3 * VekJetSize(3)];
       VekMathVector normal[2];
-      double curvature[2];
+      double curvature[2], width = 0;
       for (int side = 0; side < 2; ++side) {
         if (direction == 1)
           patches.EvalJet(arc + side, patch, knot, t, 3, jet[side]);
@@ -43,6 +44,7 @@ Break Measure(const VekNurbsPatches& patches, int direction, int arc) {
         const VekMathVector across = direction == 1 ? Su : Sv, bend(jet[side] + (direction == 1 ? 9 : 15));
         const double speed = across.SquareNorm();
         curvature[side] = speed > 0 ? 2 * (bend * normal[side]) / speed : 0;
+        width = std::max(width, std::sqrt(speed) * span);
       }
       double power = 1;
       for (int order = 0; order <= 3; ++order, power *= span) {
@@ -52,7 +54,8 @@ Break Measure(const VekNurbsPatches& patches, int direction, int arc) {
       }
       found.angle = std::max(found.angle, normal[0].GetAngleTo(normal[1]));
       const double sum = std::fabs(curvature[0]) + std::fabs(curvature[1]);
-      if (sum > 0) found.bending = std::max(found.bending, std::fabs(curvature[0] - curvature[1]) / sum);
+      if (sum * width * width > flat)
+        found.bending = std::max(found.bending, std::fabs(curvature[0] - curvature[1]) / sum);
     }
   return found;
 }
@@ -71,7 +74,7 @@ int VekFrFNurbsBipar::ConvertToContinuousNurbsBipares(int orderU, int orderV, in
     for (int k = 2; k < knots.GetNumberOfKnots(); ++k) {
       const bool isGeometric = mode == 2 && (tol1[1] > 0 || tol2[1] > 0);
       if (!isGeometric && knots.GetKnotMultiplicity(k) <= knots.GetDegree() - order) continue;  // by construction
-      const Break found = Measure(GetPatches(), direction, knots.GetFirstArc() + k - 2);
+      const Break found = Measure(GetPatches(), direction, knots.GetFirstArc() + k - 2, tolerance_.Epsg());
       bool isBroken = false;
       for (int derivative = 0; derivative <= order; ++derivative)
         isBroken =

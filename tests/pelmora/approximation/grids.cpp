@@ -123,7 +123,8 @@ TEST(SurfacesGridConcatenate, ContinuityIsMadeWithinTheTolerance) {
   });
 }
 
-// Two parts of one sheet become that sheet again: of an exact ring, and of a leaning plane.
+// Two parts of one sheet become that sheet again: of an exact ring, and of a leaning plane, whose curvature is but
+// rounding.
 TEST(SurfacesGridConcatenate, PartsOfOneSheetAreNotDeformed) {
   const double half = std::sqrt(0.5), arc[3][3] = {{1, 0, 1}, {1, 1, half}, {0, 1, 1}};  // x, y, weight
   const VekKnotVector knots = MakeKnots(2, {0, 1});
@@ -149,14 +150,17 @@ TEST(SurfacesGridConcatenate, PartsOfOneSheetAreNotDeformed) {
       part.ActiveSplit(u, whole);
       parts[k] = part.ConvertToNurbsSurface(model.factory);
     }
-    SCOPED_TRACE(isRound ? "round" : "flat");
-    VekSurfacesGridConcatenate op(model.factory, model.newest, parts, 2, 1, none, none, none, low, high, start, end);
-    ASSERT_EQ(op.Run(), 0);
-    VekNurbsSurface** results;
-    int nU, nV;
-    op.GetResultingSurfaces(results, nU, nV);
-    EXPECT_EQ(nU * nV, 1);
-    EXPECT_LT(op.GetGlobalDeformation(), 1e-9);
+    for (const int kind : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << (isRound ? "round" : "flat") << " kind " << kind);
+      VekSurfacesGridConcatenate op(model.factory, model.newest, parts, 2, 1, none, none, none, low, high, start, end);
+      op.SetKindOfContinuity(kind);
+      ASSERT_EQ(op.Run(), 0);
+      VekNurbsSurface** results;
+      int nU, nV;
+      op.GetResultingSurfaces(results, nU, nV);
+      EXPECT_EQ(nU * nV, 1);
+      EXPECT_LT(op.GetGlobalDeformation(), 1e-9);
+    }
   }
 }
 
