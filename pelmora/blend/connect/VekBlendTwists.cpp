@@ -84,16 +84,24 @@ double GetStart(const VekBlendArc& arc) {
   return hasStart ? arc.GetParam(arc.initRow) : 0.5 * arc.GetLength();
 }
 
-// The stretch that shows which way is forward: that of the start, or the longest one when the blend is twisted there.
+// The stretch that shows which way is forward: that of the start, or the longest one when the blend is twisted there. A
+// start between twists does not count when both ends and most of the blend run the other way.
 const Stretch* FindForward(const VekBlendArc& arc, const std::vector<Stretch>& stretches) {
   const double start = GetStart(arc);
-  const Stretch* best = nullptr;
+  const Stretch *first = nullptr, *last = nullptr, *ofStart = nullptr, *longest = nullptr;
+  const auto getLength = [](const Stretch& stretch) { return stretch.end - stretch.start; };
+  double balance = 0;  // what runs in the positive sense, less what runs in the negative one
   for (const Stretch& stretch : stretches) {
     if (stretch.kind != VekBlendNoTwist || stretch.sense == 0) continue;
-    if (stretch.start <= start && start <= stretch.end) return &stretch;
-    if (!best || stretch.end - stretch.start > best->end - best->start) best = &stretch;
+    if (!first) first = &stretch;
+    last = &stretch;
+    balance += stretch.sense * getLength(stretch);
+    if (!ofStart && stretch.start <= start && start <= stretch.end) ofStart = &stretch;
+    if (!longest || getLength(stretch) > getLength(*longest)) longest = &stretch;
   }
-  return best;
+  if (!ofStart) return longest;
+  const int back = -ofStart->sense;
+  return first->sense == back && last->sense == back && balance * back > 0 ? first : ofStart;
 }
 
 // The cause of a zone whose parts have these causes.
@@ -142,12 +150,18 @@ double VekFindSoundPlace(const VekBlendArc& arc, const VekBlendLayout& layout, c
   const Blend blend{arc, layout, sides, tolerance, configuration, conicWeight};
   const double start = GetStart(arc);
   if (!blend.IsKnown()) return start;
-  const int interval = arc.GetInterval(start);
-  VekSectionSpeeds speeds;
-  if (!blend.CreateFunction(interval)->EvalSpeeds(start - arc.GetParam(interval), speeds) ||
-      (speeds.contacts[0] * speeds.centre >= 0 && speeds.contacts[1] * speeds.centre >= 0 &&
-       !(speeds.isInside && speeds.slowest < 0)))
-    return start;
+  const auto look = [&](double at, VekSectionSpeeds& speeds) {
+    const int interval = arc.GetInterval(at);
+    return blend.CreateFunction(interval)->EvalSpeeds(at - arc.GetParam(interval), speeds);
+  };
+  const auto isSound = [](const VekSectionSpeeds& speeds) {
+    return speeds.contacts[0] * speeds.centre >= 0 && speeds.contacts[1] * speeds.centre >= 0 &&
+           !(speeds.isInside && speeds.slowest < 0);
+  };
+  VekSectionSpeeds here, end;
+  if (!look(start, here)) return start;
+  const auto runsBack = [&](double at) { return look(at, end) && isSound(end) && end.centre * here.centre < 0; };
+  if (isSound(here) && !(runsBack(0) && runsBack(arc.GetLength()))) return start;
   const std::vector<Stretch> stretches = FindStretches(blend);
   const Stretch* const forward = FindForward(arc, stretches);
   return forward ? 0.5 * (forward->start + forward->end) : start;

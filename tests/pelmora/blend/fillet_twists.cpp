@@ -51,12 +51,12 @@ struct TwistModel : BlendModel {
         },
         100, 60, 60, 4);
   }
-  VekSurface* Ground(double bend) {
+  VekSurface* Ground(double bend, double aside = 0) {
     return MakeSplineSurface(
         factory,
         [=](double u, double v) {
           const double x = 30 * u - 15;
-          return VekMathPoint(50 + x, 60 * v - 40, bend * std::cosh(x / bend) - bend);
+          return VekMathPoint(50 + x, 60 * v - 40, bend * std::cosh((x - aside) / bend) - bend);
         },
         100, 60, 60, 4);
   }
@@ -312,6 +312,19 @@ TEST(FilletTwists, ReachAsFarAsTheBlendRunsBack) {
   ASSERT_EQ(zones.size(), 2u);
   for (const Zone& zone : zones) EXPECT_EQ(zone.kind, 4);
   ExpectTwistsAreFolds(blend[0], zones, 0);
+}
+
+// Where both supports bend more than the ball, it rolls back for a while, and the search may have begun there.
+TEST(FilletTwists, DoNotDependOnTheStart) {
+  TwistModel model;
+  for (const double radius : {6., 8.}) {
+    SCOPED_TRACE(radius);
+    const BlendSupport ground{model.Ground(6, 4), 1}, narrow{model.Wall(4), -1};
+    VekConstantFilletTool tool(model.newest, radius);
+    const std::vector<BlendPiece> blend = model.Blend(ground, narrow, tool);
+    ASSERT_EQ(blend.size(), 1u);
+    ExpectTwistsAreFolds(blend[0], GetTwists(blend[0], 0), 0);
+  }
 }
 
 // Beside a twist a contact rushes along its support while the other one hardly moves. What that looks like depends on
