@@ -1,6 +1,7 @@
 // The results for a stretch of the curve that lies on the surface.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 #include <utility>
@@ -219,6 +220,31 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
       knots.push_back(b);
       waiting.pop_back();
     }
+  }
+  // In a corner between tangent sides the surface has no normal. There a foot has no derivatives but what rounding
+  // makes of them, and the shortest arc may swing out as far as the surface is wide.
+  constexpr double kShort = 0.1;  // in tolerances
+  const auto swingsOut = [&](const Knot& a, const Knot& b) {
+    return std::ranges::any_of(std::array{0.25, 0.5, 0.75}, [&](double share) {
+      double uv[2];
+      Interpolate(a, b, share, uv);
+      return !isNear(uv, b.node);
+    });
+  };
+  for (const bool isStart : {true, false}) {
+    const auto getKnot = [&](size_t i) -> Knot& { return knots[isStart ? i : knots.size() - 1 - i]; };
+    size_t sound = 0;  // the first knot behind such arcs
+    for (size_t i = 1; i < knots.size() && std::fabs(getLength(getKnot(0), getKnot(i))) <= kShort * tolerance_; ++i)
+      if (swingsOut(getKnot(i - 1), getKnot(i))) sound = i;
+    if (sound == 0) continue;
+    Knot& end = getKnot(0);
+    const Knot& next = getKnot(sound);
+    for (int k = 0; k < 2; ++k) {
+      end.node.slope[k] = (next.node.uv[k] - end.node.uv[k]) / (next.node.w - end.node.w);
+      end.bend[k] = 0;
+    }
+    const auto inner = isStart ? knots.begin() + 1 : knots.end() - static_cast<long>(sound);
+    knots.erase(inner, inner + static_cast<long>(sound) - 1);
   }
   params.Reset(), points.Reset(), first.Reset(), second.Reset();
   for (const Knot& knot : knots) {

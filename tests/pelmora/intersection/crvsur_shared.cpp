@@ -315,6 +315,36 @@ TEST(CurveSurfaceShared, PCurvesOfMeridiansStayOnThemUpToThePoleOfALargeDome) {
   }
 }
 
+// A disc has no normal where two of its four sides meet: there its parameters run off with the root of the way.
+TEST(CurveSurfaceShared, PCurvesFollowLinesFromTheCornersOfADisc) {
+  const TestModel m;
+  const double half = std::sqrt(0.5);
+  const VekMathPoint centre(20, 10, 5);
+  for (int i = 0; i < 20; ++i) {
+    SCOPED_TRACE(i);
+    const double turn = 0.3 * i;
+    const VekMathVector x(std::cos(turn), std::sin(turn), 0), y(-std::sin(turn), std::cos(turn), 0);
+    VekMathGridOfPoints poles(3, 3);
+    std::vector<double> weights;
+    for (int b : {-1, 0, 1})
+      for (int a : {-1, 0, 1}) {
+        poles(a + 1, b + 1) = centre + (a * x + b * y) * (a && b ? 10 * half : 20 * half);
+        weights.push_back((a == 0) == (b == 0) ? 1 : half);
+      }
+    const VekSurface* const disc =
+        m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1}), MakeKnots(2, {0, 1}), 1, poles, weights.data());
+    const VekMathVector along(std::cos(turn + VekPI / 4), std::sin(turn + VekPI / 4), 0);
+    const VekCurve* const line = m.factory->CreateLine(centre + 10 * along, centre - 10 * along);
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, line, disc, VekSkillRunNow));
+    ASSERT_TRUE(op->NextCurve());
+    const VekPCurve* const image = op->GetPCurve();
+    for (double way = 1e-8; way < 20; way *= 1.5)
+      for (const double w : {way, 20 - way})
+        EXPECT_LT(image->EvalPoint(image->CreateParam(w)).DistanceTo(centre + (10 - w) * along), 1e-3) << w;
+  }
+}
+
 // Several walks pass a tip within the resolution, and tell of one contact.
 TEST(CurveSurfaceShared, LinesBesideADoubleTipAreToldOnce) {
   const TestModel m;
