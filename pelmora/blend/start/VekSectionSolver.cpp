@@ -251,7 +251,14 @@ void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMat
     };
     const double* const end = std::find_if(ends, ends + 2, standInside);
     if (end == ends + 2) return;
-    VekBisect<kHalvings>(*end, y[4], standInside);
+    // One step onto the border mostly leads there, too.
+    const double part = ((isHigh ? domain.GetMax(k) : domain.GetMin(k)) - y[k]) / (inside[k] - y[k]);
+    double crossing[kRoom];
+    for (int c = 0; c < dimension_; ++c) crossing[c] = std::lerp(y[c], inside[c], part);
+    if (MoveOntoBorder(domain, k, crossing) && (crossing[4] - *end) * (crossing[4] - y[4]) <= 0)
+      std::copy_n(crossing, dimension_, inside);
+    else
+      VekBisect<kHalvings>(*end, y[4], standInside);
     std::copy_n(inside, dimension_, y);
   }
   if (search.IsBeside(y)) std::copy_n(y, dimension_, x);
