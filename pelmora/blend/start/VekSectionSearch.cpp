@@ -21,6 +21,9 @@ constexpr long kMostPairs = 100000, kPairsOfPatch = 4;
 // It insists for at least so many places for each pair that is left. A place in vain may leave two pairs: below 1,
 // there is an end.
 constexpr double kPlacesOfPair = 0.5;
+// Unless more than this part of the places led to where the supports touch each other: along a line they do so in any
+// number of pairs.
+constexpr double kMostTouches = 0.95;
 constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
 
 }  // namespace
@@ -176,10 +179,12 @@ bool VekSectionSearch::TakeNext() {
   std::deque<Pair>& pairs = insists ? insisting_ : pairs_;
   if (!insists) easy_ = done_;
   const Effort last = {std::max(atBlend_.pairs, insists ? easy_.pairs : 0),
-                       std::max(atBlend_.places, insists ? easy_.places : 0)};
+                       std::max(atBlend_.places, insists ? easy_.places : 0),
+                       std::max(atBlend_.touches, insists ? easy_.touches : 0)};
+  const bool isTouch = double(done_.touches - last.touches) > kMostTouches * double(done_.places - last.places);
   const Effort most = {insists ? std::max(kMostPairs, easy_.pairs) : mostPairs_,
                        std::max({long{patience_}, insists ? easy_.places : 0,
-                                 insists ? static_cast<long>(kPlacesOfPair * double(pairs.size())) : 0})};
+                                 insists && !isTouch ? static_cast<long>(kPlacesOfPair * double(pairs.size())) : 0})};
   if (pairs.empty() || done_.pairs - last.pairs >= most.pairs || done_.places - last.places >= most.places)
     return false;
   current_ = pairs.front();

@@ -42,6 +42,7 @@ class VekSectionSearch {
   bool IsBeside(const double* x) const;
   // The pair may hold more than what was found, which is no section, or lies beyond a border.
   void CutFurther();
+  void CountTouch() { ++done_.touches; }  // a solution whose contacts are one
   void AddKnown(const VekMathSetOfPointsND& track);  // a blend that needs no place any more
   // Whether the pair may hold another blend beside such a one, as behind an end of it inside both surfaces, or where it
   // leaves them nearly along a border.
@@ -57,6 +58,7 @@ class VekSectionSearch {
   };
   struct Effort {
     long pairs = 0, places = 0;  // looked at, and shown
+    long touches = 0;            // places that led to where the supports touch each other
   };
   struct End {  // of a known blend
     double x[4];

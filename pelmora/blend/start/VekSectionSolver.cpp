@@ -51,6 +51,7 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) co
       search.CutFurther();
       continue;
     }
+    if (IsAtTouch(x)) search.CountTouch();
     if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
     if (TurnBack(domain, x)) part = findPart(x);
     double found[kRoom];
@@ -262,6 +263,12 @@ void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMat
     std::copy_n(inside, dimension_, y);
   }
   if (search.IsBeside(y)) std::copy_n(y, dimension_, x);
+}
+
+// Whether both contacts are one, but for what rounding makes of a double root.
+bool VekSectionSolver::IsAtTouch(const double* x) const {
+  constexpr double kNear = 1e-2;  // of the reach
+  return (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm() <= kNear * kind_.reach;
 }
 
 // Whether no other place of the spine is much nearer to the section. A pass of a spine that comes back again and again
