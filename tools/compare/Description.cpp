@@ -17,8 +17,9 @@ const Description& Description::Get() {
 }
 
 // Those that leave all shapes where they are.
-static constexpr std::string_view kOthers[] = {"reversed", "exchanged", "flipped", "nurbs",    "seam",     "paced",
-                                               "slowed",   "edited",    "swapped", "reloaded", "backwards"};
+static constexpr std::string_view kOthers[] = {"reversed", "exchanged", "flipped", "nurbs",    "seam",      "paced",
+                                               "slowed",   "edited",    "swapped", "reloaded", "backwards", "refined",
+                                               "whole",    "raised",    "rounded", "trimmed"};
 
 Description::Description() {
   const char* const scene = std::getenv("SCENE");
@@ -54,6 +55,8 @@ Description::Description() {
 bool Description::ChangesSurfaces() const {
   return Has("exchanged") || Has("flipped") || Has("nurbs") || Has("seam") || GetPace() > 0;
 }
+
+bool Description::HasOtherKnots() const { return Has("refined") || Has("whole") || Has("raised"); }
 
 double Description::GetPace() const { return scale_ * (Has("paced") ? 1 : Has("slowed") ? 1000 : 0); }
 

@@ -31,6 +31,11 @@
 //   seam      closed shapes begin elsewhere: pipes are turned about their axes, circles start at another angle
 //   paced     the parameters of free forms run from 0 to 1, however long they are
 //   slowed    they run from 0 to 1000
+//   refined   each arc of a free form is two
+//   whole     its inner knots have full multiplicity, as if it were made of single arcs or patches
+//   raised    its degree is higher by one
+//   rounded   its control points have four decimals, weights and knots nine: places stay within a tenth of the
+//   resolution trimmed   its control points have six decimals
 //
 // Shapes are drawn as always, in the container `sketches` of a round. Round::Describe makes the shape of it that the
 // questions are about. Places and directions that are given as numbers pass the functions below, and lengths have a
@@ -42,6 +47,7 @@ class Description {
   bool IsPlain() const { return isPlain_; }  // as drawn
   bool Has(const char* name) const { return names_.count(name); }
   bool ChangesSurfaces() const;  // their parameters
+  bool HasOtherKnots() const;    // of free forms
   const VekMathTransformation& GetMap() const { return map_; }
   const VekMathTransformation& GetWayBack() const { return back_; }
   double GetScale() const { return scale_; }

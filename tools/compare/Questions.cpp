@@ -13,6 +13,7 @@
 #include <utility>
 
 #include "Forms.h"
+#include "Imports.h"
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "VekCloneManager.h"
@@ -471,6 +472,10 @@ VekGeometry* Round::MakeImage(const VekGeometry* drawn) const {
   if (Description::Get().Has("edited"))
     for (const auto& [one, part] : images)
       if (!described_.count(one)) EditThereAndBack(factory, part, image);
+  std::vector<VekGeometry*> fresh;
+  for (const auto& [one, part] : images)
+    if (!described_.count(one)) fresh.push_back(part);
+  DescribeAsOthersDo(fresh);
   described_.insert(images.begin(), images.end());
   Parameters parameters;
   VekGeometry* const copy = image;
@@ -479,6 +484,7 @@ VekGeometry* Round::MakeImage(const VekGeometry* drawn) const {
   else if (image->IsATypeOf(VekSurface::kType) && !IsDrawnOn(drawn))
     image = ChangeForm(factory, static_cast<VekSurface*>(image), parameters);
   if (image == copy) return image;
+  if (image->GetType() != copy->GetType()) DescribeAsOthersDo({image});
   forms.insert_or_assign(image, Form{parameters, factory});
   return described_[drawn] = image;
 }

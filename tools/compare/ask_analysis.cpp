@@ -291,7 +291,9 @@ static void AskWherePCurvesRun(const Round& round) {
         VekCreatePCrvPatchAnalysis(question.rules, *curve, curve->GetLimits()));
     if (question.isUsed) patches->Run();
     if (question.option == 3) patches->SkipCurveLimits();
-    answer << patches->Run() << patches->GetNumberOfPatches();
+    answer << patches->Run();
+    if (Description::Get().Has("refined") && answer.IsLeftOut()) return;  // there are more
+    answer << patches->GetNumberOfPatches();
     // They have other numbers, and circles or borders start elsewhere.
     if ((GetSide(*surface) != kSense || StartsElsewhere(*surface)) && answer.IsLeftOut()) return;
     for (int i = 0; i < patches->GetNumberOfPatches(); ++i) {

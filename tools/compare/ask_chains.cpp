@@ -76,8 +76,9 @@ static void AskImagesOfBlends(const Round& round) {
                                                           GetSide(*joint.surfaces[0]), joint.surfaces[1],
                                                           GetSide(*joint.surfaces[1]), itf.Get(), VekSkillRunNow));
     answer << "[" << blend->GetNumberOfResults() << "]";
+    // Each kind of support grows in its own way, and free forms by their control points.
     const bool haveOtherKinds = IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1]);
-    if (haveOtherKinds && answer.IsLeftOut()) return;  // each kind of support grows in its own way
+    if ((haveOtherKinds || Description::Get().HasOtherKnots()) && answer.IsLeftOut()) return;
     // The oldest rules make a torus, which goes on until it is a resolution off its supports: its last digits decide
     // where.
     if (joint.isPlaneAndCylinder && !question.rules && answer.IsLeftOut()) return;
@@ -124,7 +125,8 @@ static void AskImagesOfDrafts(const Round& round) {
   Put(round, "LongerImage of a draft", 4, [&](const Question& question, Answer& answer) {
     // The wave is a spline, which grows in another way than a NURBS. So do faces beyond their borders.
     const bool isOnFace = question.option % 2;
-    const bool isOtherKind = Description::Get().Has("nurbs") || (!isOnFace && Description::Get().Has("reversed"));
+    const bool isOtherKind = Description::Get().Has("nurbs") || Description::Get().HasOtherKnots() ||
+                             (!isOnFace && Description::Get().Has("reversed"));
     if (isOtherKind && answer.IsLeftOut()) return;
     const Draft draft = isOnFace ? MakeDraftOnFace(round, question) : MakeDraftOfWave(round, question);
     VekMathSetOfPointsND* mapping = nullptr;

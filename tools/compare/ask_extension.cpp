@@ -210,6 +210,9 @@ static void AskLongerSurfaces(const Round& round) {
       answer.AddLimits(*surface, surface->GetMaxLimits());
       if (answer.IsLeftOut()) return;
     }
+    // Where lines of a free form would cross, its control points decide how they turn aside.
+    if (Description::Get().HasOtherKnots() && surface->GetType() == VekNurbsSurface::kType && answer.IsLeftOut())
+      return;
     TellReach(answer, surface);
   });
 
