@@ -206,7 +206,8 @@ static void AskMassOfFace(const Round& round) {
                hasHole = question.option % 3 == 2;
     // It depends on all faces, and on the box of this one.
     const Description& now = Description::Get();
-    const bool hasSameBox = now.KeepsPlaces() && !now.Has("nurbs") && !StartsElsewhere(*surface);
+    const bool hasSameBox =
+        now.KeepsPlaces() && !now.Has("nurbs") && !now.HasOtherKnots() && !StartsElsewhere(*surface);
     if (isShareOfBody && !hasSameBox && answer.IsLeftOut()) return;
     VekMassProperties3D mass =
         isShareOfBody ? VekMassProperties3D(question.rules, 0, mean, order, errors, relativeErrors, surface, &limits)
