@@ -312,11 +312,18 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
     };
     // Where nearly equal surfaces cross along a line between patches, one march follows the line, and another one runs
     // just beside it.
+    const auto isBehindSeam = [&](const double* x, const double* foot) {
+      for (int k = 0; k < 4; ++k)
+        if (pair.features[k / 2].IsClosed(k % 2) &&
+            std::fabs(x[k] - foot[k]) > 0.5 * (pair.domain.GetMax(k) - pair.domain.GetMin(k)))
+          return true;
+      return false;
+    };
     const auto isBeside = [&](VekSurSurResultCurve& other, const double* x) {
       double foot[4];
       return state_->areApproximations && pair.system->IsInSingularNeighbourhood(x) &&
              pair.FindFoot(*other.GetDefinitionPoints(), x, foot) <= kBesideContact * pair.resolution &&
-             pair.KeepsTouching(x, foot);
+             (acrossSeams || !isBehindSeam(x, foot)) && pair.KeepsTouching(x, foot);
     };
     // A short piece of the border of a hole may lie so near the corner at its end that the next piece seems to hold it,
     // too. Without it the hole would be open, and lose all that lies inside.

@@ -283,6 +283,47 @@ TEST(FoldedSheets, RoundedFoldsCrossFromTheCornerOfASharedWall) {
   }
 }
 
+// The seam is a border on both ducts. Each of its sides closes the shared area, though they lie on one line.
+TEST(FoldedSheets, ADuctWithTwoMitresSharesAllOfItsShorterCopy) {
+  const TestModel m;
+  constexpr double kArc = 0.70710678118654752;
+  constexpr double kSection[][3] = {
+      // the last number is a weight
+      {75, -95, 1},   {75, 0, 1},       {75, 95, 1},   {75, 125, kArc},  {45, 125, 1},  {0, 125, 1},
+      {-45, 125, 1},  {-75, 125, kArc}, {-75, 95, 1},  {-75, 0, 1},      {-75, -95, 1}, {-75, -125, kArc},
+      {-45, -125, 1}, {0, -125, 1},     {45, -125, 1}, {75, -125, kArc}, {75, -95, 1}};
+  const VekMathVector up(0, 0, 1);
+  std::array<VekMathVector, 3> ways;
+  std::array<VekMathPoint, 4> path;
+  constexpr double kHeadings[] = {1.45425, 2.11068, 1.67169}, kLengths[] = {800, 600, 700};
+  for (size_t i = 0; i < 3; ++i) {
+    ways[i] = VekMathVector(std::cos(kHeadings[i]), std::sin(kHeadings[i]), 0);
+    path[i + 1] = path[i] + kLengths[i] * ways[i];
+  }
+  const auto makeDuct = [&](double cut) {
+    VekMathGridOfPoints poles(17, 4);
+    std::vector<double> weights(4 * 17);
+    for (int i = 0; i < 17; ++i) {
+      VekMathPoint place = path[0] + kSection[i][0] * (up ^ ways[0]) + kSection[i][1] * up;
+      poles(i, 0) = place + cut * ways[0];
+      for (const size_t k : {0, 1}) {
+        const VekMathVector across = ways[k] + ways[k + 1];
+        place = place + ((path[k + 1] - place) * across / (ways[k] * across)) * ways[k];
+        poles(i, static_cast<int>(k) + 1) = place;
+      }
+      poles(i, 3) = place + ((path[3] - place) * ways[2] - cut) * ways[2];
+      for (size_t j = 0; j < 4; ++j) weights[j * 17 + static_cast<size_t>(i)] = kSection[i][2];
+    }
+    return m.factory->CreateNurbsSurface(
+        MakeKnots(2, {0, 190, 237.124, 327.124, 374.248, 564.248, 611.372, 701.372, 748.496}, {2, 2, 2, 2, 2, 2, 2}),
+        MakeKnots(1, {0, 800 - cut, 1400 - cut, 2100 - 2 * cut}), 1, poles, weights.data());
+  };
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, nullptr, makeDuct(0), makeDuct(100), VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+}
+
 // A duct and its copy that turns aside behind a mitre part there. The lines in which they cross begin on creases and on
 // the seam, where each surface is known by its other side, too.
 TEST(FoldedSheets, DuctsThatPartAtAMitreCrossInWholeLines) {
