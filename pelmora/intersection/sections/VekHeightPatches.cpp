@@ -1,0 +1,317 @@
+#include "VekHeightPatches.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "VekBisect.h"
+#include "VekFormulaBreaks.h"
+#include "VekMathBernsteinKernel.h"
+#include "VekMathPlane.h"
+#include "VekNurbsBiparData.h"
+#include "VekNurbsSurface.h"
+#include "VekSurLimits.h"
+#include "VekSurfaceFeatures.h"
+
+static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
+static constexpr int kNodes = 9;  // of other surfaces, in each direction
+
+VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits,
+                                   const std::vector<VekCrease>& creases, const VekMathPlane& plane, double resolution)
+    : surface_(surface),
+      origin_{plane.GetOrigin()[0], plane.GetOrigin()[1], plane.GetOrigin()[2]},
+      normal_{plane.GetNormal()[0], plane.GetNormal()[1], plane.GetNormal()[2]},
+      resolution_(resolution) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  if (surface.GetType() == VekNurbsSurface::kType) {
+    const auto& nurbs = static_cast<const VekNurbsSurface&>(surface);
+    MeasurePoles(nurbs);
+    for (const int d : {0, 1}) MakePieces(nurbs, d, low[d], high[d]);
+  } else {
+    for (const int d : {0, 1}) degree_[d] = kNodes - 1, MakePieces(d, low, high);
+  }
+  for (const VekCrease& crease : creases)
+    for (Piece& piece : pieces_[crease.k]) piece.beginsOnCrease |= piece.low == crease.value;
+  constexpr double kError = 1e-4;  // in resolutions
+  if (!isExact_) noise_ = std::max(noise_, kError * resolution);
+  const size_t patches = pieces_[0].size() * pieces_[1].size();
+  patches_.resize(patches * static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1))), isFilled_.resize(patches);
+  if (!weights_.empty()) patchWeights_.resize(patches_.size());
+}
+
+void VekHeightPatches::MeasurePoles(const VekNurbsSurface& surface) {
+  const VekNurbsBiparData& data = surface.GetDefinition();
+  isExact_ = true, rows_ = data.GetCountV(), weights_ = data.weights;
+  heights_.resize(data.points.size() / 3);
+  double size = 0;
+  for (size_t k = 0; k < heights_.size(); ++k)
+    for (size_t c = 0; c < 3; ++c) {
+      heights_[k] += (data.points[3 * k + c] - origin_[c]) * normal_[c];
+      size = std::max({size, std::abs(data.points[3 * k + c] * normal_[c]), std::abs(origin_[c] * normal_[c])});
+    }
+  constexpr double kRounding = 16 * 0x1p-52;
+  noise_ = kRounding * size;
+  if (!weights_.empty()) products_ = heights_;
+  for (size_t k = 0; k < products_.size(); ++k) products_[k] *= weights_[k];
+}
+
+void VekHeightPatches::MakePieces(const VekNurbsSurface& surface, int d, double low, double high) {
+  const VekNurbsBiparData& data = surface.GetDefinition();
+  const VekKnotVector& knots = d == 0 ? data.u : data.v;
+  const int n = knots.GetDegree(), count = d == 0 ? data.GetCountU() : data.GetCountV();
+  degree_[d] = n;
+  const std::vector<double> flat = knots.GetFlatKnots();
+  const auto t = [&](int i) { return flat[static_cast<size_t>(i)]; };
+  for (int k = n; k < count; ++k) {
+    if (!(t(k) < t(k + 1)) || t(k + 1) <= low || t(k) >= high) continue;
+    Piece piece{std::max(low, t(k)), std::min(high, t(k + 1)), false, k - n};
+    piece.blossom.resize(static_cast<size_t>((n + 1) * (n + 1)));
+    for (int c = 0; c <= n; ++c)
+      for (int b = 0; b <= n; ++b) {  // with b of its arguments at the end
+        std::array<double, kMostCoefficients> e{};
+        e[static_cast<size_t>(c)] = 1;
+        for (int r = 1; r <= n; ++r) {
+          const double x = r <= b ? piece.high : piece.low;
+          for (int j = n; j >= r; --j) {
+            const double from = t(j + k - n), to = t(j + 1 + k - r), s = (x - from) / (to - from);
+            e[static_cast<size_t>(j)] = (1 - s) * e[static_cast<size_t>(j - 1)] + s * e[static_cast<size_t>(j)];
+          }
+        }
+        piece.blossom[static_cast<size_t>(b * (n + 1) + c)] = e[static_cast<size_t>(n)];
+      }
+    pieces_[d].push_back(std::move(piece));
+  }
+}
+
+double VekHeightPatches::EvalSurface(double u, double v) const {
+  const VekMathPoint p = surface_.EvalPoint(surface_.CreateParam(u, v));
+  double height = 0;
+  for (int c = 0; c < 3; ++c) height += (p[c] - origin_[c]) * normal_[c];
+  return height;
+}
+
+// Whether polynomials follow the surface over a piece, on some lines that cross it.
+bool VekHeightPatches::IsExact(int d, double from, double to, const double* low, const double* high) const {
+  constexpr double kError = 1e-5;  // in resolutions
+  constexpr int kLines = 5;
+  for (int line = 0; line < kLines; ++line) {
+    const double across = std::lerp(low[1 - d], high[1 - d], (line + 0.37) / kLines);
+    const auto eval = [&](double s) {
+      const double at = std::lerp(from, to, s);
+      return d == 0 ? EvalSurface(at, across) : EvalSurface(across, at);
+    };
+    double values[kNodes], b[kNodes];
+    for (int i = 0; i < kNodes; ++i) values[i] = eval(VekBernstein::LobattoPoint(kNodes, i));
+    VekBernstein::Interpolate(values, nullptr, kNodes, b);
+    for (const double s : {0.03, 0.21, 0.59, 0.9})
+      if (std::abs(VekBernstein::Eval(b, kNodes - 1, s) - eval(s)) > kError * resolution_) return false;
+  }
+  return true;
+}
+
+void VekHeightPatches::MakePieces(int d, const double* low, const double* high) {
+  std::vector<double> breaks = VekFindFormulaBreaks(surface_, d, low[d], high[d]);
+  breaks.insert(breaks.begin(), low[d]), breaks.push_back(high[d]);
+  for (size_t i = 0; i + 1 < breaks.size(); ++i) {
+    if (!(breaks[i] < breaks[i + 1])) continue;
+    constexpr int kMostParts = 64;
+    int parts = 1;
+    while (parts < kMostParts && !IsExact(d, breaks[i], std::lerp(breaks[i], breaks[i + 1], 1. / parts), low, high))
+      parts *= 2;
+    for (int k = 0; k < parts; ++k)
+      pieces_[d].push_back({std::lerp(breaks[i], breaks[i + 1], static_cast<double>(k) / parts),
+                            std::lerp(breaks[i], breaks[i + 1], static_cast<double>(k + 1) / parts)});
+  }
+}
+
+bool VekHeightPatches::MayReachPlane(int i, int j) const {
+  if (heights_.empty()) return true;
+  const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
+  const VekNurbsBiparData& data = static_cast<const VekNurbsSurface&>(surface_).GetDefinition();
+  double low = INFINITY, high = -INFINITY;
+  for (int a = 0; a <= data.u.GetDegree(); ++a)
+    for (int b = 0; b <= data.v.GetDegree(); ++b) {
+      const double height = heights_[static_cast<size_t>((u.first + a) * rows_ + v.first + b)];
+      low = std::min(low, height), high = std::max(high, height);
+    }
+  return low <= resolution_ && high >= -resolution_;
+}
+
+void VekHeightPatches::Combine(int i, int j, const std::vector<double>& values, double* out) const {
+  const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
+  const int p = degree_[0], q = degree_[1];
+  double half[kMostCoefficients * kMostCoefficients];
+  for (int a = 0; a <= p; ++a)
+    for (int b = 0; b <= q; ++b) {
+      double sum = 0;
+      for (int c = 0; c <= p; ++c)
+        sum += u.blossom[static_cast<size_t>(a * (p + 1) + c)] *
+               values[static_cast<size_t>((u.first + c) * rows_ + v.first + b)];
+      half[a * (q + 1) + b] = sum;
+    }
+  for (int a = 0; a <= p; ++a)
+    for (int b = 0; b <= q; ++b) {
+      double sum = 0;
+      for (int c = 0; c <= q; ++c) sum += v.blossom[static_cast<size_t>(b * (q + 1) + c)] * half[a * (q + 1) + c];
+      out[a * (q + 1) + b] = sum;
+    }
+}
+
+// Neighbours share the places on the line between them, and with these their coefficients there.
+void VekHeightPatches::Interpolate(int i, int j, double* out) const {
+  const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
+  double rows[kNodes * kNodes], line[kNodes], b[kNodes];
+  for (int a = 0; a < kNodes; ++a) {
+    for (int c = 0; c < kNodes; ++c)
+      line[c] = EvalSurface(std::lerp(u.low, u.high, VekBernstein::LobattoPoint(kNodes, a)),
+                            std::lerp(v.low, v.high, VekBernstein::LobattoPoint(kNodes, c)));
+    VekBernstein::Interpolate(line, nullptr, kNodes, rows + a * kNodes);
+  }
+  for (int c = 0; c < kNodes; ++c) {
+    for (int a = 0; a < kNodes; ++a) line[a] = rows[a * kNodes + c];
+    VekBernstein::Interpolate(line, nullptr, kNodes, b);
+    for (int a = 0; a < kNodes; ++a) out[a * kNodes + c] = b[a];
+  }
+}
+
+const double* VekHeightPatches::Get(int i, int j) const {
+  const size_t rank = static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j);
+  const size_t size = static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1));
+  double* const b = &patches_[rank * size];
+  if (isFilled_[rank]) return b;
+  isFilled_[rank] = 1;
+  if (!isExact_) {
+    Interpolate(i, j, b);
+  } else if (weights_.empty()) {
+    Combine(i, j, heights_, b);
+  } else {
+    double* const w = &patchWeights_[rank * size];
+    Combine(i, j, products_, b), Combine(i, j, weights_, w);
+    const double middle = w[size / 2];
+    for (size_t k = 0; k < size; ++k) b[k] /= middle, w[k] /= middle;
+  }
+  return b;
+}
+
+int VekHeightPatches::FindPiece(int d, double x) const {
+  return std::clamp(static_cast<int>(std::floor(x)), 0, static_cast<int>(pieces_[d].size()) - 1);
+}
+
+double VekHeightPatches::Eval(const Place& x) const {
+  const int i = FindPiece(0, x[0]), j = FindPiece(1, x[1]);
+  const double* const b = Get(i, j);
+  const auto eval = [&](const double* c) {
+    double line[kMostCoefficients];
+    for (int a = 0; a <= degree_[0]; ++a) line[a] = VekBernstein::Eval(c + a * (degree_[1] + 1), degree_[1], x[1] - j);
+    return VekBernstein::Eval(line, degree_[0], x[0] - i);
+  };
+  return weights_.empty() ? eval(b) : eval(b) / eval(patchWeights_.data() + (b - patches_.data()));
+}
+
+void VekHeightPatches::EvalLine(int fixed, double value, int piece, double* b) const {
+  const int at = FindPiece(fixed, value), row = degree_[1] + 1;
+  const double* const patch = fixed == 0 ? Get(at, piece) : Get(piece, at);
+  double line[kMostCoefficients];
+  for (int k = 0; k <= degree_[1 - fixed]; ++k) {
+    for (int i = 0; i <= degree_[fixed]; ++i) line[i] = fixed == 0 ? patch[i * row + k] : patch[k * row + i];
+    b[k] = VekBernstein::Eval(line, degree_[fixed], value - at);
+  }
+}
+
+VekHeightPatches::Place VekHeightPatches::GetParams(const Place& x) const {
+  Place uv;
+  for (const int d : {0, 1}) {
+    const size_t k = static_cast<size_t>(d);
+    const int i = FindPiece(d, x[k]);
+    const Piece& piece = pieces_[d][static_cast<size_t>(i)];
+    uv[k] = x[k] - i >= 1 ? piece.high : std::lerp(piece.low, piece.high, x[k] - i);
+  }
+  return uv;
+}
+
+VekMathPoint VekHeightPatches::EvalPoint(const Place& x) const {
+  const Place uv = GetParams(x);
+  return surface_.EvalPoint(surface_.CreateParam(uv[0], uv[1]));
+}
+
+bool VekHeightPatches::IsInside(const Place& x) const {
+  return x[0] >= 0 && x[1] >= 0 && x[0] <= static_cast<double>(pieces_[0].size()) &&
+         x[1] <= static_cast<double>(pieces_[1].size());
+}
+
+bool VekHeightPatches::IsOnBorder(const Place& x) const {
+  return x[0] <= 0 || x[1] <= 0 || x[0] >= static_cast<double>(pieces_[0].size()) ||
+         x[1] >= static_cast<double>(pieces_[1].size());
+}
+
+bool VekHeightPatches::GetSteps(const Place& x, const Place& way, Place& along, Place& across) const {
+  constexpr double kLeast = 1e-9;  // of the squares of the speeds: at a pole there are no such steps
+  const Place uv = GetParams(x);
+  VekMathVector d[2];
+  surface_.EvalFirstDeriv(surface_.CreateParam(uv[0], uv[1]), d[0], d[1]);
+  for (const int k : {0, 1}) {
+    const Piece& piece = pieces_[k][static_cast<size_t>(FindPiece(k, x[static_cast<size_t>(k)]))];
+    d[k] = d[k] * (piece.high - piece.low);
+  }
+  const auto isStill = [&] { return !((d[0] ^ d[1]).Norm() > kLeast * std::max(d[0] * d[0], d[1] * d[1])); };
+  for (const size_t k : {0, 1}) {  // beside repeated control points the surface moves
+    if (!isStill()) break;
+    constexpr double kBeside = 0.05;
+    Place ends[2] = {x, x};
+    ends[0][k] = std::max(x[k] - kBeside, 0.),
+    ends[1][k] = std::min(x[k] + kBeside, static_cast<double>(pieces_[k].size()));
+    d[k] = (EvalPoint(ends[1]) - EvalPoint(ends[0])) * (1 / (ends[1][k] - ends[0][k]));
+  }
+  const VekMathVector t = d[0] * way[0] + d[1] * way[1];
+  const double length = t.Norm(), area = (d[0] ^ d[1]).Norm();
+  if (!(length > 0) || !(area > kLeast * std::max(d[0] * d[0], d[1] * d[1]))) return false;
+  along = {way[0] / length, way[1] / length};
+  // At right angles: what is along d[0] a + d[1] b has the product 0 with t.
+  const double a = d[0] * t, b = d[1] * t, scale = 1 / (area * length);
+  across = {-b * scale, a * scale};
+  return true;
+}
+
+std::array<int, 2> VekHeightPatches::GetSides(const Place& x, const Place& way) const {
+  constexpr double kFirst = 60;  // in resolutions: what keeps nearer is one place
+  constexpr int kMost = 24;
+  std::array<int, 2> sides{};
+  Place along, across;
+  if (!GetSteps(x, way, along, across)) return sides;
+  constexpr double kInPieces = 0.25;  // beside repeated control points a short way leads far
+  const double first = std::min(kFirst * resolution_, kInPieces / std::max(std::abs(across[0]), std::abs(across[1])));
+  for (const size_t i : {0, 1}) {
+    double away = i == 0 ? -first : first;
+    for (int k = 0; k < kMost && sides[i] == 0; ++k, away *= 2) {
+      const Place there{x[0] + away * across[0], x[1] + away * across[1]};
+      if (!IsInside(there)) break;
+      const double height = Eval(there);
+      if (std::abs(height) > GetLeast()) sides[i] = height > 0 ? 1 : -1;
+    }
+  }
+  return sides;
+}
+
+bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) const {
+  Place along, across;
+  const double own = Eval(x);
+  if (std::abs(own) <= noise_) return true;
+  if (!GetSteps(x, way, along, across)) return false;
+  const auto move = [&](double s) {  // it may lie on the border
+    return Place{std::clamp(x[0] + s * across[0], 0., static_cast<double>(pieces_[0].size())),
+                 std::clamp(x[1] + s * across[1], 0., static_cast<double>(pieces_[1].size()))};
+  };
+  const auto isSame = [&](double s) {
+    const Place there = move(s);
+    const double height = Eval(there);
+    return std::abs(height) > noise_ && (height < 0) == (own < 0);
+  };
+  for (double far = 1e-3 * resolution_; far <= most; far *= 2)
+    for (const double s : {far, -far})
+      if (!isSame(s)) {
+        x = move(VekBisect<50>(0, s, isSame).inside);
+        return true;
+      }
+  return false;
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "VekMathPoint.h"
+
+struct VekCrease;
+class VekMathPlane;
+class VekNurbsSurface;
+class VekSurface;
+class VekSurLimits;
+
+// The signed distance from a plane to a surface, as a polynomial over each patch: exact for B-splines, and for other
+// surfaces through so many of their places that no decision depends on the difference. That of a rational surface is
+// multiplied by its weights, relative to the one in the middle of the patch.
+//
+// A place is given in pieces: (2.5, 0) lies in the middle of the third piece along u, at the low border of v.
+class VekHeightPatches {
+ public:
+  using Place = std::array<double, 2>;
+  struct Piece {
+    double low, high;  // of the parameter
+    bool beginsOnCrease = false;
+    int first = 0;                     // control point
+    std::vector<double> blossom = {};  // from control points to coefficients over the piece
+  };
+
+  // `creases`: of the surface, within the limits.
+  VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const std::vector<VekCrease>& creases,
+                   const VekMathPlane& plane, double resolution);
+  int GetDegree(int d) const { return degree_[d]; }
+  const std::vector<Piece>& GetPieces(int d) const { return pieces_[d]; }
+  double GetNoise() const { return noise_; }  // smaller distances say nothing about the side
+  // Bernstein coefficients, by u and then by v. Made at the first request, by one thread.
+  const double* Get(int i, int j) const;
+  bool MayReachPlane(int i, int j) const;  // within the resolution; next to no cost
+  double Eval(const Place& x) const;
+  // Coefficients along a line on which parameter `fixed` has a value, over a piece of the other one.
+  void EvalLine(int fixed, double value, int piece, double* b) const;
+  int FindPiece(int d, double x) const;
+  Place GetParams(const Place& x) const;
+  VekMathPoint EvalPoint(const Place& x) const;
+  double GetLength(const Place& from, const Place& to) const { return EvalPoint(from).DistanceTo(EvalPoint(to)); }
+  bool IsInside(const Place& x) const;
+  bool IsOnBorder(const Place& x) const;
+  // Steps that are one unit long in space, at right angles, the first one along a way. False where there are none.
+  bool GetSteps(const Place& x, const Place& way, Place& along, Place& across) const;
+  // On which side of the plane the surface lies beside a way, to the right and to the left: where it has left the plane
+  // by more than a hair, and surely another place begins. 0 where it never does.
+  std::array<int, 2> GetSides(const Place& x, const Place& way) const;
+  // Moves a place across a way to where the surface passes the plane, no farther than given. False where it keeps to
+  // one side.
+  bool MoveToPlane(Place& x, const Place& way, double most) const;
+  // A distance of so much is none, where nothing else decides.
+  double GetHair() const { return 0.02 * resolution_; }
+  // The least distance that tells a side.
+  double GetLeast() const { return std::max(1e-3 * resolution_, 4 * noise_); }
+
+ private:
+  void MeasurePoles(const VekNurbsSurface& surface);
+  void MakePieces(const VekNurbsSurface& surface, int d, double low, double high);
+  void MakePieces(int d, const double* low, const double* high);
+  bool IsExact(int d, double from, double to, const double* low, const double* high) const;
+  double EvalSurface(double u, double v) const;
+  void Combine(int i, int j, const std::vector<double>& values, double* b) const;
+  void Interpolate(int i, int j, double* b) const;
+
+  const VekSurface& surface_;
+  const double origin_[3], normal_[3];
+  const double resolution_;
+  double noise_ = 0;
+  bool isExact_ = false;                    // a B-spline surface
+  int degree_[2] = {}, rows_ = 0;           // of control points
+  std::vector<double> heights_;             // of the control points
+  std::vector<double> products_, weights_;  // of a rational surface
+  std::vector<Piece> pieces_[2];
+  mutable std::vector<double> patches_, patchWeights_;
+  mutable std::vector<char> isFilled_;
+};

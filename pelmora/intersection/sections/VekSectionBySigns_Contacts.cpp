@@ -1,0 +1,321 @@
+// Where the surface comes near the plane and leaves it again, and where lines end on others.
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <map>
+#include <utility>
+
+#include "VekBisect.h"
+#include "VekSectionBySigns.h"
+#include "VekValley.h"
+
+static constexpr double kThin = 30;  // in resolutions: what lies so close together is one contact
+
+namespace {
+
+using Place = VekHeightPatches::Place;
+
+struct Foot {
+  size_t chord = 0;
+  double share = 0, distance = HUGE_VAL;
+  Place x{};
+};
+
+// The nearest place on a line, in space.
+Foot FindFoot(const VekHeightPatches& heights, const std::vector<Place>& line, const Place& x) {
+  const VekMathPoint p = heights.EvalPoint(x);
+  Foot foot;
+  VekMathPoint a = heights.EvalPoint(line[0]);
+  if (line.size() == 1) return {0, 0, p.DistanceTo(a), line[0]};
+  for (size_t i = 0; i + 1 < line.size(); ++i) {
+    const VekMathPoint b = heights.EvalPoint(line[i + 1]);
+    const VekMathVector way = b - a;
+    const double square = way * way, share = square > 0 ? std::clamp((p - a) * way / square, 0., 1.) : 0,
+                 distance = p.DistanceTo(a + share * way);
+    if (distance < foot.distance)
+      foot = {i,
+              share,
+              distance,
+              {std::lerp(line[i][0], line[i + 1][0], share), std::lerp(line[i][1], line[i + 1][1], share)}};
+    a = b;
+  }
+  // The line bends between its places.
+  const Place &p1 = line[foot.chord], &p2 = line[foot.chord + 1], &p0 = line[foot.chord > 0 ? foot.chord - 1 : 0],
+              &p3 = line[std::min(foot.chord + 2, line.size() - 1)];
+  const double s = foot.share;
+  for (const size_t d : {0, 1}) {
+    const double in = foot.chord > 0 ? 0.5 * (p2[d] - p0[d]) : p2[d] - p1[d],
+                 out = foot.chord + 2 < line.size() ? 0.5 * (p3[d] - p1[d]) : p2[d] - p1[d];
+    foot.x[d] = std::lerp(p1[d], p2[d], s) + s * (1 - s) * ((1 - s) * (in - p2[d] + p1[d]) - s * (out - p2[d] + p1[d]));
+  }
+  foot.distance = std::min(foot.distance, p.DistanceTo(heights.EvalPoint(foot.x)));
+  return foot;
+}
+
+// Lines that are found by the patches through which they pass.
+class LinesByPatch {
+ public:
+  void Add(const std::vector<Place>& line) {
+    const size_t rank = lines_.size();
+    lines_.push_back(line);
+    const auto add = [&](const Place& x) {
+      std::vector<size_t>& here = ranks_[{static_cast<int>(x[0]), static_cast<int>(x[1])}];
+      if (here.empty() || here.back() != rank) here.push_back(rank);
+    };
+    add(line[0]);
+    for (size_t i = 1; i < line.size(); ++i) {
+      const Place &a = line[i - 1], &b = line[i];
+      const int steps = 1 + static_cast<int>(2 * std::max(std::abs(b[0] - a[0]), std::abs(b[1] - a[1])));
+      for (int k = 1; k <= steps; ++k) {
+        const double s = static_cast<double>(k) / steps;
+        add({std::lerp(a[0], b[0], s), std::lerp(a[1], b[1], s)});
+      }
+    }
+  }
+  // Whether one of the lines through the patch of a place, or through the next ones, has a property.
+  template <class Holds>
+  bool HasNear(const Place& x, const Holds& holds) const {
+    std::vector<size_t> near;
+    for (const int i : {-1, 0, 1})
+      for (const int j : {-1, 0, 1})
+        if (const auto here = ranks_.find({static_cast<int>(x[0]) + i, static_cast<int>(x[1]) + j});
+            here != ranks_.end())
+          near.insert(near.end(), here->second.begin(), here->second.end());
+    std::sort(near.begin(), near.end());
+    near.erase(std::unique(near.begin(), near.end()), near.end());
+    return std::ranges::any_of(near, [&](size_t rank) { return holds(lines_[rank]); });
+  }
+
+ private:
+  std::vector<std::vector<Place>> lines_;
+  std::map<std::array<int, 2>, std::vector<size_t>> ranks_;
+};
+
+}  // namespace
+
+void VekSectionBySigns::FindContacts() {
+  const std::function<bool(const Place&)> isOnGround = [&](const Place& x) { return IsOnGround(x); };
+  LinesByPatch known, chains;
+  for (const Chain& chain : chains_) chains.Add(chain.places);
+  const auto isKnown = [&](const Place& x) {
+    return known.HasNear(x, [&](const auto& line) {
+      const Foot foot = FindFoot(heights_, line, x);
+      return foot.distance <= kThin * resolution_ || IsNothingBetween(x, foot.x);
+    });
+  };
+  std::vector<std::pair<double, const Cell*>> wide;  // by width: where valleys are narrow, their floors are known best
+  const auto examine = [&](const Cell& cell, bool isLast) {
+    Place low, high, x;
+    for (const size_t d : {0, 1}) {
+      low[d] = static_cast<double>(cell.low[d]) / kPiece, high[d] = static_cast<double>(cell.high[d]) / kPiece;
+      x[d] = 0.5 * (low[d] + high[d]);
+    }
+    const auto passesThrough = [&](const std::vector<Place>& line) {
+      const Place foot = FindFoot(heights_, line, x).x;
+      return low[0] <= foot[0] && foot[0] <= high[0] && low[1] <= foot[1] && foot[1] <= high[1];
+    };
+    const auto isThere = [&](const Stretch& stretch) {
+      const size_t f = static_cast<size_t>(stretch.fixed);
+      return low[f] <= stretch.line && stretch.line <= high[f] && low[1 - f] <= stretch.high &&
+             stretch.low <= high[1 - f];
+    };
+    if (std::ranges::any_of(stretches_, isThere) || known.HasNear(x, passesThrough)) return;
+    const double near = 0.5 * heights_.GetLength(low, high);
+    VekValley valley(heights_, resolution_, isOnGround);
+    constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
+    if (!valley.Begin(x, near) || isKnown(x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
+    if (!isLast && valley.GetWidth() > near) return void(wide.emplace_back(valley.GetWidth(), &cell));
+    VekValley::Contact contact = valley.Follow(x);
+    const auto isWithin = [&](double distance) {
+      return [&, distance](const std::vector<Place>& line) { return FindFoot(heights_, line, x).distance <= distance; };
+    };
+    double length = 0;
+    for (size_t i = 1; i < contact.places.size(); ++i)
+      length += heights_.GetLength(contact.places[i - 1], contact.places[i]);
+    // Flat ground beside other lines is no line of its own, nor a place.
+    constexpr double kSlim = 6, kMostOfIt = 0.3;
+    if (contact.isLine && length < std::min(kSlim * valley.GetWidth(), kMostOfIt * GetSize())) {
+      contact = {false, false, {x}};
+      const auto isBeside = isWithin(valley.GetWidth());
+      if (chains.HasNear(x, isBeside) || known.HasNear(x, isBeside) || GetWayToGround(x) <= 2 * valley.GetWidth())
+        return known.Add(contact.places);
+    }
+    if (contact.isLine && !contact.isClosed)
+      for (Place* const end : {&contact.places.front(), &contact.places.back()}) FindEnd(*end, *end);
+    known.Add(contact.places);
+    x = contact.places[0];
+    if (contact.isLine || !chains.HasNear(x, isWithin(2 * resolution_)))
+      lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
+  };
+  for (const Cell& cell : cells_)
+    if (cell.kind == Valley || (cell.kind == Knot && cell.still == Place{0.5, 0.5})) examine(cell, false);
+  std::sort(wide.begin(), wide.end());
+  for (const auto& [width, cell] : wide) examine(*cell, true);
+}
+
+// How far ground in the plane is, or a border that lies there; endless beyond the next patches.
+double VekSectionBySigns::GetWayToGround(const Place& x, Place* foot, Place* corner) const {
+  double way = HUGE_VAL, toCorner = HUGE_VAL;
+  const auto add = [&](const Place& place, const Place& end) {
+    if (const double length = heights_.GetLength(x, place); length < way) {
+      way = length;
+      if (foot) *foot = place;
+    }
+    if (!corner) return;
+    if (const double length = heights_.GetLength(x, end); length < toCorner) toCorner = length, *corner = end;
+  };
+  const int u = heights_.FindPiece(0, x[0]), v = heights_.FindPiece(1, x[1]);
+  for (int i = std::max(u - 1, 0); i <= std::min(u + 1, static_cast<int>(end_[0]) - 1); ++i)
+    for (int j = std::max(v - 1, 0); j <= std::min(v + 1, static_cast<int>(end_[1]) - 1); ++j)
+      if (IsGroundPatch(i, j)) {
+        const double low[2] = {static_cast<double>(i), static_cast<double>(j)};
+        Place place, end;
+        for (const size_t d : {0, 1})
+          place[d] = std::clamp(x[d], low[d], low[d] + 1), end[d] = x[d] < low[d] + 0.5 ? low[d] : low[d] + 1;
+        add(place, end);
+      }
+  for (const Stretch& stretch : stretches_) {
+    const size_t f = static_cast<size_t>(stretch.fixed);
+    if (std::abs(x[f] - stretch.line) > 1 || x[1 - f] < stretch.low - 1 || x[1 - f] > stretch.high + 1) continue;
+    Place place, end;
+    place[f] = end[f] = stretch.line, place[1 - f] = std::clamp(x[1 - f], stretch.low, stretch.high);
+    end[1 - f] = x[1 - f] < 0.5 * (stretch.low + stretch.high) ? stretch.low : stretch.high;
+    add(place, end);
+  }
+  for (const Place& end : ends_)
+    if (std::abs(x[0] - end[0]) <= 1 && std::abs(x[1] - end[1]) <= 1) add(end, end);
+  return way;
+}
+
+// Whether all around two places is level, as far as they are apart. Along a line that leads from one to the other the
+// distance is 0, too.
+bool VekSectionBySigns::IsNothingBetween(const Place& x, const Place& other) const {
+  const double length = heights_.GetLength(x, other);
+  if (length <= kThin * resolution_) return true;
+  Place along, across;
+  if (!heights_.GetSteps(x, {other[0] - x[0], other[1] - x[1]}, along, across)) return false;
+  for (const double s : {0., -0.93, -0.41, 0.37, 0.89})  // an egg box has tops at even shares
+    for (const double t : {0.07, 0.31, 0.53}) {
+      const Place there{x[0] + length * (t * along[0] + s * across[0]), x[1] + length * (t * along[1] + s * across[1])};
+      if (heights_.IsInside(there) && std::abs(Eval(there)) > heights_.GetHair()) return false;
+    }
+  return true;
+}
+
+// Where a line ends that comes so near to ground in the plane, to a border or to the end of a contact that nothing lies
+// between.
+bool VekSectionBySigns::FindEnd(const Place& x, Place& end) const {
+  Place foot, corner;
+  const double way = GetWayToGround(x, &foot, &corner);
+  if (way == HUGE_VAL || !IsNothingBetween(x, foot)) return false;
+  constexpr double kNear = 4;
+  end = heights_.GetLength(x, corner) <= kNear * std::max(way, kThin * resolution_) && IsNothingBetween(x, corner)
+            ? corner
+            : foot;
+  return true;
+}
+
+// Cuts lines where they come to ground in the plane, to borders and to ends of contacts, and leaves out what runs
+// beside these.
+void VekSectionBySigns::EndOnOthers() {
+  for (const Line& line : lines_)
+    if (line.kind == Contact && !line.isClosed)
+      ends_.push_back(line.places.front()), ends_.push_back(line.places.back());
+  std::sort(corners_.begin(), corners_.end());
+  for (size_t i = 1; i < corners_.size(); ++i)
+    if (corners_[i] == corners_[i - 1] && (ends_.empty() || ends_.back() != corners_[i])) ends_.push_back(corners_[i]);
+  std::vector<Chain> cut, whole;
+  for (Chain& chain : chains_) {
+    std::vector<Place> places;
+    std::vector<char> isEnd;
+    std::vector<Place> ends;
+    const auto add = [&](const Place& x) {
+      Place end{};
+      isEnd.push_back(FindEnd(x, end)), ends.push_back(end), places.push_back(x);
+    };
+    PassEnds(chain.places);
+    for (const Place& x : chain.places) {
+      if (!places.empty() && isEnd.back()) {  // a straight line may lead from one ground to the next
+        const Place middle{0.5 * (places.back()[0] + x[0]), 0.5 * (places.back()[1] + x[1])};
+        Place end;
+        if (FindEnd(x, end) && !FindEnd(middle, end)) add(middle);
+      }
+      add(x);
+    }
+    const auto first = std::find(isEnd.begin(), isEnd.end(), 1);
+    if (first == isEnd.end()) {
+      whole.push_back(std::move(chain));
+      continue;
+    }
+    if (chain.isClosed) {  // begins at the first end
+      const auto at = first - isEnd.begin();
+      places.pop_back(), isEnd.pop_back(), ends.pop_back();
+      std::rotate(places.begin(), places.begin() + at, places.end());
+      std::rotate(isEnd.begin(), isEnd.begin() + at, isEnd.end());
+      std::rotate(ends.begin(), ends.begin() + at, ends.end());
+      places.push_back(places[0]), isEnd.push_back(isEnd[0]), ends.push_back(ends[0]);
+    }
+    Chain part{{}, false};
+    for (size_t i = 0; i < places.size(); ++i) {
+      if (!isEnd[i]) {
+        if (part.places.empty() && i > 0) part.places.push_back(ends[i - 1]);
+        part.places.push_back(places[i]);
+      } else if (!part.places.empty()) {
+        part.places.push_back(ends[i]);
+        cut.push_back(std::exchange(part, {{}, false}));
+      }
+    }
+    if (part.places.size() > 1) cut.push_back(std::move(part));
+  }
+  // Between two cuts a line may only run beside a contact.
+  std::erase_if(cut, [&](const Chain& chain) { return !IsCrossing(chain); });
+  std::ranges::move(cut, std::back_inserter(whole));
+  chains_ = std::move(whole);
+  if (cutsBorders_) CutBorders();
+  for (const Chain& chain : chains_) lines_.push_back({Crossing, chain.isClosed, chain.places});
+}
+
+// Adds the places in which a line passes the ends of contacts and of borders.
+void VekSectionBySigns::PassEnds(std::vector<Place>& places) const {
+  std::vector<Place> ends = ends_;
+  for (const Stretch& stretch : stretches_)
+    for (const double at : {stretch.low, stretch.high}) {
+      Place& end = ends.emplace_back();
+      end[static_cast<size_t>(stretch.fixed)] = stretch.line, end[static_cast<size_t>(1 - stretch.fixed)] = at;
+    }
+  constexpr double kSag = 0.1;  // of a chord
+  for (const Place& end : ends)
+    for (size_t i = 0; i + 1 < places.size(); ++i) {
+      const Place a = places[i], b = places[i + 1];
+      if (end[0] < std::min(a[0], b[0]) - 0.5 || end[0] > std::max(a[0], b[0]) + 0.5 ||
+          end[1] < std::min(a[1], b[1]) - 0.5 || end[1] > std::max(a[1], b[1]) + 0.5)
+        continue;
+      const Foot foot = FindFoot(heights_, {a, b}, end);
+      const double length = heights_.GetLength(a, b);
+      Place x = end;
+      if (foot.share == 0 || foot.share == 1 || foot.distance > std::max(kSag * length, 2 * kThin * resolution_) ||
+          !heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 2 * kThin * resolution_))
+        continue;
+      places.insert(places.begin() + static_cast<long>(i) + 1, x);
+      break;
+    }
+}
+
+// Borders end where lines do that come from inside.
+void VekSectionBySigns::CutBorders() {
+  for (size_t i = 0; i < lines_.size(); ++i) {
+    if (lines_[i].kind != Border) continue;
+    const Place from = lines_[i].places[0], to = lines_[i].places[1];
+    const size_t f = from[0] == to[0] ? 0 : 1;
+    for (const Chain& chain : chains_)
+      for (const Place& end : {chain.places.front(), chain.places.back()}) {
+        const bool isOn = end[f] == from[f] && end[1 - f] > from[1 - f] && end[1 - f] < lines_[i].places[1][1 - f];
+        if (!isOn || std::min(heights_.GetLength(end, from), heights_.GetLength(end, lines_[i].places[1])) <=
+                         kThin * resolution_)
+          continue;
+        lines_.push_back({Border, false, {end, lines_[i].places[1]}});
+        lines_[i].places[1] = end;
+      }
+  }
+}

@@ -1,0 +1,455 @@
+#include "VekSectionCurves.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBisect.h"
+#include "VekCurveNode.h"
+#include "VekFollowLine.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekPlane.h"
+#include "VekSurSurPair.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
+
+using Place = VekHeightPatches::Place;
+
+static Place Lerp(const Place& a, const Place& b, double s) {
+  return {std::lerp(a[0], b[0], s), std::lerp(a[1], b[1], s)};
+}
+
+// The parameter that is constant along a chord on a line between patches; -1 elsewhere.
+static int GetLine(const std::vector<Place>& places, size_t i) {
+  for (const size_t d : {0, 1})
+    if (places[i][d] == places[i + 1][d] && places[i][d] == std::floor(places[i][d])) return static_cast<int>(d);
+  return -1;
+}
+
+VekSectionCurves::VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, int plane,
+                                   const VekSectionBySigns& section)
+    : pair_(pair),
+      plane_(plane),
+      onPlane_(2 * plane),
+      onSurface_(2 - 2 * plane),
+      surface_(*pair->surface[1 - plane]),
+      heights_(section.GetHeights()) {
+  const auto& flat = static_cast<const VekPlane&>(*pair->surface[plane]);
+  flat.GetPlane(frame_);
+  for (const int d : {0, 1}) {
+    shift_[d] = flat.GetMap(d + 1).ToParameter(0);
+    factor_[d] = flat.GetMap(d + 1).ToParameter(1) - shift_[d];
+  }
+}
+
+void VekSectionCurves::GetUnknowns(const Place& at, double* x) const {
+  const Place uv = heights_.GetParams(at);
+  double y[2];
+  frame_.Project(surface_.EvalPoint(surface_.CreateParam(uv[0], uv[1])), y[0], y[1]);
+  for (const int k : {0, 1})
+    x[onSurface_ + k] = uv[static_cast<size_t>(k)], x[onPlane_ + k] = shift_[k] + factor_[k] * y[k];
+}
+
+bool VekSectionCurves::IsWithin(const Place& at, double allowed) const {
+  double x[4];
+  GetUnknowns(at, x);
+  return pair_->IsInside(plane_, x, allowed);
+}
+
+// Whether what lies on the left in the parameters of the surface lies there on the plane, too.
+bool VekSectionCurves::IsAlike(const Place& at) const {
+  const Place uv = heights_.GetParams(at);
+  VekMathVector d[2];
+  surface_.EvalFirstDeriv(surface_.CreateParam(uv[0], uv[1]), d[0], d[1]);
+  return (d[0] ^ d[1]) * frame_.GetNormal() * factor_[0] * factor_[1] > 0;
+}
+
+// --- Parts of lines
+
+VekSectionCurves::Parts VekSectionCurves::Clip(const std::vector<Place>& places, bool isStraight) const {
+  std::vector<std::vector<Place>> parts;
+  std::vector<Place> part;
+  bool wasIn = false;
+  for (size_t i = 0; i < places.size(); ++i) {
+    const bool isIn = IsWithin(places[i], pair_->resolution);
+    if (i > 0 && isIn != wasIn) {
+      const Place &a = places[i - 1], &b = places[i], way{b[0] - a[0], b[1] - a[1]};
+      const double length = heights_.GetLength(a, b);
+      const auto find = [&](double s) {
+        Place x = Lerp(a, b, s);
+        if (!isStraight) heights_.MoveToPlane(x, way, 0.5 * length);
+        return x;
+      };
+      part.push_back(find(VekBisect<40>(isIn, !isIn, [&](double s) { return IsWithin(find(s), 0); }).inside));
+    }
+    if (isIn) part.push_back(places[i]);
+    if (!isIn && !part.empty()) parts.push_back(std::move(part)), part.clear();
+    wasIn = isIn;
+  }
+  if (!part.empty()) parts.push_back(std::move(part));
+  return parts;
+}
+
+VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& places) const {
+  Parts parts(1);
+  int last = 0;  // the constant parameter of the last pole
+  for (const Place& x : places) {
+    int pole = -1;  // the parameter that is constant there
+    double value = 0;
+    for (const int d : {0, 1})
+      for (const double end : {0., static_cast<double>(heights_.GetPieces(d).size())}) {
+        Place foot = x;
+        foot[static_cast<size_t>(d)] = end;
+        const auto& piece = heights_.GetPieces(d)[end == 0 ? 0 : heights_.GetPieces(d).size() - 1];
+        if (pair_->IsPole(onSurface_ + d, end == 0 ? piece.low : piece.high) &&
+            heights_.GetLength(x, foot) <= 0.5 * pair_->resolution)
+          pole = d, value = end;
+      }
+    if (pole < 0) {
+      if (parts.back().size() == 1 && parts.size() > 1)  // it leaves the pole
+        parts.back()[0][static_cast<size_t>(1 - last)] = x[static_cast<size_t>(1 - last)];
+      parts.back().push_back(x);
+      continue;
+    }
+    Place end = x;
+    end[static_cast<size_t>(pole)] = value, last = pole;
+    if (parts.back().size() > 1 || (parts.size() == 1 && !parts.back().empty())) {
+      end[static_cast<size_t>(1 - pole)] = parts.back().back()[static_cast<size_t>(1 - pole)];
+      parts.back().push_back(end);
+      parts.push_back({end});
+    } else {
+      if (parts.size() == 1) parts.push_back({});
+      parts.back() = {end};
+    }
+  }
+  return parts;
+}
+
+VekSectionCurves::Parts VekSectionCurves::CutAtCreases(const std::vector<Place>& places) const {
+  const auto isCrease = [&](int d, const Place& x) {
+    const double at = x[static_cast<size_t>(d)];
+    const auto& pieces = heights_.GetPieces(d);
+    return at == std::floor(at) && at > 0 && at < static_cast<double>(pieces.size()) &&
+           pieces[static_cast<size_t>(at)].beginsOnCrease;
+  };
+  const auto getCrease = [&](size_t i) {  // along which a chord runs
+    const int d = GetLine(places, i);
+    return d >= 0 && isCrease(d, places[i]) ? d : -1;
+  };
+  std::vector<std::vector<Place>> parts(1);
+  for (size_t i = 0; i < places.size(); ++i) {
+    parts.back().push_back(places[i]);
+    if (i == 0 || i + 1 == places.size()) continue;
+    const int before = getCrease(i - 1), after = getCrease(i);
+    if (before != after || (before < 0 && (isCrease(0, places[i]) || isCrease(1, places[i]))))
+      parts.push_back({places[i]});
+  }
+  return parts;
+}
+
+// Leaves out places that lie close together, as on the sides of small cells.
+std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) const {
+  std::vector<double> ways = {0};
+  VekMathPoint last = heights_.EvalPoint(places[0]);
+  for (size_t i = 1; i < places.size(); ++i) {
+    const VekMathPoint next = heights_.EvalPoint(places[i]);
+    ways.push_back(ways.back() + last.DistanceTo(next)), last = next;
+  }
+  constexpr double kLeast = 0.02, kNear = 100;  // of the length; in resolutions
+  const double least = std::min(kLeast * ways.back(), kNear * pair_->resolution);
+  std::vector<Place> kept = {places[0]};
+  double at = 0;
+  for (size_t i = 1; i + 1 < places.size(); ++i)
+    if (ways[i] - at >= least && ways.back() - ways[i] >= least) kept.push_back(places[i]), at = ways[i];
+  if (ways.back() > 0) kept.push_back(places.back());
+  return kept;
+}
+
+// A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
+// that its slopes don't show the way.
+std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
+  constexpr double kLeastSine = 2e-3, kClear = 0.05;
+  bool isDoubtful = false;
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  for (size_t i = 0; i < places.size(); ++i) {
+    const Place uv = heights_.GetParams(places[i]), &before = places[i > 0 ? i - 1 : 0],
+                &after = places[std::min(i + 1, places.size() - 1)];
+    VekMathVector d[2];
+    surface_.EvalFirstDeriv(surface_.CreateParam(uv[0], uv[1]), d[0], d[1]);
+    const double g[2] = {d[0] * frame_.GetNormal(), d[1] * frame_.GetNormal()};
+    const VekMathVector along = d[1] * g[0] - d[0] * g[1];
+    const double length = along.Norm(), area = (d[0] ^ d[1]).Norm(), speed = std::max(d[0] * d[0], d[1] * d[1]);
+    double x[4], way[4], square = 0;
+    GetUnknowns(places[i], x);
+    constexpr double kStill = 1e-9;
+    if (area <= kStill * speed || speed == 0) {  // in a pole, or where control points lie in one place
+      double ends[2][4];
+      GetUnknowns(before, ends[0]), GetUnknowns(after, ends[1]);
+      for (int k = 0; k < 4; ++k) way[k] = ends[1][k] - ends[0][k];
+    } else {
+      if (!(length > kLeastSine * area)) return nullptr;
+      isDoubtful |= length < kClear * area;
+      const double sense = -g[1] * (after[0] - before[0]) + g[0] * (after[1] - before[1]) < 0 ? -1 : 1;
+      way[onSurface_] = -sense * g[1] / length, way[onSurface_ + 1] = sense * g[0] / length;
+      way[onPlane_] = sense * factor_[0] * (along * frame_.GetFirstDirection()) / length;
+      way[onPlane_ + 1] = sense * factor_[1] * (along * frame_.GetSecondDirection()) / length;
+    }
+    for (const double c : way) square += c * c;
+    for (double& c : way) c /= std::sqrt(square);
+    isDoubtful |= i > 0 && heights_.IsOnBorder(places[i]) && heights_.IsOnBorder(before);
+    track->AddPointWithVector(x, way);
+  }
+  auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track), VekIntersectionSurSurGen::CurveMarched);
+  return isDoubtful && !curve->ComputeConstructionData() ? nullptr : std::move(curve);
+}
+
+void VekSectionCurves::Spline::Bend() {
+  const size_t n = x.size();
+  bends.assign(n, {});
+  if (n < 3) return;
+  // At the ends as beside them.
+  std::vector<double> diagonal(n), upper(n);
+  for (size_t i = 1; i + 1 < n; ++i) {
+    const double h = t[i] - t[i - 1], k = t[i + 1] - t[i];
+    diagonal[i] = 2 * (h + k) + (i == 1 ? h : 0) + (i + 2 == n ? k : 0), upper[i] = k;
+    for (const size_t d : {0, 1}) bends[i][d] = 6 * ((x[i + 1][d] - x[i][d]) / k - (x[i][d] - x[i - 1][d]) / h);
+    if (i == 1) continue;
+    const double factor = h / diagonal[i - 1];
+    diagonal[i] -= factor * upper[i - 1];
+    for (const size_t d : {0, 1}) bends[i][d] -= factor * bends[i - 1][d];
+  }
+  for (size_t i = n - 2; i > 0; --i)
+    for (const size_t d : {0, 1})
+      bends[i][d] = (bends[i][d] - (i + 2 < n ? upper[i] * bends[i + 1][d] : 0)) / diagonal[i];
+  bends[0] = bends[1], bends[n - 1] = bends[n - 2];
+}
+
+void VekSectionCurves::Spline::Eval(double s, Place jet[3]) const {
+  const auto next = std::upper_bound(t.begin() + 1, t.end() - 1, s);
+  const size_t i = static_cast<size_t>(next - t.begin());
+  const double h = t[i] - t[i - 1], a = (t[i] - s) / h, b = 1 - a;
+  for (const size_t d : {0, 1}) {
+    const double p = x[i - 1][d], q = x[i][d], m = bends[i - 1][d], n = bends[i][d];
+    jet[0][d] = a * p + b * q + ((a * a * a - a) * m + (b * b * b - b) * n) * h * h / 6;
+    jet[1][d] = (q - p) / h + ((1 - 3 * a * a) * m + (3 * b * b - 1) * n) * h / 6;
+    jet[2][d] = a * m + b * n;
+  }
+}
+
+VekCurveNode VekSectionCurves::MakeNode(const Spline& spline, double t) const {
+  Place jet[3];
+  spline.Eval(t - spline.start, jet);
+  for (const size_t d : {0, 1})
+    jet[0][d] = std::clamp(jet[0][d], 0., static_cast<double>(heights_.GetPieces(static_cast<int>(d)).size()));
+  VekCurveNode node;
+  node.param = t;
+  GetUnknowns(jet[0], node.x);
+  double first[2], second[2];
+  for (const int d : {0, 1}) {
+    const size_t k = static_cast<size_t>(d);
+    const auto& piece = heights_.GetPieces(d)[static_cast<size_t>(heights_.FindPiece(d, jet[0][k]))];
+    first[d] = node.first[onSurface_ + d] = jet[1][k] * (piece.high - piece.low);
+    second[d] = node.second[onSurface_ + d] = jet[2][k] * (piece.high - piece.low);
+  }
+  const VekSurParam at = surface_.CreateParam(node.x[onSurface_], node.x[onSurface_ + 1]);
+  VekMathVector u, v, uu, uv, vv;
+  surface_.EvalFirstDeriv(at, u, v), surface_.EvalSecondDeriv(at, uu, uv, vv);
+  const VekMathVector way = u * first[0] + v * first[1],
+                      bend = uu * (first[0] * first[0]) + uv * (2 * first[0] * first[1]) + vv * (first[1] * first[1]) +
+                             u * second[0] + v * second[1];
+  const VekMathVector axes[2] = {frame_.GetFirstDirection(), frame_.GetSecondDirection()};
+  for (const int k : {0, 1})
+    node.first[onPlane_ + k] = factor_[k] * (way * axes[k]), node.second[onPlane_ + k] = factor_[k] * (bend * axes[k]);
+  return node;
+}
+
+// A spline that keeps to the plane, or along a contact.
+VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places, bool isContact) const {
+  Spline spline;
+  spline.x = places;
+  constexpr int kMostRounds = 10;
+  for (int round = 0;; ++round) {
+    spline.t = {0};
+    for (size_t i = 1; i < spline.x.size();) {
+      const double next = spline.t.back() + heights_.GetLength(spline.x[i - 1], spline.x[i]);
+      if (next > spline.t.back())
+        spline.t.push_back(next), ++i;
+      else
+        spline.x.erase(spline.x.begin() + static_cast<long>(i));
+    }
+    spline.Bend();
+    if (isContact || round == kMostRounds) return spline;
+    std::vector<Place> finer = {spline.x[0]};
+    for (size_t i = 1; i < spline.x.size(); ++i) {
+      const double from = spline.t[i - 1], to = spline.t[i];
+      const auto isOff = [&](double s) {
+        Place jet[3];
+        spline.Eval(std::lerp(from, to, s), jet);
+        return !heights_.IsInside(jet[0]) || std::abs(heights_.Eval(jet[0])) > heights_.GetHair();
+      };
+      if (isOff(0.2) || isOff(0.5) || isOff(0.8)) {
+        const Place &a = spline.x[i - 1], &b = spline.x[i];
+        Place x = Lerp(a, b, 0.5);
+        heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.25 * (to - from));
+        finer.push_back(x);
+      }
+      finer.push_back(spline.x[i]);
+    }
+    if (finer.size() == spline.x.size()) return spline;
+    spline.x = std::move(finer);
+  }
+}
+
+std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeArcs(const std::vector<VekCurveNode>& nodes,
+                                                                 bool isContact) const {
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  std::unique_ptr<VekMathSetOfPointsND> sets[4];
+  for (int i = 0; i < 4; ++i) sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
+  for (const VekCurveNode& node : nodes) {
+    double square = 0, unit[4];
+    for (const double c : node.first) square += c * c;
+    for (int k = 0; k < 4; ++k) unit[k] = node.first[k] / std::sqrt(square);
+    track->AddPointWithVector(node.x, unit);
+    sets[0]->AddPoint(&node.param), sets[1]->AddPoint(node.x);
+    sets[2]->AddPoint(node.first), sets[3]->AddPoint(node.second);
+  }
+  auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track), VekIntersectionSurSurGen::CurveMarched);
+  curve->SetFree();  // on flat ground much looks like a line or circle that is none
+  curve->SetConstructionData(sets[0].release(), sets[1].release(), sets[2].release(), sets[3].release());
+  if (isContact) curve->SetContactSystem(std::make_shared<VekFunctionContactSurSur>(*pair_, false));
+  return curve;
+}
+
+// Where level ground begins, a line may go on along a side of a patch. It is one curve if it does so smoothly.
+VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& given, bool isContact) const {
+  Curves curves;
+  const std::vector<Place> places = Thin(given);
+  if (places.size() < 2) return curves;
+  if (!isContact)
+    if (auto curve = MakeClear(places)) {
+      curves.push_back(std::move(curve));
+      return curves;
+    }
+  std::vector<Spline> splines;
+  std::vector<VekCurveNode> nodes;
+  const auto finish = [&] {
+    VekRefine(*pair_, pair_->resolution, nodes, [&](const VekCurveNode& guess, VekCurveNode& node) {
+      const auto next = std::upper_bound(splines.begin() + 1, splines.end(), guess.param,
+                                         [](double t, const Spline& spline) { return t < spline.start; });
+      node = MakeNode(*(next - 1), guess.param);
+      return true;
+    });
+    if (nodes.size() > 1) curves.push_back(MakeArcs(nodes, isContact));
+    splines.clear(), nodes.clear();
+  };
+  for (size_t from = 0; from + 1 < places.size();) {
+    const int line = GetLine(places, from);
+    size_t to = from + 1;
+    while (to + 1 < places.size() && GetLine(places, to) == line) ++to;
+    std::vector<Place> part(places.begin() + static_cast<long>(from), places.begin() + static_cast<long>(to) + 1);
+    if (line >= 0) part = {part.front(), part.back()};
+    from = to;
+    Spline spline = Fit(part, isContact || line >= 0);
+    if (spline.x.size() < 2) continue;
+    VekCurveNode first = MakeNode(spline, 0);
+    if (!nodes.empty()) {
+      const double* const before = nodes.back().first;
+      double dot = 0, squares[2] = {};
+      for (int k = 0; k < 4; ++k) {
+        const double a = before[k] * pair_->speed[k], b = first.first[k] * pair_->speed[k];
+        dot += a * b, squares[0] += a * a, squares[1] += b * b;
+      }
+      constexpr double kSmooth = 0.99;  // a cosine
+      if (dot < kSmooth * std::sqrt(squares[0] * squares[1])) finish();
+    }
+    spline.start = nodes.empty() ? 0 : nodes.back().param;
+    if (!nodes.empty() && line >= 0) nodes.pop_back();  // its direction is known exactly
+    const bool isKnown = !nodes.empty() && line < 0;
+    for (const double t : spline.t)
+      if (t > 0 || !isKnown) nodes.push_back(MakeNode(spline, spline.start + t));
+    splines.push_back(std::move(spline));
+  }
+  if (!nodes.empty()) finish();
+  return curves;
+}
+
+std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeStraight(const Place& from, const Place& to) const {
+  const size_t k = from[0] == to[0] ? 0 : 1;
+  const Place middle = Lerp(from, to, 0.5), start = heights_.GetParams(from), end = heights_.GetParams(to);
+  double x[4];
+  GetUnknowns(middle, x);
+  const auto [low, high] = std::minmax(start[1 - k], end[1 - k]);
+  constexpr double kApart = 3;  // in resolutions: an approximated border may leave the plane for a moment
+  const bool isInner = !heights_.IsOnBorder(middle);
+  auto curve = VekFollowLine(pair_, onSurface_ + static_cast<int>(k), x, {low, high},
+                             isInner ? VekIntersectionSurSurGen::CurveMarched : VekIntersectionSurSurGen::CurveOnBorder,
+                             nullptr, kApart);
+  if (curve && isInner) curve->SetCrease();
+  return curve;
+}
+
+VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& line) const {
+  Curves curves;
+  std::vector<Place> places = line.places;
+  if (line.kind == VekSectionBySigns::Border) {  // the limits may cut it anywhere
+    constexpr int kSteps = 16;
+    for (int i = 1; i < kSteps; ++i)
+      places.insert(places.end() - 1, Lerp(line.places[0], line.places[1], static_cast<double>(i) / kSteps));
+  }
+  const bool isContact = line.kind == VekSectionBySigns::Contact;
+  for (const std::vector<Place>& whole : CutAtPoles(places))
+    for (const std::vector<Place>& inside : Clip(whole, line.kind == VekSectionBySigns::Border)) {
+      for (const std::vector<Place>& part : CutAtCreases(inside)) {
+        if (part.size() < 2) continue;
+        const int k = GetLine(part, 0);
+        const bool isStraight = k >= 0 && std::ranges::all_of(part, [&, d = static_cast<size_t>(k)](const Place& x) {
+                                  return x[d] == part[0][d];
+                                });
+        Curves made;
+        if (isStraight) made.push_back(MakeStraight(part.front(), part.back()));
+        constexpr double kWhole = 0.99;
+        const bool isWhole = isStraight && made[0] &&
+                             made[0]->GetApproximateLength() >= kWhole * heights_.GetLength(part.front(), part.back());
+        if (!isWhole && line.kind != VekSectionBySigns::Border) made = MakeBent(part, isContact);
+        for (auto& curve : made) {
+          if (!curve || curve->GetApproximateLength() <= pair_->resolution) continue;
+          if (line.kind == VekSectionBySigns::Crossing && curve->GetSignatureOn(0) == VekIntersectionSignNegative)
+            curve->Reverse();
+          curves.push_back(std::move(curve));
+        }
+      }
+    }
+  return curves;
+}
+
+bool VekSectionCurves::MakeFace(const VekSectionBySigns::Line& border, Face& face) const {
+  const std::vector<Place>& x = border.places;
+  const size_t n = x.size() - 1;
+  double area = 0;
+  for (size_t i = 0; i < n; ++i) area += x[i][0] * x[i + 1][1] - x[i + 1][0] * x[i][1];
+  face.isHole = area < 0;
+  const auto getFixed = [&](size_t i) { return x[i % n][0] == x[i % n + 1][0] ? size_t(0) : size_t(1); };
+  size_t corner = 0;
+  while (getFixed(corner) == getFixed(corner + n - 1)) ++corner;
+  for (size_t i = corner; i < corner + n;) {
+    const size_t k = getFixed(i);
+    size_t end = i + 1;
+    while (end < corner + n && getFixed(end) == k) ++end;
+    const Place &from = x[i % n], &to = x[end % n];
+    auto edge = MakeStraight(from, to);
+    if (!edge) return false;
+    double ends[2][4];
+    edge->GetExtremities(ends[0], ends[1]);
+    const size_t along = static_cast<size_t>(onSurface_) + 1 - k;
+    const double wanted = heights_.GetParams(to)[1 - k] - heights_.GetParams(from)[1 - k],
+                 found = ends[1][along] - ends[0][along];
+    constexpr double kWhole = 0.999, kBeside = 1e-3;
+    if (std::abs(found) < kWhole * std::abs(wanted)) return false;
+    face.senses.push_back((found > 0) == (wanted > 0) ? 1 : -1);
+    face.edges.push_back(std::move(edge));
+    Place inside = Lerp(from, to, 0.5);
+    inside[k] += (wanted > 0) == (k == 0) ? -kBeside : kBeside;
+    face.isLeftInside[static_cast<size_t>(plane_)] = IsAlike(inside);
+    i = end;
+  }
+  return true;
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "VekMathPlane.h"
+#include "VekSectionBySigns.h"
+
+class VekSurSurPair;
+class VekSurSurResultCurve;
+struct VekCurveNode;
+
+// Makes curves on both surfaces from the lines of a section with a plane.
+//
+// Where the surface passes the plane clearly, they are tracks as a march leaves them, and get their arcs on demand. On
+// flat ground slopes say nothing about the way: there splines lead through places that are found by the side of the
+// plane alone.
+class VekSectionCurves {
+ public:
+  using Place = VekHeightPatches::Place;
+  using Curves = std::vector<std::unique_ptr<VekSurSurResultCurve>>;
+
+  // `plane`: which one of the surfaces.
+  VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, int plane, const VekSectionBySigns& section);
+
+  void GetUnknowns(const Place& at, double* x) const;
+  bool IsWithin(const Place& at, double allowed) const;    // the limits of the plane
+  Curves Make(const VekSectionBySigns::Line& line) const;  // none for a single place
+
+  struct Face {  // of ground in the plane
+    Curves edges;
+    std::vector<short> senses;
+    bool isHole = false;
+    std::array<bool, 2> isLeftInside{true, true};
+  };
+  // False where the ground goes on beyond the limits of the plane.
+  bool MakeFace(const VekSectionBySigns::Line& border, Face& face) const;
+
+ private:
+  struct Spline {  // through places, by the way in space
+    double start = 0;
+    std::vector<double> t;  // from there on
+    std::vector<Place> x, bends;
+    void Bend();  // from one span to the next its second derivatives are the same
+    void Eval(double s, Place jet[3]) const;
+  };
+  using Parts = std::vector<std::vector<Place>>;
+
+  std::unique_ptr<VekSurSurResultCurve> MakeStraight(const Place& from, const Place& to) const;  // on the surface
+  Curves MakeBent(const std::vector<Place>& places, bool isContact) const;
+  std::unique_ptr<VekSurSurResultCurve> MakeClear(const std::vector<Place>& places) const;
+  std::unique_ptr<VekSurSurResultCurve> MakeArcs(const std::vector<VekCurveNode>& nodes, bool isContact) const;
+  VekCurveNode MakeNode(const Spline& spline, double t) const;
+  Spline Fit(const std::vector<Place>& places, bool isContact) const;
+
+  Parts Clip(const std::vector<Place>& places, bool isStraight) const;  // to the limits of the plane
+  Parts CutAtPoles(const std::vector<Place>& places) const;  // they end with the longitude with which they arrive
+  Parts CutAtCreases(const std::vector<Place>& places) const;
+  std::vector<Place> Thin(const std::vector<Place>& places) const;
+  bool IsAlike(const Place& at) const;
+
+  const std::shared_ptr<VekSurSurPair> pair_;
+  const int plane_, onPlane_, onSurface_;  // the surface, and the first unknown on either one
+  const VekSurface& surface_;
+  const VekHeightPatches& heights_;
+  VekMathPlane frame_;
+  double shift_[2], factor_[2];
+};

@@ -1,0 +1,259 @@
+#include "VekValley.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "VekBisect.h"
+#include "VekFindPeak.h"
+#include "VekMathConstants.h"
+#include "VekMathInterruption.h"
+
+using Place = VekHeightPatches::Place;
+
+Place VekValley::MoveAcross(const Place& x, const Place& across, double most, double* width) const {
+  const auto eval = [&](double s) {
+    const Place there = Move(x, across, s);
+    return heights_.IsInside(there) ? EvalHeight(there) : HUGE_VAL;
+  };
+  constexpr int kSamples = 8, kSteps = 24;
+  int best = 0;
+  double least = HUGE_VAL;
+  for (int i = -kSamples; i <= kSamples; ++i)
+    if (const double height = eval(i * most / kSamples);
+        height < least || (height == least && std::abs(i) < std::abs(best)))
+      least = height, best = i;
+  if (least == HUGE_VAL) return x;
+  const double gap = most / kSamples,
+               s = VekFindPeak([&](double t) { return -eval(t); }, (best - 1) * gap, (best + 1) * gap, kSteps);
+  // On a flat floor the middle between both sides is known better than the least height.
+  const auto findEnd = [&](double sense, double level) {
+    double far = 0.01 * gap;
+    while (far < 2 * most && eval(s + sense * far) < level) far *= 2;
+    if (eval(s + sense * far) == HUGE_VAL) return HUGE_VAL;
+    return far < 2 * most ? VekBisect<kSteps>(0, far, [&](double t) { return eval(s + sense * t) < level; }).inside
+                          : far;
+  };
+  if (width)
+    *width = std::min(findEnd(-1, eval(s) + heights_.GetHair()), 2 * most) +
+             std::min(findEnd(1, eval(s) + heights_.GetHair()), 2 * most);
+  constexpr double kLow = 0.1;  // hairs
+  const double level = eval(s) + kLow * heights_.GetHair(), before = findEnd(-1, level), after = findEnd(1, level);
+  if (std::min(before, after) >= 2 * most) return x;  // level all around: straight on
+  return Move(x, across, std::max(before, after) < 2 * most ? s + 0.5 * (after - before) : s);
+}
+
+// The rises in all directions; not a number where the circle lies outside.
+void VekValley::MeasureAround(const Place& x, double radius, double* rises) const {
+  Place along, across;
+  const double own = heights_.Eval(x);
+  const bool hasSteps = heights_.GetSteps(x, {1, 0}, along, across);
+  for (int i = 0; i < kDirections; ++i) {
+    const double angle = i * Vek2PI / kDirections;
+    const Place there = hasSteps ? Move(Move(x, along, radius * std::cos(angle)), across, radius * std::sin(angle)) : x;
+    const bool isInside = hasSteps && heights_.IsInside(there);
+    rises[i] = isInside ? heights_.Eval(there) - own : NAN;
+  }
+}
+
+bool VekValley::Begin(Place& x, double near) {
+  double rises[kDirections];
+  constexpr double kClear = 10, kLow = 0.2;  // hairs; of the greatest rise
+  constexpr int kRounds = 5;
+  for (int round = 0; round < kRounds; ++round) {
+    // The first circle on which the surface has clearly left the plane.
+    double most = 0, radius = 30 * resolution_;
+    for (int k = 0;; ++k, radius *= 1.5) {
+      constexpr int kMost = 60;
+      MeasureAround(x, radius, rises);
+      most = 0;
+      for (const double rise : rises)
+        if (std::abs(rise) > std::abs(most)) most = rise;
+      if (std::abs(most) > kClear * heights_.GetHair()) break;
+      if (k == kMost) return false;
+    }
+    side_ = most > 0 ? 1 : -1, reach_ = radius;
+    // Across the way on which it rises most to both hands.
+    Place along, across;
+    if (!heights_.GetSteps(x, {1, 0}, along, across)) return false;
+    int best = -1;
+    double steepest = -HUGE_VAL;
+    for (int i = 0; i < kDirections / 2; ++i) {
+      constexpr double kUsual = 1.5;  // mostly it is along u or v
+      const double sum = side_ * (rises[i] + rises[i + kDirections / 2]) * (i % (kDirections / 4) == 0 ? kUsual : 1);
+      if (sum > steepest) steepest = sum, best = i;
+    }
+    if (best < 0) return round > 0;  // in a corner
+    const double angle = best * Vek2PI / kDirections;
+    const Place steepStep{std::cos(angle) * along[0] + std::sin(angle) * across[0],
+                          std::cos(angle) * along[1] + std::sin(angle) * across[1]};
+    const double most2 = std::max(radius, round == 0 ? near : 0.);
+    x = MoveAcross(x, steepStep, most2, &width_);
+    // A single place is lowest along the floor, too.
+    if (heights_.GetSteps(x, steepStep, along, across)) x = MoveAcross(x, across, most2);
+  }
+  if (std::abs(EvalHeight(x)) > resolution_) return false;
+  MeasureAround(x, reach_, rises);
+  double most = 0, least = 0;
+  for (const double rise : rises)
+    if (!std::isnan(rise)) most = std::max(most, side_ * rise), least = std::min(least, side_ * rise);
+  constexpr double kDown = 0.5;
+  if (!(most > 0) || least < -kDown * most) return false;  // it goes on down
+  ways_.clear();
+  Place along, across;
+  heights_.GetSteps(x, {1, 0}, along, across);
+  for (int i = 0; i < kDirections; ++i) {
+    const double rise = side_ * rises[i], before = side_ * rises[(i + kDirections - 1) % kDirections],
+                 after = side_ * rises[(i + 1) % kDirections];
+    if (!(rise <= kLow * most) || before < rise || after <= rise) continue;
+    const double angle = i * Vek2PI / kDirections;
+    ways_.push_back({std::cos(angle) * along[0] + std::sin(angle) * across[0],
+                     std::cos(angle) * along[1] + std::sin(angle) * across[1]});
+  }
+  return true;
+}
+
+// Whether the floor lies so far beyond the plane that both shores are lines of their own.
+bool VekValley::DipsUnder(const Place& x, const Place& way) const {
+  if (EvalHeight(x) >= -0.1 * heights_.GetHair()) return false;
+  constexpr double kThin = 30;  // in resolutions
+  Place along, across;
+  if (!heights_.GetSteps(x, way, along, across)) return false;
+  const auto isUnder = [&](double s) {
+    const Place there = Move(x, across, s * kThin * resolution_);
+    return heights_.IsInside(there) && EvalHeight(there) < 0;
+  };
+  return isUnder(1) && isUnder(-1);
+}
+
+VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) const {
+  constexpr int kMostSteps = 10000;
+  constexpr double kSlant = 0.08, kShort = 1, kLeast = 0.02;  // of the step; in resolutions; of the first step
+  const Place start = x;
+  double length = 0, step = reach_;
+  const double shortest = std::max(kShort * resolution_, kLeast * step);
+  for (int n = 0; n < kMostSteps; ++n) {
+    VekMathInterruption::Check();
+    Place along, across, next;
+    if (!heights_.GetSteps(x, way, along, across)) return Border;
+    const auto go = [&](double s) {  // along the floor
+      const Place there = Move(x, along, s);
+      return heights_.IsInside(there) ? MoveAcross(there, across, 0.25 * s) : there;
+    };
+    next = go(step);
+    const bool leaves = !heights_.IsInside(next);
+    if (leaves) {
+      const double last = VekBisect<40>(0, step, [&](double s) { return heights_.IsInside(Move(x, along, s)); }).inside;
+      next = go(last);
+      // The search across may have left the border again.
+      if (last < kShort * resolution_) return Border;
+    }
+    const double way2 = heights_.GetLength(x, next);
+    const Place straight = Move(x, along, way2);
+    const double aside = heights_.IsInside(straight) ? heights_.GetLength(straight, next) : 0;
+    if (aside > kSlant * way2) {
+      if (step <= shortest) return Lost;
+      step *= 0.5;
+      continue;
+    }
+    const auto holds = [&](const Place& place) {
+      return EvalHeight(place) <= resolution_ && !isOnGround_(place) && !DipsUnder(place, along);
+    };
+    if (!holds(next)) {
+      const double last = VekBisect<30>(0, way2, [&](double s) { return holds(go(s)); }).inside;
+      const Place end = go(last), beyond = go(std::min(last + resolution_, way2));
+      places.push_back(end);
+      return EvalHeight(beyond) > resolution_ ? Parted : isOnGround_(beyond) ? Border : Fork;
+    }
+    places.push_back(next), length += way2;
+    if (leaves) return Border;
+    if (n > 3 && length > 3 * step && heights_.GetLength(next, start) < 1.01 * step) {
+      places.push_back(start);
+      return Closed;
+    }
+    way = {next[0] - x[0], next[1] - x[1]}, x = next;
+    if (aside < 0.2 * kSlant * way2) step *= 1.5;
+  }
+  return Parted;
+}
+
+VekValley::Contact VekValley::Follow(const Place& x) const {
+  Contact valley;
+  valley.places = {x};
+  const std::vector<Place>& ways = ways_;
+  if (ways.empty()) return valley;
+  std::vector<Place> parts[2];
+  End ends[2] = {Border, Border};
+  ends[0] = GoOn(x, ways[0], parts[0]);
+  valley.isClosed = ends[0] == Closed;
+  if (!valley.isClosed) {  // the way back is the one that leads away from the first one most
+    const Place* back = nullptr;
+    double least = 0;
+    for (const Place& way : ways) {
+      Place along, across;
+      heights_.GetSteps(x, ways[0], along, across);
+      const double dot =
+          heights_.GetLength(x, {x[0] + 1e-3 * (way[0] + ways[0][0]), x[1] + 1e-3 * (way[1] + ways[0][1])});
+      if (&way != &ways[0] && (!back || dot < least)) back = &way, least = dot;
+    }
+    const Place opposite{-ways[0][0], -ways[0][1]};  // a border may hide the way
+    ends[1] = GoOn(x, back ? *back : opposite, parts[1]);
+  }
+  std::vector<Place> places(parts[1].rbegin(), parts[1].rend());
+  places.push_back(x);
+  places.insert(places.end(), parts[0].begin(), parts[0].end());
+  // A single place of contact parts evenly from it. A line keeps as near, or leads to a border.
+  std::vector<double> ranks(places.size()), rises(places.size());
+  size_t lowest = 0;
+  for (size_t i = 0; i < places.size(); ++i) {
+    if (i > 0) ranks[i] = ranks[i - 1] + heights_.GetLength(places[i - 1], places[i]);
+    rises[i] = EvalHeight(places[i]);
+    if (rises[i] < rises[lowest]) lowest = i;
+  }
+  const double floor = rises[lowest], most = *std::max_element(rises.begin(), rises.end()) - floor, all = ranks.back();
+  constexpr double kLow = 0.1, kMostOfIt = 0.4, kEven = 0.3, kSame = 0.01, kShortest = 100;
+  double low = 0;
+  for (size_t i = 1; i < places.size(); ++i)
+    if (std::max(rises[i - 1], rises[i]) <= floor + kLow * most) low += ranks[i] - ranks[i - 1];
+  const auto risesEvenly = [&](size_t end) {  // as a parabola does
+    const double half = 0.5 * (ranks[lowest] + ranks[end]);
+    const size_t middle = static_cast<size_t>(std::lower_bound(ranks.begin(), ranks.end(), half) - ranks.begin());
+    return rises[end] - floor <= kSame * resolution_ || rises[middle] - floor <= kEven * (rises[end] - floor);
+  };
+  valley.places = {places[lowest]};
+  if (all < kShortest * resolution_ ||
+      (most > kSame * resolution_ && low < kMostOfIt * all && risesEvenly(0) && risesEvenly(places.size() - 1)))
+    return valley;
+  // It ends where it begins to rise, not where it has left the plane.
+  const auto isLow = [&](const Place& place, double level) { return EvalHeight(place) <= level; };
+  std::vector<double> sorted = rises;
+  std::nth_element(sorted.begin(), sorted.begin() + static_cast<long>(sorted.size() / 2), sorted.end());
+  const double level = sorted[sorted.size() / 2] + std::max(4 * heights_.GetNoise(), 1e-5 * resolution_);
+  const auto cut = [&] {  // the last place
+    while (places.size() > 2 && !isLow(places[places.size() - 2], level)) places.pop_back();
+    const Place &inside = places[places.size() - 2], &outside = places.back();
+    const auto at = [&](double s) {
+      return Place{std::lerp(inside[0], outside[0], s), std::lerp(inside[1], outside[1], s)};
+    };
+    if (!isLow(outside, level))
+      places.back() = at(VekBisect<40>(0, 1, [&](double s) { return isLow(at(s), level); }).inside);
+  };
+  // Where it becomes two lines, the floor begins to dip.
+  const auto split = [&] {
+    const double depth = std::max(4 * heights_.GetNoise(), 1e-5 * resolution_);
+    const auto isUp = [&](const Place& place) { return EvalHeight(place) >= -depth; };
+    while (places.size() > 2 && !isUp(places[places.size() - 2])) places.pop_back();
+    const Place inside = places[places.size() - 2], outside = places.back();
+    const auto at = [&](double s) {
+      return Place{std::lerp(inside[0], outside[0], s), std::lerp(inside[1], outside[1], s)};
+    };
+    if (!isUp(outside)) places.back() = at(VekBisect<40>(0, 1, [&](double s) { return isUp(at(s)); }).inside);
+  };
+  if (ends[0] == Fork) split();
+  if (ends[1] == Fork) std::reverse(places.begin(), places.end()), split(), std::reverse(places.begin(), places.end());
+  if (ends[0] == Parted && !valley.isClosed) cut();
+  if (ends[1] == Parted && !valley.isClosed)
+    std::reverse(places.begin(), places.end()), cut(), std::reverse(places.begin(), places.end());
+  valley.isLine = true, valley.places = std::move(places);
+  return valley;
+}

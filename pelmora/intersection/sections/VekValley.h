@@ -1,0 +1,46 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "VekHeightPatches.h"
+
+// Follows a contact: where a surface comes within the resolution of a plane, and leaves it to the same side again. Goes
+// by distances alone, as slopes mean nothing on flat ground.
+class VekValley {
+ public:
+  using Place = VekHeightPatches::Place;
+
+  // `isOnGround`: whether a place lies in the plane together with all around it; lines end there.
+  VekValley(const VekHeightPatches& heights, double resolution, const std::function<bool(const Place&)>& isOnGround)
+      : heights_(heights), resolution_(resolution), isOnGround_(isOnGround) {}
+
+  // Moves a place down to the floor, over about the given distance. False where there is none within the resolution.
+  bool Begin(Place& x, double near);
+  double GetWidth() const { return width_; }  // of the floor there, as far as heights hardly differ
+
+  struct Contact {
+    bool isLine = false, isClosed = false;
+    std::vector<Place> places;  // one, or along the line
+  };
+  Contact Follow(const Place& start) const;
+
+ private:
+  enum End { Parted, Fork, Border, Closed, Lost };
+  End GoOn(Place x, Place way, std::vector<Place>& places) const;
+  double EvalHeight(const Place& x) const { return side_ * heights_.Eval(x); }
+  static Place Move(const Place& x, const Place& step, double length) {
+    return {x[0] + length * step[0], x[1] + length * step[1]};
+  }
+  // To the least height across a way, within a distance.
+  Place MoveAcross(const Place& x, const Place& across, double most, double* width = nullptr) const;
+  bool DipsUnder(const Place& x, const Place& way) const;
+  void MeasureAround(const Place& x, double radius, double* rises) const;
+
+  static constexpr int kDirections = 48;
+  const VekHeightPatches& heights_;
+  const double resolution_;
+  const std::function<bool(const Place&)>& isOnGround_;
+  double side_ = 1, reach_ = 0, width_ = 0;
+  std::vector<Place> ways_;
+};
