@@ -98,6 +98,7 @@ void VekIntersectionSurSurGen::Run2() {
     return;
   if (state_->searchesRegions && ComputeSharedCopy()) return;
   if (state_->searchesRegions && state_->searchBox.IsEmpty() && state_->regions.empty()) ComputeSharedFlatParts();
+  if (state_->regions.empty() && ComputeSectionBySigns()) return;
   ComputeBorderPoints();
   if (state_->searchesRegions) {
     ComputeInnerBorders();

@@ -617,7 +617,12 @@ TEST(StartBesideEdge, KeepsAllPartsBesideTheirEdge) {
       floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -25, 100, 25), -1};
   const std::unique_ptr<VekIntersectionSurSur> joint(
       VekCreateIntersection(model.factory, model.newest, wall.surface, floor.surface, VekSkillRunNow));
-  ASSERT_TRUE(joint->NextCurve());
+  const auto isLong = [&] {  // three more edges begin at its end
+    const VekEdgeCurve* const edge = joint->GetEdgeCurve();
+    return edge->EvalPoint(edge->GetStartLimit()).DistanceTo(edge->EvalPoint(edge->GetEndLimit())) > 50;
+  };
+  do ASSERT_TRUE(joint->NextCurve());
+  while (!isLong());
   VekChordalFilletTool chord(model.newest, 2);
   const std::unique_ptr<VekConnect> blend = model.Create(wall, floor, chord, true);
   blend->SetCommonCurve(joint->GetEdgeCurve(), nullptr, nullptr);

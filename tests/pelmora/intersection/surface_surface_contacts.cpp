@@ -1194,9 +1194,9 @@ TEST(Contacts, LevelLinesEndInTheCornerOfAPlot) {
     const std::unique_ptr<VekIntersectionSurSur> op(
         VekCreateIntersection(m.factory, m.newest, hill, level, VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
-    ASSERT_EQ(op->GetNumberOfCurves(), 1);
-    op->NextCurve();
-    const double length = GetLength(*op);
+    EXPECT_EQ(op->GetNumberOfCurves(), 2);  // the last part of the line lies on the border
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(*op);
     if (turn == 0) first = length;
     EXPECT_NEAR(length, first, 0.005);
   }
@@ -1258,7 +1258,7 @@ TEST(Contacts, LevelLinesRunAlongBorders) {
       const std::unique_ptr<VekIntersectionSurSur> op(
           VekCreateIntersection(m.factory, m.newest, land, level, VekSkillRunNow));
       EXPECT_EQ(op->GetNumberOfSurfaces(), 2);
-      EXPECT_EQ(op->GetNumberOfCurves(), 3);
+      EXPECT_EQ(op->GetNumberOfCurves(), 5);  // two on borders
       double length = 0;
       while (op->NextCurve()) length += GetLength(*op);
       EXPECT_NEAR(length, 162.185, 0.05);  // beside a border the land rises so slowly that rounding moves the line

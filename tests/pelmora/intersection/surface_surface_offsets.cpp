@@ -469,7 +469,7 @@ TEST(SurfaceSurface, CurvesReachSharedAreas) {
       {"a worn corner", [](int i, int j) { return i == 11 && j == 10 ? 0.01 : i - 7; },
        [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10) && i + j < 21; }, 1, 2, 140 - 30},
       {"a dam up to a terrace", [](int, int j) { return j - 8.; },
-       [&](int i, int j) { return isWithin(i, 3, 11) && isWithin(j, i < 7 ? 7 : 5, i < 7 ? 9 : 11); }, 1, 4, 140 - 20},
+       [&](int i, int j) { return isWithin(i, 3, 11) && isWithin(j, i < 7 ? 7 : 5, i < 7 ? 9 : 11); }, 1, 2, 140 - 20},
       {"pads that meet at a corner", [](int, int) { return 1.; },
        [&](int i, int j) {
          return (isWithin(i, 3, 7) && isWithin(j, 3, 7)) || (isWithin(i, 5, 9) && isWithin(j, 5, 9));

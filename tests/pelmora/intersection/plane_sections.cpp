@@ -1,0 +1,103 @@
+// Sections of free-form ground by planes at heights at which it is level.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "MakeKnots.h"
+#include "TestModel.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
+#include "VekPlane.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+
+namespace {
+
+// Where the curves and the borders of shared ground pass lines of constant y.
+class Passages {
+ public:
+  explicit Passages(VekIntersectionSurSur& op) {
+    while (op.NextCurve()) Add(op.GetEdgeCurve());
+    while (op.NextSurface()) {
+      short *sides, first, second;
+      const VekListPtrVekEdgeCurve edges = op.GetSurfaceBoundaries(&sides, &first, &second);
+      for (int i = 1; i <= edges.Size(); ++i) Add(edges[i]);
+    }
+  }
+  bool IsPassedBetween(double y, double from, double to) const {
+    for (const auto& curve : curves_)
+      for (size_t i = 1; i < curve.size(); ++i) {
+        const VekMathPoint &a = curve[i - 1], &b = curve[i];
+        if (a[1] == b[1] || (a[1] < y) == (b[1] < y)) continue;
+        const double x = std::lerp(a[0], b[0], (y - a[1]) / (b[1] - a[1]));
+        if (x > from - kNear && x < to + kNear) return true;
+      }
+    return false;
+  }
+
+ private:
+  static constexpr double kNear = 0.1;  // more than the chords leave the curves
+  void Add(const VekEdgeCurve* edge) {
+    ASSERT_NE(edge, nullptr);
+    const VekCrvLimits limits = edge->GetLimits();
+    constexpr int kSteps = 2000;
+    auto& curve = curves_.emplace_back();
+    for (int i = 0; i <= kSteps; ++i)
+      curve.push_back(edge->EvalPoint(
+          edge->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), static_cast<double>(i) / kSteps))));
+  }
+  std::vector<std::vector<VekMathPoint>> curves_;
+};
+
+}  // namespace
+
+// Gentle ground whose poles stand at whole metres, as surveys are typed: at these heights it is level in many places,
+// where a march would stray. Wherever the ground passes the plane clearly, a curve must go through.
+TEST(PlaneSections, OfGroundAtWholeHeightsAreWhole) {
+  constexpr double kPatch = 30;
+  for (const double resolution : {1e-3, 1e-5})
+    for (int seed = 0; seed < 6; ++seed) {
+      const TestModel m(1e3 * resolution);
+      const int n[2] = {16 + 3 * seed, 26 - 2 * seed};
+      VekMathGridOfPoints poles(n[0], n[1]);
+      for (int i = 0; i < n[0]; ++i)
+        for (int j = 0; j < n[1]; ++j) {
+          const double height = 1.6 * std::sin(0.31 * i + 0.17 * j + seed) + 1.3 * std::cos(0.23 * j - 0.12 * i * seed);
+          poles(i, j) = VekMathPoint(kPatch * i, kPatch * j, std::round(height));
+        }
+      std::vector<double> knots[2];
+      for (const int d : {0, 1})
+        for (int i = 0; i <= n[d] - 3; ++i) knots[d].push_back(kPatch * i);
+      VekSurface* const ground =
+          m.factory->CreateNurbsSurface(MakeKnots(3, knots[0]), MakeKnots(3, knots[1]), 0, poles, nullptr);
+      for (const double height : {-1., 0., 1., 2.}) {
+        SCOPED_TRACE(testing::Message() << resolution << ", " << seed << " at " << height);
+        VekPlane* const level = m.factory->CreatePlane(
+            VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+        level->SetLimits(VekSurLimits(-100, -100, 2000, 2000, level->GetParamReference()));
+        const std::unique_ptr<VekIntersectionSurSur> op(
+            VekCreateIntersection(m.factory, m.newest, ground, level, VekSkillRunNow));
+        const Passages passages(*op);
+        int missed = 0, clear = 0;
+        for (double v = 7.3; v < knots[1].back(); v += 11) {
+          VekMathPoint last;
+          int side = 0;
+          for (double u = 0; u <= knots[0].back(); u += 2) {
+            const VekMathPoint place = ground->EvalPoint(ground->CreateParam(u, v));
+            const double away = place[2] - height;
+            if (std::fabs(away) < 2 * resolution) continue;
+            const int here = away > 0 ? 1 : -1;
+            if (here == -side) ++clear, missed += !passages.IsPassedBetween(place[1], last[0], place[0]);
+            side = here, last = place;
+          }
+        }
+        EXPECT_EQ(missed, 0) << "of " << clear;
+      }
+    }
+}
