@@ -169,8 +169,8 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void RunAnalytic(int side, const Range& range);  // the curve of that side is a line or a circle
   bool RunOnCylinder(const Range& range);          // false: not two curves that wind round one cylinder
   void RunCurveCurve(const Range& range);
-  void SolveArcs(const VekStretchPair& pair, const Range& range);
-  void SolveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole, const VekStretchPair& pair,
+  bool SolveArcs(const VekStretchPair& pair, const Range& range);
+  bool SolveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole, const VekStretchPair& pair,
                  const Range& range, int depth);
   bool RunPlaneMethod(const VekStretchPair& pair, const Range& range);
   bool ComputeMeanPlane(const VekStretchPair& pair, VekMathPoint& origin, VekMathVector& u, VekMathVector& v) const;

@@ -11,6 +11,7 @@
 #include "VekPCurve.h"
 #include "VekSurLimits.h"
 #include "VekTolerance.h"
+#include "VekTurnSearch.h"
 
 namespace {
 
@@ -90,6 +91,20 @@ void NarrowLongArcs(const VekCurve* const curves[2], double distance, VekWinding
   }
 }
 
+// The parts of a stretch between places inside it, in increasing order.
+std::vector<VekArcStretch> Cut(const VekCurve& curve, const VekArcStretch& whole, std::vector<double> places) {
+  if (places.empty()) return {whole};
+  places.push_back(whole.high);
+  std::vector<VekArcStretch> parts;
+  double from = whole.low;
+  for (const double to : places) {
+    VekArcStretch& part = parts.emplace_back(VekArcStretch{whole.arc, from, to, {}});
+    curve.GetBoundingBox(VekCrvLimits(curve.CreateParam(from, part.arc), curve.CreateParam(to, part.arc)), part.box);
+    from = to;
+  }
+  return parts;
+}
+
 // Cuts stretches where their curve bends sharply inside an arc, as curves on surfaces do at creases: solvers trust that
 // a stretch is smooth.
 void CutAtKinks(const VekCurve* const curves[2], double distance, std::vector<VekStretchPair>& pairs) {
@@ -102,21 +117,9 @@ void CutAtKinks(const VekCurve* const curves[2], double distance, std::vector<Ve
       const auto [place, isNew] = known.try_emplace({whole.arc, whole.low, whole.high});
       std::vector<VekArcStretch>& parts = place->second;
       if (isNew) {
-        std::vector<double> ends;
-        curves[i]->FindKinks(whole.arc, 1, whole.low, whole.high, ends);
-        ends.push_back(whole.high);
-        parts.push_back(whole);
-        if (ends.size() > 1) {
-          parts.clear();
-          double from = whole.low;
-          for (const double to : ends) {
-            VekArcStretch part{whole.arc, from, to, {}};
-            curves[i]->GetBoundingBox(
-                VekCrvLimits(curves[i]->CreateParam(from, part.arc), curves[i]->CreateParam(to, part.arc)), part.box);
-            parts.push_back(part);
-            from = to;
-          }
-        }
+        std::vector<double> kinks;
+        curves[i]->FindKinks(whole.arc, 1, whole.low, whole.high, kinks);
+        parts = Cut(*curves[i], whole, std::move(kinks));
       }
       for (const VekArcStretch& part : parts) {
         if (!part.box.IsIntersecting(pair.on[1 - i].box, distance)) continue;
@@ -177,16 +180,26 @@ std::vector<VekStretchPair> VekHalveStretches(const VekCurve* const curves[2], c
   const int longer = VekLongArc::GetSize(pair.on[0].box) >= VekLongArc::GetSize(pair.on[1].box) ? 0 : 1;
   const double low = pair.on[longer].low, high = pair.on[longer].high, middle = 0.5 * (low + high);
   if (!(middle > low && middle < high)) return halves;
-  for (const bool isHigh : {false, true}) {
-    VekStretchPair half = pair;
-    VekArcStretch& part = half.on[longer];
-    (isHigh ? part.low : part.high) = middle;
-    const VekCurve* curve = curves[longer];
-    curve->GetBoundingBox(VekCrvLimits(curve->CreateParam(part.low, part.arc), curve->CreateParam(part.high, part.arc)),
-                          part.box);
-    if (half.on[0].box.IsIntersecting(half.on[1].box, distance)) halves.push_back(half);
+  for (const VekArcStretch& part : Cut(*curves[longer], pair.on[longer], {middle})) {
+    if (!part.box.IsIntersecting(pair.on[1 - longer].box, distance)) continue;
+    halves.push_back(pair);
+    halves.back().on[longer] = part;
   }
   return halves;
+}
+
+std::vector<VekStretchPair> VekCutAtCusps(const VekCurve* const curves[2], const VekStretchPair& pair) {
+  std::vector<VekArcStretch> parts[2];
+  for (int i = 0; i < 2; ++i) {
+    std::vector<double> cusps;
+    VekFindCusps(*curves[i], pair.on[i].arc, pair.on[i].low, pair.on[i].high, cusps);
+    parts[i] = Cut(*curves[i], pair.on[i], std::move(cusps));
+  }
+  std::vector<VekStretchPair> pairs;
+  if (parts[0].size() + parts[1].size() == 2) return pairs;
+  for (const VekArcStretch& a : parts[0])
+    for (const VekArcStretch& b : parts[1]) pairs.push_back({{a, b}});
+  return pairs;
 }
 
 std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const VekCrvLimits& limits) {

@@ -35,6 +35,10 @@ std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2]
 std::vector<VekStretchPair> VekHalveStretches(const VekCurve* const curves[2], const VekStretchPair& pair,
                                               double distance);
 
+// The pairs of parts between the cusps of both arcs, for arcs that run together: what they share ends where one of them
+// turns back. None when neither has a cusp.
+std::vector<VekStretchPair> VekCutAtCusps(const VekCurve* const curves[2], const VekStretchPair& pair);
+
 // The arcs of a p-curve within limits, in their order, with boxes of the parameter plane, flat in z.
 std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const VekCrvLimits& limits);
 

@@ -20,7 +20,18 @@ double VekArcsSideBySide::GetGap(const double w[2]) const {
       .DistanceTo(curve_[1]->EvalPoint(curve_[1]->CreateParam(w[1])));
 }
 
-void VekArcsSideBySide::Add(const VekStretchPair& pair) {
+std::vector<VekArcsSideBySide::Stretch> VekArcsSideBySide::Add(const VekStretchPair& pair, bool areAlong) {
+  std::vector<VekStretchPair> between;
+  if (areAlong) between = VekCutAtCusps(curve_, pair);
+  if (between.empty()) AddPart(pair);
+  std::vector<Stretch> shared;
+  for (const VekStretchPair& part : between)
+    if (AddPart(part)) shared.push_back(parts_.back());
+  return shared;
+}
+
+// Returns whether the arcs share something.
+bool VekArcsSideBySide::AddPart(const VekStretchPair& pair) {
   constexpr double kMeets = 1e-3;  // tolerances
   double w[2][2];                  // of the ends of both arcs
   VekMathPoint at[2][2];
@@ -50,7 +61,7 @@ void VekArcsSideBySide::Add(const VekStretchPair& pair) {
       if (!isFound || place[0] > part.to[0]) std::copy_n(place, 2, part.to);
       isFound = true;
     }
-  if (!isFound || !AreNear(part)) return;
+  if (!isFound || !AreNear(part)) return false;
   const bool rises = part.to[1] > part.from[1];
   for (const int k : {0, 1}) {
     part.arc[k] = pair.on[k].arc;
@@ -58,6 +69,7 @@ void VekArcsSideBySide::Add(const VekStretchPair& pair) {
   }
   areApart_ = areApart_ || isApart;
   parts_.push_back(part);
+  return true;
 }
 
 // Whether a part is more than a place at a corner, and the arcs stay within the tolerance all along it.

@@ -17,7 +17,10 @@ class VekArcsSideBySide {
   VekArcsSideBySide(const VekCurve* const curves[2], double tolerance)
       : curve_{curves[0], curves[1]}, tolerance_(tolerance) {}
 
-  void Add(const VekStretchPair& pair);  // two arcs that may be near each other; their boxes are not asked
+  // Adds two arcs that may be near each other; their boxes are not asked. A shared stretch ends where one of them turns
+  // back, and no solution tells where: when the arcs were seen to run along each other, returns what they share on
+  // either side of such places.
+  std::vector<Stretch> Add(const VekStretchPair& pair, bool areAlong);
   bool IsEmpty() const { return parts_.empty(); }  // no arcs share anything
   // Rows of what arcs share, each going on from the one before over corners within the tolerance. None if all of them
   // lie on each other: then the ends are among the places where the curves meet.
@@ -28,6 +31,7 @@ class VekArcsSideBySide {
     int arc[2];
     bool reaches[2][2];  // at its start and end, by curves: the end of that arc
   };
+  bool AddPart(const VekStretchPair& pair);
   double GetGap(const double w[2]) const;
   bool AreNear(const Part& part) const;
   bool GoesOn(const Part& part, const Part& next) const;

@@ -27,6 +27,7 @@
 #include "VekMeetingPlaces.h"
 #include "VekOzmVersionLevels.h"
 #include "VekReturningCurves.h"
+#include "VekTurnSearch.h"
 #include "VekWinding.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
@@ -159,8 +160,11 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
     }
     if (diagnostic == VekMathConstantFunction && minima.GetNumberOfPoints() > 0) {
       // The arc lies on the line or circle. Its ends are reported, so that the search for shared stretches finds it.
+      // One shared stretch also ends, and another one begins, where the arc turns back.
+      std::vector<double> ends = {stretch.low, stretch.high};
+      VekFindCusps(*curve_[other], stretch.arc, stretch.low, stretch.high, ends);
       minima.Reset();
-      minima.AddPoint(&stretch.low), minima.AddPoint(&stretch.high);
+      for (const double end : ends) minima.AddPoint(&end);
     } else if (diagnostic != VekMathOK) {
       for (const VekStretchPair& pair : pairs)
         if (start(pair) == from) SolveArcs(pair, range);
@@ -211,8 +215,13 @@ void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
     if (isInside(pairs[i])) continue;
     NumberPlaces();
     const size_t known = points_.size();
-    if (!options_.planeMethod || !RunPlaneMethod(pairs[i], range)) SolveArcs(pairs[i], range);
-    if (options_.confusionSearch && !improved_) sideBySide_->Add(pairs[i]);
+    const bool isAlong = !(options_.planeMethod && RunPlaneMethod(pairs[i], range)) && SolveArcs(pairs[i], range);
+    if (options_.confusionSearch && !improved_)
+      for (const VekArcsSideBySide::Stretch& part : sideBySide_->Add(pairs[i], isAlong))
+        for (const double* const end : {part.from, part.to})
+          if (const Point point{{end[0], end[1]}, curve_[0]->EvalPoint(curve_[0]->CreateParam(end[0]))};
+              !IsKnown(point))
+            points_.push_back(point);
     // The solvers find them in an order that rounding decides, and the first two give all points their order.
     std::stable_sort(points_.begin() + static_cast<std::ptrdiff_t>(known), points_.end(),
                      [](const Point& a, const Point& b) { return a.w[0] < b.w[0]; });
@@ -226,15 +235,17 @@ void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
       if (!IsKnown(end)) points_.push_back(end);
 }
 
-void VekIntersectionCrvCrvCx2::SolveArcs(const VekStretchPair& pair, const Range& range) {
+// Returns whether the arcs run side by side where they come nearest.
+bool VekIntersectionCrvCrvCx2::SolveArcs(const VekStretchPair& pair, const Range& range) {
   const Coordinates a(curve_[0], pair.on[0].arc), b(curve_[1], pair.on[1].arc);
-  SolveArcs(VekMathSquareDistXYs(3, a.of, b.of, configuration_.Get()), pair, pair, range, 0);
+  return SolveArcs(VekMathSquareDistXYs(3, a.of, b.of, configuration_.Get()), pair, pair, range, 0);
 }
 
 // Where the solver gives up, the longer stretch is halved: parts that lie apart then need no search.
-void VekIntersectionCrvCrvCx2::SolveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole,
+bool VekIntersectionCrvCrvCx2::SolveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole,
                                          const VekStretchPair& pair, const Range& range, int depth) {
   CheckInterrupt();
+  bool isAlong = false;
   const VekArcStretch &on1 = pair.on[0], &on2 = pair.on[1];
   VekMeetingAttributes attributes(tolerance_, GetModelTolerance());
   VekMathAttrString best("GridGlobalOptimum");
@@ -246,8 +257,8 @@ void VekIntersectionCrvCrvCx2::SolveArcs(const VekMathSquareDistXYs& distance, c
   constexpr int kMostHalvings = 40;
   if (diagnostic != VekMathOK && depth < kMostHalvings) {
     for (const VekStretchPair& half : VekHalveStretches(curve_, pair, tolerance_))
-      SolveArcs(distance, whole, half, range, depth + 1);
-    return;
+      isAlong = SolveArcs(distance, whole, half, range, depth + 1) || isAlong;
+    return isAlong;
   }
   for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
     double u = minima[i][0], v = minima[i][1];
@@ -257,8 +268,11 @@ void VekIntersectionCrvCrvCx2::SolveArcs(const VekMathSquareDistXYs& distance, c
                                GetModelTolerance(), &scale, configuration_.Get());
     }
     if (options_.fastIntersection && !(u > on1.low && u < on1.high && v > on2.low && v < on2.high)) continue;
-    AddMeeting(curve_[0]->CreateParam(u, on1.arc), curve_[1]->CreateParam(v, on2.arc), range);
+    const VekCrvParam place[] = {curve_[0]->CreateParam(u, on1.arc), curve_[1]->CreateParam(v, on2.arc)};
+    isAlong = isAlong || IsFlat({{place[0].GetParam(), place[1].GetParam()}, {}});
+    AddMeeting(place[0], place[1], range);
   }
+  return isAlong;
 }
 
 // --- Storing

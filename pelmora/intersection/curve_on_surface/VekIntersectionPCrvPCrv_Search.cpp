@@ -111,8 +111,11 @@ void State::Search() {
   sideBySide = std::make_unique<VekArcsSideBySide>(curves, confusion);
   for (const VekBoxTree::Pair& pair : VekFindNearArcs(getRow(0), getRow(1), reach)) {
     const size_t k[2] = {static_cast<size_t>(pair.first), static_cast<size_t>(pair.second)};
-    SolvePieces(pieces[0][k[0]], pieces[1][k[1]]);
-    if (!pieces[0][k[0]].end && !pieces[1][k[1]].end) sideBySide->Add({{stretches[0][k[0]], stretches[1][k[1]]}});
+    Piece &a = pieces[0][k[0]], &b = pieces[1][k[1]];
+    const bool isAlong = SolvePieces(a, b);
+    if (a.end || b.end) continue;
+    for (const VekArcsSideBySide::Stretch& part : sideBySide->Add({{stretches[0][k[0]], stretches[1][k[1]]}}, isAlong))
+      for (const double* const end : {part.from, part.to}) AddPlace(GetParam(0, end[0]), GetParam(1, end[1]), false);
   }
   const auto byCurves = [](const Place& a, const Place& b) {
     return a.w[0] != b.w[0] ? a.w[0] < b.w[0] : a.w[1] < b.w[1];
@@ -236,7 +239,8 @@ double State::GetReachUV() const {
   return std::min(2 * length / std::sqrt(std::max(shortest, 1e-300)), kMost * size + length);
 }
 
-void State::SolvePieces(Piece& a, Piece& b) {
+// Returns whether the pieces run side by side where they come nearest.
+bool State::SolvePieces(Piece& a, Piece& b) {
   VekMathInterruption::Check();
   if (!a.uv[0]) curve[0]->GetArcEquationUV(a.arc, a.uv[0], a.uv[1]);
   if (!b.uv[0]) curve[1]->GetArcEquationUV(b.arc, b.uv[0], b.uv[1]);
@@ -248,8 +252,9 @@ void State::SolvePieces(Piece& a, Piece& b) {
   VekMathSetOfPointsND places(2);
   const VekMathInterval x(a.low, a.high), y(b.low, b.high);
   if (!VekMathHasResults(distance.Minimize(VekMathInterval2D(x, y), places, &attributes.list, configuration.Get())))
-    return;
+    return false;
   const bool isGap = a.end || b.end;
+  bool isAlong = false;
   for (int i = 0; i < places.GetNumberOfPoints(); ++i) {
     double w[2] = {places[i][0], places[i][1]};
     const auto param = [&](int side) {
@@ -268,16 +273,19 @@ void State::SolvePieces(Piece& a, Piece& b) {
               .LocalMinimization(a.low, a.high, b.low, b.high, s[0], s[1]) == VekMathOK)
         w[0] = s[0], w[1] = s[1];
     }
-    AddPlace(param(0), param(1), isGap);
+    VekCrvParam on[] = {param(0), param(1)};
+    if (!isGap) {
+      const VekCurve* const curves[2] = {curve[0], curve[1]};
+      VekCrvParam* const params[2] = {&on[0], &on[1]};
+      isAlong = isAlong || AreAlong(on[0], on[1]);
+      VekSharpenContact(curves, limits, tangential, params);
+    }
+    AddPlace(on[0], on[1], isGap);
   }
+  return isAlong;
 }
 
-void State::AddPlace(VekCrvParam on1, VekCrvParam on2, bool isGap) {
-  if (!isGap) {
-    const VekCurve* const curves[2] = {curve[0], curve[1]};
-    VekCrvParam* const places[2] = {&on1, &on2};
-    VekSharpenContact(curves, limits, tangential, places);
-  }
+void State::AddPlace(const VekCrvParam& on1, const VekCrvParam& on2, bool isGap) {
   const VekMathVector between = curve[0]->EvalPoint(on1) - curve[1]->EvalPoint(on2);
   Place place{{on1.GetParam(), on2.GetParam()}, isGap ? 0 : between.Norm()};
   constexpr double kRounding = 1e-9;
@@ -325,12 +333,14 @@ double State::GetReach(const Place& place) const {
 
 bool State::IsTangentialEnd(const Place& place) const {
   bool atEnd = false;
-  VekMathVector t[2];
-  for (int i = 0; i < 2; ++i) {
+  for (int i = 0; i < 2; ++i)
     atEnd = atEnd || place.w[i] == limits[i].GetLowParam() || place.w[i] == limits[i].GetHighParam();
-    t[i] = curve[i]->EvalFirstDeriv(GetParam(i, place.w[i]));
-  }
-  return atEnd && (t[0] ^ t[1]).Norm() <= GetTolerance().AngularTolerance() * t[0].Norm() * t[1].Norm();
+  return atEnd && AreAlong(GetParam(0, place.w[0]), GetParam(1, place.w[1]));
+}
+
+bool State::AreAlong(const VekCrvParam& on1, const VekCrvParam& on2) const {
+  const VekMathVector t[2] = {curve[0]->EvalFirstDeriv(on1), curve[1]->EvalFirstDeriv(on2)};
+  return (t[0] ^ t[1]).Norm() <= GetTolerance().AngularTolerance() * t[0].Norm() * t[1].Norm();
 }
 
 void State::FindClosingPoints() {

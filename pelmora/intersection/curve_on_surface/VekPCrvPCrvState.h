@@ -75,10 +75,11 @@ struct VekIntersectionPCrvPCrv::State {
   };
   void GetPieces(int side, std::vector<Piece>& pieces, std::vector<VekArcStretch>& stretches) const;
   double GetReachUV() const;
-  void SolvePieces(Piece& a, Piece& b);
-  void AddPlace(VekCrvParam on1, VekCrvParam on2, bool isGap);
+  bool SolvePieces(Piece& a, Piece& b);
+  void AddPlace(const VekCrvParam& on1, const VekCrvParam& on2, bool isGap);
   double GetReach(const Place& place) const;
   bool IsTangentialEnd(const Place& place) const;
+  bool AreAlong(const VekCrvParam& on1, const VekCrvParam& on2) const;
   void FindClosingPoints();
   class PlacesAtEnds;
   void AddClosingPointsBeside();

@@ -6,7 +6,6 @@
 
 #include "VekCanonicalSurface.h"
 #include "VekMathInterval.h"
-#include "VekMathPolish.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekProcCurve.h"
@@ -15,6 +14,7 @@
 #include "VekRevolutionSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
+#include "VekTurnSearch.h"
 
 namespace {
 
@@ -24,11 +24,15 @@ const std::vector<double>* GetLeaps(const VekSurface& basic, int k) {
   return offset ? &offset->GetLeaps(k) : nullptr;
 }
 
-// Finds places of a profile, inside the patches of the surface that is made of it, at which a vector vanishes and turns
-// round.
-class ProfileSearch {
+// Where the profile of a turned surface, or of an offset of one, crosses the axis inside a patch.
+class AxisCrossings final : public VekTurnSearch {
  public:
-  virtual ~ProfileSearch() = default;
+  AxisCrossings(const VekSurface& surface, const VekMathAxis& axis, int k)
+      : VekTurnSearch(2), surface_(surface), k_(k), origin_(axis.GetOrigin()) {
+    VekMathVector z;
+    axis.GetDirections(across_[0], across_[1], z);
+  }
+
   std::vector<double> Run() {
     double ends[4];
     surface_.GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
@@ -43,7 +47,7 @@ class ProfileSearch {
       if (const std::vector<double>* const leaps = GetLeaps(surface_, k_))
         for (const double leap : *leaps)
           if (leap > from && leap < high_) {  // which itself belongs to one side only
-            const double beside = kAtBorder * (high_ - low_);
+            const double beside = kAtEnd * (high_ - low_);
             Search(from, leap - beside), from = leap + beside;
           }
       Search(from, high_);
@@ -51,113 +55,27 @@ class ProfileSearch {
     return std::move(found_);
   }
 
- protected:
-  ProfileSearch(const VekSurface& surface, int k, int dimension, int order)
-      : surface_(surface), k_(k), dimension_(dimension), order_(order) {}
-  // Coordinate d of the vector and of its derivative, from a jet of the surface.
-  virtual VekMathInterval GetValue(int d, const VekMathInterval* jet) const = 0;
-  virtual VekMathInterval GetSlope(int d, const VekMathInterval* jet) const = 0;
-  virtual double GetNear() const = 0;  // which length of the vector is none
-
-  const VekSurface& surface_;
-  const int k_;  // the parameter along the profile
-  double low_ = 0, high_ = 0;
-
  private:
-  void Eval(double low, double high, VekMathInterval* jet) const {
+  void Eval(double low, double high, VekMathInterval* away, VekMathInterval* slope) const override {
     const VekMathInterval along(low, high), across(other_, other_);
-    surface_.EvalJet(k_ == 0 ? patch_ : 1, k_ == 0 ? 1 : patch_, k_ == 0 ? along : across, k_ == 0 ? across : along,
-                     order_, jet);
+    VekMathInterval jet[9];
+    surface_.EvalJet(k_ == 0 ? patch_ : 1, k_ == 0 ? 1 : patch_, k_ == 0 ? along : across, k_ == 0 ? across : along, 1,
+                     jet);
+    const VekMathInterval place[3] = {jet[0] - origin_[0], jet[1] - origin_[1], jet[2] - origin_[2]};
+    for (int d = 0; d < 2; ++d) away[d] = GetAcross(d, place), slope[d] = GetAcross(d, jet + 3 + 3 * k_);
   }
-  double GetLength(double at) const {
-    VekMathInterval jet[18];
-    Eval(at, at, jet);
-    double square = 0;
-    for (int d = 0; d < dimension_; ++d) square += std::pow(GetValue(d, jet).Middle(), 2);
-    return std::sqrt(square);
-  }
-  void Search(double low, double high) {
-    VekMathInterval jet[18], middleJet[18];
-    Eval(low, high, jet), Eval(0.5 * (low + high), 0.5 * (low + high), middleJet);
-    double least = 0, direction[3];
-    for (int d = 0; d < dimension_; ++d) {
-      const VekMathInterval slope = GetSlope(d, jet);
-      // A profile that runs askew fills a wide box, however near it stays to a line.
-      const double halfWay = 0.5 * (high - low) * std::max(std::fabs(slope.GetMin()), std::fabs(slope.GetMax()));
-      if (!GetValue(d, jet).Contains(0, GetNear()) || !GetValue(d, middleJet).Contains(0, GetNear() + halfWay)) return;
-      direction[d] = slope.Middle();
-      least += std::min(direction[d] * slope.GetMin(), direction[d] * slope.GetMax());
-    }
-    if (least > 0) return AddTurn(low, high, direction);
-    constexpr double kNarrowest = 1e-9;  // a vector that vanishes without turning round has no place here
-    const auto isNone = [&](double share) { return GetLength(std::lerp(low, high, share)) <= GetNear(); };
-    if (high - low <= kNarrowest * (high_ - low_) || (isNone(0) && isNone(0.31) && isNone(0.74) && isNone(1))) return;
-    const double middle = 0.5 * (low + high);
-    Search(low, middle), Search(middle, high);
-  }
-  // The vector changes steadily along a direction: it can vanish only where it turns round.
-  void AddTurn(double low, double high, const double* direction) {
-    VekMathInterval jet[18];
-    const auto getHeight = [&](double place) {
-      Eval(place, place, jet);
-      double height = 0;
-      for (int d = 0; d < dimension_; ++d) height += direction[d] * GetValue(d, jet).Middle();
-      return height;
-    };
-    const double atLow = getHeight(low), atHigh = getHeight(high);
-    if (atLow * atHigh > 0) return;
-    const auto evaluate = [&](double place, double& height, double& speed) {
-      height = getHeight(place), speed = 0;
-      for (int d = 0; d < dimension_; ++d) speed += direction[d] * GetSlope(d, jet).Middle();
-    };
-    const double near = kAtBorder * (high_ - low_);
-    const double at = VekPolishZero(evaluate, low, atLow, high, atHigh, 0.5 * (low + high), 0, near, 0);
-    if (at > low_ + near && at < high_ - near && GetLength(at) <= GetNear() &&
-        (found_.empty() || at > found_.back() + near))
-      found_.push_back(at);
-  }
-
-  static constexpr double kAtBorder = 1e-12;  // of a patch
-  const int dimension_, order_;
-  int patch_ = 0;
-  double other_ = 0;
-  std::vector<double> found_;
-};
-
-// Where the profile of a turned surface, or of an offset of one, crosses the axis.
-class AxisCrossings final : public ProfileSearch {
- public:
-  AxisCrossings(const VekSurface& surface, const VekMathAxis& axis, int k)
-      : ProfileSearch(surface, k, 2, 1), origin_(axis.GetOrigin()) {
-    VekMathVector z;
-    axis.GetDirections(across_[0], across_[1], z);
-  }
-
- private:
   VekMathInterval GetAcross(int d, const VekMathInterval* x) const {
     return across_[d][0] * x[0] + across_[d][1] * x[1] + across_[d][2] * x[2];
   }
-  VekMathInterval GetValue(int d, const VekMathInterval* jet) const override {
-    const VekMathInterval away[3] = {jet[0] - origin_[0], jet[1] - origin_[1], jet[2] - origin_[2]};
-    return GetAcross(d, away);
-  }
-  VekMathInterval GetSlope(int d, const VekMathInterval* jet) const override { return GetAcross(d, jet + 3 + 3 * k_); }
   // A profile that was drawn to the axis misses it by rounding.
   double GetNear() const override { return surface_.GetToleranceObject().Epsg(); }
 
+  const VekSurface& surface_;
+  const int k_;  // the parameter along the profile
   const VekMathPoint origin_;
   VekMathVector across_[2];
-};
-
-// Where a profile turns back in a cusp.
-class Cusps final : public ProfileSearch {
- public:
-  Cusps(const VekSurface& surface, int k) : ProfileSearch(surface, k, 3, 2) {}
-
- private:
-  VekMathInterval GetValue(int d, const VekMathInterval* jet) const override { return jet[3 + 3 * k_ + d]; }
-  VekMathInterval GetSlope(int d, const VekMathInterval* jet) const override { return 2 * jet[9 + 6 * k_ + d]; }
-  double GetNear() const override { return surface_.GetToleranceObject().Epsg() / (high_ - low_); }
+  int patch_ = 0;
+  double other_ = 0;
 };
 
 // Whether a profile can be searched at once. One on a swept surface may be the last of a long chain, and each link
@@ -196,7 +114,20 @@ std::vector<double> VekFindCusps(const VekSurface& surface, int k) {
   const VekCurve* profile = nullptr;
   if (const auto* const turned = dynamic_cast<const VekRevolutionSurface*>(&surface)) profile = turned->GetProfile();
   if (const auto* const swept = dynamic_cast<const VekTabulatedCylinder*>(&surface)) profile = swept->GetProfile();
-  return k == 0 && profile && IsSearchable(*profile) ? Cusps(surface, k).Run() : std::vector<double>();
+  std::vector<double> cusps;
+  if (k != 0 || !profile || !IsSearchable(*profile)) return cusps;
+  double low, high;
+  int first, last;
+  profile->GetMaxLimits().GetLocalExtremities(low, high, first, last);
+  for (int arc = first; arc <= last; ++arc) {
+    VekCrvLimits span;
+    profile->GetInternalArcLimits(arc, span);
+    const size_t known = cusps.size();
+    VekFindCusps(*profile, arc, arc == first ? low : span.GetLow().GetLocalParam(),
+                 arc == last ? high : span.GetHigh().GetLocalParam(), cusps);
+    for (size_t i = known; i < cusps.size(); ++i) cusps[i] = profile->CreateParam(cusps[i], arc).GetParam();
+  }
+  return cusps;
 }
 
 static const VekProcOffsetSurface* GetOffset(const VekSurface& surface) {

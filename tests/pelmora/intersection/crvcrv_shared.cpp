@@ -126,6 +126,20 @@ struct Model : TestModel {
     }
     return factory->CreateNurbsCurve(MakeKnots(3, knots, std::vector<int>(sides - 1, 3)), 0, poles, nullptr);
   }
+  // Runs to and fro on the first axis, and turns back without a corner.
+  VekCurve* ToAndFro(const std::vector<double>& on, bool isOnGround = false) {
+    const int n = static_cast<int>(on.size());
+    const VekKnotVector knots = MakeKnots(n - 1, {0, 10 * s});
+    VekMathSetOfPoints poles(n);
+    std::vector<double> places;
+    for (int i = 0; i < n; ++i) {
+      const double x = on[static_cast<size_t>(i)];
+      poles.Set(i, At(x, 0));
+      places.insert(places.end(), {x * s, 0});
+    }
+    if (isOnGround) return factory->CreatePNurbs(knots, 0, places.data(), nullptr, ground);
+    return factory->CreateNurbsCurve(knots, 0, poles, nullptr);
+  }
   // Comes to the first axis from a side, follows it around 50 for twice the reach, and leaves it, all without a corner.
   // On the way it may sag.
   VekCurve* Swing(double reach, double side, double sag) {
@@ -236,6 +250,17 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
          m.Line(50, 90),
          {10, 10},
          1},
+        {"a spline that turns back on a line", m.ToAndFro({0, 60, 0}), m.Line(10, 50), {20, 20}, 0},
+        {"a spline that turns back on a line of a plane",
+         m.ToAndFro({10, 64, 39, 21}, true),
+         m.Walk("0090", 0, 0, true),
+         {21.7461, 32.7461},
+         0},
+        {"splines that turn back on each other",
+         m.ToAndFro({49, 73, 65}),
+         m.ToAndFro({71, 37, 68, 13, 73, 81}),
+         {2, 2, 18, 18},
+         0},
         {"swings that part inside an arc", m.Swing(20, -15, 0), m.Swing(10, 15, 0), {20}, 0},
         {"a line and a swing that hardly sags", m.Line(0, 100), m.Swing(10, 15, 1e-8), {20}, 0},
         {"an arc that goes on where a bend ends", m.Arc(20, 200), m.Bend(), {70 * degree}, 0},
