@@ -20,7 +20,9 @@
 
 namespace {
 
-constexpr double kLevel = 1e-12;  // of a cosine
+constexpr double kLevel = 1e-12;   // of a cosine
+constexpr double kFold = 1e-3;     // of the usual area
+constexpr double kAsideFold = 20;  // resolutions
 
 // A step of a march may pass over whole patches in which the line runs elsewhere, or leaves the surface.
 template <class Equation>
@@ -103,13 +105,15 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
   unknownTolerance = std::make_unique<VekTolerance>(tolerance.Scale() / longest);
   const double angle = isOpposite ? VekPI - light.angle : light.angle;
   double where[3];
-  if (light.eye) {
+  if (light.turn || (IsRightAngle() && (!light.eye || offset == 0))) {
+    VekSurfaceMotion motion{light.direction, light.turn.value_or(VekMathVector())};
+    if (light.eye) motion.velocity = *light.eye - VekMathPoint(), motion.shrinking = 1;
+    equation = std::make_unique<Watchful<VekSweepCharacteristicEquation>>(
+        *this, config, xyz, motion, light.turn ? VekPIBY2 : angle, bounds, speed[0] * speed[1], *unknownTolerance);
+  } else if (light.eye) {
     light.eye->GetCoord(where);
     equation = std::make_unique<Watchful<VekFunctionConicalReflectCurve>>(*this, config, xyz, where, angle, bounds,
                                                                           *unknownTolerance, offset);
-  } else if (light.turn) {
-    equation = std::make_unique<Watchful<VekSweepCharacteristicEquation>>(*this, config, xyz, light.direction,
-                                                                          *light.turn, bounds, *unknownTolerance);
   } else {
     light.direction.GetCoord(where);
     equation = std::make_unique<Watchful<VekFunctionReflectCurve>>(*this, config, xyz, where, angle, bounds,
@@ -208,6 +212,20 @@ double VekReflectPlane::GetSide(const double* x, const double* tangent) const {
   VekMathVector su, sv, normal;
   surface->EvalFirstDeriv(at, su, sv);
   if (!surface->EvalNormal(at, normal)) return 0;
+  if (shape == surface && (su ^ sv).Norm() <= kFold * speed[0] * speed[1]) {
+    // Along a fold, the normal of the left side counts everywhere: on the fold itself rounding decides.
+    const double step = kAsideFold * resolution / std::hypot(tangent[0] * speed[0], tangent[1] * speed[1]);
+    VekMathVector normals[2];
+    for (const int side : {0, 1}) {
+      const double way = side ? step : -step;
+      surface->EvalNormal(
+          surface->CreateParam(
+              std::clamp(x[0] + way * tangent[1] * speed[1] / speed[0], domain.GetMin(0), domain.GetMax(0)),
+              std::clamp(x[1] - way * tangent[0] * speed[0] / speed[1], domain.GetMin(1), domain.GetMax(1))),
+          normals[side]);
+    }
+    if (normals[0] * normals[1] < 0) normal = normals[0];
+  }
   const VekMathVector along = su * tangent[0] + sv * tangent[1], towards = GetLight(surface->EvalPoint(at));
   const double size = along.Norm() * towards.Norm();
   return size > 0 ? (along ^ normal) * towards / size : 0;
@@ -280,7 +298,7 @@ bool VekReflectPlane::SolveBetween(const double* a, const double* b, double shar
   const double middle[2] = {x[0], x[1]};
   // Where the normal turns fast, the search may end on another line, far away.
   return equation->ComputeMiddlePoint(a, b, x, nullptr, domain, 1 - share) == 0 &&
-         GetLength(middle, x) <= GetLength(a, b);
+         GetLength(middle, x) <= GetReach(a, b);
 }
 
 // Across the chord from a to b.

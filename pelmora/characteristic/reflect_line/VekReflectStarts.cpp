@@ -303,16 +303,16 @@ VekReflectStarts::Bounds VekReflectStarts::Enclose(const Cell& cell) const {
                         Interval(cell.low[1], cell.high[1]), 2, jet);
   const Equation<Interval> all(plane_, cosine_, jet, true);
   double middle[2], centre[9];
-  for (int k = 0; k < 2; ++k) middle[k] = 0.5 * (cell.low[k] + cell.high[k]);
+  for (int k = 0; k < 2; ++k) middle[k] = std::lerp(cell.low[k], cell.high[k], kHalf);
   plane_.shape->EvalJet(cell.patch->i, cell.patch->j, middle[0], middle[1], 1, centre);
   const Equation<double> there(plane_, cosine_, centre, false);
   Bounds bounds{all.f, {all.slopes[0], all.slopes[1]}, {}};
   constexpr double kNoise = 1e-14;
   double reach = kNoise * all.size.GetMax();
   for (int k = 0; k < 2; ++k) {
-    const double half = 0.5 * (cell.high[k] - cell.low[k]);
-    reach += half * std::max(std::fabs(all.slopes[k].GetMin()), std::fabs(all.slopes[k].GetMax()));
-    bounds.sizes[k] = 2 * half * Vector<double>{centre[3 * k + 3], centre[3 * k + 4], centre[3 * k + 5]}.Norm();
+    const double width = cell.high[k] - cell.low[k];
+    reach += (1 - kHalf) * width * std::max(std::fabs(all.slopes[k].GetMin()), std::fabs(all.slopes[k].GetMax()));
+    bounds.sizes[k] = width * Vector<double>{centre[3 * k + 3], centre[3 * k + 4], centre[3 * k + 5]}.Norm();
   }
   bounds.f = Interval(std::max(all.f.GetMin(), there.f - reach), std::min(all.f.GetMax(), there.f + reach));
   if (const int k = bounds.GetConstant(cell, 0.1 * kNull * all.size.GetMax()); k >= 0) {

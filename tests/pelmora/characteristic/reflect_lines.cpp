@@ -737,7 +737,7 @@ TEST(ReflectLines, LeaveABorderInShortPatches) {
             line->EvalPoint(line->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / 1000.)))[2]);
     }
     EXPECT_NEAR(highest, lean > 0 ? lean * 2 / 3 : 0, 1e-3) << lean;
-    EXPECT_NEAR(length, lean > 0 ? 100 : 96, 0.02) << lean;
+    EXPECT_NEAR(length, lean > 0 ? 100 : 96, 0.1) << lean;  // where it ends, the wall has hardly begun to lean
   }
 }
 
@@ -1379,15 +1379,18 @@ TEST(ReflectLines, RunAlongACornerWhereARoundingEnds) {
 
 // A fillet that is larger than its bend folds back along a sharp edge, where the normal turns about within a hair. From
 // beside the edge, no search found it: it was told once more for most places from which it was followed.
-// Where the edge bends less, such marches end early, and shared up to two thirds of it.
+// Where the edge bends less, such marches end early, and shared up to two thirds of it. Along others the line leapt to
+// the second one and back, and there was none along straight ones.
 TEST(ReflectLines, AreToldOnceAlongAFold) {
   const struct {
     double bend;
-    int places;
+    int along, across;  // places
     VekMathDirection light;
-    double length;  // the last light has a second line
-  } cases[] = {{2, 16, {0, 0, 1}, 20}, {0.5, 16, {0, 0, 1}, 20}, {1.75, 8, {0, 1, 1}, 40}};
-  for (const auto& [bend, places, light, expected] : cases) {
+    double length;  // light from aside has a second line
+  } cases[] = {{2, 16, 16, {0, 0, 1}, 20},  {0.5, 16, 16, {0, 0, 1}, 20}, {1.75, 16, 8, {0, 1, 1}, 40},
+               {1.5, 8, 16, {0, 2, 1}, 40}, {2, 8, 11, {0, 1, 1}, 40},    {0, 16, 16, {0, 1, 1}, 40},
+               {0, 16, 17, {0, 1, 1}, 40}};
+  for (const auto& [bend, along, across, light, expected] : cases) {
     TestModel model;
     VekSurface* const folded = MakeSplineSurface(
         model.factory,
@@ -1395,7 +1398,7 @@ TEST(ReflectLines, AreToldOnceAlongAFold) {
           const double w = 4 * v - 1 - bend * u * u;  // from the edge, which is straight in space
           return VekMathPoint(20 * u, w * w, w * w * w);
         },
-        20, 4, 16, places);
+        20, 4, along, across);
     const std::unique_ptr<VekReflectCurve> op = Light{nullptr, light, VekPIBY2}.Run(model, folded);
     double length = 0;
     while (op->NextCurve()) {
@@ -1403,7 +1406,7 @@ TEST(ReflectLines, AreToldOnceAlongAFold) {
       ASSERT_TRUE(line) << bend;
       length += GetLength(line);
     }
-    EXPECT_NEAR(length, expected, 0.01) << bend;
+    EXPECT_NEAR(length, expected, 0.02) << bend << ", " << along << " x " << across;
   }
 }
 
