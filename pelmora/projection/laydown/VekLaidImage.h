@@ -14,6 +14,7 @@ class VekLaidImage {
   VekLaidImage(const VekLaidImage&) = delete;
   VekLaidImage& operator=(const VekLaidImage&) = delete;
 
+  const VekPCurve* Get() const { return image_; }
   VekPCurve* HandOver() {
     isGiven_ = true;
     return image_;

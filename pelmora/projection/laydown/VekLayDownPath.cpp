@@ -27,7 +27,6 @@
 
 namespace {
 
-constexpr double kAbut = 0.1;   // resolutions of the curve that may lie between two stretches that follow each other
 constexpr double kMeet = 0.99;  // resolutions between stretches that meet: their images end beside them, not there
 constexpr double kOverlap = 4;  // times the slack of two stretches, of the curve that may belong to both
 constexpr double kWinding = 4;  // times the chords that order is judged by, which the curve may be longer than
@@ -131,6 +130,10 @@ void VekLayDownPath::CollectBest() {
     if (isFar_ || (direction_ && feet == Feet::Closest)) break;
   }
   TakeBranches(farthest);
+  if (direction_) return;
+  LeaveOutLoops(FindNearWay(HUGE_VAL, false, nullptr));
+  MeasureLengths(), FindFormer();
+  LeaveOutLoops(Search(HUGE_VAL, false, nullptr));
 }
 
 // Returns whether there is a way, and the surfaces are nowhere nearer by more than a little. Where branches cross, the
@@ -1062,6 +1065,13 @@ std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool may
 // Returns false when the projection makes no image of the stretch. What is measured here is kept for the next search.
 bool VekLayDownPath::MakeImage(VekLaidStretch& stretch) {
   if (!stretch.projection || stretch.image) return true;
+  const auto isSame = [&](const VekLaidStretch& one) {
+    return one.projection == stretch.projection && one.rank == stretch.rank;
+  };
+  if (const auto known = std::ranges::find_if(stretches_, isSame); known != stretches_.end() && known->image) {
+    stretch.image = known->image, stretch.distance = known->distance, stretch.isAstray = known->isAstray;
+    return true;
+  }
   stretch.projection->BeginningCurve();
   for (int i = 0; i <= stretch.rank; ++i) stretch.projection->NextCurve();
   VekCrvLimits onImage;
@@ -1076,8 +1086,7 @@ bool VekLayDownPath::MakeImage(VekLaidStretch& stretch) {
     stretch.distance = farthest.value;
   }
   for (VekLaidStretch& one : stretches_)
-    if (one.projection == stretch.projection && one.rank == stretch.rank)
-      one.image = stretch.image, one.distance = stretch.distance;
+    if (isSame(one)) one.image = stretch.image, one.distance = stretch.distance, one.isAstray = stretch.isAstray;
   return true;
 }
 

@@ -88,7 +88,14 @@ class VekLayDownPath {
   bool IsNearest(const VekLaidStretch& stretch);
   // Whether no way over the surface stays nearer to the curve than a distance. `way`: any one.
   bool MeetsBarrier(const std::vector<VekLaidStretch>& way, double distance);
-  bool TurnsBack(const std::vector<VekLaidStretch>& way) const;
+  bool TurnsBack(const std::vector<VekLaidStretch>& way);
+  class Trace;
+  // Adds what a way needs that leaves out the loops of another one.
+  void LeaveOutLoops(std::vector<VekLaidStretch> way);
+  bool FindPassage(const Trace& a, const Trace& b, double at, double* x) const;
+  void ChangeOver(Trace& a, double near, Trace& b, double at);
+  void AddParts(Trace& trace);
+  static constexpr double kAbut = 0.1;           // resolutions of the curve that may lie between two stretches in a row
   static constexpr double kHardlyFarther = 1.1;  // times the distance of the nearest way: one of fewer curves is better
   // A way that is farther than that may have a nearer one beside it.
   double GetMore(double distance) const { return 1.2 * distance + resolution_; }

@@ -459,6 +459,29 @@ TEST(LayDown, OnTheNearestWayThroughPilesOfFolds) {
   EXPECT_LT(model.LayDown(line, sheet, 30)->GetLayDownDistance(), 20.5);
 }
 
+// Hills with a loop in the valley between them: the way changes sides where both meet, and leaves the loop out.
+TEST(LayDown, LeavesOutTheLoopsOfASheet) {
+  constexpr double kHigh = 3, kLine = 5;
+  for (const double loop : {1.5, 2.5})
+    for (const double aside : {0., 4.}) {
+      LayDownModel model;
+      VekSurface* const sheet = MakeSplineSurface(
+          model.factory,
+          [loop = loop](double u, double v) {
+            const double t = VekPI * (2 * u - 1);
+            return VekMathPoint(4 * (t - loop * std::sin(t)), 20 * v - 10, -kHigh * std::cos(t));
+          },
+          20, 20, 40, 5);
+      double meet = 0.1, end = VekPI;  // where t = loop * sin(t)
+      while (end - meet > 1e-12) {
+        const double t = 0.5 * (meet + end);
+        (t < loop * std::sin(t) ? meet : end) = t;
+      }
+      VekCurve* const line = model.Line(VekMathPoint(-4 * VekPI, -aside, kLine), VekMathPoint(4 * VekPI, aside, kLine));
+      EXPECT_NEAR(model.LayDown(line, sheet, 20)->GetLayDownDistance(), kLine + kHigh * std::cos(meet), 0.01) << loop;
+    }
+}
+
 // A line turned round an axis that it meets makes two cones. Cells may end where these meet, but not run on.
 TEST(LayDown, SurfacesThatMeetTheirAxis) {
   LayDownModel model;
