@@ -138,7 +138,7 @@ void VekReflectPlane::FindShape() {
         VekMathVector normal, own;
         if (!reference->EvalNormal(at, normal) || !shape->EvalNormal(on, own)) return;
         const VekMathVector miss = shape->EvalPoint(on) - reference->EvalPoint(at) - normal * last->GetOffset();
-        if (miss.Norm() > tolerance.Epsg()) return;
+        if (miss.Norm() > resolution) return;  // offsets of fillets are made to that
       }
     isFolded = !isSilhouette;  // a fold may be small
     shape = reference, offset += last->GetOffset();

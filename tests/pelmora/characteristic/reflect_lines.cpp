@@ -94,7 +94,7 @@ struct Light {
     return true;
   }
   // Expects the light all along a line of the surface, and returns how far it runs in u.
-  double Follow(const VekSurface* surface, const VekPCurve& line) const {
+  double Follow(const VekSurface* surface, const VekPCurve& line, double most = 1e-4) const {
     double length = 0, last = 0;
     for (int i = 0; i <= 2000; ++i) {
       VekCrvParam at;
@@ -102,7 +102,7 @@ struct Light {
       VekSurParam place;
       line.GetSurParam(at, place);
       double error = 1;
-      EXPECT_TRUE(Eval(surface, place.GetParamU(), place.GetParamV(), error) && std::fabs(error) <= 1e-4)
+      EXPECT_TRUE(Eval(surface, place.GetParamU(), place.GetParamV(), error) && std::fabs(error) <= most)
           << error << " at " << place.GetParamU();
       if (i > 0) length += std::fabs(place.GetParamU() - last);
       last = place.GetParamU();
@@ -488,16 +488,18 @@ TEST(ReflectLines, AreTheSameOnTheInnerSideOfAFillet) {
       0, Vek2PI, 6, 0, Vek2PI);
   VekSurface* const fillet = MakeFillet(model, bottle, 1, handle, 1, 5);
   ASSERT_TRUE(fillet);
-  // The second offset folds at the start. Its normal leaps there, past the wanted angle: that is no line.
-  for (const auto& [offset, angle] : {std::pair(-2.5, 0.0873), std::pair(-4.5, 1.5184)}) {
-    if (offset < -4) fillet->SetLimits(VekSurLimits(2.8, 0.1, 20, 10, fillet->GetParamReference()));  // little of it
+  // The last offset folds at the start, and the one before it all along. There the normal leaps past the wanted angle:
+  // that is no line.
+  for (const auto& [offset, angle] : {std::pair(-2.5, 0.0873), std::pair(-8., VekPIBY2), std::pair(-4.5, 1.5184)}) {
+    if (offset == -4.5) fillet->SetLimits(VekSurLimits(2.8, 0.1, 20, 10, fillet->GetParamReference()));  // little of it
     VekSurface* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
                                   ->CreateOffsetSurface(offset, fillet, fillet->GetLimits());
-    double lengths[2] = {};  // in parameters, which both share
+    const double most = offset == -8 ? VekPI : 1e-4;  // beside folds, normals depend on the last digits of places
+    double lengths[2] = {};                           // in parameters, which both share
     for (VekSurface* const surface : {fillet, inner}) {
       const Light light{nullptr, VekMathDirection(0, 0, 1), angle};
       const auto op = light.Run(model, surface);
-      while (op->NextCurve()) lengths[surface == inner] += light.Follow(surface, *op->GetPCurve());
+      while (op->NextCurve()) lengths[surface == inner] += light.Follow(surface, *op->GetPCurve(), most);
     }
     EXPECT_GT(lengths[0], 1);
     EXPECT_NEAR(lengths[1], lengths[0], 0.01 * lengths[0]) << offset;
