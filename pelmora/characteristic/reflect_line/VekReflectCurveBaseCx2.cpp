@@ -274,7 +274,6 @@ void VekReflectCurveBaseCx2::AddLines(const std::shared_ptr<const VekReflectPlan
   for (VekReflectTrack& track : found)
     for (VekReflectTrack& piece : plane->CutAtFolds(std::move(track))) tracks.push_back(std::move(piece));
   VekJoinReflectTracks(*plane, tracks, extractIsoCurves_);
-  std::vector<VekReflectTrack> lines;
   for (VekReflectTrack& track : tracks) {
     if (filterBorders_ && plane->IsAlongBorder(*track)) continue;
     std::vector<VekReflectTrack> pieces;
@@ -282,11 +281,8 @@ void VekReflectCurveBaseCx2::AddLines(const std::shared_ptr<const VekReflectPlan
       pieces.push_back(std::move(track));
     else
       pieces = VekCutAtLight(*plane, track);
-    for (VekReflectTrack& piece : pieces)
-      if (IsLine(*plane, *piece)) lines.push_back(std::move(piece));
+    for (VekReflectTrack& piece : pieces) AddLine(plane, std::move(piece), false);
   }
-  VekTellSharedEndsOnce(*plane, lines);
-  for (VekReflectTrack& line : lines) lines_.push_back(std::make_unique<VekReflectLine>(plane, std::move(line), false));
 }
 
 void VekReflectCurveBaseCx2::AddLine(const std::shared_ptr<const VekReflectPlane>& plane,

@@ -224,7 +224,7 @@ class KnownTrack {
         },
         [&](size_t i) {
           const int at = static_cast<int>(i);
-          isOnTrack = plane_.IsBetween(track_[at], track_[at + 1], x) || (orOnArc && plane_.FindOnArc(track_, at, x));
+          isOnTrack = plane_.IsBetween(track_[at], track_[at + 1], x) || (orOnArc && plane_.IsOnArc(track_, at, x));
         });
     return isOnTrack;
   }
@@ -296,112 +296,7 @@ bool FindPlaceBehindCrease(const VekReflectPlane& plane, const Track& track, boo
   return false;
 }
 
-// Marches along a fold end early, and others that start farther on come back over a part of their way. Such a stretch
-// is left to one of them: the other one ends where it begins.
-class SharedEnds {
- public:
-  SharedEnds(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks) : plane_(plane), tracks_(tracks) {
-    for (const VekReflectTrack& track : tracks) {
-      known_.push_back(std::make_unique<KnownTrack>(plane, *track));
-      boxes_.Add(known_.back()->GetBox());
-    }
-  }
-
-  void Cut() {
-    for (size_t j = 0; j < tracks_.size(); ++j)
-      for (const bool atEnd : {false, true}) {
-        const double* const end = atEnd ? Last(*tracks_[j]) : (*tracks_[j])[0];
-        if (plane_.GetLength((*tracks_[j])[0], Last(*tracks_[j])) <= plane_.resolution) break;  // it is closed
-        boxes_.FindNear({end[0], end[1], 0}, 0, [&](int i) {
-          const size_t other = static_cast<size_t>(i);
-          if (other == j || !tracks_[other] || !known_[other]->Holds(end, true)) return false;
-          if (!IsBeside(*tracks_[j], *known_[other]))
-            return CutWhere(j, atEnd, other, false) || CutWhere(j, atEnd, other, true);
-          tracks_[j].reset();
-          return true;
-        });
-        if (!tracks_[j]) break;
-      }
-    std::erase(tracks_, nullptr);
-  }
-
- private:
-  // A place of the line between two places of its track. No search finds it along a fold, where the steps are short.
-  void GoOnArc(const Track& track, int i, double at, double* x) const {
-    if (plane_.SolveBetween(track[i], track[i + 1], at / plane_.GetLength(track[i], track[i + 1]), x)) return;
-    plane_.GetArc(track, i).Point(at, x);
-    for (int k = 0; k < 2; ++k) x[k] /= plane_.speed[k];
-  }
-
-  // Whether another track runs along all of one, but for a bend just before its end.
-  bool IsBeside(const Track& track, const KnownTrack& other) const {
-    constexpr double kBend = 50;  // resolutions
-    const int last = track.GetNumberOfPoints() - 1;
-    for (int i = 0; i < last; ++i) {
-      if (i > 0 && !other.Holds(track[i], true)) return false;
-      const double length = plane_.GetLength(track[i], track[i + 1]), bend = kBend * plane_.resolution;
-      std::vector<double> places{0.5 * length};
-      if (i == 0 && length > 2 * bend) places.push_back(bend);
-      if (i + 1 == last && length > 2 * bend) places.push_back(length - bend);
-      for (const double at : places) {
-        double x[2];
-        GoOnArc(track, i, at, x);
-        if (!other.Holds(x, true)) return false;
-      }
-    }
-    return true;
-  }
-
-  // Cuts off what lies between an end of a track and that of another one, if both run along it.
-  bool CutWhere(size_t index, bool atEnd, size_t other, bool atOtherEnd) {
-    const VekReflectTrack track = atEnd ? Reverse(*tracks_[index]) : std::make_unique<Track>(*tracks_[index]);
-    double x[2], vector[2], own[2];
-    tracks_[other]->GetPointWithVector(atOtherEnd ? tracks_[other]->GetNumberOfPoints() - 1 : 0, x, vector);
-    if (plane_.GetLength((*track)[0], x) <= plane_.resolution) return false;
-    const int last = track->GetNumberOfPoints() - 1;
-    for (int i = 0; i < last && (i == 0 || known_[other]->Holds((*track)[i], true)); ++i) {
-      const std::optional<double> at = plane_.FindOnArc(*track, i, x);
-      if (!at) continue;
-      if (i == 0) {  // lines that meet at both ends need not be one
-        double middle[2];
-        GoOnArc(*track, 0, 0.5 * *at, middle);
-        if (!known_[other]->Holds(middle, true)) return false;
-      }
-      auto rest = std::make_unique<Track>(2);
-      track->GetVector(i, own);
-      const double sense = own[0] * vector[0] * plane_.speed[0] * plane_.speed[0] +
-                           own[1] * vector[1] * plane_.speed[1] * plane_.speed[1];
-      for (double& value : vector) value = sense < 0 ? -value : value;
-      rest->AddPointWithVector(x, vector);
-      for (int k = i + 1; k <= last; ++k) {
-        if (k == i + 1 && k < last && plane_.GetLength(x, (*track)[k]) <= plane_.resolution) continue;
-        track->GetVector(k, own);
-        rest->AddPointWithVector((*track)[k], own);
-      }
-      double length = 0;
-      for (int k = 1; k < rest->GetNumberOfPoints(); ++k) length += plane_.GetLength((*rest)[k - 1], (*rest)[k]);
-      if (length <= plane_.resolution) {
-        tracks_[index].reset();
-        return true;
-      }
-      tracks_[index] = atEnd ? Reverse(*rest) : std::move(rest);
-      known_[index] = std::make_unique<KnownTrack>(plane_, *tracks_[index]);
-      return true;
-    }
-    return false;
-  }
-
-  const VekReflectPlane& plane_;
-  std::vector<VekReflectTrack>& tracks_;
-  std::vector<std::unique_ptr<KnownTrack>> known_;
-  VekGrowingBoxes boxes_;  // of the tracks, as they were
-};
-
 }  // namespace
-
-void VekTellSharedEndsOnce(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks) {
-  if (tracks.size() > 1 && !plane.circle && !plane.isOfRidges) SharedEnds(plane, tracks).Cut();
-}
 
 bool VekComesToBorderLine(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& track, bool atEnd) {
   const double *const end = atEnd ? Last(track) : track[0], *const other = atEnd ? track[0] : Last(track);

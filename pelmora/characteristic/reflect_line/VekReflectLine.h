@@ -33,10 +33,6 @@ enum class VekPartOfRidge { kNone, kKnown, kWanted };
 void VekKeepPartsOfRidges(const VekReflectPlane& plane, std::vector<VekReflectTrack>& ridges,
                           const std::function<VekPartOfRidge(const VekMathSetOfPointsNDWithVectors&)>& judge);
 
-// Where two tracks run along each other from their ends on, as marches along a fold do, leaves that stretch to one of
-// them.
-void VekTellSharedEndsOnce(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks);
-
 // Whether a track comes from inside and ends on a whole border that is a line, too.
 bool VekComesToBorderLine(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& track, bool atEnd);
 

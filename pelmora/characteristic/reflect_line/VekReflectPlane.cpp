@@ -395,20 +395,17 @@ VekMathArc VekReflectPlane::GetArc(const VekMathSetOfPointsNDWithVectors& track,
   return arc;
 }
 
-std::optional<double> VekReflectPlane::FindOnArc(const VekMathSetOfPointsNDWithVectors& track, int i,
-                                                 const double* x) const {
+bool VekReflectPlane::IsOnArc(const VekMathSetOfPointsNDWithVectors& track, int i, const double* x) const {
   constexpr double kAlong = 0.9;  // a cosine
   const VekMathArc arc = GetArc(track, i);
   const double place[2] = {x[0] * speed[0], x[1] * speed[1]}, at = arc.Nearest(place);
-  double nearest[2];
+  double nearest[2], own[2], along[2];
   arc.Point(at, nearest);
-  if (!(std::hypot(nearest[0] - place[0], nearest[1] - place[1]) <= resolution)) return {};
-  double own[2], along[2];
-  if (equation->EvalTangent(x, own) != VekMathOK) return {};
+  if (!(std::hypot(nearest[0] - place[0], nearest[1] - place[1]) <= resolution)) return false;
+  if (equation->EvalTangent(x, own) != VekMathOK) return false;
   arc.Tangent(at, along);
   const double cosine = own[0] * speed[0] * along[0] + own[1] * speed[1] * along[1];
-  if (std::fabs(cosine) < kAlong * std::hypot(own[0] * speed[0], own[1] * speed[1])) return {};
-  return at;
+  return std::fabs(cosine) >= kAlong * std::hypot(own[0] * speed[0], own[1] * speed[1]);
 }
 
 std::vector<VekReflectTrack> VekReflectPlane::CutAtFolds(VekReflectTrack whole) const {

@@ -64,8 +64,8 @@ class VekReflectPlane {
   bool IsBetween(const double* a, const double* b, const double* x) const;
   // The smooth arc from place i of a track to the next one, in lengths.
   VekMathArc GetArc(const VekMathSetOfPointsNDWithVectors& track, int i) const;
-  // Where that arc passes a place of a line, if it does, and runs there as the line does.
-  std::optional<double> FindOnArc(const VekMathSetOfPointsNDWithVectors& track, int i, const double* x) const;
+  // Whether that arc passes a place of a line, and runs there as the line does.
+  bool IsOnArc(const VekMathSetOfPointsNDWithVectors& track, int i, const double* x) const;
   double GetReach(const double* a, const double* b) const { return std::max(resolution, kReach * GetLength(a, b)); }
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
   // It ends a little before poles.

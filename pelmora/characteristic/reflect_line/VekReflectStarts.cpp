@@ -467,7 +467,7 @@ void VekReflectStarts::Treat(const Cell& cell) {
 // turns so fast that the bounds of the slopes stay wide down to here. Where it does fold, the normal leaps to the other
 // side, past every angle: that is no line.
 void VekReflectStarts::AddPlaceIfCrossed(const Cell& cell) {
-  double corners[2][2];  // with the least and the greatest value
+  double corners[2][2];            // with the least and the greatest value
   double least = 0, greatest = 0;  // of the cosine, from the wanted one
   for (const double u : {cell.low[0], cell.high[0]})
     for (const double v : {cell.low[1], cell.high[1]}) {
