@@ -22,6 +22,7 @@ class VekReturningCurves;
 class VekTolerance;
 struct VekConfusionStretch;
 struct VekEndOnCurve;
+struct VekSharedArcs;
 struct VekStretchPair;
 
 // A run compares the boxes of the curves, then tests their ends, and searches common stretches. Then one of three
@@ -143,7 +144,6 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   std::array<Point, 2> GetEnds(const VekConfusionStretch& confusion) const;
   void DropCoveredPoints();
   void SearchConfusionsBetweenSolutions();
-  void SearchConfusionsFromEnds(const Range& range);
   void SearchConfusionsAlongWays();
   void AddStretchesSideBySide();
   std::vector<Point> GetPlaces() const;
@@ -155,7 +155,6 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   bool FindLongStretch(const Range& range, const Point& point, std::array<Point, 2>& ends);
   bool IsFlat(const Point& point, double angle = 0.01) const;
   bool IsPlainCrossing(const Point& point, double reach = 0) const;
-  bool TurnsBack(const Point& point) const;
   bool MayPartLater(const Point& point) const;
   bool MayRunTogether(const Point& from, const Point& to) const;
   void RunReconvergence();
@@ -177,7 +176,8 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   // Takes a place where two arcs come nearest, unless it lies too far apart, is known, or gets nearer still on the next
   // arc.
   void AddMeeting(VekCrvParam on1, VekCrvParam on2, const Range& range);
-  void NumberPlaces();  // of all points found so far, for IsKnown
+  bool AddSharedEnds(const std::vector<VekSharedArcs>& shared);  // false: there are none
+  void NumberPlaces();                                           // of all points found so far, for IsKnown
   bool IsKnown(const Point& point) const;
   bool IsSame(const Point& known, const Point& point) const;
   bool IsSameOnCurve(int side, double candidate, double known) const;

@@ -23,7 +23,7 @@ double VekArcsSideBySide::GetGap(const double w[2]) const {
 std::vector<VekArcsSideBySide::Stretch> VekArcsSideBySide::Add(const VekStretchPair& pair, bool areAlong) {
   std::vector<VekStretchPair> between;
   if (areAlong) between = VekCutAtCusps(curve_, pair);
-  if (between.empty()) AddPart(pair);
+  if (between.empty()) between.push_back(pair);
   std::vector<Stretch> shared;
   for (const VekStretchPair& part : between)
     if (AddPart(part)) shared.push_back(parts_.back());

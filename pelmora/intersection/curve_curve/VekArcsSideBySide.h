@@ -6,20 +6,21 @@ struct VekStretchPair;
 class VekCurve;
 class VekReturningCurves;
 
+struct VekSharedArcs {
+  double from[2], to[2];  // global values on both curves; the first ones rise
+};
+
 // What two curves share where their arcs run side by side, at a distance within the tolerance. Such arcs are nearest to
 // each other anywhere: their nearest places do not show where the shared stretch begins and ends.
 class VekArcsSideBySide {
  public:
-  struct Stretch {
-    double from[2], to[2];  // global values on both curves; the first ones rise
-  };
+  using Stretch = VekSharedArcs;
 
   VekArcsSideBySide(const VekCurve* const curves[2], double tolerance)
       : curve_{curves[0], curves[1]}, tolerance_(tolerance) {}
 
-  // Adds two arcs that may be near each other; their boxes are not asked. A shared stretch ends where one of them turns
-  // back, and no solution tells where: when the arcs were seen to run along each other, returns what they share on
-  // either side of such places.
+  // Adds two arcs that may be near each other; their boxes are not asked. Returns what they share. When they were seen
+  // to run along each other, these are several stretches if one of the arcs turns back: no solution tells where.
   std::vector<Stretch> Add(const VekStretchPair& pair, bool areAlong);
   bool IsEmpty() const { return parts_.empty(); }  // no arcs share anything
   // Rows of what arcs share, each going on from the one before over corners within the tolerance. None if all of them

@@ -301,26 +301,6 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
   DropCoveredPoints();
 }
 
-// A curve that turns back on its own way passes an end of the other one again, and shares another stretch there. Such a
-// place is no point of its own.
-void VekIntersectionCrvCrvCx2::SearchConfusionsFromEnds(const Range& range) {
-  if (GetReturning().DoBoth()) return;  // their ways were searched
-  const std::vector<Point> known = points_;
-  AddEnds(range, VekFindEndsOnCurves(GetFactory(), configuration_.Get(), curve_, range.on, tolerance_,
-                                     {.matchesEnds = true, .keepsNearer = false, .findsAll = true}));
-  if (points_.size() == known.size()) return;
-  DropCoveredPoints();
-  if (points_.size() > known.size())
-    for (const int side : {0, 1}) {
-      std::vector<Point> places = GetPlaces();
-      std::stable_sort(places.begin(), places.end(),
-                       [side](const Point& a, const Point& b) { return a.w[side] < b.w[side]; });
-      SearchConfusionsBetween(places);
-    }
-  points_ = known, places_.reset();
-  DropCoveredPoints();
-}
-
 void VekIntersectionCrvCrvCx2::SearchConfusionsAlongWays() {
   for (const int sense : {1, -1}) {
     std::vector<Point> places = GetPlaces();
@@ -567,19 +547,6 @@ bool VekIntersectionCrvCrvCx2::IsPlainCrossing(const Point& point, double reach)
     if (!(before * after > kSmooth * before.Norm() * after.Norm())) return false;
   }
   return !IsFlat(point);
-}
-
-// Whether one of the curves turns back at a point, along the other one.
-bool VekIntersectionCrvCrvCx2::TurnsBack(const Point& point) const {
-  constexpr double kAside = 1e-6, kBack = -0.999;  // cosine
-  for (int i = 0; i < 2; ++i) {
-    const double low = GetLimits(i).GetLowParam(), high = GetLimits(i).GetHighParam(), way = kAside * (high - low);
-    if (point.w[i] - way <= low || point.w[i] + way >= high) continue;
-    const VekMathVector before = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i] - way)),
-                        after = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i] + way));
-    if (before * after < kBack * before.Norm() * after.Norm()) return IsFlat(point);
-  }
-  return false;
 }
 
 // Whether both curves leave a point in about the same direction, forwards or backwards; there may be corners.

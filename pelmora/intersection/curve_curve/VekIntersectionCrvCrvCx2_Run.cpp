@@ -77,9 +77,6 @@ void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
   SortPoints();
   AddStretchesSideBySide();
   if (points_.size() + confusions_->GetSize() >= 2) SearchConfusionsBetweenSolutions();
-  if (!confusions_->IsEmpty() ||
-      std::any_of(points_.begin(), points_.end(), [&](const Point& point) { return TurnsBack(point); }))
-    SearchConfusionsFromEnds(range);
   GrowConfusions(range);
 }
 

@@ -27,7 +27,6 @@
 #include "VekMeetingPlaces.h"
 #include "VekOzmVersionLevels.h"
 #include "VekReturningCurves.h"
-#include "VekTurnSearch.h"
 #include "VekWinding.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
@@ -159,12 +158,14 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
                             interval, minima, &attributes.list, configuration_.Get());
     }
     if (diagnostic == VekMathConstantFunction && minima.GetNumberOfPoints() > 0) {
-      // The arc lies on the line or circle. Its ends are reported, so that the search for shared stretches finds it.
-      // One shared stretch also ends, and another one begins, where the arc turns back.
-      std::vector<double> ends = {stretch.low, stretch.high};
-      VekFindCusps(*curve_[other], stretch.arc, stretch.low, stretch.high, ends);
+      // The arc lies on the line or circle. The ends of what they share are reported: between them it is found.
+      bool isShared = false;
+      for (const VekStretchPair& pair : pairs)
+        if (start(pair) == from)
+          isShared = AddSharedEnds(VekArcsSideBySide(curve_, tolerance_).Add(pair, true)) || isShared;
+      if (isShared) continue;
       minima.Reset();
-      for (const double end : ends) minima.AddPoint(&end);
+      minima.AddPoint(&stretch.low), minima.AddPoint(&stretch.high);
     } else if (diagnostic != VekMathOK) {
       for (const VekStretchPair& pair : pairs)
         if (start(pair) == from) SolveArcs(pair, range);
@@ -217,11 +218,7 @@ void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
     const size_t known = points_.size();
     const bool isAlong = !(options_.planeMethod && RunPlaneMethod(pairs[i], range)) && SolveArcs(pairs[i], range);
     if (options_.confusionSearch && !improved_)
-      for (const VekArcsSideBySide::Stretch& part : sideBySide_->Add(pairs[i], isAlong))
-        for (const double* const end : {part.from, part.to})
-          if (const Point point{{end[0], end[1]}, curve_[0]->EvalPoint(curve_[0]->CreateParam(end[0]))};
-              !IsKnown(point))
-            points_.push_back(point);
+      if (const auto shared = sideBySide_->Add(pairs[i], isAlong); shared.size() > 1) AddSharedEnds(shared);
     // The solvers find them in an order that rounding decides, and the first two give all points their order.
     std::stable_sort(points_.begin() + static_cast<std::ptrdiff_t>(known), points_.end(),
                      [](const Point& a, const Point& b) { return a.w[0] < b.w[0]; });
@@ -298,6 +295,15 @@ void VekIntersectionCrvCrvCx2::AddMeeting(VekCrvParam on1, VekCrvParam on2, cons
        VekGetsNearerNextDoor(curve_[1], on2, -between, range.on[1])))
     return;
   if (!IsKnown(point)) points_.push_back(point);
+}
+
+bool VekIntersectionCrvCrvCx2::AddSharedEnds(const std::vector<VekSharedArcs>& shared) {
+  for (const VekSharedArcs& part : shared)
+    for (const double* const end : {part.from, part.to}) {
+      const Point point{{end[0], end[1]}, curve_[0]->EvalPoint(curve_[0]->CreateParam(end[0]))};
+      if (!IsKnown(point)) points_.push_back(point);
+    }
+  return !shared.empty();
 }
 
 void VekIntersectionCrvCrvCx2::NumberPlaces() {

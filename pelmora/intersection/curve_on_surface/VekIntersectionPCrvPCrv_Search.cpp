@@ -114,8 +114,10 @@ void State::Search() {
     Piece &a = pieces[0][k[0]], &b = pieces[1][k[1]];
     const bool isAlong = SolvePieces(a, b);
     if (a.end || b.end) continue;
-    for (const VekArcsSideBySide::Stretch& part : sideBySide->Add({{stretches[0][k[0]], stretches[1][k[1]]}}, isAlong))
-      for (const double* const end : {part.from, part.to}) AddPlace(GetParam(0, end[0]), GetParam(1, end[1]), false);
+    const std::vector<VekSharedArcs> shared = sideBySide->Add({{stretches[0][k[0]], stretches[1][k[1]]}}, isAlong);
+    for (size_t i = 0; i < shared.size() && shared.size() > 1; ++i)
+      for (const double* const end : {shared[i].from, shared[i].to})
+        AddPlace(GetParam(0, end[0]), GetParam(1, end[1]), false);
   }
   const auto byCurves = [](const Place& a, const Place& b) {
     return a.w[0] != b.w[0] ? a.w[0] < b.w[0] : a.w[1] < b.w[1];
