@@ -17,6 +17,7 @@
 class VekGeoQBRScaleManager;
 class VekMathDirection;
 class VekMathPoint;
+class VekMathIntervalND;
 class VekMathSetOfPointsNDWithVectors;
 class VekProjectionCrvSurResultCurve;
 class VekProjectionPair;
@@ -153,6 +154,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   bool IsWanted(double distance) const;
   void FindStarts(Images& images, const double* given) const;
   void FindTracks(Images& images);
+  bool FollowFold(Images& images, const double* x, int k, double fold, const VekMathIntervalND& part);
   void FollowFolds(Images& images, const std::vector<VekProjectionPlace>& feet);
   void FollowWholeBorders(Images& images) const;
   void MarchFromStarts(Images& images);

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <array>
-#include <functional>
 #include <memory>
 #include <vector>
 
@@ -10,31 +8,6 @@
 #include "pelmora/characteristic/VekReflectCurve.h"
 
 class VekPCurve;
-
-// Follows the lines through all places, each line once, as far as it is smooth. `besides`: places on borders that a
-// line misses by a little.
-std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
-                                                  const std::vector<std::array<double, 2>>& places,
-                                                  const std::vector<std::array<double, 2>>& besides = {});
-
-// Follows the lines through all places as far as they go, also behind creases, where no place needs to be known.
-std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& plane,
-                                                       std::vector<std::array<double, 2>> places);
-
-// Where the normal points along the light, or against it, the equation has no slope: lines are found only where they
-// run along an iso line, as on surfaces that were turned or extruded, and on parts of others. `patches`: where to look.
-std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
-                                                  const std::vector<VekSmoothCell>& patches);
-
-// What a ridge is in one patch.
-enum class VekPartOfRidge { kNone, kKnown, kWanted };
-
-// Cuts ridges where they are none, and keeps what has a wanted part: all of it, also where marches find the line.
-void VekKeepPartsOfRidges(const VekReflectPlane& plane, std::vector<VekReflectTrack>& ridges,
-                          const std::function<VekPartOfRidge(const VekMathSetOfPointsNDWithVectors&)>& judge);
-
-// Whether a track comes from inside and ends on a whole border that is a line, too.
-bool VekComesToBorderLine(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& track, bool atEnd);
 
 // Joins tracks that continue each other without a corner, and puts those with a corner one after the other. With
 // `keepIsoLines` those along an iso line stay alone.

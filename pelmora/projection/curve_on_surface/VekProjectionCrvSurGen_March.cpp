@@ -438,6 +438,51 @@ void VekProjectionCrvSurGen::FindStarts(Images& images, const double* given) con
   if ((pair.SolveAt(place.x[2], place.x) || pair.SolveAcross(place.x)) && pair.IsFoot(place.x)) images.starts = {place};
 }
 
+// Whether the curve has corners, which divide it.
+static bool HasCorners(const VekProjectionPair& pair) { return !pair.creases.empty() && pair.creases.back().k == 2; }
+
+// Searches one side of a fold as a surface of its own, as far as the curve runs above the fold at a place. Returns
+// whether there is an image on the fold.
+bool VekProjectionCrvSurGen::FollowFold(Images& images, const double* x, int k, double fold,
+                                        const VekMathIntervalND& part) {
+  const VekProjectionPair& pair = *images.pair;
+  const std::shared_ptr<VekProjectionPair> side = CreatePair(
+      VekCrvLimits(part.GetMin(2), part.GetMax(2), curve_->GetParamReference()),
+      VekSurLimits(part.GetMin(0), part.GetMin(1), part.GetMax(0), part.GetMax(1), surface_->GetParamReference()));
+  const auto isOnFold = [&](const double* y) { return std::fabs(y[k] - fold) * pair.speed[k] <= pair.resolution; };
+  // Most curves only pass.
+  constexpr double kBeside = 0.01;  // of the curve
+  const auto staysAt = [&](double w) {
+    double y[3] = {x[0], x[1], w};
+    y[k] = fold;
+    return side->domain.GetInterval(2).Contains(w) && side->SolveAt(w, y) && isOnFold(y);
+  };
+  const double step = kBeside * side->domain.GetInterval(2).Length();
+  if (!staysAt(x[2]) || (!staysAt(x[2] - step) && !staysAt(x[2] + step))) return false;
+  const std::vector<Point> points = points_;
+  Images own(side);
+  FindStarts(own, nullptr);
+  TakeStands(*side, {&own.starts, &own.beside});
+  FollowWholeBorders(own);
+  FindTracks(own);
+  points_ = points;
+  std::erase_if(own.tracks, [&](const VekProjectionTrack& track) {
+    for (int i = 0; i < track->GetNumberOfPoints(); ++i)
+      if (!isOnFold((*track)[i])) return true;
+    return IsPlace(*side, *track) || images.IsOnFold(*track);
+  });
+  double covered = 0;
+  for (const VekProjectionTrack& track : own.tracks)
+    covered += (*track)[track->GetNumberOfPoints() - 1][2] - (*track)[0][2];
+  // A curve with corners is taken as a whole only if all of it runs above the fold.
+  const double all = pair.domain.GetInterval(2).Length(), slack = pair.resolution / pair.speed[2];
+  if (own.tracks.empty() || (HasCorners(pair) && part.GetInterval(2).Length() == all && covered < all - slack))
+    return false;
+  own.byFeet = std::make_unique<VekTracksByFeet>(*side, own.tracks);
+  images.folds.push_back(std::move(own));
+  return true;
+}
+
 // A fold is a border of both its sides, and a curve may run exactly above it: then rounding puts the feet beside it,
 // where the other side has none. So the side is searched again as a surface of its own, with the margin that borders
 // have. `feet` lead to the folds.
@@ -449,44 +494,7 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
     bool operator==(const Side&) const = default;
   };
   std::vector<Side> known;
-  const bool hasCorners = !pair.creases.empty() && pair.creases.back().k == 2;
-  const auto follow = [&](const double* x, int k, double fold, const VekMathIntervalND& part) {
-    const std::shared_ptr<VekProjectionPair> side = CreatePair(
-        VekCrvLimits(part.GetMin(2), part.GetMax(2), curve_->GetParamReference()),
-        VekSurLimits(part.GetMin(0), part.GetMin(1), part.GetMax(0), part.GetMax(1), surface_->GetParamReference()));
-    const auto isOnFold = [&](const double* y) { return std::fabs(y[k] - fold) * pair.speed[k] <= pair.resolution; };
-    // Most curves only pass.
-    constexpr double kBeside = 0.01;  // of the curve
-    const auto staysAt = [&](double w) {
-      double y[3] = {x[0], x[1], w};
-      y[k] = fold;
-      return side->domain.GetInterval(2).Contains(w) && side->SolveAt(w, y) && isOnFold(y);
-    };
-    const double step = kBeside * side->domain.GetInterval(2).Length();
-    if (!staysAt(x[2]) || (!staysAt(x[2] - step) && !staysAt(x[2] + step))) return false;
-    const std::vector<Point> points = points_;
-    Images own(side);
-    FindStarts(own, nullptr);
-    TakeStands(*side, {&own.starts, &own.beside});
-    FollowWholeBorders(own);
-    FindTracks(own);
-    points_ = points;
-    std::erase_if(own.tracks, [&](const VekProjectionTrack& track) {
-      for (int i = 0; i < track->GetNumberOfPoints(); ++i)
-        if (!isOnFold((*track)[i])) return true;
-      return IsPlace(*side, *track) || images.IsOnFold(*track);
-    });
-    double covered = 0;
-    for (const VekProjectionTrack& track : own.tracks)
-      covered += (*track)[track->GetNumberOfPoints() - 1][2] - (*track)[0][2];
-    // A curve with corners is taken as a whole only if all of it runs above the fold.
-    const double all = pair.domain.GetInterval(2).Length(), slack = pair.resolution / pair.speed[2];
-    if (own.tracks.empty() || (hasCorners && part.GetInterval(2).Length() == all && covered < all - slack))
-      return false;
-    own.byFeet = std::make_unique<VekTracksByFeet>(*side, own.tracks);
-    images.folds.push_back(std::move(own));
-    return true;
-  };
+  const bool hasCorners = HasCorners(pair);
   // Where only the curvature jumps, both sides have the same feet.
   const auto turnsAt = [&](const double* x, int k, double fold, bool isHigh) {
     if (pair.direction) return true;
@@ -541,7 +549,7 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
           if (images.AreOnFold(place.x, pair.resolution)) break;
           CheckInterrupt();
           known.push_back(side);
-          if (follow(place.x, k, fold, on)) break;
+          if (FollowFold(images, place.x, k, fold, on)) break;
         }
       }
   }

@@ -13,7 +13,6 @@
 #include "VekMathAttrString.h"
 #include "VekRequireWholeMarch.h"
 #include "VekSurface.h"
-#include "VekTracksByFeet.h"
 
 namespace {
 
@@ -211,9 +210,11 @@ void DropNearManyFeet(const VekProjectionPair& pair, Track& track, bool isEnd) {
   }
 }
 
+}  // namespace
+
 // At an end on a crease, rounding decides which side's tangent is found; where a place of the curve has a whole line of
 // feet, the tangent there is arbitrary. The right one continues the tangents of the track.
-void SetEndTangents(const VekProjectionPair& pair, Track& track) {
+void VekSetEndTangents(const VekProjectionPair& pair, Track& track) {
   constexpr double kInside = 0.5;  // resolutions
   constexpr double kOfWay = 1e-3;  // between two places: in a large model, rounding is larger than a resolution there
   constexpr double kSharp = 2;     // times the turn between two places inside
@@ -243,8 +244,6 @@ void SetEndTangents(const VekProjectionPair& pair, Track& track) {
     track.ReplaceVector(isEnd ? last : 0, near);
   }
 }
-
-}  // namespace
 
 namespace {
 
@@ -368,7 +367,7 @@ std::vector<VekProjectionTrack> MarchWith(const VekProjectionPair& pair, const V
     const auto* const track = dynamic_cast<const Track*>(branch.get());
     if (done != VekMathOK || !track || track->GetNumberOfPoints() < 2) continue;
     tracks.push_back(std::make_unique<Track>(pair.FromEven(*track)));
-    SetEndTangents(pair, *tracks.back());
+    VekSetEndTangents(pair, *tracks.back());
   }
   VekRequireWholeMarch(*pair.system);
   return tracks;
@@ -409,7 +408,7 @@ VekProjectionTrack VekDropLooseEnds(const VekProjectionPair& pair, const VekProj
   auto tight = std::make_unique<Track>(3);
   tight->AddSet(*track, 0);
   for (const bool isEnd : {false, true}) DropLooseEnd(pair, *tight, isEnd);
-  SetEndTangents(pair, *tight);
+  VekSetEndTangents(pair, *tight);
   if (tight->GetNumberOfPoints() == 2 && IsLoose(pair, (*tight)[0]) && IsLoose(pair, (*tight)[1])) return nullptr;
   return tight;
 }
@@ -492,153 +491,6 @@ bool VekGoOnInside(const VekProjectionPair& pair, const Track& track, bool isEnd
   }
   const VekProjectionPlace ahead = next;
   return pair.SolveOnPlane(part, tangent, ahead.x, next.x) && pair.IsFoot(next.x);
-}
-
-// The part of a track, or null, that a longer one does not have, too. Where branches cross, marches may go on in one
-// branch from two others.
-static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProjectionTrack track,
-                                         const VekProjectionTrack& longer) {
-  constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
-  constexpr double kShort = 100, kJoint = 10, kApart = 10;  // resolutions
-  constexpr int kSteps = 32;
-  const int n = track->GetNumberOfPoints();
-  const double ends[2] = {(*track)[0][2], (*track)[n - 1][2]};
-  const double low = std::max(ends[0], (*longer)[0][2]),
-               high = std::min(ends[1], (*longer)[longer->GetNumberOfPoints() - 1][2]);
-  const auto isLong = [&](double from, double to) {
-    return std::fabs(to - from) * pair.speed[2] > kShort * pair.resolution;
-  };
-  const auto isShared = [&](double w) {
-    double x[3], y[3];
-    return VekEvalTrack(pair, *track, w, x) && VekEvalTrack(pair, *longer, w, y) &&
-           pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= pair.resolution;
-  };
-  // Tracks that go on in each other may have less in common.
-  const bool isJoint = (low == ends[0]) != (high == ends[1]) && (high - low) * pair.speed[2] > kJoint * pair.resolution;
-  if (high <= low || (!isLong(low, high) && !isJoint)) return track;
-  // A short way of its own may lie between all places that are compared.
-  const auto findApart = [&](bool isEnd) {
-    for (int i = 1; i + 1 < n; ++i) {
-      const double* const x = (*track)[isEnd ? n - 1 - i : i];
-      double y[3];
-      if (x[2] > low && x[2] < high && VekEvalTrack(pair, *longer, x[2], y) &&
-          pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) > kApart * pair.resolution)
-        return x[2];
-    }
-    return isEnd ? low : high;
-  };
-  double own[2] = {ends[0], ends[1]};
-  for (const bool isEnd : {false, true}) {
-    const double from = isEnd ? high : low, to = isEnd ? low : high;
-    if (std::fabs(from - ends[isEnd]) * pair.speed[2] > pair.resolution) continue;
-    if (std::ranges::all_of(kShares, [&](double share) { return isShared(std::lerp(from, to, share)); }) &&
-        findApart(isEnd) == to) {
-      if (std::fabs(to - ends[!isEnd]) * pair.speed[2] <= pair.resolution) return track;  // all of it
-      own[isEnd] = to;
-      break;
-    }
-    const auto getPlace = [&](double step) { return std::lerp(from, to, step / kSteps); };
-    int step = 1;  // just at an end where they turn back, feet are far apart
-    while (step <= kSteps && isShared(getPlace(step))) ++step;
-    if (step == 1) continue;
-    const double apart = findApart(isEnd);
-    if (step > kSteps && apart == to) continue;
-    const double steps = std::min<double>(step, (apart - from) / (to - from) * kSteps);
-    const double last = VekBisect(getPlace(std::ceil(steps) - 1), getPlace(steps), isShared).inside;
-    if (isLong(from, last)) own[isEnd] = last;
-  }
-  return std::equal(own, own + 2, ends) ? std::move(track) : VekCutTrack(pair, track, own[0], own[1]);
-}
-
-// The same for all longer ones. Only those that pass through an end of the track can have a part of it.
-static bool CutRepeatedEnds(const VekProjectionPair& pair, VekProjectionTrack& track,
-                            const std::vector<VekProjectionTrack>& longer, const VekTracksByFeet& byFeet) {
-  bool isCut = false;
-  for (size_t from = 0; track;) {
-    std::vector<size_t> near = byFeet.FindAround((*track)[0]);
-    for (const size_t i : byFeet.FindAround((*track)[track->GetNumberOfPoints() - 1])) near.push_back(i);
-    std::sort(near.begin(), near.end());
-    const VekMathSetOfPointsNDWithVectors* const whole = track.get();
-    for (auto next = std::lower_bound(near.begin(), near.end(), from); track.get() == whole; ++next) {
-      if (next == near.end()) return isCut;
-      track = CutRepeatedEnd(pair, std::move(track), longer[*next]);
-      from = *next + 1;
-    }
-    isCut = true;
-  }
-  return isCut;
-}
-
-// Takes off what lies behind a long stretch inside a track that others have, too, and returns it. Null where there is
-// none: images that cross at a small angle are apart by more than rounding soon.
-static VekProjectionTrack SplitAtRepeated(const VekProjectionPair& pair, VekProjectionTrack& track,
-                                          const VekTracksByFeet& known) {
-  constexpr double kSame = 0.01, kShort = 100;  // resolutions
-  const int n = track->GetNumberOfPoints();
-  const auto isKnown = [&](const double* x) { return known.HaveFoot(x, kSame * pair.resolution); };
-  const auto isKnownAt = [&](double w) {
-    double x[3];
-    return VekEvalTrack(pair, *track, w, x) && isKnown(x);
-  };
-  for (int i = 1, own = 0; i < n; ++i) {  // `own`: the last place that no other track has
-    const double *const first = (*track)[std::min(own + 1, n - 1)], *const last = (*track)[i - 1];
-    if (isKnown((*track)[i])) continue;
-    const int before = std::exchange(own, i);
-    if ((last[2] - first[2]) * pair.speed[2] <= kShort * pair.resolution || isKnown((*track)[before]) ||
-        !isKnownAt(std::midpoint(first[2], last[2])))
-      continue;
-    const double low = VekBisect(first[2], (*track)[before][2], isKnownAt).inside,
-                 high = VekBisect(last[2], (*track)[i][2], isKnownAt).inside;
-    VekProjectionTrack rest = VekCutTrack(pair, track, high, (*track)[n - 1][2]);
-    VekProjectionTrack start = VekCutTrack(pair, track, (*track)[0][2], low);
-    if (!rest || !start) return nullptr;
-    track = std::move(start);
-    return rest;
-  }
-  return nullptr;
-}
-
-// Returns whether a track has become shorter: then another one may have what is left of it.
-static bool DropRepeated(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
-  const auto getLength = [](const VekProjectionTrack& track) {
-    return (*track)[track->GetNumberOfPoints() - 1][2] - (*track)[0][2];
-  };
-  std::stable_sort(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& a, const VekProjectionTrack& b) {
-    return getLength(a) > getLength(b);
-  });
-  constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
-  constexpr double kShort = 100;  // resolutions
-  std::vector<VekProjectionTrack> kept, rests;
-  VekTracksByFeet known(pair);
-  bool isCut = false;
-  for (VekProjectionTrack& track : tracks) {
-    isCut = CutRepeatedEnds(pair, track, kept, known) || isCut;
-    if (!track) continue;
-    if (VekProjectionTrack rest = SplitAtRepeated(pair, track, known)) rests.push_back(std::move(rest));
-    int repeated = 0, lost = 0;
-    for (const double share : kShares) {
-      double x[3];
-      if (!VekEvalTrack(pair, *track, (*track)[0][2] + share * getLength(track), x))
-        ++lost;
-      else if (known.HaveFoot(x, pair.resolution))
-        ++repeated;
-      else
-        break;
-    }
-    // Beside the tip of a cone a march may leave its branch at once, for places that are hardly apart from it.
-    const bool isStray = repeated > 0 && getLength(track) * pair.speed[2] <= kShort * pair.resolution;
-    if (repeated + lost == static_cast<int>(std::size(kShares)) && (lost == 0 || isStray)) continue;
-    known.Add(*track);
-    kept.push_back(std::move(track));
-  }
-  tracks = std::move(kept);
-  for (VekProjectionTrack& rest : rests) tracks.push_back(std::move(rest));
-  return isCut || !rests.empty();
-}
-
-void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
-  while (DropRepeated(pair, tracks)) {
-  }
 }
 
 std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track) {
@@ -773,119 +625,4 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
   }
   end();
   return pieces;
-}
-
-namespace {
-
-// The place of an increasing track before a parameter of the curve; never its last one.
-int FindBefore(const Track& track, double w) {
-  int low = 0, high = track.GetNumberOfPoints() - 1;
-  while (high - low > 1) {
-    const int middle = (low + high) / 2;
-    (track[middle][2] < w ? low : high) = middle;
-  }
-  return low;
-}
-
-// Returns whether the distance falls below `length` between two neighbours of a track. It changes no faster than the
-// two ends of the distance move, and has a single minimum there.
-bool ComesWithin(const VekProjectionPair& pair, const double* a, const double* b, double length) {
-  constexpr int kThirds = 50;
-  const double way = pair.EvalCurve(a).DistanceTo(pair.EvalCurve(b)) + pair.EvalFoot(a).DistanceTo(pair.EvalFoot(b));
-  if (std::min(pair.GetDistance(a), pair.GetDistance(b)) - way > length) return false;
-  double low = 0, high = 1;
-  for (int i = 0; i < kThirds && (high - low) * way > 1e-3 * pair.resolution; ++i) {
-    const double shares[2] = {low + (high - low) / 3, high - (high - low) / 3};
-    double distances[2];
-    for (const int k : {0, 1}) {
-      double x[3];
-      if (!pair.SolveBetween(a, b, shares[k], x)) return false;
-      distances[k] = pair.GetDistance(x);
-      if (distances[k] <= length) return true;
-    }
-    (distances[0] < distances[1] ? high : low) = distances[0] < distances[1] ? shares[1] : shares[0];
-  }
-  return false;
-}
-
-}  // namespace
-
-bool VekComesWithin(const VekProjectionPair& pair, const Track& track, double length) {
-  const int n = track.GetNumberOfPoints();
-  for (int i = 0; i < n; ++i)
-    if (pair.GetDistance(track[i]) <= length) return true;
-  for (int i = 0; i + 1 < n; ++i)
-    if (ComesWithin(pair, track[i], track[i + 1], length)) return true;
-  return false;
-}
-
-bool VekEvalTrack(const VekProjectionPair& pair, const Track& track, double w, double* x) {
-  const int i = FindBefore(track, w);
-  const double *a = track[i], *b = track[i + 1];
-  for (const double* end : {a, b})
-    if (end[2] == w) return std::copy_n(end, 3, x), true;
-  const double step = b[2] - a[2], share = step > 0 ? std::clamp((w - a[2]) / step, 0., 1.) : 0;
-  for (int k = 0; k < 3; ++k) x[k] = std::lerp(a[k], b[k], share);
-  // Where the surface folds, a search leaves even the place that it looks for.
-  constexpr double kExact = 1e-6;  // resolutions
-  if (pair.GetMiss(x) <= kExact * pair.resolution) return true;
-  // The solution may lie on another branch. This branch stays close to its chords.
-  const double near = 2 * kProjectionSag * pair.resolution;
-  if (pair.SolveAt(w, x) && pair.GetGapToChord(a, b, x).square <= near * near) return true;
-  // Where branches cross, the equations cannot be solved. This branch leads straight through the crossing.
-  const double beside = pair.resolution / pair.speed[2];
-  double sides[2][3];
-  const auto solveBeside = [&](int side) {
-    const double at = w + (side ? beside : -beside);
-    if (at < a[2] - beside || at > b[2] + beside || !pair.domain.GetInterval(2).Contains(at)) return false;
-    for (int k = 0; k < 3; ++k) sides[side][k] = std::lerp(a[k], b[k], share);
-    return pair.SolveAt(at, sides[side]) && pair.GetGapToChord(a, b, sides[side]).square <= near * near;
-  };
-  if (solveBeside(0) && solveBeside(1)) {
-    for (int k = 0; k < 2; ++k) x[k] = std::midpoint(sides[0][k], sides[1][k]);
-    x[2] = w;
-    if (pair.IsFoot(x)) return true;
-  }
-  // Beside a fold the way along the chord is the safe one.
-  double low = 0, high = 1;
-  for (int k = 0; k < kHalvings; ++k) {
-    const double middle = 0.5 * (low + high);
-    if (!pair.SolveBetween(a, b, middle, x)) return false;
-    (x[2] < w ? low : high) = middle;
-  }
-  return true;
-}
-
-void VekEvalChord(const Track& track, double w, double* x) {
-  const int i = FindBefore(track, w);
-  const double *a = track[i], *b = track[i + 1], share = b[2] > a[2] ? (w - a[2]) / (b[2] - a[2]) : 0;
-  for (int k = 0; k < 2; ++k) x[k] = std::lerp(a[k], b[k], share);
-  x[2] = w;
-}
-
-VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectionTrack& track, double low,
-                               double high) {
-  const int n = track->GetNumberOfPoints();
-  auto piece = std::make_unique<Track>(3);
-  const auto addCut = [&](double w) {
-    double x[3], tangent[3];
-    if (!VekEvalTrack(pair, *track, w, x)) return;
-    // Where the branch crosses others it has none of its own: the one of the place before is used.
-    if (!pair.GetTangent(x, (*track)[0], (*track)[n - 1], tangent)) track->GetVector(FindBefore(*track, w), tangent);
-    if (tangent[2] < 0)
-      for (double& value : tangent) value = -value;
-    piece->AddPointWithVector(x, tangent);
-  };
-  if (low > (*track)[0][2]) addCut(low);
-  for (int i = 0; i < n; ++i) {
-    const double w = (*track)[i][2], beside = pair.resolution / pair.speed[2];  // of a cut
-    if (w < (low > (*track)[0][2] ? low + beside : low) || w > (high < (*track)[n - 1][2] ? high - beside : high))
-      continue;
-    double vector[3];
-    track->GetVector(i, vector);
-    piece->AddPointWithVector((*track)[i], vector);
-  }
-  if (high < (*track)[n - 1][2]) addCut(high);
-  if (piece->GetNumberOfPoints() > 1) SetEndTangents(pair, *piece);
-  return piece->GetNumberOfPoints() > 1 ? std::move(piece) : nullptr;
 }

@@ -51,6 +51,9 @@ bool VekEvalTrack(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithV
 constexpr double kProjectionSag = 30;
 void VekEvalChord(const VekMathSetOfPointsNDWithVectors& track, double w, double* x);
 
+// Gives the ends of a track the tangents of its branch.
+void VekSetEndTangents(const VekProjectionPair& pair, VekMathSetOfPointsNDWithVectors& track);
+
 // The part of a track, in increasing sense, between two parameters of the curve; null when nothing is left.
 VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectionTrack& track, double low, double high);
 

@@ -76,6 +76,10 @@ class VekLayDownPath {
 
  private:
   using Place = VekNearestPlace;
+  // In resolutions.
+  static constexpr double kAbut = 0.1;   // of the curve, may lie between two stretches that follow each other
+  static constexpr double kMeet = 0.99;  // between stretches that meet: their images end beside them, not there
+  static constexpr double kTouch = 0.5;  // between two places that are one: searches end so far beside a pole
   // Under: the closest ones that are no farther than the curve is from the surfaces. Closest: of the feet. Nearest: and
   // no border is nearer.
   enum class Feet { Under, All, Closest, Nearest };
@@ -95,7 +99,6 @@ class VekLayDownPath {
   bool FindPassage(const Trace& a, const Trace& b, double at, double* x) const;
   void ChangeOver(Trace& a, double near, Trace& b, double at);
   void AddParts(Trace& trace);
-  static constexpr double kAbut = 0.1;           // resolutions of the curve that may lie between two stretches in a row
   static constexpr double kHardlyFarther = 1.1;  // times the distance of the nearest way: one of fewer curves is better
   // A way that is farther than that may have a nearer one beside it.
   double GetMore(double distance) const { return 1.2 * distance + resolution_; }
