@@ -5,6 +5,7 @@
 
 #include "VekGeoFactory.h"
 #include "VekGrowingBoxes.h"
+#include "VekKnownTrack.h"
 #include "VekMathDirection.h"
 #include "VekMathImplicitSystem.h"
 #include "VekOzmVersionLevels.h"
@@ -142,7 +143,7 @@ static void DropScrapsOfRidges(const VekReflectPlane& plane, const std::vector<V
                                std::vector<VekReflectTrack>& tracks, size_t marched) {
   if (ridges.empty()) return;
   VekGrowingBoxes boxes;
-  for (const VekReflectTrack& ridge : ridges) boxes.Add(plane.GetBox(*ridge));
+  for (const VekReflectTrack& ridge : ridges) boxes.Add(VekKnownTrack(plane, *ridge).GetBox());
   const auto isOnRidge = [&](const double* place) {  // as a length
     return boxes.FindNear({place[0] / plane.speed[0], place[1] / plane.speed[1], 0}, 0, [&](int found) {
       const VekMathSetOfPointsNDWithVectors& ridge = *ridges[static_cast<size_t>(found)];
@@ -206,12 +207,14 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   if (!isOpposite && !starts.parts.empty())
     for (VekReflectTrack& side : regions.GetSides())
       if (!plane->IsAlongBorder(*side)) others.push_back(std::move(side));
-  VekGrowingBoxes boxes;  // of the tracks
-  for (const VekReflectTrack& track : tracks) boxes.Add(plane->GetBox(*track));
+  std::vector<VekKnownTrack> known;
+  VekGrowingBoxes boxes;  // of these
+  const auto addKnown = [&](const VekReflectTrack& track) { boxes.Add(known.emplace_back(*plane, *track).GetBox()); };
+  for (const VekReflectTrack& track : tracks) addKnown(track);
   const auto isKnown = [&](const VekMathSetOfPointsNDWithVectors& other, int ends = 0) {  // but for these
     return boxes.FindNear({other[ends][0], other[ends][1], 0}, 0, [&](int track) {
       for (int i = ends; i < other.GetNumberOfPoints() - ends; ++i)
-        if (!plane->IsOnTrack(*tracks[static_cast<size_t>(track)], other[i])) return false;
+        if (!known[static_cast<size_t>(track)].Holds(other[i])) return false;
       return true;
     });
   };
@@ -219,7 +222,7 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   const size_t marched = tracks.size();
   for (size_t i = 0; i < others.size(); ++i) {
     if (isKnown(*others[i])) continue;
-    if (i < ridges) boxes.Add(plane->GetBox(*others[i]));
+    if (i < ridges) addKnown(others[i]);
     (i < ridges ? tracks : outlines).push_back(std::move(others[i]));
   }
   std::vector<VekReflectTrack> oblique = VekFollowReflectRidges(*plane, isOpposite, touches);

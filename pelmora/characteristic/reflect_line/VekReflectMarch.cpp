@@ -6,15 +6,14 @@
 #include <set>
 #include <utility>
 
-#include "VekBoundTree.h"
 #include "VekGrowingBoxes.h"
+#include "VekKnownTrack.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
 #include "VekMathInterruption.h"
 #include "VekMathVector2D.h"
-#include "VekPlacesInSpace.h"
 #include "VekRequireWholeMarch.h"
 #include "VekSpreadOverArcs.h"
 
@@ -150,70 +149,6 @@ void March(const SmoothPart& part, const VekMathSetOfPointsND& starts, std::vect
   VekRequireWholeMarch(*plane.equation);
 }
 
-// A track that is asked for many places: only the chords near these are looked at.
-class KnownTrack {
- public:
-  KnownTrack(const VekReflectPlane& plane, const Track& track)
-      : plane_(plane), track_(track), chords_(GetBoxes(plane, track)) {}
-
-  // `orOnArc`: where the surface folds back, the angle leaps, and only the arcs of the track tell where the line is.
-  bool Holds(const double* x, bool orOnArc = false) const {
-    bool isOnTrack = false;
-    chords_.VisitWhere(
-        [&](const Box& box) {
-          return !isOnTrack && x[0] >= box.low[0] && x[0] <= box.high[0] && x[1] >= box.low[1] && x[1] <= box.high[1];
-        },
-        [&](size_t i) {
-          const int at = static_cast<int>(i);
-          isOnTrack = plane_.IsBetween(track_[at], track_[at + 1], x) || (orOnArc && plane_.IsOnArc(track_, at, x));
-        });
-    return isOnTrack;
-  }
-  // Around all that it holds.
-  VekMathBox GetBox() const {
-    VekMathBox box;
-    for (size_t i = 0; i < chords_.GetSize(); ++i)
-      for (const double* corner : {chords_[i].low, chords_[i].high}) box.AddInside({corner[0], corner[1], 0});
-    return box;
-  }
-  // Whether it holds all of another track. Marches along a fold end early: one is left out only when all of it is
-  // known.
-  bool Covers(const Track& other) const {
-    const int n = other.GetNumberOfPoints();
-    for (int i = 0; i < n; ++i) {
-      double x[2];
-      if (!Holds(other[i], true)) return false;
-      if (i > 0 && n < 5 && plane_.SolveBetween(other[i - 1], other[i], 0.5, x) && !Holds(x, true)) return false;
-    }
-    return true;
-  }
-
- private:
-  struct Box {  // around all places that can lie between the ends of a chord
-    double low[2], high[2];
-    void Join(const Box& other) {
-      for (int k = 0; k < 2; ++k) low[k] = std::min(low[k], other.low[k]), high[k] = std::max(high[k], other.high[k]);
-    }
-  };
-  static std::vector<Box> GetBoxes(const VekReflectPlane& plane, const Track& track) {
-    constexpr double kForRounding = 1.1;
-    std::vector<Box> boxes;
-    for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
-      const double *const a = track[i], *const b = track[i + 1], reach = kForRounding * plane.GetReach(a, b);
-      Box& box = boxes.emplace_back();
-      for (int k = 0; k < 2; ++k) {
-        box.low[k] = std::min(a[k], b[k]) - reach / plane.speed[k];
-        box.high[k] = std::max(a[k], b[k]) + reach / plane.speed[k];
-      }
-    }
-    return boxes;
-  }
-
-  const VekReflectPlane& plane_;
-  const Track& track_;
-  VekBoundTree<Box> chords_;
-};
-
 // Finds a place from which a line goes on behind the crease at which its track ends. False when it ends elsewhere, or
 // goes no further.
 bool FindPlaceBehindCrease(const VekReflectPlane& plane, const Track& track, bool atEnd, double* x) {
@@ -294,7 +229,7 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
     group->starts.push_back(place.data());
   }
   std::vector<VekReflectTrack> tracks;
-  std::vector<KnownTrack> known;
+  std::vector<VekKnownTrack> known;
   for (const Group& group : groups) {
     SmoothPart part(plane, group.part);
     const size_t before = tracks.size();
@@ -329,7 +264,7 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
   known.clear();
   for (const VekReflectTrack& track : tracks) known.emplace_back(plane, *track);
   VekGrowingBoxes boxes;
-  for (const KnownTrack& track : known) boxes.Add(track.GetBox());
+  for (const VekKnownTrack& track : known) boxes.Add(track.GetBox());
   std::vector<std::pair<size_t, size_t>> pairs;  // of tracks: the first one may cover the second one
   for (size_t j = 0; j < tracks.size(); ++j)
     boxes.FindNear({(*tracks[j])[0][0], (*tracks[j])[0][1], 0}, 0, [&](int i) {
@@ -353,10 +288,10 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
 std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& plane,
                                                        std::vector<std::array<double, 2>> places) {
   std::vector<VekReflectTrack> tracks;
-  std::vector<KnownTrack> known;
+  std::vector<VekKnownTrack> known;
   for (size_t next = 0; !places.empty();) {
     for (VekReflectTrack& track : VekMarchReflectLines(plane, places)) {
-      if (std::any_of(known.begin(), known.end(), [&](const KnownTrack& other) { return other.Covers(*track); }))
+      if (std::any_of(known.begin(), known.end(), [&](const VekKnownTrack& other) { return other.Covers(*track); }))
         continue;
       known.emplace_back(plane, *track);
       tracks.push_back(std::move(track));
@@ -367,7 +302,7 @@ std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& pl
         std::array<double, 2> behind;
         if (FindPlaceBehindCrease(plane, *tracks[next], atEnd, behind.data()) &&
             std::none_of(known.begin(), known.end(),
-                         [&](const KnownTrack& track) { return track.Holds(behind.data()); }))
+                         [&](const VekKnownTrack& track) { return track.Holds(behind.data()); }))
           places.push_back(behind);
       }
   }

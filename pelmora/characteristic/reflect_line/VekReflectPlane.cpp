@@ -340,23 +340,6 @@ bool VekReflectPlane::GetTangent(const double* x, const double* a, const double*
   return true;
 }
 
-bool VekReflectPlane::IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const {
-  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i)
-    if (IsBetween(track[i], track[i + 1], x)) return true;
-  return false;
-}
-
-VekMathBox VekReflectPlane::GetBox(const VekMathSetOfPointsNDWithVectors& track) const {
-  constexpr double kForRounding = 1.1;
-  VekMathBox box;
-  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
-    const double reach = kForRounding * GetReach(track[i], track[i + 1]);
-    for (const double* const x : {track[i], track[i + 1]})
-      for (const double aside : {-reach, reach}) box.AddInside({x[0] + aside / speed[0], x[1] + aside / speed[1], 0});
-  }
-  return box;
-}
-
 bool VekReflectPlane::IsBetween(const double* a, const double* b, const double* x) const {
   double along = 0, square = 0, offset = 0, y[2], normal[2];
   for (int k = 0; k < 2; ++k) {

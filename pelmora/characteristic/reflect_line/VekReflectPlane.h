@@ -57,8 +57,6 @@ class VekReflectPlane {
   double GetLength(const double* a, const double* b) const;  // in space, by the speeds of the parameters
   bool IsSamePlace(const double* a, const double* b) const { return features.IsSamePlace(a, b); }
   bool IsOnCrease(const double* x) const;
-  bool IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const;
-  VekMathBox GetBox(const VekMathSetOfPointsNDWithVectors& track) const;  // (u, v, 0) of all places on it
   // Whether the line passes a place between two neighbours of its track. It does not when the chord is farther away
   // than `GetReach`.
   bool IsBetween(const double* a, const double* b, const double* x) const;
