@@ -20,11 +20,16 @@ void VekTurnSearch::Search(double low, double high) {
   VekMathInterval vector[3], slope[3], middleVector[3], middleSlope[3];
   const double middle = 0.5 * (low + high);
   Eval(low, high, vector, slope), Eval(middle, middle, middleVector, middleSlope);
+  constexpr double kRounding = 1e-12;
+  const bool isWhole = low == low_ && high == high_;
   double least = 0, direction[3];
   for (int d = 0; d < dimension_; ++d) {
     // A profile that runs askew fills a wide box, however near it stays to a line.
     const double halfWay = 0.5 * (high - low) * std::max(std::fabs(slope[d].GetMin()), std::fabs(slope[d].GetMax()));
     if (!vector[d].Contains(0, GetNear()) || !middleVector[d].Contains(0, GetNear() + halfWay)) return;
+    // Nor does it turn round where it vanishes at the ends of the range only, as the speed of drawings does at corners.
+    const double sides[2] = {-vector[d].GetMin(), vector[d].GetMax()}, most = std::max(sides[0], sides[1]);
+    if (isWhole && most > GetNear() && std::min(sides[0], sides[1]) <= kRounding * most) return;
     direction[d] = slope[d].Middle();
     least += std::min(direction[d] * slope[d].GetMin(), direction[d] * slope[d].GetMax());
   }
