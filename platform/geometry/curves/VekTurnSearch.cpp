@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekConic.h"
 #include "VekCurve.h"
 #include "VekMathInterval.h"
 #include "VekMathPolish.h"
+#include "VekPConic.h"
 #include "VekTolerance.h"
 
 double VekTurnSearch::GetLength(double at) const {
@@ -17,19 +19,23 @@ double VekTurnSearch::GetLength(double at) const {
 }
 
 void VekTurnSearch::Search(double low, double high) {
-  VekMathInterval vector[3], slope[3], middleVector[3], middleSlope[3];
-  const double middle = 0.5 * (low + high);
-  Eval(low, high, vector, slope), Eval(middle, middle, middleVector, middleSlope);
   constexpr double kRounding = 1e-12;
+  const double middle = 0.5 * (low + high);
   const bool isWhole = low == low_ && high == high_;
+  VekMathInterval vector[3], slope[3], middleVector[3], middleSlope[3];
+  Eval(low, high, vector, slope);
+  for (int d = 0; d < dimension_; ++d) {
+    if (!vector[d].Contains(0, GetNear())) return;
+    // Nor does it turn round where it vanishes at the ends of the range only, as the speed of drawings does at corners.
+    const double sides[2] = {-vector[d].GetMin(), vector[d].GetMax()}, most = std::max(sides[0], sides[1]);
+    if (isWhole && most > GetNear() && std::min(sides[0], sides[1]) <= kRounding * most) return;
+  }
+  Eval(middle, middle, middleVector, middleSlope);
   double least = 0, direction[3];
   for (int d = 0; d < dimension_; ++d) {
     // A profile that runs askew fills a wide box, however near it stays to a line.
     const double halfWay = 0.5 * (high - low) * std::max(std::fabs(slope[d].GetMin()), std::fabs(slope[d].GetMax()));
-    if (!vector[d].Contains(0, GetNear()) || !middleVector[d].Contains(0, GetNear() + halfWay)) return;
-    // Nor does it turn round where it vanishes at the ends of the range only, as the speed of drawings does at corners.
-    const double sides[2] = {-vector[d].GetMin(), vector[d].GetMax()}, most = std::max(sides[0], sides[1]);
-    if (isWhole && most > GetNear() && std::min(sides[0], sides[1]) <= kRounding * most) return;
+    if (!middleVector[d].Contains(0, GetNear() + halfWay)) return;
     direction[d] = slope[d].Middle();
     least += std::min(direction[d] * slope[d].GetMin(), direction[d] * slope[d].GetMax());
   }
@@ -87,6 +93,7 @@ class Cusps final : public VekTurnSearch {
 }  // namespace
 
 void VekFindCusps(const VekCurve& curve, int arc, double low, double high, std::vector<double>& cusps) {
+  if (dynamic_cast<const VekConic*>(&curve) || dynamic_cast<const VekPConic*>(&curve)) return;
   const std::vector<double> found = Cusps(curve, arc).Run(low, high);
   cusps.insert(cusps.end(), found.begin(), found.end());
 }
