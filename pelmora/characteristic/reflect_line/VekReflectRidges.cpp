@@ -497,14 +497,11 @@ class LevelCurves {
                    reach = half[0] * getLargest(all.turns[k][0]) + half[1] * getLargest(all.turns[k][1]);
       if (std::fabs(there.values[k]) > reach + slack || !all.values[k].Contains(0, slack)) return;
     }
-    // Where nothing changes along an unknown, lines run along it.
+    // Where nothing changes along an unknown, lines run along it: it is not halved.
     for (int i = 0; i < 2; ++i)
       if (getLargest(all.turns[0][i]) * 2 * half[i] <= kNoise * plane_.speed[0] * distance &&
-          getLargest(all.turns[1][i]) * 2 * half[i] <= kNoise * plane_.speed[1] * distance) {
-        touches.push_back({patch_, {middle[0], middle[1]}, 0});
-        isReached_ = true;
-        return;
-      }
+          getLargest(all.turns[1][i]) * 2 * half[i] <= kNoise * plane_.speed[1] * distance)
+        sizes[i] = 0;
     // A slope that changes all over the piece vanishes on one curve. The other one does so all along it, or nearly
     // nowhere.
     for (int k = 0; k < 2; ++k)
@@ -567,9 +564,6 @@ std::vector<VekReflectTrack> VekFollowReflectRidges(const VekReflectPlane& plane
 
 std::vector<VekReflectTouch> VekFindLevelCurves(const VekReflectPlane& plane, std::vector<VekSmoothCell>& patches) {
   std::vector<VekReflectTouch> touches;
-  // Here they run along iso lines.
-  if (plane.shape->IsATypeOf(VekCanonicalSurface::kType) || plane.shape->IsATypeOf(VekRevolutionSurface::kType))
-    return touches;
   std::erase_if(patches, [&](const VekSmoothCell& patch) {
     VekMathInterruption::Check();
     return !LevelCurves(plane, patch).Find(touches);

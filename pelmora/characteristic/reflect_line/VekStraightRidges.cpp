@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <map>
 #include <set>
 #include <utility>
 
 #include "VekBisect.h"
-#include "VekFindPeak.h"
 #include "VekFormulaBreaks.h"
+#include "VekSettleOnRidge.h"
 #include "VekSpreadOverArcs.h"
 
 namespace {
@@ -93,57 +94,48 @@ void VekKeepPartsOfRidges(const VekReflectPlane& plane, std::vector<VekReflectTr
 }
 
 std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
-                                                  const std::vector<VekSmoothCell>& patches) {
-  constexpr int kSamples = 32, kLeastPlaces = 10;
-  constexpr double kSteepest = 2;  // of the largest leap from one sample to the next: between them it changes by less
-  constexpr double kMet = 1e-14;   // a search would end a little beside such a sample, where the floor is flat
+                                                  const std::vector<VekSmoothCell>& patches,
+                                                  const std::vector<VekReflectTouch>& touches) {
+  constexpr int kLeastPlaces = 10;
+  constexpr double kExact = 1e-4;     // resolutions
   constexpr double kAcross = 0.4871;  // of a patch: a ridge may turn aside in all others
   constexpr double kAside = 0.4;      // of a patch: nearer to a flat floor the angle hardly changes, as in a region
+  constexpr double kReach = 1. / 32;  // of a patch, at least
   std::vector<VekReflectTrack> tracks;
   for (int k = 0; k < 2; ++k) {
-    const double low = plane.domain.GetMin(k), high = plane.domain.GetMax(k);
+    const double low = plane.domain.GetMin(k), high = plane.domain.GetMax(k), speed = plane.speed[k];
     const std::vector<double> along =
         VekSpreadOverArcs(plane.surface, 1 - k, plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), kLeastPlaces);
     std::set<double> known;
-    const auto findKnown = [&](double from, double to) {
-      const auto next = known.lower_bound(from);
-      return next != known.end() && *next <= to ? &*next : nullptr;
+    const auto getError = [&](const VekSmoothCell& patch, double at) {
+      double x[2];
+      x[k] = at, x[1 - k] = std::lerp(patch.low[1 - k], patch.high[1 - k], kAcross);
+      return plane.GetAngleError(x);
     };
-    for (const VekSmoothCell& patch : patches) {
-      const auto error = [&](double at) {
-        double x[2];
-        x[k] = at, x[1 - k] = std::lerp(patch.low[1 - k], patch.high[1 - k], kAcross);
-        return plane.GetAngleError(x);
-      };
+    const auto look = [&](const VekSmoothCell& patch, double at) {
+      for (const double border : {low, high})
+        if (std::fabs(at - border) * speed <= 1e-3 * plane.resolution) at = border;
+      const auto next = known.lower_bound(at - plane.resolution / speed);
+      if (getError(patch, at) > kSameRidge || (next != known.end() && *next <= at + plane.resolution / speed)) return;
       // Most places with the angle lie on lines that cross the patch. Only ridges are looked for all along the surface.
-      const auto isRidge = [&](double at) {
-        for (auto to = std::upper_bound(along.begin(), along.end(), patch.low[1 - k]);
-             to != along.end() && *(to - 1) < patch.high[1 - k]; ++to)
-          if (IsRidgeBetween(plane, k, at, *(to - 1), *to)) return true;
-        return false;
-      };
-      double places[kSamples + 1], errors[kSamples + 1];
-      for (int i = 0; i <= kSamples; ++i)
-        errors[i] = error(places[i] = std::lerp(patch.low[k], patch.high[k], i / double{kSamples}));
-      double leap = 0;
-      for (int i = 0; i < kSamples; ++i) leap = std::max(leap, std::fabs(errors[i + 1] - errors[i]));
-      for (int i = 0; i <= kSamples; ++i) {
-        if (errors[i] > kSameRidge + kSteepest * leap) continue;
-        const double before = i > 0 ? errors[i - 1] : HUGE_VAL, after = i < kSamples ? errors[i + 1] : HUGE_VAL;
-        if (before < errors[i] || after <= errors[i]) continue;
-        // On a flat floor rounding decides where the lowest place is. It may lie in the next patch.
-        const double step = places[1] - places[0];
-        const double* const other = findKnown(places[i] - step, places[i] + step);
-        if (other && error(*other) <= kSameRidge) continue;
-        const double from = places[std::max(i - 1, 0)], to = places[std::min(i + 1, kSamples)];
-        double at = errors[i] <= kMet ? places[i] : VekFindPeak([&](double t) { return -error(t); }, from, to, 80);
-        for (const double border : {low, high})
-          if (std::fabs(at - border) * plane.speed[k] <= 1e-3 * plane.resolution) at = border;
-        const double near = plane.resolution / plane.speed[k];
-        if (error(at) > kSameRidge || findKnown(at - near, at + near) || !isRidge(at)) continue;
-        known.insert(at);
-        AddRidge(plane, k, at, kAside * (patch.high[k] - patch.low[k]), along, tracks);
-      }
+      auto to = std::upper_bound(along.begin(), along.end(), patch.low[1 - k]);
+      while (to != along.end() && *(to - 1) < patch.high[1 - k] && !IsRidgeBetween(plane, k, at, *(to - 1), *to)) ++to;
+      if (to == along.end() || *(to - 1) >= patch.high[1 - k]) return;
+      known.insert(at);
+      AddRidge(plane, k, at, kAside * (patch.high[k] - patch.low[k]), along, tracks);
+    };
+    for (const VekSmoothCell& patch : patches)
+      for (const double border : {patch.low[k], std::nextafter(patch.high[k], low)}) look(patch, border);
+    std::map<std::pair<double, double>, std::set<double>> tried;  // by patches: a ridge has many touches
+    for (const auto& [patch, place, size] : touches) {
+      const double at = place[k], reach = std::max(2 * size / speed, kReach * (patch.high[k] - patch.low[k]));
+      std::set<double>& others = tried[{patch.low[0], patch.low[1]}];
+      const auto other = others.lower_bound(at - 0.25 * reach);
+      if (other != others.end() && *other <= at + 0.25 * reach) continue;
+      others.insert(at);
+      const auto found = VekSettleOnRidge([&](double d) { return getError(patch, at + d / speed); }, plane.isLevel,
+                                          reach * speed, plane.resolution, kExact * plane.resolution);
+      if (found) look(patch, at + found->at / speed);
     }
   }
   return tracks;

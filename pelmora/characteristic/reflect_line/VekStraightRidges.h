@@ -3,12 +3,14 @@
 #include <functional>
 #include <vector>
 
-#include "VekReflectPlane.h"
+#include "VekReflectRidges.h"
 
-// Where the normal points along the light, or against it, the equation has no slope: lines are found only where they
-// run along an iso line, as on surfaces that were turned or extruded, and on parts of others. `patches`: where to look.
+// Where the angle is reached without a slope, lines can't be marched. Finds those that run along an iso line, as on
+// surfaces that were turned or extruded, and on parts of others. They lie on borders of patches, or where the angle was
+// seen to be touched.
 std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
-                                                  const std::vector<VekSmoothCell>& patches);
+                                                  const std::vector<VekSmoothCell>& patches,
+                                                  const std::vector<VekReflectTouch>& touches);
 
 // What a ridge is in one patch.
 enum class VekPartOfRidge { kNone, kKnown, kWanted };
