@@ -192,9 +192,9 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   // Ridges of the angle are lines, too. When the caller wants no regions, their outlines are lines as far as they lie
   // inside.
   std::vector<VekReflectTrack> others;
-  std::vector<VekSmoothCell> reached = starts.reached;
-  const std::vector<VekReflectTouch> touches = starts.isRidge ? VekFindLevelCurves(*plane, reached) : starts.touches;
-  if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane, reached, touches);
+  const std::vector<VekReflectTouch> touches =
+      starts.isRidge ? VekFindLevelCurves(*plane, starts.reached) : starts.touches;
+  if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane, starts.reached, touches);
   const VekReflectRegions regions{plane, starts.parts, {}, false};
   // The flat floor of a valley may go on as a round one, which a march finds, or in a region.
   VekKeepPartsOfRidges(*plane, others, [&](const VekMathSetOfPointsNDWithVectors& part) {
@@ -299,9 +299,8 @@ void VekReflectCurveBaseCx2::ComputeSurfaceSolutionBoundaries() {
   if (!regions_ || !lines_.empty()) return;
   const VekReflectPlane& plane = *regions_->plane;
   try {
-    std::vector<VekSmoothCell> reached = regions_->reached;
     std::vector<VekReflectTrack> tracks =
-        regions_->isRidge ? VekFindReflectRidges(plane, regions_->reached, VekFindLevelCurves(plane, reached))
+        regions_->isRidge ? VekFindReflectRidges(plane, regions_->reached, VekFindLevelCurves(plane, regions_->reached))
                           : VekMarchReflectLines(plane, regions_->places);
     std::erase_if(tracks, [this](const VekReflectTrack& track) { return regions_->Contains(*track); });
     AddLines(regions_->plane, std::move(tracks));

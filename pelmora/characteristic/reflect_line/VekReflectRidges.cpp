@@ -7,12 +7,10 @@
 #include <utility>
 
 #include "VekBisect.h"
-#include "VekCanonicalSurface.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathVector2D.h"
-#include "VekRevolutionSurface.h"
 #include "VekSettleOnRidge.h"
 #include "VekSurface.h"
 
@@ -442,15 +440,13 @@ class LevelCurves {
       least_ = std::max(least_, kTouchShare * plane.speed[k] * plane.domain.GetInterval(k).Length());
   }
 
-  // Returns whether ridges along iso lines are possible, too: these must be closer to the angle.
-  bool Find(std::vector<VekReflectTouch>& touches) {
+  void Find(std::vector<VekReflectTouch>& touches) {
     waiting_.push_back({{patch_.low[0], patch_.low[1]}, {patch_.high[0], patch_.high[1]}});
     while (!waiting_.empty()) {
       const Cell cell = waiting_.back();
       waiting_.pop_back();
       Treat(cell, touches);
     }
-    return isReached_;
   }
 
  private:
@@ -509,7 +505,6 @@ class LevelCurves {
         if (!all.turns[k][i].Contains(0) && JudgeCurve(cell, k, i, touches)) return;
     if (std::max(sizes[0], sizes[1]) <= least_) {
       touches.push_back({patch_, {middle[0], middle[1]}, std::hypot(sizes[0], sizes[1])});
-      isReached_ = true;
       return;
     }
     constexpr double kHalf = 0.48713;  // off the middle, where symmetrical shapes have their lines
@@ -541,9 +536,7 @@ class LevelCurves {
       const double error = GetAngleError(plane_, patch_, x, std::cos(plane_.light.angle));
       if (error > plane_.tolerance.AngleEpsilon()) continue;
       touches.push_back({patch_, {x[0], x[1]}, 0});
-      if (error > kSameAngle) continue;
-      isReached_ = true;
-      break;
+      if (error <= kSameAngle) break;
     }
     return isCrossed;
   }
@@ -552,7 +545,6 @@ class LevelCurves {
   const VekSmoothCell& patch_;
   double least_;  // size of pieces that are not halved
   std::vector<Cell> waiting_;
-  bool isReached_ = false;
 };
 
 }  // namespace
@@ -562,11 +554,12 @@ std::vector<VekReflectTrack> VekFollowReflectRidges(const VekReflectPlane& plane
   return SurfaceRidges(plane, isOpposite).Follow(touches);
 }
 
-std::vector<VekReflectTouch> VekFindLevelCurves(const VekReflectPlane& plane, std::vector<VekSmoothCell>& patches) {
+std::vector<VekReflectTouch> VekFindLevelCurves(const VekReflectPlane& plane,
+                                                const std::vector<VekSmoothCell>& patches) {
   std::vector<VekReflectTouch> touches;
-  std::erase_if(patches, [&](const VekSmoothCell& patch) {
+  for (const VekSmoothCell& patch : patches) {
     VekMathInterruption::Check();
-    return !LevelCurves(plane, patch).Find(touches);
-  });
+    LevelCurves(plane, patch).Find(touches);
+  }
   return touches;
 }

@@ -12,9 +12,9 @@ struct VekReflectTouch {
   double size;  // of the piece around it, in space
 };
 
-// Finds places on all curves along which the normal points along the light, or against it, and keeps the patches in
-// which such a curve may be an iso line.
-std::vector<VekReflectTouch> VekFindLevelCurves(const VekReflectPlane& plane, std::vector<VekSmoothCell>& patches);
+// Finds places on all curves along which the normal points along the light, or against it.
+std::vector<VekReflectTouch> VekFindLevelCurves(const VekReflectPlane& plane,
+                                                const std::vector<VekSmoothCell>& patches);
 
 // Follows ridges of the angle, whichever way they run across the patches. Those along iso lines are left out:
 // VekFindReflectRidges finds them. Each patch has its own tracks.
