@@ -192,8 +192,7 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   // Ridges of the angle are lines, too. When the caller wants no regions, their outlines are lines as far as they lie
   // inside.
   std::vector<VekReflectTrack> others;
-  const std::vector<VekReflectTouch> touches =
-      starts.isRidge ? VekFindLevelCurves(*plane, starts.reached) : starts.touches;
+  std::vector<VekReflectTouch> touches = starts.isRidge ? VekFindLevelCurves(*plane, starts.reached) : starts.touches;
   if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane, starts.reached, touches);
   const VekReflectRegions regions{plane, starts.parts, {}, false};
   // The flat floor of a valley may go on as a round one, which a march finds, or in a region.
@@ -299,9 +298,10 @@ void VekReflectCurveBaseCx2::ComputeSurfaceSolutionBoundaries() {
   if (!regions_ || !lines_.empty()) return;
   const VekReflectPlane& plane = *regions_->plane;
   try {
-    std::vector<VekReflectTrack> tracks =
-        regions_->isRidge ? VekFindReflectRidges(plane, regions_->reached, VekFindLevelCurves(plane, regions_->reached))
-                          : VekMarchReflectLines(plane, regions_->places);
+    std::vector<VekReflectTouch> touches;
+    if (regions_->isRidge) touches = VekFindLevelCurves(plane, regions_->reached);
+    std::vector<VekReflectTrack> tracks = regions_->isRidge ? VekFindReflectRidges(plane, regions_->reached, touches)
+                                                            : VekMarchReflectLines(plane, regions_->places);
     std::erase_if(tracks, [this](const VekReflectTrack& track) { return regions_->Contains(*track); });
     AddLines(regions_->plane, std::move(tracks));
     const size_t others = lines_.size();

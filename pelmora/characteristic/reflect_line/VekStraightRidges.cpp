@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "VekBisect.h"
+#include "VekFindPeak.h"
 #include "VekFormulaBreaks.h"
 #include "VekSettleOnRidge.h"
 #include "VekSpreadOverArcs.h"
@@ -95,7 +96,7 @@ void VekKeepPartsOfRidges(const VekReflectPlane& plane, std::vector<VekReflectTr
 
 std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
                                                   const std::vector<VekSmoothCell>& patches,
-                                                  const std::vector<VekReflectTouch>& touches) {
+                                                  std::vector<VekReflectTouch>& touches) {
   constexpr int kLeastPlaces = 10;
   constexpr double kExact = 1e-4;     // resolutions
   constexpr double kAcross = 0.4871;  // of a patch: a ridge may turn aside in all others
@@ -124,19 +125,37 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
       known.insert(at);
       AddRidge(plane, k, at, kAside * (patch.high[k] - patch.low[k]), along, tracks);
     };
-    for (const VekSmoothCell& patch : patches)
-      for (const double border : {patch.low[k], std::nextafter(patch.high[k], low)}) look(patch, border);
     std::map<std::pair<double, double>, std::set<double>> tried;  // by patches: a ridge has many touches
-    for (const auto& [patch, place, size] : touches) {
-      const double at = place[k], reach = std::max(2 * size / speed, kReach * (patch.high[k] - patch.low[k]));
+    for (const VekReflectTouch& touch : touches) tried[{touch.patch.low[0], touch.patch.low[1]}];
+    for (const VekSmoothCell& patch : patches)
+      if (!plane.isLevel || tried.contains({patch.low[0], patch.low[1]}))  // else borders have no touches of their own
+        for (const double border : {patch.low[k], std::nextafter(patch.high[k], low)}) look(patch, border);
+    std::erase_if(touches, [&](const VekReflectTouch& touch) {
+      const VekSmoothCell& patch = touch.patch;
+      const double at = touch.place[k],
+                   reach = std::max(2 * touch.size / speed, kReach * (patch.high[k] - patch.low[k]));
+      const auto isOnRidge = [&] {
+        const auto next = known.lower_bound(at - reach);
+        return next != known.end() && *next <= at + reach && getError(patch, *next) <= kSameRidge;
+      };
+      if (isOnRidge()) return true;
       std::set<double>& others = tried[{patch.low[0], patch.low[1]}];
       const auto other = others.lower_bound(at - 0.25 * reach);
-      if (other != others.end() && *other <= at + 0.25 * reach) continue;
+      if (other != others.end() && *other <= at + 0.25 * reach) return false;
       others.insert(at);
       const auto found = VekSettleOnRidge([&](double d) { return getError(patch, at + d / speed); }, plane.isLevel,
                                           reach * speed, plane.resolution, kExact * plane.resolution);
-      if (found) look(patch, at + found->at / speed);
-    }
+      if (!found) {  // another one is too near to settle between both sides
+        look(patch, at);
+        return isOnRidge();
+      }
+      const double settled = at + found->at / speed, near = plane.resolution / speed;
+      // That is the middle of a flat floor. Where the normal turns fast, the lowest place is more exact.
+      look(patch, getError(patch, settled) <= kSameRidge
+                      ? settled
+                      : VekFindPeak([&](double t) { return -getError(patch, t); }, settled - near, settled + near, 60));
+      return isOnRidge();
+    });
   }
   return tracks;
 }

@@ -1325,6 +1325,20 @@ TEST(ReflectLines, RunAlongTheLevelEndOfASlope) {
   }
 }
 
+// A crest and a floor half a millimetre from each other are two lines.
+TEST(ReflectLines, RunAlongNeighbouringRidges) {
+  const TestModel model;
+  constexpr double kHeights[] = {3, 0, 3, 1, 0};
+  VekMathGridOfPoints poles(2, 5);
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 5; ++j) poles(i, j) = VekMathPoint(40 * i, 10 * j, kHeights[j]);
+  VekSurface* const sheet =
+      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 40}), MakeKnots(4, {0, 10}), 0, poles, nullptr);
+  const std::unique_ptr<VekReflectCurve> lines(
+      VekCreateReflectCurve(model.factory, model.newest, sheet, VekMathDirection(0, 0, 1), 0, VekSkillRunNow));
+  EXPECT_EQ(lines->GetNumberOfPCurves(), 2);
+}
+
 // A trough whose sides rise with the fourth or sixth power, alone: the angle passes the wanted one without a slope.
 TEST(ReflectLines, RunAlongTheFloorOfAFlatTrough) {
   for (const int degree : {4, 6})
