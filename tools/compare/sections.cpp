@@ -1,0 +1,641 @@
+// Judges sections of surfaces by planes. What is right follows from the signed distance between both alone, which is
+// evaluated on a dense grid of lines on the surface:
+//
+//   sections FIRST END [KIND]   asks about the scenes with these numbers, prints each wrong section, and counts them
+//   sections NUMBER KIND        prints all sections of one scene, and the first place of each fault
+//
+// A section has these faults:
+//   lost     the distance changes its sign between two places of a line, and no curve goes through
+//   doubled  more curves go through a line than the distance has changes of its sign and least values there
+//   apart    a told place is farther than the resolution from one of the surfaces
+//   length   the curves are longer or shorter in all than the line on which the distance is 0
+//   scraps   curves end where nothing ends but another curve begins
+//   area     ground in the plane has another area than the told regions, or another number of them
+//   error, slow
+
+#include <pelmora/factories/IntersectionFactories.h>
+#include <pelmora/intersection/VekIntersectionSurSur.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <map>
+#include <memory>
+#include <numbers>
+#include <random>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "MakeKnots.h"
+#include "VekEdgeCurve.h"
+#include "VekError.h"
+#include "VekGeoFactory.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
+#include "VekMathPlane.h"
+#include "VekMathTransformation.h"
+#include "VekNurbsSurface.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekSoftwareConfiguration.h"
+
+// --- Scenes
+
+namespace {
+
+struct Cut {
+  std::string name;
+  VekMathPlane plane;
+};
+
+struct Scene {
+  VekSurface* surface = nullptr;
+  std::string name;
+  std::vector<Cut> cuts;  // the first one is in general position
+};
+
+class Random {
+ public:
+  explicit Random(unsigned seed) : engine_(seed) {}
+  int Integer(int low, int high) { return low + static_cast<int>(engine_() % static_cast<unsigned>(high - low + 1)); }
+  double Number(double low, double high) { return low + (high - low) * (engine_() / 4294967296.); }
+
+ private:
+  std::mt19937 engine_;
+};
+
+}  // namespace
+
+static std::vector<double> MakeBreaks(int arcs, double length) {
+  std::vector<double> breaks;
+  for (int i = 0; i <= arcs; ++i) breaks.push_back(i * length);
+  return breaks;
+}
+
+// Gentle ground through heights in whole metres, cut at such heights, between them, and within a resolution of them.
+static Scene MakeMap(VekGeoFactory* factory, Random& random) {
+  constexpr double kStep = 30;
+  constexpr int kWaves = 6;
+  const int columns = random.Integer(16, 45), rows = random.Integer(16, 45);
+  const double relief = random.Number(0.3, 2.5);
+  double waves[kWaves][4];
+  for (auto& [x, y, phase, height] : waves) {
+    const double length = random.Number(200, 900), turn = random.Number(0, 2 * std::numbers::pi);
+    x = 2 * std::numbers::pi / length * std::cos(turn), y = 2 * std::numbers::pi / length * std::sin(turn);
+    phase = random.Number(0, 2 * std::numbers::pi), height = relief * random.Number(0.3, 1);
+  }
+  const bool isTurned = random.Integer(0, 3) == 0;
+  const VekMathTransformation turn(isTurned ? 1 : 0, VekMathLine(VekMathPoint(), VekMathVector(1, 2, 3)));
+  VekMathGridOfPoints poles(columns, rows);
+  std::map<int, int> counts;  // of poles at each height
+  for (int i = 0; i < columns; ++i)
+    for (int j = 0; j < rows; ++j) {
+      double height = 0;
+      for (const auto& [x, y, phase, top] : waves) height += top * std::sin(x * kStep * i + y * kStep * j + phase);
+      const int whole = static_cast<int>(std::lround(height));
+      ++counts[whole];
+      poles(i, j) = turn * VekMathPoint(kStep * i, kStep * j, whole);
+    }
+  Scene scene;
+  scene.surface = factory->CreateNurbsSurface(MakeKnots(3, MakeBreaks(columns - 3, kStep)),
+                                              MakeKnots(3, MakeBreaks(rows - 3, kStep)), 0, poles, nullptr);
+  scene.name = std::to_string(columns) + " x " + std::to_string(rows) + (isTurned ? " turned" : "");
+  const auto cut = [&](const char* name, double height) {
+    char text[80];
+    std::snprintf(text, sizeof text, "%s %.9g", name, height);
+    scene.cuts.push_back({text, VekMathPlane(turn * VekMathPoint(0, 0, height), turn * VekMathVector(1, 0, 0),
+                                             turn * VekMathVector(0, 1, 0))});
+  };
+  std::vector<std::pair<int, int>> heights;  // those of most poles first
+  for (const auto& [height, count] : counts) heights.emplace_back(-count, height);
+  std::sort(heights.begin(), heights.end());
+  heights.resize(std::min<size_t>(heights.size(), 5));
+  cut("between", heights[0].second + random.Number(0.3, 0.7));
+  for (const auto& [count, height] : heights) cut("whole", height);
+  const double beside = factory->GetResolution() * random.Number(-1.5, 1.5);
+  cut("beside", heights[heights.size() > 1 ? 1 : 0].second + beside);
+  return scene;
+}
+
+namespace {
+
+struct Kind {
+  const char* name;
+  Scene (*make)(VekGeoFactory*, Random&);
+};
+
+}  // namespace
+
+static constexpr Kind kKinds[] = {{"maps", MakeMap}};
+
+// --- What is told
+
+namespace {
+
+struct Place {
+  double at[2];  // on the surface
+  VekMathPoint point;
+};
+
+struct Curve {
+  std::vector<Place> places;
+  bool isBorder = false;  // of a region
+};
+
+struct Section {
+  std::vector<Curve> curves;
+  std::vector<double> areas;  // inside the outer border of each region
+  double gap = 0;             // the largest one between the surfaces along a curve
+  double time = 0;            // seconds of the processor
+  std::string error;
+};
+
+}  // namespace
+
+static constexpr double kSlowest = 20, kLongest = 60;  // seconds: what is slow, and when a run is ended
+static std::clock_t theStart;
+
+static double GetTime() { return double(std::clock() - theStart) / CLOCKS_PER_SEC; }
+
+// The places of an edge curve, given with its curves on the surface and on the plane.
+static Curve Follow(const VekEdgeCurve& edge, const VekPCurve* const onSides[2], double& gap) {
+  constexpr int kInArc = 8, kLeast = 64;
+  Curve curve;
+  const int steps = std::max(kLeast, kInArc * edge.GetNumberOfArcs());
+  for (int i = 0; i <= steps; ++i) {
+    VekCrvParam at, own;
+    VekSurParam param;
+    at.SetParam(double(i) / steps, edge.GetLimits());
+    edge.GetEquivalentParam(at, &edge, onSides[1], own);
+    const VekMathPoint onPlane = onSides[1]->EvalPoint(own);
+    edge.GetEquivalentParam(at, &edge, onSides[0], own);
+    onSides[0]->GetSurParam(own, param);
+    Place& place = curve.places.emplace_back();
+    param.GetParams(place.at[0], place.at[1]);
+    place.point = onSides[0]->EvalPoint(own);
+    gap = std::max(gap, place.point.DistanceTo(onPlane));
+  }
+  return curve;
+}
+
+// The area inside a closed outline in a plane.
+static double GetArea(const std::vector<VekMathPoint>& outline) {
+  VekMathVector sum;
+  for (size_t i = 2; i < outline.size(); ++i) sum += (outline[i - 1] - outline[0]) ^ (outline[i] - outline[0]);
+  return 0.5 * sum.Norm();
+}
+
+static Section Ask(VekGeoFactory* factory, VekSurface* surface, const VekMathPlane& flat) {
+  Section section;
+  VekSoftwareConfiguration* const rules = VekCreateSoftwareConfiguration();
+  VekPlane* const plane = factory->CreatePlane(flat);
+  theStart = std::clock();
+  try {
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(factory, rules, surface, plane, VekSkillUnrun));
+    meeting->EnableInterrupt([](int, int) -> unsigned char { return GetTime() > kLongest; });
+    meeting->Run();
+    section.time = GetTime();
+    for (meeting->BeginningCurve(); meeting->NextCurve();) {
+      const VekPCurve* const onSides[] = {meeting->GetPCurve(0), meeting->GetPCurve(1)};
+      const VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+      if (edge && onSides[0] && onSides[1])
+        section.curves.push_back(Follow(*edge, onSides, section.gap));
+      else
+        section.error = "a curve without geometry";
+    }
+    for (meeting->BeginningSurface(); meeting->NextSurface();) {
+      short *sides, onFirst, onSecond;
+      const VekListPtrVekEdgeCurve edges = meeting->GetSurfaceBoundaries(&sides, &onFirst, &onSecond);
+      std::vector<VekMathPoint> outline;
+      for (int i = 1; i <= edges.Size(); ++i) {
+        const VekPCurve* const onSides[] = {edges[i]->GetCurveOn(surface), edges[i]->GetCurveOn(plane)};
+        Curve& border = section.curves.emplace_back(Follow(*edges[i], onSides, section.gap));
+        border.isBorder = true;
+        for (const Place& place : border.places) outline.push_back(place.point);
+        if (sides[i - 1] < 0) std::reverse(outline.end() - static_cast<long>(border.places.size()), outline.end());
+      }
+      section.areas.push_back(GetArea(outline));
+    }
+  } catch (VekError::ThrowSmartPtr& error) {
+    section.time = GetTime();
+    section.error = error->IsA();
+  }
+  VekSoftwareConfigurationRelease(rules, nullptr);
+  return section;
+}
+
+// --- What is right
+
+namespace {
+
+class Judge {
+ public:
+  Judge(const VekSurface& surface, const VekMathPlane& plane, double resolution, const Section& section);
+
+  // What is wrong: how often, and where first.
+  struct Fault {
+    int times = 0;
+    std::string first;
+  };
+  const std::map<std::string, Fault>& GetFaults() const { return faults_; }
+
+ private:
+  struct Passage {  // of a curve through a line
+    double at;
+    const Curve* curve;
+    bool isEnd;
+  };
+  struct Stop {  // of the walk along a line
+    double at, distance;
+  };
+
+  double GetDistance(int k, double line, double at) const;
+  VekMathPoint Evaluate(double u, double v) const { return surface_.EvalPoint(surface_.CreateParam(u, v)); }
+  int GetSide(double distance) const { return distance > clear_ ? 1 : distance < -clear_ ? -1 : 0; }
+  bool IsFlat(int k, double line, double at) const;
+  size_t FindCell(int k, double value) const;
+
+  void MakeGrid();
+  void FindFlatGround();
+  void FindPassages();
+  std::vector<Stop> WalkAlong(int k, size_t line) const;
+  int CountMeetings(const Stop* first, const Stop* last) const;
+  void CheckLine(int k, size_t line);
+  void CheckLength();
+  void CheckEnds();
+  int CountSides(const Place& place, double& flat) const;
+  void CheckAreas();
+  void Report(const char* fault, const VekMathPoint& place);
+
+  const VekSurface& surface_;
+  const VekMathPlane& plane_;
+  const double resolution_, clear_;
+  const Section& section_;
+  std::vector<double> breaks_[2];  // the borders of patches
+  std::vector<double> lines_[2];   // the values of the grid; the first and the last one are the limits
+  std::vector<std::vector<double>> distances_;
+  std::vector<std::vector<char>> isFlat_;  // for each patch
+  std::vector<std::vector<Passage>> passages_[2];
+  std::map<std::string, Fault> faults_;
+};
+
+}  // namespace
+
+Judge::Judge(const VekSurface& surface, const VekMathPlane& plane, double resolution, const Section& section)
+    : surface_(surface), plane_(plane), resolution_(resolution), clear_(1.05 * resolution), section_(section) {
+  if (!section.error.empty()) faults_["error"] = {1, section.error};
+  if (section.time > kSlowest) faults_["slow"] = {1, std::to_string(section.time) + " s"};
+  if (section.gap > clear_) faults_["apart"] = {1, std::to_string(section.gap)};
+  if (!section.error.empty()) return;
+  MakeGrid(), FindFlatGround(), FindPassages();
+  for (int k = 0; k < 2; ++k)
+    for (size_t line = 1; line + 1 < lines_[k].size(); ++line) CheckLine(k, line);
+  CheckLength(), CheckEnds(), CheckAreas();
+}
+
+void Judge::Report(const char* name, const VekMathPoint& place) {
+  Fault& fault = faults_[name];
+  if (fault.times++ > 0) return;
+  char text[120];
+  std::snprintf(text, sizeof text, "(%.6f, %.6f, %.6f)", place.GetX(), place.GetY(), place.GetZ());
+  fault.first = text;
+}
+
+// Lines keep off the borders of patches, where curves are cut and often run.
+void Judge::MakeGrid() {
+  constexpr int kLines = 240, kLeast = 6;
+  constexpr double kOff = 0.31, kBesideBorder = 0.01;
+  double low[2], high[2];
+  surface_.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  int patches[2];
+  surface_.GetNumberOfPatches(patches[0], patches[1]);
+  for (int k = 0; k < 2; ++k) {
+    std::vector<double>&breaks = breaks_[k], &lines = lines_[k];
+    breaks.push_back(low[k]);
+    for (int i = 1; i < patches[k]; ++i) {
+      VekSurLimits patch;
+      surface_.GetPatchLimits(k == 0 ? i : 1, k == 0 ? 1 : i, patch);
+      double ends[4];
+      patch.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+      if (ends[2 + k] > breaks.back() && ends[2 + k] < high[k]) breaks.push_back(ends[2 + k]);
+    }
+    breaks.push_back(high[k]);
+    const int inPatch = std::max(kLeast, kLines / static_cast<int>(breaks.size() - 1));
+    lines = {low[k], std::lerp(breaks[0], breaks[1], kBesideBorder / inPatch)};
+    for (size_t i = 1; i < breaks.size(); ++i)
+      for (int j = 0; j < inPatch; ++j) lines.push_back(std::lerp(breaks[i - 1], breaks[i], (j + kOff) / inPatch));
+    lines.push_back(std::lerp(high[k], breaks[breaks.size() - 2], kBesideBorder / inPatch));
+    lines.push_back(high[k]);
+    passages_[k].resize(lines.size());
+  }
+  distances_.assign(lines_[0].size(), std::vector<double>(lines_[1].size()));
+  for (size_t i = 0; i < lines_[0].size(); ++i)
+    for (size_t j = 0; j < lines_[1].size(); ++j) distances_[i][j] = GetDistance(0, lines_[0][i], lines_[1][j]);
+}
+
+// At a place of a line on which u (k = 0) or v has one value.
+double Judge::GetDistance(int k, double line, double at) const {
+  return (Evaluate(k == 0 ? line : at, k == 0 ? at : line) - plane_.GetOrigin()) * plane_.GetNormal();
+}
+
+static size_t Find(const std::vector<double>& values, double value) {  // the gap between two of them
+  const auto next = std::upper_bound(values.begin() + 1, values.end() - 1, value);
+  return static_cast<size_t>(next - values.begin()) - 1;
+}
+
+bool Judge::IsFlat(int k, double line, double at) const {
+  return isFlat_[Find(breaks_[0], k == 0 ? line : at)][Find(breaks_[1], k == 0 ? at : line)];
+}
+
+// Patches that keep within the resolution of the plane are one with it.
+void Judge::FindFlatGround() {
+  constexpr int kSteps = 8;
+  isFlat_.assign(breaks_[0].size() - 1, std::vector<char>(breaks_[1].size() - 1, 1));
+  for (size_t i = 0; i < isFlat_.size(); ++i)
+    for (size_t j = 0; j < isFlat_[i].size(); ++j)
+      for (int place = 0; place < (kSteps + 1) * (kSteps + 1) && isFlat_[i][j]; ++place) {
+        const double u = std::lerp(breaks_[0][i], breaks_[0][i + 1], double(place / (kSteps + 1)) / kSteps),
+                     v = std::lerp(breaks_[1][j], breaks_[1][j + 1], double(place % (kSteps + 1)) / kSteps);
+        isFlat_[i][j] = std::fabs(GetDistance(0, u, v)) <= resolution_;
+      }
+}
+
+void Judge::FindPassages() {
+  for (const Curve& curve : section_.curves)
+    for (int k = 0; k < 2; ++k) {
+      const std::vector<double>& lines = lines_[k];
+      for (size_t i = 1; i < curve.places.size(); ++i) {
+        const Place &start = curve.places[i - 1], &end = curve.places[i];
+        const auto [low, high] = std::minmax(start.at[k], end.at[k]);
+        for (size_t line = static_cast<size_t>(std::upper_bound(lines.begin(), lines.end(), low) - lines.begin());
+             line < lines.size() && lines[line] <= high; ++line) {
+          const double ratio = (lines[line] - start.at[k]) / (end.at[k] - start.at[k]);
+          passages_[k][line].push_back({std::lerp(start.at[1 - k], end.at[1 - k], ratio), &curve, false});
+        }
+      }
+    }
+  // Where one curve ends beside a line and others begin, some of them may go through.
+  for (const Curve& curve : section_.curves)
+    for (const Place& end : {curve.places.front(), curve.places.back()}) {
+      double flat;
+      CountSides(end, flat);
+      for (int k = 0; k < 2; ++k) {
+        const std::vector<double>& lines = lines_[k];
+        for (size_t line = Find(lines, end.at[k] - flat); line < lines.size() && lines[line] <= end.at[k] + flat;
+             ++line)
+          if (lines[line] >= end.at[k] - flat) passages_[k][line].push_back({end.at[1 - k], &curve, true});
+      }
+    }
+}
+
+// The distances along a line. Between places on one side, the surface may reach the plane or pass it.
+std::vector<Judge::Stop> Judge::WalkAlong(int k, size_t line) const {
+  std::vector<Stop> stops;
+  for (size_t i = 0; i < lines_[1 - k].size(); ++i)
+    stops.push_back({lines_[1 - k][i], k == 0 ? distances_[line][i] : distances_[i][line]});
+  for (size_t i = 1, count = stops.size(); i + 1 < count; ++i) {
+    const double side = stops[i].distance > 0 ? 1 : -1, here = side * stops[i].distance;
+    const double before = side * stops[i - 1].distance, after = side * stops[i + 1].distance;
+    if (before < here || after < here) continue;
+    const auto get = [&](double at) { return side * GetDistance(k, lines_[k][line], at); };
+    double low = stops[i - 1].at, high = stops[i + 1].at;
+    for (int step = 0; step < 40; ++step) {
+      const double first = std::lerp(low, high, 0.4), second = std::lerp(low, high, 0.6);
+      (get(first) < get(second) ? high : low) = get(first) < get(second) ? second : first;
+    }
+    stops.push_back({low, side * get(low)});
+  }
+  std::sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.at < b.at; });
+  return stops;
+}
+
+// Counts the places between two stops at which the surface passes the plane or is nearest to it.
+int Judge::CountMeetings(const Stop* first, const Stop* last) const {
+  const double zero = 1e-5 * resolution_;
+  int meetings = 0;
+  for (const Stop* stop = first + 1; stop <= last; ++stop) {
+    const double before = stop[-1].distance, here = stop->distance;
+    if (std::fabs(here) <= zero)
+      meetings += std::fabs(before) > zero;
+    else if (std::fabs(before) > zero && before * here < 0)
+      ++meetings;
+    else if (stop < last && here * before > 0 && here * stop[1].distance > 0)
+      meetings += std::fabs(here) <= std::min(std::fabs(before), std::fabs(stop[1].distance));
+  }
+  return meetings;
+}
+
+void Judge::CheckLine(int k, size_t line) {
+  const std::vector<Stop> stops = WalkAlong(k, line);
+  const Stop* last = nullptr;
+  bool isFlat = false;
+  for (const Stop& stop : stops) {
+    isFlat = isFlat || IsFlat(k, lines_[k][line], stop.at);
+    const int side = GetSide(stop.distance);
+    if (side == 0) continue;
+    if (last) {
+      std::set<const Curve*> curves;
+      bool isOpen = isFlat;  // whether the number of curves tells nothing
+      for (const Passage& passage : passages_[k][line])
+        if (passage.at > last->at && passage.at < stop.at)
+          curves.insert(passage.curve), isOpen = isOpen || passage.curve->isBorder || passage.isEnd;
+      const double middle = (last->at + stop.at) / 2;
+      const bool isLost = side != GetSide(last->distance) && curves.empty();
+      if (isLost || (!isOpen && static_cast<int>(curves.size()) > CountMeetings(last, &stop)))
+        Report(isLost ? "lost" : "doubled",
+               k == 0 ? Evaluate(lines_[k][line], middle) : Evaluate(middle, lines_[k][line]));
+    }
+    last = &stop, isFlat = false;
+  }
+}
+
+// Compares where the distance clearly changes its sign within a cell of the grid.
+void Judge::CheckLength() {
+  constexpr double kShare = 0.02;
+  const std::vector<double>&u = lines_[0], &v = lines_[1];
+  std::vector<std::vector<char>> isClear(u.size(), std::vector<char>(v.size()));
+  double expected = 0, told = 0;
+  for (size_t i = 0; i + 1 < u.size(); ++i)
+    for (size_t j = 0; j + 1 < v.size(); ++j) {
+      const size_t corners[][2] = {{i, j}, {i + 1, j}, {i + 1, j + 1}, {i, j + 1}};
+      std::vector<VekMathPoint> ends;
+      bool isBeside = false;
+      for (int k = 0; k < 4; ++k) {
+        const auto &a = corners[k], &b = corners[(k + 1) % 4];
+        const double from = distances_[a[0]][a[1]], to = distances_[b[0]][b[1]];
+        isBeside = isBeside || GetSide(from) == 0;
+        if (from * to >= 0) continue;
+        const double ratio = from / (from - to);
+        ends.push_back(Evaluate(std::lerp(u[a[0]], u[b[0]], ratio), std::lerp(v[a[1]], v[b[1]], ratio)));
+      }
+      isClear[i][j] = !isBeside && ends.size() == 2;
+      if (isClear[i][j]) expected += ends[0].DistanceTo(ends[1]);
+    }
+  for (const Curve& curve : section_.curves)
+    for (size_t i = 1; i < curve.places.size(); ++i) {
+      const Place &start = curve.places[i - 1], &end = curve.places[i];
+      if (isClear[Find(u, (start.at[0] + end.at[0]) / 2)][Find(v, (start.at[1] + end.at[1]) / 2)])
+        told += start.point.DistanceTo(end.point);
+    }
+  if (std::fabs(told - expected) <= kShare * expected) return;
+  char text[80];
+  std::snprintf(text, sizeof text, "%.6g instead of %.6g", told, expected);
+  faults_["length"] = {1, text};
+}
+
+// Returns how often the distance changes its sign around a place: other than twice where curves cross or touch. `flat`:
+// within this radius, nothing clearly leaves the plane.
+int Judge::CountSides(const Place& place, double& flat) const {
+  constexpr int kPlaces = 64;
+  const double patch = std::min(breaks_[0][1] - breaks_[0][0], breaks_[1][1] - breaks_[1][0]);
+  flat = 3 * resolution_;
+  for (double radius = 2 * flat; radius < patch; radius *= 2) {
+    int changes = 0, last = 0;
+    double low = 0, high = 0;
+    for (int i = 0; i <= kPlaces; ++i) {
+      const double turn = 2 * std::numbers::pi * i / kPlaces;
+      const double distance =
+          GetDistance(0, place.at[0] + radius * std::cos(turn), place.at[1] + radius * std::sin(turn));
+      const int side = GetSide(distance);
+      changes += side != 0 && side == -last;
+      if (side != 0) last = side;
+      low = std::min(low, distance), high = std::max(high, distance);
+    }
+    if (GetSide(low) == 0 && GetSide(high) == 0) flat = radius;
+    if (std::min(-low, high) > 4 * resolution_) return changes;
+  }
+  return 0;
+}
+
+// Finds curves around which nothing leaves the plane, and ends at which just one other curve goes on, although nothing
+// cuts them.
+void Judge::CheckEnds() {
+  const std::vector<Curve>& curves = section_.curves;
+  const auto isNear = [](const Curve& curve, const Place& end, double reach) {
+    return std::any_of(curve.places.begin(), curve.places.end(),
+                       [&](const Place& place) { return place.point.DistanceTo(end.point) <= reach; });
+  };
+  for (const Curve& curve : curves)
+    for (const Place& end : {curve.places.front(), curve.places.back()}) {
+      double flat;
+      const int sides = CountSides(end, flat);
+      if (!curve.isBorder && std::all_of(curve.places.begin(), curve.places.end(), [&](const Place& place) {
+            return place.point.DistanceTo(end.point) < flat;
+          })) {
+        Report("scraps", end.point);
+        break;
+      }
+      bool isCut = curve.isBorder || sides != 2;
+      for (int k = 0; k < 2; ++k)
+        for (const double border : {lines_[k].front(), lines_[k].back()})
+          isCut = isCut || std::fabs(end.at[k] - border) < resolution_;
+      if (isCut) continue;
+      const auto count = [&](double reach) {
+        return std::count_if(curves.begin(), curves.end(),
+                             [&](const Curve& other) { return &other != &curve && isNear(other, end, reach); });
+      };
+      if (count(3 * resolution_) == 1 && count(2 * flat) == 1) Report("scraps", end.point);
+    }
+}
+
+void Judge::CheckAreas() {
+  constexpr int kSteps = 16;
+  constexpr double kShare = 1e-3;
+  // Holes are told as curves: what cannot be reached from the border of the surface without flat ground is inside.
+  const size_t columns = isFlat_.size(), rows = isFlat_[0].size();
+  std::vector<std::vector<char>> isOutside(columns + 2, std::vector<char>(rows + 2, 0));
+  std::vector<std::pair<size_t, size_t>> open = {{0, 0}};
+  isOutside[0][0] = 1;
+  while (!open.empty()) {
+    const auto [i, j] = open.back();
+    open.pop_back();
+    for (size_t a = i - (i > 0); a <= std::min(i + 1, columns + 1); ++a)
+      for (size_t b = j - (j > 0); b <= std::min(j + 1, rows + 1); ++b) {
+        const bool isInside = a > 0 && b > 0 && a <= columns && b <= rows;
+        if (isOutside[a][b] || (isInside && isFlat_[a - 1][b - 1])) continue;
+        isOutside[a][b] = 1, open.emplace_back(a, b);
+      }
+  }
+  double expected = 0;
+  for (size_t i = 0; i < columns; ++i)
+    for (size_t j = 0; j < rows; ++j) {
+      if (isOutside[i + 1][j + 1]) continue;
+      std::vector<VekMathPoint> outline;
+      const double *u = &breaks_[0][i], *v = &breaks_[1][j];
+      for (int side = 0; side < 4; ++side)
+        for (int step = 0; step < kSteps; ++step) {
+          const double way = double(step) / kSteps, ratios[] = {way, 1, 1 - way, 0};
+          outline.push_back(
+              Evaluate(std::lerp(u[0], u[1], ratios[side]), std::lerp(v[0], v[1], ratios[(side + 3) % 4])));
+        }
+      expected += GetArea(outline);
+    }
+  const double told = std::accumulate(section_.areas.begin(), section_.areas.end(), 0.);
+  if (std::fabs(told - expected) <= kShare * expected) return;
+  char text[80];
+  std::snprintf(text, sizeof text, "%.6g instead of %.6g", told, expected);
+  faults_["area"] = {1, text};
+}
+
+// --- Counts
+
+namespace {
+
+struct Count {
+  int asked = 0, wrong = 0;
+  double time = 0;
+  std::map<std::string, int> faults;
+};
+
+}  // namespace
+
+static void JudgeScene(const Kind& kind, int number, bool printsAll, std::map<std::string, Count>& counts) {
+  constexpr double kFactor = 10, kQuick = 0.5;  // slow: how much longer than at a height between, in seconds at least
+  Random random(static_cast<unsigned>(number));
+  VekGeoFactory* const factory = VekCreateOzmContainer(random.Integer(0, 3) == 0 ? 1e-5 : 1e-3);
+  const Scene scene = kind.make(factory, random);
+  double usual = 0;
+  for (const Cut& cut : scene.cuts) {
+    const Section section = Ask(factory, scene.surface, cut.plane);
+    const Judge judge(*scene.surface, cut.plane, factory->GetResolution(), section);
+    auto faults = judge.GetFaults();
+    if (&cut == &scene.cuts.front()) usual = section.time;
+    if (section.time > std::max(kQuick, kFactor * usual)) faults["slow"] = {1, std::to_string(section.time) + " s"};
+    Count& count = counts[std::string(kind.name) + ", " + cut.name.substr(0, cut.name.find(' '))];
+    ++count.asked, count.wrong += !faults.empty(), count.time += section.time;
+    for (const auto& [name, fault] : faults) ++count.faults[name];
+    if (!printsAll && faults.empty()) continue;
+    std::printf("%d %s, %s, resolution %g, %s: %zu curves, %zu regions, %.2f s", number, kind.name, scene.name.c_str(),
+                factory->GetResolution(), cut.name.c_str(), section.curves.size(), section.areas.size(), section.time);
+    for (const auto& [name, fault] : faults) std::printf("; %s %d: %s", name.c_str(), fault.times, fault.first.c_str());
+    std::printf("\n");
+    std::fflush(stdout);
+  }
+  VekCloseOzmContainer(factory);
+}
+
+int main(int count, char** arguments) {
+  const std::string last = count > 2 ? arguments[count - 1] : "";
+  const bool hasKind =
+      std::any_of(std::begin(kKinds), std::end(kKinds), [&](const Kind& kind) { return last == kind.name; });
+  const int numbers = count - 1 - hasKind;
+  if (numbers < 1 || numbers > 2) {
+    std::fprintf(stderr, "usage: %s FIRST END [KIND], or %s NUMBER KIND\n", arguments[0], arguments[0]);
+    return 2;
+  }
+  const int first = std::atoi(arguments[1]), end = numbers == 2 ? std::atoi(arguments[2]) : first + 1;
+  std::map<std::string, Count> counts;
+  for (const Kind& kind : kKinds)
+    for (int number = first; number < end && (!hasKind || last == kind.name); ++number)
+      JudgeScene(kind, number, numbers == 1, counts);
+  for (const auto& [name, one] : counts) {
+    std::printf("%-20s wrong %5d of %5d in %7.1f s", name.c_str(), one.wrong, one.asked, one.time);
+    for (const auto& [fault, times] : one.faults) std::printf(", %s %d", fault.c_str(), times);
+    std::printf("\n");
+  }
+  return 0;
+}
