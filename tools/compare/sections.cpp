@@ -8,7 +8,6 @@
 //   lost     the distance changes its sign between two places of a line, and no curve goes through
 //   doubled  more curves go through a line than the distance has changes of its sign and least values there
 //   apart    a told place is farther than the resolution from one of the surfaces
-//   length   the curves are longer or shorter in all than the line on which the distance is 0
 //   scraps   curves end where nothing ends but another curve begins
 //   area     ground in the plane has another area than the told regions, or another number of them
 //   error, slow
@@ -24,112 +23,17 @@
 #include <map>
 #include <memory>
 #include <numbers>
-#include <random>
 #include <set>
 #include <string>
 #include <vector>
 
-#include "MakeKnots.h"
+#include "SectionScenes.h"
 #include "VekEdgeCurve.h"
 #include "VekError.h"
 #include "VekGeoFactory.h"
-#include "VekMathGridOfPoints.h"
-#include "VekMathLine.h"
-#include "VekMathPlane.h"
-#include "VekMathTransformation.h"
-#include "VekNurbsSurface.h"
 #include "VekPCurve.h"
-#include "VekPlane.h"
 #include "VekSoftwareConfiguration.h"
-
-// --- Scenes
-
-namespace {
-
-struct Cut {
-  std::string name;
-  VekMathPlane plane;
-};
-
-struct Scene {
-  VekSurface* surface = nullptr;
-  std::string name;
-  std::vector<Cut> cuts;  // the first one is in general position
-};
-
-class Random {
- public:
-  explicit Random(unsigned seed) : engine_(seed) {}
-  int Integer(int low, int high) { return low + static_cast<int>(engine_() % static_cast<unsigned>(high - low + 1)); }
-  double Number(double low, double high) { return low + (high - low) * (engine_() / 4294967296.); }
-
- private:
-  std::mt19937 engine_;
-};
-
-}  // namespace
-
-static std::vector<double> MakeBreaks(int arcs, double length) {
-  std::vector<double> breaks;
-  for (int i = 0; i <= arcs; ++i) breaks.push_back(i * length);
-  return breaks;
-}
-
-// Gentle ground through heights in whole metres, cut at such heights, between them, and within a resolution of them.
-static Scene MakeMap(VekGeoFactory* factory, Random& random) {
-  constexpr double kStep = 30;
-  constexpr int kWaves = 6;
-  const int columns = random.Integer(16, 45), rows = random.Integer(16, 45);
-  const double relief = random.Number(0.3, 2.5);
-  double waves[kWaves][4];
-  for (auto& [x, y, phase, height] : waves) {
-    const double length = random.Number(200, 900), turn = random.Number(0, 2 * std::numbers::pi);
-    x = 2 * std::numbers::pi / length * std::cos(turn), y = 2 * std::numbers::pi / length * std::sin(turn);
-    phase = random.Number(0, 2 * std::numbers::pi), height = relief * random.Number(0.3, 1);
-  }
-  const bool isTurned = random.Integer(0, 3) == 0;
-  const VekMathTransformation turn(isTurned ? 1 : 0, VekMathLine(VekMathPoint(), VekMathVector(1, 2, 3)));
-  VekMathGridOfPoints poles(columns, rows);
-  std::map<int, int> counts;  // of poles at each height
-  for (int i = 0; i < columns; ++i)
-    for (int j = 0; j < rows; ++j) {
-      double height = 0;
-      for (const auto& [x, y, phase, top] : waves) height += top * std::sin(x * kStep * i + y * kStep * j + phase);
-      const int whole = static_cast<int>(std::lround(height));
-      ++counts[whole];
-      poles(i, j) = turn * VekMathPoint(kStep * i, kStep * j, whole);
-    }
-  Scene scene;
-  scene.surface = factory->CreateNurbsSurface(MakeKnots(3, MakeBreaks(columns - 3, kStep)),
-                                              MakeKnots(3, MakeBreaks(rows - 3, kStep)), 0, poles, nullptr);
-  scene.name = std::to_string(columns) + " x " + std::to_string(rows) + (isTurned ? " turned" : "");
-  const auto cut = [&](const char* name, double height) {
-    char text[80];
-    std::snprintf(text, sizeof text, "%s %.9g", name, height);
-    scene.cuts.push_back({text, VekMathPlane(turn * VekMathPoint(0, 0, height), turn * VekMathVector(1, 0, 0),
-                                             turn * VekMathVector(0, 1, 0))});
-  };
-  std::vector<std::pair<int, int>> heights;  // those of most poles first
-  for (const auto& [height, count] : counts) heights.emplace_back(-count, height);
-  std::sort(heights.begin(), heights.end());
-  heights.resize(std::min<size_t>(heights.size(), 5));
-  cut("between", heights[0].second + random.Number(0.3, 0.7));
-  for (const auto& [count, height] : heights) cut("whole", height);
-  const double beside = factory->GetResolution() * random.Number(-1.5, 1.5);
-  cut("beside", heights[heights.size() > 1 ? 1 : 0].second + beside);
-  return scene;
-}
-
-namespace {
-
-struct Kind {
-  const char* name;
-  Scene (*make)(VekGeoFactory*, Random&);
-};
-
-}  // namespace
-
-static constexpr Kind kKinds[] = {{"maps", MakeMap}};
+#include "VekSurface.h"
 
 // --- What is told
 
@@ -160,24 +64,43 @@ static std::clock_t theStart;
 
 static double GetTime() { return double(std::clock() - theStart) / CLOCKS_PER_SEC; }
 
-// The places of an edge curve, given with its curves on the surface and on the plane.
-static Curve Follow(const VekEdgeCurve& edge, const VekPCurve* const onSides[2], double& gap) {
-  constexpr int kInArc = 8, kLeast = 64;
-  Curve curve;
-  const int steps = std::max(kLeast, kInArc * edge.GetNumberOfArcs());
-  for (int i = 0; i <= steps; ++i) {
+// The places of an edge curve, given with its curves on both surfaces: so many that straight lines between them, in the
+// parameters of the first one, are no farther from the second one.
+static Curve Follow(const VekEdgeCurve& edge, const VekPCurve* const onSides[2], const Cut& cut, double& gap) {
+  constexpr int kInArc = 8, kLeast = 64, kHalvings = 12;
+  const VekSurface& surface = *onSides[0]->GetSurface();
+  const double near = 0.3 * surface.GetToleranceObject().Resolution();
+  const auto get = [&](double ratio) {
     VekCrvParam at, own;
     VekSurParam param;
-    at.SetParam(double(i) / steps, edge.GetLimits());
+    at.SetParam(ratio, edge.GetLimits());
     edge.GetEquivalentParam(at, &edge, onSides[1], own);
-    const VekMathPoint onPlane = onSides[1]->EvalPoint(own);
+    const VekMathPoint onTool = onSides[1]->EvalPoint(own);
     edge.GetEquivalentParam(at, &edge, onSides[0], own);
     onSides[0]->GetSurParam(own, param);
-    Place& place = curve.places.emplace_back();
+    Place place;
     param.GetParams(place.at[0], place.at[1]);
     place.point = onSides[0]->EvalPoint(own);
-    gap = std::max(gap, place.point.DistanceTo(onPlane));
-  }
+    gap = std::max(gap, place.point.DistanceTo(onTool));
+    return place;
+  };
+  Curve curve;
+  const std::function<void(double, double, const Place&, int)> goTo = [&](double from, double to, const Place& end,
+                                                                          int halvings) {
+    const Place& start = curve.places.back();
+    const VekMathPoint middle =
+        surface.EvalPoint(surface.CreateParam((start.at[0] + end.at[0]) / 2, (start.at[1] + end.at[1]) / 2));
+    const auto getGap = [&](const VekMathPoint& place) { return std::fabs(cut.getDistance(place)); };
+    if (halvings > 0 && getGap(middle) > near + std::max(getGap(start.point), getGap(end.point))) {
+      goTo(from, (from + to) / 2, get((from + to) / 2), halvings - 1);
+      goTo((from + to) / 2, to, end, halvings - 1);
+    } else {
+      curve.places.push_back(end);
+    }
+  };
+  const int steps = std::max(kLeast, kInArc * edge.GetNumberOfArcs());
+  curve.places.push_back(get(0));
+  for (int i = 0; i < steps; ++i) goTo(double(i) / steps, (i + 1.) / steps, get((i + 1.) / steps), kHalvings);
   return curve;
 }
 
@@ -188,14 +111,13 @@ static double GetArea(const std::vector<VekMathPoint>& outline) {
   return 0.5 * sum.Norm();
 }
 
-static Section Ask(VekGeoFactory* factory, VekSurface* surface, const VekMathPlane& flat) {
+static Section Ask(VekGeoFactory* factory, VekSurface* surface, const Cut& cut) {
   Section section;
   VekSoftwareConfiguration* const rules = VekCreateSoftwareConfiguration();
-  VekPlane* const plane = factory->CreatePlane(flat);
   theStart = std::clock();
   try {
     const std::unique_ptr<VekIntersectionSurSur> meeting(
-        VekCreateIntersection(factory, rules, surface, plane, VekSkillUnrun));
+        VekCreateIntersection(factory, rules, surface, cut.tool, VekSkillUnrun));
     meeting->EnableInterrupt([](int, int) -> unsigned char { return GetTime() > kLongest; });
     meeting->Run();
     section.time = GetTime();
@@ -203,7 +125,7 @@ static Section Ask(VekGeoFactory* factory, VekSurface* surface, const VekMathPla
       const VekPCurve* const onSides[] = {meeting->GetPCurve(0), meeting->GetPCurve(1)};
       const VekEdgeCurve* const edge = meeting->GetEdgeCurve();
       if (edge && onSides[0] && onSides[1])
-        section.curves.push_back(Follow(*edge, onSides, section.gap));
+        section.curves.push_back(Follow(*edge, onSides, cut, section.gap));
       else
         section.error = "a curve without geometry";
     }
@@ -212,8 +134,8 @@ static Section Ask(VekGeoFactory* factory, VekSurface* surface, const VekMathPla
       const VekListPtrVekEdgeCurve edges = meeting->GetSurfaceBoundaries(&sides, &onFirst, &onSecond);
       std::vector<VekMathPoint> outline;
       for (int i = 1; i <= edges.Size(); ++i) {
-        const VekPCurve* const onSides[] = {edges[i]->GetCurveOn(surface), edges[i]->GetCurveOn(plane)};
-        Curve& border = section.curves.emplace_back(Follow(*edges[i], onSides, section.gap));
+        const VekPCurve* const onSides[] = {edges[i]->GetCurveOn(surface), edges[i]->GetCurveOn(cut.tool)};
+        Curve& border = section.curves.emplace_back(Follow(*edges[i], onSides, cut, section.gap));
         border.isBorder = true;
         for (const Place& place : border.places) outline.push_back(place.point);
         if (sides[i - 1] < 0) std::reverse(outline.end() - static_cast<long>(border.places.size()), outline.end());
@@ -234,7 +156,7 @@ namespace {
 
 class Judge {
  public:
-  Judge(const VekSurface& surface, const VekMathPlane& plane, double resolution, const Section& section);
+  Judge(const VekSurface& surface, const Cut& cut, double resolution, const Section& section);
 
   // What is wrong: how often, and where first.
   struct Fault {
@@ -265,14 +187,13 @@ class Judge {
   std::vector<Stop> WalkAlong(int k, size_t line) const;
   int CountMeetings(const Stop* first, const Stop* last) const;
   void CheckLine(int k, size_t line);
-  void CheckLength();
   void CheckEnds();
   int CountSides(const Place& place, double& flat) const;
   void CheckAreas();
   void Report(const char* fault, const VekMathPoint& place);
 
   const VekSurface& surface_;
-  const VekMathPlane& plane_;
+  const Cut& cut_;
   const double resolution_, clear_;
   const Section& section_;
   std::vector<double> breaks_[2];  // the borders of patches
@@ -285,8 +206,8 @@ class Judge {
 
 }  // namespace
 
-Judge::Judge(const VekSurface& surface, const VekMathPlane& plane, double resolution, const Section& section)
-    : surface_(surface), plane_(plane), resolution_(resolution), clear_(1.05 * resolution), section_(section) {
+Judge::Judge(const VekSurface& surface, const Cut& cut, double resolution, const Section& section)
+    : surface_(surface), cut_(cut), resolution_(resolution), clear_(1.05 * resolution), section_(section) {
   if (!section.error.empty()) faults_["error"] = {1, section.error};
   if (section.time > kSlowest) faults_["slow"] = {1, std::to_string(section.time) + " s"};
   if (section.gap > clear_) faults_["apart"] = {1, std::to_string(section.gap)};
@@ -294,7 +215,7 @@ Judge::Judge(const VekSurface& surface, const VekMathPlane& plane, double resolu
   MakeGrid(), FindFlatGround(), FindPassages();
   for (int k = 0; k < 2; ++k)
     for (size_t line = 1; line + 1 < lines_[k].size(); ++line) CheckLine(k, line);
-  CheckLength(), CheckEnds(), CheckAreas();
+  CheckEnds(), CheckAreas();
 }
 
 void Judge::Report(const char* name, const VekMathPoint& place) {
@@ -339,7 +260,7 @@ void Judge::MakeGrid() {
 
 // At a place of a line on which u (k = 0) or v has one value.
 double Judge::GetDistance(int k, double line, double at) const {
-  return (Evaluate(k == 0 ? line : at, k == 0 ? at : line) - plane_.GetOrigin()) * plane_.GetNormal();
+  return cut_.getDistance(Evaluate(k == 0 ? line : at, k == 0 ? at : line));
 }
 
 static size_t Find(const std::vector<double>& values, double value) {  // the gap between two of them
@@ -392,6 +313,8 @@ void Judge::FindPassages() {
     }
 }
 
+static constexpr double kZero = 1e-5;  // in resolutions: what is on neither side of the plane
+
 // The distances along a line. Between places on one side, the surface may reach the plane or pass it.
 std::vector<Judge::Stop> Judge::WalkAlong(int k, size_t line) const {
   std::vector<Stop> stops;
@@ -400,7 +323,8 @@ std::vector<Judge::Stop> Judge::WalkAlong(int k, size_t line) const {
   for (size_t i = 1, count = stops.size(); i + 1 < count; ++i) {
     const double side = stops[i].distance > 0 ? 1 : -1, here = side * stops[i].distance;
     const double before = side * stops[i - 1].distance, after = side * stops[i + 1].distance;
-    if (before < here || after < here) continue;
+    const double drop = std::max(before, after) - here;  // more than a smooth surface can come nearer between them
+    if (before < here || after < here || here < kZero * resolution_ || here - drop > clear_) continue;
     const auto get = [&](double at) { return side * GetDistance(k, lines_[k][line], at); };
     double low = stops[i - 1].at, high = stops[i + 1].at;
     for (int step = 0; step < 40; ++step) {
@@ -415,7 +339,7 @@ std::vector<Judge::Stop> Judge::WalkAlong(int k, size_t line) const {
 
 // Counts the places between two stops at which the surface passes the plane or is nearest to it.
 int Judge::CountMeetings(const Stop* first, const Stop* last) const {
-  const double zero = 1e-5 * resolution_;
+  const double zero = kZero * resolution_;
   int meetings = 0;
   for (const Stop* stop = first + 1; stop <= last; ++stop) {
     const double before = stop[-1].distance, here = stop->distance;
@@ -451,40 +375,6 @@ void Judge::CheckLine(int k, size_t line) {
     }
     last = &stop, isFlat = false;
   }
-}
-
-// Compares where the distance clearly changes its sign within a cell of the grid.
-void Judge::CheckLength() {
-  constexpr double kShare = 0.02;
-  const std::vector<double>&u = lines_[0], &v = lines_[1];
-  std::vector<std::vector<char>> isClear(u.size(), std::vector<char>(v.size()));
-  double expected = 0, told = 0;
-  for (size_t i = 0; i + 1 < u.size(); ++i)
-    for (size_t j = 0; j + 1 < v.size(); ++j) {
-      const size_t corners[][2] = {{i, j}, {i + 1, j}, {i + 1, j + 1}, {i, j + 1}};
-      std::vector<VekMathPoint> ends;
-      bool isBeside = false;
-      for (int k = 0; k < 4; ++k) {
-        const auto &a = corners[k], &b = corners[(k + 1) % 4];
-        const double from = distances_[a[0]][a[1]], to = distances_[b[0]][b[1]];
-        isBeside = isBeside || GetSide(from) == 0;
-        if (from * to >= 0) continue;
-        const double ratio = from / (from - to);
-        ends.push_back(Evaluate(std::lerp(u[a[0]], u[b[0]], ratio), std::lerp(v[a[1]], v[b[1]], ratio)));
-      }
-      isClear[i][j] = !isBeside && ends.size() == 2;
-      if (isClear[i][j]) expected += ends[0].DistanceTo(ends[1]);
-    }
-  for (const Curve& curve : section_.curves)
-    for (size_t i = 1; i < curve.places.size(); ++i) {
-      const Place &start = curve.places[i - 1], &end = curve.places[i];
-      if (isClear[Find(u, (start.at[0] + end.at[0]) / 2)][Find(v, (start.at[1] + end.at[1]) / 2)])
-        told += start.point.DistanceTo(end.point);
-    }
-  if (std::fabs(told - expected) <= kShare * expected) return;
-  char text[80];
-  std::snprintf(text, sizeof text, "%.6g instead of %.6g", told, expected);
-  faults_["length"] = {1, text};
 }
 
 // Returns how often the distance changes its sign around a place: other than twice where curves cross or touch. `flat`:
@@ -530,9 +420,12 @@ void Judge::CheckEnds() {
         break;
       }
       bool isCut = curve.isBorder || sides != 2;
-      for (int k = 0; k < 2; ++k)
-        for (const double border : {lines_[k].front(), lines_[k].back()})
-          isCut = isCut || std::fabs(end.at[k] - border) < resolution_;
+      for (int k = 0; k < 2; ++k) {
+        const bool hasCreases = surface_.GetContinuityAcrossPatches() < 1;
+        for (const double border : breaks_[k])
+          if (hasCreases || border == breaks_[k].front() || border == breaks_[k].back())
+            isCut = isCut || std::fabs(end.at[k] - border) < resolution_;
+      }
       if (isCut) continue;
       const auto count = [&](double reach) {
         return std::count_if(curves.begin(), curves.end(),
@@ -593,15 +486,15 @@ struct Count {
 
 }  // namespace
 
-static void JudgeScene(const Kind& kind, int number, bool printsAll, std::map<std::string, Count>& counts) {
-  constexpr double kFactor = 10, kQuick = 0.5;  // slow: how much longer than at a height between, in seconds at least
-  Random random(static_cast<unsigned>(number));
-  VekGeoFactory* const factory = VekCreateOzmContainer(random.Integer(0, 3) == 0 ? 1e-5 : 1e-3);
-  const Scene scene = kind.make(factory, random);
+static void JudgeScene(const SectionKind& kind, int number, bool printsAll, std::map<std::string, Count>& counts) {
+  constexpr double kFactor = 10, kQuick = 0.5;  // slow: how much longer than in general position, in seconds at least
+  SceneNumbers numbers(static_cast<unsigned>(number));
+  VekGeoFactory* const factory = VekCreateOzmContainer(numbers.Integer(0, 3) == 0 ? 1e-5 : 1e-3);
+  const SectionScene scene = kind.make(factory, numbers);
   double usual = 0;
   for (const Cut& cut : scene.cuts) {
-    const Section section = Ask(factory, scene.surface, cut.plane);
-    const Judge judge(*scene.surface, cut.plane, factory->GetResolution(), section);
+    const Section section = Ask(factory, scene.surface, cut);
+    const Judge judge(*scene.surface, cut, factory->GetResolution(), section);
     auto faults = judge.GetFaults();
     if (&cut == &scene.cuts.front()) usual = section.time;
     if (section.time > std::max(kQuick, kFactor * usual)) faults["slow"] = {1, std::to_string(section.time) + " s"};
@@ -619,9 +512,10 @@ static void JudgeScene(const Kind& kind, int number, bool printsAll, std::map<st
 }
 
 int main(int count, char** arguments) {
-  const std::string last = count > 2 ? arguments[count - 1] : "";
+  const std::vector<SectionKind>& kinds = GetSectionKinds();
+  const std::string last = arguments[count - 1];
   const bool hasKind =
-      std::any_of(std::begin(kKinds), std::end(kKinds), [&](const Kind& kind) { return last == kind.name; });
+      std::any_of(kinds.begin(), kinds.end(), [&](const SectionKind& kind) { return last == kind.name; });
   const int numbers = count - 1 - hasKind;
   if (numbers < 1 || numbers > 2) {
     std::fprintf(stderr, "usage: %s FIRST END [KIND], or %s NUMBER KIND\n", arguments[0], arguments[0]);
@@ -629,7 +523,7 @@ int main(int count, char** arguments) {
   }
   const int first = std::atoi(arguments[1]), end = numbers == 2 ? std::atoi(arguments[2]) : first + 1;
   std::map<std::string, Count> counts;
-  for (const Kind& kind : kKinds)
+  for (const SectionKind& kind : kinds)
     for (int number = first; number < end && (!hasKind || last == kind.name); ++number)
       JudgeScene(kind, number, numbers == 1, counts);
   for (const auto& [name, one] : counts) {

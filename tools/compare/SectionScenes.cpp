@@ -1,0 +1,294 @@
+#include "SectionScenes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <map>
+#include <numbers>
+
+#include "MakeKnots.h"
+#include "OrdinaryShapes.h"
+#include "RandomSurfaces.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekGeoFactory.h"
+#include "VekMathAxis.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
+#include "VekMathNurbsBipar.h"
+#include "VekMathPlane.h"
+#include "VekMathTransformation.h"
+#include "VekNurbsBiparData.h"
+#include "VekNurbsSurface.h"
+#include "VekPlane.h"
+
+static constexpr double kTurn = 2 * std::numbers::pi;
+
+static Cut MakeCut(VekGeoFactory* factory, const char* name, double value, const VekMathPlane& plane) {
+  char text[80];
+  std::snprintf(text, sizeof text, "%s %.10g", name, value);
+  return {text, factory->CreatePlane(plane),
+          [plane](const VekMathPoint& place) { return (place - plane.GetOrigin()) * plane.GetNormal(); }};
+}
+
+// --- Ground with a height at each pole
+
+namespace {
+
+class Ground {
+ public:
+  static constexpr double kStep = 30;
+  Ground(VekGeoFactory* factory, SceneNumbers& numbers, int least, int most)
+      : columns(numbers.Integer(least, most)),
+        rows(numbers.Integer(least, most)),
+        factory_(factory),
+        isTurned_(numbers.Integer(0, 3) == 0),
+        turn_(isTurned_ ? 1 : 0, VekMathLine(VekMathPoint(), VekMathVector(1, 2, 3))) {}
+
+  template <class GetHeight>
+  void Make(int degree, const GetHeight& getHeight) {
+    VekMathGridOfPoints poles(columns, rows);
+    for (int i = 0; i < columns; ++i)
+      for (int j = 0; j < rows; ++j) {
+        const double height = getHeight(i, j);
+        ++counts_[height];
+        poles(i, j) = turn_ * VekMathPoint(kStep * i, kStep * j, height);
+      }
+    std::vector<double> u, v;
+    for (int i = 0; i <= columns - degree; ++i) u.push_back(kStep * i);
+    for (int j = 0; j <= rows - degree; ++j) v.push_back(kStep * j);
+    scene.surface = factory_->CreateNurbsSurface(MakeKnots(degree, u), MakeKnots(degree, v), 0, poles, nullptr);
+    scene.name = std::to_string(columns) + " x " + std::to_string(rows) + (isTurned_ ? " turned" : "");
+  }
+  void Cut(const char* name, double height) {
+    scene.cuts.push_back(MakeCut(factory_, name, height,
+                                 VekMathPlane(turn_ * VekMathPoint(0, 0, height), turn_ * VekMathVector(1, 0, 0),
+                                              turn_ * VekMathVector(0, 1, 0))));
+  }
+  double GetHeight(const VekMathPoint& place) const {
+    return VekMathVector(turn_ * VekMathPoint(), place) * (turn_ * VekMathVector(0, 0, 1));
+  }
+  // Cuts at the heights of most poles, between two of them, and within a resolution of one.
+  void CutAtHeights(SceneNumbers& numbers) {
+    std::vector<std::pair<int, double>> heights;
+    for (const auto& [height, count] : counts_) heights.emplace_back(-count, height);
+    std::sort(heights.begin(), heights.end());
+    heights.resize(std::min<size_t>(heights.size(), 5));
+    Cut("between", heights[0].second + numbers.Number(0.3, 0.7));
+    for (const auto& [count, height] : heights) Cut("whole", height);
+    const double beside = factory_->GetResolution() * numbers.Number(-1.5, 1.5);
+    Cut("beside", heights[heights.size() > 1 ? 1 : 0].second + beside);
+  }
+
+  const int columns, rows;
+  SectionScene scene;
+
+ private:
+  VekGeoFactory* const factory_;
+  const bool isTurned_;
+  const VekMathTransformation turn_;
+  std::map<double, int> counts_;  // of poles at each height
+};
+
+}  // namespace
+
+static SectionScene MakeMap(VekGeoFactory* factory, SceneNumbers& numbers) {
+  constexpr int kWaves = 6;
+  Ground ground(factory, numbers, 16, 45);
+  const double relief = numbers.Number(0.3, 2.5);
+  double waves[kWaves][4];
+  for (auto& [x, y, phase, height] : waves) {
+    const double wave = kTurn * Ground::kStep / numbers.Number(200, 900), turn = numbers.Number(0, kTurn);
+    x = wave * std::cos(turn), y = wave * std::sin(turn);
+    phase = numbers.Number(0, kTurn), height = relief * numbers.Number(0.3, 1);
+  }
+  ground.Make(3, [&](int i, int j) {
+    double sum = 0;
+    for (const auto& [x, y, phase, height] : waves) sum += height * std::sin(x * i + y * j + phase);
+    return std::round(sum) + 0.;  // no -0
+  });
+  ground.CutAtHeights(numbers);
+  return ground.scene;
+}
+
+// Floors that were dredged or levelled one after the other, each a rectangle at a whole height.
+static SectionScene MakeFloors(VekGeoFactory* factory, SceneNumbers& numbers) {
+  Ground ground(factory, numbers, 8, 24);
+  struct Floor {
+    int low[2], high[2], height;
+  };
+  std::vector<Floor> floors(static_cast<size_t>(numbers.Integer(2, 6)));
+  for (Floor& floor : floors) {
+    for (int k = 0; k < 2; ++k) {
+      floor.low[k] = numbers.Integer(-3, (k == 0 ? ground.columns : ground.rows) - 4);
+      floor.high[k] = floor.low[k] + numbers.Integer(4, 14);
+    }
+    floor.height = numbers.Integer(-6, 3);
+  }
+  const int slope = numbers.Integer(0, 2);
+  ground.Make(numbers.Integer(1, 3), [&](int i, int j) {
+    double height = slope * (i / 4);  // terraces
+    for (const Floor& floor : floors)
+      if (i >= floor.low[0] && i < floor.high[0] && j >= floor.low[1] && j < floor.high[1]) height = floor.height;
+    return height;
+  });
+  ground.CutAtHeights(numbers);
+  return ground.scene;
+}
+
+// A crest along a line: with a parabola across it is level, with a wave it has a hump between any two poles.
+static SectionScene MakeRidge(VekGeoFactory* factory, SceneNumbers& numbers) {
+  Ground ground(factory, numbers, 12, 40);
+  const bool isLevel = numbers.Integer(0, 1), isOblique = numbers.Integer(0, 3) > 0;
+  const double turn = isOblique ? numbers.Number(0, kTurn) : 0, x = std::cos(turn), y = std::sin(turn);
+  const double middle[] = {(ground.columns - 1) / 2., (ground.rows - 1) / 2.};
+  const double height = numbers.Number(1, 20), wave = kTurn / numbers.Number(6, 16);
+  ground.Make(3, [&](int i, int j) {
+    const double across = wave * (x * (i - middle[0]) + y * (j - middle[1]));
+    return height * (isLevel ? -0.5 * across * across : std::cos(across));
+  });
+  // Away from the borders, a pole stands one step after its parameter.
+  double top = -1e9;
+  const int reach = std::min(ground.columns, ground.rows) / 2 - 3;
+  const VekSurface& surface = *ground.scene.surface;
+  for (int step = -50 * reach; step <= 50 * reach; ++step) {
+    const double u = Ground::kStep * (middle[0] - 1 - y * step / 50.),
+                 v = Ground::kStep * (middle[1] - 1 + x * step / 50.);
+    top = std::max(top, ground.GetHeight(surface.EvalPoint(surface.CreateParam(u, v))));
+  }
+  const double unit = factory->GetResolution();
+  ground.Cut("between", top - 0.4 * height);
+  ground.Cut("crest", top);
+  ground.Cut("above", top + 0.1 * unit);
+  ground.Cut("below", top - 0.1 * unit);
+  ground.Cut("dips", top - unit * numbers.Number(1, 100));
+  return ground.scene;
+}
+
+// --- Pipes and cones
+
+static VekMathAxis MakeAxis(SceneNumbers& numbers) {
+  const VekMathVector z(numbers.Number(-1, 1), numbers.Number(-1, 1), 1);
+  const VekMathVector x = z ^ VekMathVector(0, 1, 0);
+  return VekMathAxis(VekMathPoint(), x, z ^ x, z);
+}
+
+// The same surface as another program would write it: a free form, mostly with few decimals.
+static VekSurface* MakeCopy(VekGeoFactory* factory, VekSurface* surface, SceneNumbers& numbers) {
+  const VekSurLimits limits = surface->GetLimits();
+  VekNurbsSurface* const copy =
+      VekMathNurbsBipar(surface, &limits, surface->GetToleranceObject()).ConvertToNurbsSurface(factory);
+  if (numbers.Integer(0, 2) == 0) return copy;
+  const double unit = 0.1 * factory->GetResolution();
+  VekNurbsBiparData data = copy->GetDefinition();
+  for (double& number : data.points) number = std::round(number / unit) * unit;
+  copy->SetDefinition(data);
+  return copy;
+}
+
+static SectionScene MakeSlim(VekGeoFactory* factory, SceneNumbers& numbers) {
+  const VekMathAxis axis = numbers.Integer(0, 1) ? VekMathAxis() : MakeAxis(numbers);
+  VekMathVector x, y, z;
+  axis.GetDirections(x, y, z);
+  const bool isCone = numbers.Integer(0, 2) == 0, isCopy = numbers.Integer(0, 1);
+  const double radius = numbers.Integer(1, 20), length = radius * std::pow(10, numbers.Number(0.5, 3));
+  // Its rulings leave the axis at this angle.
+  const double opening = isCone ? numbers.Number(0.01, 0.5) : 0;
+  SectionScene scene;
+  scene.surface =
+      isCone ? static_cast<VekSurface*>(factory->CreateCone(axis, radius, kTurn / 4 - opening, 0, kTurn, 0, length))
+             : factory->CreateCylinder(axis, radius, 0, length, 0, kTurn);
+  if (isCopy) scene.surface = MakeCopy(factory, scene.surface, numbers);
+  scene.name = std::string(isCone ? "cone" : "cylinder") + (isCopy ? " as free form" : "");
+  const double turn = numbers.Number(0, kTurn);
+  const VekMathVector out = x * std::cos(turn) + y * std::sin(turn), along = out ^ z;
+  const auto cut = [&](const char* name, double angle, double depth) {  // below a ruling, as a share of the radius
+    const VekMathVector ruling = z * std::cos(opening + angle) + out * std::sin(opening + angle);
+    const VekMathPoint foot =
+        axis.GetOrigin() + z * (length / 2) + out * (radius + length / 2 * std::tan(opening) - depth * radius);
+    scene.cuts.push_back(MakeCut(factory, name, angle, VekMathPlane(foot, ruling, along)));
+  };
+  cut("between", 0.5, 0.5);
+  for (int power = 2; power <= 5; ++power)
+    cut("slanting", std::pow(10, -power) * numbers.Number(1, 9), numbers.Integer(0, 1) ? 0 : numbers.Number(0, 1));
+  return scene;
+}
+
+static SectionScene MakePipes(VekGeoFactory* factory, SceneNumbers& numbers) {
+  constexpr double kRadius = 1;
+  const double angle = std::pow(10, numbers.Number(-4, -2)), length = numbers.Number(0.05, 3) / angle;
+  SectionScene scene;
+  scene.surface = factory->CreateCylinder(VekMathAxis(), kRadius, -length, length, 0, kTurn);
+  scene.name = "length " + std::to_string(2 * length);
+  for (const double slope : {0.7, angle, 0.5 * angle}) {
+    const VekMathVector x(1, 0, 0), z(0, std::sin(slope), std::cos(slope));
+    const VekMathPoint origin(0, slope == angle ? 0 : numbers.Number(-0.1, 0.1), numbers.Number(-1, 1));
+    VekSurface* const pipe =
+        factory->CreateCylinder(VekMathAxis(origin, x, z ^ x, z), kRadius, -4 * length, 4 * length, 0, kTurn);
+    char text[80];
+    std::snprintf(text, sizeof text, "%s %.10g", slope == 0.7 ? "between" : "slanting", slope);
+    scene.cuts.push_back({text, pipe, [=](const VekMathPoint& place) {
+                            const VekMathVector way = place - origin;
+                            return (way - z * (way * z)).Norm() - kRadius;
+                          }});
+  }
+  return scene;
+}
+
+// --- Parts
+
+static SectionScene MakePart(VekGeoFactory* factory, SceneNumbers& numbers) {
+  SectionScene scene;
+  const unsigned seed = static_cast<unsigned>(numbers.Integer(0, 1'000'000));
+  if (numbers.Integer(0, 2) > 0) {
+    scene.surface = OrdinaryShapes(factory, seed).MakeSurface();
+    scene.name = "ordinary";
+  } else {
+    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+    scene.name = kinds[static_cast<size_t>(numbers.Integer(1, static_cast<int>(kinds.size()) - 1))];
+    scene.surface = RandomSurfaces(factory, seed).Make(scene.name);
+  }
+  if (!scene.surface) return scene;
+  scene.name += std::string(" ") + scene.surface->IsA();
+  if (scene.surface->GetType() == VekPlane::kType) {
+    scene.surface = nullptr;
+    return scene;
+  }
+  if (numbers.Integer(0, 3) == 0) {
+    scene.surface = MakeCopy(factory, scene.surface, numbers);
+    scene.name += " as free form";
+  }
+  const VekSurface& surface = *scene.surface;
+  VekSurParam at;
+  const auto evaluate = [&](double u, double v) {
+    at.SetParam(u, v, surface.GetLimits());
+    return surface.EvalPoint(at);
+  };
+  const auto cut = [&](const char* name, const VekMathPoint& place, const VekMathVector& normal) {
+    if (normal.Norm() > 1e-6) scene.cuts.push_back(MakeCut(factory, name, 0, VekMathPlane(place, normal)));
+  };
+  const VekMathVector axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  const VekMathVector slanting(numbers.Number(-1, 1), numbers.Number(-1, 1), numbers.Number(-1, 1));
+  cut("general", evaluate(numbers.Number(0.2, 0.8), numbers.Number(0.2, 0.8)), slanting);
+  for (const VekMathVector& axis : axes) {
+    const VekMathPoint place = evaluate(numbers.Number(0, 1), numbers.Number(0, 1));
+    const double height = 10 * std::round(VekMathVector(VekMathPoint(), place) * axis / 10);
+    cut("whole", VekMathPoint() + axis * height, axis);
+    cut("border", evaluate(numbers.Integer(0, 1), numbers.Integer(0, 1)), axis);
+  }
+  const VekMathPoint corner = evaluate(numbers.Integer(0, 1), numbers.Number(0, 1));
+  cut("border", corner, slanting);
+  const VekMathPoint place = evaluate(numbers.Number(0, 1), numbers.Number(0, 1));
+  VekMathVector u, v;
+  surface.EvalFirstDeriv(at, u, v);
+  cut("tangent", place, u ^ v);
+  cut("ruling", place, v ^ (u ^ v));
+  cut("ruling", place, u ^ (u ^ v));
+  return scene;
+}
+
+const std::vector<SectionKind>& GetSectionKinds() {
+  static const std::vector<SectionKind> kinds = {{"maps", MakeMap},  {"floors", MakeFloors}, {"ridges", MakeRidge},
+                                                 {"slim", MakeSlim}, {"pipes", MakePipes},   {"parts", MakePart}};
+  return kinds;
+}
