@@ -50,6 +50,7 @@ struct Curve {
 };
 
 struct Section {
+  std::vector<Place> points;
   std::vector<Curve> curves;
   std::vector<double> areas;  // inside the outer border of each region
   double gap = 0;             // the largest one between the surfaces along a curve
@@ -121,6 +122,14 @@ static Section Ask(VekGeoFactory* factory, VekSurface* surface, const Cut& cut) 
     meeting->EnableInterrupt([](int, int) -> unsigned char { return GetTime() > kLongest; });
     meeting->Run();
     section.time = GetTime();
+    for (meeting->BeginningPoint(); meeting->NextPoint();) {
+      VekSurParam own, other;
+      meeting->GetSurParam(own, other);
+      Place& place = section.points.emplace_back();
+      own.GetParams(place.at[0], place.at[1]);
+      place.point = surface->EvalPoint(own);
+      section.gap = std::max(section.gap, place.point.DistanceTo(cut.tool->EvalPoint(other)));
+    }
     for (meeting->BeginningCurve(); meeting->NextCurve();) {
       const VekPCurve* const onSides[] = {meeting->GetPCurve(0), meeting->GetPCurve(1)};
       const VekEdgeCurve* const edge = meeting->GetEdgeCurve();
@@ -179,14 +188,16 @@ class Judge {
   VekMathPoint Evaluate(double u, double v) const { return surface_.EvalPoint(surface_.CreateParam(u, v)); }
   int GetSide(double distance) const { return distance > clear_ ? 1 : distance < -clear_ ? -1 : 0; }
   bool IsFlat(int k, double line, double at) const;
-  size_t FindCell(int k, double value) const;
 
   void MakeGrid();
   void FindFlatGround();
   void FindPassages();
   std::vector<Stop> WalkAlong(int k, size_t line) const;
-  int CountMeetings(const Stop* first, const Stop* last) const;
+  int CountMeetings(const std::vector<Stop>& stops, size_t first, size_t last) const;
+  bool IsTold(const Place& place, double reach) const;
   void CheckLine(int k, size_t line);
+  void CheckStretch(int k, size_t line, const std::vector<Stop>& stops, size_t first, size_t last);
+  bool IsCut(const Place& end, const Curve& curve, const Curve& next) const;
   void CheckEnds();
   int CountSides(const Place& place, double& flat) const;
   void CheckAreas();
@@ -338,67 +349,136 @@ std::vector<Judge::Stop> Judge::WalkAlong(int k, size_t line) const {
 }
 
 // Counts the places between two stops at which the surface passes the plane or is nearest to it.
-int Judge::CountMeetings(const Stop* first, const Stop* last) const {
+int Judge::CountMeetings(const std::vector<Stop>& stops, size_t first, size_t last) const {
   const double zero = kZero * resolution_;
   int meetings = 0;
-  for (const Stop* stop = first + 1; stop <= last; ++stop) {
-    const double before = stop[-1].distance, here = stop->distance;
+  for (size_t i = first; i <= last; ++i) {
+    const double here = stops[i].distance, far = here < 0 ? -1e9 : 1e9;  // beyond a border there is nothing
+    const double before = i > 0 ? stops[i - 1].distance : far,
+                 after = i + 1 < stops.size() ? stops[i + 1].distance : far;
     if (std::fabs(here) <= zero)
       meetings += std::fabs(before) > zero;
-    else if (std::fabs(before) > zero && before * here < 0)
+    else if (i > first && std::fabs(before) > zero && before * here < 0)
       ++meetings;
-    else if (stop < last && here * before > 0 && here * stop[1].distance > 0)
-      meetings += std::fabs(here) <= std::min(std::fabs(before), std::fabs(stop[1].distance));
+    else if (here * before > 0 && here * after > 0)
+      meetings += std::fabs(here) <= std::min(std::fabs(before), std::fabs(after));
   }
   return meetings;
 }
 
+static const Place kNowhere = {{}, VekMathPoint(1e99, 0, 0)};
+
+// The place on the curves that is nearest to another one.
+static Place GetNearest(const std::vector<Curve>& curves, const Place& from) {
+  Place nearest = kNowhere;
+  for (const Curve& curve : curves)
+    for (size_t i = 1; i < curve.places.size(); ++i) {
+      const Place &a = curve.places[i - 1], &b = curve.places[i];
+      const VekMathVector way = b.point - a.point;
+      const double square = way * way;
+      const double ratio = square > 0 ? std::clamp(((from.point - a.point) * way) / square, 0., 1.) : 0;
+      const Place place = {{std::lerp(a.at[0], b.at[0], ratio), std::lerp(a.at[1], b.at[1], ratio)},
+                           a.point + way * ratio};
+      if (from.point.DistanceTo(place.point) < from.point.DistanceTo(nearest.point)) nearest = place;
+    }
+  return nearest;
+}
+
+// Returns whether a place near the plane belongs to one that is told: the way between them does not leave the plane.
+// Where the surface goes on as near to it beyond the end of a curve, that one must come within `reach`.
+bool Judge::IsTold(const Place& place, double reach) const {
+  constexpr int kSteps = 16;
+  Place nearest = GetNearest(section_.curves, place);
+  const auto getGap = [&](const Place& at) { return std::fabs(cut_.getDistance(at.point)); };
+  const bool goesOn =
+      place.point.DistanceTo(nearest.point) > reach && getGap(place) < getGap(nearest) + 10 * kZero * resolution_;
+  if (goesOn) nearest = kNowhere;
+  for (const Place& point : section_.points)
+    if (place.point.DistanceTo(point.point) < place.point.DistanceTo(nearest.point)) nearest = point;
+  if (nearest.point[0] == kNowhere.point[0]) return false;
+  for (int step = 1; step < kSteps; ++step) {
+    double at[2];
+    for (int k = 0; k < 2; ++k) {
+      const double low = lines_[k].front(), turn = lines_[k].back() - low, way = nearest.at[k] - place.at[k];
+      const bool isClosed = k == 0 ? surface_.IsClosedU() : surface_.IsClosedV();
+      const double shortest = isClosed ? std::remainder(way, turn) : way;
+      at[k] = place.at[k] + shortest * step / kSteps;
+      if (isClosed) at[k] -= turn * std::floor((at[k] - low) / turn);
+    }
+    if (GetSide(GetDistance(0, at[0], at[1])) != 0) return false;
+  }
+  return true;
+}
+
 void Judge::CheckLine(int k, size_t line) {
   const std::vector<Stop> stops = WalkAlong(k, line);
-  const Stop* last = nullptr;
-  bool isFlat = false;
-  for (const Stop& stop : stops) {
-    isFlat = isFlat || IsFlat(k, lines_[k][line], stop.at);
-    const int side = GetSide(stop.distance);
-    if (side == 0) continue;
-    if (last) {
-      std::set<const Curve*> curves;
-      bool isOpen = isFlat;  // whether the number of curves tells nothing
-      for (const Passage& passage : passages_[k][line])
-        if (passage.at > last->at && passage.at < stop.at)
-          curves.insert(passage.curve), isOpen = isOpen || passage.curve->isBorder || passage.isEnd;
-      const double middle = (last->at + stop.at) / 2;
-      const bool isLost = side != GetSide(last->distance) && curves.empty();
-      if (isLost || (!isOpen && static_cast<int>(curves.size()) > CountMeetings(last, &stop)))
-        Report(isLost ? "lost" : "doubled",
-               k == 0 ? Evaluate(lines_[k][line], middle) : Evaluate(middle, lines_[k][line]));
+  for (size_t first = 0, last = 1; last < stops.size(); ++last)
+    if (last + 1 == stops.size() || GetSide(stops[last].distance) != 0) {
+      CheckStretch(k, line, stops, first, last);
+      first = last;
     }
-    last = &stop, isFlat = false;
-  }
+}
+
+// Between two stops that are clearly on a side, or are the ends of the line.
+void Judge::CheckStretch(int k, size_t line, const std::vector<Stop>& stops, size_t first, size_t last) {
+  const Stop *const start = &stops[first], *const end = &stops[last];
+  const Stop* const nearest = std::min_element(
+      start, end + 1, [](const Stop& a, const Stop& b) { return std::fabs(a.distance) < std::fabs(b.distance); });
+  const bool isFlat = std::any_of(start, end + 1, [&](const Stop& s) { return IsFlat(k, lines_[k][line], s.at); });
+  bool isOpen = isFlat;  // whether the number of curves tells nothing
+  std::set<const Curve*> curves;
+  for (const Passage& passage : passages_[k][line])
+    if (passage.at >= start->at && passage.at <= end->at)
+      curves.insert(passage.curve), isOpen = isOpen || passage.curve->isBorder || passage.isEnd;
+  const bool isCrossing = GetSide(start->distance) * GetSide(end->distance) < 0;
+  const double at = isCrossing ? (start->at + end->at) / 2 : nearest->at;
+  Place place = {{k == 0 ? lines_[k][line] : at, k == 0 ? at : lines_[k][line]}, VekMathPoint()};
+  place.point = Evaluate(place.at[0], place.at[1]);
+  const double acrossLines = lines_[k][line + 1] - lines_[k][line - 1];  // nothing shorter is looked for
+  const double reach = k == 0 ? Evaluate(lines_[k][line], start->at).DistanceTo(Evaluate(lines_[k][line], end->at))
+                              : Evaluate(start->at, lines_[k][line]).DistanceTo(Evaluate(end->at, lines_[k][line]));
+  const bool isContact = !isCrossing && !isFlat && std::fabs(nearest->distance) < resolution_ / 2;
+  if (curves.empty() && (isCrossing || (isContact && !IsTold(place, std::max(reach, acrossLines)))))
+    Report("lost", place.point);
+  if (!isOpen && static_cast<int>(curves.size()) > CountMeetings(stops, first, last)) Report("doubled", place.point);
 }
 
 // Returns how often the distance changes its sign around a place: other than twice where curves cross or touch. `flat`:
 // within this radius, nothing clearly leaves the plane.
 int Judge::CountSides(const Place& place, double& flat) const {
   constexpr int kPlaces = 64;
-  const double patch = std::min(breaks_[0][1] - breaks_[0][0], breaks_[1][1] - breaks_[1][0]);
+  const double most = std::min(breaks_[0][1] - breaks_[0][0], breaks_[1][1] - breaks_[1][0]) / 4;
   flat = 3 * resolution_;
-  for (double radius = 2 * flat; radius < patch; radius *= 2) {
-    int changes = 0, last = 0;
+  for (double radius = 2 * flat; radius < most; radius *= 2) {
+    int changes = 0, first = 0, last = 0;
     double low = 0, high = 0;
-    for (int i = 0; i <= kPlaces; ++i) {
+    for (int i = 0; i < kPlaces; ++i) {
       const double turn = 2 * std::numbers::pi * i / kPlaces;
       const double distance =
           GetDistance(0, place.at[0] + radius * std::cos(turn), place.at[1] + radius * std::sin(turn));
       const int side = GetSide(distance);
       changes += side != 0 && side == -last;
       if (side != 0) last = side;
+      if (first == 0) first = side;
       low = std::min(low, distance), high = std::max(high, distance);
     }
     if (GetSide(low) == 0 && GetSide(high) == 0) flat = radius;
-    if (std::min(-low, high) > 4 * resolution_) return changes;
+    if (std::min(-low, high) > 4 * resolution_) return changes + (first != last);
   }
   return 0;
+}
+
+// Returns whether a border or crease separates two curves that meet there: it does unless both run along it.
+bool Judge::IsCut(const Place& end, const Curve& curve, const Curve& next) const {
+  const bool hasCreases = surface_.GetContinuityAcrossPatches() < 1;
+  for (int k = 0; k < 2; ++k)
+    for (const double line : breaks_[k]) {
+      if (!hasCreases && line != breaks_[k].front() && line != breaks_[k].back()) continue;
+      const auto isOn = [&](const Place& place) { return std::fabs(place.at[k] - line) < resolution_; };
+      const auto runsOn = [&](const Curve& one) { return isOn(one.places[one.places.size() / 2]); };
+      if (isOn(end) && !(runsOn(curve) && runsOn(next))) return true;
+    }
+  return false;
 }
 
 // Finds curves around which nothing leaves the plane, and ends at which just one other curve goes on, although nothing
@@ -419,20 +499,23 @@ void Judge::CheckEnds() {
         Report("scraps", end.point);
         break;
       }
-      bool isCut = curve.isBorder || sides != 2;
-      for (int k = 0; k < 2; ++k) {
-        const bool hasCreases = surface_.GetContinuityAcrossPatches() < 1;
-        for (const double border : breaks_[k])
-          if (hasCreases || border == breaks_[k].front() || border == breaks_[k].back())
-            isCut = isCut || std::fabs(end.at[k] - border) < resolution_;
-      }
-      if (isCut) continue;
-      const auto count = [&](double reach) {
-        return std::count_if(curves.begin(), curves.end(),
-                             [&](const Curve& other) { return &other != &curve && isNear(other, end, reach); });
+      if (curve.isBorder || sides != 2) continue;
+      // The only other curve near the end, if it is none of a region.
+      const auto findNext = [&](double reach) {
+        const Curve* next = nullptr;
+        for (const Curve& other : curves) {
+          if (&other == &curve || !isNear(other, end, reach)) continue;
+          if (next || other.isBorder) return static_cast<const Curve*>(nullptr);
+          next = &other;
+        }
+        return next;
       };
-      if (count(3 * resolution_) == 1 && count(2 * flat) == 1) Report("scraps", end.point);
+      const Curve* const next = findNext(3 * resolution_);
+      if (next && findNext(2 * flat) && !IsCut(end, curve, *next)) Report("scraps", end.point);
     }
+  for (const Place& point : section_.points)
+    if (std::any_of(curves.begin(), curves.end(), [&](const Curve& c) { return isNear(c, point, 3 * resolution_); }))
+      Report("doubled", point.point);
 }
 
 void Judge::CheckAreas() {
