@@ -178,7 +178,7 @@ class Judge {
   struct Passage {  // of a curve through a line
     double at;
     const Curve* curve;
-    bool isEnd;
+    bool goesThrough, isEnd;
   };
   struct Stop {  // of the walk along a line
     double at, distance;
@@ -306,20 +306,22 @@ void Judge::FindPassages() {
         for (size_t line = static_cast<size_t>(std::upper_bound(lines.begin(), lines.end(), low) - lines.begin());
              line < lines.size() && lines[line] <= high; ++line) {
           const double ratio = (lines[line] - start.at[k]) / (end.at[k] - start.at[k]);
-          passages_[k][line].push_back({std::lerp(start.at[1 - k], end.at[1 - k], ratio), &curve, false});
+          passages_[k][line].push_back({std::lerp(start.at[1 - k], end.at[1 - k], ratio), &curve, true, false});
         }
       }
     }
-  // Where one curve ends beside a line and others begin, some of them may go through.
+  // Where curves meet beside a line, some of them may go through, or come within the resolution of each other.
   for (const Curve& curve : section_.curves)
     for (const Place& end : {curve.places.front(), curve.places.back()}) {
       double flat;
       CountSides(end, flat);
       for (int k = 0; k < 2; ++k) {
-        const std::vector<double>& lines = lines_[k];
-        for (size_t line = Find(lines, end.at[k] - flat); line < lines.size() && lines[line] <= end.at[k] + flat;
-             ++line)
-          if (lines[line] >= end.at[k] - flat) passages_[k][line].push_back({end.at[1 - k], &curve, true});
+        const size_t cell = Find(lines_[k], end.at[k]);
+        for (size_t line = 0; line < lines_[k].size(); ++line) {
+          const bool isBeside = std::fabs(lines_[k][line] - end.at[k]) <= flat;
+          if (isBeside || (line + 1 >= cell && line <= cell + 2))
+            passages_[k][line].push_back({end.at[1 - k], &curve, isBeside, true});
+        }
       }
     }
 }
@@ -427,9 +429,11 @@ void Judge::CheckStretch(int k, size_t line, const std::vector<Stop>& stops, siz
   const bool isFlat = std::any_of(start, end + 1, [&](const Stop& s) { return IsFlat(k, lines_[k][line], s.at); });
   bool isOpen = isFlat;  // whether the number of curves tells nothing
   std::set<const Curve*> curves;
-  for (const Passage& passage : passages_[k][line])
-    if (passage.at >= start->at && passage.at <= end->at)
-      curves.insert(passage.curve), isOpen = isOpen || passage.curve->isBorder || passage.isEnd;
+  for (const Passage& passage : passages_[k][line]) {
+    if (passage.at < start->at || passage.at > end->at) continue;
+    if (passage.goesThrough) curves.insert(passage.curve);
+    isOpen = isOpen || passage.curve->isBorder || passage.isEnd;
+  }
   const bool isCrossing = GetSide(start->distance) * GetSide(end->distance) < 0;
   const double at = isCrossing ? (start->at + end->at) / 2 : nearest->at;
   Place place = {{k == 0 ? lines_[k][line] : at, k == 0 ? at : lines_[k][line]}, VekMathPoint()};
@@ -493,9 +497,10 @@ void Judge::CheckEnds() {
     for (const Place& end : {curve.places.front(), curve.places.back()}) {
       double flat;
       const int sides = CountSides(end, flat);
-      if (!curve.isBorder && std::all_of(curve.places.begin(), curve.places.end(), [&](const Place& place) {
-            return place.point.DistanceTo(end.point) < flat;
-          })) {
+      const bool isCrossed = IsCut(curve.places.front(), curve, curve) || IsCut(curve.places.back(), curve, curve);
+      if (!curve.isBorder && !isCrossed &&
+          std::all_of(curve.places.begin(), curve.places.end(),
+                      [&](const Place& place) { return place.point.DistanceTo(end.point) < flat; })) {
         Report("scraps", end.point);
         break;
       }
