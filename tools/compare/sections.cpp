@@ -1,15 +1,15 @@
 // Judges sections of surfaces by planes. What is right follows from the signed distance between both alone, which is
 // evaluated on a dense grid of lines on the surface:
 //
-//   sections FIRST END [KIND]   asks about the scenes with these numbers, prints each wrong section, and counts them
-//   sections NUMBER KIND        prints all sections of one scene, and the first place of each fault
+//   sections FIRST END [KIND]   asks about the scenes with these numbers, prints each wrong section with the number of
+//                               its faults and the first place of each, and counts them; of one scene it prints all
 //
 // A section has these faults:
 //   lost     the distance changes its sign between two places of a line, and no curve goes through
 //   doubled  more curves go through a line than the distance has changes of its sign and least values there
 //   apart    a told place is farther than the resolution from one of the surfaces
-//   scraps   curves end where nothing ends but another curve begins
-//   area     ground in the plane has another area than the told regions, or another number of them
+//   scraps   curves are cut where nothing cuts them, or lie where nothing leaves the plane
+//   area     ground in the plane has another area than the told regions
 //   error, slow
 
 #include <pelmora/factories/IntersectionFactories.h>
@@ -195,6 +195,7 @@ class Judge {
   std::vector<Stop> WalkAlong(int k, size_t line) const;
   int CountMeetings(const std::vector<Stop>& stops, size_t first, size_t last) const;
   bool IsTold(const Place& place, double reach) const;
+  bool IsBeside(const Place& place, const Place& other) const;
   void CheckLine(int k, size_t line);
   void CheckStretch(int k, size_t line, const std::vector<Stop>& stops, size_t first, size_t last);
   bool IsCut(const Place& end, const Curve& curve, const Curve& next) const;
@@ -368,43 +369,47 @@ int Judge::CountMeetings(const std::vector<Stop>& stops, size_t first, size_t la
   return meetings;
 }
 
-static const Place kNowhere = {{}, VekMathPoint(1e99, 0, 0)};
-
-// The place on the curves that is nearest to another one.
-static Place GetNearest(const std::vector<Curve>& curves, const Place& from) {
-  Place nearest = kNowhere;
-  for (const Curve& curve : curves)
-    for (size_t i = 1; i < curve.places.size(); ++i) {
-      const Place &a = curve.places[i - 1], &b = curve.places[i];
-      const VekMathVector way = b.point - a.point;
-      const double square = way * way;
-      const double ratio = square > 0 ? std::clamp(((from.point - a.point) * way) / square, 0., 1.) : 0;
-      const Place place = {{std::lerp(a.at[0], b.at[0], ratio), std::lerp(a.at[1], b.at[1], ratio)},
-                           a.point + way * ratio};
-      if (from.point.DistanceTo(place.point) < from.point.DistanceTo(nearest.point)) nearest = place;
-    }
+// The place on a curve that is nearest to another one.
+static Place GetNearest(const Curve& curve, const Place& from) {
+  Place nearest = curve.places.front();
+  for (size_t i = 1; i < curve.places.size(); ++i) {
+    const Place &a = curve.places[i - 1], &b = curve.places[i];
+    const VekMathVector way = b.point - a.point;
+    const double square = way * way;
+    const double ratio = square > 0 ? std::clamp(((from.point - a.point) * way) / square, 0., 1.) : 0;
+    const Place place = {{std::lerp(a.at[0], b.at[0], ratio), std::lerp(a.at[1], b.at[1], ratio)},
+                         a.point + way * ratio};
+    if (from.point.DistanceTo(place.point) < from.point.DistanceTo(nearest.point)) nearest = place;
+  }
   return nearest;
+}
+
+static bool IsNear(const Curve& curve, const Place& place, double reach) {
+  return GetNearest(curve, place).point.DistanceTo(place.point) <= reach;
 }
 
 // Returns whether a place near the plane belongs to one that is told: the way between them does not leave the plane.
 // Where the surface goes on as near to it beyond the end of a curve, that one must come within `reach`.
 bool Judge::IsTold(const Place& place, double reach) const {
-  constexpr int kSteps = 16;
-  Place nearest = GetNearest(section_.curves, place);
   const auto getGap = [&](const Place& at) { return std::fabs(cut_.getDistance(at.point)); };
-  const bool goesOn =
-      place.point.DistanceTo(nearest.point) > reach && getGap(place) < getGap(nearest) + 10 * kZero * resolution_;
-  if (goesOn) nearest = kNowhere;
-  for (const Place& point : section_.points)
-    if (place.point.DistanceTo(point.point) < place.point.DistanceTo(nearest.point)) nearest = point;
-  if (nearest.point[0] == kNowhere.point[0]) return false;
+  for (const Curve& curve : section_.curves) {
+    const Place nearest = GetNearest(curve, place);
+    const bool goesOn = getGap(place) < getGap(nearest) + 10 * kZero * resolution_;
+    if ((!goesOn || place.point.DistanceTo(nearest.point) <= reach) && IsBeside(place, nearest)) return true;
+  }
+  return std::any_of(section_.points.begin(), section_.points.end(),
+                     [&](const Place& point) { return IsBeside(place, point); });
+}
+
+// Returns whether the shortest way between two places in the parameters keeps within the resolution of the plane.
+bool Judge::IsBeside(const Place& place, const Place& other) const {
+  constexpr int kSteps = 200;
   for (int step = 1; step < kSteps; ++step) {
     double at[2];
     for (int k = 0; k < 2; ++k) {
-      const double low = lines_[k].front(), turn = lines_[k].back() - low, way = nearest.at[k] - place.at[k];
+      const double low = lines_[k].front(), turn = lines_[k].back() - low, way = other.at[k] - place.at[k];
       const bool isClosed = k == 0 ? surface_.IsClosedU() : surface_.IsClosedV();
-      const double shortest = isClosed ? std::remainder(way, turn) : way;
-      at[k] = place.at[k] + shortest * step / kSteps;
+      at[k] = place.at[k] + (isClosed ? std::remainder(way, turn) : way) * step / kSteps;
       if (isClosed) at[k] -= turn * std::floor((at[k] - low) / turn);
     }
     if (GetSide(GetDistance(0, at[0], at[1])) != 0) return false;
@@ -489,37 +494,26 @@ bool Judge::IsCut(const Place& end, const Curve& curve, const Curve& next) const
 // cuts them.
 void Judge::CheckEnds() {
   const std::vector<Curve>& curves = section_.curves;
-  const auto isNear = [](const Curve& curve, const Place& end, double reach) {
-    return std::any_of(curve.places.begin(), curve.places.end(),
-                       [&](const Place& place) { return place.point.DistanceTo(end.point) <= reach; });
-  };
   for (const Curve& curve : curves)
     for (const Place& end : {curve.places.front(), curve.places.back()}) {
+      if (curve.isBorder) continue;
       double flat;
       const int sides = CountSides(end, flat);
       const bool isCrossed = IsCut(curve.places.front(), curve, curve) || IsCut(curve.places.back(), curve, curve);
-      if (!curve.isBorder && !isCrossed &&
-          std::all_of(curve.places.begin(), curve.places.end(),
-                      [&](const Place& place) { return place.point.DistanceTo(end.point) < flat; })) {
+      if (!isCrossed && std::all_of(curve.places.begin(), curve.places.end(),
+                                    [&](const Place& place) { return place.point.DistanceTo(end.point) < flat; })) {
         Report("scraps", end.point);
         break;
       }
-      if (curve.isBorder || sides != 2) continue;
-      // The only other curve near the end, if it is none of a region.
-      const auto findNext = [&](double reach) {
-        const Curve* next = nullptr;
-        for (const Curve& other : curves) {
-          if (&other == &curve || !isNear(other, end, reach)) continue;
-          if (next || other.isBorder) return static_cast<const Curve*>(nullptr);
-          next = &other;
-        }
-        return next;
-      };
-      const Curve* const next = findNext(3 * resolution_);
-      if (next && findNext(2 * flat) && !IsCut(end, curve, *next)) Report("scraps", end.point);
+      std::vector<const Curve*> others;
+      for (const Curve& other : curves)
+        if (&other != &curve && IsNear(other, end, 2 * flat)) others.push_back(&other);
+      if (sides == 2 && others.size() == 1 && !others[0]->isBorder && IsNear(*others[0], end, 3 * resolution_) &&
+          !IsCut(end, curve, *others[0]))
+        Report("scraps", end.point);
     }
   for (const Place& point : section_.points)
-    if (std::any_of(curves.begin(), curves.end(), [&](const Curve& c) { return isNear(c, point, 3 * resolution_); }))
+    if (std::any_of(curves.begin(), curves.end(), [&](const Curve& c) { return IsNear(c, point, 3 * resolution_); }))
       Report("doubled", point.point);
 }
 
@@ -600,20 +594,15 @@ static void JudgeScene(const SectionKind& kind, int number, bool printsAll, std:
 }
 
 int main(int count, char** arguments) {
-  const std::vector<SectionKind>& kinds = GetSectionKinds();
-  const std::string last = arguments[count - 1];
-  const bool hasKind =
-      std::any_of(kinds.begin(), kinds.end(), [&](const SectionKind& kind) { return last == kind.name; });
-  const int numbers = count - 1 - hasKind;
-  if (numbers < 1 || numbers > 2) {
-    std::fprintf(stderr, "usage: %s FIRST END [KIND], or %s NUMBER KIND\n", arguments[0], arguments[0]);
+  if (count < 3 || count > 4) {
+    std::fprintf(stderr, "usage: %s FIRST END [KIND]\n", arguments[0]);
     return 2;
   }
-  const int first = std::atoi(arguments[1]), end = numbers == 2 ? std::atoi(arguments[2]) : first + 1;
+  const int first = std::atoi(arguments[1]), end = std::atoi(arguments[2]);
   std::map<std::string, Count> counts;
-  for (const SectionKind& kind : kinds)
-    for (int number = first; number < end && (!hasKind || last == kind.name); ++number)
-      JudgeScene(kind, number, numbers == 1, counts);
+  for (const SectionKind& kind : GetSectionKinds())
+    for (int number = first; number < end && (count == 3 || arguments[3] == std::string(kind.name)); ++number)
+      JudgeScene(kind, number, end - first == 1, counts);
   for (const auto& [name, one] : counts) {
     std::printf("%-20s wrong %5d of %5d in %7.1f s", name.c_str(), one.wrong, one.asked, one.time);
     for (const auto& [fault, times] : one.faults) std::printf(", %s %d", fault.c_str(), times);
