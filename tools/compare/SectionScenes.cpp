@@ -13,14 +13,19 @@
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekMathAxis.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathLine.h"
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsBiparData.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
+#include "VekTabulatedCylinder.h"
 
 static constexpr double kTurn = 2 * std::numbers::pi;
 
@@ -237,10 +242,38 @@ static SectionScene MakePipes(VekGeoFactory* factory, SceneNumbers& numbers) {
 
 // --- Parts
 
+// Plates, cups and rails: a profile on whole numbers, turned around the z axis or extruded along y. Its corners are
+// sharp, or rounded off as those of a spline of degree 2.
+static VekSurface* MakeProfiled(VekGeoFactory* factory, SceneNumbers& numbers) {
+  const int degree = numbers.Integer(1, 2), count = numbers.Integer(degree + 1, 6);
+  const bool isTurned = numbers.Integer(0, 1);
+  VekMathSetOfPoints poles(count);
+  VekMathPoint place(isTurned ? 10 * numbers.Integer(0, 1) : 0, 0, 0);
+  for (int i = 0; i < count; ++i) {
+    poles.Set(i, place);
+    const int way = numbers.Integer(0, 2);  // level, upright or slanting
+    place =
+        place + VekMathVector(way == 1 ? 0 : 10 * numbers.Integer(1, 2), 0, way == 0 ? 0 : 10 * numbers.Integer(-1, 1));
+    if (way == 1 && place.DistanceTo(poles[i]) == 0) place = place + VekMathVector(0, 0, 10);
+  }
+  std::vector<double> breaks;
+  for (int i = 0; i <= count - degree; ++i) breaks.push_back(10 * i);
+  VekCurve* const profile = factory->CreateNurbsCurve(MakeKnots(degree, breaks), 0, poles, nullptr);
+  if (isTurned)
+    return factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0,
+                                            numbers.Integer(0, 1) ? kTurn : kTurn / 4);
+  return factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(VekMathVector(0, 1, 0)), 0,
+                                          50);
+}
+
 static SectionScene MakePart(VekGeoFactory* factory, SceneNumbers& numbers) {
   SectionScene scene;
   const unsigned seed = static_cast<unsigned>(numbers.Integer(0, 1'000'000));
-  if (numbers.Integer(0, 2) > 0) {
+  const int source = numbers.Integer(0, 3);
+  if (source == 0) {
+    scene.surface = MakeProfiled(factory, numbers);
+    scene.name = "profiled";
+  } else if (source < 3) {
     scene.surface = OrdinaryShapes(factory, seed).MakeSurface();
     scene.name = "ordinary";
   } else {

@@ -60,7 +60,7 @@ struct Section {
 
 }  // namespace
 
-static constexpr double kSlowest = 20, kLongest = 60;  // seconds: what is slow, and when a run is ended
+static constexpr double kLongest = 60;  // seconds, after which a run is ended
 static std::clock_t theStart;
 
 static double GetTime() { return double(std::clock() - theStart) / CLOCKS_PER_SEC; }
@@ -68,7 +68,7 @@ static double GetTime() { return double(std::clock() - theStart) / CLOCKS_PER_SE
 // The places of an edge curve, given with its curves on both surfaces: so many that straight lines between them, in the
 // parameters of the first one, are no farther from the second one.
 static Curve Follow(const VekEdgeCurve& edge, const VekPCurve* const onSides[2], const Cut& cut, double& gap) {
-  constexpr int kInArc = 8, kLeast = 64, kHalvings = 12;
+  constexpr int kInArc = 8, kLeast = 128, kHalvings = 12;
   const VekSurface& surface = *onSides[0]->GetSurface();
   const double near = 0.3 * surface.GetToleranceObject().Resolution();
   const auto get = [&](double ratio) {
@@ -212,6 +212,7 @@ class Judge {
   std::vector<double> lines_[2];   // the values of the grid; the first and the last one are the limits
   std::vector<std::vector<double>> distances_;
   std::vector<std::vector<char>> isFlat_;  // for each patch
+  bool hasClearAreas_ = true;              // none of them depends on a hair
   std::vector<std::vector<Passage>> passages_[2];
   std::map<std::string, Fault> faults_;
 };
@@ -221,7 +222,6 @@ class Judge {
 Judge::Judge(const VekSurface& surface, const Cut& cut, double resolution, const Section& section)
     : surface_(surface), cut_(cut), resolution_(resolution), clear_(1.05 * resolution), section_(section) {
   if (!section.error.empty()) faults_["error"] = {1, section.error};
-  if (section.time > kSlowest) faults_["slow"] = {1, std::to_string(section.time) + " s"};
   if (section.gap > clear_) faults_["apart"] = {1, std::to_string(section.gap)};
   if (!section.error.empty()) return;
   MakeGrid(), FindFlatGround(), FindPassages();
@@ -287,14 +287,18 @@ bool Judge::IsFlat(int k, double line, double at) const {
 // Patches that keep within the resolution of the plane are one with it.
 void Judge::FindFlatGround() {
   constexpr int kSteps = 8;
-  isFlat_.assign(breaks_[0].size() - 1, std::vector<char>(breaks_[1].size() - 1, 1));
+  isFlat_.assign(breaks_[0].size() - 1, std::vector<char>(breaks_[1].size() - 1));
   for (size_t i = 0; i < isFlat_.size(); ++i)
-    for (size_t j = 0; j < isFlat_[i].size(); ++j)
-      for (int place = 0; place < (kSteps + 1) * (kSteps + 1) && isFlat_[i][j]; ++place) {
+    for (size_t j = 0; j < isFlat_[i].size(); ++j) {
+      double gap = 0;
+      for (int place = 0; place < (kSteps + 1) * (kSteps + 1) && gap <= clear_; ++place) {
         const double u = std::lerp(breaks_[0][i], breaks_[0][i + 1], double(place / (kSteps + 1)) / kSteps),
                      v = std::lerp(breaks_[1][j], breaks_[1][j + 1], double(place % (kSteps + 1)) / kSteps);
-        isFlat_[i][j] = std::fabs(GetDistance(0, u, v)) <= resolution_;
+        gap = std::max(gap, std::fabs(GetDistance(0, u, v)));
       }
+      isFlat_[i][j] = gap <= clear_;
+      hasClearAreas_ = hasClearAreas_ && (gap > clear_ || gap < 0.95 * resolution_);
+    }
 }
 
 void Judge::FindPassages() {
@@ -443,12 +447,9 @@ void Judge::CheckStretch(int k, size_t line, const std::vector<Stop>& stops, siz
   const double at = isCrossing ? (start->at + end->at) / 2 : nearest->at;
   Place place = {{k == 0 ? lines_[k][line] : at, k == 0 ? at : lines_[k][line]}, VekMathPoint()};
   place.point = Evaluate(place.at[0], place.at[1]);
-  const double acrossLines = lines_[k][line + 1] - lines_[k][line - 1];  // nothing shorter is looked for
-  const double reach = k == 0 ? Evaluate(lines_[k][line], start->at).DistanceTo(Evaluate(lines_[k][line], end->at))
-                              : Evaluate(start->at, lines_[k][line]).DistanceTo(Evaluate(end->at, lines_[k][line]));
+  const double reach = std::max(end->at - start->at, lines_[k][line + 1] - lines_[k][line - 1]);
   const bool isContact = !isCrossing && !isFlat && std::fabs(nearest->distance) < resolution_ / 2;
-  if (curves.empty() && (isCrossing || (isContact && !IsTold(place, std::max(reach, acrossLines)))))
-    Report("lost", place.point);
+  if (curves.empty() && (isCrossing || (isContact && !IsTold(place, reach)))) Report("lost", place.point);
   if (!isOpen && static_cast<int>(curves.size()) > CountMeetings(stops, first, last)) Report("doubled", place.point);
 }
 
@@ -506,10 +507,13 @@ void Judge::CheckEnds() {
         break;
       }
       std::vector<const Curve*> others;
-      for (const Curve& other : curves)
+      int ends = 0;
+      for (const Curve& other : curves) {
         if (&other != &curve && IsNear(other, end, 2 * flat)) others.push_back(&other);
-      if (sides == 2 && others.size() == 1 && !others[0]->isBorder && IsNear(*others[0], end, 3 * resolution_) &&
-          !IsCut(end, curve, *others[0]))
+        for (const Place& place : {other.places.front(), other.places.back()})
+          ends += place.point.DistanceTo(end.point) <= 3 * resolution_;
+      }
+      if (sides == 2 && ends == 2 && others.size() == 1 && !others[0]->isBorder && !IsCut(end, curve, *others[0]))
         Report("scraps", end.point);
     }
   for (const Place& point : section_.points)
@@ -518,7 +522,7 @@ void Judge::CheckEnds() {
 }
 
 void Judge::CheckAreas() {
-  constexpr int kSteps = 16;
+  constexpr int kSteps = 128;  // along each side of a patch
   constexpr double kShare = 1e-3;
   // Holes are told as curves: what cannot be reached from the border of the surface without flat ground is inside.
   const size_t columns = isFlat_.size(), rows = isFlat_[0].size();
@@ -535,7 +539,7 @@ void Judge::CheckAreas() {
         isOutside[a][b] = 1, open.emplace_back(a, b);
       }
   }
-  double expected = 0;
+  double expected = 0, border = 0;
   for (size_t i = 0; i < columns; ++i)
     for (size_t j = 0; j < rows; ++j) {
       if (isOutside[i + 1][j + 1]) continue;
@@ -548,9 +552,10 @@ void Judge::CheckAreas() {
               Evaluate(std::lerp(u[0], u[1], ratios[side]), std::lerp(v[0], v[1], ratios[(side + 3) % 4])));
         }
       expected += GetArea(outline);
+      for (size_t place = 1; place < outline.size(); ++place) border += outline[place].DistanceTo(outline[place - 1]);
     }
   const double told = std::accumulate(section_.areas.begin(), section_.areas.end(), 0.);
-  if (std::fabs(told - expected) <= kShare * expected) return;
+  if (!hasClearAreas_ || std::fabs(told - expected) <= kShare * expected + resolution_ * border) return;
   char text[80];
   std::snprintf(text, sizeof text, "%.6g instead of %.6g", told, expected);
   faults_["area"] = {1, text};
@@ -569,7 +574,8 @@ struct Count {
 }  // namespace
 
 static void JudgeScene(const SectionKind& kind, int number, bool printsAll, std::map<std::string, Count>& counts) {
-  constexpr double kFactor = 10, kQuick = 0.5;  // slow: how much longer than in general position, in seconds at least
+  // Seconds that are always quick and always slow. Between them, it depends on the time in general position.
+  constexpr double kQuick = 0.5, kSlow = 20, kFactor = 10;
   SceneNumbers numbers(static_cast<unsigned>(number));
   VekGeoFactory* const factory = VekCreateOzmContainer(numbers.Integer(0, 3) == 0 ? 1e-5 : 1e-3);
   const SectionScene scene = kind.make(factory, numbers);
@@ -579,7 +585,8 @@ static void JudgeScene(const SectionKind& kind, int number, bool printsAll, std:
     const Judge judge(*scene.surface, cut, factory->GetResolution(), section);
     auto faults = judge.GetFaults();
     if (&cut == &scene.cuts.front()) usual = section.time;
-    if (section.time > std::max(kQuick, kFactor * usual)) faults["slow"] = {1, std::to_string(section.time) + " s"};
+    if (section.time > std::clamp(kFactor * usual, kQuick, kSlow))
+      faults["slow"] = {1, std::to_string(section.time) + " s"};
     Count& count = counts[std::string(kind.name) + ", " + cut.name.substr(0, cut.name.find(' '))];
     ++count.asked, count.wrong += !faults.empty(), count.time += section.time;
     for (const auto& [name, fault] : faults) ++count.faults[name];
