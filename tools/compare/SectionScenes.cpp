@@ -249,12 +249,11 @@ static VekSurface* MakeProfiled(VekGeoFactory* factory, SceneNumbers& numbers) {
   const bool isTurned = numbers.Integer(0, 1);
   VekMathSetOfPoints poles(count);
   VekMathPoint place(isTurned ? 10 * numbers.Integer(0, 1) : 0, 0, 0);
+  const int rise = 10 * (2 * numbers.Integer(0, 1) - 1);
   for (int i = 0; i < count; ++i) {
     poles.Set(i, place);
-    const int way = numbers.Integer(0, 2);  // level, upright or slanting
-    place =
-        place + VekMathVector(way == 1 ? 0 : 10 * numbers.Integer(1, 2), 0, way == 0 ? 0 : 10 * numbers.Integer(-1, 1));
-    if (way == 1 && place.DistanceTo(poles[i]) == 0) place = place + VekMathVector(0, 0, 10);
+    const int way = i == 0 ? 0 : numbers.Integer(0, 2);  // level, as from the axis on, slanting or upright
+    place = place + VekMathVector(way == 2 ? 0 : 10 * numbers.Integer(1, 2), 0, way == 0 ? 0 : rise);
   }
   std::vector<double> breaks;
   for (int i = 0; i <= count - degree; ++i) breaks.push_back(10 * i);

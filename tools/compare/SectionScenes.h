@@ -23,7 +23,7 @@ struct SectionScene {
   std::vector<Cut> cuts;  // the first one is in general position
 };
 
-// Numbers that are the same everywhere.
+// The same seed gives the same numbers.
 class SceneNumbers {
  public:
   explicit SceneNumbers(unsigned seed) : engine_(seed) {}

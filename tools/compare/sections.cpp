@@ -153,7 +153,7 @@ static Section Ask(VekGeoFactory* factory, VekSurface* surface, const Cut& cut) 
     }
   } catch (VekError::ThrowSmartPtr& error) {
     section.time = GetTime();
-    section.error = error->IsA();
+    section.error = section.time > kLongest ? "interrupted" : error->IsA();
   }
   VekSoftwareConfigurationRelease(rules, nullptr);
   return section;
@@ -227,6 +227,9 @@ Judge::Judge(const VekSurface& surface, const Cut& cut, double resolution, const
   MakeGrid(), FindFlatGround(), FindPassages();
   for (int k = 0; k < 2; ++k)
     for (size_t line = 1; line + 1 < lines_[k].size(); ++line) CheckLine(k, line);
+  // Beside a place where curves meet, they may be within the resolution of each other on a few lines.
+  constexpr int kFewLines = 4;
+  if (faults_["doubled"].times < kFewLines) faults_.erase("doubled");
   CheckEnds(), CheckAreas();
 }
 
@@ -238,9 +241,11 @@ void Judge::Report(const char* name, const VekMathPoint& place) {
   fault.first = text;
 }
 
+static constexpr int kLines = 240;  // in each direction, at least
+
 // Lines keep off the borders of patches, where curves are cut and often run.
 void Judge::MakeGrid() {
-  constexpr int kLines = 240, kLeast = 6;
+  constexpr int kLeast = 6;
   constexpr double kOff = 0.31, kBesideBorder = 0.01;
   double low[2], high[2];
   surface_.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
@@ -447,9 +452,10 @@ void Judge::CheckStretch(int k, size_t line, const std::vector<Stop>& stops, siz
   const double at = isCrossing ? (start->at + end->at) / 2 : nearest->at;
   Place place = {{k == 0 ? lines_[k][line] : at, k == 0 ? at : lines_[k][line]}, VekMathPoint()};
   place.point = Evaluate(place.at[0], place.at[1]);
-  const double reach = std::max(end->at - start->at, lines_[k][line + 1] - lines_[k][line - 1]);
+  const double step = (lines_[k].back() - lines_[k].front()) / kLines;  // nothing shorter is looked for
   const bool isContact = !isCrossing && !isFlat && std::fabs(nearest->distance) < resolution_ / 2;
-  if (curves.empty() && (isCrossing || (isContact && !IsTold(place, reach)))) Report("lost", place.point);
+  if (curves.empty() && (isCrossing || (isContact && !IsTold(place, std::max(end->at - start->at, step)))))
+    Report("lost", place.point);
   if (!isOpen && static_cast<int>(curves.size()) > CountMeetings(stops, first, last)) Report("doubled", place.point);
 }
 
