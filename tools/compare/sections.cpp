@@ -444,7 +444,8 @@ void Judge::CheckStretch(int k, size_t line, const std::vector<Stop>& stops, siz
   bool isOpen = isFlat;  // whether the number of curves tells nothing
   std::set<const Curve*> curves;
   for (const Passage& passage : passages_[k][line]) {
-    if (passage.at < start->at || passage.at > end->at) continue;
+    const double at = std::clamp(passage.at, stops.front().at, stops.back().at);
+    if (at < start->at || at > end->at) continue;
     if (passage.goesThrough) curves.insert(passage.curve);
     isOpen = isOpen || passage.curve->isBorder || passage.isEnd;
   }
