@@ -67,28 +67,27 @@ static double GetTime() { return double(std::clock() - theStart) / CLOCKS_PER_SE
 
 // The places of an edge curve, given with its curves on both surfaces: so many that straight lines between them, in the
 // parameters of the first one, are no farther from the second one.
-static Curve Follow(const VekEdgeCurve& edge, const VekPCurve* const onSides[2], const Cut& cut, double& gap) {
+static std::vector<Place> Follow(const VekEdgeCurve& edge, const VekPCurve* own, const VekPCurve* other, const Cut& cut,
+                                 double& gap) {
   constexpr int kInArc = 8, kLeast = 128, kHalvings = 12;
-  const VekSurface& surface = *onSides[0]->GetSurface();
+  const VekSurface& surface = *own->GetSurface();
   const double near = 0.3 * surface.GetToleranceObject().Resolution();
   const auto get = [&](double ratio) {
-    VekCrvParam at, own;
+    VekCrvParam at, onOwn, onOther;
     VekSurParam param;
     at.SetParam(ratio, edge.GetLimits());
-    edge.GetEquivalentParam(at, &edge, onSides[1], own);
-    const VekMathPoint onTool = onSides[1]->EvalPoint(own);
-    edge.GetEquivalentParam(at, &edge, onSides[0], own);
-    onSides[0]->GetSurParam(own, param);
+    edge.GetEquivalentParam(at, &edge, own, onOwn), edge.GetEquivalentParam(at, &edge, other, onOther);
+    own->GetSurParam(onOwn, param);
     Place place;
     param.GetParams(place.at[0], place.at[1]);
-    place.point = onSides[0]->EvalPoint(own);
-    gap = std::max(gap, place.point.DistanceTo(onTool));
+    place.point = own->EvalPoint(onOwn);
+    gap = std::max(gap, place.point.DistanceTo(other->EvalPoint(onOther)));
     return place;
   };
-  Curve curve;
+  std::vector<Place> places = {get(0)};
   const std::function<void(double, double, const Place&, int)> goTo = [&](double from, double to, const Place& end,
                                                                           int halvings) {
-    const Place& start = curve.places.back();
+    const Place& start = places.back();
     const VekMathPoint middle =
         surface.EvalPoint(surface.CreateParam((start.at[0] + end.at[0]) / 2, (start.at[1] + end.at[1]) / 2));
     const auto getGap = [&](const VekMathPoint& place) { return std::fabs(cut.getDistance(place)); };
@@ -96,13 +95,12 @@ static Curve Follow(const VekEdgeCurve& edge, const VekPCurve* const onSides[2],
       goTo(from, (from + to) / 2, get((from + to) / 2), halvings - 1);
       goTo((from + to) / 2, to, end, halvings - 1);
     } else {
-      curve.places.push_back(end);
+      places.push_back(end);
     }
   };
   const int steps = std::max(kLeast, kInArc * edge.GetNumberOfArcs());
-  curve.places.push_back(get(0));
   for (int i = 0; i < steps; ++i) goTo(double(i) / steps, (i + 1.) / steps, get((i + 1.) / steps), kHalvings);
-  return curve;
+  return places;
 }
 
 // The area inside a closed outline in a plane.
@@ -130,24 +128,23 @@ static Section Ask(VekGeoFactory* factory, VekSurface* surface, const Cut& cut) 
       place.point = surface->EvalPoint(own);
       section.gap = std::max(section.gap, place.point.DistanceTo(cut.tool->EvalPoint(other)));
     }
-    for (meeting->BeginningCurve(); meeting->NextCurve();) {
-      const VekPCurve* const onSides[] = {meeting->GetPCurve(0), meeting->GetPCurve(1)};
-      const VekEdgeCurve* const edge = meeting->GetEdgeCurve();
-      if (edge && onSides[0] && onSides[1])
-        section.curves.push_back(Follow(*edge, onSides, cut, section.gap));
-      else
-        section.error = "a curve without geometry";
-    }
+    const auto add = [&](const VekEdgeCurve* edge, bool isBorder) {
+      const VekPCurve* const own = edge ? edge->GetCurveOn(surface) : nullptr;
+      const VekPCurve* const other = edge ? edge->GetCurveOn(cut.tool) : nullptr;
+      if (!own || !other) section.error = "a curve without geometry";
+      section.curves.push_back(
+          {own && other ? Follow(*edge, own, other, cut, section.gap) : std::vector<Place>(), isBorder});
+    };
+    for (meeting->BeginningCurve(); meeting->NextCurve();) add(meeting->GetEdgeCurve(), false);
     for (meeting->BeginningSurface(); meeting->NextSurface();) {
       short *sides, onFirst, onSecond;
       const VekListPtrVekEdgeCurve edges = meeting->GetSurfaceBoundaries(&sides, &onFirst, &onSecond);
       std::vector<VekMathPoint> outline;
       for (int i = 1; i <= edges.Size(); ++i) {
-        const VekPCurve* const onSides[] = {edges[i]->GetCurveOn(surface), edges[i]->GetCurveOn(cut.tool)};
-        Curve& border = section.curves.emplace_back(Follow(*edges[i], onSides, cut, section.gap));
-        border.isBorder = true;
-        for (const Place& place : border.places) outline.push_back(place.point);
-        if (sides[i - 1] < 0) std::reverse(outline.end() - static_cast<long>(border.places.size()), outline.end());
+        add(edges[i], true);
+        const std::vector<Place>& border = section.curves.back().places;
+        for (const Place& place : border) outline.push_back(place.point);
+        if (sides[i - 1] < 0) std::reverse(outline.end() - static_cast<long>(border.size()), outline.end());
       }
       section.areas.push_back(GetArea(outline));
     }
@@ -312,9 +309,8 @@ void Judge::FindPassages() {
       const std::vector<double>& lines = lines_[k];
       for (size_t i = 1; i < curve.places.size(); ++i) {
         const Place &start = curve.places[i - 1], &end = curve.places[i];
-        const auto [low, high] = std::minmax(start.at[k], end.at[k]);
-        for (size_t line = static_cast<size_t>(std::upper_bound(lines.begin(), lines.end(), low) - lines.begin());
-             line < lines.size() && lines[line] <= high; ++line) {
+        for (size_t line = 0; line < lines.size(); ++line) {
+          if ((start.at[k] < lines[line]) == (end.at[k] < lines[line])) continue;
           const double ratio = (lines[line] - start.at[k]) / (end.at[k] - start.at[k]);
           passages_[k][line].push_back({std::lerp(start.at[1 - k], end.at[1 - k], ratio), &curve, true, false});
         }
