@@ -494,6 +494,18 @@ bool Judge::IsCut(const Place& end, const Curve& curve, const Curve& next) const
   return false;
 }
 
+// Returns whether two curves that end at a place are one smooth curve there.
+static bool IsSmooth(const Place& end, const Curve& curve, const Curve& next) {
+  constexpr double kSharpest = 0.1;
+  const auto leave = [&](const Curve& one) {
+    const std::vector<Place>& places = one.places;
+    const bool isStart = places.front().point.DistanceTo(end.point) < places.back().point.DistanceTo(end.point);
+    return (isStart ? places[1] : places[places.size() - 2]).point - end.point;
+  };
+  const VekMathVector way = leave(curve), onward = leave(next);
+  return way * onward < 0 && (way ^ onward).Norm() < kSharpest * way.Norm() * onward.Norm();
+}
+
 // Finds curves around which nothing leaves the plane, and ends at which just one other curve goes on, although nothing
 // cuts them.
 void Judge::CheckEnds() {
@@ -516,7 +528,8 @@ void Judge::CheckEnds() {
         for (const Place& place : {other.places.front(), other.places.back()})
           ends += place.point.DistanceTo(end.point) <= 3 * resolution_;
       }
-      if (sides == 2 && ends == 2 && others.size() == 1 && !others[0]->isBorder && !IsCut(end, curve, *others[0]))
+      if (sides == 2 && ends == 2 && others.size() == 1 && !others[0]->isBorder && !IsCut(end, curve, *others[0]) &&
+          IsSmooth(end, curve, *others[0]))
         Report("scraps", end.point);
     }
   for (const Place& point : section_.points)
