@@ -12,7 +12,7 @@ VekClash2DClashRegionImp::Outcome VekClash2DClashRegionImp::ComputePenetration(d
                                                                                VekClash2DNewOverlaps& newOverlaps) {
   VekClash2DPenetrationSearch search(*this, *bodies_[0], *bodies_[1], newOverlaps);
   bool isExceeded = false;
-  for (const VekClash2DPenetrationSearch::Candidate& one : search.Run(maxDepth, isExceeded)) {
+  for (const VekClash2DPenetrationSearch::Contact& one : search.Run(maxDepth, isExceeded)) {
     const VekClashEdge& edge = *one.edge[0];
     VekMathDirection2D direction(one.point[1] - one.point[0]);
     if (one.depth <= bodies_[0]->GetContext().tolerance->Epsg()) {  // square to the outline then

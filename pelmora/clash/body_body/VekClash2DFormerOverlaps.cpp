@@ -117,7 +117,6 @@ std::optional<double> VekClash2DFormerOverlaps::FindWayOut(const VekClashEdge& e
   const double near = tolerance.Epsg(), narrow = kNarrow * tolerance.Resolution();
   const bool isForward = from <= to;
   const auto isInside = [&](double t) { return IsOnBorder(edge, t, way, other); };
-  ++steps_;
   if (edge.GetType() != VekClashEdge::General && !hasFree_[&other != bodies_[0]]) {
     // It may cross thousands of edges, and mostly leaves the other body soon.
     constexpr double kFewEdges = 64;
@@ -144,7 +143,6 @@ std::optional<double> VekClash2DFormerOverlaps::FindWayOut(const VekClashEdge& e
   while (!open.empty()) {
     const VekClashEdge::Chord chord = open.back();
     open.pop_back();
-    ++steps_;
     const VekMathVector2D half = 0.5 * (chord.ends[1] - chord.ends[0]);
     const VekMathPoint2D middle = chord.ends[0] + half + way;
     const double reach = half.Norm() + chord.beside;
@@ -233,7 +231,6 @@ std::optional<VekClash2DFormerOverlaps::Stretch> VekClash2DFormerOverlaps::GetNe
 // belongs to a former overlap if any of it lay inside before.
 std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, const VekClashEdge& edge, double t,
                                                                     const VekMathVector2D& way) const {
-  if (areas_ <= 1) return std::nullopt;  // it is parted
   const VekMathVector2D firstMove = (body == 0 ? 1 : -1) * way;
   if (firstMove[0] != lastMove_[0] || firstMove[1] != lastMove_[1])
     lastMove_ = firstMove, known_[0].clear(), known_[1].clear();
@@ -320,128 +317,6 @@ std::optional<std::array<double, 2>> VekClash2DFormerOverlaps::Find(int body, co
     side = 1 - side;
   }
   return std::nullopt;
-}
-
-void VekClash2DFormerOverlaps::CollectSides() const {
-  for (const int k : {0, 1}) {
-    std::vector<VekMathBox> boxes;
-    for (const auto& edge : bodies_[k]->GetEdges()) {
-      std::vector<VekClashEdge::Chord> chords = edge->GetChords(edge->GetLow(), edge->GetHigh());
-      const size_t from = edge->GetSense() > 0 ? 0 : 1;
-      if (from == 1) std::ranges::reverse(chords);
-      for (const VekClashEdge::Chord& chord : chords) {
-        sides_[k].push_back({{chord.ends[from], chord.ends[1 - from]},
-                             chord.beside,
-                             GetPosition(*edge, chord.t[from]),
-                             GetPosition(*edge, chord.t[1 - from])});
-        VekMathBox& box = boxes.emplace_back();
-        for (const VekMathPoint2D& place : chord.ends) box.AddInside(VekMathPoint(place[0], place[1], 0));
-        box.Inflate(chord.beside);
-      }
-    }
-    sideBoxes_[k] = std::make_unique<VekBoxTree>(boxes);
-  }
-}
-
-// The border of the overlap may lead wherever the outlines reach into each other after one of the moves, and go over to
-// the other one where both may cross. Cells of both outlines, as long as the radius, are followed from the place on.
-bool VekClash2DFormerOverlaps::StaysApart(int body, const VekMathPoint2D& place, const VekMathVector2D& move,
-                                          double radius, size_t parted, bool& isForAll) const {
-  constexpr size_t kMostCells = 96;
-  if (sides_[0].empty()) CollectSides();
-  isForAll = true;
-  struct Cell {
-    int body, side, number;
-    bool operator==(const Cell&) const = default;
-  };
-  std::vector<Cell> cells;
-  const auto getSide = [&](int k, int i) -> const Side& { return sides_[k][static_cast<size_t>(i)]; };
-  const auto getCount = [&](const Side& side) {
-    return std::max(1, static_cast<int>(std::min(1e6, std::ceil(side.ends[0].DistanceTo(side.ends[1]) / radius))));
-  };
-  const auto add = [&](const Cell& cell) {
-    if (std::ranges::find(cells, cell) == cells.end()) cells.push_back(cell);
-  };
-  // Adds the cells of an outline near a place. Returns whether there are any.
-  const auto addNear = [&](int k, const VekMathPoint2D& from, double reach) {
-    bool isAny = false;
-    const double square = reach * reach;
-    sideBoxes_[k]->VisitNear(VekMathPoint(from[0], from[1], 0), 0, sideBoxes_[k]->GetSize() - 1, square, [&](int i) {
-      const Side& side = getSide(k, i);
-      const VekMathVector2D along = side.ends[1] - side.ends[0], way = from - side.ends[0];
-      const double length = along.Norm(), most = reach + side.beside;
-      if (!(length > 0)) return true;
-      const double foot = way * along / length, apart = (way ^ along) / length, half = most * most - apart * apart;
-      if (!(half > 0)) return true;
-      const double low = std::max(0.0, foot - std::sqrt(half)), high = std::min(length, foot + std::sqrt(half));
-      if (low > high) return true;
-      isAny = true;
-      const int n = getCount(side);
-      const auto getCell = [&](double at) { return std::min(n - 1, static_cast<int>(at / length * n)); };
-      for (int cell = getCell(low); cell <= getCell(high) && cells.size() <= kMostCells; ++cell) add({k, i, cell});
-      return cells.size() <= kMostCells;
-    });
-    return isAny;
-  };
-  addNear(body, place, 0.01 * radius);
-  for (size_t next = 0; next < cells.size(); ++next) {
-    if (cells.size() > kMostCells) return false;
-    const Cell cell = cells[next];
-    const Side& side = getSide(cell.body, cell.side);
-    const int n = getCount(side);
-    const VekMathVector2D step = 1.0 / n * (side.ends[1] - side.ends[0]);
-    const VekMathPoint2D there = side.ends[0] + (cell.number + 0.5) * step + (cell.body == 0 ? 1 : -1) * move;
-    if (!addNear(1 - cell.body, there, radius + 0.5 * step.Norm() + side.beside) &&
-        !bodies_[1 - cell.body]->IsInMatter(there))
-      continue;  // the border ends before
-    const double low = std::lerp(side.from, side.to, static_cast<double>(cell.number) / n),
-                 high = std::lerp(side.from, side.to, static_cast<double>(cell.number + 1) / n),
-                 round = bodies_[cell.body]->GetNumberOfEdges();
-    const std::vector<Stretch>& former = stretches_[cell.body];
-    const auto meets = [&](const Stretch& one) {
-      const bool isMet = (one.from < high && one.to > low) || one.to - round > low;
-      if (isMet && one.area == parted) isForAll = false;
-      return isMet && one.area != parted;
-    };
-    for (auto behind = std::ranges::lower_bound(former, high, {}, &Stretch::from); behind != former.begin();) {
-      --behind;
-      if (meets(*behind)) return false;
-      if (behind->from < low) break;
-    }
-    if (!former.empty() && meets(former.back())) return false;
-    const int sides = static_cast<int>(sides_[cell.body].size());
-    const int before = (cell.side + sides - 1) % sides, after = (cell.side + 1) % sides;
-    add(cell.number > 0 ? Cell{cell.body, cell.side, cell.number - 1}
-                        : Cell{cell.body, before, getCount(getSide(cell.body, before)) - 1});
-    add(cell.number + 1 < n ? Cell{cell.body, cell.side, cell.number + 1} : Cell{cell.body, after, 0});
-  }
-  return true;
-}
-
-bool VekClash2DFormerOverlaps::MayOthersGrow(const VekMathVector2D& move, double radius, size_t parted) const {
-  for (const int k : {0, 1}) {
-    const auto& edges = bodies_[k]->GetEdges();
-    const auto n = static_cast<double>(edges.size());
-    if (!inside_[k]) {
-      std::vector<VekClash2DStretches::Stretch> all;
-      for (const Stretch& one : stretches_[k])
-        for (double from = one.from, to; from < one.to; from = to) {
-          to = std::min(std::floor(from) + 1, one.to);
-          const double turns = n * std::floor(from / n);
-          const VekClashEdge& edge = *edges[static_cast<size_t>(from - turns)];
-          const double a = GetParam(edge, from - turns), b = GetParam(edge, to - turns);
-          all.push_back({&edge, std::min(a, b), std::max(a, b)});
-        }
-      inside_[k] = std::make_unique<VekClash2DStretches>(std::move(all), *bodies_[k], *bodies_[1 - k]);
-    }
-    const auto isOther = [&](const VekClash2DStretches::Stretch& one) {
-      const double position = GetPosition(*one.edge, std::midpoint(one.low, one.high));
-      const auto behind = std::ranges::upper_bound(stretches_[k], position, {}, &Stretch::from);
-      return (behind == stretches_[k].begin() ? stretches_[k].back() : *std::prev(behind)).area != parted;
-    };
-    if (inside_[k]->FindWhere((k ? -1 : 1) * move, -radius, isOther)) return true;
-  }
-  return false;
 }
 
 std::vector<VekClash2DFormerOverlaps::Part> VekClash2DFormerOverlaps::GetEnds(int body) const {

@@ -26,8 +26,7 @@ class VekClash2DFormerOverlaps {
   // Tells the common areas from each other, by their borders.
   void SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders);
   size_t GetNumberOfAreas() const { return areas_; }
-  size_t GetSteps() const { return steps_; }  // edges and pieces of free curves that were followed so far
-  struct Part {                               // of an outline
+  struct Part {  // of an outline
     int body;
     const VekClashEdge* edge;
     double low, high;
@@ -37,14 +36,6 @@ class VekClash2DFormerOverlaps {
   // belongs to it, too.
   std::optional<std::array<double, 2>> Find(int body, const VekClashEdge& edge, double t,
                                             const VekMathVector2D& way) const;
-  // Whether the overlap at a place of an outline stays apart from all former ones after any move of the first body
-  // within a radius of this one. `parted`: the one that does not count. May be false where it does. `isForAll`: it
-  // stays apart from that one, too.
-  bool StaysApart(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double radius, size_t parted,
-                  bool& isForAll) const;
-  // Whether any overlap but that in the parted area may grow by a move within a radius of this one. Else nothing may
-  // lie in the other body after it.
-  bool MayOthersGrow(const VekMathVector2D& move, double radius, size_t parted) const;
   std::vector<Part> GetEnds(int body) const;  // of all former overlaps, as parts without length
   // Between these overlaps an outline has gaps, at least one. Gives the number of the one at a place or before it; the
   // last one is also the first.
@@ -73,21 +64,11 @@ class VekClash2DFormerOverlaps {
     int body;
     double from, to;
   };
-  struct Side {  // of an outline, in the order of the loop
-    VekMathPoint2D ends[2];
-    double beside;  // how far the outline may lie beside it
-    double from, to;
-  };
-  void CollectSides() const;
 
   const VekClashBody* const bodies_[2];
   std::vector<Stretch> stretches_[2];
   bool hasFree_[2] = {false, false};  // curves that are neither lines nor circles
   size_t areas_ = 1;
-  mutable size_t steps_ = 0;
-  mutable std::vector<Side> sides_[2];                      // made by the first question
-  mutable std::unique_ptr<VekClash2DStretches> inside_[2];  // the same
-  mutable std::unique_ptr<VekBoxTree> sideBoxes_[2];
   // What is known to belong to former overlaps after the last move.
   mutable VekMathVector2D lastMove_;
   mutable std::vector<Stretch> known_[2];

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "VekClash2DContext.h"
-#include "VekClash2DCrossing.h"
 #include "VekClash2DStretches.h"
 #include "VekClash2DSuspects.h"
 #include "VekClashBody.h"
@@ -16,21 +15,9 @@
 constexpr double kBeside = 10;
 
 VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second,
-                                             const std::vector<VekClash2DCrossing>& crossings,
                                              const VekClash2DOverlay& overlay)
-    : bodies_{&first, &second},
-      crossings_(crossings),
-      former_(first, second, overlay),
-      witnesses_(first, second),
-      enlarged_(first, second) {}
+    : bodies_{&first, &second}, former_(first, second, overlay) {}
 VekClash2DNewOverlaps::~VekClash2DNewOverlaps() = default;
-
-bool VekClash2DNewOverlaps::IsInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move,
-                                     double slack) const {
-  const VekClashBody& other = *bodies_[1 - body];
-  const VekMathPoint2D moved = body == 0 ? place + move : place - move;
-  return other.IsInMatter(moved) && !other.IsNearLoop(moved, slack);
-}
 
 bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double low, double high,
                                      const VekMathVector2D& move, bool isNew) const {
@@ -141,8 +128,7 @@ VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double longest)
     return true;
   });
   std::ranges::sort(edges);
-  outside_[body] =
-      std::make_unique<VekClash2DStretches>(VekClash2DStretches::GetOutside(own, edges, other), own, other);
+  outside_[body] = std::make_unique<VekClash2DStretches>(VekClash2DStretches::GetOutside(own, edges, other));
   suspects_[body] = std::make_unique<VekClash2DSuspects>(*outside_[body], other, GetLeastDepth());
   return *outside_[body];
 }
@@ -151,69 +137,11 @@ bool VekClash2DNewOverlaps::IsCornerOutside(const VekClashEdge& edge) {
   const int body = &edge.GetBody() == bodies_[0] ? 0 : 1;
   isOutside_[body].resize(static_cast<size_t>(bodies_[body]->GetNumberOfEdges()));
   std::optional<bool>& isOutside = isOutside_[body][static_cast<size_t>(edge.GetIndex())];
+  const VekMathPoint2D corner = edge.EvalPoint2D(edge.GetFrom());
   if (!isOutside)
-    isOutside = !IsInside(body, edge.EvalPoint2D(edge.GetFrom()), {0, 0}, bodies_[0]->GetContext().tolerance->Epsg());
+    isOutside = !bodies_[1 - body]->IsInMatter(corner) ||
+                bodies_[1 - body]->IsNearLoop(corner, bodies_[0]->GetContext().tolerance->Epsg());
   return *isOutside;
-}
-
-bool VekClash2DNewOverlaps::AreKnownHarmful(const VekMathVector2D& move, double radius) {
-  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
-  return witnesses_.HaveRefuted(move, depth) || witnesses_.Refute(move, depth);
-}
-
-bool VekClash2DNewOverlaps::AreHarmful(const VekMathVector2D& move, double radius) {
-  if (AreKnownHarmful(move, radius)) return true;
-  const auto search = [&] {
-    const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg(), length = move.Norm();
-    return std::ranges::any_of(std::array{0, 1}, [&](int k) {
-      const VekClash2DStretches& outside = GetOutside(k, length);
-      const VekMathVector2D way = (k ? -1 : 1) * move;
-      return witnesses_.Hear(k, radius > 0 ? outside.FindInside(way, depth, true) : suspects_[k]->FindInside(way));
-    });
-  };
-  if (radius > 0) return search();
-  Known& known = Recall(move);
-  if (!known.isHarmful) known.isHarmful = search();
-  return *known.isHarmful;
-}
-
-void VekClash2DNewOverlaps::CollectMeetings() {
-  const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  for (const VekClash2DCrossing& one : crossings_) {
-    if (!bodies_[0]->IsNearLoop(one.point, near) || !bodies_[1]->IsNearLoop(one.point, near)) continue;
-    for (const int k : {0, 1}) {
-      const VekMathVector2D along = (k ? -1 : 1) * one.edge[1 - k]->EvalAround2D(one.t[1 - k]);
-      meetings_[k].push_back({one.point, std::atan2(along[0], -along[1])});
-    }
-  }
-  for (std::vector<Meeting>& some : meetings_) std::ranges::sort(some, {}, &Meeting::angle);
-  hasMeetings_ = true;
-}
-
-// Of all places, those that a move takes deepest nearly always tell: what points along it is asked.
-bool VekClash2DNewOverlaps::AreEnlarging(const VekMathVector2D& move, double radius) {
-  constexpr size_t kFew = 4;
-  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg(), angle = std::atan2(move[1], move[0]);
-  if (!(move.Norm() > depth)) return false;
-  if (enlarged_.HaveRefuted(move, depth)) return true;
-  if (!hasMeetings_) CollectMeetings();
-  for (const int k : {0, 1}) {
-    const std::vector<Meeting>& some = meetings_[k];
-    const size_t n = some.size(), few = std::min(kFew, n),
-                 next = static_cast<size_t>(std::ranges::lower_bound(some, angle, {}, &Meeting::angle) - some.begin());
-    for (size_t i = 0; i < few; ++i)
-      if (enlarged_.Refutes(k, some[(next + n - few / 2 + i) % n].place, move, depth)) return true;
-  }
-  return false;
-}
-
-bool VekClash2DNewOverlaps::HasLarger(const VekMathVector2D& move) {
-  if (const Known* const known = Find(move); known && known->isNoLarger) return false;
-  const double near = bodies_[0]->GetContext().tolerance->Epsg();
-  if (GetOutside(0, move.Norm()).Reaches(move, near) || GetOutside(1, move.Norm()).Reaches(-1 * move, near))
-    return true;  // of millions of moves between gears nearly all: what told so will do it again
-  Recall(move).isNoLarger = true;
-  return false;
 }
 
 double VekClash2DNewOverlaps::GetLeastDepth() const {
@@ -306,7 +234,7 @@ VekClash2DNewOverlaps::Openings& VekClash2DNewOverlaps::GetOpenings(double longe
     for (const VekClash2DStretches::Stretch& one : GetOutside(k, most).GetStretches())
       if (isOpen[k][former_.GetGap(k, *one.edge, std::midpoint(one.low, one.high)) % isOpen[k].size()])
         stretches.push_back(one);
-    openings.stretches[k] = std::make_unique<VekClash2DStretches>(std::move(stretches), *bodies_[k], *bodies_[1 - k]);
+    openings.stretches[k] = std::make_unique<VekClash2DStretches>(stretches);
     openings.suspects[k] =
         std::make_unique<VekClash2DSuspects>(*openings.stretches[k], *bodies_[1 - k], GetLeastDepth());
   }
@@ -323,8 +251,8 @@ bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
     return true;
   }
   GetOutside(0, move.Norm()), GetOutside(1, move.Norm());
-  const Openings* const openings = AreMany() ? &GetOpenings(move.Norm()) : nullptr;
-  const auto& suspects = openings && openings->suspects[0] ? openings->suspects : suspects_;
+  const Openings& openings = GetOpenings(move.Norm());
+  const auto& suspects = openings.suspects[0] ? openings.suspects : suspects_;
   for (const int k : {0, 1}) {
     const VekClashEdge* line = nullptr;
     if (suspects[k]->FindWhere((k ? -1 : 1) * move, [&](const VekClash2DStretches::Stretch& one) {
@@ -343,13 +271,37 @@ bool VekClash2DNewOverlaps::Search(const VekMathVector2D& move) {
   return false;
 }
 
+// Moves are kept by their height above a line aslant: thousands may differ in one coordinate only.
+static double GetHeight(const VekMathVector2D& move) { return 0.6 * move[0] + 0.8 * move[1]; }
+
 bool VekClash2DNewOverlaps::Has(const VekMathVector2D& move) {
-  Known& known = Recall(move);
-  if (!known.hasOverlaps) {
-    known.hasOverlaps = Search(move);
-    ++searched_, harmless_ += !*known.hasOverlaps;
-  }
-  return *known.hasOverlaps;
+  const double same = 0.01 * bodies_[0]->GetContext().tolerance->Epsg();  // no more than rounding
+  std::optional<bool> known;
+  order_.VisitNear(GetHeight(move), same, [&](size_t i) {
+    if ((known_[i].move - move).Norm() <= same) known = known_[i].hasOverlaps;
+  });
+  if (known) return *known;
+  order_.Add(GetHeight(move), known_.size());
+  known_.push_back({move, Search(move)});
+  return known_.back().hasOverlaps;
+}
+
+void VekClash2DNewOverlaps::StartWork() {
+  // A move takes about as many steps as the outlines have sides; the parts of free curves take four times as long.
+  constexpr size_t kSteps = 30000000, kOfArea = 1500000, kOfFree = 4;
+  size_t sides = 0;
+  for (const VekClashBody* const body : bodies_)
+    for (const VekClashBody::Part& part : body->GetParts())
+      sides += part.edge->GetType() == VekClashEdge::General ? kOfFree : 1;
+  const size_t all = (kSteps + kOfArea * former_.GetNumberOfAreas()) / sides, done = looks_;
+  mostLooks_ = done + std::max(kOfArea / sides, done < all ? (all - done) / 2 : 0);
+}
+
+void VekClash2DNewOverlaps::AddWay(const VekClash2DWay& way) {
+  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  const auto getLength = [](const VekClash2DWay& one) { return one.move.Norm(); };
+  if (std::ranges::none_of(ways_, [&](const auto& one) { return (one.move - way.move).Norm() <= near; }))
+    ways_.insert(std::ranges::upper_bound(ways_, getLength(way), {}, getLength), way);
 }
 
 // Leaves out corners and repeated places, and makes the boxes.
@@ -371,65 +323,4 @@ const VekClash2DNewOverlaps::Places& VekClash2DNewOverlaps::GetEnds(int body) {
   Places& ends = ends_[body];
   if (!ends.boxes) ends.all = former_.GetEnds(body), ends.Sort();
   return ends;
-}
-
-bool VekClash2DNewOverlaps::AreBarred(const VekMathVector2D& move, double radius, bool& isForAll) {
-  constexpr size_t kMostKept = 12, kMostTried = 5, kSeldom = 4;
-  // Where hardly any moves are barred, it mostly costs less to look at fewer of them at once.
-  if (kSeldom * barred_ < asked_ && ++skipped_ % kSeldom != 0) return false;
-  ++asked_;
-  const double depth = radius + bodies_[0]->GetContext().tolerance->Epsg();
-  const auto bars = [&](const Bar& one) {
-    const VekClashBody& other = *bodies_[1 - one.body];
-    const VekMathPoint2D moved = one.place + (one.body == 0 ? 1 : -1) * move;
-    if (!other.IsInMatter(moved) || other.IsNearLoop(moved, depth)) return false;
-    return former_.StaysApart(one.body, one.place, move, radius, parted_, isForAll);
-  };
-  if (const auto known = std::ranges::find_if(bars_, bars); known != bars_.end()) {
-    std::rotate(bars_.begin(), known, known + 1);
-    ++barred_;
-    return true;
-  }
-  GetOutside(0, move.Norm()), GetOutside(1, move.Norm());
-  const Openings& openings = GetOpenings(move.Norm());
-  size_t tried = 0;
-  for (const int k : {0, 1}) {
-    const VekClash2DStretches& stretches = openings.stretches[0] ? *openings.stretches[k] : *outside_[k];
-    const VekMathVector2D way = (k ? -1 : 1) * move;
-    bool isFound = false;
-    stretches.FindWhere(way, depth, [&](const VekClash2DStretches::Stretch& one) {
-      const auto place = stretches.FindInside(one, way, depth, true);
-      if (!place) return false;
-      isFound = bars({k, *place});
-      if (isFound) {
-        if (bars_.size() >= kMostKept) bars_.pop_back();
-        bars_.insert(bars_.begin(), {k, *place});
-      }
-      return isFound || ++tried >= kMostTried;
-    });
-    if (isFound) return ++barred_, true;
-  }
-  return false;
-}
-
-// Moves are kept by their height above a line aslant: thousands may differ in one coordinate only.
-static double GetHeight(const VekMathVector2D& move) { return 0.6 * move[0] + 0.8 * move[1]; }
-
-double VekClash2DNewOverlaps::GetSame() const { return 0.01 * bodies_[0]->GetContext().tolerance->Epsg(); }
-
-VekClash2DNewOverlaps::Known* VekClash2DNewOverlaps::Find(const VekMathVector2D& move) {
-  const double same = GetSame();
-  Known* known = nullptr;
-  order_.VisitNear(GetHeight(move), same, [&](size_t i) {
-    if ((known_[i].move - move).Norm() <= same) known = &known_[i];
-  });
-  return known;
-}
-
-// What is known of a move. The next call may move it.
-VekClash2DNewOverlaps::Known& VekClash2DNewOverlaps::Recall(const VekMathVector2D& move) {
-  if (Known* const known = Find(move)) return *known;
-  order_.Add(GetHeight(move), known_.size());
-  known_.emplace_back().move = move;
-  return known_.back();
 }

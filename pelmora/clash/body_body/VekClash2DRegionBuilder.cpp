@@ -32,7 +32,7 @@ VekClash2DRegionBuilder::Outcome VekClash2DRegionBuilder::ComputeClashRegions(Ve
                                                                               bool isSecondMaster, Regions& regions) {
   pair.regionKinds.clear(), pair.clashPoints.clear();
   const VekClash2DOverlay overlay(*pair.bodies[0], *pair.bodies[1], pair.crossings);
-  VekClash2DNewOverlaps newOverlaps(*pair.bodies[0], *pair.bodies[1], pair.crossings, overlay);
+  VekClash2DNewOverlaps newOverlaps(*pair.bodies[0], *pair.bodies[1], overlay);
   Work work{pair, overlay, newOverlaps, isSecondMaster, regions, std::vector<bool>(pair.crossings.size()), {}};
 
   const int contained = overlay.GetContained();
@@ -44,10 +44,8 @@ VekClash2DRegionBuilder::Outcome VekClash2DRegionBuilder::ComputeClashRegions(Ve
     pair.hasFailed = !overlay.FindBorders(borders);
     if (pair.hasFailed) return Region::Failed;
     newOverlaps.SetAreas(borders);
-    for (size_t i = 0; i < borders.size() && outcome == Region::Done; ++i) {
-      newOverlaps.SetParted(i);
+    for (size_t i = 0; i < borders.size() && outcome == Region::Done; ++i)
       outcome = FinishRegion(work, BuildTracedRegion(work, borders[i]));
-    }
   }
   if (outcome != Region::Done) return outcome;
   BuildCoincidenceRegions(work);

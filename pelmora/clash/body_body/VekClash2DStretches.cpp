@@ -6,9 +6,7 @@
 
 #include "VekClash2DContext.h"
 
-VekClash2DStretches::VekClash2DStretches(std::vector<Stretch> stretches, const VekClashBody& own,
-                                         const VekClashBody& other)
-    : own_(own), other_(other) {
+VekClash2DStretches::VekClash2DStretches(const std::vector<Stretch>& stretches) {
   // A free curve may have thousands of parts: then a stretch has a few of them.
   constexpr size_t kParts = 12;
   for (const Stretch& one : stretches) {
@@ -41,6 +39,12 @@ VekClash2DStretches::VekClash2DStretches(std::vector<Stretch> stretches, const V
     circles_[i] = {{0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])},
                    0.5 * std::hypot(high[0] - low[0], high[1] - low[1])};
   }
+}
+
+std::vector<VekClash2DStretches::Stretch> VekClash2DStretches::GetAll(const VekClashBody& body) {
+  std::vector<Stretch> all;
+  for (const auto& edge : body.GetEdges()) all.push_back({edge.get(), edge->GetLow(), edge->GetHigh()});
+  return all;
 }
 
 std::vector<double> VekClash2DStretches::GetCrossings(const Stretch& stretch, const VekMathVector2D& way,
@@ -103,128 +107,86 @@ std::vector<VekClash2DStretches::Stretch> VekClash2DStretches::GetOutside(const 
 }
 
 // Whether a place of the circle may lie so deep.
-bool VekClash2DStretches::MayReach(const Circle& circle, const VekMathVector2D& way, double depth) const {
+bool VekClash2DStretches::MayReach(const Circle& circle, const VekMathVector2D& way, const VekClashBody& other,
+                                   double depth) {
   const VekMathPoint2D middle = circle.middle + way;
-  if (circle.radius > depth && other_.MayBeNearLoop(middle, circle.radius - depth)) return true;
-  return other_.IsInMatter(middle) && (circle.radius >= depth || !other_.IsNearLoop(middle, depth - circle.radius));
+  if (circle.radius > depth && other.MayBeNearLoop(middle, circle.radius - depth)) return true;
+  return other.IsInMatter(middle) && (circle.radius >= depth || !other.IsNearLoop(middle, depth - circle.radius));
 }
 
-bool VekClash2DStretches::Reaches(const Stretch& one, const VekMathVector2D& way, double depth) const {
-  constexpr int kBetween = 4;
-  if (one.edge->GetType() != VekClashEdge::Line) return false;
-  const auto lies = [&](const VekMathPoint2D& place) {
-    return other_.IsInMatter(place) && !other_.IsNearLoop(place, depth);
-  };
-  const auto isInside = [&](double t) {
-    const VekMathPoint2D place = one.edge->EvalPoint2D(t);
-    return lies(place + way) && !lies(place);  // not each line is cut where a curve crosses it
-  };
-  if (isInside(one.low) || isInside(one.high)) return true;
-  std::vector<double> ends = GetCrossings(one, way, other_);
-  ends.insert(ends.begin(), one.low), ends.push_back(one.high);
-  for (size_t i = 0; i + 1 < ends.size(); ++i) {
-    if (!other_.IsInMatter(one.edge->EvalPoint2D(std::midpoint(ends[i], ends[i + 1])) + way)) continue;
-    for (int k = 1; k < kBetween; ++k)
-      if (isInside(std::lerp(ends[i], ends[i + 1], static_cast<double>(k) / kBetween))) return true;
-  }
-  return false;
-}
-
-bool VekClash2DStretches::Reaches(const VekMathVector2D& way, double depth) {
-  constexpr size_t kMostKept = 12;
-  const auto known = std::ranges::find_if(reaching_, [&](const Stretch& one) { return Reaches(one, way, depth); });
-  if (known != reaching_.end()) {
-    std::rotate(reaching_.begin(), known, known + 1);
-    return true;
-  }
-  return FindWhere(way, depth, [&](const Stretch& one) {
-    if (!Reaches(one, way, depth)) return false;
-    if (reaching_.size() >= kMostKept) reaching_.pop_back();
-    reaching_.insert(reaching_.begin(), one);
-    return true;
-  });
-}
-
-void VekClash2DStretches::VisitInside(const VekMathVector2D& way, bool isNew,
-                                      const std::function<bool(const VekMathPoint2D&)>& visit) const {
-  const double near = other_.GetContext().tolerance->Epsg();
-  const auto lies = [&](const VekMathPoint2D& place) {
-    return other_.IsInMatter(place) && !other_.IsNearLoop(place, near);
-  };
-  FindWhere(way, near, [&](const Stretch& one) {
-    const auto test = [&](double t) {
-      const VekMathPoint2D place = one.edge->EvalPoint2D(t);
-      return lies(place + way) && !(isNew && lies(place)) && visit(place);
+VekMathPoint2D VekClash2DStretches::GetFarthest(const VekMathVector2D& direction) const {
+  const double length = direction.Norm();
+  const auto getHeight = [&](const VekMathPoint2D& place) { return direction[0] * place[0] + direction[1] * place[1]; };
+  VekMathPoint2D farthest;
+  double highest = -HUGE_VAL;
+  std::vector<size_t> open = {1};
+  while (!open.empty()) {
+    const size_t node = open.back();
+    open.pop_back();
+    const auto getMost = [&](size_t i) {
+      return circles_[i].radius < 0 ? -HUGE_VAL : getHeight(circles_[i].middle) + length * circles_[i].radius;
     };
-    if (one.edge->GetType() != VekClashEdge::Line)
-      return (!one.isCut[0] && test(one.low)) || (!one.isCut[1] && test(one.high));
-    std::vector<double> ends = GetCrossings(one, way, other_);
-    ends.insert(ends.begin(), one.low), ends.push_back(one.high);
-    for (size_t i = 0; i + 1 < ends.size(); ++i)
-      if (test(std::midpoint(ends[i], ends[i + 1]))) return true;
-    return test(one.low) || test(one.high);
-  });
+    if (getMost(node) <= highest) continue;
+    if (node < leaves_) {
+      const bool isFirstHigher = getMost(2 * node) > getMost(2 * node + 1);  // it is looked at first
+      open.push_back(2 * node + isFirstHigher), open.push_back(2 * node + !isFirstHigher);
+      continue;
+    }
+    const Stretch& one = stretches_[node - leaves_];
+    for (const double t : {one.low, one.high})
+      if (const VekMathPoint2D end = one.edge->EvalPoint2D(t); getHeight(end) > highest)
+        highest = getHeight(end), farthest = end;
+  }
+  return farthest;
 }
 
 // Of so many stretches one nearly always tells if any does: to cut a square of moves costs less than to ask more.
 constexpr int kMost = 4;
 constexpr double kSmall = 0.125;  // depths: of stretches in such a circle one tells as much as all
 
-std::optional<VekMathPoint2D> VekClash2DStretches::FindInside(const VekMathVector2D& way, double depth,
-                                                              bool isNew) const {
-  const double near = other_.GetContext().tolerance->Epsg();
+std::optional<VekMathPoint2D> VekClash2DStretches::FindInside(const VekMathVector2D& way, const VekClashBody& other,
+                                                              double depth) const {
+  constexpr int kPlaces = 8;
+  const double near = other.GetContext().tolerance->Epsg();
   std::optional<VekMathPoint2D> found;
   int visited = 0;
-  Walk(1, way, depth, kSmall * depth, [&](const Stretch& one) {
+  Walk(1, way, other, depth, kSmall * depth, [&](const Stretch& one) {
     if (depth > near && ++visited > kMost) return true;
-    found = FindInside(one, way, depth, isNew);
-    return found.has_value();
+    const VekClashEdge& edge = *one.edge;
+    const auto test = [&](double t) {
+      const VekMathPoint2D place = edge.EvalPoint2D(t);
+      if (!other.IsInMatter(place + way) || other.IsNearLoop(place + way, depth)) return false;
+      found = place;
+      return true;
+    };
+    if (test(one.low) || test(one.high)) return true;
+    const double length = (one.high - one.low) * edge.GetSpeed();
+    const int places = std::clamp(static_cast<int>(length / depth), 0, kPlaces);
+    for (int i = 0; i < places; ++i)
+      if (test(std::lerp(one.low, one.high, (i + 0.5) / places))) return true;
+    if (edge.GetType() != VekClashEdge::Line || length < 2 * depth) return false;
+    const std::vector<double> crossings = GetCrossings(one, way, other);
+    for (size_t i = 0; i + 1 < crossings.size(); ++i)
+      if (test(std::midpoint(crossings[i], crossings[i + 1]))) return true;
+    return false;
   });
   return found;
 }
 
-std::optional<VekMathPoint2D> VekClash2DStretches::FindInside(const Stretch& one, const VekMathVector2D& way,
-                                                              double depth, bool isNew) const {
-  constexpr int kPlaces = 8;
-  const double near = other_.GetContext().tolerance->Epsg();
-  std::optional<VekMathPoint2D> found;
-  const auto test = [&](double t) {
-    const VekMathPoint2D place = one.edge->EvalPoint2D(t);
-    if (!other_.IsInMatter(place + way) || other_.IsNearLoop(place + way, depth)) return false;
-    if (isNew && other_.IsInMatter(place) && !other_.IsNearLoop(place, near)) return false;
-    found = place;
-    return true;
-  };
-  if ((!one.isCut[0] && test(one.low)) || (!one.isCut[1] && test(one.high))) return found;
-  const VekClashEdge& edge = *one.edge;
-  if ((one.high - one.low) * edge.GetSpeed() < kSmall * depth) return found;
-  const bool isFree = edge.GetType() == VekClashEdge::General;  // it may have thousands of stretches
-  const double low = isFree ? one.low : edge.GetLow(), high = isFree ? one.high : edge.GetHigh();
-  const int places = std::clamp(static_cast<int>((high - low) * edge.GetSpeed() / depth), 1, kPlaces);
-  for (int i = 0; i < places; ++i) {
-    const double t = std::lerp(low, high, (i + 0.5) / places);
-    if (t > one.low && t < one.high && test(t)) return found;
-  }
-  if (edge.GetType() != VekClashEdge::Line || (one.high - one.low) * edge.GetSpeed() < 2 * depth) return found;
-  const std::vector<double> crossings = GetCrossings(one, way, other_);
-  for (size_t i = 0; i + 1 < crossings.size(); ++i)
-    if (test(std::midpoint(crossings[i], crossings[i + 1]))) return found;
-  return found;
-}
-
-std::optional<VekMathPoint2D> VekClash2DStretches::FindBesideInside(const VekMathVector2D& way, double depth) const {
+std::optional<VekMathPoint2D> VekClash2DStretches::FindBesideInside(const VekMathVector2D& way,
+                                                                    const VekClashBody& other, double depth) const {
   constexpr double kBeside = 2, kFree = 1.9;  // depths
   std::optional<VekMathPoint2D> found;
   int visited = 0;
-  Walk(1, way, depth - kBeside * depth, kSmall * depth, [&](const Stretch& one) {
+  Walk(1, way, other, depth - kBeside * depth, kSmall * depth, [&](const Stretch& one) {
     if (++visited > kMost) return true;
     const double t = std::midpoint(one.low, one.high);
+    const VekClashBody& own = one.edge->GetBody();
     const VekMathVector2D along = one.edge->EvalAround2D(t);
     const VekMathPoint2D place =
         one.edge->EvalPoint2D(t) + kBeside * depth / along.Norm() * VekMathVector2D(-along[1], along[0]);
-    if (!other_.IsInMatter(place + way) || other_.IsNearLoop(place + way, depth)) return false;
-    if (!own_.IsInMatter(place) || own_.IsNearLoop(place, kFree * depth)) return false;
-    if (!other_.IsInMatter(place) || other_.IsNearLoop(place, kBeside * depth)) return false;
+    if (!other.IsInMatter(place + way) || other.IsNearLoop(place + way, depth)) return false;
+    if (!own.IsInMatter(place) || own.IsNearLoop(place, kFree * depth)) return false;
     found = place;
     return true;
   });

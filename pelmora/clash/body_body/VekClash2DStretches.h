@@ -1,7 +1,6 @@
 #pragma once
 
 #include <algorithm>
-#include <functional>
 #include <numeric>
 #include <optional>
 #include <vector>
@@ -9,8 +8,8 @@
 #include "VekClash2DContext.h"
 #include "VekClashBody.h"
 
-// Stretches of the outline of one body, and above them a tree of the circles around them. It finds those that reach
-// into another body after a move without looking at all of them.
+// Stretches of the outline of a body, and above them a tree of the circles around them. It finds those that reach into
+// another body after a move without looking at all of them.
 class VekClash2DStretches {
  public:
   struct Stretch {
@@ -18,8 +17,8 @@ class VekClash2DStretches {
     double low, high;
     bool isCut[2] = {false, false};  // whether the other outline crosses the low and the high end
   };
-  // `own`: the body that moves with them. One that both outlines share may be drawn as an edge of the other body.
-  VekClash2DStretches(std::vector<Stretch> stretches, const VekClashBody& own, const VekClashBody& other);
+  explicit VekClash2DStretches(const std::vector<Stretch>& stretches);
+  static std::vector<Stretch> GetAll(const VekClashBody& body);
   // Those of some edges that do not lie inside the other body.
   static std::vector<Stretch> GetOutside(const VekClashBody& own, const std::vector<int>& edges,
                                          const VekClashBody& other);
@@ -28,18 +27,17 @@ class VekClash2DStretches {
   static std::vector<double> GetCrossings(const Stretch& stretch, const VekMathVector2D& way, const VekClashBody& other,
                                           double slack = 0);
 
-  const VekClashBody& GetOther() const { return other_; }
   const std::vector<Stretch>& GetStretches() const { return stretches_; }
   // Whether the next function would visit the one with this number.
-  bool MayReach(size_t number, const VekMathVector2D& way, double depth) const {
-    return MayReach(circles_[leaves_ + number], way, depth);
+  bool MayReach(size_t number, const VekMathVector2D& way, const VekClashBody& other, double depth) const {
+    return MayReach(circles_[leaves_ + number], way, other, depth);
   }
 
   // Calls visit(stretch) for those that may have a place deeper than this in the other body after they moved. Returns
   // whether `visit` returned true, which ends the walk.
   template <class Visit>
-  bool FindWhere(const VekMathVector2D& way, double depth, const Visit& visit) const {
-    return Walk(1, way, depth, 0, visit);
+  bool FindWhere(const VekMathVector2D& way, const VekClashBody& other, double depth, const Visit& visit) const {
+    return Walk(1, way, other, depth, 0, visit);
   }
   // Looks along a curve that was moved for a place that passes `test(t)`: ever closer where it may lie deeper than this
   // in the other body, until it is straight in between. Then `testStraight(low, high)` decides. `isNew`: leaves out
@@ -47,42 +45,33 @@ class VekClash2DStretches {
   template <class Test, class TestStraight>
   static bool FindOnCurve(const Stretch& stretch, const VekMathVector2D& way, const VekClashBody& other, double depth,
                           bool isNew, const Test& test, const TestStraight& testStraight);
-  // Whether more of a line lies deeper in the other body after it moved, wherever on it. The lines that told so last
-  // are asked first.
-  bool Reaches(const VekMathVector2D& way, double depth);
-  // Calls visit(place) for some places that lie in the other body after the move, the middles of those stretches of
-  // lines that do among them. `isNew`: and did not before.
-  void VisitInside(const VekMathVector2D& way, bool isNew,
-                   const std::function<bool(const VekMathPoint2D&)>& visit) const;
-  // A place that lies deeper. Not each one is found, fewest when it must lie deeper than the tolerance. `isNew`: and
-  // did not lie inside before.
-  std::optional<VekMathPoint2D> FindInside(const VekMathVector2D& way, double depth, bool isNew) const;
-  std::optional<VekMathPoint2D> FindInside(const Stretch& stretch, const VekMathVector2D& way, double depth,
-                                           bool isNew) const;  // on one of them
-  // The same for a place in the common area beside the stretches, which are its border. Only such places refute moves
-  // that lay outlines upon each other.
-  std::optional<VekMathPoint2D> FindBesideInside(const VekMathVector2D& way, double depth) const;
+  // The end of a stretch that lies farthest in a direction.
+  VekMathPoint2D GetFarthest(const VekMathVector2D& direction) const;
+  // A place that lies deeper. Not each one is found, fewest when it must lie deeper than the tolerance.
+  std::optional<VekMathPoint2D> FindInside(const VekMathVector2D& way, const VekClashBody& other, double depth) const;
+  // The same for a place beside the stretches, as deep in their own body. Only such places refute moves that lay
+  // outlines upon each other.
+  std::optional<VekMathPoint2D> FindBesideInside(const VekMathVector2D& way, const VekClashBody& other,
+                                                 double depth) const;
 
  private:
   struct Circle {
     VekMathPoint2D middle;
     double radius = -1;  // around nothing
   };
-  bool MayReach(const Circle& circle, const VekMathVector2D& way, double depth) const;
-  bool Reaches(const Stretch& one, const VekMathVector2D& way, double depth) const;
+  static bool MayReach(const Circle& circle, const VekMathVector2D& way, const VekClashBody& other, double depth);
   // Of stretches in a circle smaller than `small`, one is visited.
   template <class Visit>
-  bool Walk(size_t node, const VekMathVector2D& way, double depth, double small, const Visit& visit) const {
-    if (circles_[node].radius < 0 || !MayReach(circles_[node], way, depth)) return false;
+  bool Walk(size_t node, const VekMathVector2D& way, const VekClashBody& other, double depth, double small,
+            const Visit& visit) const {
+    if (circles_[node].radius < 0 || !MayReach(circles_[node], way, other, depth)) return false;
     if (circles_[node].radius < small)
       while (node < leaves_) node *= 2;
     if (node >= leaves_) return visit(stretches_[node - leaves_]);
-    return Walk(2 * node, way, depth, small, visit) || Walk(2 * node + 1, way, depth, small, visit);
+    return Walk(2 * node, way, other, depth, small, visit) || Walk(2 * node + 1, way, other, depth, small, visit);
   }
 
   std::vector<Stretch> stretches_;
-  std::vector<Stretch> reaching_;  // the last one that did comes first
-  const VekClashBody &own_, &other_;
   size_t leaves_ = 1;
   std::vector<Circle> circles_;  // node 1 is the root, node i has the children 2i and 2i + 1
 };

@@ -9,51 +9,27 @@
 #include "VekClash2DStretches.h"
 #include "VekClashBody.h"
 
-bool VekClash2DStrips::Refute(const std::vector<Kept>& all) {
+bool VekClash2DStrips::Refute(const VekClashBody& first, const VekClashBody& second) {
   // So many places that refute nothing more say that others hardly will, either. To cut the square costs less.
-  constexpr size_t kMostInVain = 24, kMostAtOne = 8;
-  // Corners reach farthest.
-  for (const Kept& one : all) {
-    const VekClashBody& other = one.stretches->GetOther();
-    const double near = other.GetContext().tolerance->Epsg();
-    const int sense = one.body == 0 ? 1 : -1;
+  constexpr size_t kMostInVain = 24;
+  for (const int k : {0, 1}) {
+    const VekClashBody &own = k == 0 ? first : second, &other = k == 0 ? second : first;
+    const int sense = k == 0 ? 1 : -1;
     std::vector<VekMathPoint2D> corners;
-    one.stretches->FindWhere(sense * middle_, near, [&](const VekClash2DStretches::Stretch& stretch) {
-      for (const int end : {0, 1}) {
-        const double t = end ? stretch.high : stretch.low;
-        if (!stretch.isCut[end] && t != stretch.edge->GetTo()) corners.push_back(stretch.edge->EvalPoint2D(t));
-      }
-      return false;
-    });
+    own.GetOutline().FindWhere(sense * middle_, other, other.GetContext().tolerance->Epsg(),
+                               [&](const VekClash2DStretches::Stretch& one) {
+                                 corners.push_back(one.edge->EvalPoint2D(one.edge->GetFrom()));
+                                 return false;
+                               });
     // Needles on both sides of where the bodies meet lean to both sides: those in the middle come first.
     const size_t n = corners.size(), middle = n / 2;
     size_t inVain = 0;
     for (size_t i = 0; i < n && inVain < kMostInVain && !isLarge_; ++i) {
-      const VekMathPoint2D& place = corners[i % 2 ? middle - (i + 1) / 2 : middle + i / 2];
-      if (one.isNew && other.IsInMatter(place) && !other.IsNearLoop(place, near)) continue;
-      inVain = Refute(other, place, sense) ? 0 : inVain + 1;
+      inVain = Refute(other, corners[i % 2 ? middle - (i + 1) / 2 : middle + i / 2], sense) ? 0 : inVain + 1;
       if (IsNothingLeft()) return true;
     }
   }
-  double width = 0;
-  for (const Range& one : left_) width += one.high - one.low;
-  if (isLarge_ || length_ == 0 || width > length_) return false;
-  // Of what is left, each middle must be refuted.
-  while (!left_.empty()) {
-    const double across = std::midpoint(left_.front().low, left_.front().high);
-    const VekMathVector2D move = middle_ + across * VekMathVector2D(-along_[1], along_[0]);
-    const bool isRefuted = std::ranges::any_of(all, [&](const Kept& one) {
-      const int sense = one.body == 0 ? 1 : -1;
-      size_t tried = 0;
-      one.stretches->VisitInside(sense * move, one.isNew, [&](const VekMathPoint2D& place) {
-        Refute(one.stretches->GetOther(), place, sense);
-        return !Has(across) || ++tried >= kMostAtOne;
-      });
-      return !Has(across);
-    });
-    if (!isRefuted) return false;
-  }
-  return true;
+  return false;
 }
 
 bool VekClash2DStrips::Has(double across) const {

@@ -12,17 +12,10 @@ class VekClashBody;
 // refutes only the moves within half its width, but over their whole length: many of them refute the square together.
 class VekClash2DStrips {
  public:
-  // Stretches of the outline of a body that must not lie in the other one.
-  struct Kept {
-    const VekClash2DStretches* stretches;
-    int body;
-    bool isNew;  // what lay in it before may stay there
-  };
-
   VekClash2DStrips(const VekMathVector2D& middle, double half) : middle_(middle), half_(half) {}
 
-  // Leaves out strips after whose moves places of these lie in the other body. Returns whether nothing is left.
-  bool Refute(const std::vector<Kept>& all);
+  // Leaves out strips after whose moves corners of a body lie in the other one. Returns whether nothing is left.
+  bool Refute(const VekClashBody& first, const VekClashBody& second);
   // Whether moves from one to another are left, or such as near.
   bool Has(const VekMathVector2D& from, const VekMathVector2D& to, double near) const;
 

@@ -10,24 +10,18 @@
 
 // Squares of moves, of about the length of this one, are cut into quarters down to a part of it, as long as this rules
 // out much.
-const std::vector<VekClash2DSuspects::Part>* VekClash2DSuspects::Narrow(const VekMathVector2D& way, bool isOnlyKnown) {
+const std::vector<VekClash2DSuspects::Part>* VekClash2DSuspects::Narrow(const VekMathVector2D& way) {
   constexpr size_t kFew = 8, kMostKept = 1000000;
   constexpr double kSmallest = 1. / 256, kMuch = 0.75;
   const std::vector<Part>* few = nullptr;
   const double longest = std::max(std::fabs(way[0]), std::fabs(way[1]));
   if (!(longest > 0) || stretches_.GetStretches().size() <= kFew) return few;
-  if (kept_ > kMostKept && !isOnlyKnown) squares_.clear(), kept_ = 0;
+  if (kept_ > kMostKept) squares_.clear(), kept_ = 0;
   const double smallest = std::max(kSmallest * longest, -depth_);
   VekMathVector2D middle;
   for (double half = std::exp2(std::ceil(std::log2(longest))) / 2; half > smallest; half /= 2) {
     middle += VekMathVector2D(way[0] < middle[0] ? -half : half, way[1] < middle[1] ? -half : half);
     const std::array<double, 3> key = {middle[0], middle[1], half};
-    if (isOnlyKnown) {
-      const auto known = squares_.find(key);
-      if (known == squares_.end() || !known->second) break;
-      few = &*known->second;
-      continue;
-    }
     const auto [found, isNew] = squares_.try_emplace(key);
     if (isNew && !few) break;
     const size_t before = few ? few->size() : SIZE_MAX;
@@ -50,7 +44,7 @@ std::vector<VekClash2DSuspects::Part> VekClash2DSuspects::Keep(const std::vector
   const auto keep = [&](const Part& part) {
     const VekClashEdge* const edge = part.chord.edge;
     if (edge->GetType() != VekClashEdge::Line) return Keep(part, way, radius, kept);
-    if (!stretches_.MayReach(part.stretch, way, depth_ - radius)) return;
+    if (!stretches_.MayReach(part.stretch, way, other_, depth_ - radius)) return;
     if (line != edge) line = edge, isLineKept = !OverlapsAsBefore(*edge, way, radius);
     if (isLineKept) kept.push_back(part);
   };
@@ -63,18 +57,6 @@ std::vector<VekClash2DSuspects::Part> VekClash2DSuspects::Keep(const std::vector
     for (const VekClashEdge::Chord& chord : one.edge->GetChords(one.low, one.high)) keep({i, chord});
   }
   return kept;
-}
-
-std::optional<VekMathPoint2D> VekClash2DSuspects::FindInside(const VekMathVector2D& way) {
-  const double near = other_.GetContext().tolerance->Epsg();
-  const std::vector<Part>* const parts = Narrow(way, true);
-  if (!parts) return stretches_.FindInside(way, near, true);
-  std::optional<VekMathPoint2D> found;
-  VisitStretches(*parts, [&](size_t i) {
-    found = stretches_.FindInside(stretches_.GetStretches()[i], way, near, true);
-    return found.has_value();
-  });
-  return found;
 }
 
 // As long as no end of the line and no corner meets the other outline, both cross each other as they do after this

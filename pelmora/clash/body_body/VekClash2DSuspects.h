@@ -22,12 +22,11 @@ class VekClash2DSuspects {
   template <class Visit>
   bool FindWhere(const VekMathVector2D& way, const Visit& visit) {
     const std::vector<Part>* const parts = Narrow(way);
-    if (!parts) return stretches_.FindWhere(way, depth_, visit);
-    return VisitStretches(
-        *parts, [&](size_t i) { return stretches_.MayReach(i, way, depth_) && visit(stretches_.GetStretches()[i]); });
+    if (!parts) return stretches_.FindWhere(way, other_, depth_, visit);
+    return VisitStretches(*parts, [&](size_t i) {
+      return stretches_.MayReach(i, way, other_, depth_) && visit(stretches_.GetStretches()[i]);
+    });
   }
-  // A place that does so. Not each one is found.
-  std::optional<VekMathPoint2D> FindInside(const VekMathVector2D& way);
 
  private:
   struct Part {
@@ -41,7 +40,7 @@ class VekClash2DSuspects {
     return false;
   }
   // Null: not known, any may.
-  const std::vector<Part>* Narrow(const VekMathVector2D& way, bool isOnlyKnown = false);
+  const std::vector<Part>* Narrow(const VekMathVector2D& way);
   std::vector<Part> Keep(const std::vector<Part>* parts, const VekMathVector2D& way, double radius) const;
   // Whether a line lies in the other body only where it lay before, or more of it right there, after any move within a
   // radius.

@@ -1,10 +1,10 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <optional>
 #include <vector>
 
-#include "VekClash2DStrips.h"
 #include "VekClashEdge.h"
 
 // A place of one body that comes to lie on the outline of the other one, or a curve that touches it. Between the ends
@@ -23,47 +23,42 @@ struct VekClash2DTouch {
     for (int end = 0; end < 2; ++end) move[end] = sense * (other->EvalPoint2D(u[end]) - edge->EvalPoint2D(t[end]));
   }
   std::array<VekClash2DTouch, 2> Halve() const;  // on a curve
+  void KeepPart(double part);                    // only what touches after that part of the moves
 
   // How far curves, and what touches them, may lie beside the chords of a touch: of its length, and of the move.
   static constexpr double kBeside = 0.05;
 };
 
-// A way out, and what touches after it.
+// A move after which two places touch, or one that is square to the outline.
 struct VekClash2DWay {
   VekMathVector2D move;
   VekClash2DTouch touch[2];
-  bool isExact;
+  int count;  // of the touches
+
+  bool Settle();  // moves places along their curves until they touch exactly; false when they do not
 };
 
-// A corner that comes to lie on an edge after moves from a square. When the edge passes through the whole square, those
-// on one side of it take the corner into the other body.
-struct VekClash2DSlide {
-  const VekClashEdge* edge;  // begins at the corner
-  size_t touch;              // one with the same moves
-  bool isPassing;
-  VekMathVector2D on, free;  // a move, and the direction in which others leave the corner outside
-};
-
-// A move after which one or two places touch. Both are the same for one that is square to the outline.
+// Where the chords of two touches cross, or where one is square to its move.
 struct VekClash2DSeed {
   double least;  // length of the exact move
   VekMathVector2D move;
   const VekClash2DTouch* touch[2];
   double part[2];  // of the way along their chords
-  bool isExact;
-  double slack;                                 // how far the exact move may be from this one
-  bool isRefuted = false;                       // for all common areas
-  bool isAhead = false;                         // the move is exact, though a shorter one may be near
-  std::optional<VekMathVector2D> settled = {};  // the exact move, once it was asked for
+  double slack;    // how far the exact move may be from this one: 0 when it is exact
+
+  bool isRefuted = false;                       // for all common areas that share it
+  std::unique_ptr<VekClash2DWay> settled = {};  // once it was asked for
+
+  std::optional<VekClash2DWay> Settle() const;  // none: the touches do not lead to a move
 };
 
-// What all common areas of two bodies share about the moves from a square.
-struct VekClash2DMoves {
-  std::optional<bool> areHarmful;  // whether each of them is seen to make the bodies overlap anew
-  bool areMany = false;            // touches after them
-  int visits = 0;
-  // From the second visit on, unless there are too many: the moves that may be ways out, and what touches after them.
-  std::vector<VekClash2DSeed> seeds;
+// The moves from a square after which one or two places touch: only they may be the shortest of all that lead out.
+struct VekClash2DSeeds {
+  bool isKnown = false;
+  bool areMany = false;  // touches: then there are no seeds
   std::vector<VekClash2DTouch> touches;
-  std::optional<VekClash2DStrips> strips;
+  std::vector<VekClash2DSeed> all;
+
+  // From the touches. `crossFlatly`: also where their chords are nearly parallel, which costs more.
+  void Find(const VekMathVector2D& middle, double half, double shortest, double longest, bool crossFlatly);
 };

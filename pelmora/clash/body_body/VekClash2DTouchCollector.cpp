@@ -10,18 +10,14 @@
 constexpr double kBeside = VekClash2DTouch::kBeside;
 
 VekClash2DTouchCollector::VekClash2DTouchCollector(const VekTolerance& tolerance, const VekMathVector2D& middle,
-                                                   double half, std::vector<VekClash2DTouch>& touches,
-                                                   std::vector<VekClash2DSlide>* slides)
+                                                   double half, bool isEach, std::vector<VekClash2DTouch>& touches)
     : tolerance_(tolerance),
       near_(tolerance.Epsg()),
       middle_(middle),
       half_(half),
       radius_(std::numbers::sqrt2 * half),
-      touches_(touches),
-      slides_(slides) {
-  touches.clear();
-  if (slides) slides->clear();
-}
+      isEach_(isEach),
+      touches_(touches) {}
 
 bool VekClash2DTouchCollector::MayTouch(const VekMathBox& first, const VekMathBox& second,
                                         const VekMathBox* within) const {
@@ -114,7 +110,7 @@ void VekClash2DTouchCollector::AddCurved(const VekClash2DTouch& whole) {
     open.pop_back();
     const VekMathVector2D chord = touch.move[1] - touch.move[0], way = middle_ - touch.move[0];
     const double length = chord.Norm(), beside = kBeside * length;
-    if (beside <= half_ || (touch.u[1] - touch.u[0]) * touch.other->GetSpeed() <= tolerance_.Resolution() ||
+    if (4 * beside <= half_ || (touch.u[1] - touch.u[0]) * touch.other->GetSpeed() <= tolerance_.Resolution() ||
         touch.other->GetType() == VekClashEdge::Line) {
       Add(touch);
       continue;
@@ -136,16 +132,10 @@ void VekClash2DTouchCollector::Add(const VekClash2DTouch& touch) {
   const double low = std::max(0.0, foot - std::sqrt(half)), high = std::min(length, foot + std::sqrt(half));
   if (low > high) return;
   size_t same = touches_.size();
-  if (slides_) {
+  if (!isEach_) {
     Chord part{touch.move[0], touch.move[1], same, {}};
     if (isStraight) part.from = touch.move[0] + low / length * chord, part.to = touch.move[0] + high / length * chord;
     same = FindSame(part, touch);
-    if (!touch.Slides() && touch.low == touch.edge->GetFrom()) {
-      const bool isPassing = touch.IsExact() && low > 0 && high < length;
-      const VekMathVector2D along = touch.other->EvalAround2D(touch.u[0]);
-      slides_->push_back({touch.edge, same, isPassing, touch.move[0],
-                          touch.sense / along.Norm() * VekMathVector2D(along[1], -along[0])});
-    }
   }
   if (same == touches_.size()) touches_.push_back(touch);
 }

@@ -17,9 +17,9 @@ class VekClash2DTouchCollector {
  public:
   using Part = VekClashBody::Part;
 
-  // With slides, of the touches after the same moves one is taken.
-  VekClash2DTouchCollector(const VekTolerance& tolerance, const VekMathVector2D& middle, double half,
-                           std::vector<VekClash2DTouch>& touches, std::vector<VekClash2DSlide>* slides);
+  // `isEach`: else one is taken of those that touch after the same moves.
+  VekClash2DTouchCollector(const VekTolerance& tolerance, const VekMathVector2D& middle, double half, bool isEach,
+                           std::vector<VekClash2DTouch>& touches);
 
   // Whether what lies in two boxes may touch after one of the moves. `within`: only there; null for anywhere.
   bool MayTouch(const VekMathBox& first, const VekMathBox& second, const VekMathBox* within) const;
@@ -45,8 +45,8 @@ class VekClash2DTouchCollector {
   const double near_;
   const VekMathVector2D middle_;
   const double half_, radius_;
+  const bool isEach_;
   std::vector<VekClash2DTouch>& touches_;
-  std::vector<VekClash2DSlide>* const slides_;
   std::vector<Chord> chords_;
   VekNumberedValues heights_;  // of their middles, above a line aslant: thousands may touch
 };

@@ -1,40 +1,36 @@
 #include "VekClash2DWitnesses.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "VekClashBody.h"
 
-bool VekClash2DWitnesses::Hear(int body, const std::optional<VekMathPoint2D>& place) {
-  constexpr size_t kMost = 12;
+VekClash2DWitnesses::VekClash2DWitnesses(const VekClashBody& first, const VekClashBody& second)
+    : bodies_{&first, &second}, all_{} {}
+
+VekClash2DWitnesses::Some& VekClash2DWitnesses::GetSome(const VekMathVector2D& move) {
+  const double turn = std::atan2(move[1], move[0]) / (2 * std::numbers::pi) + 0.5;
+  return all_[static_cast<size_t>(turn * static_cast<double>(all_.size())) % all_.size()];
+}
+
+bool VekClash2DWitnesses::Hear(const VekMathVector2D& move, int body, const std::optional<VekMathPoint2D>& place) {
   if (!place) return false;
-  if (witnesses_.size() >= kMost) witnesses_.pop_back();
-  witnesses_.insert(witnesses_.begin(), {body, *place});
+  Some& some = GetSome(move);
+  std::ranges::rotate(some, some.end() - 1);
+  some.front() = {body, *place};
   return true;
-}
-
-// A place that lies deeper than it must also refutes all moves around this one.
-bool VekClash2DWitnesses::Refutes(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double depth) {
-  const VekClashBody& other = *bodies_[1 - body];
-  const VekMathPoint2D moved = place + (body == 0 ? 1 : -1) * move;
-  if (!other.IsInMatter(moved) || other.IsNearLoop(moved, depth)) return false;
-  refuted_[nextDisc_++ % kDiscs] = {move, other.GetLeastDistance(moved)};
-  return true;
-}
-
-bool VekClash2DWitnesses::HaveRefuted(const VekMathVector2D& move, double depth) const {
-  for (const Disc& disc : refuted_) {
-    const double left = disc.radius - depth;
-    if (left > 0 && (move - disc.middle).SquareNorm() < left * left) return true;
-  }
-  return false;
 }
 
 bool VekClash2DWitnesses::Refute(const VekMathVector2D& move, double depth) {
-  for (size_t i = 0; i < witnesses_.size(); ++i) {
-    if (!Refutes(witnesses_[i].body, witnesses_[i].place, move, depth)) continue;
-    const auto witness = witnesses_.begin() + static_cast<std::ptrdiff_t>(i);
-    std::rotate(witnesses_.begin(), witness, witness + 1);
-    return true;
-  }
-  return false;
+  Some& some = GetSome(move);
+  const auto known = std::ranges::find_if(some, [&](const Witness& one) {
+    if (one.body < 0) return false;
+    const VekClashBody& other = *bodies_[1 - one.body];
+    const VekMathPoint2D moved = one.place + (one.body == 0 ? 1 : -1) * move;
+    return other.IsInMatter(moved) && !other.IsNearLoop(moved, depth);
+  });
+  if (known == some.end()) return false;
+  std::rotate(some.begin(), known, known + 1);
+  return true;
 }

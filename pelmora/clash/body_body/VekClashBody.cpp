@@ -5,6 +5,7 @@
 
 #include "VekBody.h"
 #include "VekClash2DContext.h"
+#include "VekClash2DStretches.h"
 #include "VekMathDirection2D.h"
 
 VekClashBody::VekClashBody(const VekClash2DContext& context, const VekClashBodyGeometry& geometry, int tag,
@@ -51,7 +52,8 @@ void VekClashBody::Place() const {
       if (!first) first = edges_.back().get();
     }
   }
-  box_.SetEmpty(), vertices_.clear(), sides_.clear(), chains_.clear(), parts_.clear(), isCurved_ = false;
+  box_.SetEmpty(), vertices_.clear(), sides_.clear(), chains_.clear(), parts_.clear(), outline_.reset(),
+      isCurved_ = false;
   std::vector<VekMathBox> boxes;
   boxes.reserve(edges_.size());
   double area = 0;
@@ -96,6 +98,12 @@ const std::vector<VekClashBody::Part>& VekClashBody::GetParts() const {
   }
   partBoxes_ = std::make_unique<VekBoxTree>(boxes);
   return parts_;
+}
+
+const VekClash2DStretches& VekClashBody::GetOutline() const {
+  GetEdges();
+  if (!outline_) outline_ = std::make_shared<VekClash2DStretches>(VekClash2DStretches::GetAll(*this));
+  return *outline_;
 }
 
 void VekClashBody::BuildChains() const {

@@ -8,6 +8,7 @@
 #include "VekClashEdge.h"
 
 class VekBody;
+class VekClash2DStretches;
 struct VekClash2DContext;
 
 // The data that all instances of an input body share. The curves are copies, because the caller may change his own.
@@ -53,6 +54,7 @@ class VekClashBody {
   };
   const std::vector<Part>& GetParts() const;
   const VekBoxTree& GetPartBoxes() const { return GetParts(), *partBoxes_; }
+  const VekClash2DStretches& GetOutline() const;  // all of it
 
   // The area that the loop encloses, to rounding: nothing lies on the loop.
   bool IsInLoop(const VekMathPoint2D& place) const;
@@ -99,6 +101,7 @@ class VekClashBody {
   mutable std::unique_ptr<VekBoxTree> boxes_;
   mutable std::vector<Part> parts_;  // made by the first question
   mutable std::unique_ptr<VekBoxTree> partBoxes_;
+  mutable std::shared_ptr<const VekClash2DStretches> outline_;
   mutable VekMathBox box_;
   mutable bool isMatterLeft_ = true, isOutside_ = false;
 };

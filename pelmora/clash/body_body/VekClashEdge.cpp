@@ -18,6 +18,8 @@
 #include "VekPlane.h"
 #include "VekSurLimits.h"
 #include "VekSurParam.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/projection/VekProjectionPtCrv.h"
 
 VekClashEdge::VekClashEdge(const VekClashBody& body, VekEdge* input, VekPCurve* curve, double from, double to,
                            int index, const VekClashEdge* first)
@@ -332,6 +334,26 @@ double VekClashEdge::GetNearestOnCircle(const VekMathPoint2D& point, double low,
 
 double VekClashEdge::GetNearestOnLine(const VekMathPoint2D& point, double low, double high) const {
   return std::clamp((point - origin_) * a_ / a_.SquareNorm(), low, high);
+}
+
+double VekClashEdge::GetNearest(const VekMathPoint2D& point, double low, double high) const {
+  if (kind_ == Line) return GetNearestOnLine(point, low, high);
+  if (kind_ == Circle) return GetNearestOnCircle(point, low, high);
+  double nearest = low, least = point.DistanceTo(EvalPoint2D(low));
+  const auto look = [&](double t) {
+    const double distance = point.DistanceTo(EvalPoint2D(t));
+    if (distance < least) least = distance, nearest = t;
+  };
+  look(high);
+  const VekPCurve* const curve = GetTransformedPCurve();
+  const double from = ToPlaced(low), to = ToPlaced(high);
+  const VekClash2DContext& context = body_.GetContext();
+  const std::unique_ptr<VekProjectionPtCrv> feet(
+      VekCreateProjection(context.copies, context.configuration.Get(), VekMathPoint(point[0], point[1], 0), curve,
+                          VekCrvLimits(std::min(from, to), std::max(from, to), curve->GetParamReference())));
+  feet->Run();
+  for (feet->BeginningPoint(); feet->NextPoint();) look(FromPlaced(feet->GetParam().GetParam()));
+  return nearest;
 }
 
 bool VekClashEdge::IsBesideChord(const VekMathPoint2D& point, const VekMathPoint2D& from,

@@ -85,6 +85,8 @@ class VekClashEdge {
   // The parameter of the nearest place of the circle inside [low, high]. The centre is as near as any: low.
   double GetNearestOnCircle(const VekMathPoint2D& point, double low, double high) const;
   double GetNearestOnLine(const VekMathPoint2D& point, double low, double high) const;
+  double GetNearest(const VekMathPoint2D& point, double low, double high) const;  // of any kind
+  double GetNearest(const VekMathPoint2D& point) const { return GetNearest(point, GetLow(), GetHigh()); }
 
   const VekMathBox& GetBox() const { return box_; }  // z = 0
   // The curve on the common plane, and how parameters go over to it. Null when the kind can't follow the placement.
