@@ -347,8 +347,9 @@ TEST(ClashDepth, IsOneForAllWaysOut) {
   clash->AddBody(arch, 2, nullptr, 0, true);
   clash->Run();
   const std::vector<double> depths = TellDepths(*clash);
-  ASSERT_GT(depths.size(), 1u);
-  for (const double depth : depths) EXPECT_NEAR(depth, depths[0], 1e-5);
+  ASSERT_FALSE(depths.empty());
+  const double x = 5 * std::sin(0.3), y = 3 - 2 * std::cos(0.3);  // both corners at one end come to lie on a side
+  for (const double depth : depths) EXPECT_NEAR(depth, std::hypot(x, y), 1e-5);
 }
 
 // The body around a hole ends nowhere: nothing leads past its outline. A plug that is too wide is pressed in, and only
@@ -373,6 +374,25 @@ TEST(ClashDepth, LeadsBackIntoHoles) {
     EXPECT_EQ(clash->GetClassification(), VekClash2D::Clash);
     EXPECT_NEAR(FindDepth(*clash), one.expected, 1e-6);
   }
+}
+
+// Any move takes a plug deeper into a hole that is too narrow for it. Each corner that reaches into a side leaves it by
+// the shortest way, which is square to the side.
+TEST(ClashDepth, TellsHowDeepCornersReachIntoTheSidesOfAHole) {
+  const Polygon hole = {{10.89, 2.55}, {7.55, 7.67},   {3.87, 9.67},   {-1.69, 9.73}, {-6.81, 6.4},  {-9.1, 1.92},
+                        {-9.1, -2.2},  {-7.03, -5.72}, {-3.78, -6.89}, {2.83, -7.12}, {5.09, -6.02}, {9.53, -5.04}},
+                plug = {{8.79, 1.22},  {5.6, 6.39},    {-0.06, 6.64},  {-3.78, 7.78}, {-5.63, 2.56},
+                        {-6.3, -2.83}, {-4.58, -8.84}, {-1.21, -6.05}, {5.92, -6.75}, {5.38, -3.33}};
+  ClashBodies model;
+  auto clash = model.Make();
+  clash->AddBody(model.MakeBody(hole), 0, nullptr, -1, true), clash->AddBody(model.MakeBody(plug), 1, nullptr, 0, true);
+  clash->Run();
+  std::vector<double> depths;
+  for (clash->BeginningRegion(); clash->NextRegion();) depths.push_back(TellWays(*clash).at(0).depth);
+  std::ranges::sort(depths);
+  ASSERT_EQ(depths.size(), 2);
+  EXPECT_NEAR(depths[0], PolygonOverlay::GetDistance(plug[8], hole), 1e-6);
+  EXPECT_NEAR(depths[1], PolygonOverlay::GetDistance(plug[6], hole), 1e-6);
 }
 
 // A plate that reaches into one wall of a slot must not leave it by way of the other wall, which it did not touch. All
