@@ -36,48 +36,55 @@ std::vector<VekClash2DPenetrationSearch::Contact> VekClash2DPenetrationSearch::R
   leastDepth_ = GetLeastDepth();
   const double past = GetWayPastOutline() + 2 * bodies_[0]->GetContext().tolerance->Resolution();
   const bool isHeld = bodies_[0]->IsAround() || bodies_[1]->IsAround();
-  const double longest = isHeld ? past : std::min(past, maxDepth);
-  // Needle gears have areas of thousands of sides, which are left by moves that part all others, too.
-  constexpr size_t kMany = 400;
-  std::vector<Way> ways;
   if (newOverlaps_->AreMany() || isHeld) CollectOwn();
-  // What a hole holds on all sides may get deeper into it elsewhere by any move. Then only the region counts.
-  if (isHeld && !newOverlaps_->canPart) newOverlaps_->canPart = !FindShortest(past, Rest::MustLeave, false).empty();
-  if (isHeld && !*newOverlaps_->canPart) {
-    ways = FindShortest(past, Rest::MayBeAnything, true);
-  } else if (!newOverlaps_->AreMany() || pieces_[0].size() + pieces_[1].size() > kMany) {
-    ways = FindShortest(longest, Rest::MustLeave, false);
-  } else {
-    ways = FindShortest(longest, Rest::MayGrow, true);
-    if (leastRefused_ < HUGE_VAL) {
-      double shortest = ways.empty() ? longest : ways.front().move.Norm();
-      for (const Way& way : newOverlaps_->GetWays()) {
-        if (way.move.Norm() >= shortest) break;
-        if (!LeavesBorder(way.move)) continue;
-        ways = {way}, shortest = way.move.Norm();
-        break;
-      }
-      leastDepth_ = std::max(leastDepth_, leastRefused_);
-      newOverlaps_->StartWork();
-      const std::vector<Way> others = FindShortest(shortest, Rest::MayGrow, false);
-      if (!others.empty()) ways = others;
-    }
-  }
-  if (!isHeld && past <= maxDepth) {  // there is a way past the whole outline
-    if (ways.empty() && newOverlaps_->AreMany()) ways = FindShortest(past, Rest::MustLeave, false);
-    // Two places may touch after it where the outlines are nearly parallel.
-    crossesFlatly_ = true;
-    if (ways.empty()) ways = FindShortest(past, Rest::MustLeave, false);
-    if (ways.empty()) ways.push_back(GetPast());
-  }
+  const std::vector<Way> ways = isHeld ? FindOutOfHole(past) : FindPastOutline(past, maxDepth);
   if (!ways.empty()) newOverlaps_->AddWay(ways.front());
-  looksNear_ = ownBoxes_[0] != nullptr;
   std::vector<Contact> contacts = GetContacts(ways);
   if (contacts.empty() && isHeld)
     if (const auto deepest = GetDeepest()) contacts.push_back(*deepest);
-  isExceeded = contacts.empty() || contacts.front().depth > maxDepth;
+  isExceeded = contacts.empty() ? !isHeld : contacts.front().depth > maxDepth;
   if (isExceeded) contacts.clear();
   return contacts;
+}
+
+// What a hole holds on all sides may get deeper into it elsewhere by any move. Then only the region counts.
+std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindOutOfHole(double past) {
+  if (!newOverlaps_->canPart) newOverlaps_->canPart = !FindShortest(past, Rest::MustLeave, false).empty();
+  return *newOverlaps_->canPart ? FindOut(past) : FindShortest(past, Rest::MayBeAnything, true);
+}
+
+// Nothing: the way out is longer than the largest depth. Else there is one past the whole outline.
+std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindPastOutline(double past,
+                                                                                           double maxDepth) {
+  std::vector<Way> ways = FindOut(std::min(past, maxDepth));
+  if (!ways.empty() || maxDepth < past) return ways;
+  if (newOverlaps_->AreMany()) ways = FindShortest(past, Rest::MustLeave, false);
+  // Two places may touch after it where the outlines are nearly parallel. To look for these costs more.
+  crossesFlatly_ = true;
+  if (ways.empty()) ways = FindShortest(past, Rest::MustLeave, false);
+  if (ways.empty()) ways.push_back(GetPast());
+  return ways;
+}
+
+std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindOut(double longest) {
+  // Needle gears have areas of thousands of sides, which are left by moves that part all others, too.
+  constexpr size_t kMany = 400;
+  if (!newOverlaps_->AreMany() || pieces_[0].size() + pieces_[1].size() > kMany)
+    return FindShortest(longest, Rest::MustLeave, false);
+  // What touches elsewhere counts only when shorter moves leave the region, but make the bodies overlap anew.
+  std::vector<Way> ways = FindShortest(longest, Rest::MayGrow, true);
+  if (leastRefused_ == HUGE_VAL) return ways;
+  if (!ways.empty()) longest = ways.front().move.Norm();
+  for (const Way& way : newOverlaps_->GetWays()) {
+    if (way.move.Norm() >= longest) break;
+    if (!LeavesBorder(way.move)) continue;
+    ways = {way}, longest = way.move.Norm();
+    break;
+  }
+  leastDepth_ = std::max(leastDepth_, leastRefused_);
+  newOverlaps_->StartWork();
+  const std::vector<Way> others = FindShortest(longest, Rest::MayGrow, false);
+  return others.empty() ? ways : others;
 }
 
 double VekClash2DPenetrationSearch::GetWayPastOutline() const {
@@ -189,6 +196,7 @@ std::optional<VekClash2DPenetrationSearch::Contact> VekClash2DPenetrationSearch:
 // Those on the border of the region, if there are any.
 std::vector<VekClash2DPenetrationSearch::Contact> VekClash2DPenetrationSearch::GetContacts(
     const std::vector<Way>& ways) {
+  looksNear_ = ownBoxes_[0] != nullptr;
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
   std::vector<Contact> all, onBorder;
   const auto isOnBorder = [&](const Contact& one, int k) {

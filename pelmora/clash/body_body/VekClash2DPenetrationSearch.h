@@ -59,6 +59,9 @@ class VekClash2DPenetrationSearch {
   };
   enum class Rest { MayGrow, MustLeave, MayBeAnything };  // of what the bodies have in common
 
+  std::vector<Way> FindOutOfHole(double past);
+  std::vector<Way> FindPastOutline(double past, double maxDepth);
+  std::vector<Way> FindOut(double longest);
   double GetWayPastOutline() const;  // a move as long as this parts the boxes around both outlines
   Way GetPast() const;               // parts all of them, with a straight line between; not the shortest in a notch
   double GetLeastDepth() const;
@@ -66,17 +69,21 @@ class VekClash2DPenetrationSearch {
   std::optional<Contact> GetDeepest() const;
   std::vector<Contact> GetContacts(const std::vector<Way>& ways);
 
+  // `looksNear`: only at what touches on the border of the region.
   std::vector<Way> FindShortest(double longest, Rest rest, bool looksNear);
-  double GetMost() const;
+  double GetMost() const;  // no longer move counts now
   void Widen();
   void LookAt(const Square& square);
+  VekClash2DSeeds& FindSeeds(const Square& square);
+  bool CollectFew(const Square& square, VekClash2DSeeds& seeds) const;
   bool IsRefuted(const VekMathVector2D& move, double depth);
   bool AreRefuted(const Square& square);
   bool Collect(const Square& square, size_t most, bool isEach, std::vector<Touch>& touches) const;
   void Test(Seed& seed);
   bool LeavesBorder(const VekMathVector2D& move);
-  bool SharesSeeds() const { return rest_ == Rest::MayGrow && !looksNear_; }
   void CollectOwn();
+  // Whatever area is left, the same moves make the bodies overlap anew.
+  bool SharesSeeds() const { return rest_ == Rest::MayGrow && !looksNear_; }
 
   const Region& region_;
   const VekClashBody* const bodies_[2];

@@ -102,19 +102,7 @@ void VekClash2DPenetrationSearch::LookAt(const Square& square) {
   if (rest_ == Rest::MustLeave && ++lookedAt_ > kFewSquares &&
       VekClash2DStrips(square.middle, square.half).Refute(*bodies_[0], *bodies_[1]))
     return;
-  // All areas share what makes the bodies overlap anew.
-  VekClash2DSeeds& here = SharesSeeds() ? newOverlaps_->GetSeeds({square.middle[0], square.middle[1], square.half})
-                                        : ownSeeds_.emplace_back();
-  if (!here.isKnown) {
-    constexpr size_t kOfSquare = 30;  // moves that take as long
-    if (SharesSeeds()) newOverlaps_->AddWork(kOfSquare);
-    constexpr size_t kMany = 32;  // to compare more touches with each other costs more than to cut
-    here.isKnown = true;
-    here.areMany = !Collect(square, kMany, false, here.touches) && square.half > near;
-    here.areMany ? here.touches.clear()
-                 : here.Find(square.middle, square.half, SharesSeeds() ? 0 : leastDepth_,
-                             SharesSeeds() ? HUGE_VAL : GetMost(), crossesFlatly_);
-  }
+  VekClash2DSeeds& here = FindSeeds(square);
   if (here.areMany)
     for (const int x : {-1, 1})
       for (const int y : {-1, 1})
@@ -127,6 +115,29 @@ void VekClash2DPenetrationSearch::LookAt(const Square& square) {
   for (; !seeds_.empty(); seeds_.pop())
     if (seeds_.top().least <= GetMost()) Test(*seeds_.top().seed);
   ownSeeds_.clear();
+}
+
+// Returns false when many places touch after moves from the square.
+bool VekClash2DPenetrationSearch::CollectFew(const Square& square, VekClash2DSeeds& seeds) const {
+  constexpr size_t kFew = 32;  // to compare more with each other costs more than to cut the square
+  seeds.areMany =
+      !Collect(square, kFew, false, seeds.touches) && square.half > bodies_[0]->GetContext().tolerance->Epsg();
+  if (seeds.areMany) seeds.touches.clear();
+  return !seeds.areMany;
+}
+
+VekClash2DSeeds& VekClash2DPenetrationSearch::FindSeeds(const Square& square) {
+  constexpr size_t kOfSquare = 30;  // moves that take as long
+  if (!SharesSeeds()) {
+    VekClash2DSeeds& own = ownSeeds_.emplace_back();
+    if (CollectFew(square, own)) own.Find(square.middle, square.half, leastDepth_, GetMost(), crossesFlatly_);
+    return own;
+  }
+  VekClash2DSeeds& shared = newOverlaps_->GetSeeds({square.middle[0], square.middle[1], square.half});
+  if (std::exchange(shared.isKnown, true)) return shared;
+  newOverlaps_->AddWork(kOfSquare);
+  if (CollectFew(square, shared)) shared.Find(square.middle, square.half, 0, HUGE_VAL, false);
+  return shared;
 }
 
 // Which places come to touch an edge after moves from a square. Returns false when there are more than `most`.
