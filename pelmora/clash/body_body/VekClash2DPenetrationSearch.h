@@ -117,4 +117,5 @@ class VekClash2DPenetrationSearch {
   std::priority_queue<Next> seeds_;
   std::deque<VekClash2DSeeds> ownSeeds_;
   std::vector<Way> ways_;
+  size_t equal_ = 0;  // ways that were found, about as long as the shortest
 };

@@ -20,7 +20,7 @@ std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindS
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   rest_ = rest, looksNear_ = looksNear, shortest_ = longest, leastRefused_ = HUGE_VAL;
   witnesses_ = VekClash2DWitnesses(*bodies_[0], *bodies_[1]);
-  lookedAt_ = 0, squares_ = {}, seeds_ = {}, ownSeeds_.clear(), ways_.clear();
+  equal_ = lookedAt_ = 0, squares_ = {}, seeds_ = {}, ownSeeds_.clear(), ways_.clear();
   if (SharesSeeds()) newOverlaps_->ForgetSeeds();
   for (const int k : {0, 1}) leaving_[k] = rest == Rest::MustLeave ? &bodies_[k]->GetOutline() : border_[k].get();
   for (extent_ = tolerance.Resolution(); extent_ < 2 * leastDepth_;) extent_ *= 2;  // areas share squares
@@ -49,8 +49,8 @@ std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindS
 // Gears have thousands of ways out that are equally long. After so many, others count when they are clearly shorter.
 double VekClash2DPenetrationSearch::GetMost() const {
   constexpr size_t kMany = 16;
-  return ways_.size() >= kMany ? (1 - kGain) * shortest_
-                               : shortest_ + (ways_.empty() ? 0 : bodies_[0]->GetContext().tolerance->Epsg());
+  return equal_ >= kMany ? (1 - kGain) * shortest_
+                         : shortest_ + (ways_.empty() ? 0 : bodies_[0]->GetContext().tolerance->Epsg());
 }
 
 // Adds the squares around those that there were so far.
@@ -217,6 +217,8 @@ void VekClash2DPenetrationSearch::Test(Seed& seed) {
     return;
   }
   if (length < shortest_ - near) ways_.clear();
+  if (length < shortest_ - tolerance.Resolution()) equal_ = 0;
+  ++equal_;
   shortest_ = std::min(shortest_, length);
   ways_.push_back(way);
 }

@@ -76,13 +76,20 @@ bool VekClash2DWay::Settle() {
 // Where a round outline rolls along one that is about as round, the touch runs far for a short move. Then the parts of
 // both touches that cross are looked at.
 static std::optional<VekClash2DWay> SettleInParts(const VekClash2DTouch& first, const VekClash2DTouch& second) {
-  constexpr int kHalvings = 4;  // they cost less than to settle, and nearly all touches turn out not to cross
+  constexpr int kRough = 6,
+                kHalvings = 4;  // they cost less than to settle, and nearly all touches turn out not to cross
   constexpr double kBeside = VekClash2DTouch::kBeside;
   const double near = first.edge->GetBody().GetContext().tolerance->Resolution();
   struct Pair {
     std::array<VekClash2DTouch, 2> touches;
     int halvings;
   };
+  // Where both curves bend alike, a touch turns back: it then lies far beside its chord.
+  const auto turnsBack = [](const VekClash2DTouch& touch) {
+    const auto halves = touch.Halve();
+    return touch.Slides() && (halves[0].move[1] - halves[0].move[0]) * (halves[1].move[1] - halves[1].move[0]) < 0;
+  };
+  const int rough = turnsBack(first) || turnsBack(second) ? kRough : 0;
   std::vector<Pair> open = {{{first, second}, 0}};
   while (!open.empty()) {
     const auto [whole, halvings] = open.back();
@@ -92,17 +99,13 @@ static std::optional<VekClash2DWay> SettleInParts(const VekClash2DTouch& first, 
     const size_t longer = lengths[1] > lengths[0];
     if (lengths[longer] <= near || (whole[longer].u[1] - whole[longer].u[0]) * whole[longer].other->GetSpeed() <= near)
       continue;
-    const auto halves = whole[longer].Halve();
-    // Where both curves bend alike, the touch turns back: it then lies far beside its chord.
-    const auto getLength = [](const VekClash2DTouch& touch) { return (touch.move[1] - touch.move[0]).Norm(); };
-    const bool turnsBack = getLength(halves[0]) + getLength(halves[1]) > (1 + kBeside) * lengths[longer];
-    for (const VekClash2DTouch& half : halves) {
+    for (const VekClash2DTouch& half : whole[longer].Halve()) {
       std::array<VekClash2DTouch, 2> parts = whole;
       parts[longer] = half;
       const VekMathVector2D way = parts[0].move[1] - parts[0].move[0], other = parts[1].move[1] - parts[1].move[0],
                             apart = parts[1].move[0] - parts[0].move[0];
       const double sine = way ^ other, s = (apart ^ other) / sine, r = (apart ^ way) / sine;
-      if (!turnsBack && !(s >= -kBeside && s <= 1 + kBeside && r >= -kBeside && r <= 1 + kBeside)) continue;
+      if (halvings >= rough && !(s >= -kBeside && s <= 1 + kBeside && r >= -kBeside && r <= 1 + kBeside)) continue;
       open.push_back({parts, halvings + 1});
       if (open.back().halvings % kHalvings != 0) continue;
       VekClash2DWay found{parts[0].move[0] + s * way, {parts[0], parts[1]}, 2};
@@ -116,7 +119,7 @@ static std::optional<VekClash2DWay> SettleInParts(const VekClash2DTouch& first, 
 std::optional<VekClash2DWay> VekClash2DSeed::Settle() const {
   VekClash2DWay way{move, {*touch[0], *touch[1]}, touch[0] == touch[1] ? 1 : 2};
   for (const int i : {0, 1}) way.touch[i].KeepPart(part[i]);
-  if (way.Settle()) return way;
+  if (way.Settle() && (way.move - move).Norm() <= 2 * slack) return way;
   return way.count == 2 && (touch[0]->Slides() || touch[1]->Slides()) ? SettleInParts(*touch[0], *touch[1])
                                                                       : std::nullopt;
 }
