@@ -119,7 +119,7 @@ static std::optional<VekClash2DWay> SettleInParts(const VekClash2DTouch& first, 
 std::optional<VekClash2DWay> VekClash2DSeed::Settle() const {
   VekClash2DWay way{move, {*touch[0], *touch[1]}, touch[0] == touch[1] ? 1 : 2};
   for (const int i : {0, 1}) way.touch[i].KeepPart(part[i]);
-  if (way.Settle() && (way.move - move).Norm() <= 2 * slack) return way;
+  if (way.Settle()) return way;
   return way.count == 2 && (touch[0]->Slides() || touch[1]->Slides()) ? SettleInParts(*touch[0], *touch[1])
                                                                       : std::nullopt;
 }
