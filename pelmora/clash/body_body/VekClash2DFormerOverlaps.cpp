@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <numeric>
 
 #include "VekClash2DContext.h"
@@ -35,18 +34,6 @@ VekClash2DFormerOverlaps::VekClash2DFormerOverlaps(const VekClashBody& first, co
   for (const int k : {0, 1})
     hasFree_[k] = std::ranges::any_of(bodies_[k]->GetEdges(),
                                       [](const auto& edge) { return edge->GetType() == VekClashEdge::General; });
-}
-
-VekClash2DFormerOverlaps::~VekClash2DFormerOverlaps() = default;
-
-void VekClash2DFormerOverlaps::SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders) {
-  std::map<const VekClash2DOverlay::Piece*, size_t> areas;
-  for (size_t i = 0; i < borders.size(); ++i)
-    for (const VekClash2DOverlay::Piece* piece : borders[i]) areas[piece] = i;
-  for (std::vector<Stretch>& some : stretches_)
-    for (Stretch& one : some)
-      if (const auto found = areas.find(one.piece); found != areas.end()) one.area = found->second;
-  areas_ = borders.size();
 }
 
 // Whether both places lie along one straight part of a body: then so does all between them.
@@ -219,7 +206,7 @@ std::optional<VekClash2DFormerOverlaps::Stretch> VekClash2DFormerOverlaps::GetNe
   const auto behind = std::ranges::upper_bound(all, from, {}, &Stretch::from);
   Stretch last = behind == all.begin() ? all.back() : *std::prev(behind);
   if (behind == all.begin()) last.from -= n, last.to -= n;
-  if (sense < 0) return Stretch{last.to, last.from, last.piece, last.area};
+  if (sense < 0) return Stretch{last.to, last.from, last.piece};
   if (last.to > from) return last;
   if (behind != all.end()) return *behind;
   Stretch first = all.front();

@@ -3,16 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
-#include <cstdint>
-#include <memory>
 #include <optional>
 #include <vector>
 
-#include "VekBoxTree.h"
 #include "VekClash2DOverlay.h"
 #include "VekMathPoint2D.h"
 
-class VekClash2DStretches;
 class VekClashBody;
 class VekClashEdge;
 
@@ -21,11 +17,7 @@ class VekClashEdge;
 class VekClash2DFormerOverlaps {
  public:
   VekClash2DFormerOverlaps(const VekClashBody& first, const VekClashBody& second, const VekClash2DOverlay& overlay);
-  ~VekClash2DFormerOverlaps();
 
-  // Tells the common areas from each other, by their borders.
-  void SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders);
-  size_t GetNumberOfAreas() const { return areas_; }
   struct Part {  // of an outline
     int body;
     const VekClashEdge* edge;
@@ -45,11 +37,9 @@ class VekClash2DFormerOverlaps {
  private:
   // What of an outline lies in the other body, in the order of the loop, where each edge counts as 1. The last one may
   // end in the next round.
-  static constexpr size_t kNoArea = SIZE_MAX;
   struct Stretch {
     double from, to;
     const VekClash2DOverlay::Piece* piece = nullptr;
-    size_t area = kNoArea;  // on whose border it is
   };
   // The first one that an outline comes to, or that it is in. `sense`: of its way, in which `from` comes before `to`.
   std::optional<Stretch> GetNext(int body, double from, int sense) const;
@@ -68,7 +58,6 @@ class VekClash2DFormerOverlaps {
   const VekClashBody* const bodies_[2];
   std::vector<Stretch> stretches_[2];
   bool hasFree_[2] = {false, false};  // curves that are neither lines nor circles
-  size_t areas_ = 1;
   // What is known to belong to former overlaps after the last move.
   mutable VekMathVector2D lastMove_;
   mutable std::vector<Stretch> known_[2];

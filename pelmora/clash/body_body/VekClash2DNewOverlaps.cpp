@@ -219,7 +219,7 @@ VekClash2DNewOverlaps::Openings& VekClash2DNewOverlaps::GetOpenings(double longe
     return isFound;
   };
   for (const int k : {0, 1}) {
-    if (former_.GetNumberOfAreas() > sides) break;
+    if (areas_ > sides) break;
     const std::vector<Edge> ends = former_.GetEnds(k);
     for (size_t i = 0; i < ends.size() && closed > 0; ++i) {
       const size_t gap = (i + 1) / 2 % isOpen[k].size();
@@ -293,7 +293,7 @@ void VekClash2DNewOverlaps::StartWork() {
   for (const VekClashBody* const body : bodies_)
     for (const VekClashBody::Part& part : body->GetParts())
       sides += part.edge->GetType() == VekClashEdge::General ? kOfFree : 1;
-  const size_t all = (kSteps + kOfArea * former_.GetNumberOfAreas()) / sides, done = looks_;
+  const size_t all = (kSteps + kOfArea * areas_) / sides, done = looks_;
   mostLooks_ = done + std::max(kOfArea / sides, done < all ? (all - done) / 2 : 0);
 }
 

@@ -7,6 +7,7 @@
 #include <optional>
 #include <vector>
 
+#include "VekBoxTree.h"
 #include "VekClash2DFormerOverlaps.h"
 #include "VekClash2DTouch.h"
 #include "VekMathVector2D.h"
@@ -45,9 +46,9 @@ class VekClash2DNewOverlaps {
   };
   const Places& GetEnds(int body);
 
-  // The borders of the common areas; without them there is one.
-  void SetAreas(const std::vector<VekClash2DOverlay::Loop>& borders) { former_.SetAreas(borders); }
-  bool AreMany() const { return former_.GetNumberOfAreas() > 1; }
+  // How many areas the bodies have in common; one unless it was told.
+  void SetNumberOfAreas(size_t areas) { areas_ = areas; }
+  bool AreMany() const { return areas_ > 1; }
 
   // Between hundreds of irregular teeth nearly all moves make the bodies overlap anew, and to look at all of them takes
   // minutes. All areas share a number of moves that grows with theirs: a search may look at half of what is left.
@@ -82,6 +83,7 @@ class VekClash2DNewOverlaps {
 
   const VekClashBody* const bodies_[2];
   VekClash2DFormerOverlaps former_;
+  size_t areas_ = 1;
   std::unique_ptr<VekClash2DStretches> outside_[2];  // made by the first question, and anew by one that reaches farther
   std::unique_ptr<VekClash2DSuspects> suspects_[2];  // of these
   double reach_[2] = {0, 0};                         // of these

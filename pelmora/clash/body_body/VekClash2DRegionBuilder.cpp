@@ -43,7 +43,7 @@ VekClash2DRegionBuilder::Outcome VekClash2DRegionBuilder::ComputeClashRegions(Ve
     std::vector<VekClash2DOverlay::Loop> borders;
     pair.hasFailed = !overlay.FindBorders(borders);
     if (pair.hasFailed) return Region::Failed;
-    newOverlaps.SetAreas(borders);
+    newOverlaps.SetNumberOfAreas(borders.size());
     for (size_t i = 0; i < borders.size() && outcome == Region::Done; ++i)
       outcome = FinishRegion(work, BuildTracedRegion(work, borders[i]));
   }

@@ -32,17 +32,6 @@ bool VekClash2DStrips::Refute(const VekClashBody& first, const VekClashBody& sec
   return false;
 }
 
-bool VekClash2DStrips::Has(double across) const {
-  return std::ranges::any_of(left_, [&](const Range& one) { return across >= one.low && across <= one.high; });
-}
-
-bool VekClash2DStrips::Has(const VekMathVector2D& from, const VekMathVector2D& to, double near) const {
-  if (length_ == 0) return true;
-  Range across;
-  return Clip(from - middle_, to - middle_, near, across) &&
-         std::ranges::any_of(left_, [&](const Range& one) { return across.high >= one.low && across.low <= one.high; });
-}
-
 bool VekClash2DStrips::Clip(const VekMathVector2D& from, const VekMathVector2D& to, double beside,
                             Range& across) const {
   const double along[2] = {from * along_, to * along_}, aside[2] = {along_ ^ from, along_ ^ to},

@@ -5,7 +5,6 @@
 #include "VekMathPoint2D.h"
 #include "VekMathVector2D.h"
 
-class VekClash2DStretches;
 class VekClashBody;
 
 // What is left of a square of moves once many places have refuted strips of it. A needle that lies in another one
@@ -16,15 +15,12 @@ class VekClash2DStrips {
 
   // Leaves out strips after whose moves corners of a body lie in the other one. Returns whether nothing is left.
   bool Refute(const VekClashBody& first, const VekClashBody& second);
-  // Whether moves from one to another are left, or such as near.
-  bool Has(const VekMathVector2D& from, const VekMathVector2D& to, double near) const;
 
  private:
   struct Range {
     double low, high;
   };
   bool IsNothingLeft() const { return length_ > 0 && left_.empty(); }
-  bool Has(double across) const;
   // The same for one place. Returns whether it refutes any.
   bool Refute(const VekClashBody& other, const VekMathPoint2D& place, int sense);
   // Where the square holds what lies between two moves or beside them, across the strips. Both count from its middle.
