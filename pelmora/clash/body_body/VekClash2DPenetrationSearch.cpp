@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "VekClash2DContext.h"
 #include "VekClash2DStretches.h"
@@ -29,11 +30,19 @@ VekClash2DPenetrationSearch::VekClash2DPenetrationSearch(const Region& region, c
       for (const Region::Crossing& one : region.GetCrossings())
         pieces_[k].push_back({one.clashEdges[k], one.t[k], one.t[k]});
   }
+  double low[2] = {HUGE_VAL, HUGE_VAL}, high[2] = {-HUGE_VAL, -HUGE_VAL};
+  for (const std::vector<Piece>& pieces : pieces_)
+    for (const Piece& piece : pieces)
+      for (const double t : {piece.low, std::midpoint(piece.low, piece.high), piece.high}) {
+        const VekMathPoint2D place = piece.edge->EvalPoint2D(t);
+        for (int c = 0; c < 2; ++c) low[c] = std::min(low[c], place[c]), high[c] = std::max(high[c], place[c]);
+      }
+  width_ = std::min(high[0] - low[0], high[1] - low[1]);
 }
 VekClash2DPenetrationSearch::~VekClash2DPenetrationSearch() = default;
 
 std::vector<VekClash2DPenetrationSearch::Contact> VekClash2DPenetrationSearch::Run(double maxDepth, bool& isExceeded) {
-  leastDepth_ = GetLeastDepth();
+  FindExit();
   const double past = GetWayPastOutline() + 2 * bodies_[0]->GetContext().tolerance->Resolution();
   const bool isHeld = bodies_[0]->IsAround() || bodies_[1]->IsAround();
   if (newOverlaps_->AreMany() || isHeld) CollectOwn();
@@ -100,13 +109,19 @@ double VekClash2DPenetrationSearch::GetWayPastOutline() const {
 }
 
 // A place inside the other body must move at least to that body's outline.
-double VekClash2DPenetrationSearch::GetLeastDepth() const {
-  double least = 0;
+void VekClash2DPenetrationSearch::FindExit() {
   for (const int k : {0, 1})
     for (const Piece& piece : pieces_[k])
-      for (const double end : {piece.low, piece.high})
-        least = std::max(least, bodies_[1 - k]->GetLeastDistance(piece.edge->EvalPoint2D(end)));
-  return least;
+      for (const double t : {piece.low, piece.high}) {
+        const VekMathPoint2D place = piece.edge->EvalPoint2D(t);
+        const auto [distance, edge, u] = bodies_[1 - k]->FindNearest(place);
+        if (distance <= leastDepth_) continue;
+        leastDepth_ = distance;
+        const int sense = k == 0 ? 1 : -1;
+        const VekMathVector2D move = sense * (edge->EvalPoint2D(u) - place);
+        const Touch touch{piece.edge, edge, t, t, sense, {t, t}, {u, u}, {move, move}};
+        exit_ = Way{move, {touch, touch}, 1};
+      }
 }
 
 // Of many directions the one in which the first body leaves the second one soonest. Where the places that part last lie

@@ -64,7 +64,7 @@ class VekClash2DPenetrationSearch {
   std::vector<Way> FindOut(double longest);
   double GetWayPastOutline() const;  // a move as long as this parts the boxes around both outlines
   Way GetPast() const;               // parts all of them, with a straight line between; not the shortest in a notch
-  double GetLeastDepth() const;
+  void FindExit();
   bool LeadsAlong(const Contact& contact) const;
   std::optional<Contact> GetDeepest() const;
   std::vector<Contact> GetContacts(const std::vector<Way>& ways);
@@ -89,7 +89,9 @@ class VekClash2DPenetrationSearch {
   const VekClashBody* const bodies_[2];
   VekClash2DNewOverlaps* const newOverlaps_;
   std::vector<Piece> pieces_[2];  // the border of the region
+  double width_ = 0;              // of the region, about: most ways out are shorter
   double leastDepth_ = 0;         // no shorter move takes each place of the border out of the other body
+  std::optional<Way> exit_;       // takes the deepest one out: if it leads out, it is the shortest
 
   // What of the outlines lies there: parts by their numbers, in order, and places on edges.
   std::vector<size_t> own_[2];

@@ -23,7 +23,11 @@ std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindS
   equal_ = lookedAt_ = 0, squares_ = {}, seeds_ = {}, ownSeeds_.clear(), ways_.clear();
   if (SharesSeeds()) newOverlaps_->ForgetSeeds();
   for (const int k : {0, 1}) leaving_[k] = rest == Rest::MustLeave ? &bodies_[k]->GetOutline() : border_[k].get();
-  for (extent_ = tolerance.Resolution(); extent_ < 2 * leastDepth_;) extent_ *= 2;  // areas share squares
+  if (exit_ && leastDepth_ > tolerance.Resolution() && leastDepth_ <= longest && LeavesBorder(exit_->move) &&
+      (rest != Rest::MayGrow || !newOverlaps_->Has(exit_->move)))
+    return {*exit_};
+  for (extent_ = tolerance.Resolution(); extent_ < std::max(2 * leastDepth_, width_);)
+    extent_ *= 2;  // to share squares
   squares_.emplace(VekMathVector2D(0, 0), extent_);
   while (true) {
     VekMathInterruption::Check();
@@ -109,11 +113,11 @@ void VekClash2DPenetrationSearch::LookAt(const Square& square) {
         squares_.emplace(square.middle + square.half / 2 * VekMathVector2D(x, y), square.half / 2);
   for (Seed& seed : here.all)
     if (!seed.isRefuted && seed.least <= GetMost() && seed.least >= leastDepth_ - 2 * seed.slack - near)
-      seeds_.push({seed.least, &seed});
+      seeds_.push({rest_ == Rest::MustLeave ? seed.least + seed.slack : seed.least, &seed});
   if (rest_ != Rest::MustLeave) return;
-  // Between gears there are millions, and each one is soon refuted.
+  // Between gears there are millions, and each one is soon refuted. What is probably the shortest comes first.
   for (; !seeds_.empty(); seeds_.pop())
-    if (seeds_.top().least <= GetMost()) Test(*seeds_.top().seed);
+    if (seeds_.top().seed->least <= GetMost()) Test(*seeds_.top().seed);
   ownSeeds_.clear();
 }
 

@@ -19,6 +19,8 @@ VekClash2DStretches::VekClash2DStretches(const std::vector<Stretch>& stretches) 
     }
     stretches_.push_back({one.edge, low, one.high, {one.isCut[0], one.isCut[1]}});
   }
+  for (Stretch& one : stretches_)
+    one.ends[0] = one.edge->EvalPoint2D(one.low), one.ends[1] = one.edge->EvalPoint2D(one.high);
   while (leaves_ < stretches_.size()) leaves_ *= 2;
   std::vector<VekMathBox> boxes(2 * leaves_);
   for (size_t i = 0; i < stretches_.size(); ++i) {
@@ -133,9 +135,8 @@ VekMathPoint2D VekClash2DStretches::GetFarthest(const VekMathVector2D& direction
       continue;
     }
     const Stretch& one = stretches_[node - leaves_];
-    for (const double t : {one.low, one.high})
-      if (const VekMathPoint2D end = one.edge->EvalPoint2D(t); getHeight(end) > highest)
-        highest = getHeight(end), farthest = end;
+    for (const VekMathPoint2D& end : one.ends)
+      if (getHeight(end) > highest) highest = getHeight(end), farthest = end;
   }
   return farthest;
 }
@@ -153,13 +154,13 @@ std::optional<VekMathPoint2D> VekClash2DStretches::FindInside(const VekMathVecto
   Walk(1, way, other, depth, kSmall * depth, [&](const Stretch& one) {
     if (depth > near && ++visited > kMost) return true;
     const VekClashEdge& edge = *one.edge;
-    const auto test = [&](double t) {
-      const VekMathPoint2D place = edge.EvalPoint2D(t);
+    const auto testPlace = [&](const VekMathPoint2D& place) {
       if (!other.IsInMatter(place + way) || other.IsNearLoop(place + way, depth)) return false;
       found = place;
       return true;
     };
-    if (test(one.low) || test(one.high)) return true;
+    const auto test = [&](double t) { return testPlace(edge.EvalPoint2D(t)); };
+    if (testPlace(one.ends[0]) || testPlace(one.ends[1])) return true;
     const double length = (one.high - one.low) * edge.GetSpeed();
     const int places = std::clamp(static_cast<int>(length / depth), 0, kPlaces);
     for (int i = 0; i < places; ++i)

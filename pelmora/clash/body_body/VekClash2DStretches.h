@@ -16,6 +16,7 @@ class VekClash2DStretches {
     const VekClashEdge* edge;
     double low, high;
     bool isCut[2] = {false, false};  // whether the other outline crosses the low and the high end
+    VekMathPoint2D ends[2] = {};     // known to stretches with a tree
   };
   explicit VekClash2DStretches(const std::vector<Stretch>& stretches);
   static std::vector<Stretch> GetAll(const VekClashBody& body);

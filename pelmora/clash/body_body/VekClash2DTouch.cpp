@@ -26,7 +26,7 @@ void VekClash2DTouch::KeepPart(double part) {
 bool VekClash2DWay::Settle() {
   constexpr int kSteps = 12;
   const double near = 0.1 * touch[0].edge->GetBody().GetContext().tolerance->Epsg();
-  if (touch[0].IsExact() && touch[count - 1].IsExact()) return true;
+  if (touch[0].IsStraight() && touch[count - 1].IsStraight()) return true;
   // Unknowns: the move, and for each touch u, and t where it slides.
   int size = 2;
   for (int i = 0; i < count; ++i) size += 1 + touch[i].Slides();
@@ -127,7 +127,7 @@ std::optional<VekClash2DWay> VekClash2DSeed::Settle() const {
 // Where on the chord of a touch the move is square to it. A curve may turn much faster than its chord tells.
 static double FindFoot(const VekClash2DTouch& touch) {
   const VekMathVector2D chord = touch.move[1] - touch.move[0];
-  if (touch.IsExact()) return -(touch.move[0] * chord) / chord.SquareNorm();
+  if (touch.IsStraight()) return -(touch.move[0] * chord) / chord.SquareNorm();
   double rise[2];
   for (int end = 0; end < 2; ++end) rise[end] = touch.move[end] * touch.other->EvalAround2D(touch.u[end]);
   return rise[0] / (rise[0] - rise[1]);
@@ -142,7 +142,7 @@ void VekClash2DSeeds::Find(const VekMathVector2D& middle, double half, double sh
   const auto add = [&](const VekMathVector2D& move, const VekClash2DTouch& a, const VekClash2DTouch& b, double s,
                        double r, double beside) {
     const bool isStraight = a.IsStraight() && b.IsStraight();
-    const double slack = a.IsExact() && b.IsExact() ? 0 : isStraight ? near : beside, reach = half + near + slack;
+    const double slack = isStraight ? 0 : beside, reach = half + near + slack;
     const double length = move.Norm();
     if (std::fabs(move[0] - middle[0]) <= reach && std::fabs(move[1] - middle[1]) <= reach &&
         length >= shortest - slack - near && length <= longest + slack)

@@ -233,16 +233,15 @@ bool VekClashBody::MayBeNearLoop(const VekMathPoint2D& point, double distance, d
   return IsNearChain(1, 0, chains_.size() / 2, point, distance, slack);
 }
 
-double VekClashBody::GetLeastDistance(const VekMathPoint2D& point) const {
+VekClashBody::Nearest VekClashBody::FindNearest(const VekMathPoint2D& point) const {
   double square = HUGE_VAL;
+  Nearest nearest{0, nullptr, 0};
   GetEdgeBoxes().VisitNear(VekMathPoint(point[0], point[1], 0), 0, GetNumberOfEdges() - 1, square, [&](int i) {
     const VekClashEdge& edge = *edges_[static_cast<size_t>(i)];
-    if (edge.GetType() == VekClashEdge::General) return square = 0, false;
-    const double t = edge.GetType() == VekClashEdge::Line
-                         ? edge.GetNearestOnLine(point, edge.GetLow(), edge.GetHigh())
-                         : edge.GetNearestOnCircle(point, edge.GetLow(), edge.GetHigh());
-    square = std::min(square, point.SquareDistanceTo(edge.EvalPoint2D(t)));
+    if (edge.GetType() == VekClashEdge::General) return nearest = {0, nullptr, 0}, false;
+    const double t = edge.GetNearest(point), apart = point.SquareDistanceTo(edge.EvalPoint2D(t));
+    if (apart < square) square = apart, nearest = {std::sqrt(apart), &edge, t};
     return true;
   });
-  return square < HUGE_VAL ? std::sqrt(square) : 0;
+  return nearest;
 }

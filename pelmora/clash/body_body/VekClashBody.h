@@ -63,7 +63,13 @@ class VekClashBody {
   // Costs less, and rules most places out: all whose distance is larger by twice the slack.
   bool MayBeNearLoop(const VekMathPoint2D& point, double distance, double slack = HUGE_VAL) const;
   // A lower bound of the distance to the loop: exact for lines and circles, 0 when there are other curves.
-  double GetLeastDistance(const VekMathPoint2D& point) const;
+  double GetLeastDistance(const VekMathPoint2D& point) const { return FindNearest(point).distance; }
+  struct Nearest {
+    double distance;
+    const VekClashEdge* edge;  // null when there are other curves
+    double t;
+  };
+  Nearest FindNearest(const VekMathPoint2D& point) const;
   bool IsAround() const { return GetEdges(), isOutside_; }         // the loop: it is a hole, and the body ends nowhere
   bool IsMatterLeft() const { return GetEdges(), isMatterLeft_; }  // of the loop's way
 
