@@ -110,6 +110,7 @@ class VekClash2DPenetrationSearch {
   VekClash2DWitnesses witnesses_;
   double extent_ = 0;    // half of the square of all moves that were looked at, or wait for it
   size_t lookedAt_ = 0;  // squares, of those that no place refuted
+  size_t askedInStrips_ = 0, refutedInStrips_ = 0;
   std::priority_queue<Square> squares_;
   struct Next {
     double least;

@@ -20,7 +20,8 @@ std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindS
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   rest_ = rest, looksNear_ = looksNear, shortest_ = longest, leastRefused_ = HUGE_VAL;
   witnesses_ = VekClash2DWitnesses(*bodies_[0], *bodies_[1]);
-  equal_ = lookedAt_ = 0, squares_ = {}, seeds_ = {}, ownSeeds_.clear(), ways_.clear();
+  equal_ = lookedAt_ = askedInStrips_ = refutedInStrips_ = 0, squares_ = {}, seeds_ = {}, ownSeeds_.clear(),
+  ways_.clear();
   if (SharesSeeds()) newOverlaps_->ForgetSeeds();
   for (const int k : {0, 1}) leaving_[k] = rest == Rest::MustLeave ? &bodies_[k]->GetOutline() : border_[k].get();
   if (exit_ && leastDepth_ > tolerance.Resolution() && leastDepth_ <= longest && LeavesBorder(exit_->move) &&
@@ -101,11 +102,17 @@ void VekClash2DPenetrationSearch::LookAt(const Square& square) {
       leastDepth_ - near)
     return;
   if (AreRefuted(square)) return;
-  // Needles refute moves together that none of them refutes alone. They are asked once a search takes unusually long.
-  constexpr size_t kFewSquares = 500;
+  // Needles refute moves together that none of them refutes alone. They are asked once a search takes unusually long,
+  // and seldom as long as they refute hardly any.
+  constexpr size_t kFewSquares = 500, kSeldom = 8;
   if (rest_ == Rest::MustLeave && ++lookedAt_ > kFewSquares &&
-      VekClash2DStrips(square.middle, square.half).Refute(*bodies_[0], *bodies_[1]))
-    return;
+      (kSeldom * refutedInStrips_ >= askedInStrips_ || lookedAt_ % kSeldom == 0)) {
+    ++askedInStrips_;
+    if (VekClash2DStrips(square.middle, square.half).Refute(*bodies_[0], *bodies_[1])) {
+      ++refutedInStrips_;
+      return;
+    }
+  }
   VekClash2DSeeds& here = FindSeeds(square);
   if (here.areMany)
     for (const int x : {-1, 1})
