@@ -434,7 +434,14 @@ class VekConnectComputer : public VekOzmVirtual {
   void TurnAtCrossings(const VekMathSetOfPointsND& starts);
   bool IsAtPole(int param, const double* x) const;
   bool FindOnBoth(const VekMathVector& place, double* on) const;
+  static constexpr double kSameEnd = 10;  // resolutions: ends that are closer are one
+  using EdgePlaces = std::array<std::array<double, 4>, 3>;
+  bool DoesEdgeGoOn(const EdgePlaces& places, bool isClosed, bool whereTouching) const;
   bool DoesEdgeGoOn(bool whereTouching) const;
+  bool DoesEdgeGoOn(const VekMathSetOfPointsND& onSupports) const;
+  bool LeavesLine(const std::vector<VekMathVector>& line, const VekBlendTrack& track) const;
+  bool IsClosed(const VekMathSetOfPointsND& edge) const;
+  bool RunsRound(const VekBlendTrack& track) const;
   bool RunsRound() const;
   bool IsEdgeSpine() const;
   bool KeepFromTouch();
@@ -442,12 +449,18 @@ class VekConnectComputer : public VekOzmVirtual {
   using Edges = std::vector<VekEdgeArcs>;
   Edges FindEdges(std::vector<VekMathSetOfPointsND>& onSupports, bool onWhole = false) const;
   std::vector<VekMathVector> FindBlendEnds() const;
-  void LeaveOutOthers(Edges& edges, std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
+  struct Neighbours;
+  Neighbours FindNeighbours() const;
+  void MarchFromEdges(Neighbours& all, const std::vector<VekBlendTrack>& own);
+  void LeaveOutSeparate(Neighbours& all);
+  void LeaveOutOthers(Neighbours& all);
+  void KeepShare(const Neighbours& all);
+  std::vector<bool> AreBesideIdleEdge(const Neighbours& all) const;
   bool FindStartThrough(const VekMathIntervalND& domain, const double* on, double* x) const;
   bool FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const;
   size_t FindNamed(const Edges& edges) const;
   bool EndsBesideOther(const Edges& edges, size_t named) const;
-  void FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const;
+  int FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const;
   void AddStartOf(const VekBlendTrack& track, const VekEdgeArcs& edge, const VekMathSetOfPointsND& onSupports,
                   VekMathSetOfPointsND& starts) const;
   bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;
@@ -456,8 +469,10 @@ class VekConnectComputer : public VekOzmVirtual {
   const double* AddNearest(const VekMathVector& place);
   std::vector<bool> FindAlong(const Edges& edges, const std::vector<size_t>& owners);
   std::vector<size_t> FindOwners(const Edges& edges);
-  void CutBesideEdge(const Edges& edges, const std::vector<VekMathSetOfPointsND>& onSupports, size_t edge);
+  std::function<double(const double*)> MeasureShares(const Neighbours& all) const;
+  void CutBesideEdge(const Neighbours& all);
   VekMathVector EvalMiddle(const double* x) const;  // of the contacts
+  void FindMiddleOf(const VekBlendTrack& track, double* x) const;
   VekMathVector FindMiddleOf(const VekBlendTrack& track) const;
   void RemoveShort(std::vector<VekBlendTrack>& pieces) const;
   void OrientTracks();

@@ -173,19 +173,21 @@ void VekConnectComputer::MarchFrom(const double* x, VekMathSetOfPointsND& starts
   RemoveRepeats(known);
 }
 
-// Whether every track goes on in another one, or in itself.
+// Whether a track goes on at both ends in others, or in itself.
+bool VekConnectComputer::RunsRound(const VekBlendTrack& track) const {
+  VekMathSetOfPointsND next(dimension_);
+  if (track.startDiagnostic == VekMathStopByStartingPoint) return true;
+  CrossSeams(track, next);
+  for (int k = 0; k < next.GetNumberOfPoints(); ++k)
+    if (std::none_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& other) {
+          return system_->IsContaining(domain_, *other.points, next[k]);
+        }))
+      return false;
+  return next.GetNumberOfPoints() == 2;
+}
+
 bool VekConnectComputer::RunsRound() const {
-  return std::all_of(tracks_.begin(), tracks_.end(), [this](const VekBlendTrack& track) {
-    VekMathSetOfPointsND next(dimension_);
-    if (track.startDiagnostic == VekMathStopByStartingPoint) return true;
-    CrossSeams(track, next);
-    for (int k = 0; k < next.GetNumberOfPoints(); ++k)
-      if (std::none_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& other) {
-            return system_->IsContaining(domain_, *other.points, next[k]);
-          }))
-        return false;
-    return next.GetNumberOfPoints() == 2;
-  });
+  return std::all_of(tracks_.begin(), tracks_.end(), [this](const VekBlendTrack& track) { return RunsRound(track); });
 }
 
 void VekConnectComputer::SpreadOverSeams(std::vector<bool>& some, int unknown) const {
@@ -274,6 +276,7 @@ void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
   LetContactsRest();
   for (VekBlendTrack& track : tracks_) track.equation = nullptr;
   if (isEdgeSpine) return;
-  if (DoesEdgeGoOn(!hasEnds) ? !KeepFromTouch() : LeavesEdge(*commonEdge_))
+  const bool goesRoundEnds = !commonEdge_->IsClosed() && RunsRound();
+  if (DoesEdgeGoOn(!hasEnds) ? !KeepFromTouch() : goesRoundEnds || LeavesEdge(*commonEdge_))
     KeepBesideEdge(known == 1 && tracks_.size() > 1);
 }

@@ -425,6 +425,33 @@ TEST(StartBesideEdge, BeginsAtTheNamedPlaceOfACallersOwnEdge) {
   EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 0);
 }
 
+// A ball in a pipe leaves the edge of a leaning branch and comes back, where seams make several edges of it. From the
+// middle of one both of its parts are found; a place beside them names one.
+TEST(StartBesideEdge, NamesOnePartOfASharedFillet) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), leaning = x * 0.8 + z * 0.6, across = x * 0.6 - z * 0.8;
+  const BlendSupport pipe{model.factory->CreateCylinder(VekMathAxis({0, 0, 0}, x, y, z), 6, -40, 40, 0, Vek2PI), -1},
+      branch{model.factory->CreateCylinder(VekMathAxis({0, 1, 0}, across, y, leaning), 5, -40, 40, 0, Vek2PI), 1};
+  VekConstantFilletTool tool(model.newest, 2);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, pipe.surface, branch.surface, VekSkillRunNow));
+  int edgesWithParts = 0;
+  while (meeting->NextCurve()) {
+    const auto measure = [&](double place) {
+      VekCrvParam named;
+      named.SetParam(place, meeting->GetEdgeCurve()->GetLimits());
+      const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, tool, true);
+      blend->SetCommonCurve(meeting->GetEdgeCurve(), &named, nullptr);
+      return RunAndMeasure(*blend, 2);
+    };
+    const std::vector<double> both = measure(0.5), first = measure(0.1), last = measure(0.9);
+    if (both[0] != 2 || first[0] != 1 || last[0] != 1) continue;
+    ++edgesWithParts;
+    EXPECT_NEAR(first[1] + last[1], both[1], 0.01);
+  }
+  EXPECT_EQ(edgesWithParts, 1);
+}
+
 // A pipe ends at another one of its own width. Its edges end on the seams of both, where the pipes touch, and others
 // begin there. An edge gets the same fillet when it is named there, or very close to that.
 TEST(StartBesideEdge, BeginsAtAnyPlaceOfAnEdge) {
@@ -535,6 +562,13 @@ TEST(StartBesideEdge, FindsEachFilletOnce) {
   const auto addPipe = [&](const VekMathAxis& axis, double radius, double from = -40) {
     return model.factory->CreateCylinder(axis, radius, from, 40, 0, Vek2PI);
   };
+  const auto addCone = [&](const VekMathAxis& axis, double radius, double slope) {
+    return model.factory->CreateCone(axis, radius, slope, 0, Vek2PI, -0.9 * radius / std::cos(slope), 40);
+  };
+  const auto addRing = [&](const VekMathAxis& axis, double far, double radius, double seam = 0) {
+    return model.factory->CreateTorus(axis, far, 0, Vek2PI, radius, seam, seam + Vek2PI);
+  };
+  const VekMathVector leaning = y * 0.8 + z * 0.6, across = z * 0.8 - y * 0.6, aside = (x - y) * std::sqrt(0.5);
   const struct {
     BlendSupport supports[2];
     double ball;
@@ -588,7 +622,29 @@ TEST(StartBesideEdge, FindsEachFilletOnce) {
       {{{addPipe(VekMathAxis({0, 0, 0}, x, y, z), 8), -1},
         {addPipe(VekMathAxis({0, 0, 0}, x * 0.96 - z * 0.28, y, x * 0.28 + z * 0.96), 6), 1}},
        1,
-       7}};
+       7},
+      // Seams part three edges. A place may be nearer to the third one, and yet ahead of the end of another.
+      {{{addPipe(VekMathAxis({0, 0, 0}, aside, z ^ aside, z), 11, 0), 1},
+        {addCone(VekMathAxis({0, 6, 0}, aside, z ^ aside, z), 10, VekPI / 4), -1}},
+       11,
+       2},
+      // The fillet of an edge runs on along others, of which each begins its own march elsewhere.
+      {{{addRing(VekMathAxis({0, 0, 0}, x, y, z), 5, 2), 1},
+        {addCone(VekMathAxis({0, 0, 0}, across, x, leaning), 4, VekPI / 3), -1}},
+       0.5,
+       6},
+      {{{addRing(VekMathAxis({0, 0, 0}, -y, x, z), 8, 7), 1},
+        {addCone(VekMathAxis({0, -6, 0}, across, x, leaning), 8, VekPI / 4), -1}},
+       0.5,
+       4},
+      // The ball just fits into a ring.
+      {{{addRing(VekMathAxis({0, 0, 0}, x, y, z), 5, 4, VekPI), -1},
+        {addRing(
+             VekMathAxis({-3, 1, 3}, y * std::cos(4.5) + z * std::sin(4.5), z * std::cos(4.5) - y * std::sin(4.5), x),
+             6, 2),
+         -1}},
+       4,
+       4}};
   for (const auto& [supports, radius, pieces] : cases) {
     VekConstantFilletTool ball(model.newest, radius);
     const std::vector<double> whole = RunAndMeasure(*model.Create(supports[0], supports[1], ball, true), 2);
