@@ -530,6 +530,7 @@ void VekConnectComputer::MarchTogether(const VekMathSetOfPointsND& starts) {
   for (size_t i = 0; i < marched.size(); ++i) {
     if (!marched[i] || marched[i]->GetNumberOfPoints() < 2 || !CheckLength(*marched[i])) continue;
     if (mustHoldStart && !marched[i]->IsContaining(starts[0], tolerance_.Epsg())) continue;
+    CompleteAtCreases(*marched[i]);
     if (IsKnown(*marched[i])) continue;
     VekBlendTrack track;
     track.rest = FindRest(*marched[i]);

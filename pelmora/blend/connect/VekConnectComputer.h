@@ -387,6 +387,7 @@ class VekConnectComputer : public VekOzmVirtual {
     const VekConnectComputer& blend_;
     const bool isFirst_;  // the table goes with it
   };
+  void CompleteAtCreases(VekMathSetOfPointsNDWithVectors& track) const;
   void MarchInPart(const VekMathSetOfPointsND& starts);
   void MarchTogether(const VekMathSetOfPointsND& starts);
   // The stretches between corners of each spine.

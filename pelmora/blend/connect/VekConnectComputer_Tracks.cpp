@@ -1,9 +1,12 @@
 // Turns marched tracks into results: decides which are kept, where they are cut and joined, and their sense.
 
 #include <algorithm>
+#include <cmath>
+#include <functional>
 #include <iterator>
 #include <numeric>
 
+#include "VekBlendLengths.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
@@ -110,6 +113,45 @@ bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSe
   return VekTrackComparison(*this, *system_, tolerance_).IsPart(domain, part, whole);
 }
 
+// A march leaps over a crease of a support from somewhere before it to somewhere behind, other marches from elsewhere.
+// Each side gets a last point right at the crease, when it leads there: then all of them hold the same places.
+void VekConnectComputer::CompleteAtCreases(VekMathSetOfPointsNDWithVectors& track) const {
+  constexpr double kFarthest = 3;                  // steps
+  const double atCrease = 20 * tolerance_.Epsg();  // as starts there
+  if (creases_.empty()) return;
+  const VekBlendLengths lengths(sides_, dimension_);
+  double x[2][VekMathImplicitSystem::kMaxUnknowns], ways[2][VekMathImplicitSystem::kMaxUnknowns];
+  for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
+    const double* const ends[] = {track[k - 1], track[k]};
+    const auto crease = std::ranges::find_if(creases_, [&](const VekCrease& some) {
+      return (ends[0][some.k] < some.value) != (ends[1][some.k] < some.value);
+    });
+    if (crease == creases_.end()) continue;
+    const double farthest = kFarthest * MeasureMove(ends[0], ends[1]);
+    const auto leadsThere = [&](int side) {
+      const double value = crease->value + std::copysign(tolerance_.Epsg(), ends[side][crease->k] - crease->value);
+      double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, own[VekMathImplicitSystem::kMaxUnknowns];
+      normal[crease->k] = 1;
+      track.GetPointWithVector(k - 1 + side, x[side], own);
+      const double way = (value - x[side][crease->k]) / own[crease->k];
+      for (int c = 0; c < dimension_; ++c) x[side][c] += way * own[c];
+      if (!(side == 0 ? way > 0 : way < 0) ||
+          system_->SolveSafeOnHyperPlane(domain_, normal, -value, x[side]) != VekMathOK ||
+          system_->IsCreaseBetween(ends[side], x[side]) || MeasureMove(ends[side], x[side]) > farthest ||
+          system_->EvalTangent(x[side], ways[side]) != VekMathOK)
+        return false;
+      if (lengths.Dot(ways[side], own) < 0)
+        std::transform(ways[side], ways[side] + dimension_, ways[side], std::negate<>());
+      return own[crease->k] * ways[side][crease->k] > 0;
+    };
+    const auto isThere = [&](int side) { return std::fabs(ends[side][crease->k] - crease->value) <= atCrease; };
+    const bool areThere[] = {isThere(0), isThere(1)};
+    if ((!areThere[0] && !leadsThere(0)) || (!areThere[1] && !leadsThere(1))) continue;
+    if (!areThere[0]) track.InsertPointWithVector(x[0], ways[0], k++);
+    if (!areThere[1]) track.InsertPointWithVector(x[1], ways[1], k);
+  }
+}
+
 // Tracks may overlap: a start beside a crease may seem to lie on no track yet, and where a blend crosses another one,
 // or touches a border, one march may end where another continues.
 size_t VekConnectComputer::RemoveRepeats(size_t known) {
@@ -117,15 +159,11 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
   const KeptTable kept(*this);
   VekTrackTable& table = *kept;
   const VekTrackComparison& comparison = table.GetComparison();
-  // A track that leaps over a crease does not hold the places right beside it.
-  const int mostMissed = creases_.empty() ? 0 : 3;
   const auto isPart = [&](const VekMathSetOfPointsND& part, const Outline& outline, size_t i, size_t j) {
-    int missed = i == j ? mostMissed + 1 : 0;
-    for (size_t n = 0; n < outline.inner.size() && missed <= mostMissed; ++n) {
-      const double* const x = part[outline.inner[n]];
-      missed += !comparison.MayHold(table[j], x) || !system_->IsContaining(domain_, *tracks_[j].points, x);
-    }
-    return missed == 0 || (missed <= mostMissed && comparison.LiesOn(part, *tracks_[j].points));
+    return i != j && std::all_of(outline.inner.begin(), outline.inner.end(), [&](int k) {
+             return comparison.MayHold(table[j], part[k]) &&
+                    system_->IsContaining(domain_, *tracks_[j].points, part[k]);
+           });
   };
   const auto remove = [&](size_t i) {
     tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));

@@ -344,6 +344,13 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
   const int unknowns = track.GetDimension();
   const double h0 = line.GetHeight(from), h1 = line.GetHeight(to);
   if (!(h0 * h1 < 0)) return false;
+  // Marches have a point on each side of a crease already.
+  for (int k = first; k < second; ++k)
+    if (line.GetHeight(track[k]) * line.GetHeight(track[k + 1]) < 0 && IsOn(line, track[k]) &&
+        IsOn(line, track[k + 1]) && computer_.MeasureMove(track[k], track[k + 1]) > 10 * allowedLength_) {
+      track.GetPointWithVector(k, before, tangents), track.GetPointWithVector(k + 1, after, tangents + unknowns);
+      return true;
+    }
   VekConnectEquation& equation = *computer_.GetImplicitSystem();
   double x[VekMathImplicitSystem::kMaxUnknowns], normal[VekMathImplicitSystem::kMaxUnknowns] = {};
   line.Move(normal, 1);

@@ -433,13 +433,16 @@ TEST(OrdinaryParts, RoundedJointsOfFacetsMeetInAnEdge) {
   }
 }
 
-// A dish that was turned from a polyline has a crease round each ring. Marches leap over these, and did not hold the
-// places beside them: what other marches found there, too, was told again.
+// A dish that was turned from a polyline has a crease round each ring. Marches leap over these, and each leaves one
+// side and reaches the other elsewhere: what others found there, too, was told again, or left out.
 TEST(OrdinaryParts, ABossOnADishOfRingsIsRoundedOnce) {
   const struct {
     double focus, ring, boss, x, y, size;
-    size_t pieces;
-  } parts[] = {{30, 4, 4, 15, 0, 1, 8}, {34.73, 5.8, 6.38, -20.68, -4.98, 0.9, 5}};
+    int pieces;
+  } parts[] = {{30, 4, 4, 15, 0, 1, 8},
+               {34.73, 5.8, 6.38, -20.68, -4.98, 0.9, 5},
+               {39.16, 2.135, 6.78, 0.34, 0.915, 2.027, 4},
+               {18, 2, 2, 0.5, 0.9, 1, 4}};
   for (const auto& part : parts) {
     constexpr int kRings = 8;
     BlendModel model;
@@ -455,7 +458,10 @@ TEST(OrdinaryParts, ABossOnADishOfRingsIsRoundedOnce) {
     const VekMathAxis axis(VekMathPoint(part.x, part.y, 0), kX, kY, kUp);
     const BlendSupport boss = {model.factory->CreateCylinder(axis, part.boss, -30, 60, 0, Vek2PI), 1};
     VekConstantFilletTool fillet(model.newest, part.size);
-    EXPECT_EQ(model.Blend(dish, boss, fillet).size(), part.pieces);
-    EXPECT_EQ(model.Blend(boss, dish, fillet).size(), part.pieces);
+    const std::vector<double> lengths = RunAndMeasure(*model.Create(dish, boss, fillet), 2),
+                              swapped = RunAndMeasure(*model.Create(boss, dish, fillet), 2);
+    EXPECT_EQ(lengths[0], part.pieces);
+    EXPECT_EQ(swapped[0], part.pieces);
+    EXPECT_NEAR(lengths[1], swapped[2], 0.02);
   }
 }
