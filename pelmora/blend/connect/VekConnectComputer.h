@@ -339,6 +339,7 @@ class VekConnectComputer : public VekOzmVirtual {
 
  private:
   const VekBlendTrack& GetCurrent(const char* question) const;
+  std::vector<std::vector<double>> AddBehindSeams(const std::vector<double>& start) const;
   void Cut(const std::function<std::vector<VekBlendTrack>(VekBlendTrack)>& cut);
   struct Law {
     int side;  // the spine

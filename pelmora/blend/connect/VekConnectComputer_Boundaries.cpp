@@ -51,7 +51,7 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
   moved.resize(size_t(dimension_));
   sides_.ToSides(moved.data());
   if (given < dimension_) CompleteFrom(given, moved.data());
-  const std::vector<double> start = moved;
+  std::vector<double> start = moved;
   const auto keepPlace = [&] {
     const int place = sides_.GetParam(support);
     return VekBlendStartSystem(configuration_, *system_, place, moved[size_t(place)], tolerance_)
@@ -77,12 +77,33 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
     return moveFrom(nearest, true) || moveFrom(nearest - beside, true) || moveFrom(nearest + beside, true) ||
            moveFrom(nearest, false);
   };
-  if (isFree ? !IsSolution(moved.data()) && !MoveAcross(moved.data()) : curve ? !moveOntoCurve() : !keepPlace())
-    return false;
-  isUnmoved = MeasureMove(start.data(), moved.data()) < factory_->GetResolution();
+  const std::vector<std::vector<double>> starts = AddBehindSeams(start);
+  const auto leadsThere = [&](const std::vector<double>& from) {
+    start = moved = from;
+    return isFree ? IsSolution(moved.data()) || MoveAcross(moved.data()) : curve ? moveOntoCurve() : keepPlace();
+  };
+  if (std::none_of(starts.begin(), starts.end(), leadsThere)) return false;
+  isUnmoved = MeasureMove(starts[0].data(), moved.data()) < factory_->GetResolution();
   sides_.ToSupports(moved.data());
   std::copy_n(moved.begin(), given, x);
   return true;
+}
+
+// The place that is wanted may lie just behind a seam of a support. No step leads there, but from the seam's other
+// side.
+std::vector<std::vector<double>> VekConnectComputer::AddBehindSeams(const std::vector<double>& start) const {
+  std::vector<std::vector<double>> starts = {start};
+  for (int side = 0; side < GetNumberOfSupports(); ++side)
+    for (int k = 0; k < sides_[side].GetNumberOfParams(); ++k)
+      for (size_t n = 0, count = starts.size(); n < count; ++n) {
+        const int param = sides_.GetParam(side) + k;
+        const VekMathInterval range = domain_.GetInterval(param);
+        std::vector<double> there = starts[n];
+        double& at = there[size_t(param)];
+        at = at < range.Middle() ? range.GetMin() : range.GetMax();
+        if (MoveOverSeam(side, param, there.data())) starts.push_back(there);
+      }
+  return starts;
 }
 
 bool VekConnectComputer::IsBesideStart(const double* start, const double* x) const {

@@ -410,6 +410,33 @@ TEST(BlendStarts, MoveOntoCurves) {
   }
 }
 
+// The ball rolls round a boss. It is moved onto a ray on the floor, also behind the seam of the boss.
+TEST(BlendStarts, MoveOverSeams) {
+  constexpr double kRadius = 2, kBoss = 10, kFar = kBoss + kRadius;
+  BlendModel model;
+  VekSurface *const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50),
+                    *const boss = model.factory->CreateCylinder(VekMathAxis(), kBoss, -20, 20, 0, Vek2PI);
+  VekConstantFilletTool tool(model.newest, kRadius);
+  for (const auto& [from, to] : {std::pair{0.1, -0.05}, {-0.1, 0.05}, {0.2, 0.1}}) {
+    const auto getPlace = [](double angle, double far, double height = 0) {
+      return VekMathPoint(far * std::cos(angle), far * std::sin(angle), height);
+    };
+    VekSurParam ends[2], contacts[2];
+    ASSERT_TRUE(floor->InvertPoint(getPlace(to, kBoss), ends[0]) && floor->InvertPoint(getPlace(to, 30), ends[1]));
+    ASSERT_TRUE(floor->InvertPoint(getPlace(from, kFar), contacts[0]) &&
+                boss->InvertPoint(getPlace(from, kBoss, kRadius), contacts[1]));
+    VekCurve* const ray = model.factory->CreatePLine(ends[0], ends[1], floor);
+    double x[4], place = ray->GetLimits().GetLowParam();
+    for (int i = 0; i < 2; ++i) contacts[i].GetParams(x[2 * i], x[2 * i + 1]);
+    unsigned char unmoved;
+    const std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {boss, 1}, tool);
+    blend->SetG1TrackDeformation(false);
+    ASSERT_TRUE(blend->ReportInit(ray, 0, x, place, unmoved, nullptr)) << to;
+    EXPECT_LT(floor->EvalPoint(floor->CreateParam(x[0], x[1])).DistanceTo(getPlace(to, kFar)), 1e-3);
+    EXPECT_LT(boss->EvalPoint(boss->CreateParam(x[2], x[3])).DistanceTo(getPlace(to, kBoss, kRadius)), 1e-3);
+  }
+}
+
 // The contact runs along a straight line, which a circle touches but for a hair.
 TEST(BlendStarts, MayGrazeACurve) {
   constexpr double kRadius = 5;
