@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <vector>
 
@@ -64,9 +65,11 @@ class VekBoundTree {
   }
 
  private:
+  // Where most bounds pass, each joint one is tested in vain: those of eight stand for the others below them.
+  static bool IsTested(size_t node, size_t count) { return node == 1 || std::countr_zero(count) % 3 == 0; }
   template <class Test, class Visit>
   void Walk(size_t node, size_t start, size_t count, const Test& passes, const Visit& visit) const {
-    if (start >= size_ || !passes(nodes_[node])) return;
+    if (start >= size_ || (IsTested(node, count) && !passes(nodes_[node]))) return;
     if (count == 1) {
       visit(start);
       return;
