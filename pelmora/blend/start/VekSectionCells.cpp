@@ -7,25 +7,26 @@
 #include "VekBlendSide.h"
 #include "VekMathConstants.h"
 
+constexpr double kLeastAngle = 1e-3;  // between the normals at the contacts of a section, and from half a turn
+constexpr double kLeastSine = 1e-3;   // of the angle between the mean normals, whose planes meet in a line
+
 VekSectionCells::VekSectionCells(const VekBlendSide* sides, const VekBallCell* const* pair) : cells(pair) {
   for (int i = 0; i < 2; ++i) {
     const VekBallCell& cell = *cells[i];
     middles[i] = cell.hasBox ? cell.box : cell.middle, normals[i] = cell.axes[0] * sides[i].GetSide();
     reaches[i] = cell.reach + (middles[i] - cell.middle).Norm(), turns[i] = cell.turn;
   }
-  const auto angle = [](double chord) { return 2 * std::asin(std::clamp(chord / 2, 0., 1.)); };
   const double chord = (normals[0] - normals[1]).Norm(), stray = turns[0] + turns[1];
-  leastAngle = angle(chord - stray), mostAngle = angle(chord + stray);
+  leastHalf_ = std::clamp((chord - stray) / 2, 0., 1.), mostHalf_ = std::clamp((chord + stray) / 2, 0., 1.);
+  leastAngle = 2 * std::asin(leastHalf_), mostAngle = 2 * std::asin(mostHalf_);
 
-  constexpr double kLeastSine = 1e-3;
   const auto addPlane = [this](const VekMathVector& across) {
     extents_[planes_] = GetExtent(0, across) + GetExtent(1, across);
     across_[planes_++] = across;
   };
-  const VekMathVector common = normals[0] ^ normals[1];
-  const double sine = common.Norm();
+  common_ = normals[0] ^ normals[1], sine_ = common_.Norm();
   for (const VekMathVector& normal : normals) addPlane(normal);
-  if (sine > kLeastSine) addPlane(common / sine);
+  if (sine_ > kLeastSine) addPlane(common_ / sine_);
   for (int i = 0; i < 2; ++i)
     for (int k = 1; k < 3 && cells[i]->hasBox; ++k) addPlane(cells[i]->axes[k]);
 }
@@ -60,7 +61,6 @@ bool VekSectionCells::CanMeetAbove(const double* low, const double* high) const 
 
 // The angles between the normals at which there may be sections.
 bool VekSectionCells::FindAngles(double& first, double& last) const {
-  constexpr double kLeastAngle = 1e-3;  // from 0 and from half a turn
   first = std::clamp(leastAngle, kLeastAngle, VekPI - kLeastAngle), last = std::min(mostAngle, VekPI - kLeastAngle);
   return mostAngle >= kLeastAngle;
 }
@@ -96,10 +96,10 @@ bool VekSectionCells::CanMeet(const Heights& tell) const {
 
 // All of it follows from the ends of the range.
 bool VekSectionCells::CanMeetOnChord(double low, double high) const {
-  double first, last;
-  if (!FindAngles(first, last)) return false;
-  const double least = std::sin(0.5 * first), most = std::sin(0.5 * last), lowest = 0.5 * low / most,
-               highest = 0.5 * high / least, shallowest = low * least, deepest = high * most;
+  static const double kLeastHalf = std::sin(0.5 * kLeastAngle), kMostHalf = std::cos(0.5 * kLeastAngle);
+  if (mostAngle < kLeastAngle) return false;
+  const double least = std::clamp(leastHalf_, kLeastHalf, kMostHalf), most = std::min(mostHalf_, kMostHalf),
+               lowest = 0.5 * low / most, highest = 0.5 * high / least, shallowest = low * least, deepest = high * most;
   return CanMeetIn({{lowest, lowest}, {highest, highest}, {shallowest, shallowest}, {deepest, deepest}, high});
 }
 
@@ -114,16 +114,17 @@ bool VekSectionCells::CanMeetIn(Range range) const {
   if (gap.Norm() > reaches[0] + reaches[1] + (1 + kUnseen) * range.width) return false;
   for (int i = 0; i < 2; ++i) {
     const double depth = (i == 0 ? gap : -gap) * normals[i],
-                 room = range.width * turns[i] + GetExtent(i, normals[i]) + GetExtent(1 - i, normals[i]);
+                 room = range.width * turns[i] + extents_[i];  // the first planes stand across the normals
     if (depth < range.leastDepth[i] - room || depth > range.mostDepth[i] + room) return false;
   }
   return CanMeetAbove(range.low, range.high);
 }
 
 bool VekSectionCells::CanHold(const VekMathVector& place, double room) const {
-  const VekMathVector along = normals[0] ^ normals[1], arm = place - (middles[0] + middles[1]) * 0.5;
-  const double sine = along.Norm(), stray = turns[0] + turns[1];
-  if (sine <= 2 * stray) return true;
-  return std::fabs(arm * along) / sine <=
-         room + 0.5 * (GetExtent(0, along / sine) + GetExtent(1, along / sine)) + arm.Norm() * stray / (sine - stray);
+  const double stray = turns[0] + turns[1];
+  if (sine_ <= 2 * stray) return true;
+  const VekMathVector arm = place - (middles[0] + middles[1]) * 0.5;
+  const double extent =
+      sine_ > kLeastSine ? extents_[2] : GetExtent(0, common_ / sine_) + GetExtent(1, common_ / sine_);
+  return std::fabs(arm * common_) / sine_ <= room + 0.5 * extent + arm.Norm() * stray / (sine_ - stray);
 }

@@ -55,6 +55,9 @@ struct VekSectionCells {
   bool FindAngles(double& first, double& last) const;
   bool CanMeetIn(Range range) const;
 
+  double leastHalf_, mostHalf_;  // the sines of half the angles
+  VekMathVector common_;         // across both mean normals, as long as the sine of their angle
+  double sine_;
   // Where planes may stand between two cells: across a normal, the line that is common to both, or a way of a cell.
   VekMathVector across_[7];
   double extents_[7];  // of both cells
