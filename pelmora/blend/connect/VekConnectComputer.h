@@ -30,12 +30,12 @@ class VekConnectSupport;
 class VekConnectTool;
 class VekCurvatureLines;
 class VekCurve;
-class VekDistanceMinPtCrv;
 class VekEdgeArcs;
 class VekEdgeCurve;
 class VekEdgeStart;
 class VekGeoFactory;
 class VekMathAttrList;
+class VekNearestOnSpine;
 class VekOzmStream;
 class VekLaw;
 class VekPCurve;
@@ -159,8 +159,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // The places of the spines, near a place where the contacts are known. By default those nearest to the contacts'
   // middle.
   virtual void FindOnSpines(double* x) const;
-  // The place of a spine, within its limits, that is nearest to a point. Asks the same search each time, which cuts a
-  // spine over many patches up only once.
+  // The place of a spine, within its limits, that is nearest to a point.
   double FindNearestOnSpine(int side, const VekMathVector& point) const;
   // Computes the unknowns that only the kind has, near a place where all before them are known. By default nothing.
   virtual void CompleteUnknowns(double*) const {}
@@ -330,7 +329,7 @@ class VekConnectComputer : public VekOzmVirtual {
   std::vector<VekBlendTrack> tracks_;
   mutable std::unique_ptr<VekTrackTable> table_;  // of the tracks, as long as there is a KeptTable
   mutable std::unique_ptr<const VekCurvatureLines> curvatureLines_;
-  mutable std::unique_ptr<VekDistanceMinPtCrv> onSpines_[2];
+  mutable std::unique_ptr<const VekNearestOnSpine> onSpines_[2];
   int current_ = -1;
   bool isCrossingInserted_ = false;
   const double* pointingPoint_ = nullptr;

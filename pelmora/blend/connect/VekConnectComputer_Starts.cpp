@@ -17,6 +17,7 @@
 #include "VekMathChord.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
+#include "VekNearestOnSpine.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekPlaceSearch.h"
@@ -30,8 +31,6 @@
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "VekTrackCutter.h"
-#include "pelmora/distance/VekDistanceMinPtCrv.h"
-#include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
@@ -230,15 +229,10 @@ void VekConnectComputer::FindOnSpines(double* x) const {
 }
 
 double VekConnectComputer::FindNearestOnSpine(int side, const VekMathVector& point) const {
-  std::unique_ptr<VekDistanceMinPtCrv>& nearest = onSpines_[side - GetNumberOfSupports()];
-  const VekMathPoint place = VekMathPoint() + point;
-  if (nearest)
-    nearest->SetPoint(place);
-  else
-    nearest.reset(VekCreateDistanceMin(factory_, configuration_, place, sides_[side].GetCurve(), VekSkillUnrun));
-  nearest->SetLimits(GetSpineLimits(side));
-  nearest->Run();
-  return nearest->GetParam().GetParam() * sides_[side].GetParamScale();
+  std::unique_ptr<const VekNearestOnSpine>& nearest = onSpines_[side - GetNumberOfSupports()];
+  if (!nearest || !nearest->IsWithin(GetSpineLimits(side)))
+    nearest = std::make_unique<const VekNearestOnSpine>(sides_[side], GetSpineLimits(side));
+  return nearest->Find(point);
 }
 
 void VekConnectComputer::CompleteInputInits() {
