@@ -42,8 +42,8 @@ class VekSectionSearch {
   bool IsBeside(const double* x) const;
   // The pair may hold more than what was found, which is no section, or lies beyond a border.
   void CutFurther();
-  void CountTouch() { ++done_.touches; }  // a solution whose contacts are one
-  void AddKnown(const VekMathSetOfPointsND& track);  // a blend that needs no place any more
+  void CountTouches(long places) { done_.touches += places; }  // from which the way leads to where the supports touch
+  void AddKnown(const VekMathSetOfPointsND& track);            // a blend that needs no place any more
   // Whether the pair may hold another blend beside such a one, as behind an end of it inside both surfaces, or where it
   // leaves them nearly along a border.
   bool MayHoldMore() const;

@@ -8,6 +8,7 @@
 #include "VekBlendSides.h"
 #include "VekBlendStartSystem.h"
 #include "VekConnectEquation.h"
+#include "VekConstantFilletEquation.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSmallLinear.h"
@@ -30,6 +31,7 @@ VekSectionSolver::VekSectionSolver(VekSoftwareConfiguration* configuration, VekC
 
 bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) const {
   constexpr size_t kMostParts = 64;
+  constexpr int kSample = 8;  // of the places in vain, one of so many tells whether the supports touch there
   const std::vector<VekMathIntervalND> parts = CutAtCreases(domain);
   if (parts.size() > kMostParts) return false;
   VekSectionSearch search(&sides_[0], parts, 2 * kind_.reach, kind_.mayHold, kind_.patience);
@@ -42,16 +44,20 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) co
       return true;
     });
   };
+  int inVain = 0;
   for (double x[kRoom]; search.Next(x);) {
     auto part = findPart(x);
+    double from[4];
+    std::copy_n(x, 4, from);
     kind_.complete(x);
     const bool isElsewhere = hasSpine && KeepOnSpine(search, x);
     if (search.GetPartBesideTurn()) StandOnSpine(search, domain, x);
     if (!Converge(*part, x)) {
+      if (++inVain % kSample == 0 && LeadsToTouch(*part, from)) search.CountTouches(kSample);
       search.CutFurther();
       continue;
     }
-    if (IsAtTouch(x)) search.CountTouch();
+    if (IsAtTouch(x)) search.CountTouches(1);
     if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
     if (TurnBack(domain, x)) part = findPart(x);
     double found[kRoom];
@@ -269,6 +275,12 @@ void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMat
 bool VekSectionSolver::IsAtTouch(const double* x) const {
   constexpr double kNear = 1e-2;  // of the reach
   return (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm() <= kNear * kind_.reach;
+}
+
+// Whether least steps lead a ball to such a place. Sections that keep their contacts apart don't get there themselves.
+bool VekSectionSolver::LeadsToTouch(const VekMathIntervalND& domain, double* x) const {
+  VekConstantFilletEquation ball(configuration_, &sides_[0], kind_.reach, tolerance_);
+  return VekSectionSolver(configuration_, ball, sides_, kind_, tolerance_).Converge(domain, x) && IsAtTouch(x);
 }
 
 // Whether no other place of the spine is much nearer to the section. A pass of a spine that comes back again and again

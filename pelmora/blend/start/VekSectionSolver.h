@@ -51,6 +51,7 @@ class VekSectionSolver {
   bool KeepOnSpine(const VekSectionSearch& search, double* x) const;
   void StandOnSpine(const VekSectionSearch& search, const VekMathIntervalND& domain, double* x) const;
   bool IsAtTouch(const double* x) const;
+  bool LeadsToTouch(const VekMathIntervalND& domain, double* x) const;
   bool IsBesideSpine(const double* x) const;
   bool IsBeside(const VekMathIntervalND& domain, const double* x) const;
 
