@@ -92,6 +92,7 @@ int VekConnectComputer::Run() {
   VekMathSetOfPointsND starts(dimension_);
   FindTracks(starts);
   FollowBorders(starts);
+  if (!tracks_.empty()) GoOn(starts);
   if (tracks_.empty()) SearchBesideInput(starts);
   if (tracks_.empty()) return 0;
   CutAtTurns();
@@ -414,7 +415,6 @@ void VekConnectComputer::AddOffCorners(const double* x, const std::vector<std::v
   starts.AddPoint(x);
 }
 
-// Appends the solution near x at another place of a spine. Returns false when there is none.
 bool VekConnectComputer::AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const {
   double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, there[VekMathImplicitSystem::kMaxUnknowns];
   normal[param] = 1;

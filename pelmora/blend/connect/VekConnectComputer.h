@@ -211,6 +211,8 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void CutAtTurns();
   void CutAtTurnsOn(const std::vector<int>& curves);
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
+  // Marches on where tracks end and only the kind knows a way. By default nothing.
+  virtual void GoOn(VekMathSetOfPointsND& /*starts*/) {}
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
   void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
 
@@ -247,6 +249,10 @@ class VekConnectComputer : public VekOzmVirtual {
   // Marches the equation through all starts in the domain that lie on no track yet, and keeps what is long enough.
   void March(const VekMathSetOfPointsND& starts);
   virtual void MarchAll(VekMathSetOfPointsND& starts);
+  // Marches from the place, unless a march has been there, and adds it to the starts.
+  void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
+  // Appends the solution near x at another place of a spine. Returns false when there is none.
+  bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
   void InParts(const std::function<void()>& march);  // each stretch between kinks of the curves by itself
   // Whether balls roll along edges, whose faces they may reach. Their marches end there and go on behind; and where a
   // contact turns back on its edge, they go over to the side that may be unwanted.
@@ -393,7 +399,6 @@ class VekConnectComputer : public VekOzmVirtual {
   // The stretches between corners of each spine.
   void AddOffCorners(const double* x, const std::vector<std::vector<double>>& stretches,
                      VekMathSetOfPointsND& starts) const;
-  bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
   bool IsAtCorner(const double* x, double near) const;
   double GetCreaseRoom() const { return 10 * tolerance_.Resolution(); }
   bool AddBehindCorner(const VekBlendTrack& track, bool atEnd, VekMathSetOfPointsND& starts) const;
@@ -423,7 +428,6 @@ class VekConnectComputer : public VekOzmVirtual {
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeams(const VekMathSetOfPointsND& starts);
   bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
-  void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
   std::vector<VekCrvParam> FindPlacesAlongEdge() const;
   void MarchAlongEdge(VekMathSetOfPointsND& starts);
   VekMathIntervalND GetDomainOverGaps() const;

@@ -160,7 +160,6 @@ bool VekConnectComputer::IsCrossing(const VekBlendTrack& track, bool atEnd) cons
          !IsAtCorner(track.GetEnd(atEnd), GetCreaseRoom());
 }
 
-// Marches from the place, unless a march has been there, and adds it to the starts.
 void VekConnectComputer::MarchFrom(const double* x, VekMathSetOfPointsND& starts) {
   starts.AddPoint(x);
   VekMathSetOfPointsND start(dimension_);

@@ -29,6 +29,12 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
     double crossing = sense_ * EvalCrossing(x);
     if constexpr (requires { formula.EvalFreedom(x); }) crossing += 2 * formula.EvalFreedom(x);
     g = std::min(formula.GetSize(x), (crossing - kVekLeastCrossing) * this->tolerance_->Scale());
+    if constexpr (requires { formula.isNearest; })
+      if (formula.isNearest) {
+        const VekMathVector centre(formula.LocateCentre(x).x);
+        g = std::min(g, VekStaysNear(formula.spine, x[formula.kSpine], centre));
+        return;
+      }
     const double room = VekStaysNear(formula.spine, x[formula.kSpine], LocateCorner(x));
     if (room < g && !IsInCorner(x)) g = room;
   }

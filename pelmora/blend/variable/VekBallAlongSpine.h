@@ -69,6 +69,7 @@ struct VekBallAlongSpine {
   bool isInNormalPlane;     // the centre
   VekSectionShares shares;  // when it isn't
   bool isOnlyRing = false;  // the spine: closed, and the supports meet nowhere else
+  bool isNearest = false;   // the place to the centre, of all places: then it may run back, too
 
   // The size: the radius, unless the size is a chord.
   template <class Real>
@@ -113,7 +114,7 @@ struct VekBallAlongSpine {
   }
   // Where normal planes count, the place of a ball may run back along the only edge of the supports, while the ball
   // rolls on. Else it would leave for another edge.
-  double EvalFreedom(const double* x) const { return isOnlyRing ? 1 - shares.Eval(x[kSpine]) : 0; }
+  double EvalFreedom(const double* x) const { return isNearest ? 1 : isOnlyRing ? 1 - shares.Eval(x[kSpine]) : 0; }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);

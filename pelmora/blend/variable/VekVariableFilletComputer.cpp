@@ -83,7 +83,7 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquatio
 }
 
 VekBallAlongSpine VekVariableFilletComputer::DescribeBall(double part) const {
-  return {{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isInNormalPlane_, shares_, isOnlyRing_};
+  return {{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isInNormalPlane_, shares_, isOnlyRing_, isNearest_};
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {

@@ -28,6 +28,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
   std::unique_ptr<VekPlaceSearch> CreatePlaceSearch() const override;
   void FindOnSpines(double* x) const override;
   void MarchAll(VekMathSetOfPointsND& starts) override;
+  void GoOn(VekMathSetOfPointsND& starts) override;
   void CutAtTurns() override;
   void FinishTracks() override;
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
@@ -68,6 +69,15 @@ class VekVariableFilletComputer : public VekSpineComputer {
   double CompareWithNearest(const double* x) const;
   void LeaveToNearerPlaces();
   bool FindInRules(double* x) const;
+  void LeaveOthers();  // blends that belong to other places, or to other edges
+
+  // --- Balls that are too large for a part of a closed edge
+  void MarchByCentres(const std::vector<VekBlendTrack>& known, VekMathSetOfPointsND& starts);
+  void MarchFromNearest(const double* x, VekMathSetOfPointsND& starts);
+  void KeepNearest();
+  bool IsStuckOnRing() const;
+  bool IsAnyEndInside() const;
+  bool EndsInside(const VekBlendTrack& track, bool atEnd) const;
 
   bool MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const;
   bool MayHaveSizeOf(const VekSpineStretch& stretch, const VekSectionCells& cells) const;
@@ -96,5 +106,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
   bool isInNormalPlane_ = false;       // the centre, in that of its place on the spine
   VekSectionShares shares_;            // when it isn't
   bool isOnlyRing_ = false;            // the spine, when there are any: closed, and the supports meet nowhere else
+  bool isNearest_ = false;             // the place to the ball's centre
   double reach_ = 0, wholeReach_ = 0;  // of the wanted part of the spine, and of all of it
 };

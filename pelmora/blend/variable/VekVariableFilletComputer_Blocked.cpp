@@ -147,7 +147,7 @@ bool VekVariableFilletComputer::IsTurningOnTheSpot(const VekBlendTrack& track, d
   return false;
 }
 
-void VekVariableFilletComputer::FinishTracks() {
+void VekVariableFilletComputer::LeaveOthers() {
   if (!HasInputInit()) {
     std::erase_if(tracks_, [this](const VekBlendTrack& track) { return IsAcrossRing(track); });
     RemoveFarFromEdge();
@@ -157,6 +157,13 @@ void VekVariableFilletComputer::FinishTracks() {
   const bool leavesEdge = !HasInputInit() && (LeavesEdge(spine) || EndsOnTheWay());
   VekSpineComputer::FinishTracks();
   if (leavesEdge) LeaveToSeparateEdges(spine);
+}
+
+void VekVariableFilletComputer::FinishTracks() {
+  if (isNearest_)
+    JoinRings(), LeaveToSeparateEdges(*sides_[2].GetCurve());
+  else
+    LeaveOthers();
   if (isChord_) return;
   for (VekBlendTrack& track : tracks_)
     for (const bool atEnd : {false, true}) {

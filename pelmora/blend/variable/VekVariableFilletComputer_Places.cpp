@@ -27,6 +27,7 @@ constexpr double kNearlyWhole = 0.98;
 constexpr double kBesideBorder = 10;  // where an edge ends on a border, up to its own accuracy
 
 void VekVariableFilletComputer::ChoosePlaces() {
+  isNearest_ = false;
   const bool usual = isSmooth_ && !IsOnSharpEdge() && !EndsAskew();
   SetRules(usual);
   if (!isSmooth_ || StartsByRules()) return;

@@ -375,7 +375,8 @@ TEST(VariableFillet, GoesRoundASlantingCut) {
 TEST(VariableFillet, GoesRoundAStrutThatLeansOnAPipe) {
   const struct {
     double pipe, strut, degrees, start, radius;
-  } cases[] = {{15, 8, 15, 1.3, 3}, {20, 6, 20, 1.2, 3}, {20, 5, 12, -1.4, 2}, {13, 6, 48, 2.938, 4}};
+  } cases[] = {
+      {15, 8, 15, 1.3, 3}, {20, 6, 20, 1.2, 3}, {20, 5, 12, -1.4, 2}, {13, 6, 48, 2.938, 4}, {8, 4, 9, 3, 3.5}};
   for (const auto& c : cases) {
     VariableModel model;
     const double lean = c.degrees * VekDegreeToRadian;
@@ -593,12 +594,14 @@ TEST(VariableFillet, LeavesTheWayBetweenTwoHolesToBoth) {
 }
 
 // Where a branch begins in a pipe. Round a thin one the planes of some sections miss the edge, though it hardly bends
-// more there than elsewhere; in a wide one the edge lies far from where the tangent planes of the contacts meet.
+// more there than elsewhere; in a wide one the edge lies far from where the tangent planes of the contacts meet. Places
+// on the edge run back while a ball rolls on that is too large for a part of it.
 TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
   const struct {
     double pipe, branch, aside, slant, radius;
     int sides[2];
-    double growth = 0, begin = 0;  // of the radius, up to halfway; where the pipe's seam is
+    double growth = 0, begin = 0;              // of the radius, up to halfway; where the pipe's seam is
+    bool isSmooth = false, isThrough = false;  // the branch: through both walls
   } cases[] = {{25, 5, 0, 0, 8, {-1, 1}},
                {20, 5, -1, VekPI / 6, 5.5, {-1, 1}},
                {20, 2, -2, VekPI / 6, 6, {-1, 1}},
@@ -611,7 +614,10 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
                {10, 5, 0, 0.6, 5, {-1, 1}, 0.002},
                {10, 3, 0, 0.2, 6, {-1, 1}, 0, VekPI / 2},
                {10, 3, 0, 0.4, 6, {-1, 1}, 0.002, VekPI / 2},
-               {10, 7, 0, 0, 3, {-1, 1}, 0, VekPI + 0.57}};
+               {10, 7, 0, 0, 3, {-1, 1}, 0, VekPI + 0.57},
+               {10, 5, 0, VekPI / 6, 8, {-1, 1}},
+               {10, 5, 0, VekPI / 6, 8, {-1, 1}, 0, 0, true},
+               {25, 9, 0, 0.9, 23, {-1, 1}, 0, VekPIBY2, true, true}};
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   for (const auto& c : cases)
     for (const bool isNamed : {false, true}) {
@@ -621,8 +627,8 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
       const BlendSupport pipe{model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 200 * z, seam, z ^ seam, z),
                                                             c.pipe, 0, 400, 0, Vek2PI),
                               c.sides[0]},
-          branch{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, c.aside, 0), y ^ way, y, way), c.branch, 0,
-                                               150, 0, Vek2PI),
+          branch{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, c.aside, 0), y ^ way, y, way), c.branch,
+                                               c.isThrough ? -150 : 0, 150, 0, Vek2PI),
                  c.sides[1]};
       const std::unique_ptr<VekIntersectionSurSur> meeting(
           VekCreateIntersection(model.factory, model.newest, pipe.surface, branch.surface, VekSkillRunNow));
@@ -633,6 +639,7 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
         const double places[] = {0, 0.5, 1}, sizes[] = {c.radius, c.radius * (1 + c.growth), c.radius};
         VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
                                    model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+        if (c.isSmooth) tool.SetContinuityMode(VekVariableFilletTool::G1);
         VekConstantFilletTool constant(model.newest, c.radius);
         const auto measure = [&](VekConnectTool& with, bool hasEdge, std::vector<double>& sums) {
           const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, with);
