@@ -87,7 +87,8 @@ bool VekSectionSolver::TurnBack(const VekMathIntervalND& domain, double* x) cons
 }
 
 // Least steps onto a solution near x.
-bool VekSectionSolver::Converge(const VekMathIntervalND& domain, double* x, const VekMathInterval* surroundings) const {
+bool VekSectionSolver::Converge(const VekMathIntervalND& domain, double* x, const VekMathInterval* surroundings,
+                                int held) const {
   constexpr int kMostSteps = 15;
   constexpr double kLeastPart = 1e-7, kFarthest = 1;  // of the domain
   double lengths[kRoom], f[kRoom], columns[kRoom * kRoom], right[kRoom], move[kRoom];
@@ -98,7 +99,7 @@ bool VekSectionSolver::Converge(const VekMathIntervalND& domain, double* x, cons
     double square = 0;
     for (int i = 0; i + 1 < dimension_; ++i) {
       square += f[i] * f[i], right[i] = -f[i];
-      for (int k = 0; k < dimension_; ++k) columns[i * dimension_ + k] = J.GetCoef(i, k) / lengths[k];
+      for (int k = 0; k < dimension_; ++k) columns[i * dimension_ + k] = k == held ? 0 : J.GetCoef(i, k) / lengths[k];
     }
     if (!std::isfinite(square)) return false;
     if (square <= tolerance_.SquareEpsg()) return true;
@@ -230,7 +231,7 @@ void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMat
   const VekMathIntervalND around = GetSurroundings(domain);
   const auto stand = [&](double place, double* y) {
     y[4] = place;
-    return VekBlendStartSystem(configuration_, equation_, 4, place, tolerance_).Reconverge(around, y);
+    return Converge(around, y, nullptr, 4) && around.ContainsPoint(y);
   };
   const VekMathInterval part = *search.GetPartBesideTurn();
   const double ends[2] = {part.GetMin() + kInside * part.Length(), part.GetMax() - kInside * part.Length()};

@@ -35,8 +35,9 @@ class VekSectionSolver {
   // False when another search is needed: this one gave up before it had looked everywhere.
   bool Visit(const VekMathIntervalND& domain, const Use& use) const;
   // Moves onto the nearest solution, which may lie beyond the domain. False: there is none, or the way to it leaves the
-  // surroundings, if given: an interval for each parameter.
-  bool Converge(const VekMathIntervalND& domain, double* x, const VekMathInterval* surroundings = nullptr) const;
+  // surroundings, if given: an interval for each parameter. `held`: an unknown that keeps its value, or -1.
+  bool Converge(const VekMathIntervalND& domain, double* x, const VekMathInterval* surroundings = nullptr,
+                int held = -1) const;
   // From a solution beyond a border, to where its blend enters there. False: x stays as it is.
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
 
