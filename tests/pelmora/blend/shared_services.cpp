@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 
+#include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekBlendKind.h"
 #include "VekCircle.h"
@@ -11,15 +13,20 @@
 #include "VekConnectUtilities.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekEllipse.h"
 #include "VekError.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
+#include "VekNearestOnSpine.h"
+#include "VekNurbsCurve.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
 #include "VekSplineLaw.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
@@ -139,6 +146,45 @@ TEST(BlendServices, CrossingsAndStretchesOfACurveOnASurface) {
   EXPECT_EQ(confused, 1);
   EXPECT_EQ(params.Size(), 4);
   EXPECT_NEAR(params[2], 9, 1e-6);  // between the others
+}
+
+// On corners, in tight bends and on ends, none of many places is nearer.
+TEST(BlendServices, TheNearestPlaceOfASpine) {
+  constexpr int kPoints = 100, kPlaces = 2000;
+  TestModel model;
+  std::mt19937 random(7);
+  std::uniform_real_distribution<double> anywhere(-30, 30);
+  const auto pick = [&] { return VekMathPoint(anywhere(random), anywhere(random), anywhere(random) / 10); };
+  VekMathSetOfPointsND places(3);
+  std::vector<VekMathPoint> corners;
+  for (int k = 0; k < 12; ++k) {
+    double place[3];
+    corners.push_back(pick());
+    corners.back().GetCoord(place);
+    places.AddPoint(place);
+  }
+  const std::vector<double> knots = {0, 1, 2, 4, 5, 9, 10, 11, 12, 13, 14, 20};
+  for (const VekCurve* const curve :
+       {static_cast<VekCurve*>(model.factory->CreateEllipse(
+            25, 2, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI)),
+        static_cast<VekCurve*>(model.factory->CreateSpline(places)),
+        static_cast<VekCurve*>(model.factory->CreateNurbsCurve(
+            MakeKnots(1, knots, std::vector<int>(knots.size() - 2, 1)), 0,
+            VekMathSetOfPoints(corners.data(), static_cast<int>(corners.size())), nullptr))}) {
+    const VekBlendSide spine(curve);
+    const VekCrvLimits limits = curve->GetLimits();
+    const VekNearestOnSpine nearest(spine, limits);
+    for (int n = 0; n < kPoints; ++n) {
+      const VekMathVector point = pick() - VekMathPoint();
+      double least = HUGE_VAL;
+      for (int k = 0; k <= kPlaces; ++k) {
+        const double at = std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kPlaces);
+        least = std::min(least, (spine.EvalPoint(&at) - point).Norm());
+      }
+      const double found = nearest.Find(point);
+      EXPECT_LE((spine.EvalPoint(&found) - point).Norm(), least + 1e-9) << curve->IsA() << ": " << n;
+    }
+  }
 }
 
 // Between a floor and a cylinder that stands on it a ball touches both at its own radius from them. Of the places in a
