@@ -77,6 +77,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
   void KeepNearest();
   bool IsStuckOnRing() const;
   bool IsAnyEndInside() const;
+  bool TurnsOver(const VekBlendTrack& track) const;
   bool EndsInside(const VekBlendTrack& track, bool atEnd) const;
 
   bool MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const;

@@ -26,8 +26,10 @@ void VekVariableFilletComputer::GoOn(VekMathSetOfPointsND& starts) {
   MakeEquation();
   starts.Reset();
   MarchByCentres(known, starts);
-  if (!tracks_.empty()) KeepNearest();
-  if (!tracks_.empty() && !IsAnyEndInside()) return;
+  const bool isSound =
+      std::none_of(tracks_.begin(), tracks_.end(), [this](const VekBlendTrack& track) { return TurnsOver(track); });
+  if (isSound && !tracks_.empty()) KeepNearest();
+  if (isSound && !tracks_.empty() && !IsAnyEndInside()) return;
   tracks_ = std::move(known), starts = knownStarts;
   shares_ = std::move(shares), isInNormalPlane_ = wasInNormalPlane, isNearest_ = false;
   MakeEquation();
@@ -71,6 +73,19 @@ bool VekVariableFilletComputer::EndsInside(const VekBlendTrack& track, bool atEn
     };
     return goesOn(false) || goesOn(true);
   });
+}
+
+// Whether a ball rolls on where it fills the gap between the supports. The blend ends there, in half a turn: behind
+// that its section lies on the other side of the ball.
+bool VekVariableFilletComputer::TurnsOver(const VekBlendTrack& track) const {
+  const VekMathSetOfPointsND& points = *track.points;
+  VekMathVector last;
+  for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
+    const VekMathVector across = sides_[0].EvalNormalToBlend(points[k]) ^ sides_[1].EvalNormalToBlend(points[k] + 2);
+    if (across * last < 0) return true;
+    last = across;
+  }
+  return false;
 }
 
 // From the middles of known tracks, and from each end at which another place has become the nearest one.
