@@ -1948,6 +1948,38 @@ TEST(VariableFillet, EndsWhereItFillsTheGapOfARing) {
   for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(lengths[0][k], lengths[1][k], 0.3);  // it led on by more than 1
 }
 
+// In a ring on a floor the balls grow until they reach its top. From there they could roll back along the other edge,
+// on the other side of the ring: that is none of the blend.
+TEST(VariableFillet, EndsAtTheTopOfARing) {
+  VariableModel model;
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60), 1},
+      ring{model.factory->CreateTorus(VekMathAxis(), 30, 0, Vek2PI, 10, -VekPIBY2, 3 * VekPIBY2), -1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, floor.surface, ring.surface, VekSkillRunNow));
+  while (meeting->NextCurve()) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    const double places[] = {0, 0.5, 1}, sizes[] = {4, 7, 4};
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    const int side = edge->EvalPoint(on.GetLow()).DistanceTo(VekMathPoint()) > 30 ? 1 : -1;
+    const std::vector<BlendPiece> blends = model.Blend(floor, ring, tool);
+    EXPECT_EQ(blends.size(), 2u);
+    for (const BlendPiece& blend : blends)
+      for (const bool atEnd : {false, true}) {
+        double away[2];  // from the axis
+        for (const int i : {0, 1}) {
+          VekCrvParam ends[2];
+          int orientation;
+          blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, i);
+          const VekMathPoint contact = blend.piece->GetGuide(i)->EvalPoint(ends[atEnd]);
+          away[i] = std::hypot(contact.GetX(), contact.GetY());
+        }
+        EXPECT_GT(side * (away[1] - away[0]), 0);
+      }
+  }
+}
+
 // Standard output belongs to the caller.
 TEST(VariableFillet, WritesNothing) {
   VariableModel model;
