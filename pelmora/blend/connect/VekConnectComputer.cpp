@@ -92,12 +92,22 @@ int VekConnectComputer::Run() {
   VekMathSetOfPointsND starts(dimension_);
   FindTracks(starts);
   FollowBorders(starts);
-  if (!tracks_.empty()) GoOn(starts);
   if (tracks_.empty()) SearchBesideInput(starts);
   if (tracks_.empty()) return 0;
+  SettleTracks(starts[0]);
+  if (RollsAlongEdges()) RemoveFromOtherSide();
+  FinishTracks();
+  JoinRings();
+  InsertBoundaryCrossings();
+  ExtendTracks();
+  for (VekBlendTrack& track : tracks_) GetEnds().LeaveLost(track);
+  return 0;
+}
+
+void VekConnectComputer::SettleTracks(const double* start) {
   CutAtTurns();
   OrientTracks();
-  FindInit(starts[0]);
+  FindInit(start);
   for (VekBlendTrack& track : tracks_) {
     const VekTrackEnds ends = GetEnds();
     if (layout_.HasSurface()) ends.SettleOnBorder(track);
@@ -106,13 +116,6 @@ int VekConnectComputer::Run() {
     ends.Straighten(track);
   }
   LetContactsRest();
-  if (RollsAlongEdges()) RemoveFromOtherSide();
-  FinishTracks();
-  JoinRings();
-  InsertBoundaryCrossings();
-  ExtendTracks();
-  for (VekBlendTrack& track : tracks_) GetEnds().LeaveLost(track);
-  return 0;
 }
 
 void VekConnectComputer::FindTracks(VekMathSetOfPointsND& starts) {

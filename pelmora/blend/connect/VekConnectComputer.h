@@ -211,8 +211,8 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void CutAtTurns();
   void CutAtTurnsOn(const std::vector<int>& curves);
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
-  // Marches on where tracks end and only the kind knows a way. By default nothing.
-  virtual void GoOn(VekMathSetOfPointsND& /*starts*/) {}
+  // Makes marched tracks run as wanted, with clean ends. One of them holds the start.
+  void SettleTracks(const double* start);
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
   void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;
 

@@ -28,7 +28,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
   std::unique_ptr<VekPlaceSearch> CreatePlaceSearch() const override;
   void FindOnSpines(double* x) const override;
   void MarchAll(VekMathSetOfPointsND& starts) override;
-  void GoOn(VekMathSetOfPointsND& starts) override;
   void CutAtTurns() override;
   void FinishTracks() override;
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
@@ -72,6 +71,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
   void LeaveOthers();  // blends that belong to other places, or to other edges
 
   // --- Balls that are too large for a part of a closed edge
+  void RollAllRound(const VekMathIntervalND& domain, const VekMathIntervalND& extendedDomain);
   void MarchByCentres(const std::vector<VekBlendTrack>& known, VekMathSetOfPointsND& starts);
   void MarchFromNearest(const double* x, VekMathSetOfPointsND& starts);
   void KeepNearest();

@@ -160,10 +160,9 @@ void VekVariableFilletComputer::LeaveOthers() {
 }
 
 void VekVariableFilletComputer::FinishTracks() {
-  if (isNearest_)
-    JoinRings(), LeaveToSeparateEdges(*sides_[2].GetCurve());
-  else
-    LeaveOthers();
+  const VekMathIntervalND domain = domain_, extendedDomain = extendedDomain_;
+  LeaveOthers();
+  if (IsStuckOnRing()) RollAllRound(domain, extendedDomain);
   if (isChord_) return;
   for (VekBlendTrack& track : tracks_)
     for (const bool atEnd : {false, true}) {

@@ -16,23 +16,31 @@
 constexpr int kSpine = VekBallAlongSpine::kSpine;
 constexpr double kSame = 10;  // resolutions
 
-void VekVariableFilletComputer::GoOn(VekMathSetOfPointsND& starts) {
-  if (!IsStuckOnRing()) return;
+// `domain`, `extendedDomain`: as they were for the march. Where tracks were joined, they have grown.
+void VekVariableFilletComputer::RollAllRound(const VekMathIntervalND& domain, const VekMathIntervalND& extendedDomain) {
+  const VekMathIntervalND knownDomain = std::exchange(domain_, domain),
+                          knownExtendedDomain = std::exchange(extendedDomain_, extendedDomain);
   std::vector<VekBlendTrack> known = std::exchange(tracks_, {});
-  const VekMathSetOfPointsND knownStarts(starts);
   VekSectionShares shares = std::exchange(shares_, {});
   const bool wasInNormalPlane = std::exchange(isInNormalPlane_, true);
   isNearest_ = true;
   MakeEquation();
-  starts.Reset();
+  VekMathSetOfPointsND starts(dimension_);
   MarchByCentres(known, starts);
   const bool isSound =
       std::none_of(tracks_.begin(), tracks_.end(), [this](const VekBlendTrack& track) { return TurnsOver(track); });
   if (isSound && !tracks_.empty()) KeepNearest();
-  if (isSound && !tracks_.empty() && !IsAnyEndInside()) return;
-  tracks_ = std::move(known), starts = knownStarts;
+  if (isSound && !tracks_.empty() && !IsAnyEndInside()) {
+    SettleTracks(starts[0]);
+    JoinRings();
+    LeaveToSeparateEdges(*sides_[2].GetCurve());
+    return;
+  }
+  tracks_ = std::move(known);
+  domain_ = knownDomain, extendedDomain_ = knownExtendedDomain;
   shares_ = std::move(shares), isInNormalPlane_ = wasInNormalPlane, isNearest_ = false;
   MakeEquation();
+  system_->KeepSides((*tracks_[0].points)[tracks_[0].points->GetNumberOfPoints() / 2]);
 }
 
 // Whether a march has ended on the way round a closed edge, all of which is wanted.
@@ -111,12 +119,12 @@ void VekVariableFilletComputer::MarchFromNearest(const double* x, VekMathSetOfPo
 }
 
 void VekVariableFilletComputer::KeepNearest() {
-  constexpr double kSame = 100;  // resolutions
+  constexpr double kOnePlace = 100;  // resolutions
   KeepWhere([this](const double* x) {
     const VekMathVector centre(DescribeBall(1).LocateCentre(x).x), own = sides_[2].EvalPoint(x + kSpine);
     const double nearest = FindNearestOnSpine(2, centre);
     const VekMathVector other = sides_[2].EvalPoint(&nearest);
-    if ((other - own).Norm() <= kSame * tolerance_.Resolution()) return reach_;
+    if ((other - own).Norm() <= kOnePlace * tolerance_.Resolution()) return reach_;
     return (other - centre).Norm() - (own - centre).Norm();
   });
 }
