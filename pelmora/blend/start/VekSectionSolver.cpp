@@ -52,12 +52,16 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) co
     kind_.complete(x);
     const bool isElsewhere = hasSpine && KeepOnSpine(search, x);
     if (search.GetPartBesideTurn()) StandOnSpine(search, domain, x);
-    if (!Converge(*part, x)) {
+    const auto tellTouch = [&] {
       if (++inVain % kSample == 0 && LeadsToTouch(*part, from)) search.CountTouches(kSample);
+    };
+    if (!Converge(*part, x)) {
+      tellTouch();
       search.CutFurther();
       continue;
     }
-    if (IsAtTouch(x)) search.CountTouches(1);
+    const bool isAtTouch = IsAtTouch(x);
+    if (isAtTouch) search.CountTouches(1);
     if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
     if (TurnBack(domain, x)) part = findPart(x);
     double found[kRoom];
@@ -66,6 +70,7 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) co
     if (isInside) AddOtherEntry(*part, found, x, others);
     bool isSection = (isInside || IsBeside(domain, x)) && use(x, search);
     if (!isSection && kind_.turnRound(x)) isSection = Converge(*part, x) && MoveInside(*part, x) && use(x, search);
+    if (!isSection && !isAtTouch) tellTouch();
     if (!isSection || search.MayHoldMore()) search.CutFurther();
   }
   for (int k = 0; k < others.GetNumberOfPoints(); ++k) use(others[k], search);
