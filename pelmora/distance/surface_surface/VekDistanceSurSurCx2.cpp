@@ -443,37 +443,10 @@ std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::FindPlaces() {
 void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
   const double resolution = GetModelTolerance().Resolution();
   for (const VekSurSurPlaces& places : FindPlaces())
+    // From the axis a strip leads one way only: on the other side the distance may get greater.
     if (!WantsAll() || (strips.Holds(EvalPoint(0, places.x), EvalPoint(1, places.x + 2), resolution) &&
-                        !LeadsOnFromAxis(strips, places)))
+                        !(strips.turning >= 0 && LeadsOn(strips.axis, places))))
       AddSolution(places, 2);
-}
-
-// From the axis a strip leads one way only. What turns all round is as far from there on the other side, and from that
-// side the distance may get greater.
-bool VekDistanceSurSurCx2::LeadsOnFromAxis(const VekFacingStrips& strips, const VekSurSurPlaces& places) const {
-  if (strips.turning < 0 || !WantsAll()) return false;
-  const int narrow = 1 - strips.turning;
-  const VekMathVector fromOrigin = EvalPoint(narrow, places.x + 2 * narrow) - strips.axis.GetOrigin();
-  if ((fromOrigin ^ strips.axis.GetThirdDirection()).Norm() > GetModelTolerance().Resolution()) return false;
-  const auto getAround = [&](int s) {
-    return static_cast<size_t>(2 * s + VekGetAround(*surfaces_[s]->GetBasicSurface()));
-  };
-  // Where the strip leads, and the place that is farthest from there.
-  const size_t profile = static_cast<size_t>(4 * narrow + 1) - getAround(narrow), around = getAround(strips.turning);
-  const std::vector<double>&along = variables_[profile].stretches, &turn = variables_[around].stretches;
-  constexpr double kBeside = 0x1p-6;
-  constexpr int kTurns = 64;
-  VekSurSurPlaces turned = places, beside = places;
-  const double middle = 0.5 * (along.front() + along.back());
-  beside.x[profile] = std::lerp(places.x[profile], places.x[profile] < middle ? along.back() : along.front(), kBeside);
-  double farthest = 0;
-  for (int i = 0; i < kTurns; ++i) {
-    beside.x[around] = std::lerp(turn.front(), turn.back(), i / double{kTurns});
-    const double distance = EvalPoint(0, beside.x).DistanceTo(EvalPoint(1, beside.x + 2));
-    if (distance > farthest) farthest = distance, turned.x[around] = beside.x[around];
-  }
-  Descend(turned, VekMathVector(), nullptr);
-  return std::sqrt(turned.squareDistance) > std::sqrt(places.squareDistance) + GetModelTolerance().Epsg();
 }
 
 std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vector<VekSurSurPlaces>& found,

@@ -118,7 +118,6 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   void Descend(VekSurSurPlaces& places, const VekMathVector& only, const VekSurSurNearest::Box* box) const;
   bool GoOnBeside(VekSurSurPlaces& places) const;
   bool LeadsOn(const VekMathAxis& axis, const VekSurSurPlaces& places) const;
-  bool LeadsOnFromAxis(const VekFacingStrips& strips, const VekSurSurPlaces& places) const;
   bool IsRightAbove(const VekPlane& plane, const VekSurSurPlaces& places) const;
   void MoveToFoot(VekSurSurPlaces& places) const;
   bool RunsAlong(const VekMathPlane& plane) const;
