@@ -10,9 +10,9 @@ double VekGetRoundingOfDistances(const VekTolerance& model) {
   return kRounding * model.Resolution();
 }
 
-// Where the distance hardly varies, places are uncertain.
+static constexpr double kSame = 1e-3;  // of the range: where the distance hardly varies, places are uncertain
+
 static double GetSame(const VekCreasedDescent::Variable& variable) {
-  constexpr double kSame = 1e-3;
   return kSame * (variable.stretches.back() - variable.stretches.front());
 }
 
@@ -46,4 +46,9 @@ bool VekComesFirst(const double* places, const double* others,
   for (size_t k = 0; k < n; ++k)
     if (const int order = compare(x[0][k], x[1][k])) return order < 0;
   return false;
+}
+
+bool VekComesFirst(const double place[2], const double other[2], const double widths[2]) {
+  const int k = std::fabs(place[0] - other[0]) > kSame * widths[0] ? 0 : 1;
+  return place[k] < other[k] - kSame * widths[k];
 }

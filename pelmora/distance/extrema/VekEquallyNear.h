@@ -16,3 +16,5 @@ double VekGetLastBefore(double value, const VekCreasedDescent::Variable& variabl
 // Whether a pair of places comes before another one. Of two surfaces, it does not matter which is the first one.
 bool VekComesFirst(const double* places, const double* others,
                    const std::vector<VekCreasedDescent::Variable>& variables);
+// The same for two places on one surface. `widths`: of the ranges of its parameters.
+bool VekComesFirst(const double place[2], const double other[2], const double widths[2]);

@@ -460,9 +460,8 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& neare
 }
 
 bool VekPtSurSearch::ComesFirst(const VekPtSurPlace& place, const VekPtSurPlace& other) const {
-  constexpr double kSame = 1e-3;  // of the limits: where the distance hardly varies, places are uncertain
-  const int k = std::fabs(place.at[0] - other.at[0]) > kSame * (limitHigh_[0] - limitLow_[0]) ? 0 : 1;
-  return place.at[k] < other.at[k] - kSame * (limitHigh_[k] - limitLow_[k]);
+  const double widths[2] = {limitHigh_[0] - limitLow_[0], limitHigh_[1] - limitLow_[1]};
+  return VekComesFirst(place.at, other.at, widths);
 }
 
 VekPtSurPlace VekPtSurSearch::GetFirstOfEqual(const VekPtSurPlace& nearest) {

@@ -213,10 +213,8 @@ void VekSweptSearch::Minimize(const Piece& piece, Target target, double low, dou
 
 // Of places that are equally near, the first one by its parameters is told: rounding must not choose.
 bool VekSweptSearch::ComesFirst(const Place& place, const Place& other) const {
-  constexpr double kSame = 1e-3;  // of the limits: where the distance hardly varies, places are uncertain
-  const bool isSame = std::fabs(place.t - other.t) <= kSame * (t1_ - t0_);
-  if (isSame ? place.w >= other.w - kSame * (w1_ - w0_) : place.t > other.t) return false;
-  return !IsOneValley(place, other);
+  const double places[2][2] = {{place.t, place.w}, {other.t, other.w}}, widths[2] = {t1_ - t0_, w1_ - w0_};
+  return VekComesFirst(places[0], places[1], widths) && !IsOneValley(place, other);
 }
 
 bool VekSweptSearch::FindNearest(double reach, Place& nearest) {
