@@ -193,7 +193,7 @@ bool VekFindFarthestFromTurn(const VekSurface* const surfaces[2], const VekSurLi
   };
   std::vector<Search::Pair> waiting{search.Make(VekSurfacePieces::kAll, VekSurfacePieces::kAll)};
   double most = -1;
-  constexpr long kMostVisits = 50000;  // some hundreds are common; what takes more is left to a search without the axis
+  constexpr long kMostVisits = 2000;  // some hundreds are common; what takes more is left to a search without the axis
   for (long visits = 0; !waiting.empty(); ++visits) {
     VekMathInterruption::Check();
     if (visits == kMostVisits) return false;
@@ -201,9 +201,8 @@ bool VekFindFarthestFromTurn(const VekSurface* const surfaces[2], const VekSurLi
     std::pop_heap(waiting.begin(), waiting.end());
     waiting.pop_back();
     // Where many places are nearly as far, one of the farthest is enough.
-    constexpr long kPatience = 2000;
     const double allowance = std::min(0.1 * tolerance.Resolution(),
-                                      tolerance.Epsg() * std::max(0.1, static_cast<double>(visits) / kPatience));
+                                      tolerance.Epsg() * std::max(0.1, static_cast<double>(visits) / kMostVisits));
     if (most >= 0 && pair.most <= most + allowance) break;
     if (pair.profile >= 0 && pair.other >= 0) {
       VekSurSurPlaces places = getPlaces(pair);
