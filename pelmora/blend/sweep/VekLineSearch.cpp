@@ -23,10 +23,7 @@ void VekLineSearch::Join(size_t a, size_t b) {
   for (const auto& [from, to] : {std::pair(a, b), std::pair(b, a)})
     for (size_t n = places_[from].first; n < places_[from].end; ++n) {
       const size_t next = FindNext(n, places_[to]);
-      if (next == nodes_.size() || FindNext(next, places_[from]) != n)
-        ends_.push_back({n, to});
-      else
-        nodes_[n].beside.push_back(next);
+      if (next < nodes_.size() && FindNext(next, places_[from]) == n) nodes_[n].beside.push_back(next);
     }
 }
 
@@ -72,8 +69,6 @@ std::vector<VekLineSearch::Unknowns> VekLineSearch::Run() {
     }
     if (isLeast) SearchBeside(nodes_[nodes_[n].beside[0]].own, own, nodes_[nodes_[n].beside[1]].own);
   }
-  for (const End& end : ends_)
-    if (MayReach(end)) SearchTowards(nodes_[end.node].own, places_[end.towards]);
   return std::move(found_);
 }
 
@@ -89,39 +84,4 @@ void VekLineSearch::SearchBeside(const Attempt& low, const Attempt& middle, cons
     const Attempt* const next = FindNext(near, there);
     return next ? std::optional<Attempt>(*next) : std::nullopt;
   });
-}
-
-// Whether the miss may come to nothing before the line ends.
-bool VekLineSearch::MayReach(const End& end) const {
-  constexpr double kSteeper = 2;  // than before: that may it become towards its end
-  const Node& node = nodes_[end.node];
-  if (node.beside.empty()) return true;
-  const size_t u = size_t(from_), v = u + 1;
-  const auto measure = [&](double a, double b) { return std::hypot(a - node.own.x[u], b - node.own.x[v]); };
-  double slope = 0;
-  for (const size_t n : node.beside) {
-    const Attempt& other = nodes_[n].own;
-    slope = std::max(slope, std::fabs(other.miss - node.own.miss) / measure(other.x[u], other.x[v]));
-  }
-  const double* const uv = places_[end.towards].uv;
-  return std::fabs(node.own.miss) <= kSteeper * slope * measure(uv[0], uv[1]);
-}
-
-// Somewhere on the way the line ends, as where the other surface has no such place any more.
-void VekLineSearch::SearchTowards(Attempt last, const Place& towards) {
-  constexpr int kHalvings = 8;
-  const size_t u = size_t(from_), v = u + 1;
-  double to[3] = {towards.uv[0], towards.uv[1], towards.plane};
-  for (int k = 0; k < kHalvings; ++k) {
-    const double middle[3] = {std::midpoint(last.x[u], to[0]), std::midpoint(last.x[v], to[1]),
-                              std::midpoint(last.x.back(), to[2])};
-    const Attempts there = attempt_(middle, middle[2]);
-    const Attempt* const next = FindNext(last, there);
-    if (!next) {
-      std::copy_n(middle, 3, to);
-      continue;
-    }
-    if ((next->miss < 0) != (last.miss < 0)) return found_.push_back(VekGuessBetween(last, *next));
-    last = *next;
-  }
 }

@@ -33,15 +33,10 @@ class VekLineSearch {
     Attempt own;
     std::vector<size_t> beside;  // that go on with it
   };
-  struct End {
-    size_t node, towards;  // a place where it does not go on
-  };
   double MeasureLeap(const Attempt& a, const Attempt& b) const;
   size_t FindNext(size_t node, const Place& among) const;
   const Attempt* FindNext(const Attempt& from, const Attempts& among) const;
   void SearchBeside(const Attempt& low, const Attempt& middle, const Attempt& high);
-  bool MayReach(const End& end) const;
-  void SearchTowards(Attempt last, const Place& towards);
 
   const VekMathIntervalND& domain_;
   const int from_;
@@ -49,6 +44,5 @@ class VekLineSearch {
   const std::function<Attempts(const double*, double)> attempt_;
   std::vector<Place> places_;
   std::vector<Node> nodes_;
-  std::vector<End> ends_;
   std::vector<Unknowns> found_;
 };
