@@ -55,7 +55,6 @@ class VekSweepComputer : public VekConnectComputer {
   std::optional<VekMathVector> FindCentreOfRing() const;
   double FindOpposite(const VekMathVector& centre, double place, double guess) const;
   void LeaveToOpposite(const VekMathVector& centre);
-  void AddBehindTurn(const VekMathSetOfPointsND& points, bool atEnd, VekMathSetOfPointsND& starts) const;
   bool LiesOnSurface(const double* x) const;
   void LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const;
   // All ways to take one place on each curve in the plane across a place of the spine; surfaces are left at 0.
