@@ -86,18 +86,13 @@ struct CircleOnLineSections {
   };
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    constexpr double kClear = 100;
     const VekPlace<Real> held = VekPlaceOnCurve(*line, x[0]), other = VekPlaceOnSurface(surface, x + 1);
     const Seen<Real> seen(held, other);
-    const Real along = held.D * other.N, square = Real(1) - along * along;
-    if (square.value > kClear * square.GetReach()) {
-      f[0] = seen.up * VekSqrt(square) + seen.way * other.N;
-    } else {
-      // The root would bend too much. The way between both contacts also mirrors one normal to the other.
-      f[0] = (seen.normalAside * (seen.up * seen.up - seen.aside * seen.aside) -
-              seen.normalUp * seen.up * seen.aside * Real(2)) *
-             Real(1 / seen.GetLength());
-    }
+    // The way between both contacts mirrors one normal to the other. A root of the angle between curve and surface would
+    // bend too much.
+    f[0] = (seen.normalAside * (seen.up * seen.up - seen.aside * seen.aside) -
+            seen.normalUp * seen.up * seen.aside * Real(2)) *
+           Real(1 / seen.GetLength());
     f[1] = seen.way * held.D;
   }
   // The circle lies above the face. Its plane cuts the surface, and the section is neither flat nor half a turn; nor

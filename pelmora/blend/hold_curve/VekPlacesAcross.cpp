@@ -104,9 +104,7 @@ bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval
                                   cells[0]->point[1].value - cells[1]->point[1].value,
                                   cells[0]->point[2].value - cells[1]->point[2].value);
     const double reaches[2] = {cells[0]->reach, cells[1]->reach + way * cells[1]->turn};
-    // Beside an axis all of the spine belongs to one place: there the curve's parts are told apart first.
-    const bool isJoined = !cells[0]->isWhole && reaches[0] > tolerance_.Resolution() && IsBesideAxis(cells);
-    const int side = !isJoined && reaches[1] > reaches[0];
+    const int side = reaches[1] > reaches[0];
     const int* const halves = trees_[side].Cut(box.cells[side], 0);
     for (const int h : {1, 0}) {
       boxes.push_back(box);
