@@ -94,23 +94,14 @@ bool VekPlaceSearch::FindAll(const VekBoundConditions& bound, const VekMathInter
     const Content content = Judge(box, guesses);
     if (content == Content::kNothing) continue;
     int side, k;
-    // A single solution whose sections may be within their limits for a way too short for a piece.
-    const bool isCrumb = !guesses.empty() && IsCrumb(box);
-    if (content == Content::kUnclear && !isCrumb && ChooseCut(box, side, k)) {
+    if (content == Content::kUnclear && ChooseCut(box, side, k)) {
       Halve(box, side, k, {}, boxes);
       continue;
     }
-    points += content == Content::kUnclear && !isCrumb;  // where solutions cross the boxes around hold their branches
+    points += content == Content::kUnclear;  // where solutions cross the boxes around hold their branches
     for (const Guess& guess : guesses) Converge(box, guess, domain, found);
   }
   AddSorted(found, places);
-  return true;
-}
-
-bool VekPlaceSearch::IsCrumb(const Box& box) const {
-  constexpr double kMost = 5;  // resolutions, to both sides
-  for (int i = 0; i < sides_.GetNumber(); ++i)
-    if (GetCell(box, i).reach > kMost * tolerance_.Resolution()) return false;
   return true;
 }
 
@@ -262,11 +253,7 @@ VekPlaceSearch::Content VekPlaceSearch::JudgeSolutions(const VekPlaceCell* const
     return room;
   };
   // Whether sections are within a limit on the whole stretch, or up to one place of it. Where a limit bends more there
-  // may be others behind a gap. Beside places where the supports meet limits always bend: short stretches count as one.
-  constexpr double kShort = 300;  // resolutions
-  double reach = 0;
-  for (int i = 0; i < sides_.GetNumber(); ++i) reach = std::max(reach, cells[i]->reach);
-  const bool isShort = reach <= kShort * tolerance_.Resolution();
+  // may be others behind a gap.
   const auto hasOneSide = [&](const VekConditionBound& limit) {
     constexpr double kBends = 4;  // the slope of a parabola changes by so much of its rest
     double slope = 0, rest = limit.rest;
@@ -275,7 +262,7 @@ VekPlaceSearch::Content VekPlaceSearch::JudgeSolutions(const VekPlaceCell* const
       slope += limit.gains[k] * (k == best.held ? 1 : best.slopes[j]);
       if (k != best.held) rest += std::fabs(limit.gains[k]) * best.strays[j];
     }
-    return isShort || std::fabs(slope) >= kBends * rest ||
+    return std::fabs(slope) >= kBends * rest ||
            std::min(evalRoom(limit, best.GetPlace(dimension_, 0)), evalRoom(limit, best.GetPlace(dimension_, 1))) >= 0;
   };
   for (const double part : {0.5, 0., 1.}) {

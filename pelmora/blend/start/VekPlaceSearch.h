@@ -104,7 +104,6 @@ class VekPlaceSearch {
     double from = -1, to = 1;
     Guess GetPlace(int dimension, double part) const;
   };
-  bool IsCrumb(const Box& box) const;
   Box FindWhole(const std::vector<double>& values, const VekMathIntervalND& domain);
   int FindCell(const std::vector<double>& values, int index);
   Content Judge(const Box& box, Guesses& guesses) const;
