@@ -60,11 +60,8 @@ class VekSurfacePieces {
   // About how long the parts are that the pieces will be compared with. Pieces of a strip may stay as long when these
   // are far longer than it is wide. To be called before the first search.
   void SetLengthOfOthers(double length) { lengthOfOthers_ = length; }
-  // Of length 1: the search compares heights along it only. Pieces may be as long as they are level where any place on
-  // a level line counts. To be called before the first search.
-  void CountOnlyAlong(const VekMathVector& direction, bool isAnyPlaceGood) {
-    only_ = direction, isAnyPlaceGood_ = isAnyPlaceGood;
-  }
+  // Of length 1: the search compares heights along it only. To be called before the first search.
+  void CountOnlyAlong(const VekMathVector& direction) { only_ = direction; }
   bool Prepare();  // before each search; true when the surface has changed
   // Cells have indices from 0 on, blocks below 0; kAll is the block of all patches.
   static constexpr int kAll = -1;
@@ -102,7 +99,6 @@ class VekSurfacePieces {
   double low_[2], high_[2];                      // what they cover
   double lengthOfOthers_ = 0;                    // 0: not known
   VekMathVector only_;                           // null: all directions count
-  bool isAnyPlaceGood_ = false;                  // on a level line
   int firstPatch_[2], lastPatch_[2];             // within that
   std::vector<double> leaps_[2];                 // lines of constant u, v at which the surface is torn
   unsigned changes_;                             // of the surface that they are made from

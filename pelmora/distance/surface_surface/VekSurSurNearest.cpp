@@ -552,9 +552,8 @@ bool VekSurSurNearest::HasCrossing(const Pair& pair) const {
                      [&](const VekMathVector& tangent) { return std::fabs(tangent * pull) < kWellInside; });
 }
 
-// Whether the distance of flat pieces bends down along some way, so that it may be least at several of their ends:
-// `anywhere`, or in the middle.
-bool VekSurSurNearest::MayBendDown(const Pair& pair, bool anywhere) const {
+// Whether the distance of flat pieces bends down along some way, so that it may be least at several of their ends.
+bool VekSurSurNearest::MayBendDown(const Pair& pair) const {
   const VekSurfacePieces::Cell* const cells[2] = {&pieces_[0].GetCell(pair.pieces[0]),
                                                   &pieces_[1].GetCell(pair.pieces[1])};
   const VekMathVector gap = cells[0]->c - cells[1]->c,
@@ -568,12 +567,6 @@ bool VekSurSurNearest::MayBendDown(const Pair& pair, bool anywhere) const {
     const VekMathVector way = s ? -gap : gap;
     h[2 * s][2 * s] += 2 * (way * cells[s]->e), h[2 * s + 1][2 * s + 1] += 2 * (way * cells[s]->g);
     h[2 * s][2 * s + 1] += way * cells[s]->f, h[2 * s + 1][2 * s] += way * cells[s]->f;
-  }
-  if (anywhere) {
-    double moves = 0, twists = 0;
-    for (const VekMathVector& tangent : tangents) moves += tangent.Norm();
-    for (const VekSurfacePieces::Cell* cell : cells) twists += cell->f.Norm();
-    for (int i = 0; i < 4; ++i) h[i][i] -= moves * twists;
   }
   // Along shapes that run alongside it is level, but for rounding and errors of approximation.
   constexpr double kLevel = 1e-4;
@@ -598,12 +591,9 @@ bool VekSurSurNearest::MayBendDown(const Pair& pair, bool anywhere) const {
 // Returns the middle of both pieces. Flat pieces are farthest apart at several of their ends, and may be nearest there,
 // too. Each start leads to one of these, so there is a start for each. These starts lie unevenly, because from exactly
 // opposite places of equal shapes no direction leads on.
-std::vector<VekSurSurPlaces> VekSurSurNearest::GetStarts(const Pair& pair, const bool isAnyEnd[2][4],
-                                                         const bool isBestEnd[2][4]) const {
+std::vector<VekSurSurPlaces> VekSurSurNearest::GetStarts(const Pair& pair, const bool isEnd[2][4]) const {
   std::vector<VekSurSurPlaces> starts{GetMiddle(pair)};
-  const bool bendsDown = sign_ < 0 || (only_.SquareNorm() == 0 && MayBendDown(pair, false));
-  const auto isEnd = bendsDown ? isAnyEnd : isBestEnd;
-  const bool areEndsApart = bendsDown || (only_.SquareNorm() == 0 && MayBendDown(pair, true));
+  const bool areEndsApart = sign_ < 0 || (only_.SquareNorm() == 0 && MayBendDown(pair));
   for (int i = 0; i < 4 && areEndsApart; ++i) {
     const VekSurfacePieces::Cell& cell = pieces_[i / 2].GetCell(pair.pieces[i / 2]);
     // Seams and poles end nothing, and around one axis they are as near as countless others.
@@ -765,30 +755,6 @@ bool VekSurSurNearest::MayFace(const Pair& pair) const {
   return true;
 }
 
-// Returns whether all places of a pair cost more than the limit, as the bounds of some smaller pieces show. They take
-// far less time than a descent.
-bool VekSurSurNearest::IsBeyond(const Pair& pair, double limit) {
-  constexpr size_t kMostPairs = 32;
-  if (GetCost(GetMiddle(pair)) <= limit) return false;
-  std::vector<Pair> parts{pair};
-  for (size_t i = 0; i < parts.size(); ++i) {
-    const Pair whole = parts[i];
-    const int larger = GetSize(0, whole.pieces[0]) > GetSize(1, whole.pieces[1]) ? 0 : 1;
-    int halves[2];
-    const int count = pieces_[larger].Split(whole.pieces[larger], halves);
-    if (count == 0) return false;
-    for (int k = 0; k < count; ++k) {
-      Pair half = whole;
-      half.pieces[larger] = halves[k];
-      half.bound = GetBound(half.pieces, limit);
-      if (half.bound > limit) continue;
-      if (parts.size() == kMostPairs || GetCost(GetMiddle(half)) <= limit) return false;
-      parts.push_back(half);
-    }
-  }
-  return true;
-}
-
 bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& counts,
                                std::vector<VekSurSurPlaces>& found) {
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
@@ -807,11 +773,10 @@ bool VekSurSurNearest::FindAll(double limit, long mostCells, const Filter& count
       if (isFlat && sign_ > 0 && HasCrossing(pair)) continue;
       if (FindStretch(pair, 0.1 * resolution_)) continue;
       if (isFlat || pair.bound + resolution_ > GetCost(GetMiddle(pair))) {
-        if (counts && IsBeyond(pair, limit)) continue;
         // Searches start from all ends: those from a crease with a way on find what lies beside it.
         bool isFlatToo, ends[2][4];
         if (!MayHoldBest(pair, false, isFlatToo, ends, true)) continue;
-        for (VekSurSurPlaces& start : GetStarts(pair, isEnd, ends)) {
+        for (VekSurSurPlaces& start : GetStarts(pair, isEnd)) {
           DescendIn(pair, start);
           ofCells += costOfDescent;
           if (GetCost(start) <= limit) found.push_back(start);

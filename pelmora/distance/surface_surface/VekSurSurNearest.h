@@ -33,10 +33,9 @@ class VekSurSurNearest {
 
   VekSurSurNearest(const VekSurface& first, const VekSurLimits& onFirst, const VekSurface& second,
                    const VekSurLimits& onSecond, bool wantsFarthest, Descent descend);
-  // Of length 1; null: all directions count. The least heights are wanted inside the limits of the plane: a level line
-  // may leave these.
+  // Of length 1; null: all directions count.
   void CountOnlyAlong(const VekMathVector& direction) {
-    only_ = direction, pieces_[0].CountOnlyAlong(direction, sign_ < 0);
+    only_ = direction, pieces_[0].CountOnlyAlong(direction);
     if (direction.SquareNorm() > 0) turns_[0] = turns_[1] = {};  // a height is best wherever the plane may end
   }
   // False when nothing is nearer than the given distance, which does not bound a search for the farthest.
@@ -57,7 +56,6 @@ class VekSurSurNearest {
     bool operator<(const Pair& other) const { return bound > other.bound; }  // the cheapest comes first
   };
   using Filter = std::function<bool(const Pair&, bool isFlat)>;  // whether a pair of cells counts
-  bool IsBeyond(const Pair& pair, double limit);
   // Returns whether all pieces were treated.
   bool FindAll(double limit, long mostCells, const Filter& counts, std::vector<VekSurSurPlaces>& found);
   // Whether the limits leave a single place of a surface.
@@ -100,8 +98,8 @@ class VekSurSurNearest {
   // Moves a pair of places to the best ones in or right beside the pieces, and only when there are none to better ones
   // elsewhere: long steps would pass those that are near.
   void DescendIn(const Pair& pair, VekSurSurPlaces& places) const;
-  bool MayBendDown(const Pair& pair, bool anywhere) const;
-  std::vector<VekSurSurPlaces> GetStarts(const Pair& pair, const bool isAnyEnd[2][4], const bool isBestEnd[2][4]) const;
+  bool MayBendDown(const Pair& pair) const;
+  std::vector<VekSurSurPlaces> GetStarts(const Pair& pair, const bool isEnd[2][4]) const;
   bool HasCrossing(const Pair& pair) const;
   void FindTips();
   void FindTurns(const VekSurLimits& onFirst, const VekSurLimits& onSecond);

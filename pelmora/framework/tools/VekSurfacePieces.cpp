@@ -408,11 +408,8 @@ int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const dou
   };
   const bool areHeights = only_.SquareNorm() > 0;
   const auto getNeed = [&](int k) {
-    constexpr double kLevel = 1e-6;  // where all of a piece is level, its longer side is cut
-    const double rise = std::fabs(only_ * terms[1 + k]);
-    if (areHeights && isAnyPlaceGood_) return bends[k] + kLength * rise + kLevel * sizes[1 + k];
     if (!mayBeLong(k)) return bends[k] + kLength * sizes[1 + k];
-    return bends[k] + kEndlessLength * (areHeights ? rise : sizes[1 + k]);
+    return bends[k] + kEndlessLength * (areHeights ? std::fabs(only_ * terms[1 + k]) : sizes[1 + k]);
   };
   cell.splitsU = getNeed(0) > getNeed(1);
   // On a straight patch both are rounding. Then the expansion is known to the second order all the same.
