@@ -66,7 +66,7 @@ void VekTrackTable::Remove(size_t i) {
 
 bool VekTrackTable::Holds(size_t i, const VekMathIntervalND& domain, const VekMathSetOfPointsNDWithVectors& track,
                           const double* x) const {
-  constexpr int kChords = 16, kFewPoints = 100;
+  constexpr int kChords = 16, kFewPoints = 100;  // fillets along edges of tens of thousands of arcs have far more
   const int n = track.GetDimension(), last = track.GetNumberOfPoints() - 1;
   if (last < kFewPoints) return equation_.IsContaining(domain, track, x);
   const auto cut = [&](int first) {

@@ -377,7 +377,7 @@ int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPo
     if (status == 0 && isCandidate) minimize(arc);
   };
   if (hasBoxes && isNarrowing_) {
-    constexpr int kCrowd = 8, kRuns = 64;
+    constexpr int kCrowd = 8, kRuns = 64;  // arcs, as beside a spiral; points that may follow each other along it
     int searched = 0;
     double reach = crowded_ > 0 ? std::min(squareDistance_, GetBoundFrom(former)) : squareDistance_;
     curve_->VisitArcsNear(point_, lowArc, highArc, reach, [&](int arc) {

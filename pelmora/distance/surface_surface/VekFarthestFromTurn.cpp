@@ -193,7 +193,9 @@ bool VekFindFarthestFromTurn(const VekSurface* const surfaces[2], const VekSurLi
   };
   std::vector<Search::Pair> waiting{search.Make(VekSurfacePieces::kAll, VekSurfacePieces::kAll)};
   double most = -1;
-  constexpr long kMostVisits = 2000;  // some hundreds are common; what takes more is left to a search without the axis
+  // Some hundreds are common. Hills in a huge pipe take ten times as long without the axis, but huge rings take less:
+  // what is not found soon is left to that search.
+  constexpr long kMostVisits = 2000;
   for (long visits = 0; !waiting.empty(); ++visits) {
     VekMathInterruption::Check();
     if (visits == kMostVisits) return false;
