@@ -16,7 +16,8 @@
 constexpr int kRoom = VekConditionBound::kMost;
 constexpr int kMostConditions = kRoom + VekConditionBound::kOthers + VekConditionBound::kRooms;
 constexpr int kMostPoints = 100;  // boxes as small as points, in which nothing is clear
-constexpr size_t kBreath = 256;   // boxes between two looks at whether the search shall go on
+constexpr size_t kMostBoxes = 20000;
+constexpr size_t kBreath = 256;  // boxes between two looks at whether the search shall go on
 
 VekPlaceSearch::VekPlaceSearch(VekSoftwareConfiguration* configuration, VekConnectEquation& equation,
                                const VekBlendSides& sides, VekBoundConditions bound, const VekTolerance& tolerance)
@@ -32,7 +33,6 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
                           VekMathSetOfPointsND& places) {
   // For each value: of all sizes, and of those as small as points. Where a whole region meets the conditions there is
   // no end of them.
-  constexpr size_t kMostBoxes = 20000;
   // More unknowns than these need more boxes. Where one search has not come to an end, others hardly do: each failure
   // halves their time.
   constexpr int kUsualUnknowns = 4, kMore = 5;
@@ -75,7 +75,7 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
 
 bool VekPlaceSearch::FindAll(const VekBoundConditions& bound, const VekMathIntervalND& domain,
                              VekMathSetOfPointsND& places) {
-  constexpr size_t kMostBoxes = 20000, kForPart = 200;  // the second one for each arc, or row of patches
+  constexpr size_t kForPart = 200;  // more for each arc, or row of patches
   given_ = givenSide_ = -1, boundAll_ = &bound;
   const Box whole = FindWhole({0}, domain);
   if (std::any_of(whole.cells, whole.cells + sides_.GetNumber(), [](int cell) { return cell < 0; })) return false;

@@ -18,6 +18,7 @@
 #include "VekTolerance.h"
 
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+constexpr int kMostBorders = 3;  // over which one place is moved
 
 VekSectionSolver::VekSectionSolver(VekSoftwareConfiguration* configuration, VekConnectEquation& equation,
                                    const VekBlendSides& sides, const VekSectionKind& kind,
@@ -140,7 +141,6 @@ void VekSectionSolver::AddOtherEntry(const VekMathIntervalND& domain, const doub
 
 // A solution beyond a border may belong to a blend that enters there. False: it stays as it is.
 bool VekSectionSolver::MoveInside(const VekMathIntervalND& domain, double* x) const {
-  constexpr int kMostBorders = 3;
   double y[kRoom];
   std::copy_n(x, dimension_, y);
   for (int tries = 0; !domain.ContainsPoint(y, tolerance_.Epsg()); ++tries) {
@@ -231,7 +231,7 @@ bool VekSectionSolver::KeepOnSpine(const VekSectionSearch& search, double* x) co
 // all unknowns would lead to another place. Beyond a border, it moves on to where they come inside. In a part of the
 // spine on which no size turns back, that lies between the place and an end.
 void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMathIntervalND& domain, double* x) const {
-  constexpr int kMostBorders = 3, kHalvings = 20;
+  constexpr int kHalvings = 20;
   constexpr double kInside = 1e-3;  // of the part: at its very end the size may jump, and no blend begins there
   const VekMathIntervalND around = GetSurroundings(domain);
   const auto stand = [&](double place, double* y) {

@@ -21,9 +21,8 @@ static VekAreaSearch::Guess GuessBetween(const VekAreaSearch::Attempt& a, const 
 
 // The attempt at a place nearby that goes on with a given one; null where there is none.
 const VekAreaSearch::Attempt* VekAreaSearch::FindNext(const Attempt& from, const Attempts& among) const {
-  constexpr double kMostLeap = 0.1;  // of an unknown's range
   const Attempt* next = nullptr;
-  double least = kMostLeap;
+  double least = VekBorderSearch::kMostLeap;
   for (const Attempt& one : among) {
     double leap = 0;
     for (int k = 2; k < domain_.GetDimension(); ++k)

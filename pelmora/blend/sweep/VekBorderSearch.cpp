@@ -5,8 +5,6 @@
 
 #include "VekFollowMiss.h"
 
-constexpr double kMostLeap = 0.1;  // of an unknown's range, between attempts that go on with each other
-
 std::vector<VekBorderSearch::Unknowns> VekBorderSearch::Run(const std::vector<double>& places) {
   constexpr int kHalvings = 9;  // only where attempts begin, end or leap
   sections_.clear(), attempts_.clear();

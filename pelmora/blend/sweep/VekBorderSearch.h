@@ -18,6 +18,7 @@ class VekBorderSearch {
     double miss;
   };
   using Attempts = std::vector<Attempt>;
+  static constexpr double kMostLeap = 0.1;  // of an unknown's range, between attempts that go on with each other
   // `attempt`: all attempts from a place of the surface. On the border its unknown `held` is `end`, while `free`
   // varies. `least`: a miss that is as good as none.
   VekBorderSearch(const VekMathIntervalND& domain, int held, double end, int free, double least,

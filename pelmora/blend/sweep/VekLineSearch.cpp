@@ -8,8 +8,6 @@
 #include "VekFollowMiss.h"
 #include "VekMathInterruption.h"
 
-constexpr double kMostLeap = 0.1;  // of an unknown's range, between attempts that go on with each other
-
 void VekLineSearch::AddPlace(const double* uv, double plane) {
   VekMathInterruption::Check();
   Place place = {{uv[0], uv[1]}, plane, nodes_.size(), 0};
@@ -28,7 +26,8 @@ void VekLineSearch::Join(size_t a, size_t b) {
 }
 
 bool VekLineSearch::AreNear(double plane, double other) const {
-  return std::fabs(plane - other) <= kMostLeap * domain_.GetInterval(domain_.GetDimension() - 1).Length();
+  return std::fabs(plane - other) <=
+         VekBorderSearch::kMostLeap * domain_.GetInterval(domain_.GetDimension() - 1).Length();
 }
 
 // Of the unknowns behind the surface's own.
@@ -42,7 +41,7 @@ double VekLineSearch::MeasureLeap(const Attempt& a, const Attempt& b) const {
 
 size_t VekLineSearch::FindNext(size_t node, const Place& among) const {
   size_t next = nodes_.size();
-  double least = kMostLeap;
+  double least = VekBorderSearch::kMostLeap;
   for (size_t n = among.first; n < among.end; ++n)
     if (const double leap = MeasureLeap(nodes_[node].own, nodes_[n].own); leap <= least) least = leap, next = n;
   return next;
@@ -50,7 +49,7 @@ size_t VekLineSearch::FindNext(size_t node, const Place& among) const {
 
 const VekLineSearch::Attempt* VekLineSearch::FindNext(const Attempt& from, const Attempts& among) const {
   const Attempt* next = nullptr;
-  double least = kMostLeap;
+  double least = VekBorderSearch::kMostLeap;
   for (const Attempt& one : among)
     if (const double leap = MeasureLeap(from, one); leap <= least) least = leap, next = &one;
   return next;

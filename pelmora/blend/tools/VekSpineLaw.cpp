@@ -16,6 +16,8 @@
 #include "VekOzmnull.h"
 #include "VekTolerance.h"
 
+constexpr int kInFormula = 4;  // places that tell how a size varies in each formula of its law
+
 VekSpineLaw::VekSpineLaw(const VekCurve* spine, VekLaw* value, VekLaw* mapping)
     : spine_(VekGivenOrNull(spine)), value_(VekGivenOrNull(value)), mapping_(VekGivenOrNull(mapping)) {
   if (value_ && mapping_)
@@ -96,7 +98,6 @@ std::vector<double> VekSpineLaw::FindCorners(double leastJump) const {
 }
 
 std::vector<VekSpineLaw::Stop> VekSpineLaw::FindStops(const VekMathInterval& range) const {
-  constexpr int kInFormula = 4;
   std::vector<double> ends = FindBreaks(GetRange());
   std::erase_if(ends, [&](double t) { return !(t > range.GetMin() && t < range.GetMax()); });
   std::vector<Stop> stops;
@@ -123,10 +124,9 @@ std::vector<VekSpineLaw::Stop> VekSpineLaw::FindStops(const VekMathInterval& ran
 std::vector<VekMathInterval> VekSpineLaw::FindVaryingStretches() const {
   if (!function_) return {};
   const auto isVarying = [this](double from, double to) {
-    constexpr int kSamples = 4;
     const double start = function_->Eval(from);
-    for (int k = 1; k <= kSamples; ++k)
-      if (std::fabs(function_->Eval(std::lerp(from, to, double(k) / kSamples)) - start) > GetTolerance().Epsg())
+    for (int k = 1; k <= kInFormula; ++k)
+      if (std::fabs(function_->Eval(std::lerp(from, to, double(k) / kInFormula)) - start) > GetTolerance().Epsg())
         return true;
     return false;
   };
@@ -140,7 +140,6 @@ std::vector<VekMathInterval> VekSpineLaw::FindVaryingStretches() const {
 }
 
 std::vector<double> VekSpineLaw::SpreadOverFormulas(double from, double to, int steps) const {
-  constexpr int kInFormula = 4;
   std::vector<double> places, ends = {from};
   for (int k = 0; k <= steps; ++k) places.push_back(std::lerp(from, to, double(k) / steps));
   for (const double t : FindBreaks(GetRange()))

@@ -26,11 +26,11 @@
 
 namespace {
 
-constexpr double kTiny = 0.01;        // a surface is tiny beside one that is larger by more than this
-constexpr double kFlat = 0.15;        // a piece bends by less than this part of its size
-constexpr double kFlatAlone = 0.02;   // the same against a single place, which has no pieces that get smaller, too
-constexpr int kWays = 16;             // out of a tip, evenly spaced around it
-constexpr double kClear = 1e-3;       // of the distance: what gains less on the way out of a tip may be rounding
+constexpr double kTiny = 0.01;       // a surface is tiny beside one that is larger by more than this
+constexpr double kFlat = 0.15;       // a piece bends by less than this part of its size
+constexpr double kFlatAlone = 0.02;  // the same against a single place, which has no pieces that get smaller, too
+constexpr int kWays = 16;            // out of a tip, evenly spaced around it
+constexpr double kClear = 1e-3;  // of the distance: what gains less on the way out of a tip or crease may be rounding
 constexpr long kMaxVisits = 1000000;  // of pairs of cells, which become countless; those of blocks do not
 
 // Returns whether a piece bends little for its size in space. That also holds for some pieces about a pole, though
@@ -419,7 +419,6 @@ const std::array<VekSurSurNearest::Way, 2>& VekSurSurNearest::GetWaysOffCrease(i
 
 // Whether the distance gets better along one of the ways off a crease, from all of its places.
 bool VekSurSurNearest::LeadsOffCrease(const Pair& pair, int s, int side) {
-  constexpr double kClear = 1e-3;  // of the distance: what gains less may be rounding
   const VekSurfacePieces::Cell &cell = pieces_[s].GetCell(pair.pieces[s]),
                                &other = pieces_[1 - s].GetCell(pair.pieces[1 - s]);
   const int k = side / 2;

@@ -12,10 +12,8 @@
 
 namespace {
 
-constexpr double kOnBoth = 1e-6;     // tolerances: a point that misses the surfaces by less is on both
-constexpr double kRest = 1e-9;       // of the way: nothing is left to go
-constexpr double kLeastStep = 1e-4;  // of the way: shorter steps lead nowhere,
-constexpr double kShort = 1000;      // tolerances: unless the way is so long that they follow its bends
+constexpr double kOnBoth = 1e-6;  // tolerances: a point that misses the surfaces by less is on both
+constexpr double kRest = 1e-9;    // of the way: nothing is left to go
 
 VekMathVector ToVector(const double* v) { return {v[0], v[1], v[2]}; }
 
@@ -105,7 +103,7 @@ std::vector<VekIntersectionMarch::Node> VekIntersectionMarch::Run(const Node& st
   const double speed = tangent.Norm();
   if (!(speed > 0)) return nodes;
   double done = 0, step = length;
-  const double least = std::min(kLeastStep * length, kShort * tolerance);
+  const double least = VekGetLeastStep(length, tolerance);
   while (length - done > kRest * length) {
     VekMathInterruption::Check();
     step = std::min(step, length - done);

@@ -13,12 +13,10 @@
 
 namespace {
 
-constexpr double kNoPlane = 1e-12;   // squared sine between the derivatives: there is no tangent plane
-constexpr double kFoot = 1e-6;       // tolerances: the foot is found when it moves by less
-constexpr double kSameRate = 1e-6;   // curves that share their parameter run as fast as each other, but for this
-constexpr double kRest = 1e-9;       // of the way: nothing is left to go
-constexpr double kLeastStep = 1e-4;  // of the way: shorter steps lead nowhere,
-constexpr double kShort = 1000;      // tolerances: unless the way is so long that they follow its bends
+constexpr double kNoPlane = 1e-12;  // squared sine between the derivatives: there is no tangent plane
+constexpr double kFoot = 1e-6;      // tolerances: the foot is found when it moves by less
+constexpr double kSameRate = 1e-6;  // curves that share their parameter run as fast as each other, but for this
+constexpr double kRest = 1e-9;      // of the way: nothing is left to go
 
 }  // namespace
 
@@ -77,7 +75,7 @@ std::vector<VekLedSpline::Node> VekLedSpline::Find(bool atHighEnd, double near, 
   // The spline may end beside the place that follows from the leader. Its first new part leads it back.
   double beside = surface.EvalPoint(surface.CreateParam(foot.uv[0], foot.uv[1])).DistanceTo(spline.EvalPoint(endParam));
   const double whole = target - t, start = t, origin = last.param;
-  const double least = std::min(kLeastStep * std::fabs(whole), kShort * tolerance / slope.Norm());
+  const double least = VekGetLeastStep(std::fabs(whole), tolerance / slope.Norm());
   double step = whole / 2;
   while ((target - t) / whole > kRest) {
     VekMathInterruption::Check();
