@@ -35,6 +35,7 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   EndAtKnots();
   FollowChains();
   FindContacts();
+  if (touchesAlongCrest_) return;
   EndOnOthers();
   FollowGround();
 }

@@ -32,6 +32,8 @@ class VekSectionBySigns {
   VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const std::vector<VekCrease>& creases,
                     const VekMathPlane& plane, double resolution, bool cutsBorders = true);
   const std::vector<Line>& GetLines() const { return lines_; }
+  // Whether the surface touches the plane along a free line, and is level nowhere. Then the other lines are not told.
+  bool TouchesAlongCrest() const { return touchesAlongCrest_; }
   const VekHeightPatches& GetHeights() const { return heights_; }
 
  private:
@@ -143,4 +145,5 @@ class VekSectionBySigns {
   std::vector<Place> corners_;  // of cells, at which lines turn
   std::vector<Place> ends_;     // at which others are cut: of contacts, and where lines meet
   std::vector<Line> lines_;
+  bool touchesAlongCrest_ = false;
 };

@@ -96,6 +96,7 @@ class LinesByPatch {
 
 void VekSectionBySigns::FindContacts() {
   const std::function<bool(const Place&)> isOnGround = [&](const Place& x) { return IsOnGround(x); };
+  const bool isLevel = !stretches_.empty() || std::ranges::find(isGround_, 1) != isGround_.end();
   LinesByPatch known, chains;
   for (const Chain& chain : chains_) chains.Add(chain.places);
   const auto isKnown = [&](const Place& x) {
@@ -141,6 +142,8 @@ void VekSectionBySigns::FindContacts() {
       if (chains.HasNear(x, isBeside) || known.HasNear(x, isBeside) || GetWayToGround(x) <= 2 * valley.GetWidth())
         return known.Add(contact.places);
     }
+    // Beside level ground such lines are few; on a rippled crest there may be hundreds, and marches tell them better.
+    touchesAlongCrest_ |= contact.isLine && !isLevel;
     if (contact.isLine && !contact.isClosed)
       for (Place* const end : {&contact.places.front(), &contact.places.back()}) FindEnd(*end, *end);
     known.Add(contact.places);
@@ -149,9 +152,11 @@ void VekSectionBySigns::FindContacts() {
       lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
   };
   for (const Cell& cell : cells_)
-    if (cell.kind == Valley || (cell.kind == Knot && cell.still == Place{0.5, 0.5})) examine(cell, false);
+    if (!touchesAlongCrest_ && (cell.kind == Valley || (cell.kind == Knot && cell.still == Place{0.5, 0.5})))
+      examine(cell, false);
   std::sort(wide.begin(), wide.end());
-  for (const auto& [width, cell] : wide) examine(*cell, true);
+  for (const auto& [width, cell] : wide)
+    if (!touchesAlongCrest_) examine(*cell, true);
 }
 
 // How far ground in the plane is, or a border that lies there; endless beyond the next patches.

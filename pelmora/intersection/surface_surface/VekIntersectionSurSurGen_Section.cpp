@@ -29,6 +29,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
                            VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
   const VekSectionBySigns section(*state_->surfaces[other], pair.limits[other], creases, frame, pair.resolution,
                                   cutsBorders);
+  if (section.TouchesAlongCrest()) return false;
   const VekSectionCurves curves(state_->pair, plane, section);
   // All borders of shared ground must be inside both surfaces.
   std::vector<VekSectionCurves::Face> faces;
