@@ -10,6 +10,7 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekLine.h"
 #include "VekLocked.h"
 #include "VekMathInterval.h"
@@ -268,9 +269,7 @@ bool VekConfusionCrvCrvCx2::SampleConfusion(const VekCurve* curve1, const VekCur
   };
   for (int k = 1; k <= 9; ++k)
     if (!agreesAt(k / 10.)) return false;
-  // Springs, windings and spirals of ten turns pass a straight line at each of these.
-  for (const double ratio : {0.963642735, 0.146626706, 0.232204221, 0.688979076})
-    if (!agreesAt(ratio)) return false;
+  if (!VekHoldsBetween(agreesAt)) return false;  // spirals of ten turns pass a straight line at each of these places
 
   // Samples at regular ratios may miss short pieces. Where the curves are nearly too far apart, the
   // worst place may lie between the samples.

@@ -12,6 +12,7 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekHoldsBetween.h"
 #include "VekMathInterruption.h"
 #include "VekNumberedValues.h"
 #include "VekOzmOutput.h"
@@ -146,9 +147,7 @@ bool VekDistanceMinMaxCrvCrv::IsLevel(const Solution& a, const Solution& b, int 
   const double low = on.GetLowParam(), high = on.GetHighParam(), length = high - low;
   const bool isLeast = a.nature == IsGlobalMinimum || a.nature == IsLocalMinimum;
   const auto isLevel = [&](double round) {
-    // Where no regular wave returns, however many of them there are: these shares are irrational.
-    constexpr double kShares[] = {0.1370359990841, 0.4142135623731, 0.7320508075689};
-    return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {
+    return VekHoldsBetween([&](double share) {
       double at = std::lerp(a.param[side].GetParam(), b.param[side].GetParam() + round, share);
       if (at < low || at > high) at += at < low ? length : -length;
       VekDistanceMinMaxPtCrv extreme(

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <utility>
 
+#include "VekHoldsBetween.h"
 #include "VekMathInterruption.h"
 #include "VekPlacesInSpace.h"
 
@@ -53,7 +54,7 @@ class LineTest {
 
   // A quicker test for near pairs: whether those between them are as good as they are.
   bool IsLevelWithoutMoves(const VekBestPlaces& a, const VekBestPlaces& b) const {
-    return std::ranges::all_of(std::array{0.137508, kShare, 0.708261}, [&](double share) {
+    return VekHoldsBetween([&](double share) {
       VekBestPlaces between = GetBetween(a, b, share);
       move_(between, VekMoves::kNone);
       return between.distance >= std::min(a.distance, b.distance) - resolution_ &&

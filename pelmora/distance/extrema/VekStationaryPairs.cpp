@@ -4,6 +4,7 @@
 #include <cmath>
 #include <deque>
 
+#include "VekHoldsBetween.h"
 #include "VekMathAnalyticFunctionXY.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
@@ -234,13 +235,11 @@ class Search {
       if (!IsNear(known, place, kSlim)) return false;
       if (IsNear(known, place, kSameInValley)) return true;
       const double start = along == 0 ? known.x : known.y, end = along == 0 ? place.x : place.y;
-      for (const double part : {0.25, 0.5, 0.75}) {
+      return VekHoldsBetween([&](double share) {
         VekStationaryPair between;
         double slope;
-        if (!FindInValley(box, along, std::lerp(start, end, part), between, slope) || std::fabs(slope) > noise)
-          return false;
-      }
-      return true;
+        return FindInValley(box, along, std::lerp(start, end, share), between, slope) && std::fabs(slope) <= noise;
+      });
     };
     if (!IsInside(box, place) || std::any_of(found_.begin(), found_.end(), isSame)) return;
     const VekStationaryPair inside = {std::clamp(place.x, whole_.low[0], whole_.high[0]),

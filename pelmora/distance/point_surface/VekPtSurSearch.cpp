@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekEquallyNear.h"
+#include "VekHoldsBetween.h"
 #include "VekIsClosed.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -655,15 +656,14 @@ bool VekPtSurSearch::IsOnePlace(const VekPtSurPlace& a, const VekPtSurPlace& b) 
   if (std::fabs(a.at[0] - b.at[0]) <= epsilon_ && std::fabs(a.at[1] - b.at[1]) <= epsilon_) return true;
   const double highest = std::sqrt(std::max(a.squareDistance, b.squareDistance)) + epsilon_;
   if (highest - std::sqrt(std::min(a.squareDistance, b.squareDistance)) > 2 * epsilon_) return false;
-  for (const double share : {0.5, 0.25, 0.75}) {
-    const double at[2] = {a.at[0] + share * (b.at[0] - a.at[0]), a.at[1] + share * (b.at[1] - a.at[1])};
+  return VekHoldsBetween([&](double share) {
+    const double at[2] = {std::lerp(a.at[0], b.at[0], share), std::lerp(a.at[1], b.at[1], share)};
     int patch[2];
     Locate(at, patch);
     double jet[3 * VekJetSize(2)];
     Evaluate(patch, at, jet);
-    if (VekMathPoint(jet).DistanceTo(point_) > highest) return false;
-  }
-  return true;
+    return !(VekMathPoint(jet).DistanceTo(point_) > highest);
+  });
 }
 
 void VekPtSurSearch::SettleCells(double farthest, const Settle& settle, const std::function<bool(int)>& isEmpty) {

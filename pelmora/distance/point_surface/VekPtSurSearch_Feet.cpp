@@ -6,6 +6,7 @@
 #include <tuple>
 #include <utility>
 
+#include "VekHoldsBetween.h"
 #include "VekMathInterruption.h"
 #include "VekNumberedValues.h"
 #include "VekPtSurSearch.h"
@@ -113,8 +114,8 @@ bool VekPtSurSearch::ReachFoot(const double low[2], const double high[2], const 
 }
 
 bool VekPtSurSearch::IsOneFoot(const VekPtSurPlace& a, const VekPtSurPlace& b, double same) {
-  for (const double share : {0.5, 0.25, 0.75, 0.0, 1.0}) {
-    const double at[2] = {a.at[0] + share * (b.at[0] - a.at[0]), a.at[1] + share * (b.at[1] - a.at[1])};
+  const auto isFoot = [&](double share) {
+    const double at[2] = {std::lerp(a.at[0], b.at[0], share), std::lerp(a.at[1], b.at[1], share)};
     int patch[2];
     surface_.GetParamReference()->Locate(at[0], at[1], patch[0], patch[1]);
     double jet[3 * VekJetSize(2)];
@@ -126,8 +127,9 @@ bool VekPtSurSearch::IsOneFoot(const VekPtSurPlace& a, const VekPtSurPlace& b, d
       if (along.Norm() > kStill && std::fabs(gap * along) > (same + 2 * GetSlopeNoise(at, jet, gap, k)) * along.Norm())
         return false;
     }
-  }
-  return true;
+    return true;
+  };
+  return VekHoldsBetween(isFoot) && isFoot(0) && isFoot(1);
 }
 
 // Adds, for each group of touching cells, the feet that differ in their distance. Along a line of feet the distance is

@@ -11,6 +11,7 @@
 #include "VekEquationDistPtTabCyl.h"
 #include "VekEquationProjPtRevol.h"
 #include "VekEquationProjPtTabCyl.h"
+#include "VekHoldsBetween.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
@@ -171,9 +172,10 @@ double VekSweptSearch::GetDistance(double t, double w) const {
 
 bool VekSweptSearch::IsOneValley(const Place& a, const Place& b) const {
   const double distance = GetDistance(a.t, a.w), same = 1e-2 * tolerance_.Epsg() + 1e-12 * distance;
-  for (const double s : {1., 0.5, 0.25, 0.75})
-    if (std::fabs(GetDistance(a.t + s * (b.t - a.t), a.w + s * (b.w - a.w)) - distance) > same) return false;
-  return true;
+  const auto isAsFar = [&](double share) {
+    return std::fabs(GetDistance(std::lerp(a.t, b.t, share), std::lerp(a.w, b.w, share)) - distance) <= same;
+  };
+  return isAsFar(1) && VekHoldsBetween(isAsFar);
 }
 
 // --- Least distances

@@ -14,6 +14,7 @@
 #include "VekFarthestFromTurn.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekHoldsBetween.h"
 #include "VekKeepOneOfEach.h"
 #include "VekLocked.h"
 #include "VekMathAxis.h"
@@ -833,8 +834,7 @@ bool VekDistanceSurSurCx2::IsSame(const VekSurSurPlaces& a, const VekSurSurPlace
   const VekPlane* const plane = WantsAll() ? GetPlane(1) : nullptr;
   VekMathPlane frame;
   if (plane) plane->GetPlane(frame);
-  // Uneven shares of the way: there may be other places, as good and alone, at any even one.
-  return std::ranges::all_of(std::array{0.4713, 0.2129}, [&](double share) {
+  return VekHoldsBetween([&](double share) {
     double between[4];
     for (int i = 0; i < 4; ++i) between[i] = std::lerp(a.x[i], b.x[i], share);
     const VekMathPoint place = EvalPoint(0, between);

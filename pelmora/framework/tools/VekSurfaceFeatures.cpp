@@ -6,6 +6,7 @@
 
 #include "VekBisect.h"
 #include "VekFindTips.h"
+#include "VekHoldsBetween.h"
 #include "VekIsClosed.h"
 #include "VekMathVector.h"
 #include "VekPlane.h"
@@ -264,9 +265,7 @@ bool VekSurfaceFeatures::IsPoleAt(int k, double value) const {
 bool VekSurfaceFeatures::MeasurePole(int k, double value) const {
   if (!IsPoint(k, value)) return false;
   // One that is cut off in the middle by chance would look narrow, too.
-  for (const double share : {0.47, 0.23, 0.81})
-    if (!IsPoint(k, std::lerp(low_[k], high_[k], share))) return true;
-  return false;
+  return !VekHoldsBetween([&](double share) { return IsPoint(k, std::lerp(low_[k], high_[k], share)); });
 }
 
 double VekSurfaceFeatures::GetBesidePole(int k, bool isHigh, double distance, double mostOfWidth) const {

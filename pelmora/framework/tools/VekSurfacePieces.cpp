@@ -4,7 +4,9 @@
 #include <cmath>
 
 #include "VekFindTips.h"
+#include "VekHoldsBetween.h"
 #include "VekKnotVector.h"
+#include "VekLeavesStart.h"
 #include "VekMathInterval.h"
 #include "VekPatchBlock.h"
 #include "VekSurface.h"
@@ -224,15 +226,14 @@ bool VekSurfacePieces::IsSliver(int direction, double from, double to) const {
   constexpr double kNarrow = 1e-6;  // of the surface
   if (to - from > kNarrow * (high_[direction] - low_[direction])) return false;
   const double epsilon = surface_.GetToleranceObject().Epsg();
-  for (const double share : {0.0, 0.45, 1.0}) {
+  const auto isNarrow = [&](double share) {
     double a[2], b[2];
     a[direction] = from, b[direction] = to;
     a[1 - direction] = b[1 - direction] = std::lerp(low_[1 - direction], high_[1 - direction], share);
-    if (surface_.EvalPoint(surface_.CreateParam(a[0], a[1]))
-            .DistanceTo(surface_.EvalPoint(surface_.CreateParam(b[0], b[1]))) > epsilon)
-      return false;
-  }
-  return true;
+    return !(surface_.EvalPoint(surface_.CreateParam(a[0], a[1]))
+                 .DistanceTo(surface_.EvalPoint(surface_.CreateParam(b[0], b[1]))) > epsilon);
+  };
+  return isNarrow(0) && isNarrow(1) && VekHoldsBetween(isNarrow);
 }
 
 int VekSurfacePieces::AddBlock(const VekPatchBlock& patches) {
@@ -335,17 +336,13 @@ bool VekSurfacePieces::HasCrease(int direction, const int patch[2], double borde
 bool VekSurfacePieces::IsPoint(const int patch[2], const double low[2], const double high[2], int direction,
                                double border) {
   if (low[1 - direction] == high[1 - direction]) return false;
-  double first[3] = {0, 0, 0};
-  for (const double share : {0.0, 1.0, 0.45, 0.8}) {
+  return !VekLeavesStart(surface_.GetToleranceObject().Epsg(), [&](double share) {
     double at[2], jet[3];
-    at[direction] = border, at[1 - direction] = low[1 - direction] + share * (high[1 - direction] - low[1 - direction]);
+    at[direction] = border, at[1 - direction] = std::lerp(low[1 - direction], high[1 - direction], share);
     ++evaluations_;
     surface_.EvalJet(patch[0], patch[1], at[0], at[1], 0, jet);
-    if (share == 0) std::copy(jet, jet + 3, first);
-    if (VekMathPoint(jet).SquareDistanceTo(VekMathPoint(first)) > surface_.GetToleranceObject().SquareEpsg())
-      return false;
-  }
-  return true;
+    return VekMathPoint(jet);
+  });
 }
 
 int VekSurfacePieces::AddCellOfPatch(const int patch[2]) {

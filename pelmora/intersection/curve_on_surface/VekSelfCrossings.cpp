@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekHoldsBetween.h"
 #include "VekLeavesStart.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterruption.h"
@@ -117,9 +118,9 @@ class Search {
     const auto [first, last] = std::minmax_element(
         ends.begin(), ends.end(), [](const VekSelfCrossing& x, const VekSelfCrossing& y) { return x.a < y.a; });
     if (Measure(At(first->a + a.arc->shift), At(last->a + a.arc->shift)) <= tolerance_.Resolution()) return false;
-    constexpr int kSamples = 5;
-    for (int i = 1; i < kSamples; ++i)
-      if (!FindOn(b, At(first->a + (last->a - first->a) * i / kSamples + a.arc->shift), t)) return false;
+    if (!VekHoldsBetween(
+            [&](double share) { return FindOn(b, At(std::lerp(first->a, last->a, share) + a.arc->shift), t); }))
+      return false;
     for (const auto* end : {&*first, &*last}) ends_.push_back({end->a + a.arc->shift, end->b + b.arc->shift});
     return true;
   }

@@ -7,6 +7,7 @@
 #include "VekCone.h"
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
+#include "VekHoldsBetween.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathTools.h"
@@ -227,12 +228,11 @@ struct VekCrvSurClosedForm::Level {
 };
 
 bool VekCrvSurClosedForm::Track::LiesOn(const Shape& shape) const {
-  for (const double share : {0.0, 1.0, 0.37, 0.71}) {
+  const auto isOn = [&](double share) {
     const double at = std::lerp(from, to, share);
-    if (!(std::fabs(Level(shape, *this, at).height) <= 10 * (noise + (isCircle ? 0 : kRounding * std::fabs(at)))))
-      return false;
-  }
-  return true;
+    return std::fabs(Level(shape, *this, at).height) <= 10 * (noise + (isCircle ? 0 : kRounding * std::fabs(at)));
+  };
+  return isOn(0) && isOn(1) && VekHoldsBetween(isOn);
 }
 
 struct VekCrvSurClosedForm::Polynomial {

@@ -9,6 +9,7 @@
 #include "VekBisect.h"
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
+#include "VekHoldsBetween.h"
 #include "VekMathInterruption.h"
 #include "VekPatchBlock.h"
 #include "VekRevolutionSurface.h"
@@ -126,17 +127,13 @@ void VekCrvSurSearch::JoinContacts() {
   const auto isContact = [&](const VekCrvSurNode& point) { return point.distance > kCrossing * tolerance_; };
   if (std::none_of(points.begin(), points.end(), isContact)) return;
   const auto keepsNear = [&](const VekCrvSurNode& from, const VekCrvSurNode& to) {
-    constexpr int kSteps = 8;
-    for (int i = 1; i < kSteps; ++i) {
-      double least = HUGE_VAL;
-      for (const VekCrvSurNode* side : {&from, &to}) {  // the foot may go round the tip
+    return VekHoldsBetween([&](double share) {
+      return std::ranges::any_of(std::array{&from, &to}, [&](const VekCrvSurNode* side) {  // round the tip, or not
         VekCrvSurNode node = *side;
-        follower_.PlaceAt(node, std::lerp(from.w, to.w, static_cast<double>(i) / kSteps));
-        if (follower_.Evaluate(node)) least = std::min(least, node.distance);
-      }
-      if (least > tolerance_) return false;
-    }
-    return true;
+        follower_.PlaceAt(node, std::lerp(from.w, to.w, share));
+        return follower_.Evaluate(node) && node.distance <= tolerance_;
+      });
+    });
   };
   struct Part {
     const VekCrvSurNode *first, *last;
@@ -315,15 +312,15 @@ void VekCrvSurSearch::Halve(const Pair& pair, bool curve) {
   }
 }
 
-// Whether a turn of a patch does not leave its place. More places than a profile crosses the axis in within one arc.
+// Whether a turn of a patch does not leave its place.
 bool VekCrvSurSearch::IsOnAxis(const VekSurfacePieces::Cell& patch) const {
-  return surface_->IsATypeOf(VekRevolutionSurface::kType) &&
-         std::ranges::all_of(std::array{0.31, 0., 1., 0.07, 0.18, 0.44, 0.56, 0.69, 0.83, 0.94}, [&](double share) {
-           double rows[3 * VekJetSize(1)];
-           surface_->EvalJet(patch.patch[0], patch.patch[1], std::lerp(patch.low[0], patch.high[0], share),
-                             patch.middle[1], 1, rows);
-           return VekMathVector(rows + 6).Norm() * patch.half[1] <= kExact * tolerance_;
-         });
+  const auto isStill = [&](double share) {
+    double rows[3 * VekJetSize(1)];
+    surface_->EvalJet(patch.patch[0], patch.patch[1], std::lerp(patch.low[0], patch.high[0], share), patch.middle[1], 1,
+                      rows);
+    return VekMathVector(rows + 6).Norm() * patch.half[1] <= kExact * tolerance_;
+  };
+  return surface_->IsATypeOf(VekRevolutionSurface::kType) && VekHoldsBetween(isStill) && isStill(0) && isStill(1);
 }
 
 bool VekCrvSurSearch::IsOutsideLimits(const Pair& pair) const {

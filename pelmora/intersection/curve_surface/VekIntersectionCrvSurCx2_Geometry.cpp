@@ -11,6 +11,7 @@
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekLocked.h"
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
@@ -225,10 +226,10 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
   // makes of them, and the shortest arc may swing out as far as the surface is wide.
   constexpr double kShort = 0.1;  // in tolerances
   const auto swingsOut = [&](const Knot& a, const Knot& b) {
-    return std::ranges::any_of(std::array{0.25, 0.5, 0.75}, [&](double share) {
+    return !VekHoldsBetween([&](double share) {
       double uv[2];
       Interpolate(a, b, share, uv);
-      return !isNear(uv, b.node);
+      return isNear(uv, b.node);
     });
   };
   for (const bool isStart : {true, false}) {

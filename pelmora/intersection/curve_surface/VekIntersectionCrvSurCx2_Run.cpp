@@ -14,6 +14,7 @@
 #include "VekCylinder.h"
 #include "VekEllipse.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekLimitParts.h"
 #include "VekLine.h"
 #include "VekLocked.h"
@@ -327,22 +328,21 @@ void VekIntersectionCrvSurCx2::AddStretch(const VekCrvSurStretch& stretch) {
   double first[3], last[3], row[3];
   getRow(stretch.nodes.front(), first), getRow(stretch.nodes.back(), last);
   // Whether the track is straight in (w, u, v), up to the tolerance.
-  bool isLinear = true;
-  const auto checkLinear = [&](const VekCrvSurNode& node) {
+  const auto isOnChord = [&](const VekCrvSurNode& node) {
     const double share = (node.w - first[0]) / (last[0] - first[0]);
-    for (int k = 0; k < 2; ++k)
-      isLinear =
-          isLinear && std::fabs(first[k + 1] + share * (last[k + 1] - first[k + 1]) - node.uv[k]) * node.size[k] <=
-                          GetModelTolerance().Epsg();
+    const auto isNear = [&](int k) {
+      return std::fabs(std::lerp(first[k + 1], last[k + 1], share) - node.uv[k]) * node.size[k] <=
+             GetModelTolerance().Epsg();
+    };
+    return isNear(0) && isNear(1);
   };
-  for (const VekCrvSurNode& node : stretch.nodes) checkLinear(node);
-  for (const double share : {0.2, 0.5, 0.8}) {  // there may be few nodes
-    if (!isLinear) break;
-    VekCrvSurNode node = stretch.nodes.front();
-    search_->GetFollower().PlaceAt(node, first[0] + share * (last[0] - first[0]));
-    for (int k = 0; k < 2; ++k) node.uv[k] = first[k + 1] + share * (last[k + 1] - first[k + 1]);
-    if (search_->GetFollower().Evaluate(node)) checkLinear(node);
-  }
+  const bool isLinear =
+      std::ranges::all_of(stretch.nodes, isOnChord) && VekHoldsBetween([&](double share) {  // there may be few nodes
+        VekCrvSurNode node = stretch.nodes.front();
+        search_->GetFollower().PlaceAt(node, std::lerp(first[0], last[0], share));
+        for (int k = 0; k < 2; ++k) node.uv[k] = std::lerp(first[k + 1], last[k + 1], share);
+        return !search_->GetFollower().Evaluate(node) || isOnChord(node);
+      });
   for (const VekCrvSurNode& node : stretch.nodes) {
     if (isLinear && &node != &stretch.nodes.front() && &node != &stretch.nodes.back()) continue;
     getRow(node, row);

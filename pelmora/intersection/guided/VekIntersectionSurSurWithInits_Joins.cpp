@@ -5,6 +5,7 @@
 #include <iterator>
 #include <memory>
 
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathTransformation2D.h"
@@ -28,14 +29,14 @@ bool IsSharpBetween(const VekSurSurPair& pair, const double* from, const double*
     for (int k = 0; k < 4; ++k)
       if (std::min(x[k] - pair.domain.GetMin(k), pair.domain.GetMax(k) - x[k]) * pair.speed[k] <= pair.resolution)
         return false;
-  for (const double ratio : {0., 1., 0.5}) {
+  const auto isSharp = [&](double share) {
     double x[4];
-    for (int k = 0; k < 4; ++k) x[k] = std::lerp(from[k], to[k], ratio);
+    for (int k = 0; k < 4; ++k) x[k] = std::lerp(from[k], to[k], share);
     VekMathVector normals[2];
     for (int i = 0; i < 2; ++i) pair.surface[i]->EvalNormal(pair.CreateParam(i, x), normals[i]);
-    if ((normals[0] ^ normals[1]).Norm() <= kClearlySharp) return false;
-  }
-  return true;
+    return !((normals[0] ^ normals[1]).Norm() <= kClearlySharp);
+  };
+  return isSharp(0) && isSharp(1) && VekHoldsBetween(isSharp);
 }
 
 // Whether the surfaces keep within the resolution as far as a distance around a place, where both have parts.

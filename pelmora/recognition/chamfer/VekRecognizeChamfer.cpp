@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekEdgeCurve.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
@@ -207,12 +208,11 @@ class ChamferSearch {
   bool IsStraight(const Contact& a, const Contact& b) const {
     const VekMathVector chord = b.place - a.place;
     const double length = chord.Norm();
-    for (const double ratio : {0.25, 0.5, 0.75}) {
-      const VekMathPoint point =
-          face_.surface->EvalPoint(face_.surface->CreateParam(a.u + ratio * (b.u - a.u), a.v + ratio * (b.v - a.v)));
-      if (((point - a.place) ^ chord).Norm() > face_.tolerance * length) return false;
-    }
-    return true;
+    return VekHoldsBetween([&](double share) {
+      const VekMathPoint point = face_.surface->EvalPoint(
+          face_.surface->CreateParam(std::lerp(a.u, b.u, share), std::lerp(a.v, b.v, share)));
+      return !(((point - a.place) ^ chord).Norm() > face_.tolerance * length);
+    });
   }
 
   // What the range of distances limits: the width of the chamfer, or, at older levels, every length that defines it.

@@ -7,6 +7,7 @@
 #include "VekBisect.h"
 #include "VekCurve.h"
 #include "VekFilletSurface.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSurface.h"
@@ -123,10 +124,8 @@ std::vector<double> VekSurfaceRecognizer::RadiusLaw::Solve(const F& function, do
   // Where the function stays near the value from one solution to the next, rounding alone would tell how many there
   // are: at an extremum, and on a level stretch.
   const auto isLevel = [&](double from, double to) {
-    constexpr int kSteps = 8;
-    for (int i = 1; i < kSteps; ++i)
-      if (std::fabs(function(std::lerp(from, to, static_cast<double>(i) / kSteps)) - value) > tolerance) return false;
-    return true;
+    return VekHoldsBetween(
+        [&](double share) { return !(std::fabs(function(std::lerp(from, to, share)) - value) > tolerance); });
   };
   std::vector<double> distinct;
   for (size_t i = 0, next; i < solutions.size(); i = next) {

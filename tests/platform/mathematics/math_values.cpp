@@ -5,6 +5,7 @@
 
 #include "VekAdvMathTools.h"
 #include "VekBoundTree.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathInputError.h"
@@ -197,6 +198,13 @@ TEST(MathTools, AnglesFollowTheMiddle) {
 }
 
 }  // namespace
+
+// Each of them is 0 at both ends, and most are so at the quarters, too.
+TEST(PlacesBetween, ShowEveryWave) {
+  for (int waves = 1; waves <= 10000; ++waves)
+    ASSERT_FALSE(VekHoldsBetween([&](double share) { return std::fabs(std::sin(VekPI * waves * share)) < 0.3; }))
+        << waves;
+}
 
 TEST(BoundTree, FindsTheSameAsItGrowsAndChanges) {
   struct Range {

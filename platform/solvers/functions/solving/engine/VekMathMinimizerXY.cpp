@@ -5,6 +5,7 @@
 #include <limits>
 #include <vector>
 
+#include "VekHoldsBetween.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrPointerValue.h"
 #include "VekMathAttrScaleOption.h"
@@ -102,9 +103,8 @@ bool VekMinimizerXY::Selection::IsSameMinimum(const Point& a, const Point& b) co
   if (apart <= kSame) return true;
   if (apart > kNear) return false;
   const double higher = std::max(a.value, b.value), most = higher + noise_ + 0x1p-50 * std::fabs(higher);
-  for (const double s : {0.5, 0.29, 0.83})  // half way may lie a third minimum
-    if (!(sign_ * f_.Eval(a.x + s * (b.x - a.x), a.y + s * (b.y - a.y)) <= most)) return false;
-  return true;
+  return VekHoldsBetween(
+      [&](double share) { return sign_ * f_.Eval(std::lerp(a.x, b.x, share), std::lerp(a.y, b.y, share)) <= most; });
 }
 
 void VekMinimizerXY::Selection::Deliver(VekMathSetOfPointsND& minima) {
