@@ -5,14 +5,14 @@
 #include "pelmora/approximation/VekNurbsCurveTools.h"
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
 
-class VekIPGMNurbsCurveToolsImpl
-    : public VekForwarding<VekIPGMNurbsCurveToolsImpl, VekIPGMNurbsCurveTools, IID_VekIPGMNurbsCurveTools,
-                           VekNurbsCurveTools, VekIPGMGeoOperatorImpl> {
+// What both interfaces of the operator forward to it.
+template <class Base>
+class VekNurbsCurveToolsForwards : public Base {
  public:
-  using VekForwarding::VekForwarding;
+  using Base::Base;
+  using Base::To;
+  using typename Base::Op;
 
-  VekNurbsToolsInfo SetTolerance(double tolerance) override { return To(&Op::SetTolerance, tolerance); }
-  VekNurbsToolsInfo SetMaxDegree(int degree) override { return To(&Op::SetMaxDegree, degree); }
   VekNurbsToolsInfo GetDegree(int& degree) override { return To(&Op::GetDegree, degree); }
   VekNurbsToolsInfo GetNumberOfKnots(int& count) override { return To(&Op::GetNumberOfKnots, count); }
   VekNurbsToolsInfo GetNumberOfControlPoints(int& count) override { return To(&Op::GetNumberOfControlPoints, count); }
@@ -48,5 +48,16 @@ class VekIPGMNurbsCurveToolsImpl
     return To(&Op::ComputeDeformation, distance, param);
   }
   VekNurbsToolsInfo CheckKnots() override { return To(&Op::CheckKnots); }
+};
+
+class VekIPGMNurbsCurveToolsImpl
+    : public VekNurbsCurveToolsForwards<
+          VekForwarding<VekIPGMNurbsCurveToolsImpl, VekIPGMNurbsCurveTools, IID_VekIPGMNurbsCurveTools,
+                        VekNurbsCurveTools, VekIPGMGeoOperatorImpl>> {
+ public:
+  using VekNurbsCurveToolsForwards::VekNurbsCurveToolsForwards;
+
+  VekNurbsToolsInfo SetTolerance(double tolerance) override { return To(&Op::SetTolerance, tolerance); }
+  VekNurbsToolsInfo SetMaxDegree(int degree) override { return To(&Op::SetMaxDegree, degree); }
   VekCurve* CreateCurve() override { return To(&Op::CreateCurve); }
 };

@@ -5,14 +5,14 @@
 #include "pelmora/approximation/VekNurbsSurfaceTools.h"
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
 
-class VekIPGMNurbsSurfaceToolsImpl
-    : public VekForwarding<VekIPGMNurbsSurfaceToolsImpl, VekIPGMNurbsSurfaceTools, IID_VekIPGMNurbsSurfaceTools,
-                           VekNurbsSurfaceTools, VekIPGMGeoOperatorImpl> {
+// What both interfaces of the operator forward to it.
+template <class Base>
+class VekNurbsSurfaceToolsForwards : public Base {
  public:
-  using VekForwarding::VekForwarding;
+  using Base::Base;
+  using Base::To;
+  using typename Base::Op;
 
-  VekNurbsToolsInfo SetTolerance(double tolerance) override { return To(&Op::SetTolerance, tolerance); }
-  VekNurbsToolsInfo SetMaxDegree(int degree) override { return To(&Op::SetMaxDegree, degree); }
   VekNurbsToolsInfo GetDegree(int& u, int& v) override { return To(&Op::GetDegree, u, v); }
   VekNurbsToolsInfo GetNumberOfKnots(int& u, int& v) override { return To(&Op::GetNumberOfKnots, u, v); }
   VekNurbsToolsInfo GetNumberOfControlPoints(int& u, int& v) override {
@@ -87,5 +87,16 @@ class VekIPGMNurbsSurfaceToolsImpl
     return To(&Op::ComputeDeformation, distance, u, v);
   }
   VekNurbsToolsInfo CheckKnots() override { return To(&Op::CheckKnots); }
+};
+
+class VekIPGMNurbsSurfaceToolsImpl
+    : public VekNurbsSurfaceToolsForwards<
+          VekForwarding<VekIPGMNurbsSurfaceToolsImpl, VekIPGMNurbsSurfaceTools, IID_VekIPGMNurbsSurfaceTools,
+                        VekNurbsSurfaceTools, VekIPGMGeoOperatorImpl>> {
+ public:
+  using VekNurbsSurfaceToolsForwards::VekNurbsSurfaceToolsForwards;
+
+  VekNurbsToolsInfo SetTolerance(double tolerance) override { return To(&Op::SetTolerance, tolerance); }
+  VekNurbsToolsInfo SetMaxDegree(int degree) override { return To(&Op::SetMaxDegree, degree); }
   VekSurface* CreateSurface() override { return To(&Op::CreateSurface); }
 };

@@ -5,11 +5,14 @@
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
 
-class VekIPGMDistanceMinPtSurImpl
-    : public VekForwarding<VekIPGMDistanceMinPtSurImpl, VekIPGMDistanceMinPtSur, IID_VekIPGMDistanceMinPtSur,
-                           VekDistanceMinPtSur, VekIPGMGeoOperatorImpl> {
+// What both interfaces of the operator forward to it.
+template <class Base>
+class VekDistanceMinPtSurForwards : public Base {
  public:
-  using VekForwarding::VekForwarding;
+  using Base::Base;
+  using Base::Call;
+  using Base::To;
+  using typename Base::Op;
 
   VekSurParam GetSurParam() override {
     return Call([&](Op& op) { return op.GetSurParam(); });
@@ -31,11 +34,20 @@ class VekIPGMDistanceMinPtSurImpl
     Call([&](Op& op) { op.SetPoint(point, start); });
   }
   void SetBorderSolutionMode(bool counts) override { To(&Op::SetBorderSolutionMode, counts); }
+  bool IsAnInteriorSolution() override { return To(&Op::IsAnInteriorSolution); }
+};
+
+class VekIPGMDistanceMinPtSurImpl
+    : public VekDistanceMinPtSurForwards<
+          VekForwarding<VekIPGMDistanceMinPtSurImpl, VekIPGMDistanceMinPtSur, IID_VekIPGMDistanceMinPtSur,
+                        VekDistanceMinPtSur, VekIPGMGeoOperatorImpl>> {
+ public:
+  using VekDistanceMinPtSurForwards::VekDistanceMinPtSurForwards;
+
   void SetSolutionMode(int mode) override { To(&Op::SetSolutionMode, mode); }
   void SetMaxDistanceBound(double distance) override { To(&Op::SetMaxDistanceBound, distance); }
   double GetMinDistance() override { return To(&Op::GetMinDistance); }
   void BeginningPoint() override { To(&Op::BeginningPoint); }
   bool NextPoint() override { return To(&Op::NextPoint); }
-  bool IsAnInteriorSolution() override { return To(&Op::IsAnInteriorSolution); }
   void SetFastMode(bool isFast) override { To(&Op::SetFastMode, isFast); }
 };

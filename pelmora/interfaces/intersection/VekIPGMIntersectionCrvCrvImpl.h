@@ -5,14 +5,16 @@
 #include "VekIPGMOperatorImpl.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 
-class VekIPGMIntersectionCrvCrvImpl
-    : public VekForwarding<VekIPGMIntersectionCrvCrvImpl, VekIPGMIntersectionCrvCrv, IID_VekIPGMIntersectionCrvCrv,
-                           VekIntersectionCrvCrv, VekIPGMOperatorImpl> {
+// What both interfaces of the operator forward to it.
+template <class Base>
+class VekIntersectionCrvCrvForwards : public Base {
  public:
-  using VekForwarding::VekForwarding;
+  using Base::Base;
+  using Base::Call;
+  using Base::To;
+  using typename Base::Op;
 
   int GetNumberOfPoints() const override { return To(&Op::GetNumberOfPoints); }
-  int GetNumberOfPointSolutions() const override { return To(&Op::GetNumberOfPointSolutions); }
   void BeginningPoint() override { To(&Op::BeginningPoint); }
   VekBoolean NextPoint() override { return To(&Op::NextPoint); }
   VekCartesianPoint* GetCartesianPoint() const override { return To(&Op::GetCartesianPoint); }
@@ -22,25 +24,35 @@ class VekIPGMIntersectionCrvCrvImpl
   void GetCurveParam(const VekCurve* curve, VekCrvParam& param, int side) const override {
     Call([&](Op& op) { op.GetCurveParam(curve, param, side); });
   }
-  VekCrvParam GetCurveParam(const VekCurve* curve, int side) const override {
-    return Call([&](Op& op) { return op.GetCurveParam(curve, side); });
-  }
   int GetNumberOfCurves() const override { return To(&Op::GetNumberOfCurves); }
-  int GetNumberOfCurveSolutions() const override { return To(&Op::GetNumberOfCurveSolutions); }
   void BeginningCurve() override { To(&Op::BeginningCurve); }
   VekBoolean NextCurve() override { return To(&Op::NextCurve); }
   VekCrvLimits GetCurveLimits(const VekCurve* curve) const override {
     return Call([&](Op& op) { return op.GetCurveLimits(curve); });
   }
-  void GetCurveLimits(const VekCurve* curve, VekCrvLimits& limits) const override {
-    Call([&](Op& op) { op.GetCurveLimits(curve, limits); });
-  }
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) override {
     return To(&Op::GetEdgeCurve, start, end);
   }
   void SetCurve(VekCurve* second) override { To(&Op::SetCurve, second); }
-  void SetTolerance(double length) override { To(&Op::SetTolerance, length); }
   void UseLimits(const VekCrvLimits* first, const VekCrvLimits* second) override { To(&Op::UseLimits, first, second); }
+};
+
+class VekIPGMIntersectionCrvCrvImpl
+    : public VekIntersectionCrvCrvForwards<
+          VekForwarding<VekIPGMIntersectionCrvCrvImpl, VekIPGMIntersectionCrvCrv, IID_VekIPGMIntersectionCrvCrv,
+                        VekIntersectionCrvCrv, VekIPGMOperatorImpl>> {
+ public:
+  using VekIntersectionCrvCrvForwards::VekIntersectionCrvCrvForwards;
+
+  int GetNumberOfPointSolutions() const override { return To(&Op::GetNumberOfPointSolutions); }
+  VekCrvParam GetCurveParam(const VekCurve* curve, int side) const override {
+    return Call([&](Op& op) { return op.GetCurveParam(curve, side); });
+  }
+  int GetNumberOfCurveSolutions() const override { return To(&Op::GetNumberOfCurveSolutions); }
+  void GetCurveLimits(const VekCurve* curve, VekCrvLimits& limits) const override {
+    Call([&](Op& op) { op.GetCurveLimits(curve, limits); });
+  }
+  void SetTolerance(double length) override { To(&Op::SetTolerance, length); }
   VekBoolean GetTangentialWarningDiagnostic() const override { return To(&Op::GetTangentialWarningDiagnostic); }
   void GetFirstConfusionParam(VekCrvParam& onFirst, VekCrvParam& onSecond) const override {
     To(&Op::GetFirstConfusionParam, onFirst, onSecond);

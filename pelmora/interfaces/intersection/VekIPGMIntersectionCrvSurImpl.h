@@ -5,11 +5,14 @@
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
-class VekIPGMIntersectionCrvSurImpl
-    : public VekForwarding<VekIPGMIntersectionCrvSurImpl, VekIPGMIntersectionCrvSur, IID_VekIPGMIntersectionCrvSur,
-                           VekIntersectionCrvSur, VekIPGMGeoOperatorImpl> {
+// What both interfaces of the operator forward to it.
+template <class Base>
+class VekIntersectionCrvSurForwards : public Base {
  public:
-  using VekForwarding::VekForwarding;
+  using Base::Base;
+  using Base::Call;
+  using Base::To;
+  using typename Base::Op;
 
   int GetNumberOfPoints() const override { return To(&Op::GetNumberOfPoints); }
   void BeginningPoint() override { To(&Op::BeginningPoint); }
@@ -28,19 +31,28 @@ class VekIPGMIntersectionCrvSurImpl
   void BeginningCurve() override { To(&Op::BeginningCurve); }
   VekBoolean NextCurve() override { return To(&Op::NextCurve); }
   VekPCurve* GetPCurve() override { return To(&Op::GetPCurve); }
-  VekMathSetOfPointsNDTwoTangents* GetSetOfPoints() const override { return To(&Op::GetSetOfPoints); }
   VekEdgeCurve* GetEdgeCurve() override { return To(&Op::GetEdgeCurve); }
   void GetCurveBoundaries(VekCrvParam& start, VekCrvParam& end) const override {
     Call([&](Op& op) { op.GetCurveBoundaries(start, end); });
   }
-  VekCrvLimits GetCurveBoundaries() const override {
-    return Call([&](Op& op) { return op.GetCurveBoundaries(); });
-  }
-  void SetTolerance(double length) override { To(&Op::SetTolerance, length); }
   void SetSurfaceLimits(const VekSurLimits& limits) override { To(&Op::SetSurfaceLimits, limits); }
   void SetCurveLimits(const VekCrvLimits& limits) override { To(&Op::SetCurveLimits, limits); }
   void SetCurve(VekCurve* curve) override { To(&Op::SetCurve, curve); }
   void SetSurface(VekSurface* surface) override { To(&Op::SetSurface, surface); }
+};
+
+class VekIPGMIntersectionCrvSurImpl
+    : public VekIntersectionCrvSurForwards<
+          VekForwarding<VekIPGMIntersectionCrvSurImpl, VekIPGMIntersectionCrvSur, IID_VekIPGMIntersectionCrvSur,
+                        VekIntersectionCrvSur, VekIPGMGeoOperatorImpl>> {
+ public:
+  using VekIntersectionCrvSurForwards::VekIntersectionCrvSurForwards;
+
+  VekMathSetOfPointsNDTwoTangents* GetSetOfPoints() const override { return To(&Op::GetSetOfPoints); }
+  VekCrvLimits GetCurveBoundaries() const override {
+    return Call([&](Op& op) { return op.GetCurveBoundaries(); });
+  }
+  void SetTolerance(double length) override { To(&Op::SetTolerance, length); }
   void SetUnusedOption1() override { To(&Op::SetUnusedOption1); }
   void SetUnusedOption2() override { To(&Op::SetUnusedOption2); }
   void SetExtremitiesSearch() override { To(&Op::SetExtremitiesSearch); }

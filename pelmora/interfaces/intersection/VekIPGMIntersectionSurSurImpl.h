@@ -5,23 +5,18 @@
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
-class VekIPGMIntersectionSurSurImpl
-    : public VekForwarding<VekIPGMIntersectionSurSurImpl, VekIPGMIntersectionSurSur, IID_VekIPGMIntersectionSurSur,
-                           VekIntersectionSurSur, VekIPGMGeoOperatorImpl> {
+// What both interfaces of the operator forward to it.
+template <class Base>
+class VekIntersectionSurSurForwards : public Base {
  public:
-  using VekForwarding::VekForwarding;
+  using Base::Base;
+  using Base::Call;
+  using Base::To;
+  using typename Base::Op;
 
   int GetNumberOfPoints() override { return To(&Op::GetNumberOfPoints); }
   int GetNumberOfCurves() override { return To(&Op::GetNumberOfCurves); }
-  int GetNumberOfCurveSolutions() override { return To(&Op::GetNumberOfCurveSolutions); }
   int GetNumberOfSurfaces() override { return To(&Op::GetNumberOfSurfaces); }
-  void GetDefinitionPoints(VekMathSetOfPointsNDTwoTangents& track) override { To(&Op::GetDefinitionPoints, track); }
-  void GetSingularPoints(VekSetOfCrvParams*& params) override { To(&Op::GetSingularPoints, params); }
-  void GetExitPoints(VekSetOfCrvParams*& params) override { To(&Op::GetExitPoints, params); }
-  void GetExitPoint(int number, VekCrvParam& param) override { To(&Op::GetExitPoint, number, param); }
-  VekMathSetOfLongs* GetExitNumero() override { return To(&Op::GetExitNumero); }
-  VekMathSetOfPointsND* GetInitPoints() override { return To(&Op::GetInitPoints); }
-  int GetTangentDiagnostic(int* gap) override { return To(&Op::GetTangentDiagnostic, gap); }
   void BeginningPoint() override { To(&Op::BeginningPoint); }
   uchar NextPoint() override { return To(&Op::NextPoint); }
   void GetSurParam(VekSurParam& onFirst, VekSurParam& onSecond) override { To(&Op::GetSurParam, onFirst, onSecond); }
@@ -43,8 +38,6 @@ class VekIPGMIntersectionSurSurImpl
     return Call([&](Op& op) { return op.GetEdgeCurve(); });
   }
   VekIntersectionSign GetSignatureOn(VekSurface* surface) override { return To(&Op::GetSignatureOn, surface); }
-  VekIntersectionCrossing GetCrossingOn(VekSurface* surface) override { return To(&Op::GetCrossingOn, surface); }
-  void GetStartingPointsIndex(int& start, int& end) override { To(&Op::GetStartingPointsIndex, start, end); }
   void BeginningSurface() override { To(&Op::BeginningSurface); }
   uchar NextSurface() override { return To(&Op::NextSurface); }
   VekListPtrVekEdgeCurve GetSurfaceBoundaries(short** sides, short* n1, short* n2, int*& first, int*& last) override {
@@ -53,12 +46,31 @@ class VekIPGMIntersectionSurSurImpl
   VekListPtrVekEdgeCurve GetSurfaceBoundaries(short** sides, short* n1, short* n2) override {
     return Call([&](Op& op) { return op.GetSurfaceBoundaries(sides, n1, n2); });
   }
+  void SetLimits(VekSurLimits* first, VekSurLimits* second) override { To(&Op::SetLimits, first, second); }
+};
+
+class VekIPGMIntersectionSurSurImpl
+    : public VekIntersectionSurSurForwards<
+          VekForwarding<VekIPGMIntersectionSurSurImpl, VekIPGMIntersectionSurSur, IID_VekIPGMIntersectionSurSur,
+                        VekIntersectionSurSur, VekIPGMGeoOperatorImpl>> {
+ public:
+  using VekIntersectionSurSurForwards::VekIntersectionSurSurForwards;
+
+  int GetNumberOfCurveSolutions() override { return To(&Op::GetNumberOfCurveSolutions); }
+  void GetDefinitionPoints(VekMathSetOfPointsNDTwoTangents& track) override { To(&Op::GetDefinitionPoints, track); }
+  void GetSingularPoints(VekSetOfCrvParams*& params) override { To(&Op::GetSingularPoints, params); }
+  void GetExitPoints(VekSetOfCrvParams*& params) override { To(&Op::GetExitPoints, params); }
+  void GetExitPoint(int number, VekCrvParam& param) override { To(&Op::GetExitPoint, number, param); }
+  VekMathSetOfLongs* GetExitNumero() override { return To(&Op::GetExitNumero); }
+  VekMathSetOfPointsND* GetInitPoints() override { return To(&Op::GetInitPoints); }
+  int GetTangentDiagnostic(int* gap) override { return To(&Op::GetTangentDiagnostic, gap); }
+  VekIntersectionCrossing GetCrossingOn(VekSurface* surface) override { return To(&Op::GetCrossingOn, surface); }
+  void GetStartingPointsIndex(int& start, int& end) override { To(&Op::GetStartingPointsIndex, start, end); }
   VekListPtrVekPCurve GetSurfaceBoundaries(VekSurface* surface, short** sides, short* n) override {
     return Call([&](Op& op) { return op.GetSurfaceBoundaries(surface, sides, n); });
   }
   void SetSurface(VekSurface* second) override { To(&Op::SetSurface, second); }
   void SearchInBox(VekMathBox box) override { To(&Op::SearchInBox, box); }
-  void SetLimits(VekSurLimits* first, VekSurLimits* second) override { To(&Op::SetLimits, first, second); }
   void HoldDomain(VekSurLimits* first, VekSurLimits* second) override { To(&Op::HoldDomain, first, second); }
   void ReachBoundaryOf(int side) override {
     Call([&](Op& op) { op.ReachBoundaryOf(side); });

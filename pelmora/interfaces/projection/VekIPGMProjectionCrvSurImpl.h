@@ -5,13 +5,15 @@
 #include "pelmora/interfaces/VekIPGMGeoOperatorImpl.h"
 #include "pelmora/projection/VekProjectionCrvSur.h"
 
-class VekIPGMProjectionCrvSurImpl
-    : public VekForwarding<VekIPGMProjectionCrvSurImpl, VekIPGMProjectionCrvSur, IID_VekIPGMProjectionCrvSur,
-                           VekProjectionCrvSur, VekIPGMGeoOperatorImpl> {
+// What both interfaces of the operator forward to it.
+template <class Base>
+class VekProjectionCrvSurForwards : public Base {
  public:
-  using VekForwarding::VekForwarding;
+  using Base::Base;
+  using Base::Call;
+  using Base::To;
+  using typename Base::Op;
 
-  double GetMaxDistance() override { return To(&Op::GetMaxDistance); }
   double GetDistance() override { return To(&Op::GetDistance); }
   int GetNumberOfPoints() const override { return To(&Op::GetNumberOfPoints); }
   void BeginningPoint() override { To(&Op::BeginningPoint); }
@@ -39,8 +41,6 @@ class VekIPGMProjectionCrvSurImpl
   void GetMappingParam(const VekCrvParam& onCurve, VekCrvParam& onProjection) override {
     To(&Op::GetMappingParam, onCurve, onProjection);
   }
-  VekMapX* GetMapX() override { return To(&Op::GetMapX); }
-  void GetStartingPointsIndex(int& begin, int& end) override { To(&Op::GetStartingPointsIndex, begin, end); }
   bool IsComplete() override { return To(&Op::IsComplete); }
   bool IsPartial() override { return To(&Op::IsPartial); }
   bool IsCompletelyOnSurface() override { return To(&Op::IsCompletelyOnSurface); }
@@ -59,6 +59,18 @@ class VekIPGMProjectionCrvSurImpl
     Call([&](Op& op) { op.SetLimits(limits); });
   }
   void SetCurve(VekCurve* curve) override { To(&Op::SetCurve, curve); }
+};
+
+class VekIPGMProjectionCrvSurImpl
+    : public VekProjectionCrvSurForwards<
+          VekForwarding<VekIPGMProjectionCrvSurImpl, VekIPGMProjectionCrvSur, IID_VekIPGMProjectionCrvSur,
+                        VekProjectionCrvSur, VekIPGMGeoOperatorImpl>> {
+ public:
+  using VekProjectionCrvSurForwards::VekProjectionCrvSurForwards;
+
+  double GetMaxDistance() override { return To(&Op::GetMaxDistance); }
+  VekMapX* GetMapX() override { return To(&Op::GetMapX); }
+  void GetStartingPointsIndex(int& begin, int& end) override { To(&Op::GetStartingPointsIndex, begin, end); }
   void SetStartPoint(const VekSurParam& onSurface, const VekCrvParam& onCurve) override {
     To(&Op::SetStartPoint, onSurface, onCurve);
   }
