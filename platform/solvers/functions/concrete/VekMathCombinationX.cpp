@@ -1,7 +1,5 @@
 #include "VekMathCombinationX.h"
 
-#include <memory>
-
 #include "VekMathAttrScaleOption.h"
 #include "VekMathBernstein.h"
 #include "VekMathJets.h"
@@ -10,16 +8,12 @@ VekMathCombinationX::VekMathCombinationX(const VekMathFunctionX* f, double c, do
     : VekMathCombinationX(1, &f, &c, constant) {}
 
 VekMathCombinationX::VekMathCombinationX(int n, const VekMathFunctionX* const* f, const double* c, double constant)
-    : parts_(n, f), c_(c, n), constant_(constant) {
+    : VekMathCompositeFunction(n, f), c_(c, n), constant_(constant) {
   native_ = parts_.NativeOptions();
 }
 
 bool VekMathCombinationX::IsAKindOf(const char* name) const {
   return SameName(name, "VekMathCombinationX") || VekMathFunctionX::IsAKindOf(name);
-}
-
-int VekMathCombinationX::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
-  return parts_.Components(n, components);
 }
 
 void VekMathCombinationX::EvalJet(double t, int order, double* jet) const {
@@ -42,14 +36,6 @@ void VekMathCombinationX::EvalJet(const VekMathInterval& t, int order, VekMathIn
   }
 }
 
-VekMathFunctionX* VekMathCombinationX::Duplicate() const { return new VekMathCombinationX(*this); }
-
-VekMathFunctionX* VekMathCombinationX::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
-  auto copy = std::make_unique<VekMathCombinationX>(*this);
-  copy->parts_.OwnCopies(tolerance);
-  return copy.release();
-}
-
 bool VekMathCombinationX::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
   if (parts_.Size() == 0) {
     out.SetConstant(constant_);
@@ -63,10 +49,6 @@ bool VekMathCombinationX::GetBernstein(const VekMathInterval& interval, VekMathB
   }
   out.AddConstant(constant_);
   return true;
-}
-
-const VekTolerance& VekMathCombinationX::GetTolerance() const {
-  return parts_.Size() ? parts_[0].GetTolerance() : VekMathFunctionX::GetTolerance();
 }
 
 void VekMathCombinationX::GetScaleOption(VekMathAttrScaleOption& out) const {

@@ -1,7 +1,6 @@
 #include "VekMathCombinationXY.h"
 
 #include <algorithm>
-#include <memory>
 
 #include "VekMathAttrScaleOption.h"
 #include "VekMathBernsteinXY.h"
@@ -9,16 +8,12 @@
 #include "VekTolerance.h"
 
 VekMathCombinationXY::VekMathCombinationXY(int n, const VekMathFunctionXY* const* f, const double* c, double constant)
-    : parts_(n, f), c_(c, n), constant_(constant) {
+    : VekMathCompositeFunction(n, f), c_(c, n), constant_(constant) {
   native_ = parts_.NativeOptions();
 }
 
 bool VekMathCombinationXY::IsAKindOf(const char* name) const {
   return SameName(name, "VekMathCombinationXY") || VekMathFunctionXY::IsAKindOf(name);
-}
-
-int VekMathCombinationXY::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
-  return parts_.Components(n, components);
 }
 
 void VekMathCombinationXY::EvalJet(double x, double y, int order, double* jet) const {
@@ -63,14 +58,6 @@ void VekMathCombinationXY::EvalGrid(int nx, const double* x, int ny, const doubl
   }
 }
 
-VekMathFunctionXY* VekMathCombinationXY::Duplicate() const { return new VekMathCombinationXY(*this); }
-
-VekMathFunctionXY* VekMathCombinationXY::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
-  auto copy = std::make_unique<VekMathCombinationXY>(*this);
-  copy->parts_.OwnCopies(tolerance);
-  return copy.release();
-}
-
 bool VekMathCombinationXY::GetBernstein(const VekMathInterval2D& box, VekMathBernsteinXY& out) const {
   if (parts_.Size() == 0) {
     out.SetConstant(constant_);
@@ -84,10 +71,6 @@ bool VekMathCombinationXY::GetBernstein(const VekMathInterval2D& box, VekMathBer
   }
   out.AddConstant(constant_);
   return true;
-}
-
-const VekTolerance& VekMathCombinationXY::GetTolerance() const {
-  return parts_.Size() ? parts_[0].GetTolerance() : VekMathFunctionXY::GetTolerance();
 }
 
 void VekMathCombinationXY::GetScaleOption(VekMathAttrScaleOption& out) const {

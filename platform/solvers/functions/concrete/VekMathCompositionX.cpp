@@ -1,23 +1,18 @@
 #include "VekMathCompositionX.h"
 
 #include <algorithm>
-#include <memory>
 
 #include "VekMathBernstein.h"
 #include "VekMathJets.h"
 #include "VekMathPolynomX.h"
 
 VekMathCompositionX::VekMathCompositionX(const VekMathFunctionX* outer, const VekMathFunctionX* inner, bool owned)
-    : parts_({outer, inner}, owned) {
+    : VekMathCompositeFunction({outer, inner}, owned) {
   native_ = parts_.NativeOptions();
 }
 
 bool VekMathCompositionX::IsAKindOf(const char* name) const {
   return SameName(name, "VekMathCompositionX") || VekMathFunctionX::IsAKindOf(name);
-}
-
-int VekMathCompositionX::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
-  return parts_.Components(n, components);
 }
 
 void VekMathCompositionX::EvalJet(double t, int order, double* jet) const {
@@ -32,14 +27,6 @@ void VekMathCompositionX::EvalJet(const VekMathInterval& t, int order, VekMathIn
   VekMathJet::Of(parts_[1], t, order, inner);
   VekMathJet::Of(parts_[0], inner[0], order, outer);
   VekMathJet::Chain(outer, inner, order, jet);
-}
-
-VekMathFunctionX* VekMathCompositionX::Duplicate() const { return new VekMathCompositionX(*this); }
-
-VekMathFunctionX* VekMathCompositionX::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
-  auto copy = std::make_unique<VekMathCompositionX>(*this);
-  copy->parts_.OwnCopies(tolerance);
-  return copy.release();
 }
 
 bool VekMathCompositionX::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
@@ -73,5 +60,3 @@ bool VekMathCompositionX::GetBernstein(const VekMathInterval& interval, VekMathB
   }
   return true;
 }
-
-const VekTolerance& VekMathCompositionX::GetTolerance() const { return parts_[0].GetTolerance(); }

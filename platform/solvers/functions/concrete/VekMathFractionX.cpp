@@ -15,16 +15,12 @@ VekMathFractionX::VekMathFractionX(const VekMathFunctionX* num, const VekMathFun
 
 VekMathFractionX::VekMathFractionX(const VekMathFunctionX* num, const VekMathFunctionX* den,
                                    const VekTolerance& tolerance, bool owned)
-    : parts_({num, den}, owned), tolerance_(&tolerance) {
+    : VekMathCompositeFunction({num, den}, owned), tolerance_(&tolerance) {
   native_ = parts_.NativeOptions();
 }
 
 bool VekMathFractionX::IsAKindOf(const char* name) const {
   return SameName(name, "VekMathFractionX") || VekMathFunctionX::IsAKindOf(name);
-}
-
-int VekMathFractionX::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
-  return parts_.Components(n, components);
 }
 
 void VekMathFractionX::EvalJet(double t, int order, double* jet) const {
@@ -58,8 +54,6 @@ VekMathDiagnostic VekMathFractionX::Solve(const VekMathInterval& domain, VekMath
   }
   return diagnostic;
 }
-
-VekMathFunctionX* VekMathFractionX::Duplicate() const { return new VekMathFractionX(*this); }
 
 VekMathFunctionX* VekMathFractionX::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
   auto copy = std::make_unique<VekMathFractionX>(*this);

@@ -1,23 +1,19 @@
 #include "VekMathFractionXY.h"
 
 #include <cmath>
-#include <memory>
 
 #include "VekMathBernsteinXY.h"
 #include "VekMathConstants.h"
 #include "VekMathJets.h"
 #include "VekTolerance.h"
 
-VekMathFractionXY::VekMathFractionXY(const VekMathFunctionXY* num, const VekMathFunctionXY* den) : parts_({num, den}) {
+VekMathFractionXY::VekMathFractionXY(const VekMathFunctionXY* num, const VekMathFunctionXY* den)
+    : VekMathCompositeFunction({num, den}) {
   native_ = parts_.NativeOptions();
 }
 
 bool VekMathFractionXY::IsAKindOf(const char* name) const {
   return SameName(name, "VekMathFractionXY") || VekMathFunctionXY::IsAKindOf(name);
-}
-
-int VekMathFractionXY::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
-  return parts_.Components(n, components);
 }
 
 void VekMathFractionXY::EvalJet(double x, double y, int order, double* jet) const {
@@ -40,17 +36,7 @@ void VekMathFractionXY::EvalJet(const VekMathInterval& x, const VekMathInterval&
   VekMathJet::QuotientXY(n, d, reciprocal(d[0]), order, jet);
 }
 
-VekMathFunctionXY* VekMathFractionXY::Duplicate() const { return new VekMathFractionXY(*this); }
-
-VekMathFunctionXY* VekMathFractionXY::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
-  auto copy = std::make_unique<VekMathFractionXY>(*this);
-  copy->parts_.OwnCopies(tolerance);
-  return copy.release();
-}
-
 bool VekMathFractionXY::GetBernstein(const VekMathInterval2D& box, VekMathBernsteinXY& out) const {
   VekMathBernsteinXY den;
   return parts_[0].GetBernstein(box, out) && parts_[1].GetBernstein(box, den) && out.Divide(den);
 }
-
-const VekTolerance& VekMathFractionXY::GetTolerance() const { return parts_[0].GetTolerance(); }

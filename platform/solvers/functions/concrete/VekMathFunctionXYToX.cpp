@@ -17,16 +17,15 @@ constexpr int kAlong[2][4] = {{0, 2, 5, 9}, {0, 1, 3, 6}};
 
 VekMathFunctionXYToX::VekMathFunctionXYToX(const VekMathFunctionXY* f, double fixedValue, int fixedVariable,
                                            const VekTolerance& tolerance)
-    : parts_(1, &f), fixedValue_(fixedValue), fixedVariable_(fixedVariable ? 1 : 0), tolerance_(&tolerance) {
+    : VekMathCompositeFunction({f}),
+      fixedValue_(fixedValue),
+      fixedVariable_(fixedVariable ? 1 : 0),
+      tolerance_(&tolerance) {
   native_ = parts_.NativeOptions();
 }
 
 bool VekMathFunctionXYToX::IsAKindOf(const char* name) const {
   return SameName(name, "VekMathFunctionXYToX") || VekMathFunctionX::IsAKindOf(name);
-}
-
-int VekMathFunctionXYToX::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
-  return parts_.Components(n, components);
 }
 
 void VekMathFunctionXYToX::EvalJet(double t, int order, double* jet) const {
@@ -43,8 +42,6 @@ void VekMathFunctionXYToX::EvalJet(const VekMathInterval& t, int order, VekMathI
   for (int k = 0; k <= known; ++k) jet[k] = f[kAlong[fixedVariable_][k]];
   if (order > 2) jet[3] = VekMathFunctionX::EvalThirdDeriv(t);
 }
-
-VekMathFunctionX* VekMathFunctionXYToX::Duplicate() const { return new VekMathFunctionXYToX(*this); }
 
 VekMathFunctionX* VekMathFunctionXYToX::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
   auto copy = std::make_unique<VekMathFunctionXYToX>(*this);

@@ -1,7 +1,5 @@
 #include "VekMathScaleFunctionXY.h"
 
-#include <memory>
-
 #include "VekMathAttrScaleOption.h"
 #include "VekMathBernsteinXY.h"
 #include "VekMathInterval2D.h"
@@ -20,16 +18,12 @@ void Scale(double value, double variable, int order, T* jet) {
 }  // namespace
 
 VekMathScaleFunctionXY::VekMathScaleFunctionXY(const VekMathFunctionXY* f, double valueFactor, double variableFactor)
-    : parts_(1, &f), valueFactor_(valueFactor), variableFactor_(variableFactor) {
+    : VekMathCompositeFunction({f}), valueFactor_(valueFactor), variableFactor_(variableFactor) {
   native_ = parts_.NativeOptions();
 }
 
 bool VekMathScaleFunctionXY::IsAKindOf(const char* name) const {
   return SameName(name, "VekMathScaleFunctionXY") || VekMathFunctionXY::IsAKindOf(name);
-}
-
-int VekMathScaleFunctionXY::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
-  return parts_.Components(n, components);
 }
 
 void VekMathScaleFunctionXY::EvalJet(double x, double y, int order, double* jet) const {
@@ -43,14 +37,6 @@ void VekMathScaleFunctionXY::EvalJet(const VekMathInterval& x, const VekMathInte
   Scale(valueFactor_, variableFactor_, order, jet);
 }
 
-VekMathFunctionXY* VekMathScaleFunctionXY::Duplicate() const { return new VekMathScaleFunctionXY(*this); }
-
-VekMathFunctionXY* VekMathScaleFunctionXY::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
-  auto copy = std::make_unique<VekMathScaleFunctionXY>(*this);
-  copy->parts_.OwnCopies(tolerance);
-  return copy.release();
-}
-
 bool VekMathScaleFunctionXY::GetBernstein(const VekMathInterval2D& box, VekMathBernsteinXY& out) const {
   const auto scaled = [this](const VekMathInterval& x) {
     return VekMathInterval(variableFactor_ * x.GetMin(), variableFactor_ * x.GetMax());
@@ -61,7 +47,5 @@ bool VekMathScaleFunctionXY::GetBernstein(const VekMathInterval2D& box, VekMathB
   out.Scale(valueFactor_);
   return true;
 }
-
-const VekTolerance& VekMathScaleFunctionXY::GetTolerance() const { return parts_[0].GetTolerance(); }
 
 void VekMathScaleFunctionXY::GetScaleOption(VekMathAttrScaleOption& out) const { parts_[0].GetScaleOption(out); }

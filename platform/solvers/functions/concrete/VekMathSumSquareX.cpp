@@ -1,21 +1,15 @@
 #include "VekMathSumSquareX.h"
 
-#include <memory>
-
 #include "VekMathAttrScaleOption.h"
 #include "VekMathBernstein.h"
 #include "VekMathJets.h"
 
-VekMathSumSquareX::VekMathSumSquareX(int n, const VekMathFunctionX* const* f) : parts_(n, f) {
+VekMathSumSquareX::VekMathSumSquareX(int n, const VekMathFunctionX* const* f) : VekMathCompositeFunction(n, f) {
   native_ = parts_.NativeOptions();
 }
 
 bool VekMathSumSquareX::IsAKindOf(const char* name) const {
   return SameName(name, "VekMathSumSquareX") || VekMathFunctionX::IsAKindOf(name);
-}
-
-int VekMathSumSquareX::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
-  return parts_.Components(n, components);
 }
 
 void VekMathSumSquareX::EvalJet(double t, int order, double* jet) const {
@@ -36,14 +30,6 @@ void VekMathSumSquareX::EvalJet(const VekMathInterval& t, int order, VekMathInte
   }
 }
 
-VekMathFunctionX* VekMathSumSquareX::Duplicate() const { return new VekMathSumSquareX(*this); }
-
-VekMathFunctionX* VekMathSumSquareX::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
-  auto copy = std::make_unique<VekMathSumSquareX>(*this);
-  copy->parts_.OwnCopies(tolerance);
-  return copy.release();
-}
-
 bool VekMathSumSquareX::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
   if (parts_.Size() == 0) {
     out.SetConstant(0.0);
@@ -55,10 +41,6 @@ bool VekMathSumSquareX::GetBernstein(const VekMathInterval& interval, VekMathBer
     if (!parts_[i].GetBernstein(interval, part) || !part.Square() || !out.Add(part)) return false;
   }
   return true;
-}
-
-const VekTolerance& VekMathSumSquareX::GetTolerance() const {
-  return parts_.Size() ? parts_[0].GetTolerance() : VekMathFunctionX::GetTolerance();
 }
 
 void VekMathSumSquareX::GetScaleOption(VekMathAttrScaleOption& out) const {
