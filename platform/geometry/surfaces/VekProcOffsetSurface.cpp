@@ -384,6 +384,63 @@ VekJet3<VekBall, N> UnitOf(VekJet3<VekBall, N> vector, const Reach& reach) {
   return unit;
 }
 
+// Whether the values lie on both sides of a pole.
+bool IsAcross(const Pole& pole, const VekMathInterval& values) {
+  return std::min(pole.at - values.GetMin(), values.GetMax() - pole.at) >
+         std::clamp(pole.width, 1e-9 * values.Length(), 0.1 * values.Length());
+}
+
+// The unit normal on a pole or beside it, from the cross product of the tangents. There the product is 0, or small, and
+// differs much for its size.
+template <int N>
+VekJet3<VekBall, N> GetNormalBesidePole(const VekSurface& base, const Pole& pole, int i, int j,
+                                        const VekMathInterval& u, const VekMathInterval& v,
+                                        const VekJet3<VekBall, N>& cross, const Reach& reach) {
+  const bool isInV = pole.isInV;
+  const double at = pole.at;
+  const VekMathInterval& across = isInV ? v : u;
+  // Su x Sv = (v - v0) G, and G is a mean of the derivative by v between the border and the place: its coefficients
+  // lie in the images of the next ones of Su x Sv from the border on. With a square of v - v0, of the second next.
+  const auto extend = [&](const VekMathInterval& x, bool isAcross) {
+    return isAcross ? VekMathInterval(std::min(x.GetMin(), at), std::max(x.GetMax(), at)) : x;
+  };
+  VekMathInterval beyond[3 * VekJetSize(5)];
+  std::fill(beyond, beyond + 3 * VekJetSize(5), VekMathInterval());
+  base.EvalJet(i, j, extend(u, !isInV), extend(v, isInV), N + 1 + pole.order, beyond);
+  constexpr int kWidest = std::min(N + 3, 5);
+  const VekJet3<VekMathInterval, kWidest> wider(beyond);
+  const VekJet3<VekMathInterval, kWidest - 1> full = wider.DerivU().Cross(wider.DerivV());
+  // In the middle G is the quotient itself. On the pole that is rounding, and G is the next derivative.
+  const double height = across.Middle() - at;
+  const bool isOnPole = std::fabs(height) <= std::max(pole.width, 1e-12 * std::fabs(at));
+  double further[3 * VekJetSize(5)] = {};
+  if (isOnPole) base.EvalJet(i, j, u.Middle(), v.Middle(), std::min(N + 1 + pole.order, kWidest), further);
+  const VekJet3<double, kWidest> onPole(further);
+  const VekJet3<double, kWidest - 1> crossOnPole = onPole.DerivU().Cross(onPole.DerivV());
+  VekJet<double, N> quotient(0);
+  double power = 1 / (pole.order == 1 ? height : height * height);
+  for (int n = 0; n <= N; ++n, power /= -height)
+    quotient.c[isInV ? VekJetIndex(0, n) : VekJetIndex(n, 0)] = pole.order == 1 ? power : (n + 1) * power;
+  VekJet3<VekBall, N> rest;
+  for (int c = 0; c < 3; ++c) {
+    VekJet<double, N> crossInMiddle;
+    for (int k = 0; k < VekJetSize(N); ++k) crossInMiddle.c[k] = cross.x[c].c[k].middle;
+    const VekJet<double, N> restInMiddle = crossInMiddle * quotient;
+    for (int n = 0; n <= N; ++n)
+      for (int b = 0; b <= n; ++b) {
+        const int k = VekJetIndex(n - b, b),
+                  next = isInV ? VekJetIndex(n - b, b + pole.order) : VekJetIndex(n - b + pole.order, b);
+        const VekMathInterval& range = full.x[c].c[next];
+        const double inRange = isOnPole ? crossOnPole.x[c].c[next] : restInMiddle.c[k];  // but for rounding
+        rest.x[c].c[k] =
+            VekBall(inRange >= range.GetMin() && inRange <= range.GetMax() ? inRange : range.Middle(), range);
+      }
+  }
+  VekJet3<VekBall, N> normal = UnitOf(rest, reach);
+  if (pole.order == 1 && (isOnPole ? pole.isHigh : height < 0)) normal = normal * -1.0;
+  return normal;
+}
+
 }  // namespace
 
 void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order,
@@ -426,13 +483,9 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
           VekMathVector(tangent.x[0].c[0].middle, tangent.x[1].c[0].middle, tangent.x[2].c[0].middle).SquareNorm());
     const bool isClear = square.reach < 0.8 * square.middle && square.middle > 1e-16 * longest * longest;
     const std::optional<Pole> pole = isClear ? std::nullopt : FindPole(*this, i, j, u, v);
-    const bool isInV = pole && pole->isInV;
-    const double at = pole ? pole->at : 0;
-    const VekMathInterval& across = isInV ? v : u;
     if (!pole) {
       normal = UnitOf(cross, reach);
-    } else if (pole->order == 1 && std::min(at - across.GetMin(), across.GetMax() - at) >
-                                       std::clamp(pole->width, 1e-9 * across.Length(), 0.1 * across.Length())) {
+    } else if (pole->order == 1 && IsAcross(*pole, pole->isInV ? v : u)) {
       // Beyond the pole the base goes on with its other side up.
       for (VekJet<VekBall, N>& x : normal.x) std::fill(x.c, x.c + VekJetSize(N), VekBall(0, VekMathInfinite));
     } else if (const int known = 4 - pole->order; N > known) {  // there the base would have to give one order more
@@ -441,45 +494,7 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
                 VekMathInterval(-VekMathInfinite, VekMathInfinite));
       return;
     } else {
-      // Su x Sv = (v - v0) G, and G is a mean of the derivative by v between the border and the place: its coefficients
-      // lie in the images of the next ones of Su x Sv from the border on. With a square of v - v0, of the second next.
-      const auto extend = [&](const VekMathInterval& x, bool isAcross) {
-        return isAcross ? VekMathInterval(std::min(x.GetMin(), at), std::max(x.GetMax(), at)) : x;
-      };
-      VekMathInterval beyond[3 * VekJetSize(5)];
-      std::fill(beyond, beyond + 3 * VekJetSize(5), VekMathInterval());
-      base_->EvalJet(i, j, extend(u, !isInV), extend(v, isInV), N + 1 + pole->order, beyond);
-      constexpr int kWidest = std::min(N + 3, 5);
-      const VekJet3<VekMathInterval, kWidest> wider(beyond);
-      const VekJet3<VekMathInterval, kWidest - 1> full = wider.DerivU().Cross(wider.DerivV());
-      // In the middle G is the quotient itself. On the pole that is rounding, and G is the next derivative.
-      const double height = across.Middle() - at;
-      const bool isOnPole = std::fabs(height) <= std::max(pole->width, 1e-12 * std::fabs(at));
-      double further[3 * VekJetSize(5)] = {};
-      if (isOnPole) base_->EvalJet(i, j, u.Middle(), v.Middle(), std::min(N + 1 + pole->order, kWidest), further);
-      const VekJet3<double, kWidest> onPole(further);
-      const VekJet3<double, kWidest - 1> crossOnPole = onPole.DerivU().Cross(onPole.DerivV());
-      VekJet<double, N> quotient(0);
-      double power = 1 / (pole->order == 1 ? height : height * height);
-      for (int n = 0; n <= N; ++n, power /= -height)
-        quotient.c[isInV ? VekJetIndex(0, n) : VekJetIndex(n, 0)] = pole->order == 1 ? power : (n + 1) * power;
-      VekJet3<VekBall, N> rest;
-      for (int c = 0; c < 3; ++c) {
-        VekJet<double, N> crossInMiddle;
-        for (int k = 0; k < VekJetSize(N); ++k) crossInMiddle.c[k] = cross.x[c].c[k].middle;
-        const VekJet<double, N> restInMiddle = crossInMiddle * quotient;
-        for (int n = 0; n <= N; ++n)
-          for (int b = 0; b <= n; ++b) {
-            const int k = VekJetIndex(n - b, b),
-                      next = isInV ? VekJetIndex(n - b, b + pole->order) : VekJetIndex(n - b + pole->order, b);
-            const VekMathInterval& range = full.x[c].c[next];
-            const double inRange = isOnPole ? crossOnPole.x[c].c[next] : restInMiddle.c[k];  // but for rounding
-            rest.x[c].c[k] =
-                VekBall(inRange >= range.GetMin() && inRange <= range.GetMax() ? inRange : range.Middle(), range);
-          }
-      }
-      normal = UnitOf(rest, reach);
-      if (pole->order == 1 && (isOnPole ? pole->isHigh : height < 0)) normal = normal * -1.0;
+      normal = GetNormalBesidePole(*base_, *pole, i, j, u, v, cross, reach);
     }
     for (int k = 0; k < VekJetSize(N); ++k)
       for (int c = 0; c < 3; ++c) {
