@@ -89,6 +89,35 @@ double VekCrvSurFollower::GetLineBefore(int k, const int patch[2]) const {
   return k == 0 ? limits.GetLow().GetParamU() : limits.GetLow().GetParamV();
 }
 
+namespace {
+
+// How far a foot moves with the forces along the tangents of the surface. What is held does not move.
+struct FootStep {
+  double bend[3];  // half the second derivatives of the squared distance: uu, uv, vv
+  bool isHeld[2] = {false, false};
+
+  // Far from a minimum, steps by the tangents alone lead there.
+  void KeepSteady(const double metric[3]) {
+    if (!(bend[0] > 0.2 * metric[0] && bend[2] > 0.2 * metric[2] &&
+          bend[0] * bend[2] - bend[1] * bend[1] > 0.05 * (metric[0] * metric[2] - metric[1] * metric[1])))
+      std::copy(metric, metric + 3, bend);
+  }
+  void Solve(double x, double y, double out[2]) const {
+    out[0] = out[1] = 0;
+    const double determinant = bend[0] * bend[2] - bend[1] * bend[1];
+    if (isHeld[0] && isHeld[1]) return;
+    if (isHeld[0] || isHeld[1]) {
+      const int free = isHeld[0] ? 1 : 0;
+      if (bend[2 * free] > 0) out[free] = (free ? y : x) / bend[2 * free];
+    } else if (determinant > 0) {
+      out[0] = (x * bend[2] - y * bend[1]) / determinant;
+      out[1] = (y * bend[0] - x * bend[1]) / determinant;
+    }
+  }
+};
+
+}  // namespace
+
 bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
   double rows[6];
   curve_->EvalLocal(node.arc, node.local, VekEvalUpToFirst, rows);
@@ -108,28 +137,13 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     const VekMathVector gap = p - s.p;
     const double metric[3] = {s.su * s.su, s.su * s.sv, s.sv * s.sv};
     const double pull[2] = {gap * s.su, gap * s.sv};
-    double bend[3] = {metric[0] - gap * s.suu, metric[1] - gap * s.suv, metric[2] - gap * s.svv};
-    const double area = metric[0] * metric[2] - metric[1] * metric[1];
-    if (!(bend[0] > 0.2 * metric[0] && bend[2] > 0.2 * metric[2] &&
-          bend[0] * bend[2] - bend[1] * bend[1] > 0.05 * area))
-      std::copy(metric, metric + 3, bend);
-    bool isHeld[2];
+    FootStep foot{{metric[0] - gap * s.suu, metric[1] - gap * s.suv, metric[2] - gap * s.svv}};
+    foot.KeepSteady(metric);
+    bool* const isHeld = foot.isHeld;
     for (int k = 0; k < 2; ++k)
       isHeld[k] = k == heldByFold || (node.uv[k] <= low[k] && pull[k] <= 0) || (node.uv[k] >= high[k] && pull[k] >= 0);
-    const auto solve = [&](double x, double y, double out[2]) {
-      out[0] = out[1] = 0;
-      const double determinant = bend[0] * bend[2] - bend[1] * bend[1];
-      if (isHeld[0] && isHeld[1]) return;
-      if (isHeld[0] || isHeld[1]) {
-        const int free = isHeld[0] ? 1 : 0;
-        if (bend[2 * free] > 0) out[free] = (free ? y : x) / bend[2 * free];
-      } else if (determinant > 0) {
-        out[0] = (x * bend[2] - y * bend[1]) / determinant;
-        out[1] = (y * bend[0] - x * bend[1]) / determinant;
-      }
-    };
     double step[2];
-    solve(pull[0], pull[1], step);
+    foot.Solve(pull[0], pull[1], step);
     node.size[0] = std::sqrt(metric[0]), node.size[1] = std::sqrt(metric[2]);
     const double move = std::fabs(step[0]) * node.size[0] + std::fabs(step[1]) * node.size[1];
     const bool isDone = move <= 2 * noise_ || (pass > 5 && move <= 100 * noise_ && move >= 0.5 * former);
@@ -184,9 +198,9 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     // A foot that just reaches a border has the speed with which the curve passes it.
     constexpr double kOnBorder = 0.01;  // tolerances beside the surface
     if (node.beside <= kOnBorder * tolerance_) isHeld[0] = isHeld[1] = false;
-    solve(along * s.su, along * s.sv, node.slope);
+    foot.Solve(along * s.su, along * s.sv, node.slope);
     isHeld[0] = heldByFold == 0, isHeld[1] = heldByFold == 1;
-    solve(along * s.su, along * s.sv, node.freeSlope);
+    foot.Solve(along * s.su, along * s.sv, node.freeSlope);
     return true;
   }
   return false;
