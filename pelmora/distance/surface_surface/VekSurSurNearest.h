@@ -50,6 +50,7 @@ class VekSurSurNearest {
                                           long mostCells);
 
  private:
+  static constexpr long kMaxVisits = 1000000;  // of pairs of cells, which become countless; those of blocks do not
   struct Pair {
     double bound;  // no place in it costs less
     int pieces[2];
