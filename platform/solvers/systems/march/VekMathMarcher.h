@@ -19,6 +19,11 @@ class VekMathMarcher {
   class LengthSystem;
 
  private:
+  // A correction, as a part of the step, that leaves no room for another branch.
+  static constexpr double kForetold = 2e-3;
+  static constexpr double kMaxCorrection = 0.3;  // of the step
+  // The sine with a border below which a later step decides whether it is crossed.
+  static constexpr double kRealCrossing = 1e-4;
   static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
   struct Node {
