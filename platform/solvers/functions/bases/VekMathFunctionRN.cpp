@@ -4,22 +4,13 @@
 #include <cmath>
 
 #include "VekMathCompositionRN.h"
+#include "VekMathDifferences.h"
 #include "VekMathInterval.h"
 #include "VekMathMinimizerRN.h"
 #include "VekMathSmallArray.h"
 #include "VekTolerance.h"
 
-namespace {
-
-constexpr double kValueStep = 1e-3, kDerivativeStep = 1e-4;
-
-template <class G>
-double Difference(const G& g, double h) {  // g'(0)
-  const double wide = (g(h) - g(-h)) / (2.0 * h), narrow = (g(0.5 * h) - g(-0.5 * h)) / h;
-  return narrow + (narrow - wide) / 3.0;
-}
-
-}  // namespace
+using namespace VekMathDifferences;
 
 VekMathFunctionRN::VekMathFunctionRN(int nbVariables, VekSoftwareConfiguration* config, const VekTolerance* tolerance)
     : _NbVariables(nbVariables), _Config(config), _TolObject(tolerance ? tolerance : &VekGetDefaultTolerance()) {}
@@ -45,22 +36,19 @@ void VekMathFunctionRN::Eval(const double* x, int options, double* f, double* gr
 double VekMathFunctionRN::EvalFirstDeriv(const int& i, const double* x) const {
   VekMathSmallArray<double, 8> p(x, _NbVariables);
   const auto along = [&](double d) { return p[i] = x[i] + d, Eval(p.Data()); };
-  return Difference(along, kValueStep * std::max(_TolObject->Scale(), std::fabs(x[i])));
+  return First(along, 0, kValueStep * std::max(_TolObject->Scale(), std::fabs(x[i])));
 }
 
 double VekMathFunctionRN::EvalSecondDeriv(const int& i, const int& j, const double* x) const {
   VekMathSmallArray<double, 8> p(x, _NbVariables);
   const double size = std::max(_TolObject->Scale(), std::fabs(x[j]));
   if (VekMathNativeOptions(*this) & 2)
-    return Difference([&](double d) { return p[j] = x[j] + d, EvalFirstDeriv(i, p.Data()); }, kDerivativeStep * size);
+    return First([&](double d) { return p[j] = x[j] + d, EvalFirstDeriv(i, p.Data()); }, 0, kDerivativeStep * size);
   if (i != j)
-    return Difference([&](double d) { return p[j] = x[j] + d, VekMathFunctionRN::EvalFirstDeriv(i, p.Data()); },
-                      10.0 * kValueStep * size);
+    return First([&](double d) { return p[j] = x[j] + d, VekMathFunctionRN::EvalFirstDeriv(i, p.Data()); }, 0,
+                 10.0 * kValueStep * size);
   const auto along = [&](double d) { return p[i] = x[i] + d, Eval(p.Data()); };
-  const double h = kValueStep * size, middle = Eval(x);
-  const double wide = (along(h) - 2.0 * middle + along(-h)) / (h * h);
-  const double narrow = (along(0.5 * h) - 2.0 * middle + along(-0.5 * h)) / (0.25 * h * h);
-  return narrow + (narrow - wide) / 3.0;
+  return Second(along, 0, kValueStep * size);
 }
 
 VekMathInterval VekMathFunctionRN::Eval(const VekMathIntervalND&) const { return VekMathInterval(); }

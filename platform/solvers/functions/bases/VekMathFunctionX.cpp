@@ -9,35 +9,15 @@
 #include "VekMathBernsteinKernel.h"
 #include "VekMathCompositionX.h"
 #include "VekMathDerivativeX.h"
+#include "VekMathDifferences.h"
 #include "VekMathEngineX.h"
 #include "VekMathIntegrationFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekTolerance.h"
 
+using namespace VekMathDifferences;
+
 namespace {
-
-// Differences take one step of extrapolation, so their error is of the fourth order: the steps balance it with
-// rounding.
-constexpr double kValueStep = 1e-3, kDerivativeStep = 1e-4, kThirdStep = 1e-2;
-
-double Step(const VekMathFunctionX& f, double t, double relative) {
-  double unit = 1.0;
-  if (const VekTolerance& tolerance = f.GetTolerance(); tolerance.IsScaleNeeded()) {
-    VekMathAttrScaleOption option(1, 1);
-    f.GetScaleOption(option);
-    unit = std::pow(tolerance.Scale(), option.GetCoordPowerScaleX(0));
-  }
-  // It grows slower than t does: a crank, or a spring, turns as often far from 0.
-  const double step = relative * std::sqrt(unit * std::max(unit, std::fabs(t)));
-  volatile const double moved = t + step;  // the step that the variable can really take
-  return moved - t;
-}
-
-template <class G>
-double FirstDifference(const G& g, double t, double h) {
-  const double wide = (g(t + h) - g(t - h)) / (2.0 * h), narrow = (g(t + 0.5 * h) - g(t - 0.5 * h)) / h;
-  return narrow + (narrow - wide) / 3.0;
-}
 
 // The range of nine samples' interpolation, with a tenth of its width added: a fair estimate, no proof.
 template <class G>
@@ -93,7 +73,7 @@ void VekMathFunctionX::Eval(const VekMathInterval& t, int options, VekMathInterv
 }
 
 double VekMathFunctionX::EvalFirstDeriv(const double& t) const {
-  return FirstDifference([this](double x) { return Eval(x); }, t, Step(*this, t, kValueStep));
+  return First([this](double x) { return Eval(x); }, t, Step(*this, t, kValueStep));
 }
 
 VekMathInterval VekMathFunctionX::EvalFirstDeriv(const VekMathInterval& t) const {
@@ -102,11 +82,8 @@ VekMathInterval VekMathFunctionX::EvalFirstDeriv(const VekMathInterval& t) const
 
 double VekMathFunctionX::EvalSecondDeriv(const double& t) const {
   if (VekMathNativeOptions(*this) & 2)
-    return FirstDifference([this](double x) { return EvalFirstDeriv(x); }, t, Step(*this, t, kDerivativeStep));
-  const double h = Step(*this, t, kValueStep), middle = Eval(t);
-  const double wide = (Eval(t + h) - 2.0 * middle + Eval(t - h)) / (h * h);
-  const double narrow = (Eval(t + 0.5 * h) - 2.0 * middle + Eval(t - 0.5 * h)) / (0.25 * h * h);
-  return narrow + (narrow - wide) / 3.0;
+    return First([this](double x) { return EvalFirstDeriv(x); }, t, Step(*this, t, kDerivativeStep));
+  return Second([this](double x) { return Eval(x); }, t, Step(*this, t, kValueStep));
 }
 
 VekMathInterval VekMathFunctionX::EvalSecondDeriv(const VekMathInterval& t) const {
@@ -115,21 +92,9 @@ VekMathInterval VekMathFunctionX::EvalSecondDeriv(const VekMathInterval& t) cons
 
 double VekMathFunctionX::EvalThirdDeriv(const double& t) const {
   const int native = VekMathNativeOptions(*this);
-  if (native & 4)
-    return FirstDifference([this](double x) { return EvalSecondDeriv(x); }, t, Step(*this, t, kDerivativeStep));
-  if (native & 2) {
-    const double h = Step(*this, t, kValueStep), middle = EvalFirstDeriv(t);
-    const double wide = (EvalFirstDeriv(t + h) - 2.0 * middle + EvalFirstDeriv(t - h)) / (h * h);
-    const double narrow = (EvalFirstDeriv(t + 0.5 * h) - 2.0 * middle + EvalFirstDeriv(t - 0.5 * h)) / (0.25 * h * h);
-    return narrow + (narrow - wide) / 3.0;
-  }
-  const double h = Step(*this, t, kThirdStep);
-  const auto third = [this, t](double step) {
-    return (Eval(t + 2.0 * step) - 2.0 * Eval(t + step) + 2.0 * Eval(t - step) - Eval(t - 2.0 * step)) /
-           (2.0 * step * step * step);
-  };
-  const double wide = third(h), narrow = third(0.5 * h);
-  return narrow + (narrow - wide) / 3.0;
+  if (native & 4) return First([this](double x) { return EvalSecondDeriv(x); }, t, Step(*this, t, kDerivativeStep));
+  if (native & 2) return Second([this](double x) { return EvalFirstDeriv(x); }, t, Step(*this, t, kValueStep));
+  return Third([this](double x) { return Eval(x); }, t, Step(*this, t, kThirdStep));
 }
 
 VekMathInterval VekMathFunctionX::EvalThirdDeriv(const VekMathInterval& t) const {

@@ -6,6 +6,7 @@
 #include "VekMathAttrScaleOption.h"
 #include "VekMathBernsteinXY.h"
 #include "VekMathCompositionXYToX.h"
+#include "VekMathDifferences.h"
 #include "VekMathInterval2D.h"
 #include "VekMathMinimizerXY.h"
 #include "VekMathSmallArray.h"
@@ -13,43 +14,9 @@
 
 int _VekNewThirdDeriv = 0x100000;
 
+using namespace VekMathDifferences;
+
 namespace {
-
-constexpr double kValueStep = 1e-3, kDerivativeStep = 1e-4, kThirdStep = 1e-2;
-
-double Step(const VekMathFunctionXY& f, double t, double relative) {
-  double unit = 1.0;
-  if (const VekTolerance& tolerance = f.GetTolerance(); tolerance.IsScaleNeeded()) {
-    VekMathAttrScaleOption option(1, 1);
-    f.GetScaleOption(option);
-    unit = std::pow(tolerance.Scale(), option.GetCoordPowerScaleX(0));
-  }
-  // It grows slower than t does: a crank, or a spring, turns as often far from 0.
-  const double step = relative * std::sqrt(unit * std::max(unit, std::fabs(t)));
-  volatile const double moved = t + step;
-  return moved - t;
-}
-
-// g'(t), g''(t) and g'''(t) by central differences with one step of extrapolation.
-template <class G>
-double First(const G& g, double t, double h) {
-  const double wide = (g(t + h) - g(t - h)) / (2.0 * h), narrow = (g(t + 0.5 * h) - g(t - 0.5 * h)) / h;
-  return narrow + (narrow - wide) / 3.0;
-}
-template <class G>
-double Second(const G& g, double t, double h) {
-  const double middle = g(t), wide = (g(t + h) - 2.0 * middle + g(t - h)) / (h * h);
-  const double narrow = (g(t + 0.5 * h) - 2.0 * middle + g(t - 0.5 * h)) / (0.25 * h * h);
-  return narrow + (narrow - wide) / 3.0;
-}
-template <class G>
-double Third(const G& g, double t, double h) {
-  const auto at = [&g, t](double s) {
-    return (g(t + 2.0 * s) - 2.0 * g(t + s) + 2.0 * g(t - s) - g(t - 2.0 * s)) / (2.0 * s * s * s);
-  };
-  const double wide = at(h), narrow = at(0.5 * h);
-  return narrow + (narrow - wide) / 3.0;
-}
 
 // A fair estimate from a grid of 5 x 5 values, no enclosure.
 template <class G>
