@@ -390,47 +390,42 @@ double VekMathInterpol::GetSquare3DDistance(const VekMathSetOfPointsND& points, 
   return GetSquare3DDistance(points[i], points[j], a, b, 0, 0);
 }
 
-double VekMathInterpol::GetSquare3DDistance1(const double* x1, const double* x2, double*& cache1, double*& cache2,
-                                             unsigned char keep1, unsigned char keep2) {
-  double at[2][3];
-  const double* const x[2] = {x1, x2};
-  double** const caches[2] = {&cache1, &cache2};
-  const unsigned char keep[2] = {keep1, keep2};
+// The largest squared distance of the points that `find` gives for two places. Those of a place may be known, or be
+// kept.
+template <int kCoordinates, class Find>
+static double GetSquareOfCached(const double* const (&&x)[2], double** const (&&caches)[2],
+                                const unsigned char (&&keep)[2], const Find& find) {
+  double at[2][kCoordinates];
   for (int i = 0; i < 2; ++i) {
     if (*caches[i]) {
-      std::copy_n(*caches[i], 3, at[i]);
+      std::copy_n(*caches[i], kCoordinates, at[i]);
       continue;
     }
-    VekMathPoint P;
-    Get3DPosition(x[i], P);
-    P.GetCoord(at[i][0], at[i][1], at[i][2]);
-    if (keep[i]) std::copy_n(at[i], 3, *caches[i] = new double[3]);
+    find(x[i], at[i]);
+    if (keep[i]) std::copy_n(at[i], kCoordinates, *caches[i] = new double[kCoordinates]);
   }
-  double square = 0;
-  for (int k = 0; k < 3; ++k) square += (at[0][k] - at[1][k]) * (at[0][k] - at[1][k]);
-  return square;
+  double squares[2] = {0, 0};
+  for (int k = 0; k < kCoordinates; ++k) squares[k / 3] += (at[0][k] - at[1][k]) * (at[0][k] - at[1][k]);
+  return std::max(squares[0], squares[1]);
+}
+
+double VekMathInterpol::GetSquare3DDistance1(const double* x1, const double* x2, double*& cache1, double*& cache2,
+                                             unsigned char keep1, unsigned char keep2) {
+  return GetSquareOfCached<3>({x1, x2}, {&cache1, &cache2}, {keep1, keep2}, [this](const double* x, double* at) {
+    VekMathPoint P;
+    Get3DPosition(x, P);
+    P.GetCoord(at[0], at[1], at[2]);
+  });
 }
 
 double VekMathInterpol::GetSquare3DDistance2(const double* x1, const double* x2, double*& cache1, double*& cache2,
                                              unsigned char keep1, unsigned char keep2) {
-  double at[2][6];
-  const double* const x[2] = {x1, x2};
-  double** const caches[2] = {&cache1, &cache2};
-  const unsigned char keep[2] = {keep1, keep2};
-  for (int i = 0; i < 2; ++i) {
-    if (*caches[i]) {
-      std::copy_n(*caches[i], 6, at[i]);
-      continue;
-    }
+  return GetSquareOfCached<6>({x1, x2}, {&cache1, &cache2}, {keep1, keep2}, [this](const double* x, double* at) {
     VekMathPoint P, Q;
-    Get3DPosition(x[i], P, Q);
-    P.GetCoord(at[i][0], at[i][1], at[i][2]);
-    Q.GetCoord(at[i][3], at[i][4], at[i][5]);
-    if (keep[i]) std::copy_n(at[i], 6, *caches[i] = new double[6]);
-  }
-  double squares[2] = {0, 0};
-  for (int k = 0; k < 6; ++k) squares[k / 3] += (at[0][k] - at[1][k]) * (at[0][k] - at[1][k]);
-  return std::max(squares[0], squares[1]);
+    Get3DPosition(x, P, Q);
+    P.GetCoord(at[0], at[1], at[2]);
+    Q.GetCoord(at[3], at[4], at[5]);
+  });
 }
 
 double VekMathInterpol::Compute3DCosAngle(const double* x1, const double* x2, const double* d1, const double* d2) {
