@@ -25,12 +25,6 @@ constexpr double kFlat = 0.15;  // a piece bends by less than this part of its s
 // pipe has some twenty straight pieces and takes 1,200 of them.
 constexpr long kMaxVisits = 1000000, kVisitsOfPiece = 200;
 
-double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVector*> terms) {
-  double sum = 0;
-  for (const VekMathVector* term : terms) sum += std::fabs(direction * *term);
-  return sum;
-}
-
 // By how much the tangent can differ from that in the middle.
 double GetBend(const VekCurvePieces::Cell& cell) { return 2 * cell.b.Norm() + 3 * cell.d.Norm() + cell.restOfSlope; }
 
@@ -56,21 +50,6 @@ VekCrvSurNearest::VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& li
   isClosed_ = VekGoesOnOverEnds(curve, limits);
 }
 
-VekPieceExtent VekCrvSurNearest::GetExtentOfCurve(int index, const VekMathVector& direction) const {
-  if (index >= 0) {
-    const VekCurvePieces::Cell& cell = curvePieces_.GetCell(index);
-    const double b = 0.5 * (direction * cell.b);  // times a square
-    return {direction * (cell.c - VekMathPoint()) + b,
-            Sum(direction, {&cell.a, &cell.d}) + std::fabs(b) + cell.rest * direction.Norm()};
-  }
-  const VekCurvePieces::Hull& hull = curvePieces_.GetBlock(index).hull;
-  VekPieceExtent extent{0, 0};
-  for (int c = 0; c < 3; ++c)
-    extent.middle += hull.middle[c] * direction[c],
-        extent.reach += direction[c] == 0 ? 0 : hull.half[c] * std::fabs(direction[c]);
-  return extent;
-}
-
 VekPieceExtent VekCrvSurNearest::GetExtentOfSurface(int index, const VekMathVector& direction) const {
   return VekGetExtent(surfacePieces_, index, direction, size_);
 }
@@ -81,7 +60,7 @@ double VekCrvSurNearest::GetBound(int curve, int surface, double reach) const {
   for (int c = 0; c < 3; ++c) {
     VekMathVector axis;
     axis[c] = 1;
-    const VekPieceExtent a = GetExtentOfCurve(curve, axis), b = GetExtentOfSurface(surface, axis);
+    const VekPieceExtent a = VekGetExtent(curvePieces_, curve, axis), b = GetExtentOfSurface(surface, axis);
     if (!std::isfinite(a.reach + b.reach)) return 0;
     between[c] = a.middle - b.middle;
     const double gap = std::max(0.0, std::fabs(between[c]) - a.reach - b.reach);
@@ -91,7 +70,7 @@ double VekCrvSurNearest::GetBound(int curve, int surface, double reach) const {
   const auto look = [&](const VekMathVector& direction) {
     const double norm = direction.Norm();
     if (!(norm > 0)) return;
-    const VekPieceExtent a = GetExtentOfCurve(curve, direction), b = GetExtentOfSurface(surface, direction);
+    const VekPieceExtent a = VekGetExtent(curvePieces_, curve, direction), b = GetExtentOfSurface(surface, direction);
     bound = std::max(bound, (std::fabs(a.middle - b.middle) - a.reach - b.reach) / norm);
   };
   look(between);
@@ -108,7 +87,7 @@ double VekCrvSurNearest::GetBound(int curve, int surface, double reach) const {
     square = 0;
     for (const VekMathVector& axis : axes) {
       const double norm = axis.Norm();
-      const VekPieceExtent a = GetExtentOfCurve(curve, axis), b = GetExtentOfSurface(surface, axis);
+      const VekPieceExtent a = VekGetExtent(curvePieces_, curve, axis), b = GetExtentOfSurface(surface, axis);
       const double gap = norm > 0 ? std::max(0.0, std::fabs(a.middle - b.middle) - a.reach - b.reach) / norm : 0;
       square += gap * gap;
     }
@@ -138,7 +117,7 @@ double VekCrvSurNearest::GetGreatestDistance(int curve, int surface) const {
   for (int c = 0; c < 3; ++c) {
     VekMathVector axis;
     axis[c] = 1;
-    const VekPieceExtent a = GetExtentOfCurve(curve, axis), b = GetExtentOfSurface(surface, axis);
+    const VekPieceExtent a = VekGetExtent(curvePieces_, curve, axis), b = GetExtentOfSurface(surface, axis);
     const double most = std::fabs(a.middle - b.middle) + a.reach + b.reach;
     square += most * most;
   }
@@ -220,7 +199,7 @@ void VekCrvSurNearest::Halve(const Pair& pair, double reach, const Flat& flat) {
     for (int c = 0; c < 3; ++c) {
       VekMathVector axis;
       axis[c] = 1;
-      size += (ofCurve ? GetExtentOfCurve(pair.curve, axis) : GetExtentOfSurface(pair.surface, axis)).reach;
+      size += (ofCurve ? VekGetExtent(curvePieces_, pair.curve, axis) : GetExtentOfSurface(pair.surface, axis)).reach;
     }
     return size;
   };

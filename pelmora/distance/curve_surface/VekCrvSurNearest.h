@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "VekPieceExtent.h"
 #include "pelmora/framework/VekCurvePieces.h"
+#include "pelmora/framework/VekPieceExtent.h"
 #include "pelmora/framework/VekSurfacePieces.h"
 
 class VekCrvLimits;
@@ -62,7 +62,6 @@ class VekCrvSurNearest {
     bool curve, surface;
     bool IsAll() const { return curve && surface; }
   };
-  VekPieceExtent GetExtentOfCurve(int index, const VekMathVector& direction) const;
   VekPieceExtent GetExtentOfSurface(int index, const VekMathVector& direction) const;
   double GetBound(int curve, int surface, double reach) const;    // exact enough below the reach
   double GetGreatestDistance(int curve, int surface) const;       // no two places in them are farther apart

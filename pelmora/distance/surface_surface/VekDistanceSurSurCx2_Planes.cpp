@@ -12,11 +12,11 @@
 #include "VekMathPlane.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
-#include "VekPieceExtent.h"
 #include "VekPlane.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekPieceExtent.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
 void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {

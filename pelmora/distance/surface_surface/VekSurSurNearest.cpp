@@ -11,13 +11,13 @@
 #include "VekMathInterval.h"
 #include "VekMayHoldExtremum.h"
 #include "VekPatchBlock.h"
-#include "VekPieceExtent.h"
 #include "VekPieceForm.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 #include "VekWaysOn.h"
+#include "pelmora/framework/VekPieceExtent.h"
 
 namespace {
 

@@ -15,14 +15,15 @@
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
+#include "VekTolerance.h"
 
 namespace {
 
-constexpr double kInjective = 0.8;     // the linear part outweighs what else the gap depends on: one crossing at most
-constexpr double kRegular = 0.5;       // the same for the foot on a piece of the surface
-constexpr double kSmallPiece = 0.2;    // tolerances: a piece of this size is one place
-constexpr double kExact = 1e-3;        // tolerances: a crossing, to which nothing is nearer
-constexpr double kBeside = 1.25;       // tolerances up to which a curve is followed, to be done with it at once
+constexpr double kInjective = 0.8;   // the linear part outweighs what else the gap depends on: one crossing at most
+constexpr double kRegular = 0.5;     // the same for the foot on a piece of the surface
+constexpr double kSmallPiece = 0.2;  // tolerances: a piece of this size is one place
+constexpr double kExact = 1e-3;      // tolerances: a crossing, to which nothing is nearer
+constexpr double kBeside = 1.25;     // tolerances up to which a curve is followed, to be done with it at once
 constexpr long kMaxVisits = 2000000, kVisitsOfPoint = 1000, kVisitsOfPiece = 100;  // of an arc, or a patch
 
 double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVector*> terms) {
@@ -214,7 +215,7 @@ const VekCrvSurSearch::Hull& VekCrvSurSearch::GetHullOfSurface(int index) {
   for (int c = 0; c < 3; ++c) {
     VekMathVector axis;
     axis[c] = 1;
-    const Extent extent = GetExtentOfSurface(index, axis);
+    const VekPieceExtent extent = GetExtentOfSurface(index, axis);
     hull.middle[c] = extent.middle, hull.half[c] = extent.reach;
     if (index >= 0) {
       const double* const box = surfacePieces_->GetCell(index).box[c];
@@ -224,41 +225,8 @@ const VekCrvSurSearch::Hull& VekCrvSurSearch::GetHullOfSurface(int index) {
   return hull;
 }
 
-VekCrvSurSearch::Extent VekCrvSurSearch::GetExtentOfCurve(int index, const VekMathVector& direction) const {
-  if (index < 0) {
-    const VekMathBox& box = curvePieces_.GetBlock(index).box;
-    if (box.IsEmpty()) return {0, HUGE_VAL};
-    double x[6], middle = 0, reach = 0;
-    box.GetLimits(x);
-    for (int c = 0; c < 3; ++c) {
-      middle += 0.5 * (x[2 * c] + x[2 * c + 1]) * direction[c];
-      reach += 0.5 * (x[2 * c + 1] - x[2 * c]) * std::fabs(direction[c]);
-    }
-    return {middle, reach};
-  }
-  const VekCurvePieces::Cell& cell = curvePieces_.GetCell(index);
-  const double b = 0.5 * (direction * cell.b);  // times a square
-  return {direction * (cell.c - VekMathPoint()) + b,
-          Sum(direction, {&cell.a, &cell.d}) + std::fabs(b) + cell.rest * direction.Norm()};
-}
-
-VekCrvSurSearch::Extent VekCrvSurSearch::GetExtentOfSurface(int index, const VekMathVector& direction) const {
-  if (index < 0) {
-    const VekSurfacePieces::Block& block = surfacePieces_->GetBlock(index);
-    Extent extent{0, 0};
-    for (int k = 0; k < 3; ++k) {
-      if (block.high[k] >= 1e100) return {0, HUGE_VAL};
-      const double along = direction * block.axes[k];
-      extent.middle += 0.5 * (block.low[k] + block.high[k]) * along;
-      extent.reach += 0.5 * (block.high[k] - block.low[k]) * std::fabs(along);
-    }
-    return extent;
-  }
-  const VekSurfacePieces::Cell& cell = surfacePieces_->GetCell(index);
-  const double e = 0.5 * (direction * cell.e), g = 0.5 * (direction * cell.g);
-  return {direction * (cell.c - VekMathPoint()) + e + g,
-          Sum(direction, {&cell.a, &cell.b, &cell.f, &cell.cubic[0], &cell.cubic[1], &cell.cubic[2], &cell.cubic[3]}) +
-              std::fabs(e) + std::fabs(g) + cell.GetRest() * direction.Norm()};
+VekPieceExtent VekCrvSurSearch::GetExtentOfSurface(int index, const VekMathVector& direction) const {
+  return VekGetExtent(*surfacePieces_, index, direction, surface_->GetToleranceObject().ModelSize());
 }
 
 bool VekCrvSurSearch::AreApart(const Pair& pair) {
@@ -275,7 +243,8 @@ bool VekCrvSurSearch::AreApart(const Pair& pair) {
         return true;
   }
   const auto isGap = [&](const VekMathVector& direction) {
-    const Extent a = GetExtentOfCurve(pair.curve, direction), b = GetExtentOfSurface(pair.surface, direction);
+    const VekPieceExtent a = VekGetExtent(curvePieces_, pair.curve, direction),
+                         b = GetExtentOfSurface(pair.surface, direction);
     return std::fabs(a.middle - b.middle) > a.reach + b.reach + tolerance_ * direction.Norm();
   };
   if (pair.surface >= 0) {

@@ -8,6 +8,7 @@
 #include "VekMathInterval.h"
 #include "VekNumberedValues.h"
 #include "pelmora/framework/VekCurvePieces.h"
+#include "pelmora/framework/VekPieceExtent.h"
 #include "pelmora/framework/VekSurfacePieces.h"
 
 // A stretch of the curve that stays on the surface, between two places of it.
@@ -54,9 +55,6 @@ class VekCrvSurSearch {
   struct Pair {
     int curve, surface;
   };
-  struct Extent {
-    double middle, reach;
-  };
   // The curve from end to end, from a place on it. False when it leaves the surface.
   bool FollowToEnds(const VekCrvSurNode& start, const VekCrvLimits& limits, double tolerance,
                     VekCrvSurStretch& stretch);
@@ -64,8 +62,7 @@ class VekCrvSurSearch {
   using Hull = VekCurvePieces::Hull;
   const Hull& GetHullOfCurve(int index) const;
   const Hull& GetHullOfSurface(int index);
-  Extent GetExtentOfCurve(int index, const VekMathVector& direction) const;
-  Extent GetExtentOfSurface(int index, const VekMathVector& direction) const;
+  VekPieceExtent GetExtentOfSurface(int index, const VekMathVector& direction) const;
   bool AreApart(const Pair& pair);
   void Halve(const Pair& pair, bool curve);
   bool IsOnAxis(const VekSurfacePieces::Cell& patch) const;

@@ -1,7 +1,22 @@
-#include "VekPieceExtent.h"
+#include "pelmora/framework/VekPieceExtent.h"
 
 #include <algorithm>
 #include <cmath>
+
+VekPieceExtent VekGetExtent(const VekCurvePieces& pieces, int index, const VekMathVector& direction) {
+  if (index >= 0) {
+    const VekCurvePieces::Cell& cell = pieces.GetCell(index);
+    const double b = 0.5 * (direction * cell.b);  // times a square
+    return {direction * (cell.c - VekMathPoint()) + b, std::fabs(direction * cell.a) + std::fabs(direction * cell.d) +
+                                                           std::fabs(b) + cell.rest * direction.Norm()};
+  }
+  const VekCurvePieces::Hull& hull = pieces.GetBlock(index).hull;
+  VekPieceExtent extent{0, 0};
+  for (int c = 0; c < 3; ++c)
+    extent.middle += hull.middle[c] * direction[c],
+        extent.reach += direction[c] == 0 ? 0 : hull.half[c] * std::fabs(direction[c]);
+  return extent;
+}
 
 VekPieceExtent VekGetExtent(const VekSurfacePieces& pieces, int index, const VekMathVector& direction,
                             double modelSize) {
