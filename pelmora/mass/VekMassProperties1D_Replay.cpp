@@ -5,6 +5,7 @@
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekMassPropertiesIntegratorOnCurve.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -12,7 +13,6 @@
 #include "VekReadAs.h"
 #include "VekRefuseRecord.h"
 #include "VekSoftwareConfiguration.h"
-#include "VekString.h"
 #include "VekUnicodeString.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -48,10 +48,7 @@ VekMassProperties1D::~VekMassProperties1D() {
   ScaleManager::DeleteScaleManager(this);
 }
 
-const VekString* VekMassProperties1D::GetOperatorId() {
-  static const VekString id("VekMassProperties1D");
-  return &id;
-}
+const VekString* VekMassProperties1D::GetOperatorId() { return VekIdOf<"VekMassProperties1D">(); }
 
 VekExtOzmReplay* VekMassProperties1D::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kVersion);

@@ -11,7 +11,7 @@
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
 #include "VekMathInterval.h"
@@ -23,6 +23,7 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSearchAttributes.h"
+#include "VekTimerOf.h"
 #include "pelmora/analysis/VekEquationSquareNormDerivCrv.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
@@ -133,15 +134,8 @@ void VekMaxCurveCurvatureCx2::GetMaxCurvatureParam(VekCrvParam& param) const {
   if (place_) param = *place_;
 }
 
-const VekString* VekMaxCurveCurvatureCx2::GetOperatorId() {
-  static const VekString id("VekMaxCurveCurvatureCx2");
-  return &id;
-}
-
-VekGeoOpTimer* VekMaxCurveCurvatureCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekMaxCurveCurvatureCx2");
-  return &timer;
-}
+const VekString* VekMaxCurveCurvatureCx2::GetOperatorId() { return VekIdOf<"VekMaxCurveCurvatureCx2">(); }
+VekGeoOpTimer* VekMaxCurveCurvatureCx2::GetTimer() { return VekTimerOf<"VekMaxCurveCurvatureCx2">(); }
 
 VekExtOzmReplay* VekMaxCurveCurvatureCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -6,6 +6,7 @@
 
 #include "VekDebugTrace.h"
 #include "VekExtOzmReplay.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -91,10 +92,7 @@ int VekPCrvPatchAnalysisCx2::GetCurveLimits(int i, int passage, VekCrvLimits& li
   return 0;
 }
 
-const VekString* VekPCrvPatchAnalysisCx2::GetOperatorId() {
-  static const VekString id("VekPCrvPatchAnalysis");
-  return &id;
-}
+const VekString* VekPCrvPatchAnalysisCx2::GetOperatorId() { return VekIdOf<"VekPCrvPatchAnalysis">(); }
 
 VekExtOzmReplay* VekPCrvPatchAnalysisCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -7,6 +7,7 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIdOf.h"
 #include "VekLine.h"
 #include "VekLinearMapX.h"
 #include "VekMathSetOfPointsND.h"
@@ -17,7 +18,6 @@
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSetOfPointsMapX.h"
-#include "VekString.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/AnalysisFactories.h"
 
@@ -96,10 +96,7 @@ VekConcatenateEdgeCurves::VekConcatenateEdgeCurves(VekGeoFactory* factory, VekSo
 
 VekConcatenateEdgeCurves::~VekConcatenateEdgeCurves() = default;
 
-const VekString* VekConcatenateEdgeCurves::GetOperatorId() {
-  static const VekString id("VekConcatenateEdgeCurves");
-  return &id;
-}
+const VekString* VekConcatenateEdgeCurves::GetOperatorId() { return VekIdOf<"VekConcatenateEdgeCurves">(); }
 
 void VekConcatenateEdgeCurves::AddInput(VekEdgeCurve* edge, VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end) {
   if (!VekReportMissing(edge, start, end)) inputs_.push_back({edge, start, end, {}});

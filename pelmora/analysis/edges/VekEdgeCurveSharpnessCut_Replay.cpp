@@ -5,7 +5,7 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -13,6 +13,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekEdgeCurveSharpnessCut.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -21,15 +22,8 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekEdgeCurveSharpnessCut::GetOperatorId() {
-  static const VekString id("VekEdgeCurveSharpnessCut");
-  return &id;
-}
-
-VekGeoOpTimer* VekEdgeCurveSharpnessCut::GetTimer() {
-  static VekGeoOpTimer timer("VekEdgeCurveSharpnessCut");
-  return &timer;
-}
+const VekString* VekEdgeCurveSharpnessCut::GetOperatorId() { return VekIdOf<"VekEdgeCurveSharpnessCut">(); }
+VekGeoOpTimer* VekEdgeCurveSharpnessCut::GetTimer() { return VekTimerOf<"VekEdgeCurveSharpnessCut">(); }
 
 VekExtOzmReplay* VekEdgeCurveSharpnessCut::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

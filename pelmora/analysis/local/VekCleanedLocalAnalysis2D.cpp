@@ -7,6 +7,7 @@
 #include "VekFactoryTools.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekKnotVector.h"
 #include "VekMathConstants.h"
 #include "VekNurbsMaxDistance.h"
@@ -15,7 +16,6 @@
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
 #include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
@@ -137,10 +137,7 @@ VekCleanedLocalAnalysis2D* CreateCleanedLocalAnalysis2D(VekGeoFactory* factory, 
 
 // --- Record
 
-const VekString* VekCleanedLocalAnalysis2D::GetOperatorId() {
-  static const VekString id("VekCleanedLocalAnalysis2D");
-  return &id;
-}
+const VekString* VekCleanedLocalAnalysis2D::GetOperatorId() { return VekIdOf<"VekCleanedLocalAnalysis2D">(); }
 
 VekExtOzmReplay* VekCleanedLocalAnalysis2D::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);

@@ -7,6 +7,7 @@
 #include "VekAnalysisRecord.h"
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
+#include "VekIdOf.h"
 #include "VekMathCurvature.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -87,10 +88,7 @@ static std::vector<VekAnalysisQuantity> List(Impl::Values& v) {
 
 Impl::~VekLocalAnalysis1DImpl() { ScaleManager::DeleteScaleManager(this); }
 
-const VekString* Impl::GetOperatorId() {
-  static const VekString id("VekLocalAnalysis1DImpl");
-  return &id;
-}
+const VekString* Impl::GetOperatorId() { return VekIdOf<"VekLocalAnalysis1DImpl">(); }
 
 VekExtOzmReplay* Impl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -4,6 +4,7 @@
 
 #include "VekAnalysisRecord.h"
 #include "VekExtOzmReplay.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -47,10 +48,7 @@ static std::vector<VekAnalysisQuantity> List(Impl::Values& v) {
 
 Impl::~VekLocalAnalysis2DImpl() { ScaleManager::DeleteScaleManager(this); }
 
-const VekString* Impl::GetOperatorId() {
-  static const VekString id("VekLocalAnalysis2DImpl");
-  return &id;
-}
+const VekString* Impl::GetOperatorId() { return VekIdOf<"VekLocalAnalysis2DImpl">(); }
 
 VekExtOzmReplay* Impl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

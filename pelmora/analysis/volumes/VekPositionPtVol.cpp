@@ -6,7 +6,7 @@
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekLine.h"
 #include "VekLoopsAtSeam.h"
 #include "VekOzmOutput.h"
@@ -14,9 +14,9 @@
 #include "VekPCurve.h"
 #include "VekPositionInLoops.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
 #include "VekSurface.h"
 #include "VekTemporary.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
@@ -177,15 +177,8 @@ int VekPositionPtVol::RunOperator() {
 
 // --- Record
 
-const VekString* VekPositionPtVol::GetOperatorId() {
-  static const VekString id("VekPositionPtVol");
-  return &id;
-}
-
-VekGeoOpTimer* VekPositionPtVol::GetTimer() {
-  static VekGeoOpTimer timer("VekPositionPtVol");
-  return &timer;
-}
+const VekString* VekPositionPtVol::GetOperatorId() { return VekIdOf<"VekPositionPtVol">(); }
+VekGeoOpTimer* VekPositionPtVol::GetTimer() { return VekTimerOf<"VekPositionPtVol">(); }
 
 VekExtOzmReplay* VekPositionPtVol::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -5,6 +5,7 @@
 #include "VekApproxInputGeoInfo.h"
 #include "VekCurve.h"
 #include "VekFrFStreamUtil.h"
+#include "VekIdOf.h"
 #include "VekKnotVector.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -32,10 +33,7 @@ void WriteResult(VekOzmOutput& out, const VekCurve* curve, double deviation) {
 
 }  // namespace
 
-const VekString* VekFrFApproxCurveCx2::GetOperatorId() {
-  static const VekString id("VekFrFApproxCurveCx2");
-  return &id;
-}
+const VekString* VekFrFApproxCurveCx2::GetOperatorId() { return VekIdOf<"VekFrFApproxCurveCx2">(); }
 
 VekExtOzmReplay* VekFrFApproxCurveCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   if (!GetFactory() || !input_ || !input_->IsStreamable(kRecordVersion)) return nullptr;

@@ -6,6 +6,7 @@
 #include "VekFrFApproxSurfaceCx2.h"
 #include "VekFrFStreamUtil.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathScaleFunctionXY.h"
 #include "VekNurbsSurface.h"
@@ -26,10 +27,7 @@ constexpr short kRecordVersion = 3;  // 2 did not have the useful deviation
 
 }  // namespace
 
-const VekString* VekFrFApproxSurfaceCx2::GetOperatorId() {
-  static const VekString id("VekFrFApproxSurfaceCx2");
-  return &id;
-}
+const VekString* VekFrFApproxSurfaceCx2::GetOperatorId() { return VekIdOf<"VekFrFApproxSurfaceCx2">(); }
 
 VekExtOzmReplay* VekFrFApproxSurfaceCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   if (!GetFactory() || !source_.IsComplete()) return nullptr;

@@ -7,7 +7,7 @@
 #include "VekFrFBiparOptimiseContinuity.h"
 #include "VekFrFInternalContinuity.h"
 #include "VekFrFNurbsBipar.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekMathTransformation2D.h"
 #include "VekNurbsBiparData.h"
@@ -15,6 +15,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekSmoothEdge.h"
+#include "VekTimerOf.h"
 #include "VekToleranceOf.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -43,14 +44,8 @@ VekSurfacesGridConcatenate::VekSurfacesGridConcatenate(VekGeoFactory* factory, V
 }
 VekSurfacesGridConcatenate::~VekSurfacesGridConcatenate() = default;
 
-const VekString* VekSurfacesGridConcatenate::GetOperatorId() {
-  static const VekString id("VekSurfacesGridConcatenate");
-  return &id;
-}
-VekGeoOpTimer* VekSurfacesGridConcatenate::GetTimer() {
-  static VekGeoOpTimer timer("VekSurfacesGridConcatenate");
-  return &timer;
-}
+const VekString* VekSurfacesGridConcatenate::GetOperatorId() { return VekIdOf<"VekSurfacesGridConcatenate">(); }
+VekGeoOpTimer* VekSurfacesGridConcatenate::GetTimer() { return VekTimerOf<"VekSurfacesGridConcatenate">(); }
 
 int VekSurfacesGridConcatenate::RunConcatenationCheck() {
   isChecked_ = true;

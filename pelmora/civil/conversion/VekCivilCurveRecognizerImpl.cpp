@@ -4,6 +4,7 @@
 
 #include "VekCubicParabolaCurveFunction.h"
 #include "VekFactoryTools.h"
+#include "VekIdOf.h"
 #include "VekKnotVector.h"
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
@@ -172,10 +173,7 @@ void VekCivilCurveRecognizerImpl::VisualiseResult() {
                                static_cast<const VekCurve*>(curve_));
 }
 
-const VekString* VekCivilCurveRecognizerImpl::GetOperatorId() {
-  static const VekString id("VekCivilCurveRecognizerImpl");
-  return &id;
-}
+const VekString* VekCivilCurveRecognizerImpl::GetOperatorId() { return VekIdOf<"VekCivilCurveRecognizerImpl">(); }
 
 VekExtOzmReplay* VekCivilCurveRecognizerImpl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return curve_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;

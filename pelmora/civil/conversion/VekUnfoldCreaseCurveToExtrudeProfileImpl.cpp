@@ -7,6 +7,7 @@
 #include "VekFactoryTools.h"
 #include "VekFormulaBreaks.h"
 #include "VekGetEnv.h"
+#include "VekIdOf.h"
 #include "VekLocked.h"
 #include "VekMathFunctionXPrimitive.h"
 #include "VekPlane.h"
@@ -244,8 +245,7 @@ long VekUnfoldCreaseCurveToExtrudeProfileImpl::TakeResult() {
 // --- Record, replay and dumps
 
 const VekString* VekUnfoldCreaseCurveToExtrudeProfileImpl::GetOperatorId() {
-  static const VekString id("VekUnfoldCreaseCurveToExtrudeProfileImpl");
-  return &id;
+  return VekIdOf<"VekUnfoldCreaseCurveToExtrudeProfileImpl">();
 }
 
 VekExtOzmReplay* VekUnfoldCreaseCurveToExtrudeProfileImpl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {

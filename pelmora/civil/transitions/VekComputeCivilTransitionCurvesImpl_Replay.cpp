@@ -4,6 +4,7 @@
 #include "VekCartesianPoint.h"
 #include "VekComputeCivilTransitionCurvesImpl.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekMathPlane.h"
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmOutput.h"
@@ -33,10 +34,7 @@ enum Version : short {
 using Impl = VekComputeCivilTransitionCurvesImpl;
 using Str = VekGeoOpDebug;
 
-const VekString* Impl::GetOperatorId() {
-  static const VekString id("VekComputeCivilTransitionCurvesImpl");
-  return &id;
-}
+const VekString* Impl::GetOperatorId() { return VekIdOf<"VekComputeCivilTransitionCurvesImpl">(); }
 
 VekExtOzmReplay* Impl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return GetFactory() ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;

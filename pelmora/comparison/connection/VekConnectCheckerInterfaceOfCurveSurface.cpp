@@ -6,6 +6,7 @@
 #include "VekConnectCheckerBounds.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekMathCurveGData.h"
 #include "VekMathLocalConnectChecker.h"
@@ -177,10 +178,7 @@ bool Checker::Measure() {
 
 // --- Record and replay
 
-const VekString* Checker::GetOperatorId() {
-  static const VekString id("VekConnectCheckerInterfaceOfCurveSurface");
-  return &id;
-}
+const VekString* Checker::GetOperatorId() { return VekIdOf<"VekConnectCheckerInterfaceOfCurveSurface">(); }
 
 VekExtOzmReplay* Checker::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -6,6 +6,7 @@
 #include "VekConnectCheckerBounds.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -39,8 +40,7 @@ enum Version : short {
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekConnectCheckerInterfaceOfCurves::GetOperatorId() {
-  static const VekString id("VekConnectCheckerInterfaceOfCurves");
-  return &id;
+  return VekIdOf<"VekConnectCheckerInterfaceOfCurves">();
 }
 
 VekExtOzmReplay* VekConnectCheckerInterfaceOfCurves::IsRecordable(short& levelOfRuntime, short& versionOfStream) {

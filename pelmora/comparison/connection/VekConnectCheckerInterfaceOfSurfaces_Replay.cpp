@@ -7,7 +7,7 @@
 #include "VekConnectCheckerBounds.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -16,6 +16,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfSurfaces.h"
@@ -43,15 +44,8 @@ enum Version : short {
 using ScaleManager = VekGeoQBRScaleManager;
 using Checker = VekConnectCheckerInterfaceOfSurfaces;
 
-const VekString* Checker::GetOperatorId() {
-  static const VekString id("VekConnectCheckerInterfaceOfSurfaces");
-  return &id;
-}
-
-VekGeoOpTimer* Checker::GetTimer() {
-  static VekGeoOpTimer timer("VekConnectCheckerInterfaceOfSurfaces");
-  return &timer;
-}
+const VekString* Checker::GetOperatorId() { return VekIdOf<"VekConnectCheckerInterfaceOfSurfaces">(); }
+VekGeoOpTimer* Checker::GetTimer() { return VekTimerOf<"VekConnectCheckerInterfaceOfSurfaces">(); }
 
 VekExtOzmReplay* Checker::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -8,7 +8,7 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekLine.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmIsUnderQBR.h"
@@ -17,6 +17,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekReadAs.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
@@ -44,15 +45,8 @@ void WriteConfusion(VekOzmOutput& out, bool confusion, double squareGap) {
 
 }  // namespace
 
-const VekString* VekConfusionCrvCrvCx2::GetOperatorId() {
-  static const VekString id("VekConfusionCrvCrv");
-  return &id;
-}
-
-VekGeoOpTimer* VekConfusionCrvCrvCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekConfusionCrvCrv");
-  return &timer;
-}
+const VekString* VekConfusionCrvCrvCx2::GetOperatorId() { return VekIdOf<"VekConfusionCrvCrv">(); }
+VekGeoOpTimer* VekConfusionCrvCrvCx2::GetTimer() { return VekTimerOf<"VekConfusionCrvCrv">(); }
 
 VekExtOzmReplay* VekConfusionCrvCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kVersion);

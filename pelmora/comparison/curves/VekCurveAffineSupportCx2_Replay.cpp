@@ -6,13 +6,14 @@
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathBox.h"
 #include "VekMathPlane.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPlane.h"
 #include "VekScaledInput.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/comparison/VekCurveAffineSupportCx2.h"
@@ -20,15 +21,8 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekString* VekCurveAffineSupportCx2::GetOperatorId() {
-  static const VekString id("VekCurveAffineSupportCx2");
-  return &id;
-}
-
-VekGeoOpTimer* VekCurveAffineSupportCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekCurveAffineSupportCx2");
-  return &timer;
-}
+const VekString* VekCurveAffineSupportCx2::GetOperatorId() { return VekIdOf<"VekCurveAffineSupportCx2">(); }
+VekGeoOpTimer* VekCurveAffineSupportCx2::GetTimer() { return VekTimerOf<"VekCurveAffineSupportCx2">(); }
 
 VekExtOzmReplay* VekCurveAffineSupportCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

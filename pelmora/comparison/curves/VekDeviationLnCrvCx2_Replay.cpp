@@ -5,6 +5,7 @@
 
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
@@ -20,10 +21,7 @@ enum Version : short { kHasConfiguration = 2, kNewest = 2 };
 
 }  // namespace
 
-const VekString* VekDeviationLnCrvCx2::GetOperatorId() {
-  static const VekString id("VekDeviationLnCrv");
-  return &id;
-}
+const VekString* VekDeviationLnCrvCx2::GetOperatorId() { return VekIdOf<"VekDeviationLnCrv">(); }
 
 VekExtOzmReplay* VekDeviationLnCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

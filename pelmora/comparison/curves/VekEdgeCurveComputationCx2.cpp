@@ -9,12 +9,12 @@
 #include "VekFatalError.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
-#include "VekGeoOpTimer.h"
 #include "VekLocked.h"
 #include "VekMergedCurve.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekSetOfPointsMapX.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -51,10 +51,7 @@ VekEdgeCurveComputationCx2::~VekEdgeCurveComputationCx2() {
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of the curves
 }
 
-VekGeoOpTimer* VekEdgeCurveComputationCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekEdgeCurveComputation");
-  return &timer;
-}
+VekGeoOpTimer* VekEdgeCurveComputationCx2::GetTimer() { return VekTimerOf<"VekEdgeCurveComputation">(); }
 
 // --- Options
 

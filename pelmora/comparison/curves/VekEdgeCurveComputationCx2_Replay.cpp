@@ -7,6 +7,7 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekMapX.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -57,10 +58,7 @@ Recorded ReadResults(VekOzmStream& stream, ScaleManager* scale) {
 
 }  // namespace
 
-const VekString* VekEdgeCurveComputationCx2::GetOperatorId() {
-  static const VekString id("VekEdgeCurveComputation");
-  return &id;
-}
+const VekString* VekEdgeCurveComputationCx2::GetOperatorId() { return VekIdOf<"VekEdgeCurveComputation">(); }
 
 VekExtOzmReplay* VekEdgeCurveComputationCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -4,6 +4,7 @@
 
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
@@ -13,10 +14,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekString* VekExtractSameTangentVORNE::GetOperatorId() {
-  static const VekString id("VekExtractSameTangent");
-  return &id;
-}
+const VekString* VekExtractSameTangentVORNE::GetOperatorId() { return VekIdOf<"VekExtractSameTangent">(); }
 
 VekExtOzmReplay* VekExtractSameTangentVORNE::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

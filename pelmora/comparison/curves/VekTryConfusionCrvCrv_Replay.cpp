@@ -5,6 +5,7 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -50,10 +51,7 @@ void DumpConfusion(VekOzmOutput& out, int index, const VekCurve* curve, const Ve
 
 }  // namespace
 
-const VekString* VekTryConfusionCrvCrv::GetOperatorId() {
-  static const VekString id("VekTryConfusionCrvCrv");
-  return &id;
-}
+const VekString* VekTryConfusionCrvCrv::GetOperatorId() { return VekIdOf<"VekTryConfusionCrvCrv">(); }
 
 VekExtOzmReplay* VekTryConfusionCrvCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);

@@ -4,13 +4,13 @@
 
 #include "VekCompareContext.h"
 #include "VekFactoryTools.h"
-#include "VekGeoOpTimer.h"
 #include "VekGeometry.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekSoftwareConfiguration.h"
-#include "VekString.h"
+#include "VekTimerOf.h"
 #include "pelmora/factories/ComparisonFactories.h"
 
 VekCompareGeometryOpe::VekCompareGeometryOpe(VekGeoFactory* factory) : VekGeoOperator(factory) {}
@@ -122,14 +122,8 @@ int VekCompareGeometryOpeImp::RunOperator() {
   });
 }
 
-const VekString* VekCompareGeometryOpeImp::GetOperatorId() {
-  static const VekString id("VekCompareGeometryOpe");
-  return &id;
-}
-VekGeoOpTimer* VekCompareGeometryOpeImp::GetTimer() {
-  static VekGeoOpTimer timer("VekCompareGeometryOpe");
-  return &timer;
-}
+const VekString* VekCompareGeometryOpeImp::GetOperatorId() { return VekIdOf<"VekCompareGeometryOpe">(); }
+VekGeoOpTimer* VekCompareGeometryOpeImp::GetTimer() { return VekTimerOf<"VekCompareGeometryOpe">(); }
 
 namespace {
 const char* Describe(VekCompareGeometryOutcome outcome) {

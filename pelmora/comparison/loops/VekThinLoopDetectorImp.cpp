@@ -5,8 +5,9 @@
 #include <memory>
 
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekPCurve.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -28,15 +29,8 @@ VekThinLoopDetectorImp::VekThinLoopDetectorImp(VekGeoFactory* factory, VekSoftwa
   VekThinLoopDetectorImp::SetInputLoop(loop);
 }
 
-const VekString* VekThinLoopDetectorImp::GetOperatorId() {
-  static const VekString id("VekThinLoopDetector");
-  return &id;
-}
-
-VekGeoOpTimer* VekThinLoopDetectorImp::GetTimer() {
-  static VekGeoOpTimer timer("VekThinLoopDetector");
-  return &timer;
-}
+const VekString* VekThinLoopDetectorImp::GetOperatorId() { return VekIdOf<"VekThinLoopDetector">(); }
+VekGeoOpTimer* VekThinLoopDetectorImp::GetTimer() { return VekTimerOf<"VekThinLoopDetector">(); }
 
 double VekThinLoopDetectorImp::GetResolution() const { return GetModelTolerance().Resolution(); }
 

@@ -2,6 +2,7 @@
 
 #include "VekConfusionAnswer.h"
 #include "VekCurve.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -14,10 +15,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekString* VekConfusionPtOnCrvPtOnCrvCx2::GetOperatorId() {
-  static const VekString id("VekConfusionPtOnCrvPtOnCrv");
-  return &id;
-}
+const VekString* VekConfusionPtOnCrvPtOnCrvCx2::GetOperatorId() { return VekIdOf<"VekConfusionPtOnCrvPtOnCrv">(); }
 
 VekExtOzmReplay* VekConfusionPtOnCrvPtOnCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -5,6 +5,7 @@
 
 #include "VekConfusionAnswer.h"
 #include "VekFactoryTools.h"
+#include "VekIdOf.h"
 #include "VekLocked.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
@@ -14,7 +15,6 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -172,10 +172,7 @@ VekConfusionPtOnPCrvPtOnPCrv* CreateConfusionOnSurface(VekGeoFactory* factory, c
 
 // --- Record, replay and dumps
 
-const VekString* VekConfusionPtOnPCrvPtOnPCrvCx2::GetOperatorId() {
-  static const VekString id("VekConfusionPtOnPCrvPtOnPCrv");
-  return &id;
-}
+const VekString* VekConfusionPtOnPCrvPtOnPCrvCx2::GetOperatorId() { return VekIdOf<"VekConfusionPtOnPCrvPtOnPCrv">(); }
 
 VekExtOzmReplay* VekConfusionPtOnPCrvPtOnPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

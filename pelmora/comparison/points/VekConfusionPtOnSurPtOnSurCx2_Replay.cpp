@@ -1,6 +1,7 @@
 // The dumps of a confusion of two places of one surface, and its record.
 
 #include "VekConfusionAnswer.h"
+#include "VekIdOf.h"
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -18,10 +19,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekString* VekConfusionPtOnSurPtOnSurCx2::GetOperatorId() {
-  static const VekString id("VekConfusionPtOnSurPtOnSur");
-  return &id;
-}
+const VekString* VekConfusionPtOnSurPtOnSurCx2::GetOperatorId() { return VekIdOf<"VekConfusionPtOnSurPtOnSur">(); }
 
 VekExtOzmReplay* VekConfusionPtOnSurPtOnSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

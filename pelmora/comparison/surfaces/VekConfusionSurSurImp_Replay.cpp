@@ -5,13 +5,14 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConfusionSurSurImp.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -55,15 +56,8 @@ const char* Describe(int state) {
 
 }  // namespace
 
-const VekString* VekConfusionSurSurImp::GetOperatorId() {
-  static const VekString id("VekConfusionSurSur");
-  return &id;
-}
-
-VekGeoOpTimer* VekConfusionSurSurImp::GetTimer() {
-  static VekGeoOpTimer timer("VekConfusionSurSur");
-  return &timer;
-}
+const VekString* VekConfusionSurSurImp::GetOperatorId() { return VekIdOf<"VekConfusionSurSur">(); }
+VekGeoOpTimer* VekConfusionSurSurImp::GetTimer() { return VekTimerOf<"VekConfusionSurSur">(); }
 
 VekExtOzmReplay* VekConfusionSurSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kVersion);

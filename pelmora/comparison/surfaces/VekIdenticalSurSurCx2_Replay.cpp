@@ -3,11 +3,12 @@
 #include <memory>
 
 #include "VekExtOzmReplay.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "pelmora/comparison/VekIdenticalSurSurCx2.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -22,15 +23,8 @@ enum Version : short { kHasFlagOfEach = 2, kNewest = 2 };
 
 }  // namespace
 
-const VekString* VekIdenticalSurSurCx2::GetOperatorId() {
-  static const VekString id("VekIdenticalSurSur");
-  return &id;
-}
-
-VekGeoOpTimer* VekIdenticalSurSurCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekIdenticalSurSur");
-  return &timer;
-}
+const VekString* VekIdenticalSurSurCx2::GetOperatorId() { return VekIdOf<"VekIdenticalSurSur">(); }
+VekGeoOpTimer* VekIdenticalSurSurCx2::GetTimer() { return VekTimerOf<"VekIdenticalSurSur">(); }
 
 VekExtOzmReplay* VekIdenticalSurSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

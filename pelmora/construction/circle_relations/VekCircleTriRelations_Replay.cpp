@@ -4,6 +4,7 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -29,10 +30,7 @@ using ScaleManager = VekGeoQBRScaleManager;
 // The kinds of relations in a record.
 enum RecordedKind { kPoint, kTangent, kRadius, kCurve };
 
-const VekString* VekCircleTriRelations::GetOperatorId() {
-  static const VekString id("VekCircleTriRelations");
-  return &id;
-}
+const VekString* VekCircleTriRelations::GetOperatorId() { return VekIdOf<"VekCircleTriRelations">(); }
 
 // Relations that the caller keeps can't be written.
 VekExtOzmReplay* VekCircleTriRelations::IsRecordable(short& levelOfRuntime, short& versionOfStream) {

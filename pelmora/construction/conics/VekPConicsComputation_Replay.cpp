@@ -3,7 +3,7 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -11,6 +11,7 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "pelmora/construction/VekPConicsComputation.h"
 #include "pelmora/distance/VekInclusionPtPCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -19,14 +20,8 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekPConicsComputation::GetOperatorId() {
-  static const VekString id("VekPConicsComputation");
-  return &id;
-}
-VekGeoOpTimer* VekPConicsComputation::GetTimer() {
-  static VekGeoOpTimer timer("VekPConicsComputation");
-  return &timer;
-}
+const VekString* VekPConicsComputation::GetOperatorId() { return VekIdOf<"VekPConicsComputation">(); }
+VekGeoOpTimer* VekPConicsComputation::GetTimer() { return VekTimerOf<"VekPConicsComputation">(); }
 VekExtOzmReplay* VekPConicsComputation::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
 }

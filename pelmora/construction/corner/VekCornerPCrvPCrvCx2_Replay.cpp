@@ -3,6 +3,7 @@
 #include "VekCornerPCrvPCrvCx2.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -18,10 +19,7 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekCornerPCrvPCrvCx2::GetOperatorId() {
-  static const VekString id("VekCornerPCrvPCrvCx2");
-  return &id;
-}
+const VekString* VekCornerPCrvPCrvCx2::GetOperatorId() { return VekIdOf<"VekCornerPCrvPCrvCx2">(); }
 
 VekExtOzmReplay* VekCornerPCrvPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return radius_ > 0 ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;

@@ -1,7 +1,6 @@
 #include "VekCornerPtPCrvCx2.h"
 
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -14,6 +13,7 @@
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
 #include "VekTangentLineTools.h"
+#include "VekTimerOf.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekCornerPtPCrvCx2::Place::Place(const VekPointOnSurface* point) : tag(point->GetPersistentTag()) {
@@ -36,10 +36,7 @@ VekCornerPtPCrvCx2::VekCornerPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfig
 
 VekCornerPtPCrvCx2::~VekCornerPtPCrvCx2() = default;
 
-VekGeoOpTimer* VekCornerPtPCrvCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekCornerPtPCrvCx2");
-  return &timer;
-}
+VekGeoOpTimer* VekCornerPtPCrvCx2::GetTimer() { return VekTimerOf<"VekCornerPtPCrvCx2">(); }
 
 void VekCornerPtPCrvCx2::SetLimits(const VekPCurve* curve, const VekCrvLimits& limits) {
   if (curve == curve_) limits_ = limits;

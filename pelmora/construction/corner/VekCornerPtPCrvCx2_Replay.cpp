@@ -5,6 +5,7 @@
 #include "VekCornerPtPCrvCx2.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -22,10 +23,7 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekCornerPtPCrvCx2::GetOperatorId() {
-  static const VekString id("VekCornerPtPCrvCx2");
-  return &id;
-}
+const VekString* VekCornerPtPCrvCx2::GetOperatorId() { return VekIdOf<"VekCornerPtPCrvCx2">(); }
 
 VekExtOzmReplay* VekCornerPtPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return radius_ > 0 && !GetLimits().IsEmpty() ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;

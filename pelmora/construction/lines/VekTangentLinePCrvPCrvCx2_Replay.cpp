@@ -2,12 +2,13 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPointOnCurve.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/construction/VekTangentLinePCrvPCrvCx2.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -18,15 +19,8 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekTangentLinePCrvPCrvCx2::GetOperatorId() {
-  static const VekString id("VekTangentLinePCrvPCrv");
-  return &id;
-}
-
-VekGeoOpTimer* VekTangentLinePCrvPCrvCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekTangentLinePCrvPCrv");
-  return &timer;
-}
+const VekString* VekTangentLinePCrvPCrvCx2::GetOperatorId() { return VekIdOf<"VekTangentLinePCrvPCrv">(); }
+VekGeoOpTimer* VekTangentLinePCrvPCrvCx2::GetTimer() { return VekTimerOf<"VekTangentLinePCrvPCrv">(); }
 
 VekExtOzmReplay* VekTangentLinePCrvPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

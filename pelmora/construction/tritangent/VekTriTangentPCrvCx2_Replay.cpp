@@ -4,6 +4,7 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekMathVector2D.h"
 #include "VekOzmDebug.h"
 #include "VekOzmOutput.h"
@@ -23,10 +24,7 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekTriTangentPCrvCx2::GetOperatorId() {
-  static const VekString id("VekTriTangentPCrv");
-  return &id;
-}
+const VekString* VekTriTangentPCrvCx2::GetOperatorId() { return VekIdOf<"VekTriTangentPCrv">(); }
 
 // 2: with a configuration; 3: with limits of the radius
 VekExtOzmReplay* VekTriTangentPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {

@@ -1,6 +1,7 @@
 #include "VekBendOperatorImpl.h"
 #include "VekCartesianPoint.h"
 #include "VekExtOzmReplay.h"
+#include "VekIdOf.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -11,10 +12,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekString* VekBendOperatorImpl::GetOperatorId() {
-  static const VekString id("VekBendOperatorImpl");
-  return &id;
-}
+const VekString* VekBendOperatorImpl::GetOperatorId() { return VekIdOf<"VekBendOperatorImpl">(); }
 VekExtOzmReplay* VekBendOperatorImpl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }

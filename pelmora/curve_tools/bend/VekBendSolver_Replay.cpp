@@ -1,4 +1,5 @@
 #include "VekBendRecord.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -7,10 +8,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekString* VekBendSolver::GetOperatorId() {
-  static const VekString id("VekBendSolver");
-  return &id;
-}
+const VekString* VekBendSolver::GetOperatorId() { return VekIdOf<"VekBendSolver">(); }
 VekExtOzmReplay* VekBendSolver::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }

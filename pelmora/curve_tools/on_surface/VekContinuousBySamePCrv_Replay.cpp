@@ -1,5 +1,6 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
+#include "VekIdOf.h"
 #include "VekOzmName.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -11,10 +12,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekString* VekContinuousBySamePCrv::GetOperatorId() {
-  static const VekString id("VekContinuousBySamePCrv");
-  return &id;
-}
+const VekString* VekContinuousBySamePCrv::GetOperatorId() { return VekIdOf<"VekContinuousBySamePCrv">(); }
 
 VekExtOzmReplay* VekContinuousBySamePCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

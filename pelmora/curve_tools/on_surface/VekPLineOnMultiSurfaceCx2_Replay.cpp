@@ -4,7 +4,7 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMultiSurface.h"
 #include "VekOzmDebug.h"
 #include "VekOzmOutput.h"
@@ -15,6 +15,7 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -22,15 +23,8 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekPLineOnMultiSurfaceCx2::GetOperatorId() {
-  static const VekString id("VekPLineOnMultiSurface");
-  return &id;
-}
-
-VekGeoOpTimer* VekPLineOnMultiSurfaceCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekPLineOnMultiSurface");
-  return &timer;
-}
+const VekString* VekPLineOnMultiSurfaceCx2::GetOperatorId() { return VekIdOf<"VekPLineOnMultiSurface">(); }
+VekGeoOpTimer* VekPLineOnMultiSurfaceCx2::GetTimer() { return VekTimerOf<"VekPLineOnMultiSurface">(); }
 
 VekExtOzmReplay* VekPLineOnMultiSurfaceCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

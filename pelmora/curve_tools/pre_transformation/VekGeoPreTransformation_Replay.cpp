@@ -5,7 +5,7 @@
 #include "VekError.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -13,6 +13,7 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekCheckCurve.h"
 #include "pelmora/analysis/VekCheckSurface.h"
@@ -23,14 +24,8 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekGeoPreTransformation::GetOperatorId() {
-  static const VekString id("GeoPreTransformation");
-  return &id;
-}
-VekGeoOpTimer* VekGeoPreTransformation::GetTimer() {
-  static VekGeoOpTimer timer("GeoPreTransformation");
-  return &timer;
-}
+const VekString* VekGeoPreTransformation::GetOperatorId() { return VekIdOf<"GeoPreTransformation">(); }
+VekGeoOpTimer* VekGeoPreTransformation::GetTimer() { return VekTimerOf<"GeoPreTransformation">(); }
 VekExtOzmReplay* VekGeoPreTransformation::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }

@@ -5,7 +5,7 @@
 #include "VekCartesianPoint.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekMathPoint.h"
 #include "VekOzmOutput.h"
@@ -13,21 +13,15 @@
 #include "VekOzmnull.h"
 #include "VekRollLinesView.h"
 #include "VekScaledInput.h"
+#include "VekTimerOf.h"
 #include "pelmora/curve_tools/VekRollLinesComputation.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekRollLinesComputation::GetOperatorId() {
-  static const VekString id("VekRollLinesComputation");
-  return &id;
-}
-
-VekGeoOpTimer* VekRollLinesComputation::GetTimer() {
-  static VekGeoOpTimer timer("VekRollLinesComputation");
-  return &timer;
-}
+const VekString* VekRollLinesComputation::GetOperatorId() { return VekIdOf<"VekRollLinesComputation">(); }
+VekGeoOpTimer* VekRollLinesComputation::GetTimer() { return VekTimerOf<"VekRollLinesComputation">(); }
 
 VekExtOzmReplay* VekRollLinesComputation::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -8,7 +8,7 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekIntCurve.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMergedCurve.h"
@@ -19,6 +19,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSimCurve.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekTrace.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
@@ -60,14 +61,8 @@ VekEdgeCrvSimplify::VekEdgeCrvSimplify(VekGeoFactory* factory, VekSoftwareConfig
 }
 VekEdgeCrvSimplify::~VekEdgeCrvSimplify() { GetTrace().Write("<---VekEdgeCrvSimplify : destructor\n"); }
 
-const VekString* VekEdgeCrvSimplify::GetOperatorId() {
-  static const VekString id("VekEdgeCrvSimplify");
-  return &id;
-}
-VekGeoOpTimer* VekEdgeCrvSimplify::GetTimer() {
-  static VekGeoOpTimer timer("VekEdgeCrvSimplify");
-  return &timer;
-}
+const VekString* VekEdgeCrvSimplify::GetOperatorId() { return VekIdOf<"VekEdgeCrvSimplify">(); }
+VekGeoOpTimer* VekEdgeCrvSimplify::GetTimer() { return VekTimerOf<"VekEdgeCrvSimplify">(); }
 
 // --- Inputs
 

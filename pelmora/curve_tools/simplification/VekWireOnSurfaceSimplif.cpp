@@ -10,6 +10,7 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIdOf.h"
 #include "VekMathBox.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
@@ -62,10 +63,7 @@ VekWireOnSurfaceSimplif::VekWireOnSurfaceSimplif(VekGeoFactory* factory, VekSoft
   }
 }
 
-const VekString* VekWireOnSurfaceSimplif::GetOperatorId() {
-  static const VekString id("VekWireOnSurfaceSimplif");
-  return &id;
-}
+const VekString* VekWireOnSurfaceSimplif::GetOperatorId() { return VekIdOf<"VekWireOnSurfaceSimplif">(); }
 
 VekWireOnSurfaceSimplif::Place VekWireOnSurfaceSimplif::EvalPlace(double u, double v) const {
   return {{u, v}, surface_->EvalPoint(surface_->CreateParam(u, v))};

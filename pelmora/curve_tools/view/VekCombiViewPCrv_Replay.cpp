@@ -2,6 +2,7 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
@@ -14,10 +15,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekString* VekCombiViewPCrv::GetOperatorId() {
-  static const VekString id("VekCombiViewPCrv");
-  return &id;
-}
+const VekString* VekCombiViewPCrv::GetOperatorId() { return VekIdOf<"VekCombiViewPCrv">(); }
 VekExtOzmReplay* VekCombiViewPCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }

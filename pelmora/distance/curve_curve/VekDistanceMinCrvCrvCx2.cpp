@@ -13,7 +13,6 @@
 #include "VekEdgeCurve.h"
 #include "VekEquallyNear.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
 #include "VekLocked.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathChord.h"
@@ -29,6 +28,7 @@
 #include "VekPointOnCurve.h"
 #include "VekRestore.h"
 #include "VekSearchedPart.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekWinding.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
@@ -87,10 +87,7 @@ VekDistanceMinCrvCrvCx2::VekDistanceMinCrvCrvCx2(VekGeoFactory* factory, VekSoft
 
 VekDistanceMinCrvCrvCx2::~VekDistanceMinCrvCrvCx2() = default;
 
-VekGeoOpTimer* VekDistanceMinCrvCrvCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekDistanceMinCrvCrv");
-  return &timer;
-}
+VekGeoOpTimer* VekDistanceMinCrvCrvCx2::GetTimer() { return VekTimerOf<"VekDistanceMinCrvCrv">(); }
 
 // --- Options and results
 

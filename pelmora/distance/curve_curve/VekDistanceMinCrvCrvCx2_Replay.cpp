@@ -8,6 +8,7 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeometryChecker.h"
+#include "VekIdOf.h"
 #include "VekLine.h"
 #include "VekOzmDebug.h"
 #include "VekOzmOutput.h"
@@ -32,10 +33,7 @@ enum Version : short { kMayHaveConfiguration = 2, kHasMaxDistance = 3, kHasConfi
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekDistanceMinCrvCrvCx2::GetOperatorId() {
-  static const VekString id("VekDistanceMinCrvCrv");
-  return &id;
-}
+const VekString* VekDistanceMinCrvCrvCx2::GetOperatorId() { return VekIdOf<"VekDistanceMinCrvCrv">(); }
 
 VekExtOzmReplay* VekDistanceMinCrvCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

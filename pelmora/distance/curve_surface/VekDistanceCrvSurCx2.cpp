@@ -15,7 +15,7 @@
 #include "VekEquallyNear.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekKeepOneOfEach.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
@@ -37,6 +37,7 @@
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekWayPastShape.h"
 #include "VekWaysOn.h"
@@ -60,15 +61,8 @@ VekDistanceCrvSurCx2::VekDistanceCrvSurCx2(VekGeoFactory* factory, VekSoftwareCo
 
 VekDistanceCrvSurCx2::~VekDistanceCrvSurCx2() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
-const VekString* VekDistanceCrvSurCx2::GetOperatorId() {
-  static const VekString id("VekDistanceCrvSur");
-  return &id;
-}
-
-VekGeoOpTimer* VekDistanceCrvSurCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekDistanceCrvSur");
-  return &timer;
-}
+const VekString* VekDistanceCrvSurCx2::GetOperatorId() { return VekIdOf<"VekDistanceCrvSur">(); }
+VekGeoOpTimer* VekDistanceCrvSurCx2::GetTimer() { return VekTimerOf<"VekDistanceCrvSur">(); }
 
 void VekDistanceCrvSurCx2::Forget() {
   solutions_.clear(), known_ = {}, knownSolutions_.clear();

@@ -3,15 +3,15 @@
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekLockCurve.h"
 #include "VekLockSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPoint.h"
-#include "VekString.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/distance/VekExtraDistanceComputation.h"
@@ -102,15 +102,8 @@ void VekExtraDistanceImp::Get(VekLocalDistanceType&, VekLocalDistanceType&, VekR
 
 // --- Record, replay and dumps
 
-const VekString* VekExtraDistanceImp::GetOperatorId() {
-  static const VekString id("VekExtraDistanceImp");
-  return &id;
-}
-
-VekGeoOpTimer* VekExtraDistanceImp::GetTimer() {
-  static VekGeoOpTimer timer("VekExtraDistanceImp");
-  return &timer;
-}
+const VekString* VekExtraDistanceImp::GetOperatorId() { return VekIdOf<"VekExtraDistanceImp">(); }
+VekGeoOpTimer* VekExtraDistanceImp::GetTimer() { return VekTimerOf<"VekExtraDistanceImp">(); }
 
 VekExtOzmReplay* VekExtraDistanceImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -10,6 +10,7 @@
 #include "VekDistanceExtremaSolver.h"
 #include "VekFacingArcs.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekLocked.h"
 #include "VekMathBox.h"
 #include "VekMathInterval.h"
@@ -211,10 +212,7 @@ void VekDistanceExtremaCrvCrvAbstract::DisplayResults() {
 
 // --- In space
 
-const VekString* VekDistanceExtremaCrvCrvImp::GetOperatorId() {
-  static const VekString id("VekDistanceExtremaCrvCrvImp");
-  return &id;
-}
+const VekString* VekDistanceExtremaCrvCrvImp::GetOperatorId() { return VekIdOf<"VekDistanceExtremaCrvCrvImp">(); }
 
 std::unique_ptr<VekDistanceExtremaEquation> VekDistanceExtremaCrvCrvImp::CreateEquation() const {
   return std::make_unique<Vek3DDistanceExtremaCrvCrvEquation>(configuration_.Get(), GetModelTolerance(), curve_[0],
@@ -239,10 +237,7 @@ VekDistanceExtremaPCrvPCrvImp::VekDistanceExtremaPCrvPCrvImp(VekGeoFactory* fact
   if (secondToFirst) secondToFirst_ = *secondToFirst;
 }
 
-const VekString* VekDistanceExtremaPCrvPCrvImp::GetOperatorId() {
-  static const VekString id("VekDistanceExtremaPCrvPCrvImp");
-  return &id;
-}
+const VekString* VekDistanceExtremaPCrvPCrvImp::GetOperatorId() { return VekIdOf<"VekDistanceExtremaPCrvPCrvImp">(); }
 
 std::unique_ptr<VekDistanceExtremaEquation> VekDistanceExtremaPCrvPCrvImp::CreateEquation() const {
   return std::make_unique<VekDistanceExtremaPCrvPCrvEquation>(configuration_.Get(), GetModelTolerance(),

@@ -11,8 +11,8 @@
 #include "VekDistanceExtremaCrvCrvAbstract.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
 #include "VekHoldsBetween.h"
+#include "VekIdOf.h"
 #include "VekMathInterruption.h"
 #include "VekNumberedValues.h"
 #include "VekOzmOutput.h"
@@ -22,6 +22,7 @@
 #include "VekPlacesInSpace.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
+#include "VekTimerOf.h"
 #include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
 #include "pelmora/framework/VekCurvePieces.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -41,15 +42,8 @@ VekDistanceMinMaxCrvCrv::VekDistanceMinMaxCrvCrv(VekGeoFactory* factory, VekSoft
 
 VekDistanceMinMaxCrvCrv::~VekDistanceMinMaxCrvCrv() = default;
 
-const VekString* VekDistanceMinMaxCrvCrv::GetOperatorId() {
-  static const VekString id("VekDistanceMinMaxCrvCrv");
-  return &id;
-}
-
-VekGeoOpTimer* VekDistanceMinMaxCrvCrv::GetTimer() {
-  static VekGeoOpTimer timer("VekDistanceMinMaxCrvCrv");
-  return &timer;
-}
+const VekString* VekDistanceMinMaxCrvCrv::GetOperatorId() { return VekIdOf<"VekDistanceMinMaxCrvCrv">(); }
+VekGeoOpTimer* VekDistanceMinMaxCrvCrv::GetTimer() { return VekTimerOf<"VekDistanceMinMaxCrvCrv">(); }
 
 // --- The run
 

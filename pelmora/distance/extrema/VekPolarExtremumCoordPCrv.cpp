@@ -9,7 +9,7 @@
 #include "VekArcParts.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekLocked.h"
 #include "VekMathBasisFunctionX.h"
 #include "VekMathInterval.h"
@@ -20,7 +20,7 @@
 #include "VekPCurve.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -137,15 +137,8 @@ int VekPolarExtremumCoordPCrv::RunOperator() {
 
 // --- Record, replay and dumps
 
-const VekString* VekPolarExtremumCoordPCrv::GetOperatorId() {
-  static const VekString id("VekPolarExtremumCoordPCrv");
-  return &id;
-}
-
-VekGeoOpTimer* VekPolarExtremumCoordPCrv::GetTimer() {
-  static VekGeoOpTimer timer("VekPolarExtremumCoordPCrv");
-  return &timer;
-}
+const VekString* VekPolarExtremumCoordPCrv::GetOperatorId() { return VekIdOf<"VekPolarExtremumCoordPCrv">(); }
+VekGeoOpTimer* VekPolarExtremumCoordPCrv::GetTimer() { return VekTimerOf<"VekPolarExtremumCoordPCrv">(); }
 
 VekExtOzmReplay* VekPolarExtremumCoordPCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

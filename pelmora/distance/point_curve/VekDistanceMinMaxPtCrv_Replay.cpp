@@ -8,6 +8,7 @@
 #include "VekExtOzmReplay.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekOzmOutput.h"
@@ -22,10 +23,7 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekDistanceMinMaxPtCrv::GetOperatorId() {
-  static const VekString id("VekDistanceMinMaxPtCrv");
-  return &id;
-}
+const VekString* VekDistanceMinMaxPtCrv::GetOperatorId() { return VekIdOf<"VekDistanceMinMaxPtCrv">(); }
 
 // --- Record
 

@@ -6,6 +6,7 @@
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -51,10 +52,7 @@ void WriteRecord(VekOzmOutput& out, const Record& record, const char* afterDista
 
 }  // namespace
 
-const VekString* VekDistanceMinPtCrvCx2::GetOperatorId() {
-  static const VekString id("VekDistanceMinPtCrv");
-  return &id;
-}
+const VekString* VekDistanceMinPtCrvCx2::GetOperatorId() { return VekIdOf<"VekDistanceMinPtCrv">(); }
 
 VekExtOzmReplay* VekDistanceMinPtCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -5,6 +5,7 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekInclusionRecord.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -14,10 +15,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekString* VekInclusionPtCrvImp::GetOperatorId() {
-  static const VekString id("VekInclusionPtCrv");
-  return &id;
-}
+const VekString* VekInclusionPtCrvImp::GetOperatorId() { return VekIdOf<"VekInclusionPtCrv">(); }
 
 VekExtOzmReplay* VekInclusionPtCrvImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -3,6 +3,7 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekInclusionRecord.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -14,10 +15,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekString* VekInclusionPtPCrvCx2::GetOperatorId() {
-  static const VekString id("VekInclusionPtPCrv");
-  return &id;
-}
+const VekString* VekInclusionPtPCrvCx2::GetOperatorId() { return VekIdOf<"VekInclusionPtPCrv">(); }
 
 VekExtOzmReplay* VekInclusionPtPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "VekDebugTrace.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
@@ -12,6 +12,7 @@
 #include "VekPtSurSearch.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -22,15 +23,8 @@ VekAnalysisPtSurGen::VekAnalysisPtSurGen(VekGeoFactory* factory, VekSoftwareConf
 
 VekAnalysisPtSurGen::~VekAnalysisPtSurGen() = default;
 
-const VekString* VekAnalysisPtSurGen::GetOperatorId() {
-  static const VekString id("VekAnalysisPtSurGen");
-  return &id;
-}
-
-VekGeoOpTimer* VekAnalysisPtSurGen::GetTimer() {
-  static VekGeoOpTimer timer("VekAnalysisPtSurGen");
-  return &timer;
-}
+const VekString* VekAnalysisPtSurGen::GetOperatorId() { return VekIdOf<"VekAnalysisPtSurGen">(); }
+VekGeoOpTimer* VekAnalysisPtSurGen::GetTimer() { return VekTimerOf<"VekAnalysisPtSurGen">(); }
 
 void VekAnalysisPtSurGen::GetSurParam(VekSurParam& out) {
   VekPtSur::GetSurParam(out);

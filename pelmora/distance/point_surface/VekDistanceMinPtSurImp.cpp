@@ -1,6 +1,7 @@
 #include "pelmora/distance/VekDistanceMinPtSurImp.h"
 
 #include "VekAskSolver.h"
+#include "VekIdOf.h"
 #include "VekPoint.h"
 #include "VekPtSurRecord.h"
 #include "pelmora/distance/VekAnalysisPtSurGen.h"
@@ -86,10 +87,7 @@ void VekDistanceMinPtSurImp::SetFastMode(bool isFast) {
   VekTellSolver(solver_, [&](VekPtSur& solver) { solver.FastMode = isFast; });
 }
 
-const VekString* VekDistanceMinPtSurImp::GetOperatorId() {
-  static const VekString id("VekDistanceMinPtSur");
-  return &id;
-}
+const VekString* VekDistanceMinPtSurImp::GetOperatorId() { return VekIdOf<"VekDistanceMinPtSur">(); }
 
 VekExtOzmReplay* VekDistanceMinPtSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   static std::atomic<bool> isTold{false};

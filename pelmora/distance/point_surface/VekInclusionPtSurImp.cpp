@@ -2,6 +2,7 @@
 
 #include "VekAskSolver.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmStream.h"
 #include "VekPoint.h"
 #include "VekPtSurRecord.h"
@@ -91,10 +92,7 @@ void VekInclusionPtSurImp::SetTolerance(double tolerance) {
   });
 }
 
-const VekString* VekInclusionPtSurImp::GetOperatorId() {
-  static const VekString id("VekInclusionPtSur");
-  return &id;
-}
+const VekString* VekInclusionPtSurImp::GetOperatorId() { return VekIdOf<"VekInclusionPtSur">(); }
 
 VekExtOzmReplay* VekInclusionPtSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   static std::atomic<bool> isTold{false};

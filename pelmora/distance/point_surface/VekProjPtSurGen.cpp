@@ -5,6 +5,7 @@
 
 #include "MinimizeFunctionX.h"
 #include "VekEquationsProjPtPointedSur.h"
+#include "VekIdOf.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttributeNames.h"
 #include "VekMathConstants.h"
@@ -31,10 +32,7 @@ VekProjPtSurGen::VekProjPtSurGen(VekGeoFactory* factory, VekSoftwareConfiguratio
 
 VekProjPtSurGen::~VekProjPtSurGen() = default;
 
-const VekString* VekProjPtSurGen::GetOperatorId() {
-  static const VekString id("VekProjPtSurGen");
-  return &id;
-}
+const VekString* VekProjPtSurGen::GetOperatorId() { return VekIdOf<"VekProjPtSurGen">(); }
 
 // Whether the normal at a place passes the point within the resolution.
 bool VekProjPtSurGen::IsFoot(const VekPtSurPlace& place, Foot& foot) const {

@@ -8,6 +8,7 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGetReachAlong.h"
+#include "VekIdOf.h"
 #include "VekLine.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
@@ -33,10 +34,7 @@ VekProjPtSurInDir::VekProjPtSurInDir(VekGeoFactory* factory, VekSoftwareConfigur
                                      const VekMathDirection& direction)
     : VekPtSur(factory, configuration, point, surface, true), direction_(direction) {}
 
-const VekString* VekProjPtSurInDir::GetOperatorId() {
-  static const VekString id("VekProjPtSurInDir");
-  return &id;
-}
+const VekString* VekProjPtSurInDir::GetOperatorId() { return VekIdOf<"VekProjPtSurInDir">(); }
 
 void VekProjPtSurInDir::SetDirection(const VekMathDirection& direction) {
   ResetSolutions();

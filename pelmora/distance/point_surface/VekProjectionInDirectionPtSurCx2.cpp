@@ -9,6 +9,7 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGetReachAlong.h"
+#include "VekIdOf.h"
 #include "VekLine.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -138,8 +139,7 @@ VekProjectionInDirectionPtSur* CreateProjectionInDirectionPtSur(VekGeoFactory* f
 // --- Record
 
 const VekString* VekProjectionInDirectionPtSurCx2::GetOperatorId() {
-  static const VekString id("VekProjectionInDirectionPtSur");
-  return &id;
+  return VekIdOf<"VekProjectionInDirectionPtSur">();
 }
 
 VekExtOzmReplay* VekProjectionInDirectionPtSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {

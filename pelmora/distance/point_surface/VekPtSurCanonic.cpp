@@ -5,11 +5,11 @@
 
 #include "VekCanonicalSurface.h"
 #include "VekError.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathTransformation1D.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
-#include "VekString.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
 
@@ -27,15 +27,8 @@ VekPtSurCanonic::VekPtSurCanonic(VekGeoFactory* factory, VekSoftwareConfiguratio
 
 VekPtSurCanonic::~VekPtSurCanonic() = default;
 
-const VekString* VekPtSurCanonic::GetOperatorId() {
-  static const VekString id("VekPtSurCanonic");
-  return &id;
-}
-
-VekGeoOpTimer* VekPtSurCanonic::GetTimer() {
-  static VekGeoOpTimer timer("VekPtSurCanonic");
-  return &timer;
-}
+const VekString* VekPtSurCanonic::GetOperatorId() { return VekIdOf<"VekPtSurCanonic">(); }
+VekGeoOpTimer* VekPtSurCanonic::GetTimer() { return VekTimerOf<"VekPtSurCanonic">(); }
 
 void VekPtSurCanonic::ReadFrame() {
   if (!basicSurface_) {

@@ -1,12 +1,12 @@
 #include "pelmora/distance/VekPtSurRevol.h"
 
 #include "VekExtOzmReplay.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathAxis.h"
 #include "VekOzmStream.h"
 #include "VekPtSurRecord.h"
 #include "VekRevolutionSurface.h"
-#include "VekString.h"
+#include "VekTimerOf.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -23,15 +23,8 @@ void VekPtSurRevol::ReadProfile() {
   SetProfile(revolution->GetProfile(), axis, true);
 }
 
-const VekString* VekPtSurRevol::GetOperatorId() {
-  static const VekString id("VekPtSurRevol");
-  return &id;
-}
-
-VekGeoOpTimer* VekPtSurRevol::GetTimer() {
-  static VekGeoOpTimer timer("VekPtSurRevol");
-  return &timer;
-}
+const VekString* VekPtSurRevol::GetOperatorId() { return VekIdOf<"VekPtSurRevol">(); }
+VekGeoOpTimer* VekPtSurRevol::GetTimer() { return VekTimerOf<"VekPtSurRevol">(); }
 
 // --- Record
 

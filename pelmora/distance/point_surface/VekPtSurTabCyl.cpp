@@ -1,11 +1,11 @@
 #include "pelmora/distance/VekPtSurTabCyl.h"
 
 #include "VekCurve.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathAxis.h"
 #include "VekOzmnull.h"
-#include "VekString.h"
 #include "VekTabulatedCylinder.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 
 VekPtSurTabCyl::VekPtSurTabCyl(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -30,15 +30,8 @@ void VekPtSurTabCyl::ReadProfile() {
              false);
 }
 
-const VekString* VekPtSurTabCyl::GetOperatorId() {
-  static const VekString id("VekPtSurTabCyl");
-  return &id;
-}
-
-VekGeoOpTimer* VekPtSurTabCyl::GetTimer() {
-  static VekGeoOpTimer timer("VekPtSurTabCyl");
-  return &timer;
-}
+const VekString* VekPtSurTabCyl::GetOperatorId() { return VekIdOf<"VekPtSurTabCyl">(); }
+VekGeoOpTimer* VekPtSurTabCyl::GetTimer() { return VekTimerOf<"VekPtSurTabCyl">(); }
 
 void VekPtSurTabCyl::SetLimits(const VekSurLimits& limits) {
   VekPtSurSwept::SetLimits(limits);

@@ -9,8 +9,8 @@
 #include "VekFactoryTools.h"
 #include "VekFarthestFromTurn.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
 #include "VekHoldsBetween.h"
+#include "VekIdOf.h"
 #include "VekKeepOneOfEach.h"
 #include "VekLocked.h"
 #include "VekMathAxis.h"
@@ -25,6 +25,7 @@
 #include "VekPointOnSurface.h"
 #include "VekRestore.h"
 #include "VekSearchedPart.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistanceSurPln.h"
 #include "pelmora/distance/VekEquationDistanceSurSur.h"
@@ -93,15 +94,8 @@ void VekDistanceSurSurCx2::RemoveOwnPlane() {
   ownsPlane_ = false;
 }
 
-const VekString* VekDistanceSurSurCx2::GetOperatorId() {
-  static const VekString id("VekDistanceSurSur");
-  return &id;
-}
-
-VekGeoOpTimer* VekDistanceSurSurCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekDistanceSurSur");
-  return &timer;
-}
+const VekString* VekDistanceSurSurCx2::GetOperatorId() { return VekIdOf<"VekDistanceSurSur">(); }
+VekGeoOpTimer* VekDistanceSurSurCx2::GetTimer() { return VekTimerOf<"VekDistanceSurSur">(); }
 
 void VekDistanceSurSurCx2::ForgetCurves() {
   for (const CurveSolution& curve : curves_)

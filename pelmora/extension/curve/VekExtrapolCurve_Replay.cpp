@@ -6,13 +6,14 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
 #include "VekGeometryChecker.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
+#include "VekTimerOf.h"
 #include "VekWriteBanner.h"
 #include "pelmora/extension/VekEdgeCurveTransientExtrapolManager.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
@@ -58,15 +59,8 @@ const VekOzmVirtualMetaClass& VekExtrapolCurve::StaticMetaClass() {
 }
 const VekOzmVirtualMetaClass& VekExtrapolCurve::GetMetaClass() const { return StaticMetaClass(); }
 
-const VekString* VekExtrapolCurve::GetOperatorId() {
-  static const VekString id("VekExtrapolCurve");
-  return &id;
-}
-
-VekGeoOpTimer* VekExtrapolCurve::GetTimer() {
-  static VekGeoOpTimer timer("VekExtrapolCurve");
-  return &timer;
-}
+const VekString* VekExtrapolCurve::GetOperatorId() { return VekIdOf<"VekExtrapolCurve">(); }
+VekGeoOpTimer* VekExtrapolCurve::GetTimer() { return VekTimerOf<"VekExtrapolCurve">(); }
 
 VekExtOzmReplay* VekExtrapolCurve::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return curve_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kRecordVersion) : nullptr;

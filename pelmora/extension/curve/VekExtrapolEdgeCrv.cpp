@@ -9,7 +9,7 @@
 #include "VekError.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathVector2D.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -19,6 +19,7 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -55,14 +56,8 @@ VekExtrapolEdgeCrv::VekExtrapolEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* edg
   target_ = target1;
 }
 
-const VekString* VekExtrapolEdgeCrv::GetOperatorId() {
-  static const VekString id("VekExtrapolEdgeCrv");
-  return &id;
-}
-VekGeoOpTimer* VekExtrapolEdgeCrv::GetTimer() {
-  static VekGeoOpTimer timer("VekExtrapolEdgeCrv");
-  return &timer;
-}
+const VekString* VekExtrapolEdgeCrv::GetOperatorId() { return VekIdOf<"VekExtrapolEdgeCrv">(); }
+VekGeoOpTimer* VekExtrapolEdgeCrv::GetTimer() { return VekTimerOf<"VekExtrapolEdgeCrv">(); }
 
 void VekExtrapolEdgeCrv::ComputeEndParam(VekCrvParam& param) const {
   const VekCrvLimits limits = edge_->GetMaxLimits();

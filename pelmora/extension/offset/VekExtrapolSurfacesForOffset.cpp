@@ -8,7 +8,7 @@
 #include "VekError.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathNxNMatrix.h"
 #include "VekMathVector2D.h"
 #include "VekOzmOutput.h"
@@ -20,6 +20,7 @@
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -59,14 +60,8 @@ VekExtrapolSurfacesForOffset::~VekExtrapolSurfacesForOffset() {
   VekGeoUtility::UnLock(edge_, this);
 }
 
-const VekString* VekExtrapolSurfacesForOffset::GetOperatorId() {
-  static const VekString id("VekExtrapolSurfacesForOffset");
-  return &id;
-}
-VekGeoOpTimer* VekExtrapolSurfacesForOffset::GetTimer() {
-  static VekGeoOpTimer timer("VekExtrapolSurfacesForOffset");
-  return &timer;
-}
+const VekString* VekExtrapolSurfacesForOffset::GetOperatorId() { return VekIdOf<"VekExtrapolSurfacesForOffset">(); }
+VekGeoOpTimer* VekExtrapolSurfacesForOffset::GetTimer() { return VekTimerOf<"VekExtrapolSurfacesForOffset">(); }
 
 static void CheckSurface(int surface, const char* method) {
   if (surface != 0 && surface != 1) VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "surface", method);

@@ -9,6 +9,7 @@
 #include "VekFactoryTools.h"
 #include "VekFilletSurface.h"
 #include "VekFindPeak.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekMathLine.h"
 #include "VekOffsetSurface.h"
@@ -48,10 +49,7 @@ const VekOzmVirtualMetaClass& VekMaxOffset::StaticMetaClass() {
   return record;
 }
 const VekOzmVirtualMetaClass& VekMaxOffset::GetMetaClass() const { return StaticMetaClass(); }
-const VekString* VekMaxOffset::GetOperatorId() {
-  static const VekString id("VekMaxOffset");
-  return &id;
-}
+const VekString* VekMaxOffset::GetOperatorId() { return VekIdOf<"VekMaxOffset">(); }
 
 void VekMaxOffset::HoldDomain(VekSurLimits* limits) {
   const VekTolerance& lengths = GetModelTolerance();

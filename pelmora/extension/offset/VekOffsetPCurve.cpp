@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "VekFactoryTools.h"
+#include "VekIdOf.h"
 #include "VekMathTransformation.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
@@ -93,10 +94,7 @@ short VekOffsetPCurve::GetRelativeOrientation() const {
 
 // --- Record, replay and dumps
 
-const VekString* VekOffsetPCurve::GetOperatorId() {
-  static const VekString id("VekOffsetPCurve");
-  return &id;
-}
+const VekString* VekOffsetPCurve::GetOperatorId() { return VekIdOf<"VekOffsetPCurve">(); }
 VekExtOzmReplay* VekOffsetPCurve::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }

@@ -9,7 +9,7 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactoryProtected.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathAxis.h"
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
@@ -29,6 +29,7 @@
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
+#include "VekTimerOf.h"
 #include "VekToleranceOf.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
@@ -61,14 +62,8 @@ VekPCurvesOffset::VekPCurvesOffset(VekGeoFactory* factory, VekSoftwareConfigurat
       start_(startLength),
       end_(endLength) {}
 
-const VekString* VekPCurvesOffset::GetOperatorId() {
-  static const VekString id("VekPCurvesOffset");
-  return &id;
-}
-VekGeoOpTimer* VekPCurvesOffset::GetTimer() {
-  static VekGeoOpTimer timer("VekPCurvesOffset");
-  return &timer;
-}
+const VekString* VekPCurvesOffset::GetOperatorId() { return VekIdOf<"VekPCurvesOffset">(); }
+VekGeoOpTimer* VekPCurvesOffset::GetTimer() { return VekTimerOf<"VekPCurvesOffset">(); }
 
 void VekPCurvesOffset::SetConstraintsAtExtremities(const VekMathPoint& point, const VekMathVector& normal, short side,
                                                    const VekMathVector* dPoint, const VekMathVector* dNormal) {

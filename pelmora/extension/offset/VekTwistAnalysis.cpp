@@ -6,7 +6,7 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekFactoryTools.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekOzmOutput.h"
@@ -17,6 +17,7 @@
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekSurfaceBends.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -57,14 +58,8 @@ const VekOzmVirtualMetaClass& VekTwistAnalysis::StaticMetaClass() {
   return record;
 }
 const VekOzmVirtualMetaClass& VekTwistAnalysis::GetMetaClass() const { return StaticMetaClass(); }
-const VekString* VekTwistAnalysis::GetOperatorId() {
-  static const VekString id("VekTwistAnalysis");
-  return &id;
-}
-VekGeoOpTimer* VekTwistAnalysis::GetTimer() {
-  static VekGeoOpTimer timer("VekTwistAnalysis");
-  return &timer;
-}
+const VekString* VekTwistAnalysis::GetOperatorId() { return VekIdOf<"VekTwistAnalysis">(); }
+VekGeoOpTimer* VekTwistAnalysis::GetTimer() { return VekTimerOf<"VekTwistAnalysis">(); }
 
 void VekTwistAnalysis::GetTwistUV(double& u, double& v) {
   if (IsTwisted()) u = twists_.front().u, v = twists_.front().v;

@@ -5,6 +5,7 @@
 
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekLineShot.h"
 #include "VekMathVector2D.h"
 #include "VekSurface.h"
@@ -17,10 +18,7 @@ VekContextualSurfaceExtrapol::VekContextualSurfaceExtrapol(VekGeoFactory* factor
                                                            VekSoftwareConfiguration* configuration)
     : VekGeoOperator(factory), configuration_(configuration) {}
 
-const VekString* VekContextualSurfaceExtrapol::GetOperatorId() {
-  static const VekString id("VekContextualSurfaceExtrapol");
-  return &id;
-}
+const VekString* VekContextualSurfaceExtrapol::GetOperatorId() { return VekIdOf<"VekContextualSurfaceExtrapol">(); }
 
 void VekContextualSurfaceExtrapol::SetDraftNeutralContext(VekSurface* first, const VekSurLimits& firstLimits,
                                                           VekSurface* second, const VekSurLimits& secondLimits,

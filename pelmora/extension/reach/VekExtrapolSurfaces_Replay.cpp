@@ -1,13 +1,14 @@
 // Record, replay and dumps of the limits under which two surfaces reach each other.
 
 #include "VekExtOzmReplay.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolSurfaces.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -16,14 +17,8 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-const VekString* VekExtrapolSurfaces::GetOperatorId() {
-  static const VekString id("VekExtrapolSurfaces");
-  return &id;
-}
-VekGeoOpTimer* VekExtrapolSurfaces::GetTimer() {
-  static VekGeoOpTimer timer("VekExtrapolSurfaces");
-  return &timer;
-}
+const VekString* VekExtrapolSurfaces::GetOperatorId() { return VekIdOf<"VekExtrapolSurfaces">(); }
+VekGeoOpTimer* VekExtrapolSurfaces::GetTimer() { return VekTimerOf<"VekExtrapolSurfaces">(); }
 
 VekExtOzmReplay* VekExtrapolSurfaces::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return surfaces_[0] && surfaces_[1] ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;

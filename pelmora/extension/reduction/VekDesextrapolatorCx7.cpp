@@ -9,7 +9,7 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeoObInError.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
@@ -18,6 +18,7 @@
 #include "VekPNurbs.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -189,15 +190,8 @@ void VekDesextrapolatorCx7::AdjustLimits() {
 
 // --- Record, replay and dumps
 
-const VekString* VekDesextrapolatorCx7::GetOperatorId() {
-  static const VekString id("VekDesextrapolator");
-  return &id;
-}
-
-VekGeoOpTimer* VekDesextrapolatorCx7::GetTimer() {
-  static VekGeoOpTimer timer("VekDesextrapolator");
-  return &timer;
-}
+const VekString* VekDesextrapolatorCx7::GetOperatorId() { return VekIdOf<"VekDesextrapolator">(); }
+VekGeoOpTimer* VekDesextrapolatorCx7::GetTimer() { return VekTimerOf<"VekDesextrapolator">(); }
 
 VekExtOzmReplay* VekDesextrapolatorCx7::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kRecordVersion);

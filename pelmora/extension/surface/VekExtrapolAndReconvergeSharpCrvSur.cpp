@@ -6,6 +6,7 @@
 
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekLocked.h"
 #include "VekMathInterval2D.h"
 #include "VekOzmVersionLevels.h"
@@ -38,8 +39,7 @@ VekExtrapolAndReconvergeSharpCrvSur::VekExtrapolAndReconvergeSharpCrvSur(VekGeoF
     : VekExtrapolAndReconvergeSharpCrvSur(factory, configuration, surface, &param, 1, &line, distance) {}
 
 const VekString* VekExtrapolAndReconvergeSharpCrvSur::GetOperatorId() {
-  static const VekString id("VekExtrapolAndReconvergeSharpCrvSur");
-  return &id;
+  return VekIdOf<"VekExtrapolAndReconvergeSharpCrvSur">();
 }
 
 // --- Results

@@ -4,14 +4,15 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
 #include "VekGeometryChecker.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekWriteBanner.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -38,15 +39,8 @@ const VekOzmVirtualMetaClass& VekExtrapolSurface::StaticMetaClass() {
 }
 const VekOzmVirtualMetaClass& VekExtrapolSurface::GetMetaClass() const { return StaticMetaClass(); }
 
-const VekString* VekExtrapolSurface::GetOperatorId() {
-  static const VekString id("VekExtrapolSurface");
-  return &id;
-}
-
-VekGeoOpTimer* VekExtrapolSurface::GetTimer() {
-  static VekGeoOpTimer timer("VekExtrapolSurface");
-  return &timer;
-}
+const VekString* VekExtrapolSurface::GetOperatorId() { return VekIdOf<"VekExtrapolSurface">(); }
+VekGeoOpTimer* VekExtrapolSurface::GetTimer() { return VekTimerOf<"VekExtrapolSurface">(); }
 
 VekExtOzmReplay* VekExtrapolSurface::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return surface_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kRecordVersion) : nullptr;

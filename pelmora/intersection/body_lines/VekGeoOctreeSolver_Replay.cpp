@@ -6,6 +6,7 @@
 #include "VekBody.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -27,10 +28,7 @@ enum Version : short { kHasFormerMethod = 2, kNewest = 2 };
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekGeoOctreeSolver::GetOperatorId() {
-  static const VekString id("VekGeoOctreeSolver");
-  return &id;
-}
+const VekString* VekGeoOctreeSolver::GetOperatorId() { return VekIdOf<"VekGeoOctreeSolver">(); }
 
 VekExtOzmReplay* VekGeoOctreeSolver::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -6,12 +6,13 @@
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekSearchedPart.h"
 #include "VekSelfCrossings.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -35,15 +36,8 @@ VekAutoIntersectionPCrv::VekAutoIntersectionPCrv(VekGeoFactory* factory, VekSoft
 
 VekAutoIntersectionPCrv::~VekAutoIntersectionPCrv() = default;
 
-const VekString* VekAutoIntersectionPCrv::GetOperatorId() {
-  static const VekString id("VekAutoIntersectionPCrv");
-  return &id;
-}
-
-VekGeoOpTimer* VekAutoIntersectionPCrv::GetTimer() {
-  static VekGeoOpTimer timer("VekAutoIntersectionPCrv");
-  return &timer;
-}
+const VekString* VekAutoIntersectionPCrv::GetOperatorId() { return VekIdOf<"VekAutoIntersectionPCrv">(); }
+VekGeoOpTimer* VekAutoIntersectionPCrv::GetTimer() { return VekTimerOf<"VekAutoIntersectionPCrv">(); }
 
 int VekAutoIntersectionPCrv::RunOperator() {
   pairs_.clear(), rest_.clear();

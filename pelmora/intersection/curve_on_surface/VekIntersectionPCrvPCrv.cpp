@@ -7,7 +7,7 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMergedCurve.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -17,6 +17,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSearchedPart.h"
 #include "VekSpreadOverArcs.h"
+#include "VekTimerOf.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekIntersectionPCrvPCrv::State::State(VekGeoFactory* geometry, VekSoftwareConfiguration* config)
@@ -58,15 +59,8 @@ const VekOzmVirtualMetaClass& VekIntersectionPCrvPCrv::StaticMetaClass() {
 
 const VekOzmVirtualMetaClass& VekIntersectionPCrvPCrv::GetMetaClass() const { return StaticMetaClass(); }
 
-const VekString* VekIntersectionPCrvPCrv::GetOperatorId() {
-  static const VekString id("VekIntersectionPCrvPCrv");
-  return &id;
-}
-
-VekGeoOpTimer* VekIntersectionPCrvPCrv::GetTimer() {
-  static VekGeoOpTimer timer("VekIntersectionPCrvPCrv");
-  return &timer;
-}
+const VekString* VekIntersectionPCrvPCrv::GetOperatorId() { return VekIdOf<"VekIntersectionPCrvPCrv">(); }
+VekGeoOpTimer* VekIntersectionPCrvPCrv::GetTimer() { return VekTimerOf<"VekIntersectionPCrvPCrv">(); }
 
 VekSoftwareConfiguration* VekIntersectionPCrvPCrv::GetSoftwareConfiguration() const {
   return state_->configuration.Get();

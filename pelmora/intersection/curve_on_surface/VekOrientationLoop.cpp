@@ -1,6 +1,7 @@
 #include "pelmora/intersection/VekOrientationLoop.h"
 
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekLoopParts.h"
 #include "VekLoopRecord.h"
 #include "VekOzmOutput.h"
@@ -30,10 +31,7 @@ VekOrientationLoop::VekOrientationLoop(VekGeoFactory* factory, int n, const VekP
 
 VekOrientationLoop::~VekOrientationLoop() = default;
 
-const VekString* VekOrientationLoop::GetOperatorId() {
-  static const VekString id("VekOrientationLoop");
-  return &id;
-}
+const VekString* VekOrientationLoop::GetOperatorId() { return VekIdOf<"VekOrientationLoop">(); }
 
 int VekOrientationLoop::RunOperator() {
   orientation_ = 0, area_ = 0;

@@ -6,7 +6,7 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekLoopParts.h"
 #include "VekLoopRecord.h"
 #include "VekMathVector.h"
@@ -14,6 +14,7 @@
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -57,15 +58,8 @@ VekPositionPtLoop::VekPositionPtLoop(VekGeoFactory* factory, const VekSurParam& 
 
 VekPositionPtLoop::~VekPositionPtLoop() = default;
 
-const VekString* VekPositionPtLoop::GetOperatorId() {
-  static const VekString id("VekPositionPtLoop");
-  return &id;
-}
-
-VekGeoOpTimer* VekPositionPtLoop::GetTimer() {
-  static VekGeoOpTimer timer("VekPositionPtLoop");
-  return &timer;
-}
+const VekString* VekPositionPtLoop::GetOperatorId() { return VekIdOf<"VekPositionPtLoop">(); }
+VekGeoOpTimer* VekPositionPtLoop::GetTimer() { return VekTimerOf<"VekPositionPtLoop">(); }
 
 const VekLoopParts& VekPositionPtLoop::GetLoop() const {
   if (!loop_) {

@@ -6,12 +6,13 @@
 #include "VekCrvSurSearch.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -53,15 +54,8 @@ void VekIntersectionCrvSurCx2::Reset() {
   isMixed_ = false;
 }
 
-const VekString* VekIntersectionCrvSurCx2::GetOperatorId() {
-  static const VekString id("VekIntersectionCrvSur");
-  return &id;
-}
-
-VekGeoOpTimer* VekIntersectionCrvSurCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekIntersectionCrvSur");
-  return &timer;
-}
+const VekString* VekIntersectionCrvSurCx2::GetOperatorId() { return VekIdOf<"VekIntersectionCrvSur">(); }
+VekGeoOpTimer* VekIntersectionCrvSurCx2::GetTimer() { return VekTimerOf<"VekIntersectionCrvSur">(); }
 
 long VekIntersectionCrvSurCx2::GetNumberOfEvaluations() const {
   return search_ ? search_->GetNumberOfEvaluations() : 0;

@@ -6,14 +6,14 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -69,15 +69,8 @@ Record Read(VekOzmStream& stream, ScaleManager* scale) {
 
 }  // namespace
 
-const VekString* VekBoundingBoxOp::GetOperatorId() {
-  static const VekString id("VekBoundingBoxOp");
-  return &id;
-}
-
-VekGeoOpTimer* VekBoundingBoxOp::GetTimer() {
-  static VekGeoOpTimer timer("VekBoundingBoxOp");
-  return &timer;
-}
+const VekString* VekBoundingBoxOp::GetOperatorId() { return VekIdOf<"VekBoundingBoxOp">(); }
+VekGeoOpTimer* VekBoundingBoxOp::GetTimer() { return VekTimerOf<"VekBoundingBoxOp">(); }
 
 VekExtOzmReplay* VekBoundingBoxOp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -5,15 +5,15 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
@@ -33,15 +33,8 @@ struct VekCrossingInterEdgeCrvSur::Record {
   std::unique_ptr<VekGeometryPack> pack;
 };
 
-const VekString* VekCrossingInterEdgeCrvSur::GetOperatorId() {
-  static const VekString id("VekCrossingInterEdgeCrvSur");
-  return &id;
-}
-
-VekGeoOpTimer* VekCrossingInterEdgeCrvSur::GetTimer() {
-  static VekGeoOpTimer timer("VekCrossingInterEdgeCrvSur");
-  return &timer;
-}
+const VekString* VekCrossingInterEdgeCrvSur::GetOperatorId() { return VekIdOf<"VekCrossingInterEdgeCrvSur">(); }
+VekGeoOpTimer* VekCrossingInterEdgeCrvSur::GetTimer() { return VekTimerOf<"VekCrossingInterEdgeCrvSur">(); }
 
 VekExtOzmReplay* VekCrossingInterEdgeCrvSur::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -4,13 +4,13 @@
 
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
+#include "VekIdOf.h"
 #include "VekOzmName.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
 #include "VekSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -27,10 +27,7 @@ struct VekEdgeCurveOffset::Record {
   double gap = -1;
 };
 
-const VekString* VekEdgeCurveOffset::GetOperatorId() {
-  static const VekString id("VekEdgeCurveOffset");
-  return &id;
-}
+const VekString* VekEdgeCurveOffset::GetOperatorId() { return VekIdOf<"VekEdgeCurveOffset">(); }
 
 VekExtOzmReplay* VekEdgeCurveOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);

@@ -6,13 +6,13 @@
 #include "VekEdgeCurveIterator.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -22,10 +22,7 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekEdgeCurveReconv::GetOperatorId() {
-  static const VekString id("VekEdgeCurveReconv");
-  return &id;
-}
+const VekString* VekEdgeCurveReconv::GetOperatorId() { return VekIdOf<"VekEdgeCurveReconv">(); }
 
 VekExtOzmReplay* VekEdgeCurveReconv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

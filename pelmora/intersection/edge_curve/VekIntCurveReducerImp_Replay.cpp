@@ -5,12 +5,13 @@
 #include "VekCrvLimits.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekIntCurve.h"
 #include "VekIntCurveReducerImp.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekTimerOf.h"
 #include "VekUnicodeString.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -20,15 +21,8 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekIntCurveReducerImp::GetOperatorId() {
-  static const VekString id("VekIntCurveReducer");
-  return &id;
-}
-
-VekGeoOpTimer* VekIntCurveReducerImp::GetTimer() {
-  static VekGeoOpTimer timer("VekIntCurveReducer");
-  return &timer;
-}
+const VekString* VekIntCurveReducerImp::GetOperatorId() { return VekIdOf<"VekIntCurveReducer">(); }
+VekGeoOpTimer* VekIntCurveReducerImp::GetTimer() { return VekTimerOf<"VekIntCurveReducer">(); }
 
 VekExtOzmReplay* VekIntCurveReducerImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

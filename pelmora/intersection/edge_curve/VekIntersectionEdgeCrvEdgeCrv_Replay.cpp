@@ -7,11 +7,11 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
-#include "VekString.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/analysis/VekCheckCurve.h"
@@ -29,10 +29,7 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 static const char* const kOrdinals[2] = {"first", "second"};
 
-const VekString* VekIntersectionEdgeCrvEdgeCrv::GetOperatorId() {
-  static const VekString id("VekIntersectionEdgeCrvEdgeCrv");
-  return &id;
-}
+const VekString* VekIntersectionEdgeCrvEdgeCrv::GetOperatorId() { return VekIdOf<"VekIntersectionEdgeCrvEdgeCrv">(); }
 
 VekGeoOpTimer* VekIntersectionEdgeCrvEdgeCrv::GetTimer() const {
   static VekGeoOpTimer timer("VekIntersectionEdgeCrvEdgeCrv");

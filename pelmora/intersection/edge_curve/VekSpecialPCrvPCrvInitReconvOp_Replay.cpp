@@ -3,13 +3,13 @@
 #include <memory>
 
 #include "VekExtOzmReplay.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -44,10 +44,7 @@ void Tell(VekOzmOutput& out, int result, const VekCrvParam on[2]) {
 
 }  // namespace
 
-const VekString* VekSpecialPCrvPCrvInitReconvOp::GetOperatorId() {
-  static const VekString id("VekSpecialPCrvPCrvInitReconvOp");
-  return &id;
-}
+const VekString* VekSpecialPCrvPCrvInitReconvOp::GetOperatorId() { return VekIdOf<"VekSpecialPCrvPCrvInitReconvOp">(); }
 
 VekExtOzmReplay* VekSpecialPCrvPCrvInitReconvOp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kWithRestriction);

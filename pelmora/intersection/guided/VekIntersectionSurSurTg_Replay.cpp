@@ -4,6 +4,7 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
@@ -38,10 +39,7 @@ enum Version : short {
 
 }  // namespace
 
-const VekString* VekIntersectionSurSurTg::GetOperatorId() {
-  static const VekString id("VekIntersectionSurSurTg");
-  return &id;
-}
+const VekString* VekIntersectionSurSurTg::GetOperatorId() { return VekIdOf<"VekIntersectionSurSurTg">(); }
 VekSoftwareConfiguration* VekIntersectionSurSurTg::GetSoftwareConfiguration() const {
   return state_->configuration.Get();
 }

@@ -5,7 +5,6 @@
 
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
 #include "VekMathVector.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -16,6 +15,7 @@
 #include "VekSurSurLoader.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -50,10 +50,7 @@ const VekString* VekIntersectionSurSurWithInits::GetOperatorId() {
   return inits_->isGuided ? &id : VekIntersectionSurSurGen::GetOperatorId();
 }
 
-VekGeoOpTimer* VekIntersectionSurSurWithInits::GetTimer() {
-  static VekGeoOpTimer timer("VekIntersectionSurSurWithInits");
-  return &timer;
-}
+VekGeoOpTimer* VekIntersectionSurSurWithInits::GetTimer() { return VekTimerOf<"VekIntersectionSurSurWithInits">(); }
 
 namespace {
 

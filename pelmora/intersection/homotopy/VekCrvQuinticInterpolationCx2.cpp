@@ -7,12 +7,12 @@
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
 #include "VekGeoOpInError.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekLeastJerk.h"
 #include "VekOzmObjectBuilder.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekString.h"
+#include "VekTimerOf.h"
 #include "VekUnicodeString.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -189,15 +189,8 @@ static std::unique_ptr<VekMathSetOfPointsND> ReadRows(VekOzmStream& stream, cons
   return rows;
 }
 
-const VekString* VekCrvQuinticInterpolationCx2::GetOperatorId() {
-  static const VekString id("VekCrvQuinticInterpolation");
-  return &id;
-}
-
-VekGeoOpTimer* VekCrvQuinticInterpolationCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekCrvQuinticInterpolation");
-  return &timer;
-}
+const VekString* VekCrvQuinticInterpolationCx2::GetOperatorId() { return VekIdOf<"VekCrvQuinticInterpolation">(); }
+VekGeoOpTimer* VekCrvQuinticInterpolationCx2::GetTimer() { return VekTimerOf<"VekCrvQuinticInterpolation">(); }
 
 VekExtOzmReplay* VekCrvQuinticInterpolationCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return first_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;

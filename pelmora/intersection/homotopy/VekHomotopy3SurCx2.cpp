@@ -8,8 +8,8 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
-#include "VekGeoOpTimer.h"
 #include "VekHomotopyStart.h"
+#include "VekIdOf.h"
 #include "VekMathIntervalND.h"
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
@@ -17,8 +17,8 @@
 #include "VekPoint.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -79,15 +79,8 @@ VekHomotopy3Sur* CreateHomotopy3Sur(VekGeoFactory* factory, VekSoftwareConfigura
                                end3, initial, skill);
 }
 
-const VekString* VekHomotopy3SurCx2::GetOperatorId() {
-  static const VekString id("VekHomotopy3Sur");
-  return &id;
-}
-
-VekGeoOpTimer* VekHomotopy3SurCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekHomotopy3Sur");
-  return &timer;
-}
+const VekString* VekHomotopy3SurCx2::GetOperatorId() { return VekIdOf<"VekHomotopy3Sur">(); }
+VekGeoOpTimer* VekHomotopy3SurCx2::GetTimer() { return VekTimerOf<"VekHomotopy3Sur">(); }
 
 void VekHomotopy3SurCx2::WriteInput(VekOzmStream& stream) {
   VekGeometry* geometry[] = {surfaces_[0], surfaces_[1], surfaces_[2], const_cast<VekPoint*>(initial_)};

@@ -5,12 +5,12 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekLocked.h"
 #include "VekMathIntervalND.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
-#include "VekString.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekSystem3x3sCrvPln.h"
@@ -63,12 +63,5 @@ VekHomotopyCrvSur* VekCreateHomotopyCrvSur(VekGeoFactory* factory, VekSoftwareCo
       skill);
 }
 
-const VekString* VekHomotopyCrvPlnCx2::GetOperatorId() {
-  static const VekString id("VekHomotopyCrvPln");
-  return &id;
-}
-
-VekGeoOpTimer* VekHomotopyCrvPlnCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekHomotopyCrvPln");
-  return &timer;
-}
+const VekString* VekHomotopyCrvPlnCx2::GetOperatorId() { return VekIdOf<"VekHomotopyCrvPln">(); }
+VekGeoOpTimer* VekHomotopyCrvPlnCx2::GetTimer() { return VekTimerOf<"VekHomotopyCrvPln">(); }

@@ -8,8 +8,8 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
-#include "VekGeoOpTimer.h"
 #include "VekHomotopyStart.h"
+#include "VekIdOf.h"
 #include "VekLocked.h"
 #include "VekMathIntervalND.h"
 #include "VekOzmStream.h"
@@ -19,7 +19,7 @@
 #include "VekPoint.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -109,15 +109,8 @@ VekHomotopyCrvSur* CreateHomotopyCrvSur(VekGeoFactory* factory, VekSoftwareConfi
                                  orientation1, orientation2, edgeStartOffset, edgeEndOffset, initial, skill);
 }
 
-const VekString* VekHomotopyCrvSurCx2::GetOperatorId() {
-  static const VekString id("VekHomotopyCrvSur");
-  return &id;
-}
-
-VekGeoOpTimer* VekHomotopyCrvSurCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekHomotopyCrvSur");
-  return &timer;
-}
+const VekString* VekHomotopyCrvSurCx2::GetOperatorId() { return VekIdOf<"VekHomotopyCrvSur">(); }
+VekGeoOpTimer* VekHomotopyCrvSurCx2::GetTimer() { return VekTimerOf<"VekHomotopyCrvSur">(); }
 
 void VekHomotopyCrvSurCx2::WriteInput(VekOzmStream& stream) {
   VekGeometry* geometry[] = {surface_, edge_, supports_[0], supports_[1], const_cast<VekPoint*>(initial_)};

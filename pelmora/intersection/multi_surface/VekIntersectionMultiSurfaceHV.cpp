@@ -3,22 +3,15 @@
 #include "VekCurve.h"
 #include "VekError.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
-#include "VekString.h"
+#include "VekTimerOf.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
-const VekString* VekIntersectionMultiSurfaceHV::GetOperatorId() {
-  static const VekString id("VekIntersectionMultiSurfaceHV");
-  return &id;
-}
-
-VekGeoOpTimer* VekIntersectionMultiSurfaceHV::GetTimer() {
-  static VekGeoOpTimer timer("VekIntersectionMultiSurfaceHV");
-  return &timer;
-}
+const VekString* VekIntersectionMultiSurfaceHV::GetOperatorId() { return VekIdOf<"VekIntersectionMultiSurfaceHV">(); }
+VekGeoOpTimer* VekIntersectionMultiSurfaceHV::GetTimer() { return VekTimerOf<"VekIntersectionMultiSurfaceHV">(); }
 
 // Whether each curve begins where the last one has ended. Cells may be farther apart than that.
 bool VekIntersectionMultiSurfaceHV::IsJoined() const {

@@ -1,18 +1,15 @@
 #include "VekIntersectionMultiSurfaceInterpol.h"
 
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmnull.h"
-#include "VekString.h"
+#include "VekTimerOf.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 const VekString* VekIntersectionMultiSurfaceInterpol::GetOperatorId() {
-  static const VekString id("VekIntersectionMultiSurfaceInterpol");
-  return &id;
+  return VekIdOf<"VekIntersectionMultiSurfaceInterpol">();
 }
-
 VekGeoOpTimer* VekIntersectionMultiSurfaceInterpol::GetTimer() {
-  static VekGeoOpTimer timer("VekIntersectionMultiSurfaceInterpol");
-  return &timer;
+  return VekTimerOf<"VekIntersectionMultiSurfaceInterpol">();
 }
 
 int VekIntersectionMultiSurfaceInterpol::RunOperator() {

@@ -6,15 +6,15 @@
 #include <utility>
 
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathPoint2D.h"
 #include "VekMultiSurface.h"
 #include "VekMultiSurfaceIntersectionFlags.h"
 #include "VekOwnedCurves.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
-#include "VekString.h"
 #include "VekSurParam.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 
@@ -26,15 +26,8 @@ VekIntersectionMultiSurfaceSW::VekIntersectionMultiSurfaceSW(VekGeoFactory* fact
     : VekIntersectionMultiSurfaceCx1(factory, configuration, first, second),
       allowsExtrapolation_{true, Flags::IsActive(Flags::K2V_Allow_ExtrapOffset)} {}
 
-const VekString* VekIntersectionMultiSurfaceSW::GetOperatorId() {
-  static const VekString id("VekIntersectionMultiSurface");
-  return &id;
-}
-
-VekGeoOpTimer* VekIntersectionMultiSurfaceSW::GetTimer() {
-  static VekGeoOpTimer timer("VekIntersectionMultiSurface");
-  return &timer;
-}
+const VekString* VekIntersectionMultiSurfaceSW::GetOperatorId() { return VekIdOf<"VekIntersectionMultiSurface">(); }
+VekGeoOpTimer* VekIntersectionMultiSurfaceSW::GetTimer() { return VekTimerOf<"VekIntersectionMultiSurface">(); }
 
 void VekIntersectionMultiSurfaceSW::SetBoundMode(uchar on, int multiSurface) {
   isBound_ = on != 0, bound_ = multiSurface == 1;

@@ -6,7 +6,7 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -15,6 +15,7 @@
 #include "VekSelfIntersection.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -31,15 +32,8 @@ enum Version : short { kHasPasses = 2, kHasPlaces = 3, kHasFilters = 4, kNewest 
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekIntersectionAutoSurImp::GetOperatorId() {
-  static const VekString id("VekIntersectionAutoSurImp");
-  return &id;
-}
-
-VekGeoOpTimer* VekIntersectionAutoSurImp::GetTimer() {
-  static VekGeoOpTimer timer("VekIntersectionAutoSurImp");
-  return &timer;
-}
+const VekString* VekIntersectionAutoSurImp::GetOperatorId() { return VekIdOf<"VekIntersectionAutoSurImp">(); }
+VekGeoOpTimer* VekIntersectionAutoSurImp::GetTimer() { return VekTimerOf<"VekIntersectionAutoSurImp">(); }
 
 VekExtOzmReplay* VekIntersectionAutoSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -3,15 +3,15 @@
 #include "VekCartesianPoint.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekIntersectionTriSurImp.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
@@ -22,15 +22,8 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekIntersectionTriSurImp::GetOperatorId() {
-  static const VekString id("VekIntersectionTriSur");
-  return &id;
-}
-
-VekGeoOpTimer* VekIntersectionTriSurImp::GetTimer() {
-  static VekGeoOpTimer timer("VekIntersectionTriSur");
-  return &timer;
-}
+const VekString* VekIntersectionTriSurImp::GetOperatorId() { return VekIdOf<"VekIntersectionTriSur">(); }
+VekGeoOpTimer* VekIntersectionTriSurImp::GetTimer() { return VekTimerOf<"VekIntersectionTriSur">(); }
 
 VekExtOzmReplay* VekIntersectionTriSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -4,26 +4,20 @@
 
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
+#include "VekTimerOf.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/mass/VekCrvLength.h"
 
-const VekString* VekCrvLength::GetOperatorId() {
-  static const VekString id("VekCrvLength");
-  return &id;
-}
-
-VekGeoOpTimer* VekCrvLength::GetTimer() {
-  static VekGeoOpTimer timer("VekCrvLength");
-  return &timer;
-}
+const VekString* VekCrvLength::GetOperatorId() { return VekIdOf<"VekCrvLength">(); }
+VekGeoOpTimer* VekCrvLength::GetTimer() { return VekTimerOf<"VekCrvLength">(); }
 
 VekExtOzmReplay* VekCrvLength::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -3,12 +3,12 @@
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
+#include "VekTimerOf.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/mass/VekCrvMeasures.h"
@@ -36,15 +36,8 @@ VekCrvLengths::VekCrvLengths(VekSoftwareConfiguration* configuration, const VekC
 
 VekCrvLengths::~VekCrvLengths() = default;
 
-const VekString* VekCrvLengths::GetOperatorId() {
-  static const VekString id("VekCrvLengths");
-  return &id;
-}
-
-VekGeoOpTimer* VekCrvLengths::GetTimer() {
-  static VekGeoOpTimer timer("VekCrvLengths");
-  return &timer;
-}
+const VekString* VekCrvLengths::GetOperatorId() { return VekIdOf<"VekCrvLengths">(); }
+VekGeoOpTimer* VekCrvLengths::GetTimer() { return VekTimerOf<"VekCrvLengths">(); }
 
 VekCrvLengths* VekCrvLengths::Read(VekOzmStream& stream) {
   VekScaledInput input(stream, "", "VekCrvLengths");
@@ -88,15 +81,8 @@ VekCrvMeasures* VekCrvMeasures::Create(VekSoftwareConfiguration* configuration, 
 
 void VekCrvMeasures::SetRelativeTolerance(double factor) { tolerance_ = 0.5 * factor * GetResolution(); }
 
-const VekString* VekCrvMeasures::GetOperatorId() {
-  static const VekString id("VekCrvMeasures");
-  return &id;
-}
-
-VekGeoOpTimer* VekCrvMeasures::GetTimer() {
-  static VekGeoOpTimer timer("VekCrvMeasures");
-  return &timer;
-}
+const VekString* VekCrvMeasures::GetOperatorId() { return VekIdOf<"VekCrvMeasures">(); }
+VekGeoOpTimer* VekCrvMeasures::GetTimer() { return VekTimerOf<"VekCrvMeasures">(); }
 
 VekCrvMeasures* VekCrvMeasures::Read(VekOzmStream& stream) {
   VekScaledInput input(stream, "", "VekCrvMeasures");

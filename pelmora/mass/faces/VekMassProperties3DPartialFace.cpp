@@ -1,6 +1,7 @@
 #include "pelmora/mass/VekMassProperties3DPartialFace.h"
 
 #include "VekExtOzmReplay.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -56,10 +57,7 @@ int VekMassProperties3DPartialFace::RunOperator() {
 
 // --- Replay
 
-const VekString* VekMassProperties3DPartialFace::GetOperatorId() {
-  static const VekString id("VekMassProperties3DPartialFace");
-  return &id;
-}
+const VekString* VekMassProperties3DPartialFace::GetOperatorId() { return VekIdOf<"VekMassProperties3DPartialFace">(); }
 
 VekSoftwareConfiguration* VekMassProperties3DPartialFace::GetSoftwareConfiguration() const {
   return computation_ ? computation_->configuration_.Get() : nullptr;

@@ -9,7 +9,7 @@
 #include "VekEllipse.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekLine.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -21,6 +21,7 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -37,15 +38,8 @@ struct VekCurveToCanonic::Summary {
   int orientation = 0;     // 0: in space
 };
 
-const VekString* VekCurveToCanonic::GetOperatorId() {
-  static const VekString id("VekCurveToCanonic");
-  return &id;
-}
-
-VekGeoOpTimer* VekCurveToCanonic::GetTimer() {
-  static VekGeoOpTimer timer("VekCurveToCanonic");
-  return &timer;
-}
+const VekString* VekCurveToCanonic::GetOperatorId() { return VekIdOf<"VekCurveToCanonic">(); }
+VekGeoOpTimer* VekCurveToCanonic::GetTimer() { return VekTimerOf<"VekCurveToCanonic">(); }
 
 VekExtOzmReplay* VekCurveToCanonic::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 5);

@@ -13,7 +13,7 @@
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
@@ -22,6 +22,7 @@
 #include "VekPlane.h"
 #include "VekScaledInput.h"
 #include "VekSphere.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
@@ -198,15 +199,8 @@ VekSurface* VekSetOfPointsToCanonic::GetSurface(VekSurLimits& limits) const {
   return made;
 }
 
-const VekString* VekSetOfPointsToCanonic::GetOperatorId() {
-  static const VekString id("VekSetOfPointsToCanonic");
-  return &id;
-}
-
-VekGeoOpTimer* VekSetOfPointsToCanonic::GetTimer() {
-  static VekGeoOpTimer timer("VekSetOfPointsToCanonic");
-  return &timer;
-}
+const VekString* VekSetOfPointsToCanonic::GetOperatorId() { return VekIdOf<"VekSetOfPointsToCanonic">(); }
+VekGeoOpTimer* VekSetOfPointsToCanonic::GetTimer() { return VekTimerOf<"VekSetOfPointsToCanonic">(); }
 
 VekExtOzmReplay* VekSetOfPointsToCanonic::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -5,12 +5,13 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -18,15 +19,8 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekSurfaceToCanonic::GetOperatorId() {
-  static const VekString id("VekSurfaceToCanonic");
-  return &id;
-}
-
-VekGeoOpTimer* VekSurfaceToCanonic::GetTimer() {
-  static VekGeoOpTimer timer("VekSurfaceToCanonic");
-  return &timer;
-}
+const VekString* VekSurfaceToCanonic::GetOperatorId() { return VekIdOf<"VekSurfaceToCanonic">(); }
+VekGeoOpTimer* VekSurfaceToCanonic::GetTimer() { return VekTimerOf<"VekSurfaceToCanonic">(); }
 
 VekExtOzmReplay* VekSurfaceToCanonic::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);

@@ -7,7 +7,6 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
@@ -18,6 +17,7 @@
 #include "VekString.h"
 #include "VekSurface.h"
 #include "VekSurfaceRecognizer_State.h"
+#include "VekTimerOf.h"
 #include "pelmora/analysis/VekCheckCurve.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -104,10 +104,7 @@ const VekString* VekSurfaceRecognizer::GetOperatorId() {
   return kept && name && name->id == VekString(kept) ? &name->id : &id;
 }
 
-VekGeoOpTimer* VekSurfaceRecognizer::GetTimer() {
-  static VekGeoOpTimer timer("VekSurfaceRecognizer");
-  return &timer;
-}
+VekGeoOpTimer* VekSurfaceRecognizer::GetTimer() { return VekTimerOf<"VekSurfaceRecognizer">(); }
 
 VekSoftwareConfiguration* VekSurfaceRecognizer::GetSoftwareConfiguration() const { return state_->configuration.Get(); }
 
