@@ -21,19 +21,11 @@ VekConic::VekConic(VekGeoFactory* holder, const VekMathPoint& center, const VekM
   StoreLimits(RangeToLimits(end));
 }
 
-VekCrvLimits VekConic::RangeToLimits(double end) const {
-  const double low = shape_.GetUnit() * start_, period = GetPeriod();
-  // A full turn by rounding is a full turn.
-  double high = shape_.GetUnit() * end;
-  if (period > 0 && high > low + period * (1 - 1e-14)) high = low + period;
-  VekCrvLimits limits;
-  limits.SetExtremities(low, high, GetParamReference());
-  return limits;
-}
+VekCrvLimits VekConic::RangeToLimits(double end) const { return shape_.MakeLimits(start_, end, GetParamReference()); }
 
 void VekConic::GetPlane(VekMathPlane& plane) const { plane = VekMathPlane(center_, first_, second_); }
 
-double VekConic::GetPeriod() const { return shape_.IsPeriodic() ? Vek2PI * shape_.GetUnit() : 0; }
+double VekConic::GetPeriod() const { return shape_.GetPeriod(); }
 
 void VekConic::GetMaxLimits(VekCrvLimits& limits) const {
   limits = RangeToLimits(shape_.IsPeriodic() ? start_ + Vek2PI : end_);

@@ -174,6 +174,17 @@ std::unique_ptr<VekMathFunctionX> VekConicShape::CreateFunction(double c, double
   return std::make_unique<VekMathTrigonometricX>(a * a_, b * b_, c, 1 / unit_, tolerance);
 }
 
+double VekConicShape::GetPeriod() const { return IsPeriodic() ? Vek2PI * unit_ : 0; }
+
+VekCrvLimits VekConicShape::MakeLimits(double start, double end, const VekCrvParamReference* reference) const {
+  const double low = unit_ * start, period = GetPeriod();
+  double high = unit_ * end;
+  if (period > 0 && high > low + period * (1 - 1e-14)) high = low + period;  // a full turn by rounding is a full turn
+  VekCrvLimits limits;
+  limits.SetExtremities(low, high, reference);
+  return limits;
+}
+
 VekCrvLimits VekConicShape::TakeTurnsOff(const VekCurve& curve, const VekCrvLimits& limits) const {
   if (!IsPeriodic() || limits.IsEmpty()) return limits;
   const double period = Vek2PI * unit_, start = curve.GetMaxLimits().GetLowParam();

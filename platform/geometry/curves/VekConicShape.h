@@ -3,6 +3,7 @@
 #include <memory>
 
 class VekCrvLimits;
+class VekCrvParamReference;
 class VekCurve;
 class VekMathFunctionX;
 class VekMathInterval;
@@ -22,6 +23,7 @@ class VekConicShape {
   double GetB() const { return b_; }
   double GetUnit() const { return unit_; }
   bool IsPeriodic() const { return kind_ <= kEllipse; }
+  double GetPeriod() const;  // of the parameter; 0 for open conics
 
   // Two coordinates and their derivatives to order 5 by the curve's parameter t = unit * x: value k of order n at
   // rows[k][n].
@@ -35,6 +37,7 @@ class VekConicShape {
                  VekMathInterval* images) const;
   // c + a * first + b * second as a function of t.
   std::unique_ptr<VekMathFunctionX> CreateFunction(double c, double a, double b, const VekTolerance& tolerance) const;
+  VekCrvLimits MakeLimits(double start, double end, const VekCrvParamReference* reference) const;  // natural values
   // Limits for a curve of this shape: on closed ones, they begin on the same turn as the maximal limits.
   VekCrvLimits TakeTurnsOff(const VekCurve& curve, const VekCrvLimits& limits) const;
 

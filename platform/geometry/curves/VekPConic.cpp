@@ -37,14 +37,7 @@ VekPConic::VekPConic(VekGeoFactory* holder, VekSurface* surface, const VekPConic
   StoreLimits(RangeToLimits(end));
 }
 
-VekCrvLimits VekPConic::RangeToLimits(double end) const {
-  const double low = shape_.GetUnit() * start_, period = GetPeriod();
-  double high = shape_.GetUnit() * end;
-  if (period > 0 && high > low + period * (1 - 1e-14)) high = low + period;  // a full turn by rounding is a full turn
-  VekCrvLimits limits;
-  limits.SetExtremities(low, high, GetParamReference());
-  return limits;
-}
+VekCrvLimits VekPConic::RangeToLimits(double end) const { return shape_.MakeLimits(start_, end, GetParamReference()); }
 
 void VekPConic::GetCenter(VekSurParam& center) const {
   surface_->CreateParam(frame_.center[0], frame_.center[1], center);
@@ -55,7 +48,7 @@ void VekPConic::GetDirections(VekMathVector2D& first, VekMathVector2D& second) c
   second = VekMathVector2D(frame_.second[0], frame_.second[1]);
 }
 
-double VekPConic::GetPeriod() const { return shape_.IsPeriodic() ? Vek2PI * shape_.GetUnit() : 0; }
+double VekPConic::GetPeriod() const { return shape_.GetPeriod(); }
 
 void VekPConic::GetMaxLimits(VekCrvLimits& limits) const {
   limits = RangeToLimits(shape_.IsPeriodic() ? start_ + Vek2PI : end_);
