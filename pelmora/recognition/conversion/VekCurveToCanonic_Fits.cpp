@@ -5,6 +5,7 @@
 
 #include "VekCurve.h"
 #include "VekCurveToCanonic_Samples.h"
+#include "VekFitCircle.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmVersionLevels.h"
@@ -106,22 +107,8 @@ bool VekCurveToCanonic::FitCircleThroughEnds(const Samples& s, double centre[2],
 
 // The algebraic fit to all samples.
 bool VekCurveToCanonic::FitCircle(const Samples& s, double centre[2], double& radius) const {
-  const size_t n = s.u.size();
-  double mean[2] = {0, 0}, uu = 0, uv = 0, vv = 0, ur = 0, vr = 0;
-  for (size_t i = 0; i < n; ++i) mean[0] += s.u[i] / n, mean[1] += s.v[i] / n;
-  for (size_t i = 0; i < n; ++i) {
-    const double u = s.u[i] - mean[0], v = s.v[i] - mean[1], r = 0.5 * (u * u + v * v);
-    uu += u * u, uv += u * v, vv += v * v, ur += u * r, vr += v * r;
-  }
-  const double determinant = uu * vv - uv * uv;
-  constexpr double kOneLine = 1e-24;  // of the squares: the samples are on one line
-  if (determinant <= kOneLine * uu * vv) return false;
-  centre[0] = mean[0] + (ur * vv - vr * uv) / determinant, centre[1] = mean[1] + (vr * uu - ur * uv) / determinant;
-  double square = 0;
-  for (size_t i = 0; i < n; ++i)
-    square += ((s.u[i] - centre[0]) * (s.u[i] - centre[0]) + (s.v[i] - centre[1]) * (s.v[i] - centre[1])) / n;
-  radius = std::sqrt(square);
-  return true;
+  return VekFitCircle(
+      s.u.size(), [&](size_t i, double* at) { at[0] = s.u[i], at[1] = s.v[i]; }, centre, radius);
 }
 
 // Whether the samples go round the centre in one sense, and once at most: only then do two ends define the arc.

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "VekFitCircle.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 
@@ -94,22 +95,9 @@ std::array<VekMathVector, 3> GetSpread(const std::vector<VekMathVector>& vectors
   return {VekMathVector(e[0].data()), VekMathVector(e[1].data()), VekMathVector(e[2].data())};
 }
 
-// The circle of least squares through points of a plane.
 bool FitCircle(const std::vector<std::array<double, 2>>& points, double centre[2], double& radius) {
-  const double n = static_cast<double>(points.size());
-  double mean[2] = {0, 0}, uu = 0, uv = 0, vv = 0, ur = 0, vr = 0;
-  for (const auto& p : points) mean[0] += p[0] / n, mean[1] += p[1] / n;
-  for (const auto& p : points) {
-    const double u = p[0] - mean[0], v = p[1] - mean[1], r = 0.5 * (u * u + v * v);
-    uu += u * u, uv += u * v, vv += v * v, ur += u * r, vr += v * r;
-  }
-  const double determinant = uu * vv - uv * uv;
-  constexpr double kOneLine = 1e-20;  // of the squares: the points are on one line
-  if (!(determinant > kOneLine * (uu + vv) * (uu + vv))) return false;
-  const double a = (ur * vv - vr * uv) / determinant, b = (vr * uu - ur * uv) / determinant;
-  centre[0] = mean[0] + a, centre[1] = mean[1] + b;
-  radius = std::sqrt(a * a + b * b + (uu + vv) / n);
-  return true;
+  return VekFitCircle(
+      points.size(), [&](size_t i, double* at) { std::copy_n(points[i].data(), 2, at); }, centre, radius);
 }
 
 bool GuessSphere(const Points& points, VekCanonicShape& shape) {
