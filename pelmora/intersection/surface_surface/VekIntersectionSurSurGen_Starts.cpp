@@ -355,34 +355,15 @@ bool IsOnKnownContact(const VekSurSurPair& pair, const std::vector<VekSurSurResu
 // keep within the resolution to the border, and as far to both sides. Along a curve on which they cross they only do
 // the former.
 bool IsInStrip(const VekSurSurPair& pair, const VekBordersInSpace& borders, const double* x) {
-  const auto reaches = [&](double u, double v) {
-    const double goal[2] = {std::clamp(u, pair.domain.GetMin(0), pair.domain.GetMax(0)),
-                            std::clamp(v, pair.domain.GetMin(1), pair.domain.GetMax(1))};
-    double y[4];
-    std::copy_n(x, 4, y);
-    return pair.Move(0, goal, y);
-  };
   constexpr double kBeside = 10;  // times as far as the nearest one: the others at a corner
   double nearest = HUGE_VAL;
   borders.VisitNear(x, nearest,
                     [&](double away, const double*, size_t) { return nearest = std::min(nearest, away), true; });
-  std::vector<std::pair<double, std::array<double, 4>>> feet;  // by distance
+  bool isIn = false;
   borders.VisitNear(x, kBeside * nearest, [&](double away, const double* foot, size_t) {
-    if (away <= kBeside * nearest) feet.push_back({away, {foot[0], foot[1], foot[2], foot[3]}});
-    return true;
+    return !(isIn = away <= kBeside * nearest && pair.KeepsTouching(x, foot) && VekIsWideContact(pair, x, foot));
   });
-  std::ranges::sort(feet);
-  return std::ranges::any_of(feet, [&](const auto& known) {
-    const auto& [away, foot] = known;
-    const double across[2] = {(x[1] - foot[1]) * pair.speed[1] / pair.speed[0],
-                              (foot[0] - x[0]) * pair.speed[0] / pair.speed[1]};
-    constexpr double kSlant = 0.31;  // of the way to the border: splines that part cross on the lines of a lattice
-    const double slant[2] = {kSlant * (foot[0] - x[0]), kSlant * (foot[1] - x[1])};
-    return reaches(foot[0], foot[1]) && std::ranges::all_of(std::array{1, -1}, [&](int sense) {
-             const double beside[2] = {x[0] + sense * across[0], x[1] + sense * across[1]};
-             return reaches(beside[0], beside[1]) && reaches(beside[0] + slant[0], beside[1] + slant[1]);
-           });
-  });
+  return isIn;
 }
 
 }  // namespace

@@ -77,11 +77,9 @@ void AddTo(VekRegionPolygon& polygon, VekSurSurResultCurve& curve, bool isForwar
   }
 }
 
-// Whether the surfaces touch as far to both sides of a place as a border of a region is away from it, as they do where
-// they have hardly parted. Beside a line of contact that leaves the region they have parted on both sides, and beside
-// one that follows it at a distance on the other side. Splines that part cross on the lines of a lattice: so a second
-// way leads across it.
-bool IsWideContact(const VekSurSurPair& pair, const double* x, const double* foot) {
+}  // namespace
+
+bool VekIsWideContact(const VekSurSurPair& pair, const double* x, const double* foot) {
   VekMathVector u, v;
   pair.surface[0]->EvalFirstDeriv(pair.CreateParam(0, x), u, v);
   const double ratio = u.Norm() / v.Norm(), across[2] = {(x[1] - foot[1]) / ratio, (foot[0] - x[0]) * ratio};
@@ -98,8 +96,6 @@ bool IsWideContact(const VekSurSurPair& pair, const double* x, const double* foo
   return isInside;
 }
 
-}  // namespace
-
 bool VekIsBesideBorder(const VekSurSurPair& pair, const double* x, double away, const double* foot) {
   // The foot lies on a chord. Where the border is bent on one surface only, the other one has the place.
   const auto touchesUpTo = [&](int side) {
@@ -108,7 +104,7 @@ bool VekIsBesideBorder(const VekSurSurPair& pair, const double* x, double away, 
     return pair.Project(side, there) && pair.KeepsTouching(x, there);
   };
   const bool isNear = away <= kBesideRegion * pair.resolution;
-  return pair.KeepsTouching(x, foot) ? isNear || IsWideContact(pair, x, foot)
+  return pair.KeepsTouching(x, foot) ? isNear || VekIsWideContact(pair, x, foot)
                                      : isNear && (touchesUpTo(0) || touchesUpTo(1));
 }
 

@@ -67,6 +67,11 @@ std::vector<std::array<VekRegionPolygon, 2>> VekMakePolygons(const VekSurSurStat
 // Whether a place lies in a region or on its border. It is given on both surfaces, with its holes.
 bool VekIsInRegion(const VekSurSurPair& pair, const double* uvrs, const std::array<VekRegionPolygon, 2>& region);
 
+// Whether the surfaces touch as far to both sides of a place as a border of a region is away from it, as they do where
+// they have hardly parted. Beside a line of contact that leaves the region they have parted on both sides, and beside
+// one that follows it at a distance on the other side. Splines that part cross on the lines of a lattice: so a second
+// way leads across it.
+bool VekIsWideContact(const VekSurSurPair& pair, const double* x, const double* foot);
 // Whether a place lies beside a border of a region, which comes nearest to it in `foot`, and the surfaces touch all the
 // way.
 bool VekIsBesideBorder(const VekSurSurPair& pair, const double* x, double away, const double* foot);
