@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <iterator>
 
-// Whether something holds all the way between two places. `holds(share)` is asked at uneven distances, from 0 to 1:
-// waves, windings and petals come back at even ones.
+// Shares of a way by which it is judged, those that tell most first. Waves, windings and petals come back at even ones.
+constexpr double kVekShares[] = {0.471339, 0.243717, 0.762108, 0.127163, 0.889342, 0.388951, 0.636704};
+
+// Whether something holds all the way between two places. `holds(share)` tells it for one between them.
 template <class Holds>
 bool VekHoldsBetween(const Holds& holds) {
-  constexpr double kShares[] = {0.471339, 0.243717, 0.762108, 0.127163, 0.889342, 0.388951, 0.636704};
-  return std::all_of(std::begin(kShares), std::end(kShares), holds);
+  return std::all_of(std::begin(kVekShares), std::end(kVekShares), holds);
 }

@@ -14,6 +14,7 @@
 #include "VekGeoObIntError.h"
 #include "VekGeometryChecker.h"
 #include "VekGuard.h"
+#include "VekHoldsBetween.h"
 #include "VekLocked.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrString.h"
@@ -179,9 +180,9 @@ void VekCheckCurve::CheckTangents() {
   const VekTolerance& tolerance = curve_->GetToleranceObject();
   // Parameters are lengths, so speeds are about 1; a curve that is slow all along only has other parameters.
   double usual = 0;
-  for (const double ratio : {0.1, 0.3, 0.5, 0.7, 0.9}) {
+  for (const double share : kVekShares) {
     VekCrvParam param;
-    param.SetParam(ratio, limits_);
+    param.SetParam(share, limits_);
     usual = std::max(usual, curve_->EvalFirstDeriv(param).SquareNorm());
   }
   const VekEquationSquareNormDerivCrv speed(configuration_.Get(), curve_, tolerance);

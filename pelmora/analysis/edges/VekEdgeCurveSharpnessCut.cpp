@@ -13,6 +13,7 @@
 #include "VekFindPeak.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekMathAttrIntegerValue.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
@@ -298,11 +299,12 @@ void VekEdgeCurveSharpnessCut::FindExtremeAngles(VekEquationSharpChange& change,
     if (arc->GetMax() - arc->GetMin() >= kShort * length) continue;
     const VekMathInterval part(std::max(arc->GetMin(), range.GetMin()), std::min(arc->GetMax(), range.GetMax()));
     const double known[2] = {least_.angle, largest_.angle};
-    for (const double t : {.25, .5, .75}) {
-      const double param = part.GetMin() + t * (part.GetMax() - part.GetMin());
+    const auto isKnown = [&](double share) {
+      const double param = std::lerp(part.GetMin(), part.GetMax(), share);
       TakeAngle(param, change.EvalAngle(param));
-    }
-    if (least_.angle < known[0] || largest_.angle > known[1]) searchIn(part);
+      return !(least_.angle < known[0] || largest_.angle > known[1]);
+    };
+    if (!VekHoldsBetween(isKnown)) searchIn(part);
   }
 }
 

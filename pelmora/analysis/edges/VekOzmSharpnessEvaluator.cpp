@@ -8,6 +8,7 @@
 #include "VekEdgeCurve.h"
 #include "VekFilletSurface.h"
 #include "VekGuard.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathPoint.h"
 #include "VekMathVector2D.h"
@@ -166,7 +167,8 @@ void VekOzmSharpnessEvaluator::Evaluate() {
     return;
   }
   bool isSharp = false, isMixed = false;
-  std::vector<double> ratios = {1.0, 0.0, 0.25, 0.5, 0.75};
+  std::vector<double> ratios = {1.0, 0.0};
+  ratios.insert(ratios.end(), std::begin(kVekShares), std::end(kVekShares));
   const std::vector<double> inArcs = FindRatiosInArcs();
   ratios.insert(ratios.end(), inArcs.begin(), inArcs.end());
   for (const double ratio : ratios) {

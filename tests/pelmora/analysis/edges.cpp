@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "MakeSine.h"
 #include "Notched.h"
 #include "RandomCurves.h"
@@ -17,6 +18,7 @@
 #include "VekIntCurve.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -343,35 +345,64 @@ TEST(EdgeQuality, GapsReachIntoWavesOfOneFormula) {
   EXPECT_NEAR(quality.ComputeMaxGap(nullptr, nullptr, 0), 0.5, 0.05);
 }
 
-// A wall that goes on from the floor smoothly, but for a short patch where it rises.
-TEST(EdgeQuality, AnEdgeMayBeSharpInAShortPatchOnly) {
-  const TestModel model;
-  const Notched notched;
-  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
-  VekSurface* const wall = notched.MakeSurface(
-      model.factory, 2, [](double x, double notch, int row) { return VekMathPoint(x, row, notch * row); });
-  VekSurface* const surfaces[2] = {floor, wall};
-  VekPCurve* curves[2];
-  for (const int i : {0, 1})
-    curves[i] =
-        model.factory->CreatePLine(surfaces[i]->CreateParam(0, 0), surfaces[i]->CreateParam(100, 0), surfaces[i]);
-  VekEdgeCurve* const edge =
-      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(curves[0], curves[1]);
-  const VekCrvParam ends[] = {edge->GetStartLimit(), edge->GetEndLimit()};
-  VekPointOnEdgeCurve* const points[] = {model.factory->CreatePointOnEdgeCurve(edge, ends[0], edge),
-                                         model.factory->CreatePointOnEdgeCurve(edge, ends[1], edge)};
-  VekEdgeCurveQuality quality(model.factory, model.newest, edge, points[0], points[1], curves[0], curves[1]);
-  for (const VekMathInterval& angles : {quality.ComputeMinMaxAngle(), quality.ComputeOrientedMinMaxAngle(1, 1, 1)}) {
-    EXPECT_NEAR(angles.GetMin(), 0, 1e-9);
-    EXPECT_NEAR(angles.GetMax(), std::atan(notched.depth), 1e-9);
+namespace {
+
+// The edge from x = 0 to 100 between a floor and a wall.
+struct FloorAndWall {
+  FloorAndWall(const TestModel& model, VekSurface* wall) : surfaces{model.factory->CreatePlane(VekMathPlane()), wall} {
+    for (const int i : {0, 1})
+      curves[i] =
+          model.factory->CreatePLine(surfaces[i]->CreateParam(0, 0), surfaces[i]->CreateParam(100, 0), surfaces[i]);
+    edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(curves[0], curves[1]);
+    ends[0] = edge->GetStartLimit(), ends[1] = edge->GetEndLimit();
+    for (const int i : {0, 1}) points[i] = model.factory->CreatePointOnEdgeCurve(edge, ends[i], edge);
   }
-  const short orientations[] = {1, 1};
-  for (const auto kind : {VekSharpnessSampling, VekSharpnessQuickSampling, VekSharpnessConnectChecker}) {
+  short GetSharpness(const TestModel& model, VekOzmSharpnessEvaluation kind) const {
+    const short orientations[] = {1, 1};
     const std::unique_ptr<VekOzmSharpnessEvaluator> op(VekOzmSharpnessEvaluator::CreateSharpnessEvaluator(
         kind, model.newest, 0.01, points, ends, 1, edge, curves, 1, orientations, orientations, surfaces, 0, 0));
     op->Evaluate();
     VekTopSharpness found;
     EXPECT_TRUE(op->GetSharpness(found));
-    EXPECT_EQ(found.sharpness, 1) << kind;
+    return found.sharpness;
   }
+
+  VekSurface* const surfaces[2];
+  VekPCurve* curves[2];
+  VekEdgeCurve* edge;
+  VekCrvParam ends[2];
+  VekPointOnEdgeCurve* points[2];
+};
+
+}  // namespace
+
+// A wall that goes on from the floor smoothly, but for a short patch where it rises.
+TEST(EdgeQuality, AnEdgeMayBeSharpInAShortPatchOnly) {
+  const TestModel model;
+  const Notched notched;
+  const FloorAndWall pair(model, notched.MakeSurface(model.factory, 2, [](double x, double notch, int row) {
+    return VekMathPoint(x, row, notch * row);
+  }));
+  VekEdgeCurveQuality quality(model.factory, model.newest, pair.edge, pair.points[0], pair.points[1], pair.curves[0],
+                              pair.curves[1]);
+  for (const VekMathInterval& angles : {quality.ComputeMinMaxAngle(), quality.ComputeOrientedMinMaxAngle(1, 1, 1)}) {
+    EXPECT_NEAR(angles.GetMin(), 0, 1e-9);
+    EXPECT_NEAR(angles.GetMax(), std::atan(notched.depth), 1e-9);
+  }
+  for (const auto kind : {VekSharpnessSampling, VekSharpnessQuickSampling, VekSharpnessConnectChecker})
+    EXPECT_EQ(pair.GetSharpness(model, kind), 1) << kind;
+}
+
+// A wall that waves up and down, and is smooth at the ends of the edge and at its quarters.
+TEST(EdgeQuality, AnEdgeMayBeSharpBetweenItsQuarters) {
+  const TestModel model;
+  constexpr double kHeights[] = {0,   0.6,  -1.3,
+                                 1.3, -0.6, 0};  // of t (t - 1/4) (t - 1/2) (t - 3/4) (t - 1), as a Bezier curve
+  VekMathGridOfPoints poles(6, 2);
+  for (int i = 0; i < 6; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(20 * i, j, j * kHeights[i]);
+  const FloorAndWall pair(
+      model, model.factory->CreateNurbsSurface(MakeKnots(5, {0, 100}), MakeKnots(1, {0, 1}), 0, poles, nullptr));
+  for (const auto kind : {VekSharpnessSampling, VekSharpnessQuickSampling})
+    EXPECT_EQ(pair.GetSharpness(model, kind), 1) << kind;
 }
