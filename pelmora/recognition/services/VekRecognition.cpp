@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekBisect.h"
+#include "VekFitCircle.h"
 #include "VekMathConstants.h"
 #include "VekPCurve.h"
 #include "VekSpreadOverArcs.h"
@@ -129,21 +130,11 @@ VekContactBall::VekContactBall(const std::vector<VekShapePoint>& section) {
   const VekMathPoint mean = from + place;
   VekMathVector first, second;
   VekMathFrameOf(across, first, second);
-  // Its circle, by least squares of x^2 + y^2 = 2 a x + 2 b y + c.
-  double xx = 0, xy = 0, yy = 0, xr = 0, yr = 0, r = 0;
-  for (const VekMathVector& offset : offsets) {
-    const double x = offset * first, y = offset * second, q = 0.5 * (x * x + y * y);
-    xx += x * x, xy += x * y, yy += y * y, xr += x * q, yr += y * q, r += 2 * q / n;
-  }
-  const double determinant = xx * yy - xy * xy;
-  constexpr double kOneLine = 1e-20;  // of the squares: the points are on one line
-  if (!(determinant > kOneLine * (xx + yy) * (xx + yy))) {
-    isBent = false;
-    return;
-  }
-  const double a = (xr * yy - yr * xy) / determinant, b = (yr * xx - xr * xy) / determinant;
-  arcCentre = mean + a * first + b * second;
-  arcRadius = std::sqrt(a * a + b * b + r);
+  double at[2];
+  const auto project = [&](size_t i, double* xy) { xy[0] = offsets[i] * first, xy[1] = offsets[i] * second; };
+  isBent = VekFitCircle(offsets.size(), project, at, arcRadius);
+  if (!isBent) return;
+  arcCentre = mean + at[0] * first + at[1] * second;
   VekMathVector before;
   for (const VekMathVector& offset : offsets) {
     const VekMathVector ray = mean + offset - arcCentre;
