@@ -6,6 +6,7 @@
 #include "VekCurve.h"
 #include "VekDebugTrace.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekKnownStretches.h"
 #include "VekLine.h"
 #include "VekMathCurve.h"
@@ -60,10 +61,7 @@ VekCrvLimits VekIntersectionCrvCrvCx2::GetLimits(int side) const {
   return curve.IsATypeOf(VekLine::kType) ? *given_[side] : VekGetSearchedPart(curve, *given_[side]);
 }
 
-const VekString* VekIntersectionCrvCrvCx2::GetOperatorId() {
-  static const VekString id("VekIntersectionCrvCrv");
-  return &id;
-}
+const VekString* VekIntersectionCrvCrvCx2::GetOperatorId() { return VekIdOf<"VekIntersectionCrvCrv">(); }
 
 VekExtOzmReplay* VekIntersectionCrvCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);

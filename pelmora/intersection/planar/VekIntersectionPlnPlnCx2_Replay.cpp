@@ -2,7 +2,7 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekIntersectionPlnPlnCx2.h"
 #include "VekLine.h"
 #include "VekOzmOutput.h"
@@ -12,6 +12,7 @@
 #include "VekSetOfSurParams.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -33,15 +34,8 @@ enum Version : short {
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekIntersectionPlnPlnCx2::GetOperatorId() {
-  static const VekString id("VekIntersectionPlnPln");
-  return &id;
-}
-
-VekGeoOpTimer* VekIntersectionPlnPlnCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekIntersectionPlnPlnCx2");
-  return &timer;
-}
+const VekString* VekIntersectionPlnPlnCx2::GetOperatorId() { return VekIdOf<"VekIntersectionPlnPln">(); }
+VekGeoOpTimer* VekIntersectionPlnPlnCx2::GetTimer() { return VekTimerOf<"VekIntersectionPlnPlnCx2">(); }
 
 VekExtOzmReplay* VekIntersectionPlnPlnCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -5,7 +5,7 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekIntersectionPlnSurCx2.h"
 #include "VekMathVector.h"
 #include "VekOzmOutput.h"
@@ -17,6 +17,7 @@
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -32,15 +33,8 @@ enum Version : short { kHasOptions = 2, kNewest = 2 };
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekIntersectionPlnSurCx2::GetOperatorId() {
-  static const VekString id("VekIntersectionPlnSur");
-  return &id;
-}
-
-VekGeoOpTimer* VekIntersectionPlnSurCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekIntersectionPlnSur");
-  return &timer;
-}
+const VekString* VekIntersectionPlnSurCx2::GetOperatorId() { return VekIdOf<"VekIntersectionPlnSur">(); }
+VekGeoOpTimer* VekIntersectionPlnSurCx2::GetTimer() { return VekTimerOf<"VekIntersectionPlnSur">(); }
 
 VekExtOzmReplay* VekIntersectionPlnSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

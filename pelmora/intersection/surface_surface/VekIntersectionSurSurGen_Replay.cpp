@@ -4,13 +4,13 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
 #include "VekSurSurLoader.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -42,10 +42,7 @@ const VekString* VekIntersectionSurSurGen::GetDefaultOperatorId() {
 }
 const VekString* VekIntersectionSurSurGen::GetOperatorId() { return GetDefaultOperatorId(); }
 
-VekGeoOpTimer* VekIntersectionSurSurGen::GetTimer() {
-  static VekGeoOpTimer timer("VekIntersectionSurSur");
-  return &timer;
-}
+VekGeoOpTimer* VekIntersectionSurSurGen::GetTimer() { return VekTimerOf<"VekIntersectionSurSur">(); }
 
 VekSoftwareConfiguration* VekIntersectionSurSurGen::GetSoftwareConfiguration() const {
   return state_->configuration.Get();

@@ -10,6 +10,7 @@
 #include "VekFootOnSurface.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathJets.h"
@@ -199,23 +200,22 @@ static double GetBetween(const VekSurSurPair& pair, int k, double from, double t
   return value < low ? value + turn : value > high ? value - turn : value;
 }
 
-// Surfaces may touch again and again at even distances, as an egg box does a table: so the shares of a way at which
-// they are compared are uneven.
 bool VekSurSurPair::KeepsTouching(const double* x, const double* y) const {
   constexpr double kMost = 1.001;  // in resolutions: surfaces may lie just one apart, but for rounding
-  for (const double share : {0.1271, 0.2437, 0.3889, 0.4713, 0.6367, 0.7621, 0.8893}) {
+  const auto isNear = [&](double share) {
     double between[4];
     for (int k = 0; k < 4; ++k) between[k] = GetBetween(*this, k, x[k], y[k], share);
-    if (ComputeGap(between) > kMost * resolution) return false;
-  }
+    return !(ComputeGap(between) > kMost * resolution);
+  };
   // A long way may lead over a pit that is smaller than the steps between these places.
-  return MeetsInPatches([&](int k, double share) { return GetBetween(*this, k, x[k], y[k], share); },
+  return VekHoldsBetween(isNear) &&
+         MeetsInPatches([&](int k, double share) { return GetBetween(*this, k, x[k], y[k], share); },
                         kMost * resolution);
 }
 
 bool VekSurSurPair::AreOneContact(const double* x, const double* y) const {
   const VekMathPoint from = EvalPoint(x), to = EvalPoint(y);
-  for (const double share : {0.4713, 0.2129, 0.8237}) {  // in the middle they are mostly farthest apart
+  return VekHoldsBetween([&](double share) {
     const VekMathPoint above = from + (to - from) * share;
     double feet[4];
     for (int k = 0; k < 4; ++k) feet[k] = GetBetween(*this, k, x[k], y[k], share);
@@ -225,9 +225,8 @@ bool VekSurSurPair::AreOneContact(const double* x, const double* y) const {
       if (VekFootOnSurface(configuration.Get(), *surface[k / 2], above, tolerance, low, high, feet + k) == HUGE_VAL)
         return false;
     }
-    if (ComputeGap(feet) > resolution) return false;
-  }
-  return true;
+    return !(ComputeGap(feet) > resolution);
+  });
 }
 
 // Places of both surfaces at a distance around one, over each other.

@@ -7,6 +7,7 @@
 
 #include "VekBisect.h"
 #include "VekCommonNormal.h"
+#include "VekHoldsBetween.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekSurSurState.h"
 
@@ -223,14 +224,12 @@ const VekMathSetOfPointsND& VekTrackTrimmer::FindNearestBorder(const double* x) 
   return *nearest;
 }
 
-// Tries some places on the straight way between two others.
 bool VekTrackTrimmer::AreTouchingBetween(const double* from, const double* to) const {
-  for (const double share : {0.25, 0.5, 0.75}) {
+  return VekHoldsBetween([&](double share) {
     double x[4];
     for (int k = 0; k < 4; ++k) x[k] = std::lerp(from[k], to[k], share);
-    if (!pair_.Project(0, x) || !pair_.system->IsInSingularNeighbourhood(x)) return false;
-  }
-  return true;
+    return pair_.Project(0, x) && pair_.system->IsInSingularNeighbourhood(x);
+  });
 }
 
 // Where the second surface comes back, it may cross the first one's part of a region: that place is not shared. Beside
