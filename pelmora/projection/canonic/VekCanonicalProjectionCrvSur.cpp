@@ -11,6 +11,7 @@
 #include "VekEllipse.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekLine.h"
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
@@ -55,10 +56,7 @@ VekCanonicalProjectionCrvSur::VekCanonicalProjectionCrvSur(VekGeoFactory* factor
 
 VekCanonicalProjectionCrvSur::~VekCanonicalProjectionCrvSur() = default;
 
-const VekString* VekCanonicalProjectionCrvSur::GetOperatorId() {
-  static const VekString id("VekCanonicalProjectionCrvSur");
-  return &id;
-}
+const VekString* VekCanonicalProjectionCrvSur::GetOperatorId() { return VekIdOf<"VekCanonicalProjectionCrvSur">(); }
 
 static const VekPlane* AsPlane(const VekSurface* surface) {
   const VekSurface* const basic = surface ? surface->GetBasicSurface() : nullptr;

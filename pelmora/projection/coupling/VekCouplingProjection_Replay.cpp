@@ -6,29 +6,22 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathDirection.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
-#include "VekString.h"
+#include "VekTimerOf.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/projection/VekCouplingProjection.h"
 
-const VekString* VekCouplingProjection::GetOperatorId() {
-  static const VekString id("VekCouplingProjection");
-  return &id;
-}
-
-VekGeoOpTimer* VekCouplingProjection::GetTimer() {
-  static VekGeoOpTimer timer("VekCouplingProjection");
-  return &timer;
-}
+const VekString* VekCouplingProjection::GetOperatorId() { return VekIdOf<"VekCouplingProjection">(); }
+VekGeoOpTimer* VekCouplingProjection::GetTimer() { return VekTimerOf<"VekCouplingProjection">(); }
 
 VekExtOzmReplay* VekCouplingProjection::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -6,12 +6,12 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -51,10 +51,7 @@ void Tell(VekOzmOutput& out, const VekMathSetOfPointsND& pairs) {
 
 }  // namespace
 
-const VekString* VekProjectionCrvCrv::GetOperatorId() {
-  static const VekString id("VekProjectionCrvCrv");
-  return &id;
-}
+const VekString* VekProjectionCrvCrv::GetOperatorId() { return VekIdOf<"VekProjectionCrvCrv">(); }
 
 VekGeoOpTimer* VekProjectionCrvCrv::GetTimer() const {
   static VekGeoOpTimer timer("VekProjectionCrvCrv");

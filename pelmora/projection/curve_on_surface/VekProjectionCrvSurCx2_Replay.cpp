@@ -6,7 +6,7 @@
 #include "VekCurveAndSurfaceRecord.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmDebug.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -15,6 +15,7 @@
 #include "VekPCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -38,15 +39,8 @@ enum Version : short {
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekProjectionCrvSurCx2::GetOperatorId() {
-  static const VekString id("VekProjectionCrvSur");
-  return &id;
-}
-
-VekGeoOpTimer* VekProjectionCrvSurCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekProjectionCrvSur");
-  return &timer;
-}
+const VekString* VekProjectionCrvSurCx2::GetOperatorId() { return VekIdOf<"VekProjectionCrvSur">(); }
+VekGeoOpTimer* VekProjectionCrvSurCx2::GetTimer() { return VekTimerOf<"VekProjectionCrvSur">(); }
 
 VekExtOzmReplay* VekProjectionCrvSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -8,7 +8,7 @@
 #include "VekCurveAndSurfaceRecord.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathDirection.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -16,6 +16,7 @@
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
 #include "VekTemporary.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekInclusionPtSurImp.h"
 #include "pelmora/distance/VekProjectionPtSurImp.h"
@@ -216,15 +217,8 @@ VekListPtrVekCrvParam VekProjectionCrvSurDisGen::GetSampling() {
 
 // --- The record
 
-const VekString* VekProjectionCrvSurDisGen::GetOperatorId() {
-  static const VekString id("VekProjectionCrvSurDisGen");
-  return &id;
-}
-
-VekGeoOpTimer* VekProjectionCrvSurDisGen::GetTimer() {
-  static VekGeoOpTimer timer("VekProjectionCrvSurDisGen");
-  return &timer;
-}
+const VekString* VekProjectionCrvSurDisGen::GetOperatorId() { return VekIdOf<"VekProjectionCrvSurDisGen">(); }
+VekGeoOpTimer* VekProjectionCrvSurDisGen::GetTimer() { return VekTimerOf<"VekProjectionCrvSurDisGen">(); }
 
 VekExtOzmReplay* VekProjectionCrvSurDisGen::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -8,7 +8,7 @@
 #include "VekCurveAndSurfaceRecord.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathDirection.h"
 #include "VekOzmDebug.h"
 #include "VekOzmOutput.h"
@@ -19,6 +19,7 @@
 #include "VekPointOnSurface.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -44,15 +45,8 @@ enum Version : short {
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekProjectionCrvSurGen::GetOperatorId() {
-  static const VekString id("VekProjectionCrvSurGen");
-  return &id;
-}
-
-VekGeoOpTimer* VekProjectionCrvSurGen::GetTimer() {
-  static VekGeoOpTimer timer("VekProjectionCrvSurGen");
-  return &timer;
-}
+const VekString* VekProjectionCrvSurGen::GetOperatorId() { return VekIdOf<"VekProjectionCrvSurGen">(); }
+VekGeoOpTimer* VekProjectionCrvSurGen::GetTimer() { return VekTimerOf<"VekProjectionCrvSurGen">(); }
 
 VekExtOzmReplay* VekProjectionCrvSurGen::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

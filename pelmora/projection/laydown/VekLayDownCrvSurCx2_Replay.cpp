@@ -10,7 +10,7 @@
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekLayDownResult.h"
 #include "VekMultiSurface.h"
 #include "VekOzmDebug.h"
@@ -22,8 +22,8 @@
 #include "VekPointOnSurface.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "VekString.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
@@ -52,15 +52,8 @@ enum Version : short {
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekLayDownCrvSurCx2::GetOperatorId() {
-  static const VekString id("VekLayDownCrvSur");
-  return &id;
-}
-
-VekGeoOpTimer* VekLayDownCrvSurCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekLayDownCrvSur");
-  return &timer;
-}
+const VekString* VekLayDownCrvSurCx2::GetOperatorId() { return VekIdOf<"VekLayDownCrvSur">(); }
+VekGeoOpTimer* VekLayDownCrvSurCx2::GetTimer() { return VekTimerOf<"VekLayDownCrvSur">(); }
 
 VekExtOzmReplay* VekLayDownCrvSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -8,7 +8,7 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMultiSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -16,8 +16,8 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSoftwareConfiguration.h"
-#include "VekString.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -92,15 +92,8 @@ void VekInclusionPtMultiSurf::GetSolution(int& iu, int& iv, double& u, double& v
 
 // --- Record
 
-const VekString* VekInclusionPtMultiSurf::GetOperatorId() {
-  static const VekString id("VekInclusionPtMultiSurf");
-  return &id;
-}
-
-VekGeoOpTimer* VekInclusionPtMultiSurf::GetTimer() {
-  static VekGeoOpTimer timer("VekInclusionPtMultiSurf");
-  return &timer;
-}
+const VekString* VekInclusionPtMultiSurf::GetOperatorId() { return VekIdOf<"VekInclusionPtMultiSurf">(); }
+VekGeoOpTimer* VekInclusionPtMultiSurf::GetTimer() { return VekTimerOf<"VekInclusionPtMultiSurf">(); }
 
 VekExtOzmReplay* VekInclusionPtMultiSurf::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -8,6 +8,7 @@
 #include "VekDistanceTrend.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
 #include "VekMathCircle.h"
@@ -285,12 +286,11 @@ bool VekProjectionPtCrvCx2::IsOnePlace(const VekCrvParam& a, const VekCrvParam& 
   const VekCrvParam &first = std::min(a, b), &second = std::max(a, b);
   const bool isClosed = curve_->EvalPoint(low_).DistanceTo(curve_->EvalPoint(high_)) <= tolerance_;
   if (isClosed && std::fabs(first - low_) <= same && std::fabs(second - high_) <= same) return true;
-  // A centre of curvature has one foot, but rounding may make several of it. The shares are such that between two feet
-  // on a regular polygon they name no other foot.
-  constexpr double kNoise = 2e-15, kShares[] = {0.13703599, 0.38196601, 0.54571193, 0.79314718};
+  // A centre of curvature has one foot, but rounding may make several of it.
+  constexpr double kNoise = 2e-15;
   const auto getSize = [](const VekMathPoint& p) { return std::fabs(p[0]) + std::fabs(p[1]) + std::fabs(p[2]); };
   const auto areAllFeet = [&](const VekCrvParam& from, const VekCrvParam& to) {
-    return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {
+    return VekHoldsBetween([&](double share) {
       VekCrvParam between;
       between.SetParam(share, from, to);
       const VekMathPoint there = curve_->EvalPoint(between);

@@ -7,6 +7,7 @@
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmDebug.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -31,10 +32,7 @@ enum Version : short { kHasCurrentLimits = 2, kNewest = 2 };
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekProjectionPtCrvCx2::GetOperatorId() {
-  static const VekString id("VekProjectionPtCrvCx2");
-  return &id;
-}
+const VekString* VekProjectionPtCrvCx2::GetOperatorId() { return VekIdOf<"VekProjectionPtCrvCx2">(); }
 
 VekExtOzmReplay* VekProjectionPtCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
