@@ -4,7 +4,7 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekOzmOutput.h"
@@ -15,6 +15,7 @@
 #include "VekReadAs.h"
 #include "VekReflectLine.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 #include "pelmora/factories/CharacteristicFactories.h"
@@ -33,15 +34,8 @@ enum Version : short { kHasConfiguration = 2, kHasCurves = 3, kHasEye = 4, kNewe
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekReflectCurveBaseCx2::GetOperatorId() {
-  static const VekString id("VekReflectCurveBase");
-  return &id;
-}
-
-VekGeoOpTimer* VekReflectCurveBaseCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekReflectCurveBase");
-  return &timer;
-}
+const VekString* VekReflectCurveBaseCx2::GetOperatorId() { return VekIdOf<"VekReflectCurveBase">(); }
+VekGeoOpTimer* VekReflectCurveBaseCx2::GetTimer() { return VekTimerOf<"VekReflectCurveBase">(); }
 
 VekExtOzmReplay* VekReflectCurveBaseCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -2,7 +2,7 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathImplicitSystem.h"
@@ -11,6 +11,7 @@
 #include "VekReflectLine.h"
 #include "VekReflectPlane.h"
 #include "VekSurface.h"
+#include "VekTimerOf.h"
 #include "VekUnicodeString.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -53,15 +54,8 @@ VekReflectCurveSign VekSweepCharacteristicCurve::GetSignatureOn() {
   return side == 0 ? VekReflectCurveSignNone : side > 0 ? VekReflectCurveSignNegative : VekReflectCurveSignPositive;
 }
 
-const VekString* VekSweepCharacteristicCurve::GetOperatorId() {
-  static const VekString id("VekSweepCharacteristicCurve");
-  return &id;
-}
-
-VekGeoOpTimer* VekSweepCharacteristicCurve::GetTimer() {
-  static VekGeoOpTimer timer("VekSweepCharacteristicCurve");
-  return &timer;
-}
+const VekString* VekSweepCharacteristicCurve::GetOperatorId() { return VekIdOf<"VekSweepCharacteristicCurve">(); }
+VekGeoOpTimer* VekSweepCharacteristicCurve::GetTimer() { return VekTimerOf<"VekSweepCharacteristicCurve">(); }
 
 constexpr short kWithStarts = 2;  // versions of the inputs
 
