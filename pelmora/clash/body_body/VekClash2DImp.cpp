@@ -12,13 +12,14 @@
 #include "VekEdge.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmContainer.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekSmoothEdge.h"
+#include "VekTimerOf.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/ClashFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -49,14 +50,8 @@ VekClash2DImp::VekClash2DImp(VekGeoFactory* factory, VekSoftwareConfiguration* c
 
 VekClash2DImp::~VekClash2DImp() = default;
 
-const VekString* VekClash2DImp::GetOperatorId() {
-  static const VekString id("VekClash2D");
-  return &id;
-}
-VekGeoOpTimer* VekClash2DImp::GetTimer() {
-  static VekGeoOpTimer timer("VekClash2D");
-  return &timer;
-}
+const VekString* VekClash2DImp::GetOperatorId() { return VekIdOf<"VekClash2D">(); }
+VekGeoOpTimer* VekClash2DImp::GetTimer() { return VekTimerOf<"VekClash2D">(); }
 
 // --- Options
 
