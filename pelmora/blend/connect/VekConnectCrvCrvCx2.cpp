@@ -4,9 +4,9 @@
 #include "VekBlendKind.h"
 #include "VekConnectInput.h"
 #include "VekEdgeCurve.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekPCurve.h"
-#include "VekString.h"
 #include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -23,10 +23,7 @@ VekConnectCrvCrvCx2::VekConnectCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConf
 
 VekConnectCrvCrvCx2::~VekConnectCrvCrvCx2() { ForgetResults(); }
 
-const VekString* VekConnectCrvCrvCx2::GetOperatorId() {
-  static const VekString id("VekConnectCrvCrv");
-  return &id;
-}
+const VekString* VekConnectCrvCrvCx2::GetOperatorId() { return VekIdOf<"VekConnectCrvCrv">(); }
 
 bool VekConnectCrvCrvCx2::CompleteInput(VekBlendInput& input) const {
   input.edges = edges_;

@@ -11,10 +11,10 @@
 #include "VekConnectReportInit.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekSoftwareConfiguration.h"
-#include "VekString.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -31,10 +31,7 @@ VekConnectCrvSurCx2::VekConnectCrvSurCx2(VekGeoFactory* factory, VekSoftwareConf
 
 VekConnectCrvSurCx2::~VekConnectCrvSurCx2() { ForgetResults(); }
 
-const VekString* VekConnectCrvSurCx2::GetOperatorId() {
-  static const VekString id("VekConnectCrvSur");
-  return &id;
-}
+const VekString* VekConnectCrvSurCx2::GetOperatorId() { return VekIdOf<"VekConnectCrvSur">(); }
 
 void VekConnectCrvSurCx2::MarkSupport(int support) {
   VekConnectCx2::MarkSupport(support == 1 || support == 2 ? support : 0);

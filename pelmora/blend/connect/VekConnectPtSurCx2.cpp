@@ -2,7 +2,7 @@
 
 #include "VekBlendKind.h"
 #include "VekConnectInput.h"
-#include "VekString.h"
+#include "VekIdOf.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekConnectPtSurCx2::VekConnectPtSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPoint* point,
@@ -15,10 +15,7 @@ VekConnectPtSurCx2::VekConnectPtSurCx2(VekGeoFactory* factory, VekSoftwareConfig
 
 VekConnectPtSurCx2::~VekConnectPtSurCx2() { ForgetResults(); }
 
-const VekString* VekConnectPtSurCx2::GetOperatorId() {
-  static const VekString id("VekConnectPtSur");
-  return &id;
-}
+const VekString* VekConnectPtSurCx2::GetOperatorId() { return VekIdOf<"VekConnectPtSur">(); }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectPtSur(VekOzmStream& stream, short, short version) {
   VekConnectInput input;

@@ -9,6 +9,7 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekG1DeformationFlags.h"
+#include "VekIdOf.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekRestore.h"
@@ -41,10 +42,7 @@ bool VekConnectSurSurCx2::SetSpineLimits(const VekCrvParam& param, int side) {
   return true;
 }
 
-const VekString* VekConnectSurSurCx2::GetOperatorId() {
-  static const VekString id("VekConnectSurSur");
-  return &id;
-}
+const VekString* VekConnectSurSurCx2::GetOperatorId() { return VekIdOf<"VekConnectSurSur">(); }
 
 void VekConnectSurSurCx2::AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side,
                                             VekPCurve* neighbour, const VekCrvLimits* neighbourLimits) {

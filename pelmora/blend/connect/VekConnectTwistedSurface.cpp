@@ -7,6 +7,7 @@
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -44,10 +45,7 @@ VekConnectTwistedSurface::VekConnectTwistedSurface(std::unique_ptr<VekConnectPie
 
 VekConnectTwistedSurface::~VekConnectTwistedSurface() = default;
 
-const VekString* VekConnectTwistedSurface::GetOperatorId() {
-  static const VekString id("VekConnectTwistedSurface");
-  return &id;
-}
+const VekString* VekConnectTwistedSurface::GetOperatorId() { return VekIdOf<"VekConnectTwistedSurface">(); }
 
 int VekConnectTwistedSurface::RunOperator() {
   kinds_.Reset(), zones_.Reset(), isTwisted_ = false;

@@ -7,13 +7,13 @@
 #include "VekDraftCrvCx2.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
-#include "VekGeoOpTimer.h"
 #include "VekLaw.h"
 #include "VekOzmName.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekScaledInput.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -28,10 +28,7 @@ const VekString* VekDraftCrvCx2::GetOperatorId() {
   return draft_.edge ? &variable : &constant;
 }
 
-VekGeoOpTimer* VekDraftCrvCx2::GetTimer() {
-  static VekGeoOpTimer timer("VekDraftCrv");
-  return &timer;
-}
+VekGeoOpTimer* VekDraftCrvCx2::GetTimer() { return VekTimerOf<"VekDraftCrv">(); }
 
 VekExtOzmReplay* VekDraftCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kVersion);

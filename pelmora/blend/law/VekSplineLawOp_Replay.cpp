@@ -4,12 +4,13 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
-#include "VekGeoOpTimer.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekSplineLaw.h"
+#include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/blend/VekSplineLawOp.h"
@@ -27,15 +28,8 @@ enum Version : short { kHasContinuityMode = 2, kNewest = 2 };
 using Point = VekSplineLawOp::Point;
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* VekSplineLawOp::GetOperatorId() {
-  static const VekString id("VekSplineLawOp");
-  return &id;
-}
-
-VekGeoOpTimer* VekSplineLawOp::GetTimer() {
-  static VekGeoOpTimer timer("VekSplineLawOp");
-  return &timer;
-}
+const VekString* VekSplineLawOp::GetOperatorId() { return VekIdOf<"VekSplineLawOp">(); }
+VekGeoOpTimer* VekSplineLawOp::GetTimer() { return VekTimerOf<"VekSplineLawOp">(); }
 
 // Version 2 adds the continuity mode.
 VekExtOzmReplay* VekSplineLawOp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {

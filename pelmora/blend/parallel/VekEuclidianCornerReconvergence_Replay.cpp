@@ -5,6 +5,7 @@
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekSurface.h"
@@ -18,10 +19,7 @@
 using Op = VekEuclidianCornerReconvergence;
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* Op::GetOperatorId() {
-  static const VekString id("VekEuclidianCornerReconvergence");
-  return &id;
-}
+const VekString* Op::GetOperatorId() { return VekIdOf<"VekEuclidianCornerReconvergence">(); }
 
 VekExtOzmReplay* Op::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -2,6 +2,7 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmDebug.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -27,10 +28,7 @@ enum Version : short { kHasTools = 2, kNewest = 2 };
 using Op = VekConnectSphereReconverge;
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* Op::GetOperatorId() {
-  static const VekString id("VekConnectSphereReconverge");
-  return &id;
-}
+const VekString* Op::GetOperatorId() { return VekIdOf<"VekConnectSphereReconverge">(); }
 
 VekExtOzmReplay* Op::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -5,6 +5,7 @@
 #include "VekConnectToolNames.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -28,10 +29,7 @@ enum Version : short { kHasSpineLimits = 2, kNewest = 2 };
 using Start = VekConnectStartInPlaneBase;
 using ScaleManager = VekGeoQBRScaleManager;
 
-const VekString* Start::GetOperatorId() {
-  static const VekString id("VekConnectStartInPlane");
-  return &id;
-}
+const VekString* Start::GetOperatorId() { return VekIdOf<"VekConnectStartInPlane">(); }
 
 VekExtOzmReplay* Start::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

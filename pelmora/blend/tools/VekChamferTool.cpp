@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekChamferTool.h"
 
+#include "VekIdOf.h"
 #include "VekToolRecord.h"
 
 namespace {
@@ -30,10 +31,7 @@ int VekChamferTool::GetCutterDimension(CutterType type) const {
   return type == CutterSurSur ? 10 : type == CutterCrvCrv ? 9 : 0;
 }
 
-const VekString* VekChamferTool::GetOperatorId() {
-  static const VekString id("VekChamferTool");
-  return &id;
-}
+const VekString* VekChamferTool::GetOperatorId() { return VekIdOf<"VekChamferTool">(); }
 
 VekExtOzmReplay* VekChamferTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

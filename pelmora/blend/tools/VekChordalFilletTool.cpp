@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekChordalFilletTool.h"
 
+#include "VekIdOf.h"
 #include "VekToolRecord.h"
 
 namespace {
@@ -19,10 +20,7 @@ const VekOzmVirtualMetaClass& VekChordalFilletTool::StaticMetaClass() {
 
 const VekOzmVirtualMetaClass& VekChordalFilletTool::GetMetaClass() const { return StaticMetaClass(); }
 
-const VekString* VekChordalFilletTool::GetOperatorId() {
-  static const VekString id("VekChordalFilletTool");
-  return &id;
-}
+const VekString* VekChordalFilletTool::GetOperatorId() { return VekIdOf<"VekChordalFilletTool">(); }
 
 VekExtOzmReplay* VekChordalFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekConstantFilletTool.h"
 
+#include "VekIdOf.h"
 #include "VekToolRecord.h"
 
 namespace {
@@ -23,10 +24,7 @@ int VekConstantFilletTool::GetCutterDimension(CutterType type) const {
   return type == CutterCrvSur ? 13 : type == CutterCrvCrv ? 12 : 14;
 }
 
-const VekString* VekConstantFilletTool::GetOperatorId() {
-  static const VekString id("VekConstantFilletTool");
-  return &id;
-}
+const VekString* VekConstantFilletTool::GetOperatorId() { return VekIdOf<"VekConstantFilletTool">(); }
 
 VekExtOzmReplay* VekConstantFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -1,6 +1,7 @@
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 
 #include "VekFactoryTools.h"
+#include "VekIdOf.h"
 #include "VekMathConstants.h"
 #include "VekMixingFunctionCrvCrvIdeal.h"
 #include "VekMixingFunctionIdeal1.h"
@@ -57,10 +58,7 @@ VekMathFunctionRN* VekDraftBothSidesTool::CreateMixingFunction(VekCurve* curve1,
 
 int VekDraftBothSidesTool::GetCutterDimension(CutterType type) const { return type == CutterCrvCrv ? 15 : 17; }
 
-const VekString* VekDraftBothSidesTool::GetOperatorId() {
-  static const VekString id("VekDraftBothSidesTool");
-  return &id;
-}
+const VekString* VekDraftBothSidesTool::GetOperatorId() { return VekIdOf<"VekDraftBothSidesTool">(); }
 
 VekExtOzmReplay* VekDraftBothSidesTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekEuclidianCornerTool.h"
 
+#include "VekIdOf.h"
 #include "VekToolRecord.h"
 
 namespace {
@@ -14,10 +15,7 @@ VekEuclidianCornerTool::VekEuclidianCornerTool(VekSoftwareConfiguration* configu
   SetSide(side);
 }
 
-const VekString* VekEuclidianCornerTool::GetOperatorId() {
-  static const VekString id("VekEuclidianCornerTool");
-  return &id;
-}
+const VekString* VekEuclidianCornerTool::GetOperatorId() { return VekIdOf<"VekEuclidianCornerTool">(); }
 
 VekExtOzmReplay* VekEuclidianCornerTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekFilletR1R2Tool.h"
 
+#include "VekIdOf.h"
 #include "VekToolRecord.h"
 
 namespace {
@@ -12,10 +13,7 @@ enum Version : short { kHasScale = 1, kNewest = 1 };
 VekFilletR1R2Tool::VekFilletR1R2Tool(VekSoftwareConfiguration* configuration, double radius1, double radius2)
     : VekConnectTool(configuration), radius1_(radius1), radius2_(radius2) {}
 
-const VekString* VekFilletR1R2Tool::GetOperatorId() {
-  static const VekString id("VekFilletR1R2Tool");
-  return &id;
-}
+const VekString* VekFilletR1R2Tool::GetOperatorId() { return VekIdOf<"VekFilletR1R2Tool">(); }
 
 VekExtOzmReplay* VekFilletR1R2Tool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 
+#include "VekIdOf.h"
 #include "VekToolRecord.h"
 
 VekHoldCurveCircleFilletTool::VekHoldCurveCircleFilletTool(VekSoftwareConfiguration* configuration,
@@ -10,10 +11,7 @@ int VekHoldCurveCircleFilletTool::GetCutterDimension(CutterType type) const {
   return type == CutterCrvSur ? 20 : type == CutterCrvCrv ? 14 : 0;
 }
 
-const VekString* VekHoldCurveCircleFilletTool::GetOperatorId() {
-  static const VekString id("VekHoldCurveCircleFilletTool");
-  return &id;
-}
+const VekString* VekHoldCurveCircleFilletTool::GetOperatorId() { return VekIdOf<"VekHoldCurveCircleFilletTool">(); }
 
 VekExtOzmReplay* VekHoldCurveCircleFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

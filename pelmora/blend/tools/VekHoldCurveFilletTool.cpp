@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekHoldCurveFilletTool.h"
 
+#include "VekIdOf.h"
 #include "VekToolRecord.h"
 
 VekHoldCurveFilletTool::VekHoldCurveFilletTool(VekSoftwareConfiguration* configuration)
@@ -12,10 +13,7 @@ const VekOzmVirtualMetaClass& VekHoldCurveFilletTool::StaticMetaClass() {
 
 const VekOzmVirtualMetaClass& VekHoldCurveFilletTool::GetMetaClass() const { return StaticMetaClass(); }
 
-const VekString* VekHoldCurveFilletTool::GetOperatorId() {
-  static const VekString id("VekHoldCurveFilletTool");
-  return &id;
-}
+const VekString* VekHoldCurveFilletTool::GetOperatorId() { return VekIdOf<"VekHoldCurveFilletTool">(); }
 
 VekExtOzmReplay* VekHoldCurveFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -5,6 +5,7 @@
 #include "VekCompositeLaw.h"
 #include "VekEdgeCurve.h"
 #include "VekIOzmDistanceTool.h"
+#include "VekIdOf.h"
 #include "VekMathPolynomX.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmnull.h"
@@ -169,10 +170,7 @@ void VekParallelConnectTool::GetEndSurface(VekSurface** surface) const {
 
 // --- Record
 
-const VekString* VekParallelConnectTool::GetOperatorId() {
-  static const VekString id("VekParallelConnectTool");
-  return &id;
-}
+const VekString* VekParallelConnectTool::GetOperatorId() { return VekIdOf<"VekParallelConnectTool">(); }
 
 VekExtOzmReplay* VekParallelConnectTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);

@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekSweepCircleTool.h"
 
+#include "VekIdOf.h"
 #include "VekToolRecord.h"
 
 namespace {
@@ -11,10 +12,7 @@ enum Version : short { kHasScale = 2, kNewest = 2 };
 
 VekSweepCircleTool::VekSweepCircleTool(double radius) : VekConnectTool(nullptr), radius_(radius) {}
 
-const VekString* VekSweepCircleTool::GetOperatorId() {
-  static const VekString id("VekSweepCircleTool");
-  return &id;
-}
+const VekString* VekSweepCircleTool::GetOperatorId() { return VekIdOf<"VekSweepCircleTool">(); }
 
 VekExtOzmReplay* VekSweepCircleTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekSweepSegmentTool.h"
 
+#include "VekIdOf.h"
 #include "VekToolRecord.h"
 
 VekSweepSegmentTool::VekSweepSegmentTool() : VekConnectTool(nullptr) {}
@@ -8,10 +9,7 @@ int VekSweepSegmentTool::GetCutterDimension(CutterType type) const {
   return type == CutterCrvSur ? 13 : type == CutterSurSur ? 14 : 0;
 }
 
-const VekString* VekSweepSegmentTool::GetOperatorId() {
-  static const VekString id("VekSweepSegmentTool");
-  return &id;
-}
+const VekString* VekSweepSegmentTool::GetOperatorId() { return VekIdOf<"VekSweepSegmentTool">(); }
 
 VekExtOzmReplay* VekSweepSegmentTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

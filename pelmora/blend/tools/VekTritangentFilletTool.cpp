@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekTritangentFilletTool.h"
 
+#include "VekIdOf.h"
 #include "VekToolRecord.h"
 
 VekTritangentFilletTool::VekTritangentFilletTool(VekSoftwareConfiguration* configuration)
@@ -12,10 +13,7 @@ const VekOzmVirtualMetaClass& VekTritangentFilletTool::StaticMetaClass() {
 
 const VekOzmVirtualMetaClass& VekTritangentFilletTool::GetMetaClass() const { return StaticMetaClass(); }
 
-const VekString* VekTritangentFilletTool::GetOperatorId() {
-  static const VekString id("VekTritangentFilletTool");
-  return &id;
-}
+const VekString* VekTritangentFilletTool::GetOperatorId() { return VekIdOf<"VekTritangentFilletTool">(); }
 
 void VekTritangentFilletTool::WriteInput(VekOzmStream& stream) { stream.WriteBoolean(hasDoubleCircle_); }
 

@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 
+#include "VekIdOf.h"
 #include "VekLaw.h"
 #include "VekMathFunctionX.h"
 #include "VekOzmnull.h"
@@ -36,10 +37,7 @@ bool VekVariableChordalFilletTool::IsToolConstantOnDomain(double& t0, double& t1
   return chord_->IsConstantOn(t0, t1, [this](const VekMathPolynomX* p) { return IsPolynomialConstant(p); });
 }
 
-const VekString* VekVariableChordalFilletTool::GetOperatorId() {
-  static const VekString id("VekVariableChordalFilletTool");
-  return &id;
-}
+const VekString* VekVariableChordalFilletTool::GetOperatorId() { return VekIdOf<"VekVariableChordalFilletTool">(); }
 
 VekExtOzmReplay* VekVariableChordalFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
 
+#include "VekIdOf.h"
 #include "VekLaw.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineLaw.h"
@@ -18,10 +19,7 @@ VekLaw* VekVariableCircleFilletTool::GetRadius() const { return radius_->GetValu
 VekLaw* VekVariableCircleFilletTool::GetMapping() const { return radius_->GetMapping(); }
 const VekMathFunctionX* VekVariableCircleFilletTool::GetRadiusFunction() const { return radius_->GetFunction(); }
 
-const VekString* VekVariableCircleFilletTool::GetOperatorId() {
-  static const VekString id("VekVariableCircleFilletTool");
-  return &id;
-}
+const VekString* VekVariableCircleFilletTool::GetOperatorId() { return VekIdOf<"VekVariableCircleFilletTool">(); }
 
 VekExtOzmReplay* VekVariableCircleFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -1,6 +1,7 @@
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
 
 #include "VekCompositeLaw.h"
+#include "VekIdOf.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineLaw.h"
 #include "VekToolRecord.h"
@@ -27,10 +28,7 @@ const VekMathFunctionX* VekVariableFilletD1D2Tool::GetDistanceFunction2() const 
   return laws_[1] ? laws_[1]->GetFunction() : nullptr;
 }
 
-const VekString* VekVariableFilletD1D2Tool::GetOperatorId() {
-  static const VekString id("VekVariableFilletD1D2Tool");
-  return &id;
-}
+const VekString* VekVariableFilletD1D2Tool::GetOperatorId() { return VekIdOf<"VekVariableFilletD1D2Tool">(); }
 
 VekExtOzmReplay* VekVariableFilletD1D2Tool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

@@ -5,6 +5,7 @@
 
 #include "CreateCombination.h"
 #include "SolveFunctionX.h"
+#include "VekIdOf.h"
 #include "VekLaw.h"
 #include "VekMathInterval.h"
 #include "VekMathQuinticX.h"
@@ -186,10 +187,7 @@ void VekVariableFilletTool::UpdateSamplingForQualityCheck(const VekRawColldouble
 
 // --- Record
 
-const VekString* VekVariableFilletTool::GetOperatorId() {
-  static const VekString id("VekVariableFilletTool");
-  return &id;
-}
+const VekString* VekVariableFilletTool::GetOperatorId() { return VekIdOf<"VekVariableFilletTool">(); }
 
 VekExtOzmReplay* VekVariableFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);

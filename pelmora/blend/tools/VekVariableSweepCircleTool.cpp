@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekVariableSweepCircleTool.h"
 
+#include "VekIdOf.h"
 #include "VekLaw.h"
 #include "VekMathFunctionX.h"
 #include "VekSpineLaw.h"
@@ -17,10 +18,7 @@ VekLaw* VekVariableSweepCircleTool::GetRadius() const { return radius_->GetValue
 VekLaw* VekVariableSweepCircleTool::GetMapping() const { return radius_->GetMapping(); }
 const VekMathFunctionX* VekVariableSweepCircleTool::GetRadiusFunction() const { return radius_->GetFunction(); }
 
-const VekString* VekVariableSweepCircleTool::GetOperatorId() {
-  static const VekString id("VekVariableSweepCircleTool");
-  return &id;
-}
+const VekString* VekVariableSweepCircleTool::GetOperatorId() { return VekIdOf<"VekVariableSweepCircleTool">(); }
 
 VekExtOzmReplay* VekVariableSweepCircleTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
