@@ -443,11 +443,15 @@ void VekSectionBySigns::Bend(const Chord& chord, const Place& from, const VekMat
   for (const bool isFirst : {true, false}) {
     const Place corner = isFirst ? Place{from[0], to[1]} : Place{to[0], from[1]};
     const auto isLevel = [&](const Place& x) { return std::abs(Eval(x)) <= 4 * noise_; };
+    const auto isAway = [&](const Place& x) {  // by more than rounding
+      constexpr double kBeside = 1e-6;
+      return std::max(std::abs(x[0] - corner[0]), std::abs(x[1] - corner[1])) > kBeside;
+    };
     const auto isCorner = [&](size_t d) {
       return corner[d] == static_cast<double>(cell.low[d]) / kPiece ||
              corner[d] == static_cast<double>(cell.high[d]) / kPiece;
     };
-    if (corner != from && corner != to && isCorner(0) && isCorner(1) && isLevel(corner) &&
+    if (isAway(from) && isAway(to) && isCorner(0) && isCorner(1) && isLevel(corner) &&
         isLevel({0.5 * (from[0] + corner[0]), 0.5 * (from[1] + corner[1])}) &&
         isLevel({0.5 * (to[0] + corner[0]), 0.5 * (to[1] + corner[1])})) {
       places.push_back(corner), corners_.push_back(corner);

@@ -6,6 +6,7 @@
 #include <map>
 
 #include "VekBisect.h"
+#include "VekHoldsBetween.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekSectionBySigns.h"
 
@@ -185,8 +186,13 @@ void VekSectionBySigns::AddStretch(const Stretch& stretch) {
   };
   const bool isInner = stretch.line > 0 && stretch.line < end_[f];
   if ((!isNarrow(0.31) && !isNarrow(0.69)) || (isInner && !OnlyTouches(middle))) return;
+  const bool isSeam = stretch.line == end_[f] && VekHoldsBetween([&](double share) {  // told from the other side
+    Place at{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)}, twin = at;
+    twin[f] = 0;
+    return IsOnStretch(twin) && heights_.EvalPoint(at).DistanceTo(heights_.EvalPoint(twin)) <= resolution_;
+  });
   stretches_.push_back(stretch);
-  lines_.push_back({Border, false, {from, to}});
+  if (!isSeam) lines_.push_back({Border, false, {from, to}});
 }
 
 // Ground of whole heights often touches the plane all along a side of a patch: such a line is known exactly.
