@@ -398,7 +398,6 @@ void VekSectionBySigns::EndAtKnots() {
         const int other = root.chords[root.chords[0] == chord ? 1 : 0];
         if (other < 0 || std::find(chords.begin(), chords.end(), other) == chords.end()) exits.push_back(end);
       }
-    if (exits.size() < 3) continue;
     Place x{};
     for (const int exit : exits)
       for (const size_t d : {0, 1}) x[d] += roots_[static_cast<size_t>(exit)].x[d] / static_cast<double>(exits.size());
@@ -406,6 +405,9 @@ void VekSectionBySigns::EndAtKnots() {
       return cells_[static_cast<size_t>(cell)].still != Place{0.5, 0.5};
     });
     if (known != group.end()) x = GetStill(cells_[static_cast<size_t>(*known)]);
+    const auto isInside = [&](int exit) { return !heights_.IsOnBorder(roots_[static_cast<size_t>(exit)].x); };
+    const bool isHalf = known != group.end() && heights_.IsOnBorder(x) && std::ranges::all_of(exits, isInside);
+    if (exits.size() < (isHalf ? 2 : 3)) continue;
     const double most = known != group.end() ? resolution_ : 2 * heights_.GetHair();
     // Where a level line runs through flat ground, they may lie far apart.
     const auto isLevel = [&](int exit) {

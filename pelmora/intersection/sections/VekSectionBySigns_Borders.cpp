@@ -136,6 +136,12 @@ std::optional<VekSectionBySigns::Stretch> VekSectionBySigns::FindStretch(int fix
     x[f] = line, x[a] = at;
     return std::abs(Eval(x));
   };
+  // Where the line leaves the plane clearly, its last part may be missing.
+  const double ends[2] = {std::floor(low), std::ceil(high)};
+  for (double step = high - low; low > ends[0] && getHeight(low) <= resolution_; step *= 2)
+    low = std::max(low - step, ends[0]);
+  for (double step = high - low; high < ends[1] && getHeight(high) <= resolution_; step *= 2)
+    high = std::min(high + step, ends[1]);
   const auto getStep = [&](int i) { return std::lerp(low, high, static_cast<double>(i) / kSteps); };
   std::vector<double> heights, near;
   int first = kSteps, last = 0;
@@ -186,11 +192,12 @@ void VekSectionBySigns::AddStretch(const Stretch& stretch) {
   };
   const bool isInner = stretch.line > 0 && stretch.line < end_[f];
   if ((!isNarrow(0.31) && !isNarrow(0.69)) || (isInner && !OnlyTouches(middle))) return;
-  const bool isSeam = stretch.line == end_[f] && VekHoldsBetween([&](double share) {  // told from the other side
-    Place at{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)}, twin = at;
-    twin[f] = 0;
-    return IsOnStretch(twin) && heights_.EvalPoint(at).DistanceTo(heights_.EvalPoint(twin)) <= resolution_;
-  });
+  const bool isSeam =
+      stretch.line == end_[f] && VekHoldsBetween([&](double share) {  // told from the other side
+        Place at{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)}, twin = at;
+        twin[f] = 0;
+        return IsOnStretch(twin) && heights_.EvalPoint(at).DistanceTo(heights_.EvalPoint(twin)) <= resolution_;
+      });
   stretches_.push_back(stretch);
   if (!isSeam) lines_.push_back({Border, false, {from, to}});
 }

@@ -148,7 +148,8 @@ void VekSectionBySigns::FindContacts() {
       for (Place* const end : {&contact.places.front(), &contact.places.back()}) FindEnd(*end, *end);
     known.Add(contact.places);
     x = contact.places[0];
-    if (contact.isLine || !chains.HasNear(x, isWithin(2 * resolution_)))
+    // At a pole the surface leaves the plane slowly by its parameters alone.
+    if (contact.isLine || (std::abs(Eval(x)) <= resolution_ && !chains.HasNear(x, isWithin(2 * resolution_))))
       lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
   };
   for (const Cell& cell : cells_)

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <memory>
 #include <vector>
@@ -15,7 +16,9 @@
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekMassProperties1D.h"
 
 namespace {
 
@@ -100,4 +103,55 @@ TEST(PlaneSections, OfGroundAtWholeHeightsAreWhole) {
         EXPECT_EQ(missed, 0) << "of " << clear;
       }
     }
+}
+
+// Surfaces turned from a profile, as other systems write them: planes through their axis, their seams and their poles,
+// and beside them. Each curve is told once, whole, and with no point beside it.
+TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
+  const double h = std::sqrt(0.5), pi = std::acos(-1.);
+  constexpr double kAround[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+  const std::vector<std::array<double, 3>> half = {{0, -10, 1}, {10, -10, h}, {10, 0, 1}, {10, 10, h}, {0, 10, 1}},
+                                           circle = {{30, 0, 1},   {30, 10, h},  {20, 10, 1},  {10, 10, h}, {10, 0, 1},
+                                                     {10, -10, h}, {20, -10, 1}, {30, -10, h}, {30, 0, 1}};
+  const TestModel m(1);
+  const auto turn = [&](const auto& profile) {
+    VekMathGridOfPoints poles(9, static_cast<int>(profile.size()));
+    std::vector<double> weights, knots;
+    for (size_t j = 0; j < profile.size(); ++j) {
+      if (j % 2 == 0) knots.push_back(static_cast<double>(j));
+      for (int i = 0; i < 9; ++i) {
+        const auto& [radius, z, weight] = profile[j];
+        poles(i, static_cast<int>(j)) = VekMathPoint(radius * kAround[i][0], radius * kAround[i][1], z);
+        weights.push_back(weight * (i % 2 == 0 ? 1 : h));
+      }
+    }
+    return m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}),
+                                         MakeKnots(2, knots, std::vector<int>(knots.size() - 2, 2)), 1, poles,
+                                         weights.data());
+  };
+  VekSurface *const ball = turn(half), *const ring = turn(circle);
+  struct Case {
+    VekSurface* surface;
+    double angle, away;  // of an upright plane
+    int points, curves;
+    double length;
+  };
+  std::vector<Case> cases = {{ring, 0, 10, 0, 4, 148.3235}, {ring, 90, 10, 0, 4, 148.3235}, {ring, 180, 30, 1, 0, 0}};
+  for (int angle = 0; angle < 360; angle += 45)
+    cases.push_back({ball, 1. * angle, 0, 0, 2, 20 * pi}), cases.push_back({ring, 1. * angle, 0, 0, 2, 40 * pi});
+  for (const Case& c : cases) {
+    SCOPED_TRACE(testing::Message() << (c.surface == ball ? "ball at " : "ring at ") << c.angle << ", " << c.away);
+    const VekMathVector normal(std::cos(c.angle * pi / 180), std::sin(c.angle * pi / 180), 0);
+    VekPlane* const plane = m.factory->CreatePlane(
+        VekMathPlane(VekMathPoint() + c.away * normal, normal ^ VekMathVector(0, 0, 1), VekMathVector(0, 0, 1)));
+    plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, c.surface, plane, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    EXPECT_NEAR(length, c.length, 1e-2);
+  }
 }
