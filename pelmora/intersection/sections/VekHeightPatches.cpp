@@ -16,8 +16,8 @@
 static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
 static constexpr int kNodes = 9;  // of other surfaces, in each direction
 
-VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits,
-                                   const std::vector<VekCrease>& creases, const VekMathPlane& plane, double resolution)
+VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
+                                   double resolution)
     : surface_(surface),
       origin_{plane.GetOrigin()[0], plane.GetOrigin()[1], plane.GetOrigin()[2]},
       normal_{plane.GetNormal()[0], plane.GetNormal()[1], plane.GetNormal()[2]},
@@ -31,8 +31,6 @@ VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits
   } else {
     for (const int d : {0, 1}) degree_[d] = kNodes - 1, MakePieces(d, low, high);
   }
-  for (const VekCrease& crease : creases)
-    for (Piece& piece : pieces_[crease.k]) piece.beginsOnCrease |= piece.low == crease.value;
   constexpr double kError = 1e-4;  // in resolutions
   if (!isExact_) noise_ = std::max(noise_, kError * resolution);
   const size_t patches = pieces_[0].size() * pieces_[1].size();
@@ -65,7 +63,7 @@ void VekHeightPatches::MakePieces(const VekNurbsSurface& surface, int d, double 
   const auto t = [&](int i) { return flat[static_cast<size_t>(i)]; };
   for (int k = n; k < count; ++k) {
     if (!(t(k) < t(k + 1)) || t(k + 1) <= low || t(k) >= high) continue;
-    Piece piece{std::max(low, t(k)), std::min(high, t(k + 1)), false, k - n};
+    Piece piece{std::max(low, t(k)), std::min(high, t(k + 1)), k - n};
     piece.blossom.resize(static_cast<size_t>((n + 1) * (n + 1)));
     for (int c = 0; c <= n; ++c)
       for (int b = 0; b <= n; ++b) {  // with b of its arguments at the end

@@ -6,7 +6,6 @@
 
 #include "VekMathPoint.h"
 
-struct VekCrease;
 class VekMathPlane;
 class VekNurbsSurface;
 class VekSurface;
@@ -21,15 +20,12 @@ class VekHeightPatches {
  public:
   using Place = std::array<double, 2>;
   struct Piece {
-    double low, high;  // of the parameter
-    bool beginsOnCrease = false;
+    double low, high;                  // of the parameter
     int first = 0;                     // control point
     std::vector<double> blossom = {};  // from control points to coefficients over the piece
   };
 
-  // `creases`: of the surface, within the limits.
-  VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const std::vector<VekCrease>& creases,
-                   const VekMathPlane& plane, double resolution);
+  VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution);
   int GetDegree(int d) const { return degree_[d]; }
   const std::vector<Piece>& GetPieces(int d) const { return pieces_[d]; }
   double GetNoise() const { return noise_; }  // smaller distances say nothing about the side

@@ -20,8 +20,9 @@
 class VekSectionBySigns {
  public:
   using Place = VekHeightPatches::Place;
-  // Touch: one place. Border: a stretch of the surface's own border that lies in the plane, or of a crease that rests
-  // on it. RegionBorder: goes around ground that lies in the plane, which is on its left; around a hole, it is, too.
+  // Touch: one place. Border: a stretch of the surface's own border that lies in the plane, or of a side of a
+  // patch that rests on it. RegionBorder: goes around ground that lies in the plane, which is on its left; around a
+  // hole, it is, too.
   enum Kind { Crossing, Contact, Touch, RegionBorder, Border };
   struct Line {
     Kind kind;
@@ -29,8 +30,8 @@ class VekSectionBySigns {
     std::vector<Place> places;  // in pieces
   };
 
-  VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const std::vector<VekCrease>& creases,
-                    const VekMathPlane& plane, double resolution, bool cutsBorders = true);
+  VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution,
+                    bool cutsBorders = true);
   const std::vector<Line>& GetLines() const { return lines_; }
   // Whether the surface touches the plane along a free line, and is level nowhere. Then the other lines are not told.
   bool TouchesAlongCrest() const { return touchesAlongCrest_; }
@@ -73,7 +74,7 @@ class VekSectionBySigns {
     std::vector<Place> places;
     bool isClosed;
   };
-  struct Stretch {  // of a border or crease that is a line of its own
+  struct Stretch {  // of a border or side of a patch that is a line of its own
     int fixed;
     double line, low, high;
   };
@@ -100,7 +101,7 @@ class VekSectionBySigns {
             int depth, std::vector<Place>& places);
   bool IsCrossing(const Chain& chain) const;
 
-  // --- Ground in the plane, borders and creases
+  // --- Ground in the plane, and borders
   bool IsGroundPatch(int i, int j) const {
     return isGround_[static_cast<size_t>(i) * static_cast<size_t>(end_[1]) + static_cast<size_t>(j)] != 0;
   }

@@ -1,4 +1,4 @@
-// Ground in the plane, and borders and creases that lie in it.
+// Ground in the plane, and borders and sides of patches that lie in it.
 
 #include <algorithm>
 #include <cmath>
@@ -64,9 +64,7 @@ void VekSectionBySigns::FindBorders() {
   for (const int fixed : {0, 1}) {
     const auto& pieces = heights_.GetPieces(fixed);
     for (const double line : {0., end_[static_cast<size_t>(fixed)]}) FindOnBorder(fixed, line);
-    for (size_t i = 1; i < pieces.size(); ++i)
-      pieces[i].beginsOnCrease ? FindOnBorder(fixed, static_cast<double>(i))
-                               : FindLevelLines(fixed, static_cast<int>(i));
+    for (size_t i = 1; i < pieces.size(); ++i) FindLevelLines(fixed, static_cast<int>(i));
   }
   for (const double u : {0., end_[0]})
     for (const double v : {0., end_[1]}) {
@@ -92,7 +90,6 @@ void VekSectionBySigns::FindOnBorder(int fixed, double line) {
 // Where a line of the surface keeps within twice the resolution, but for ground in the plane, whose border it is.
 std::vector<VekSectionBySigns::Place> VekSectionBySigns::FindNearPlane(int fixed, double line) const {
   const int along = 1 - fixed, n = heights_.GetDegree(along);
-  const bool isInner = line > 0 && line < end_[static_cast<size_t>(fixed)];
   std::vector<Place> near;
   const std::function<void(const double*, double, double)> halve = [&](const double* b, double low, double high) {
     const auto [least, most] = std::minmax_element(b, b + n + 1);
@@ -116,7 +113,7 @@ std::vector<VekSectionBySigns::Place> VekSectionBySigns::FindNearPlane(int fixed
   const int beside = line == 0 ? 0 : static_cast<int>(line) - 1;
   for (int i = 0; i < static_cast<int>(end_[static_cast<size_t>(along)]); ++i) {
     const int u = fixed == 0 ? beside : i, v = fixed == 0 ? i : beside;
-    if (IsGroundPatch(u, v) || (isInner && IsGroundPatch(u + (fixed == 0), v + (fixed == 1)))) continue;
+    if (IsGroundPatch(u, v)) continue;
     double b[kMostCoefficients];
     heights_.EvalLine(fixed, line, i, b);
     halve(b, i, i + 1);
@@ -190,8 +187,7 @@ void VekSectionBySigns::AddStretch(const Stretch& stretch) {
       return !heights_.IsInside(there) || std::abs(Eval(there)) > resolution_;
     });
   };
-  const bool isInner = stretch.line > 0 && stretch.line < end_[f];
-  if ((!isNarrow(0.31) && !isNarrow(0.69)) || (isInner && !OnlyTouches(middle))) return;
+  if (!isNarrow(0.31) && !isNarrow(0.69)) return;
   const bool isSeam =
       stretch.line == end_[f] && VekHoldsBetween([&](double share) {  // told from the other side
         Place at{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)}, twin = at;

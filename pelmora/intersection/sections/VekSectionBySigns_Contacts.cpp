@@ -242,10 +242,22 @@ void VekSectionBySigns::EndOnOthers() {
     };
     PassEnds(chain.places);
     for (const Place& x : chain.places) {
-      if (!places.empty() && isEnd.back()) {  // a straight line may lead from one ground to the next
-        const Place middle{0.5 * (places.back()[0] + x[0]), 0.5 * (places.back()[1] + x[1])};
-        Place end;
-        if (FindEnd(x, end) && !FindEnd(middle, end)) add(middle);
+      Place end;
+      if (!places.empty()) {
+        const Place last = places.back();
+        const auto go = [&](double s) { return Place{std::lerp(last[0], x[0], s), std::lerp(last[1], x[1], s)}; };
+        const bool wasEnd = isEnd.back() != 0, isHere = FindEnd(x, end);
+        if (wasEnd && isHere) {  // a straight line may lead from one ground to the next
+          if (!FindEnd(go(0.5), end)) add(go(0.5));
+        } else if (!wasEnd && !isHere && FindEnd(go(0.5), end)) {  // or along the ground from one crossing to the next
+          const auto isEndAt = [&](double s) { return FindEnd(go(s), end); };
+          add(go(VekBisect<20>(0.5, 0, isEndAt).inside)), add(go(VekBisect<20>(0.5, 1, isEndAt).inside));
+        } else if (wasEnd != isHere) {  // or far into the ground
+          constexpr double kBeside = 1e-3;
+          const double inside = wasEnd ? kBeside : 1 - kBeside;
+          const auto isGroundAt = [&](double s) { return IsOnGround(go(s)); };
+          if (isGroundAt(inside)) add(go(VekBisect<40>(inside, wasEnd ? 1 : 0, isGroundAt).inside));
+        }
       }
       add(x);
     }

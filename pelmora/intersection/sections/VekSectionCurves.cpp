@@ -124,28 +124,6 @@ VekSectionCurves::Parts VekSectionCurves::CutAtPoles(const std::vector<Place>& p
   return parts;
 }
 
-VekSectionCurves::Parts VekSectionCurves::CutAtCreases(const std::vector<Place>& places) const {
-  const auto isCrease = [&](int d, const Place& x) {
-    const double at = x[static_cast<size_t>(d)];
-    const auto& pieces = heights_.GetPieces(d);
-    return at == std::floor(at) && at > 0 && at < static_cast<double>(pieces.size()) &&
-           pieces[static_cast<size_t>(at)].beginsOnCrease;
-  };
-  const auto getCrease = [&](size_t i) {  // along which a chord runs
-    const int d = GetLine(places, i);
-    return d >= 0 && isCrease(d, places[i]) ? d : -1;
-  };
-  std::vector<std::vector<Place>> parts(1);
-  for (size_t i = 0; i < places.size(); ++i) {
-    parts.back().push_back(places[i]);
-    if (i == 0 || i + 1 == places.size()) continue;
-    const int before = getCrease(i - 1), after = getCrease(i);
-    if (before != after || (before < 0 && (isCrease(0, places[i]) || isCrease(1, places[i]))))
-      parts.push_back({places[i]});
-  }
-  return parts;
-}
-
 // Leaves out places that lie close together, as on the sides of small cells.
 std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) const {
   std::vector<double> ways = {0};
@@ -397,25 +375,23 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
   }
   const bool isContact = line.kind == VekSectionBySigns::Contact;
   for (const std::vector<Place>& whole : CutAtPoles(places))
-    for (const std::vector<Place>& inside : Clip(whole, line.kind == VekSectionBySigns::Border)) {
-      for (const std::vector<Place>& part : CutAtCreases(inside)) {
-        if (part.size() < 2) continue;
-        const int k = GetLine(part, 0);
-        const bool isStraight = k >= 0 && std::ranges::all_of(part, [&, d = static_cast<size_t>(k)](const Place& x) {
-                                  return x[d] == part[0][d];
-                                });
-        Curves made;
-        if (isStraight) made.push_back(MakeStraight(part.front(), part.back()));
-        constexpr double kWhole = 0.99;
-        const bool isWhole = isStraight && made[0] &&
-                             made[0]->GetApproximateLength() >= kWhole * heights_.GetLength(part.front(), part.back());
-        if (!isWhole && line.kind != VekSectionBySigns::Border) made = MakeBent(part, isContact);
-        for (auto& curve : made) {
-          if (!curve || curve->GetApproximateLength() <= pair_->resolution) continue;
-          if (line.kind == VekSectionBySigns::Crossing && curve->GetSignatureOn(0) == VekIntersectionSignNegative)
-            curve->Reverse();
-          curves.push_back(std::move(curve));
-        }
+    for (const std::vector<Place>& part : Clip(whole, line.kind == VekSectionBySigns::Border)) {
+      if (part.size() < 2) continue;
+      const int k = GetLine(part, 0);
+      const bool isStraight = k >= 0 && std::ranges::all_of(part, [&, d = static_cast<size_t>(k)](const Place& x) {
+                                return x[d] == part[0][d];
+                              });
+      Curves made;
+      if (isStraight) made.push_back(MakeStraight(part.front(), part.back()));
+      constexpr double kWhole = 0.99;
+      const bool isWhole = isStraight && made[0] &&
+                           made[0]->GetApproximateLength() >= kWhole * heights_.GetLength(part.front(), part.back());
+      if (!isWhole && line.kind != VekSectionBySigns::Border) made = MakeBent(part, isContact);
+      for (auto& curve : made) {
+        if (!curve || curve->GetApproximateLength() <= pair_->resolution) continue;
+        if (line.kind == VekSectionBySigns::Crossing && curve->GetSignatureOn(0) == VekIntersectionSignNegative)
+          curve->Reverse();
+        curves.push_back(std::move(curve));
       }
     }
   return curves;

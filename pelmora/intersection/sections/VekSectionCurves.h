@@ -56,7 +56,6 @@ class VekSectionCurves {
 
   Parts Clip(const std::vector<Place>& places, bool isStraight) const;  // to the limits of the plane
   Parts CutAtPoles(const std::vector<Place>& places) const;  // they end with the longitude with which they arrive
-  Parts CutAtCreases(const std::vector<Place>& places) const;
   std::vector<Place> Thin(const std::vector<Place>& places) const;
   bool IsAlike(const Place& at) const;
 

@@ -1,5 +1,7 @@
 // The section of a surface with a plane, read from signs instead of marched.
 
+#include <algorithm>
+
 #include "VekEndNumbers.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
@@ -21,14 +23,11 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   VekSurSurPair& pair = RequirePair();
   VekMathPlane frame;
   static_cast<const VekPlane*>(state_->surfaces[plane])->GetPlane(frame);
-  std::vector<VekCrease> creases;
-  for (const VekCrease& crease : pair.creases)
-    if (crease.k / 2 == other) creases.push_back({crease.k % 2, crease.value});
+  if (std::ranges::any_of(pair.creases, [&](const VekCrease& crease) { return crease.k / 2 == other; })) return false;
   // The older rule kept borders whole.
   const bool cutsBorders = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
                            VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
-  const VekSectionBySigns section(*state_->surfaces[other], pair.limits[other], creases, frame, pair.resolution,
-                                  cutsBorders);
+  const VekSectionBySigns section(*state_->surfaces[other], pair.limits[other], frame, pair.resolution, cutsBorders);
   if (section.TouchesAlongCrest()) return false;
   const VekSectionCurves curves(state_->pair, plane, section);
   // All borders of shared ground must be inside both surfaces.

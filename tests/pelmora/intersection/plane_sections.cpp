@@ -105,6 +105,34 @@ TEST(PlaneSections, OfGroundAtWholeHeightsAreWhole) {
     }
 }
 
+// The ground is level from the corner (40, 19.17) on, and passes the plane beside it so flatly that lines lead along
+// it.
+TEST(PlaneSections, OfGroundEndWhereItIsLevel) {
+  constexpr int kHeights[10][8] = {{-3, -1, 3, 0, 3, -4, 5, 3},  {-5, -1, 1, 0, 0, 0, 0, 0},
+                                   {3, 5, -1, 0, 0, 0, 0, 0},    {5, -3, -4, 0, 0, 0, 0, 0},
+                                   {1, -5, -2, 0, 0, 0, 0, 0},   {-4, -3, -2, 0, 0, 0, 0, 0},
+                                   {-5, -4, -5, 0, 0, 0, 0, 0},  {-1, 5, 4, -5, -4, -3, -3, -1},
+                                   {-5, 0, -2, 1, 1, -2, -2, 2}, {-2, 0, 0, 2, 5, 3, 3, 2}};
+  const TestModel m(1);
+  VekMathGridOfPoints poles(8, 10);
+  for (int i = 0; i < 8; ++i)
+    for (int j = 0; j < 10; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, kHeights[j][i]);
+  VekSurface* const ground = m.factory->CreateNurbsSurface(MakeKnots(3, {0, 1, 2, 3, 4, 5}),
+                                                           MakeKnots(3, {0, 1, 2, 3, 4, 5, 6, 7}), 0, poles, nullptr);
+  VekPlane* const level =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  level->SetLimits(VekSurLimits(-200, -200, 200, 200, level->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, ground, level, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves(), 6);
+  while (op->NextCurve()) {
+    const VekEdgeCurve* const edge = op->GetEdgeCurve();
+    for (const VekMathPoint& end : {edge->EvalPoint(edge->GetStartLimit()), edge->EvalPoint(edge->GetEndLimit())})
+      EXPECT_FALSE(end[0] > 40.01 && end[1] > 19.18 && end[1] < 60) << end[0] << ", " << end[1];
+  }
+}
+
 // Surfaces turned from a profile, as other systems write them: planes through their axis, their seams and their poles,
 // and beside them. Each curve is told once, whole, and with no point beside it.
 TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
