@@ -5,42 +5,32 @@
 #include <cmath>
 
 #include "VekBisect.h"
-#include "VekFormulaBreaks.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathPlane.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
 #include "VekSurLimits.h"
-#include "VekSurfaceFeatures.h"
 
 static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
-static constexpr int kNodes = 9;  // of other surfaces, in each direction
 
-VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
-                                   double resolution)
+VekHeightPatches::VekHeightPatches(const VekNurbsSurface& surface, const VekSurLimits& limits,
+                                   const VekMathPlane& plane, double resolution)
     : surface_(surface),
       origin_{plane.GetOrigin()[0], plane.GetOrigin()[1], plane.GetOrigin()[2]},
       normal_{plane.GetNormal()[0], plane.GetNormal()[1], plane.GetNormal()[2]},
       resolution_(resolution) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  if (surface.GetType() == VekNurbsSurface::kType) {
-    const auto& nurbs = static_cast<const VekNurbsSurface&>(surface);
-    MeasurePoles(nurbs);
-    for (const int d : {0, 1}) MakePieces(nurbs, d, low[d], high[d]);
-  } else {
-    for (const int d : {0, 1}) degree_[d] = kNodes - 1, MakePieces(d, low, high);
-  }
-  constexpr double kError = 1e-4;  // in resolutions
-  if (!isExact_) noise_ = std::max(noise_, kError * resolution);
+  MeasurePoles();
+  for (const int d : {0, 1}) MakePieces(d, low[d], high[d]);
   const size_t patches = pieces_[0].size() * pieces_[1].size();
   patches_.resize(patches * static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1))), isFilled_.resize(patches);
   if (!weights_.empty()) patchWeights_.resize(patches_.size());
 }
 
-void VekHeightPatches::MeasurePoles(const VekNurbsSurface& surface) {
-  const VekNurbsBiparData& data = surface.GetDefinition();
-  isExact_ = true, rows_ = data.GetCountV(), weights_ = data.weights;
+void VekHeightPatches::MeasurePoles() {
+  const VekNurbsBiparData& data = surface_.GetDefinition();
+  rows_ = data.GetCountV(), weights_ = data.weights;
   heights_.resize(data.points.size() / 3);
   double size = 0;
   for (size_t k = 0; k < heights_.size(); ++k)
@@ -54,8 +44,8 @@ void VekHeightPatches::MeasurePoles(const VekNurbsSurface& surface) {
   for (size_t k = 0; k < products_.size(); ++k) products_[k] *= weights_[k];
 }
 
-void VekHeightPatches::MakePieces(const VekNurbsSurface& surface, int d, double low, double high) {
-  const VekNurbsBiparData& data = surface.GetDefinition();
+void VekHeightPatches::MakePieces(int d, double low, double high) {
+  const VekNurbsBiparData& data = surface_.GetDefinition();
   const VekKnotVector& knots = d == 0 ? data.u : data.v;
   const int n = knots.GetDegree(), count = d == 0 ? data.GetCountU() : data.GetCountV();
   degree_[d] = n;
@@ -82,51 +72,9 @@ void VekHeightPatches::MakePieces(const VekNurbsSurface& surface, int d, double 
   }
 }
 
-double VekHeightPatches::EvalSurface(double u, double v) const {
-  const VekMathPoint p = surface_.EvalPoint(surface_.CreateParam(u, v));
-  double height = 0;
-  for (int c = 0; c < 3; ++c) height += (p[c] - origin_[c]) * normal_[c];
-  return height;
-}
-
-// Whether polynomials follow the surface over a piece, on some lines that cross it.
-bool VekHeightPatches::IsExact(int d, double from, double to, const double* low, const double* high) const {
-  constexpr double kError = 1e-5;  // in resolutions
-  constexpr int kLines = 5;
-  for (int line = 0; line < kLines; ++line) {
-    const double across = std::lerp(low[1 - d], high[1 - d], (line + 0.37) / kLines);
-    const auto eval = [&](double s) {
-      const double at = std::lerp(from, to, s);
-      return d == 0 ? EvalSurface(at, across) : EvalSurface(across, at);
-    };
-    double values[kNodes], b[kNodes];
-    for (int i = 0; i < kNodes; ++i) values[i] = eval(VekBernstein::LobattoPoint(kNodes, i));
-    VekBernstein::Interpolate(values, nullptr, kNodes, b);
-    for (const double s : {0.03, 0.21, 0.59, 0.9})
-      if (std::abs(VekBernstein::Eval(b, kNodes - 1, s) - eval(s)) > kError * resolution_) return false;
-  }
-  return true;
-}
-
-void VekHeightPatches::MakePieces(int d, const double* low, const double* high) {
-  std::vector<double> breaks = VekFindFormulaBreaks(surface_, d, low[d], high[d]);
-  breaks.insert(breaks.begin(), low[d]), breaks.push_back(high[d]);
-  for (size_t i = 0; i + 1 < breaks.size(); ++i) {
-    if (!(breaks[i] < breaks[i + 1])) continue;
-    constexpr int kMostParts = 64;
-    int parts = 1;
-    while (parts < kMostParts && !IsExact(d, breaks[i], std::lerp(breaks[i], breaks[i + 1], 1. / parts), low, high))
-      parts *= 2;
-    for (int k = 0; k < parts; ++k)
-      pieces_[d].push_back({std::lerp(breaks[i], breaks[i + 1], static_cast<double>(k) / parts),
-                            std::lerp(breaks[i], breaks[i + 1], static_cast<double>(k + 1) / parts)});
-  }
-}
-
 bool VekHeightPatches::MayReachPlane(int i, int j) const {
-  if (heights_.empty()) return true;
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
-  const VekNurbsBiparData& data = static_cast<const VekNurbsSurface&>(surface_).GetDefinition();
+  const VekNurbsBiparData& data = surface_.GetDefinition();
   double low = INFINITY, high = -INFINITY;
   for (int a = 0; a <= data.u.GetDegree(); ++a)
     for (int b = 0; b <= data.v.GetDegree(); ++b) {
@@ -156,32 +104,13 @@ void VekHeightPatches::Combine(int i, int j, const std::vector<double>& values, 
     }
 }
 
-// Neighbours share the places on the line between them, and with these their coefficients there.
-void VekHeightPatches::Interpolate(int i, int j, double* out) const {
-  const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
-  double rows[kNodes * kNodes], line[kNodes], b[kNodes];
-  for (int a = 0; a < kNodes; ++a) {
-    for (int c = 0; c < kNodes; ++c)
-      line[c] = EvalSurface(std::lerp(u.low, u.high, VekBernstein::LobattoPoint(kNodes, a)),
-                            std::lerp(v.low, v.high, VekBernstein::LobattoPoint(kNodes, c)));
-    VekBernstein::Interpolate(line, nullptr, kNodes, rows + a * kNodes);
-  }
-  for (int c = 0; c < kNodes; ++c) {
-    for (int a = 0; a < kNodes; ++a) line[a] = rows[a * kNodes + c];
-    VekBernstein::Interpolate(line, nullptr, kNodes, b);
-    for (int a = 0; a < kNodes; ++a) out[a * kNodes + c] = b[a];
-  }
-}
-
 const double* VekHeightPatches::Get(int i, int j) const {
   const size_t rank = static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j);
   const size_t size = static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1));
   double* const b = &patches_[rank * size];
   if (isFilled_[rank]) return b;
   isFilled_[rank] = 1;
-  if (!isExact_) {
-    Interpolate(i, j, b);
-  } else if (weights_.empty()) {
+  if (weights_.empty()) {
     Combine(i, j, heights_, b);
   } else {
     double* const w = &patchWeights_[rank * size];

@@ -8,12 +8,10 @@
 
 class VekMathPlane;
 class VekNurbsSurface;
-class VekSurface;
 class VekSurLimits;
 
-// The signed distance from a plane to a surface, as a polynomial over each patch: exact for B-splines, and for other
-// surfaces through so many of their places that no decision depends on the difference. That of a rational surface is
-// multiplied by its weights, relative to the one in the middle of the patch.
+// The signed distance from a plane to a B-spline surface, as a polynomial over each patch. That of a rational surface
+// is multiplied by its weights, relative to the one in the middle of the patch.
 //
 // A place is given in pieces: (2.5, 0) lies in the middle of the third piece along u, at the low border of v.
 class VekHeightPatches {
@@ -25,7 +23,8 @@ class VekHeightPatches {
     std::vector<double> blossom = {};  // from control points to coefficients over the piece
   };
 
-  VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution);
+  VekHeightPatches(const VekNurbsSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
+                   double resolution);
   int GetDegree(int d) const { return degree_[d]; }
   const std::vector<Piece>& GetPieces(int d) const { return pieces_[d]; }
   double GetNoise() const { return noise_; }  // smaller distances say nothing about the side
@@ -55,19 +54,14 @@ class VekHeightPatches {
   double GetLeast() const { return std::max(1e-3 * resolution_, 4 * noise_); }
 
  private:
-  void MeasurePoles(const VekNurbsSurface& surface);
-  void MakePieces(const VekNurbsSurface& surface, int d, double low, double high);
-  void MakePieces(int d, const double* low, const double* high);
-  bool IsExact(int d, double from, double to, const double* low, const double* high) const;
-  double EvalSurface(double u, double v) const;
+  void MeasurePoles();
+  void MakePieces(int d, double low, double high);
   void Combine(int i, int j, const std::vector<double>& values, double* b) const;
-  void Interpolate(int i, int j, double* b) const;
 
-  const VekSurface& surface_;
+  const VekNurbsSurface& surface_;
   const double origin_[3], normal_[3];
   const double resolution_;
   double noise_ = 0;
-  bool isExact_ = false;                    // a B-spline surface
   int degree_[2] = {}, rows_ = 0;           // of control points
   std::vector<double> heights_;             // of the control points
   std::vector<double> products_, weights_;  // of a rational surface

@@ -10,8 +10,8 @@
 static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
 static constexpr double kThin = 30;  // in resolutions: lines that run so close beside a contact are one with it
 
-VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
-                                     double resolution, bool cutsBorders)
+VekSectionBySigns::VekSectionBySigns(const VekNurbsSurface& surface, const VekSurLimits& limits,
+                                     const VekMathPlane& plane, double resolution, bool cutsBorders)
     : heights_(surface, limits, plane, resolution),
       resolution_(resolution),
       noise_(heights_.GetNoise()),

@@ -7,6 +7,7 @@
 #include "VekMathPlane.h"
 #include "VekSectionBySigns.h"
 
+class VekSurface;
 class VekSurSurPair;
 class VekSurSurResultCurve;
 struct VekCurveNode;

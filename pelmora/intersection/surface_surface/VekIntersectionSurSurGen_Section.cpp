@@ -27,7 +27,8 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   // The older rule kept borders whole.
   const bool cutsBorders = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
                            VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
-  const VekSectionBySigns section(*state_->surfaces[other], pair.limits[other], frame, pair.resolution, cutsBorders);
+  const VekSectionBySigns section(static_cast<const VekNurbsSurface&>(*state_->surfaces[other]), pair.limits[other],
+                                  frame, pair.resolution, cutsBorders);
   if (section.TouchesAlongCrest()) return false;
   const VekSectionCurves curves(state_->pair, plane, section);
   // All borders of shared ground must be inside both surfaces.
