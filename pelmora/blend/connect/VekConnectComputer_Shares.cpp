@@ -87,17 +87,6 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   double x[kRoom];
   VekMathSetOfPointsND middles(dimension_);
   for (const VekBlendTrack& track : own) FindMiddleOf(track, x), middles.AddPoint(x);
-  if (getenv("DBG")) {
-    fprintf(stderr, " T%zu:%zu(", all.edges.size(), tracks_.size());
-    for (const auto& some : all.starts) fprintf(stderr, "%d ", some.GetNumberOfPoints());
-    fprintf(stderr, "|");
-    for (const auto& t : tracks_) {
-      fprintf(stderr, " %.1f:", MeasureLength(*t.points));
-      for (size_t k = 0; k < all.edges.size(); ++k)
-        if (IsAnyOn(all.starts[k], t)) fprintf(stderr, "%zu,", k);
-    }
-    fprintf(stderr, ")");
-  }
   RemoveTracks(AreBesideIdleEdge(all));
   LeaveOutSeparate(all);
   LeaveOutOthers(all);
@@ -233,17 +222,6 @@ void VekConnectComputer::LeaveToOtherEdges() {
   if (all.edges.size() < 2) return;
   std::vector<VekBlendTrack> found = std::exchange(tracks_, {});
   MarchFromEdges(all, {});
-  if (getenv("DBG")) {
-    fprintf(stderr, " T%zu:%zu(", all.edges.size(), tracks_.size());
-    for (const auto& some : all.starts) fprintf(stderr, "%d ", some.GetNumberOfPoints());
-    fprintf(stderr, "|");
-    for (const auto& t : tracks_) {
-      fprintf(stderr, " %.1f:", MeasureLength(*t.points));
-      for (size_t k = 0; k < all.edges.size(); ++k)
-        if (IsAnyOn(all.starts[k], t)) fprintf(stderr, "%zu,", k);
-    }
-    fprintf(stderr, ")");
-  }
   std::vector<bool> areUnwanted = AreBesideIdleEdge(all);
   if (all.starts[all.named].GetNumberOfPoints() > 0)
     return RemoveTracks(areUnwanted), LeaveOutSeparate(all), LeaveOutOthers(all), KeepShare(all);

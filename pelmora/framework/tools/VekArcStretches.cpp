@@ -7,11 +7,11 @@
 #include <tuple>
 #include <utility>
 
+#include "VekCuspSearch.h"
 #include "VekLongArc.h"
 #include "VekPCurve.h"
 #include "VekSurLimits.h"
 #include "VekTolerance.h"
-#include "VekTurnSearch.h"
 
 namespace {
 

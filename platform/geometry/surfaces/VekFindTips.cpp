@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "VekCanonicalSurface.h"
+#include "VekCuspSearch.h"
 #include "VekMathInterval.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
@@ -14,7 +15,6 @@
 #include "VekRevolutionSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
-#include "VekTurnSearch.h"
 
 namespace {
 
@@ -25,10 +25,10 @@ const std::vector<double>* GetLeaps(const VekSurface& basic, int k) {
 }
 
 // Where the profile of a turned surface, or of an offset of one, crosses the axis inside a patch.
-class AxisCrossings final : public VekTurnSearch {
+class AxisCrossings final : public VekCuspSearch {
  public:
   AxisCrossings(const VekSurface& surface, const VekMathAxis& axis, int k)
-      : VekTurnSearch(2), surface_(surface), k_(k), origin_(axis.GetOrigin()) {
+      : VekCuspSearch(2), surface_(surface), k_(k), origin_(axis.GetOrigin()) {
     VekMathVector z;
     axis.GetDirections(across_[0], across_[1], z);
   }

@@ -9,7 +9,7 @@
 
 #include "VekMathAttrList.h"
 #include "VekMathAttrScaleOption.h"
-#include "VekMathDifferences.h"
+#include "VekMathDifferenceJacobian.h"
 #include "VekMathIntervalND.h"
 #include "VekMathMarch.h"
 #include "VekMathSetOfLongs.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "VekMathDifferences.h"
+#include "VekMathDifferenceJacobian.h"
 #include "VekMathSetOfLongs.h"
 #include "VekTolerance.h"
 

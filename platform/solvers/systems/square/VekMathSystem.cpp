@@ -10,7 +10,7 @@
 #include "VekMathAttrPointerValue.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathCheckSystem.h"
-#include "VekMathDifferences.h"
+#include "VekMathDifferenceJacobian.h"
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsND.h"

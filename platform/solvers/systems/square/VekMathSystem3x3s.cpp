@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "VekEvalOptions.h"
-#include "VekMathDifferences.h"
+#include "VekMathDifferenceJacobian.h"
 #include "VekMathInterval.h"
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"

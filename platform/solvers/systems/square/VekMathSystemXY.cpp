@@ -9,7 +9,7 @@
 #include "VekMathAttrIntegerValue.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrScaleOption.h"
-#include "VekMathDifferences.h"
+#include "VekMathDifferenceJacobian.h"
 #include "VekMathInterval2D.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSquareProblem.h"

@@ -1,4 +1,4 @@
-#include "VekTurnSearch.h"
+#include "VekCuspSearch.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,7 +10,7 @@
 #include "VekPConic.h"
 #include "VekTolerance.h"
 
-double VekTurnSearch::GetLength(double at) const {
+double VekCuspSearch::GetLength(double at) const {
   VekMathInterval vector[3], slope[3];
   Eval(at, at, vector, slope);
   double square = 0;
@@ -18,7 +18,7 @@ double VekTurnSearch::GetLength(double at) const {
   return std::sqrt(square);
 }
 
-void VekTurnSearch::Search(double low, double high) {
+void VekCuspSearch::Search(double low, double high) {
   constexpr double kRounding = 1e-12;
   const double middle = 0.5 * (low + high);
   const bool isWhole = low == low_ && high == high_;
@@ -47,7 +47,7 @@ void VekTurnSearch::Search(double low, double high) {
 }
 
 // The vector changes steadily along a direction: it can vanish only where it turns round.
-void VekTurnSearch::AddTurn(double low, double high, const double* direction) {
+void VekCuspSearch::AddTurn(double low, double high, const double* direction) {
   VekMathInterval vector[3], slope[3];
   const auto evaluate = [&](double place, double& height, double& speed) {
     Eval(place, place, vector, slope);
@@ -67,9 +67,9 @@ void VekTurnSearch::AddTurn(double low, double high, const double* direction) {
 
 namespace {
 
-class Cusps final : public VekTurnSearch {
+class Cusps final : public VekCuspSearch {
  public:
-  Cusps(const VekCurve& curve, int arc) : VekTurnSearch(3), curve_(curve), arc_(arc) {}
+  Cusps(const VekCurve& curve, int arc) : VekCuspSearch(3), curve_(curve), arc_(arc) {}
 
   std::vector<double> Run(double low, double high) {
     low_ = low, high_ = high;

@@ -8,12 +8,12 @@ class VekCurve;
 class VekMathInterval;
 
 // Finds places at which a vector that depends on one value vanishes and turns round.
-class VekTurnSearch {
+class VekCuspSearch {
  public:
-  virtual ~VekTurnSearch() = default;
+  virtual ~VekCuspSearch() = default;
 
  protected:
-  explicit VekTurnSearch(int dimension) : dimension_(dimension) {}
+  explicit VekCuspSearch(int dimension) : dimension_(dimension) {}
   // Bounds of the vector and of its derivative between two values.
   virtual void Eval(double low, double high, VekMathInterval* vector, VekMathInterval* slope) const = 0;
   virtual double GetNear() const = 0;  // which length of the vector is none
