@@ -25,12 +25,11 @@ VekHeightPatches::VekHeightPatches(const VekNurbsSurface& surface, const VekSurL
   for (const int d : {0, 1}) MakePieces(d, low[d], high[d]);
   const size_t patches = pieces_[0].size() * pieces_[1].size();
   patches_.resize(patches * static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1))), isFilled_.resize(patches);
-  if (!weights_.empty()) patchWeights_.resize(patches_.size());
 }
 
 void VekHeightPatches::MeasurePoles() {
   const VekNurbsBiparData& data = surface_.GetDefinition();
-  rows_ = data.GetCountV(), weights_ = data.weights;
+  rows_ = data.GetCountV();
   heights_.resize(data.points.size() / 3);
   double size = 0;
   for (size_t k = 0; k < heights_.size(); ++k)
@@ -40,8 +39,6 @@ void VekHeightPatches::MeasurePoles() {
     }
   constexpr double kRounding = 16 * 0x1p-52;
   noise_ = kRounding * size;
-  if (!weights_.empty()) products_ = heights_;
-  for (size_t k = 0; k < products_.size(); ++k) products_[k] *= weights_[k];
 }
 
 void VekHeightPatches::MakePieces(int d, double low, double high) {
@@ -84,7 +81,7 @@ bool VekHeightPatches::MayReachPlane(int i, int j) const {
   return low <= resolution_ && high >= -resolution_;
 }
 
-void VekHeightPatches::Combine(int i, int j, const std::vector<double>& values, double* out) const {
+void VekHeightPatches::Combine(int i, int j, double* out) const {
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
   const int p = degree_[0], q = degree_[1];
   double half[kMostCoefficients * kMostCoefficients];
@@ -93,7 +90,7 @@ void VekHeightPatches::Combine(int i, int j, const std::vector<double>& values, 
       double sum = 0;
       for (int c = 0; c <= p; ++c)
         sum += u.blossom[static_cast<size_t>(a * (p + 1) + c)] *
-               values[static_cast<size_t>((u.first + c) * rows_ + v.first + b)];
+               heights_[static_cast<size_t>((u.first + c) * rows_ + v.first + b)];
       half[a * (q + 1) + b] = sum;
     }
   for (int a = 0; a <= p; ++a)
@@ -110,14 +107,7 @@ const double* VekHeightPatches::Get(int i, int j) const {
   double* const b = &patches_[rank * size];
   if (isFilled_[rank]) return b;
   isFilled_[rank] = 1;
-  if (weights_.empty()) {
-    Combine(i, j, heights_, b);
-  } else {
-    double* const w = &patchWeights_[rank * size];
-    Combine(i, j, products_, b), Combine(i, j, weights_, w);
-    const double middle = w[size / 2];
-    for (size_t k = 0; k < size; ++k) b[k] /= middle, w[k] /= middle;
-  }
+  Combine(i, j, b);
   return b;
 }
 
@@ -128,12 +118,9 @@ int VekHeightPatches::FindPiece(int d, double x) const {
 double VekHeightPatches::Eval(const Place& x) const {
   const int i = FindPiece(0, x[0]), j = FindPiece(1, x[1]);
   const double* const b = Get(i, j);
-  const auto eval = [&](const double* c) {
-    double line[kMostCoefficients];
-    for (int a = 0; a <= degree_[0]; ++a) line[a] = VekBernstein::Eval(c + a * (degree_[1] + 1), degree_[1], x[1] - j);
-    return VekBernstein::Eval(line, degree_[0], x[0] - i);
-  };
-  return weights_.empty() ? eval(b) : eval(b) / eval(patchWeights_.data() + (b - patches_.data()));
+  double line[kMostCoefficients];
+  for (int a = 0; a <= degree_[0]; ++a) line[a] = VekBernstein::Eval(b + a * (degree_[1] + 1), degree_[1], x[1] - j);
+  return VekBernstein::Eval(line, degree_[0], x[0] - i);
 }
 
 void VekHeightPatches::EvalLine(int fixed, double value, int piece, double* b) const {

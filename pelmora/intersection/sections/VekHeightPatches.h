@@ -10,8 +10,7 @@ class VekMathPlane;
 class VekNurbsSurface;
 class VekSurLimits;
 
-// The signed distance from a plane to a B-spline surface, as a polynomial over each patch. That of a rational surface
-// is multiplied by its weights, relative to the one in the middle of the patch.
+// The signed distance from a plane to a B-spline surface without weights, as a polynomial over each patch.
 //
 // A place is given in pieces: (2.5, 0) lies in the middle of the third piece along u, at the low border of v.
 class VekHeightPatches {
@@ -56,16 +55,15 @@ class VekHeightPatches {
  private:
   void MeasurePoles();
   void MakePieces(int d, double low, double high);
-  void Combine(int i, int j, const std::vector<double>& values, double* b) const;
+  void Combine(int i, int j, double* b) const;
 
   const VekNurbsSurface& surface_;
   const double origin_[3], normal_[3];
   const double resolution_;
   double noise_ = 0;
-  int degree_[2] = {}, rows_ = 0;           // of control points
-  std::vector<double> heights_;             // of the control points
-  std::vector<double> products_, weights_;  // of a rational surface
+  int degree_[2] = {}, rows_ = 0;  // of control points
+  std::vector<double> heights_;    // of the control points
   std::vector<Piece> pieces_[2];
-  mutable std::vector<double> patches_, patchWeights_;
+  mutable std::vector<double> patches_;
   mutable std::vector<char> isFilled_;
 };

@@ -373,27 +373,34 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
     for (int i = 1; i < kSteps; ++i)
       places.insert(places.end() - 1, Lerp(line.places[0], line.places[1], static_cast<double>(i) / kSteps));
   }
-  const bool isContact = line.kind == VekSectionBySigns::Contact;
+  Parts parts;
   for (const std::vector<Place>& whole : CutAtPoles(places))
-    for (const std::vector<Place>& part : Clip(whole, line.kind == VekSectionBySigns::Border)) {
-      if (part.size() < 2) continue;
-      const int k = GetLine(part, 0);
-      const bool isStraight = k >= 0 && std::ranges::all_of(part, [&, d = static_cast<size_t>(k)](const Place& x) {
-                                return x[d] == part[0][d];
-                              });
-      Curves made;
-      if (isStraight) made.push_back(MakeStraight(part.front(), part.back()));
-      constexpr double kWhole = 0.99;
-      const bool isWhole = isStraight && made[0] &&
-                           made[0]->GetApproximateLength() >= kWhole * heights_.GetLength(part.front(), part.back());
-      if (!isWhole && line.kind != VekSectionBySigns::Border) made = MakeBent(part, isContact);
-      for (auto& curve : made) {
-        if (!curve || curve->GetApproximateLength() <= pair_->resolution) continue;
-        if (line.kind == VekSectionBySigns::Crossing && curve->GetSignatureOn(0) == VekIntersectionSignNegative)
-          curve->Reverse();
-        curves.push_back(std::move(curve));
-      }
+    for (std::vector<Place>& part : Clip(whole, line.kind == VekSectionBySigns::Border))
+      if (part.size() > 1) parts.push_back(std::move(part));
+  // A closed line begins anywhere, and what is left of it only where it was cut.
+  if (line.isClosed && parts.size() > 1 && parts.front().front() == parts.back().back()) {
+    parts.back().insert(parts.back().end(), parts.front().begin() + 1, parts.front().end());
+    parts.erase(parts.begin());
+  }
+  const bool isContact = line.kind == VekSectionBySigns::Contact;
+  for (const std::vector<Place>& part : parts) {
+    const int k = GetLine(part, 0);
+    const bool isStraight = k >= 0 && std::ranges::all_of(part, [&, d = static_cast<size_t>(k)](const Place& x) {
+                              return x[d] == part[0][d];
+                            });
+    Curves made;
+    if (isStraight) made.push_back(MakeStraight(part.front(), part.back()));
+    constexpr double kWhole = 0.99;
+    const bool isWhole = isStraight && made[0] &&
+                         made[0]->GetApproximateLength() >= kWhole * heights_.GetLength(part.front(), part.back());
+    if (!isWhole && line.kind != VekSectionBySigns::Border) made = MakeBent(part, isContact);
+    for (auto& curve : made) {
+      if (!curve || curve->GetApproximateLength() <= pair_->resolution) continue;
+      if (line.kind == VekSectionBySigns::Crossing && curve->GetSignatureOn(0) == VekIntersectionSignNegative)
+        curve->Reverse();
+      curves.push_back(std::move(curve));
     }
+  }
   return curves;
 }
 

@@ -4,6 +4,7 @@
 
 #include "VekEndNumbers.h"
 #include "VekMathPlane.h"
+#include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
@@ -20,6 +21,8 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   if (!state_->surfaces[plane]->IsATypeOf(VekPlane::kType) ||
       state_->surfaces[other]->GetType() != VekNurbsSurface::kType)
     return false;
+  const auto& surface = static_cast<const VekNurbsSurface&>(*state_->surfaces[other]);
+  if (!surface.GetDefinition().weights.empty()) return false;
   VekSurSurPair& pair = RequirePair();
   VekMathPlane frame;
   static_cast<const VekPlane*>(state_->surfaces[plane])->GetPlane(frame);
@@ -27,8 +30,7 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
   // The older rule kept borders whole.
   const bool cutsBorders = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
                            VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
-  const VekSectionBySigns section(static_cast<const VekNurbsSurface&>(*state_->surfaces[other]), pair.limits[other],
-                                  frame, pair.resolution, cutsBorders);
+  const VekSectionBySigns section(surface, pair.limits[other], frame, pair.resolution, cutsBorders);
   if (section.TouchesAlongCrest()) return false;
   const VekSectionCurves curves(state_->pair, plane, section);
   // All borders of shared ground must be inside both surfaces.
