@@ -133,6 +133,29 @@ TEST(PlaneSections, OfGroundEndWhereItIsLevel) {
   }
 }
 
+// A contour is closed, and has no end of its own inside the limits of the plane.
+TEST(PlaneSections, OfAHillEndAtTheLimitsOfThePlane) {
+  const TestModel m(1);
+  VekMathGridOfPoints poles(9, 9);
+  for (int i = 0; i < 9; ++i)
+    for (int j = 0; j < 9; ++j) {
+      const double x = 10 * (i - 4), y = 10 * (j - 4);
+      poles(i, j) = VekMathPoint(x, y, 20 - 0.05 * x * x - 0.06 * y * y);
+    }
+  const VekKnotVector knots = MakeKnots(3, {0, 1, 2, 3, 4, 5, 6});
+  VekSurface* const hill = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  constexpr double kLimits[][4] = {{0, -50, 50, 50}, {-50, -50, 50, 0}, {-50, 3, 50, 50}, {-50, -10, 7, 10}};
+  for (const auto& [lowX, lowY, highX, highY] : kLimits) {
+    SCOPED_TRACE(testing::Message() << lowX << ", " << lowY);
+    VekPlane* const plane =
+        m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    plane->SetLimits(VekSurLimits(lowX, lowY, highX, highY, plane->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, hill, plane, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 1);
+  }
+}
+
 // Surfaces turned from a profile, as other systems write them: planes through their axis, their seams and their poles,
 // and beside them. Each curve is told once, whole, and with no point beside it.
 TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
