@@ -156,6 +156,22 @@ TEST(PlaneSections, OfAHillEndAtTheLimitsOfThePlane) {
   }
 }
 
+// A groove that reaches the plane just where its patches meet: nowhere does a patch have both sides of the plane.
+TEST(PlaneSections, OfAGrooveRunAlongItsPatches) {
+  const TestModel m(1);
+  VekMathGridOfPoints poles(7, 2);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, std::abs(2 * i - 6));
+  VekSurface* const groove =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4, 5}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 1), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  plane->SetLimits(VekSurLimits(-50, -50, 100, 50, plane->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, groove, plane, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCurves(), 2);
+}
+
 // Surfaces turned from a profile, as other systems write them: planes through their axis, their seams and their poles,
 // and beside them. Each curve is told once, whole, and with no point beside it.
 TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
