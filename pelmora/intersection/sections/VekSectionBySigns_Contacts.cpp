@@ -203,8 +203,9 @@ bool VekSectionBySigns::IsNothingBetween(const Place& x, const Place& other) con
   if (!heights_.GetSteps(x, {other[0] - x[0], other[1] - x[1]}, along, across)) return false;
   for (const double s : {0., -0.93, -0.41, 0.37, 0.89})  // an egg box has tops at even shares
     for (const double t : {0.07, 0.31, 0.53}) {
-      const Place there{x[0] + length * (t * along[0] + s * across[0]), x[1] + length * (t * along[1] + s * across[1])};
-      if (heights_.IsInside(there) && std::abs(Eval(there)) > heights_.GetHair()) return false;
+      Place there;  // on a slim surface at its border
+      for (const size_t d : {0, 1}) there[d] = std::clamp(x[d] + length * (t * along[d] + s * across[d]), 0., end_[d]);
+      if (std::abs(Eval(there)) > heights_.GetHair()) return false;
     }
   return true;
 }
