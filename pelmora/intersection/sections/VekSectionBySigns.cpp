@@ -207,8 +207,7 @@ void VekSectionBySigns::Halve(Cell cell, int depth) {
   const bool isLeast = (isTiny[0] && isTiny[1]) || depth >= 2 * kLevels;
   if (!cell.isSteady[0] && !cell.isSteady[1]) {
     if ((isOneSided || (shape.high <= noise_ && shape.hasPlainSides)) &&
-        (mostBend(0) < -2 * noise_ || mostBend(1) < -2 * noise_ ||
-         (p == 1 && q == 1 && std::max(mostBend(0), mostBend(1)) <= 0))) {  // it comes nearest on a border
+        (mostBend(0) < -2 * noise_ || mostBend(1) < -2 * noise_)) {  // it comes nearest on a border
       if (!isOneSided) keep(Passed);
       return;
     }

@@ -172,6 +172,27 @@ TEST(PlaneSections, OfAGrooveRunAlongItsPatches) {
   EXPECT_EQ(op->GetNumberOfCurves(), 2);
 }
 
+// A twisted sheet lies in the plane along two straight lines that cross. Four curves end there, also where it is the
+// middle of the patch: each of its quarters then has one side of the plane only.
+TEST(PlaneSections, OfATwistedSheetEndWhereTheyCross) {
+  const TestModel m(1);
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+  for (const double crossing : {8., 4., 5.}) {
+    SCOPED_TRACE(crossing);
+    VekMathGridOfPoints poles(2, 2);
+    for (const int i : {0, 1})
+      for (const int j : {0, 1})
+        poles(i, j) = VekMathPoint(16 * i, 16 * j, 0.1 * (16 * i - crossing) * (16 * j - crossing));
+    VekSurface* const sheet =
+        m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, sheet, plane, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 4);
+  }
+}
+
 // Surfaces turned from a profile, as other systems write them: planes through their axis, their seams and their poles,
 // and beside them. Each curve is told once, whole, and with no point beside it.
 TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
