@@ -87,6 +87,7 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   virtual int InitBestFromEnds(const VekMathPoint& atLow, const VekMathPoint& atHigh, VekMathAttrDoubleValue& limit,
                                VekMathAttrList& attributes);
   virtual int UpdateLimitValue(VekMathAttrDoubleValue& limit);
+  bool IsBeyondBound(double squareDistance) const;
 
   // The interval of local values that the limits leave of an arc; false when nothing is left.
   bool GetArcInterval(int arc, int lowArc, int highArc, double& low, double& high) const;
@@ -125,7 +126,7 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   const VekMathFunctionX* GetCoordinate(int arcRank, int c) const { return coordinates_[3 * arcRank + c].get(); }
   double GetBoundFrom(double former) const;
   int RunOnArcs(const VekMathPoint& atLow, const VekMathPoint& atHigh);
-  int GetResult() const { return maxSquareDistance_ < squareDistance_ ? 1 : 0; }
+  int GetResult() const { return IsBeyondBound(squareDistance_) ? 1 : 0; }
   void TakeEnd(const VekMathPoint& atLow, const VekMathPoint& atHigh);  // the nearer end, the low one on a tie
 
   // The coordinates of a multi-form, three an arc: polynomials, or quotients that use them and the arc's weight.

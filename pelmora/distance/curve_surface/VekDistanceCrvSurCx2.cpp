@@ -180,7 +180,8 @@ void VekDistanceCrvSurCx2::Search() {
   FindCreases();
   std::vector<VekCrvSurPair> found;
   if (!plane) found.swap(inits_);
-  const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetModelTolerance().ModelSize();
+  const VekTolerance& model = GetModelTolerance();
+  const double reach = hasBound_ ? VekGetReach(std::sqrt(squareBound_), model) : 4 * model.ModelSize();
   VekDistanceMinPtSurImp foot(GetFactory(), configuration_.Get(), VekMathPoint(), surface_);
   foot.SetLimits(searched_);
   if (!found.empty()) {
@@ -234,7 +235,7 @@ void VekDistanceCrvSurCx2::Search() {
       return std::sqrt(pair.squareDistance) > height + GetModelTolerance().Epsg();
     });
   for (const VekCrvSurPair& pair : found)
-    if (!hasBound_ || pair.squareDistance < squareBound_) AddSolution(pair);
+    if (!hasBound_ || pair.squareDistance <= reach * reach) AddSolution(pair);
   for (const Solution& solution : solutions_) bestSquare_ = std::min(bestSquare_, solution.squareDistance);
   std::stable_sort(solutions_.begin(), solutions_.end(),
                    [](const Solution& a, const Solution& b) { return a.w < b.w; });

@@ -3,13 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekTolerance.h"
-
-double VekGetRoundingOfDistances(const VekTolerance& model) {
-  constexpr double kRounding = 1e-7;  // resolutions
-  return kRounding * model.Resolution();
-}
-
 static constexpr double kSame = 1e-3;  // of the range: where the distance hardly varies, places are uncertain
 
 static double GetSame(const VekCreasedDescent::Variable& variable) {

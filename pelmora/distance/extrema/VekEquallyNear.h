@@ -3,14 +3,11 @@
 #include <vector>
 
 #include "VekCreasedDescent.h"
-
-class VekTolerance;
+#include "VekGetReach.h"
 
 // Several pairs of places may be equally near, or equally far. Rounding must not choose the one that is told: a moved
 // or turned model would get another one. The first one by its parameters is told.
 
-// Distances that differ by less are equal but for rounding.
-double VekGetRoundingOfDistances(const VekTolerance& model);
 // Places behind this value come later than the given one.
 double VekGetLastBefore(double value, const VekCreasedDescent::Variable& variable);
 // Whether a pair of places comes before another one. Of two surfaces, it does not matter which is the first one.

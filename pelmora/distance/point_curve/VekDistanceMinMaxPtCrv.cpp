@@ -48,7 +48,7 @@ int VekDistanceMinMaxPtCrv::RunOperator() {
   }
   if (mode_ == GlobalMinimum || mode_ == LocalMinima || mode_ == LocalExtrema) Search(true);
   if (mode_ == GlobalMaximum || mode_ == LocalMaxima || mode_ == LocalExtrema) Search(false);
-  std::erase_if(solutions_, [&](const Solution& one) { return one.distance > std::sqrt(maxSquareDistance_); });
+  std::erase_if(solutions_, [&](const Solution& one) { return IsBeyondBound(one.distance * one.distance); });
   isSolution_ = !solutions_.empty();
   return isSolution_ || mode_ == LocalMinima || mode_ == LocalMaxima ? 0 : 1;
 }

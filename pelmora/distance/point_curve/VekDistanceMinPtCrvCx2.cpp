@@ -499,8 +499,12 @@ std::vector<VekDistanceMinPtCrvCx2::Piece> VekDistanceMinPtCrvCx2::FindNearPiece
   return pieces;
 }
 
+bool VekDistanceMinPtCrvCx2::IsBeyondBound(double squareDistance) const {
+  return std::sqrt(squareDistance) > VekGetReach(std::sqrt(maxSquareDistance_), GetModelTolerance());
+}
+
 bool VekDistanceMinPtCrvCx2::Accept(double value) {
-  if (!(value <= Widen(maxSquareDistance_, GetModelTolerance()))) return false;
+  if (std::isnan(value) || IsBeyondBound(value)) return false;
   const bool isBetter = value < squareDistance_;
   isSolution_ = isSolution_ || value <= GetLimit();  // an end is confirmed when the search meets it again
   if (isBetter) squareDistance_ = value;

@@ -41,12 +41,12 @@ int VekAnalysisPtSurGen::RunOperator() {
   }
   isAnInteriorSolution_ = !InteriorSol;
   if (limits_.IsEmpty()) return 0;
-  if (distanceBoundMode_ && boxMode_ && !box_.IsContaining(point_, maxDistanceBound_)) return 0;
+  if (distanceBoundMode_ && boxMode_ && !box_.IsContaining(point_, GetReach())) return 0;
   if (!search_) search_ = std::make_unique<VekPtSurSearch>(*basicSurface_, surface_->GetLimits());
   double low[2], high[2];
   limits_.GetExtremities(low[0], low[1], high[0], high[1]);
   search_->SetLimits(low, high);
-  search_->SetMaxDistance(distanceBoundMode_ ? maxDistanceBound_ : VekMathInfinite * tolerance_->Scale());
+  search_->SetMaxDistance(GetReach());
   if (BestSolution || FastMode || initMode_) {
     const double start[2] = {init_.GetParamU(), init_.GetParamV()};
     VekPtSurPlace place;

@@ -125,9 +125,9 @@ int VekProjPtSurGen::RunOperator() {
     return 0;
   }
   if (limits_.IsEmpty()) return 0;
-  if (distanceBoundMode_ && boxMode_ && !box_.IsContaining(point_, maxDistanceBound_)) return 0;
+  if (distanceBoundMode_ && boxMode_ && !box_.IsContaining(point_, GetReach())) return 0;
   if (!search_) search_ = std::make_unique<VekPtSurSearch>(*basicSurface_, surface_->GetLimits());
-  search_->SetMaxDistance(distanceBoundMode_ ? maxDistanceBound_ : VekMathInfinite * tolerance_->Scale());
+  search_->SetMaxDistance(GetReach());
 
   double low[2], high[2];
   limits_.GetExtremities(low[0], low[1], high[0], high[1]);

@@ -7,6 +7,7 @@
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpInError.h"
+#include "VekGetReach.h"
 #include "VekMathComparison.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -134,6 +135,10 @@ void VekPtSur::SetSurfaceBox(const VekMathBox& box) {
 }
 
 void VekPtSur::UnsupportedCall() { (new VekGeoOpInError(12))->Throw(__FILE__, __LINE__); }
+
+double VekPtSur::GetReach() const {
+  return distanceBoundMode_ ? VekGetReach(maxDistanceBound_, *tolerance_) : VekMathInfinite * tolerance_->Scale();
+}
 
 void VekPtSur::SetMaxDistanceBound(double distance) {
   maxDistanceBound_ = distance;

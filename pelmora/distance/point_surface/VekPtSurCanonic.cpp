@@ -78,7 +78,7 @@ void VekPtSurCanonic::RunOnPlane() {
   double squareDistance, uv[2];
   int signature;
   if (ProjectOnPlane(point_, o_, d1_, d2_, d3_, limits_, *tolerance_, distanceBoundMode_, ProjMode, InteriorSol,
-                     maxDistanceBound_, scales, isAnInteriorSolution_, squareDistance, signature, uv))
+                     GetReach(), scales, isAnInteriorSolution_, squareDistance, signature, uv))
     AddSolution(surface_->CreateParam(uv[0], uv[1]), squareDistance, signature);
 }
 

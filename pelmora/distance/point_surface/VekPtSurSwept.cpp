@@ -44,7 +44,7 @@ int VekPtSurSwept::RunOperator() {
     return 0;
   }
   if (limits_.IsEmpty()) return 0;
-  if (distanceBoundMode_ && boxMode_ && !box_.IsContaining(point_, maxDistanceBound_)) return 0;
+  if (distanceBoundMode_ && boxMode_ && !box_.IsContaining(point_, GetReach())) return 0;
   VekMathTransformation1D toU, toV;
   if (!parts_->toProfile.Inverse(toU) || !parts_->toMotion.Inverse(toV)) return 1;
   FindPlaces();
@@ -88,8 +88,7 @@ void VekPtSurSwept::FindPlaces() {
   search.SetPoint(point_);
   if (ProjMode) return search.FindFeet(InteriorSol ? tolerance_->Epsg() : resolution_, places);
 
-  // Searches slightly beyond the bound, because the exact distances decide.
-  const double reach = distanceBoundMode_ ? maxDistanceBound_ + tolerance_->Epsg() : 1e150;
+  const double reach = GetReach();
   if (BestSolution) {
     VekSweptSearch::Place nearest;
     if (!search.FindNearest(reach, nearest)) return;

@@ -7,6 +7,7 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekDistanceSurSurCx2.h"
+#include "VekGetReach.h"
 #include "VekKeepOneOfEach.h"
 #include "VekMathInterruption.h"
 #include "VekMathPlane.h"
@@ -22,7 +23,8 @@
 void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
   const VekTolerance& tolerance = GetModelTolerance();
   // Common places are a rounding error apart, and count however small the bound is.
-  const double reach = hasBound_ ? std::max(std::sqrt(squareBound_), tolerance.Epsg()) : 4 * tolerance.ModelSize();
+  const double reach = hasBound_ ? std::max(VekGetReach(std::sqrt(squareBound_), tolerance), tolerance.Epsg())
+                                 : 4 * tolerance.ModelSize();
   const bool isParallel = IsParallelTo(plane);
   std::vector<VekSurSurPlaces> known;
   if (WantsLeast()) {

@@ -18,6 +18,7 @@
 #include "VekPlane.h"
 #include "VekReturningCurves.h"
 #include "VekTolerance.h"
+#include "VekWidenedBound.h"
 #include "VekWinding.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoTools.h"
@@ -33,6 +34,7 @@ int VekIntersectionCrvCrvCx2::RunOperator() {
   }
   for (const VekCurve* curve : curve_) VekGeoOpDebug::CheckAndActivateOzmReplay(curve);
   Reset();
+  const VekWidenedBound reaching(tolerance_, GetModelTolerance());
   try {
     Intersect();
   } catch (...) {

@@ -288,8 +288,7 @@ void VekIntersectionCrvCrvCx2::AddMeeting(VekCrvParam on1, VekCrvParam on2, cons
       improved_->best[0] = point.w[0], improved_->best[1] = point.w[1];
     return;
   }
-  constexpr double kRounding = 1e-6;
-  if (!(square <= tolerance_ * tolerance_ * (1 + kRounding))) return;
+  if (!(square <= tolerance_ * tolerance_)) return;
   if (square > kMeets * kMeets * tolerance_ * tolerance_ &&
       (VekGetsNearerNextDoor(curve_[0], on1, between, range.on[0]) ||
        VekGetsNearerNextDoor(curve_[1], on2, -between, range.on[1])))

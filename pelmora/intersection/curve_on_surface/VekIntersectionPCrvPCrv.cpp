@@ -18,6 +18,7 @@
 #include "VekSearchedPart.h"
 #include "VekSpreadOverArcs.h"
 #include "VekTimerOf.h"
+#include "VekWidenedBound.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekIntersectionPCrvPCrv::State::State(VekGeoFactory* geometry, VekSoftwareConfiguration* config)
@@ -79,6 +80,8 @@ int VekIntersectionPCrvPCrv::RunOperator() {
   if (s.limits[0].IsEmpty() || s.limits[1].IsEmpty()) return 0;
   for (int i = 0; i < 2; ++i)  // an endless line is no effort, and may share all of itself
     if (!s.curve[i]->IsATypeOf(VekPLine::kType)) s.limits[i] = VekGetSearchedPart(*s.curve[i], s.limits[i]);
+  const VekWidenedBound reaching[] = {
+      {s.extremity, s.GetTolerance()}, {s.confusion, s.GetTolerance()}, {s.tangential, s.GetTolerance()}};
   s.Search();
   return 0;
 }

@@ -8,10 +8,9 @@
 
 namespace {
 
-constexpr double kOnBorder = 1e-3;     // tolerances beside the limits that are rounding
-constexpr double kLevel = 1e-6;        // sine of a slope that may be rounding
-constexpr double kReached = 1.000001;  // tolerances: a curve just as far away as the tolerance is near
-constexpr double kSlack = 10;          // flat heights that a curve which touches the surface may reach beside the place
+constexpr double kOnBorder = 1e-3;  // tolerances beside the limits that are rounding
+constexpr double kLevel = 1e-6;     // sine of a slope that may be rounding
+constexpr double kSlack = 10;       // flat heights that a curve which touches the surface may reach beside the place
 
 }  // namespace
 
@@ -34,7 +33,7 @@ struct VekCrvSurSearch::Passage {
 void VekCrvSurSearch::TakeWalk(const VekCrvSurFollower::Walk& walk) {
   std::vector<Mark> marks = MarkPlaces(walk);
   MarkCorners(walk, marks);
-  const auto isNear = [this](const Mark& mark) { return mark.node.distance <= kReached * tolerance_; };
+  const auto isNear = [this](const Mark& mark) { return mark.node.distance <= tolerance_; };
   for (size_t first = 0; first < marks.size(); ++first) {
     if (!isNear(marks[first])) continue;
     size_t last = first;

@@ -27,6 +27,7 @@
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
+#include "VekWidenedBound.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoOpeInternError.h"
@@ -54,6 +55,7 @@ int VekIntersectionCrvSurCx2::RunOperator() {
     return 0;
   }
   const VekLocked<const VekCurve> lock(curve_);
+  const VekWidenedBound reaching(tolerance_, GetModelTolerance());
   Intersect();
   BeginningPoint(), BeginningCurve();
   return 0;

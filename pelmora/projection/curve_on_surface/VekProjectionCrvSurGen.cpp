@@ -24,6 +24,7 @@
 #include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekWidenedBound.h"
 #include "pelmora/comparison/VekExtractSameTangentVORNE.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
@@ -110,6 +111,8 @@ int VekProjectionCrvSurGen::RunOperator() {
     VekOzmnull();
     return 0;
   }
+  const VekWidenedBound reaching[] = {{options_.maxDistance, GetModelTolerance()},
+                                      {options_.layDownDistance, GetModelTolerance()}};
   try {
     Project();
   } catch (...) {  // a part of the results would look like all of them

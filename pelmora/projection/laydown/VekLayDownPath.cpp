@@ -10,6 +10,7 @@
 #include "VekBoxTree.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekGetReach.h"
 #include "VekLaidImage.h"
 #include "VekMathBox.h"
 #include "VekMultiSurface.h"
@@ -453,7 +454,7 @@ std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool may
   // image however short they are take more tries than there are stretches.
   constexpr size_t kMoreTries = 100;
   size_t most = stretches_.size() + kMoreTries;
-  const double within = std::min(distance, reach_.onSurfaces + resolution_);
+  const double within = VekGetReach(std::min(distance, reach_.onSurfaces + resolution_), VekToleranceOf(factory_));
   for (size_t i = 0; i < most; ++i) {
     std::vector<VekLaidStretch> way = FindNearWay(within, mayLeap, start);
     // Where an image can't be made, or is farther than its branch seemed to be, there may be another way.
