@@ -138,8 +138,8 @@ bool VekSectionBySigns::IsFlatter(const int patch[2], double height) const {
   return flat == neighbours;
 }
 
-// Whether two lines cross in a cell, or miss each other by a hair: then rounding has torn them apart.
-bool VekSectionBySigns::IsCrossing(const Shape& shape, const double* b, Place& still) const {
+// Where two lines cross in a cell, or miss each other by a hair: then rounding has torn them apart.
+std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindCrossing(const Shape& shape, const double* b) const {
   const auto least = [](const double* bounds) {  // of the absolute value
     return bounds[0] > 0 ? bounds[0] : bounds[1] < 0 ? -bounds[1] : 0;
   };
@@ -147,7 +147,7 @@ bool VekSectionBySigns::IsCrossing(const Shape& shape, const double* b, Place& s
   const bool isSaddle = shape.bend[0][0] * shape.bend[1][1] < 0 || shape.bend[0][1] * shape.bend[1][0] < 0
                             ? least(shape.bend[0]) * least(shape.bend[1]) > 0 || mixed > 0
                             : shape.GetMostBend(0) * shape.GetMostBend(1) < mixed * mixed;
-  if (!isSaddle) return false;
+  if (!isSaddle) return {};
   // The place where the distance stands still, by steps from the middle.
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
   double s[2] = {0.5, 0.5}, value = 0;
@@ -162,15 +162,15 @@ bool VekSectionBySigns::IsCrossing(const Shape& shape, const double* b, Place& s
     VekBernstein::EvalTwoDerivatives(bend, p, s[0], w);
     const double det = u[2] * w[0] - v[1] * v[1];
     value = u[0];
-    if (det == 0) return false;
+    if (det == 0) return {};
     s[0] -= (w[0] * u[1] - v[1] * v[0]) / det, s[1] -= (u[2] * v[0] - v[1] * u[1]) / det;
-    if (!(std::abs(s[0] - 0.5) < 1 && std::abs(s[1] - 0.5) < 1)) return false;
+    if (!(std::abs(s[0] - 0.5) < 1 && std::abs(s[1] - 0.5) < 1)) return {};
   }
   constexpr double kHair = 0.01;  // in resolutions
   constexpr double kOutside = 1e-6;
-  if (std::max(std::abs(s[0] - 0.5), std::abs(s[1] - 0.5)) > 0.5 + kOutside) return false;
-  still = {std::clamp(s[0], 0., 1.), std::clamp(s[1], 0., 1.)};
-  return std::abs(value) <= kHair * resolution_;
+  if (std::max(std::abs(s[0] - 0.5), std::abs(s[1] - 0.5)) > 0.5 + kOutside) return {};
+  if (!(std::abs(value) <= kHair * resolution_)) return {};
+  return Place{std::clamp(s[0], 0., 1.), std::clamp(s[1], 0., 1.)};
 }
 
 void VekSectionBySigns::Halve(Cell cell, int depth) {
@@ -218,9 +218,9 @@ void VekSectionBySigns::Halve(Cell cell, int depth) {
     const bool isCup = leastBend(0) > 0 && leastBend(1) > 0 && leastBend(0) * leastBend(1) > mixed * mixed;
     if (wrong <= 0.5 * bend * reach * reach && (most <= 2 * resolution_ || isCup || isLeast)) return keep(Valley);
     if (isOneSided && (most <= 2 * resolution_ || isLeast)) return keep(Valley);
-    if (!isOneSided && most <= 2 * resolution_ && IsCrossing(shape, b, cell.still)) return keep(Knot);
+    if (!isOneSided && most <= 2 * resolution_) cell.still = FindCrossing(shape, b);
+    if (cell.still) return keep(Knot);
   }
-  cell.still = {0.5, 0.5};
   if (most <= heights_.GetHair()) return keep(isOneSided ? Valley : Knot);  // its corners tell all that can be known
   if (isLeast) return keep(isOneSided ? Valley : Knot);
   // Long slim cells follow flat lines.
@@ -364,7 +364,7 @@ void VekSectionBySigns::Connect(int cell, const std::vector<int>& roots, const s
 VekSectionBySigns::Place VekSectionBySigns::GetStill(const Cell& cell) const {
   Place x;
   for (const size_t d : {0, 1})
-    x[d] = std::lerp(static_cast<double>(cell.low[d]), static_cast<double>(cell.high[d]), cell.still[d]) / kPiece;
+    x[d] = std::lerp(static_cast<double>(cell.low[d]), static_cast<double>(cell.high[d]), (*cell.still)[d]) / kPiece;
   return x;
 }
 
@@ -399,9 +399,8 @@ void VekSectionBySigns::EndAtKnots() {
     Place x{};
     for (const int exit : exits)
       for (const size_t d : {0, 1}) x[d] += roots_[static_cast<size_t>(exit)].x[d] / static_cast<double>(exits.size());
-    const auto known = std::ranges::find_if(group, [&](int cell) {
-      return cells_[static_cast<size_t>(cell)].still != Place{0.5, 0.5};
-    });
+    const auto known =
+        std::ranges::find_if(group, [&](int cell) { return cells_[static_cast<size_t>(cell)].still.has_value(); });
     if (known != group.end()) x = GetStill(cells_[static_cast<size_t>(*known)]);
     const auto isInside = [&](int exit) { return !heights_.IsOnBorder(roots_[static_cast<size_t>(exit)].x); };
     const bool isHalf = known != group.end() && heights_.IsOnBorder(x) && std::ranges::all_of(exits, isInside);
@@ -458,7 +457,7 @@ void VekSectionBySigns::Bend(const Chord& chord, const Place& from, const VekMat
       return end();
     }
   }
-  if (cell.kind == Knot && cell.still != Place{0.5, 0.5}) places.push_back(GetStill(cell));
+  if (cell.still) places.push_back(GetStill(cell));
   if ((!cell.isSteady[0] && !cell.isSteady[1]) || depth == kDeepest) return end();
   size_t along = cell.isSteady[0] ? 1 : 0;
   if (cell.isSteady[0] && cell.isSteady[1]) along = std::abs(to[0] - from[0]) > std::abs(to[1] - from[1]) ? 0 : 1;
@@ -484,7 +483,7 @@ void VekSectionBySigns::Bend(const Chord& chord, const Place& from, const VekMat
 }
 
 // Whether the surface really passes the plane somewhere along a line: to both hands it lies on different sides.
-bool VekSectionBySigns::IsCrossing(const Chain& chain) const {
+bool VekSectionBySigns::HasBothSides(const Chain& chain) const {
   if (chain.places.front() == chain.places.back()) {  // around nothing
     Place middle{};
     for (const Place& place : chain.places)
@@ -535,7 +534,7 @@ void VekSectionBySigns::FollowChains() {
       at = other;
     } while (at != start);
     chain.isClosed = at == start;
-    if (chain.places.size() > 1 && (isClear || IsCrossing(chain))) chains_.push_back(std::move(chain));
+    if (chain.places.size() > 1 && (isClear || HasBothSides(chain))) chains_.push_back(std::move(chain));
   };
   for (size_t i = 0; i < roots_.size(); ++i)
     if (std::ranges::count_if(roots_[i].chords, [&](int chord) {

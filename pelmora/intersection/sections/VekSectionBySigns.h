@@ -47,8 +47,8 @@ class VekSectionBySigns {
   struct Cell {
     Grid low[2], high[2];
     CellKind kind;
-    bool isSteady[2];  // along u, along v
-    Place still;       // of a knot: where the lines cross
+    bool isSteady[2];            // along u, along v
+    std::optional<Place> still;  // of a knot: where the lines cross, if that is known
   };
   struct Corner {  // of a cell, on a line of constant u or v
     Grid line, at;
@@ -85,7 +85,7 @@ class VekSectionBySigns {
   Shape MeasureShape(const Cell& cell, const double* b) const;
   bool IsGround(const double* b, int depth) const;
   bool IsFlatter(const int patch[2], double height) const;
-  bool IsCrossing(const Shape& shape, const double* b, Place& still) const;
+  std::optional<Place> FindCrossing(const Shape& shape, const double* b) const;
   const Place& GetSizes(int i, int j);
 
   // --- Lines between cells
@@ -99,7 +99,7 @@ class VekSectionBySigns {
   // `p`, `q`: the ends in space.
   void Bend(const Chord& chord, const Place& from, const VekMathPoint& p, const Place& to, const VekMathPoint& q,
             int depth, std::vector<Place>& places);
-  bool IsCrossing(const Chain& chain) const;
+  bool HasBothSides(const Chain& chain) const;
 
   // --- Ground in the plane, and borders
   bool IsGroundPatch(int i, int j) const {

@@ -153,8 +153,7 @@ void VekSectionBySigns::FindContacts() {
       lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
   };
   for (const Cell& cell : cells_)
-    if (!touchesAlongCrest_ && (cell.kind == Valley || (cell.kind == Knot && cell.still == Place{0.5, 0.5})))
-      examine(cell, false);
+    if (!touchesAlongCrest_ && (cell.kind == Valley || (cell.kind == Knot && !cell.still))) examine(cell, false);
   std::sort(wide.begin(), wide.end());
   for (const auto& [width, cell] : wide)
     if (!touchesAlongCrest_) examine(*cell, true);
@@ -288,7 +287,7 @@ void VekSectionBySigns::EndOnOthers() {
     if (part.places.size() > 1) cut.push_back(std::move(part));
   }
   // Between two cuts a line may only run beside a contact.
-  std::erase_if(cut, [&](const Chain& chain) { return !IsCrossing(chain); });
+  std::erase_if(cut, [&](const Chain& chain) { return !HasBothSides(chain); });
   std::ranges::move(cut, std::back_inserter(whole));
   chains_ = std::move(whole);
   if (cutsBorders_) CutBorders();
