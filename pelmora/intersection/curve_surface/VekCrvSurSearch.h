@@ -30,6 +30,7 @@ class VekCrvSurSearch {
   // Sine of the angle to the tangent plane below which the curve counts as running along it.
   static constexpr double kTangent = 0.01;
   static constexpr double kForRounding = 1.01;  // of distances along the curve
+  static constexpr double kExact = 1e-3;        // tolerances: a crossing, to which nothing is nearer
   void SetSurface(const VekSurface& surface, const VekSurLimits& limits);
   // With a box that is not empty, results outside it may be missing.
   void Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,

@@ -1,10 +1,12 @@
 // What the walks along the surface find: places, and stretches that join.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "VekBisect.h"
 #include "VekCrvSurSearch.h"
+#include "VekHoldsBetween.h"
 
 namespace {
 
@@ -490,4 +492,72 @@ void VekCrvSurSearch::AddPoint(const VekCrvSurNode& node) {
   if (first < points.size() && node.distance >= points[first].distance) return;
   alongCurve_.Add(node.w, first);
   first < points.size() ? void(points[first] = node) : points.push_back(node);
+}
+
+// --- All results together
+
+void VekCrvSurSearch::JoinOverSeams() {
+  const auto isLong = [this](const VekCrvSurStretch& way) {
+    return (way.nodes.back().w - way.nodes.front().w) * way.nodes.front().speed >= tolerance_;
+  };
+  for (const VekCrvSurStretch& before : waysToSeams_[1])
+    for (const VekCrvSurStretch& after : waysToSeams_[0])
+      if (IsSamePlace(before.nodes.back(), after.nodes.front(), true))
+        for (const VekCrvSurStretch* way : {&before, &after})
+          if (isLong(*way)) AddStretch(*way);
+}
+
+// Beside a tip the curve is followed by several walks, and each reports its own nearest place. Such a place is dropped
+// when the curve stays near the surface on the way from it to a nearer place, or to a stretch. So neighbours along the
+// curve are compared: between contacts that lie farther apart, samples could miss that it leaves.
+void VekCrvSurSearch::JoinContacts() {
+  alongCurve_.Clear();
+  // Where a stretch ends at a fold, the next patch is crossed.
+  VekNumberedValues ends;
+  for (size_t i = 0; i < stretches.size(); ++i)
+    ends.Add(stretches[i].nodes.front().w, i), ends.Add(stretches[i].nodes.back().w, i);
+  std::erase_if(points, [&](const VekCrvSurNode& point) {
+    bool isEnd = false;
+    ends.VisitNear(point.w, point.speed > 0 ? kForRounding * tolerance_ / point.speed : HUGE_VAL, [&](size_t i) {
+      isEnd = isEnd || IsSamePlace(point, stretches[i].nodes.front(), true) ||
+              IsSamePlace(point, stretches[i].nodes.back(), true);
+    });
+    return isEnd;
+  });
+  const auto isContact = [&](const VekCrvSurNode& point) { return point.distance > kExact * tolerance_; };
+  if (std::none_of(points.begin(), points.end(), isContact)) return;
+  const auto keepsNear = [&](const VekCrvSurNode& from, const VekCrvSurNode& to) {
+    return VekHoldsBetween([&](double share) {
+      return std::ranges::any_of(std::array{&from, &to}, [&](const VekCrvSurNode* side) {  // round the tip, or not
+        VekCrvSurNode node = *side;
+        follower_.PlaceAt(node, std::lerp(from.w, to.w, share));
+        return follower_.Evaluate(node) && node.distance <= tolerance_;
+      });
+    });
+  };
+  struct Part {
+    const VekCrvSurNode *first, *last;
+    double distance;
+    size_t point;
+  };
+  std::vector<Part> parts;
+  for (size_t i = 0; i < points.size(); ++i)
+    parts.push_back({&points[i], &points[i], isContact(points[i]) ? points[i].distance : 0, i});
+  for (const VekCrvSurStretch& stretch : stretches)
+    parts.push_back({&stretch.nodes.front(), &stretch.nodes.back(), 0, points.size()});
+  std::stable_sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.first->w < b.first->w; });
+  std::vector<bool> isDropped(points.size() + 1, false);
+  for (size_t from = 0, to; from < parts.size(); from = to) {
+    const VekCrvSurNode* farthest = parts[from].last;
+    double nearest = parts[from].distance;
+    for (to = from + 1; to < parts.size(); ++to) {
+      const Part& next = parts[to];
+      if (!keepsNear(*parts[to - 1].last, *next.first) && !keepsNear(*farthest, *next.first)) break;
+      if (next.last->w > farthest->w) farthest = next.last;
+      nearest = std::min(nearest, next.distance);
+    }
+    for (size_t i = from; i < to; ++i) isDropped[parts[i].point] = parts[i].distance > nearest;
+  }
+  size_t i = 0;
+  std::erase_if(points, [&](const VekCrvSurNode&) { return isDropped[i++]; });
 }
