@@ -210,8 +210,8 @@ PELMORA_EXPORT VekGeodesic* CreateGeodesicPointDir(VekGeoFactory* factory, const
 // of a cone or of a triangular sail, where the angles are those that one sees from above the tip. The second function
 // finds the places at a given geodesic distance from a curve: on its left when the distance is positive. They end
 // square to the ends of the curve, which may be short of a border: VekCreateExtrapolation (ExtensionFactories.h)
-// lengthens the result. Parallels at straight distances are made as blends are
-// (pelmora/blend/VekParallelConnectTool.h).
+// lengthens the result. Both cut their curves at the seams of the surface, a full circle too, and find nothing at the
+// distance 0. Parallels at straight distances are made as blends are (pelmora/blend/VekParallelConnectTool.h).
 PELMORA_EXPORT VekGeodesicOperator* CreateGeodesicCircle(VekGeoFactory* factory, const VekSurface* surface,
                                                          const VekSurParam* centre, double radius,
                                                          const VekMathVector* direction, double angle0, double angle1,

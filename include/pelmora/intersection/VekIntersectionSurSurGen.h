@@ -188,9 +188,9 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
 
   // Marches from one start point and stores the curves found; the status of the point says what was found.
   virtual void SingleComponentMarching(VekSurSurResultPoint* start, uchar oneWay, uchar singular);
-  // Adds 1 to a surface's flag if its line of constant u there has shrunk to a point, 2 for constant v.
+  // Adds 1 to a surface's flag if its line of constant v there has shrunk to a point, 2 for constant u.
   virtual uchar IsAPole(const double* uvrs, int flags[2]) const;
-  // Reverses the tangent if it leaves the domain, and stores it in the start point.
+  // Stores the tangent in the start point. Other operators may turn it first.
   virtual void ReverseTangent(VekSurSurResultPoint* start, const double* uvrs, double* tangent);
   virtual uchar AreInitListsTheSame(const VekMathSetOfLongs*, const VekMathSetOfLongs*) { return 1; }
   virtual uchar AreInitListsJoined(int, uchar, int, uchar) { return 1; }

@@ -431,7 +431,7 @@ std::vector<VekSideSamples> VekSweepComputer::LengthenCurves(const std::vector<V
   return longer;
 }
 
-// The track there may be too short for the search.
+// Tracks go on beyond seams. What is left of them there may be too short for the search for starts.
 void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
   VekConnectComputer::MarchAll(starts);
   for (size_t done = 0; done < tracks_.size();) {
@@ -606,7 +606,7 @@ bool VekSweepComputer::LiesOnSurface(const double* x) const {
          sides_[0].GetSurface()->InvertPoint(VekMathPoint() + end, there) != 0;
 }
 
-// Solutions cross there, and a march may end before it should.
+// Solutions cross there, and a march may end behind it: takes its end back to where the constraint holds.
 void VekSweepComputer::LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const {
   constexpr double kFirst = 1e-5, kMost = 0.1;  // parts of the last step
   VekMathSetOfPointsNDWithVectors& points = *track.points;

@@ -25,8 +25,9 @@ namespace {
 
 using Track = VekMathSetOfPointsNDWithVectors;
 
+// In resolutions: how far the curve may be from the line.
 constexpr double kArcTolerance = 0.1;
-constexpr double kStraightTolerance = 0.01;
+constexpr double kStraightTolerance = 0.01;  // of a line that is replaced by a straight one
 
 const double* Last(const Track& track) { return track[track.GetNumberOfPoints() - 1]; }
 

@@ -15,7 +15,7 @@ VekClash2DPenetrationSearch::Square::Square(const VekMathVector2D& middle, doubl
     : middle(middle),
       half(half),
       least(std::hypot(std::max(0.0, std::fabs(middle[0]) - half), std::max(0.0, std::fabs(middle[1]) - half))),
-      band(std::floor(std::log(least) * 1000)) {}
+      band(std::floor(std::log(least) / kGain)) {}
 
 double VekClash2DPenetrationSearch::Square::GetRadius() const { return std::numbers::sqrt2 * half; }
 

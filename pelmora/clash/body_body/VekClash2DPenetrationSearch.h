@@ -41,6 +41,7 @@ class VekClash2DPenetrationSearch {
   std::vector<Contact> Run(double maxDepth, bool& isExceeded);
 
  private:
+  static constexpr double kGain = 1e-3;  // ways out that are shorter by less are about as long
   using Touch = VekClash2DTouch;
   using Seed = VekClash2DSeed;
   using Way = VekClash2DWay;

@@ -13,8 +13,6 @@
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 
-constexpr double kGain = 1e-3;  // ways out that are shorter by less are about as long
-
 std::vector<VekClash2DPenetrationSearch::Way> VekClash2DPenetrationSearch::FindShortest(double longest, Rest rest,
                                                                                         bool looksNear) {
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;

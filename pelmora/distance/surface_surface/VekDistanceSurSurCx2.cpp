@@ -302,7 +302,7 @@ bool VekDistanceSurSurCx2::LeadsOn(const VekMathAxis& axis, const VekSurSurPlace
   return std::sqrt(start.squareDistance) > std::sqrt(places.squareDistance) + GetModelTolerance().Epsg();
 }
 
-// Whether one surface is the offset of the other by more than the greatest distance that counts.
+// Whether one surface is the offset of the other by the greatest distance that counts, or more.
 bool VekDistanceSurSurCx2::IsBeyondOffset() const {
   if (!hasBound_ || GetOzmLevel(configuration_.Get(), "VekDistanceSurSurCx2::RunOperator") <
                         VekOzmVersionLevel_DistanceMin_OffsetCase)

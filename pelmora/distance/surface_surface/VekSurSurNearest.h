@@ -38,7 +38,7 @@ class VekSurSurNearest {
     only_ = direction, pieces_[0].CountOnlyAlong(direction);
     if (direction.SquareNorm() > 0) turns_[0] = turns_[1] = {};  // a height is best wherever the plane may end
   }
-  // False when nothing is nearer than the given distance, which does not bound a search for the farthest.
+  // False when everything is farther apart than the given distance, which does not bound a search for the farthest.
   bool FindBest(double maxDistance, VekSurSurPlaces& best);
   // Every pair that is better than its neighbours. Where such pairs form a line or an area, some of them stand for all.
   // Places where the surfaces cross are mostly left out: FindBest gives one, which can be passed in as known. Raises an

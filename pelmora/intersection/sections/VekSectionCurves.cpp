@@ -65,6 +65,7 @@ bool VekSectionCurves::IsAlike(const Place& at) const {
 
 // --- Parts of lines
 
+// What runs along a limit is inside, wherever rounding puts it. What leaves ends at the limit itself.
 VekSectionCurves::Parts VekSectionCurves::Clip(const std::vector<Place>& places, bool isStraight) const {
   std::vector<std::vector<Place>> parts;
   std::vector<Place> part;
@@ -145,6 +146,8 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
+  // Sines of the angle between the surface and the plane: flatter slopes don't show the way at all, and arcs over those
+  // between are made at once, to see whether they hold.
   constexpr double kLeastSine = 2e-3, kClear = 0.05;
   bool isDoubtful = false;
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);

@@ -101,9 +101,10 @@ class VekSurSurResultPoint : public VekChainedItem {
   // Read and written by the steps.
   Gen::VekSurSurResultPointType _Type;
   Gen::VekSurSurInitType _InitType = Gen::InitDefault;
+  int _Index = 0;  // of the point that it was copied from, or its own
+  // For callers that order starts by their own measure. No step reads these.
   int _MarchingMode = 0;
-  int _Index = 0;       // of the point that it was copied from, or its own
-  double _Entropy = 0;  // starts are marched in increasing order of it
+  double _Entropy = 0;
 
  private:
   VekGeoFactory* const factory_;

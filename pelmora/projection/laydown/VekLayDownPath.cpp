@@ -155,9 +155,9 @@ bool VekLayDownPath::IsNearest(const VekLaidStretch& stretch) {
 void VekLayDownPath::Collect(Feet feet) {
   const std::vector<VekLaidStretch> known = std::move(stretches_);
   stretches_.clear();
-  constexpr int kMostLeaps = 10000, kLeapsEach = 4;  // for each surface and arc
-  leapsLeft_ = kMostLeaps + kLeapsEach * (surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() +
-                                          curve_->GetNumberOfArcs());
+  constexpr int kMostChanges = 10000, kChangesEach = 4;  // for each surface and arc
+  changesLeft_ = kMostChanges + kChangesEach * (surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() +
+                                                curve_->GetNumberOfArcs());
   feet == Feet::Nearest ? ProjectNearest({}, false) : ProjectOnCells(feet);
   if (feet == Feet::Under && surfaces_->GetNumberOfSurfacesU() * surfaces_->GetNumberOfSurfacesV() > 1) {
     // Branches on one cell go on where another cell is nearer: then they end too far off to be bridged.

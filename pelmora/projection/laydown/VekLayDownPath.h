@@ -176,9 +176,9 @@ class VekLayDownPath {
   std::vector<std::vector<size_t>> former_;     // those that each stretch goes on from, in their order
   double reachOnCurve_ = 0;                     // how far apart those may begin and end that follow each other
   std::optional<VekMathPoint> nearestEnd_;      // where the next curve begins: a way to another place ends with a leap
-  int leapsLeft_ = 0;                           // to be located; more mean that the nearest place never comes to rest
-  double taken_ = 0, leftOut_ = HUGE_VAL;       // beside the closest branches: all up to there, and the next one
-  double reachOfFeet_ = HUGE_VAL;               // if less than that of the surfaces
-  bool isOnlyUnder_ = false;                    // no others were looked at
-  bool isFar_ = false;                          // a place of the curve is farther from the surfaces than the reach
+  int changesLeft_ = 0;                    // of the nearest place, to be located; more mean that it never comes to rest
+  double taken_ = 0, leftOut_ = HUGE_VAL;  // beside the closest branches: all up to there, and the next one
+  double reachOfFeet_ = HUGE_VAL;          // if less than that of the surfaces
+  bool isOnlyUnder_ = false;               // no others were looked at
+  bool isFar_ = false;                     // a place of the curve is farther from the surfaces than the reach
 };

@@ -77,12 +77,12 @@ void VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
       return;
     }
   }
-  if (leapsLeft_ > 0 && GetLength(from.w, to.w) > kLeap * resolution_)
+  if (changesLeft_ > 0 && GetLength(from.w, to.w) > kLeap * resolution_)
     if (const Place between = Locate(0.5 * (from.w + to.w), &from); IsNear(between)) {
       Connect(places, between);
       return Connect(places, to);
     }
-  --leapsLeft_;
+  --changesLeft_;
   AddAlongBorders(places);
   places = {to};
 }

@@ -17,7 +17,7 @@ namespace {
 constexpr int kManyPoints = 1000;  // from then on a march that goes round and round is looked for
 constexpr int kManySteps = 5000;   // that lead no farther than a resolution each: a region full of solutions
 constexpr int kMaxStill = 60;      // steps in a row without a way: they grow faster where a march gets on
-constexpr double kStill = 1e-3;    // such a step, in the tolerance for points
+constexpr double kStill = 1e-3;    // such a step, in small lengths (Epsg)
 constexpr int kMaxAttempts = 60;   // of one step: halvings from the longest to the shortest that makes sense
 
 // More would fill the memory. Developers can lower it.

@@ -15,6 +15,7 @@ namespace {
 constexpr int kMostCells = 80000;   // however many roots there are
 constexpr int kCellsOfARoot = 250;  // that each root found adds to them, unless it lies beside another one
 constexpr double kBeside = 1e-3;    // of the box: roots crowd like this along lines on which every place seems one
+constexpr double kRounding = 1e-10, kRoundingOfMultiple = 1e-5;  // of the box: such roots are one at any option
 // The equations, multiplied by the inverse Jacobian of the centre, differ from the identity by less than this in every
 // row: the cell then holds one root at most, and the simplified Newton iteration finds it.
 constexpr double kInjective = 0.8;
@@ -36,8 +37,9 @@ bool VekMathRootSearch::Add(const VekMathBoxNewton& newton, const double* x, boo
   for (Root& known : roots) {
     bool same = true;
     for (int k = 0; k < n_ && same; ++k) same = std::fabs(known.x[k] - x[k]) <= options_.distance;
-    if (!same && !exact && known.flatness < kSingular && root.flatness < kSingular) same = Distance(known.x, x) < 1e-5;
-    if (!same && Distance(known.x, x) < 1e-10) same = true;
+    if (!same && !exact && known.flatness < kSingular && root.flatness < kSingular)
+      same = Distance(known.x, x) < kRoundingOfMultiple;
+    if (!same && Distance(known.x, x) < kRounding) same = true;
     if (!same) continue;
     if (root.norm < known.norm) {
       std::copy_n(x, n_, known.x);
@@ -242,7 +244,7 @@ void VekMathRootSearch::Treat(std::vector<double>& storage) {
 VekMathDiagnostic VekMathRootSearch::Run() {
   FirstCells();
   std::vector<double> cell(static_cast<size_t>(cellSize_));
-  const int first = kMaxCells + static_cast<int>(stack_.size() / cellSize_);
+  const int first = kFirstCells + static_cast<int>(stack_.size() / cellSize_);
   while (!stack_.empty() && !continuum_ && static_cast<int>(roots.size()) <= options_.maxRoots) {
     VekMathInterruption::Check();
     std::copy(stack_.end() - cellSize_, stack_.end(), cell.begin());

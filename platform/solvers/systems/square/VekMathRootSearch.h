@@ -34,7 +34,7 @@ class VekMathRootSearch {
   bool proved = true;
 
  private:
-  static constexpr int kMaxCells = 20000;
+  static constexpr int kFirstCells = 20000;      // at the beginning, and to treat before any root was found
   static constexpr int kMaxCornerDimension = 4;  // above, cells are sampled at the middles of their faces
   // A cell: low and high corner, the number of halvings, then the samples (values and Jacobian) of the corners or face
   // middles, and of the centre.

@@ -50,7 +50,7 @@ void VekMathRootSearch::FirstCells() {
     vertices[k] = cells[k] + 1;
     total *= static_cast<size_t>(cells[k]);
   }
-  while (total > kMaxCells) {  // an excessive wish: thin out the densest direction
+  while (total > kFirstCells) {  // an excessive wish: thin out the densest direction
     int densest = static_cast<int>(std::max_element(cells, cells + n_) - cells);
     total = total / static_cast<size_t>(cells[densest]);
     cells[densest] = (cells[densest] + 1) / 2;

@@ -43,14 +43,15 @@ struct VekMathBoxNewton {
 // The options of a search for all roots in a box.
 struct VekMathRootSearchOptions {
   int samples[VekMathSquareProblem::kRoom];  // least number of samples an unknown
-  double distance = 0;                       // roots closer than this in every unknown are one
-  bool easy = false;                         // sampling and Newton only
-  int singularLevels = 10;                   // halvings of each unknown granted to places with a singular Jacobian
+  double distance = 0;  // roots closer than this in every unknown are one; so are those that only rounding separates
+  bool easy = false;    // sampling and Newton only
+  int singularLevels = 10;  // halvings of each unknown granted to places with a singular Jacobian
   bool bestOnly = false;
   int maxRoots = 10000;
 };
 
 // All roots in the closed box, sorted by the first unknown, then the next; `roots` is emptied first. Returns 10 for a
-// continuum, of which it gives a few; 7 for more than maxRoots. `proved`: whether the search was completed.
+// continuum, of which it gives a few; 7 for more than maxRoots, and when the search ended before it was completed
+// (`proved` is then false): roots may be missing.
 VekMathDiagnostic VekMathFindRoots(VekMathSquareProblem&, const double* low, const double* high,
                                    const VekMathRootSearchOptions&, VekMathSetOfPointsND& roots, bool& proved);
