@@ -312,7 +312,7 @@ int VekConnectComputer::FindStartsBeside(const VekMathSetOfPointsND& edge, VekMa
 
 bool VekConnectComputer::IsClosed(const VekMathSetOfPointsND& edge) const {
   return (sides_.EvalPoint(0, edge[0]) - sides_.EvalPoint(0, edge[edge.GetNumberOfPoints() - 1])).Norm() <=
-         tolerance_.Resolution();
+         kSameEnd * tolerance_.Resolution();
 }
 
 // Appends the start beside a track at the edge that is nearest to it, if there is one: a run for that edge finds it.
