@@ -99,9 +99,9 @@ class VekLayDownPath {
   bool FindPassage(const Trace& a, const Trace& b, double at, double* x) const;
   void ChangeOver(Trace& a, double near, Trace& b, double at);
   void AddParts(Trace& trace);
-  static constexpr double kHardlyFarther = 1.1;  // times the distance of the nearest way: one of fewer curves is better
+  static constexpr double kHardlyFarther = 1.1;  // times the distance of the nearest way: as good, if simpler
   // A way that is farther than that may have a nearer one beside it.
-  double GetMore(double distance) const { return 1.2 * distance + resolution_; }
+  double GetMore(double distance) const { return kHardlyFarther * distance + resolution_; }
   // A branch that was cut at the reach ends there, and its image may be a rounding error farther.
   bool IsBeyondReach(double distance) const { return distance > reach_.onSurfaces + resolution_; }
   void Sort();  // in the order in which they can follow each other

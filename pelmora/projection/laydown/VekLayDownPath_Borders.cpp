@@ -88,8 +88,7 @@ void VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
 }
 
 bool VekLayDownPath::IsCloseLine(const VekLaidStretch& line, const Place& from, const Place& to) const {
-  constexpr double kMore = 1.1;  // than the nearest places
-  return line.distance <= kMore * std::max(from.distance, to.distance) + kTouch * resolution_;
+  return line.distance <= kHardlyFarther * std::max(from.distance, to.distance) + kTouch * resolution_;
 }
 
 // The unknown that runs along the border or crease that leads from one place to the other, -1 when there is none, and
