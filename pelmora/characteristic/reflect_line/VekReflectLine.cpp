@@ -389,8 +389,7 @@ bool VekReflectLine::IsStraight() const {
       double x[2];
       const double share = k / static_cast<double>(parts);
       for (int c = 0; c < 2; ++c) x[c] = std::lerp((*track)[i][c], (*track)[i + 1][c], share);
-      constexpr double kSameAngle = 1e-7;  // ridges can't be solved for
-      if (plane_->GetAngleError(x) <= kSameAngle || isOnBorder(x)) continue;
+      if (plane_->GetAngleError(x) <= VekReflectPlane::kSameAngle || isOnBorder(x)) continue;
       if (!plane_->SolveBetween((*track)[i], (*track)[i + 1], share, x) || !isOnLine(x)) return false;
     }
   }

@@ -189,11 +189,11 @@ VekReflectTrack VekReverseTrack(const Track& track) {
 // unknown that leads inside, of `kInside` if there is room. Where another line leaves a border that is as good as a
 // line, the angle is right inside, too: how fast it changes shows aside.
 bool VekIsBesideReflectLine(const VekReflectPlane& plane, const double* x, int unknown, double inwards) {
-  constexpr double kSameAngle = 1e-7, kBeside = 0.1;  // the latter as a part of the step
-  constexpr double kAside = 0.05;                     // of the border
-  constexpr double kMade = 1e-4;                      // radians: by which a fillet leaves its support
+  constexpr double kBeside = 0.1;  // of the step
+  constexpr double kAside = 0.05;  // of the border
+  constexpr double kMade = 1e-4;   // radians: by which a fillet leaves its support
   const double error = plane.GetAngleError(x), width = plane.domain.GetInterval(1 - unknown).Length();
-  if (error <= kSameAngle) return true;
+  if (error <= VekReflectPlane::kSameAngle) return true;
   for (const double aside : {0., kAside, -kAside}) {
     if (aside != 0 && error > kMade) return false;
     double inside[2];

@@ -292,9 +292,9 @@ bool VekReflectPlane::SolveBetween(const double* a, const double* b, double shar
   }
   // A chord may lie on the line itself. Where another line crosses it there, a search could find any place of that
   // other line.
-  constexpr double kSameAngle = 1e-13;
+  constexpr double kOnLine = 1e-13;  // radians: rounding
   for (int k = 0; k < 2; ++k) x[k] = std::lerp(a[k], b[k], share);
-  if (GetAngleError(x) <= kSameAngle) return true;
+  if (GetAngleError(x) <= kOnLine) return true;
   const double middle[2] = {x[0], x[1]};
   // Where the normal turns fast, the search may end on another line, far away.
   return equation->ComputeMiddlePoint(a, b, x, nullptr, domain, 1 - share) == 0 &&

@@ -39,6 +39,8 @@ using VekReflectTrack = std::unique_ptr<VekMathSetOfPointsNDWithVectors>;
 // along which the equation has no slope.
 class VekReflectPlane {
  public:
+  // Radians: an angle this close is the wanted one, where the line can't be solved for, as along ridges.
+  static constexpr double kSameAngle = 1e-7;
   VekReflectPlane(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                   const VekSurLimits& limits, const VekReflectLight& light, bool isOpposite = false,
                   bool isOfRidges = false);

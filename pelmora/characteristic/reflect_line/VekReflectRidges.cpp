@@ -16,8 +16,7 @@
 
 namespace {
 
-constexpr double kExact = 1e-4;      // resolutions
-constexpr double kSameAngle = 1e-7;  // radians: as where ridges along iso lines are found
+constexpr double kExact = 1e-4;  // resolutions
 
 using Interval = VekMathInterval;
 using Place = VekMathVector2D;  // (u, v) as lengths in space
@@ -287,8 +286,9 @@ class PatchRidges {
       Place places[3] = {start, start, start};
       places[0][k] = low_[k], places[1][k] = high_[k], places[2][k] = std::lerp(low_[k], high_[k], 0.4871);
       const Place across = k == 0 ? Place(0, 1) : Place(1, 0);
-      if (!std::ranges::all_of(
-              places, [&](const Place& at) { return GetError(at) <= kSameAngle && IsOnRidge(at, across, step_); }))
+      if (!std::ranges::all_of(places, [&](const Place& at) {
+            return GetError(at) <= VekReflectPlane::kSameAngle && IsOnRidge(at, across, step_);
+          }))
         continue;
       ridges_.push_back({places[0], places[1]});
       return true;
@@ -301,7 +301,7 @@ class PatchRidges {
       if (std::ranges::all_of(ridge, [&](Place at) {
             if (std::fabs(at[k] - ridge[0][k]) > plane_.resolution) return false;
             at[k] = ridge[0][k];
-            return GetError(at) <= kSameAngle;
+            return GetError(at) <= VekReflectPlane::kSameAngle;
           }))
         return true;
     return false;
@@ -536,7 +536,7 @@ class LevelCurves {
       const double error = GetAngleError(plane_, patch_, x, std::cos(plane_.light.angle));
       if (error > plane_.tolerance.AngleEpsilon()) continue;
       touches.push_back({patch_, {x[0], x[1]}, 0});
-      if (error <= kSameAngle) break;
+      if (error <= VekReflectPlane::kSameAngle) break;
     }
     return isCrossed;
   }

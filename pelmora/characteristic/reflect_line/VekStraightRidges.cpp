@@ -17,8 +17,6 @@ namespace {
 
 using Track = VekMathSetOfPointsNDWithVectors;
 
-constexpr double kSameRidge = 1e-7;  // radians: ridges can't be solved for
-
 }  // namespace
 
 // Along the iso line at a value of unknown k.
@@ -37,7 +35,7 @@ static VekReflectTrack MakeIsoTrack(int k, double at, double from, double to) {
 static bool HasAngle(const VekReflectPlane& plane, int k, double across, double along) {
   double x[2];
   x[k] = across, x[1 - k] = along;
-  return plane.GetAngleError(x) <= kSameRidge;
+  return plane.GetAngleError(x) <= VekReflectPlane::kSameAngle;
 }
 
 // Whether the iso line at a value of unknown k has the wanted angle all the way between two values of the other one.
@@ -117,7 +115,9 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
       for (const double border : {low, high})
         if (std::fabs(at - border) * speed <= 1e-3 * plane.resolution) at = border;
       const auto next = known.lower_bound(at - plane.resolution / speed);
-      if (getError(patch, at) > kSameRidge || (next != known.end() && *next <= at + plane.resolution / speed)) return;
+      if (getError(patch, at) > VekReflectPlane::kSameAngle ||
+          (next != known.end() && *next <= at + plane.resolution / speed))
+        return;
       // Most places with the angle lie on lines that cross the patch. Only ridges are looked for all along the surface.
       auto to = std::upper_bound(along.begin(), along.end(), patch.low[1 - k]);
       while (to != along.end() && *(to - 1) < patch.high[1 - k] && !IsRidgeBetween(plane, k, at, *(to - 1), *to)) ++to;
@@ -136,7 +136,7 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
                    reach = std::max(2 * touch.size / speed, kReach * (patch.high[k] - patch.low[k]));
       const auto isOnRidge = [&] {
         const auto next = known.lower_bound(at - reach);
-        return next != known.end() && *next <= at + reach && getError(patch, *next) <= kSameRidge;
+        return next != known.end() && *next <= at + reach && getError(patch, *next) <= VekReflectPlane::kSameAngle;
       };
       if (isOnRidge()) return true;
       std::set<double>& others = tried[{patch.low[0], patch.low[1]}];
@@ -151,7 +151,7 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
       }
       const double settled = at + found->at / speed, near = plane.resolution / speed;
       // That is the middle of a flat floor. Where the normal turns fast, the lowest place is more exact.
-      look(patch, getError(patch, settled) <= kSameRidge
+      look(patch, getError(patch, settled) <= VekReflectPlane::kSameAngle
                       ? settled
                       : VekFindPeak([&](double t) { return -getError(patch, t); }, settled - near, settled + near, 60));
       return isOnRidge();

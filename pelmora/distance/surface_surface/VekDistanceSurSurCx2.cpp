@@ -342,7 +342,6 @@ bool VekDistanceSurSurCx2::FindNearest(double reach, VekSurSurPlaces& nearest) {
 
 // The farthest places from a surface that turns all round and is far larger than the other one.
 bool VekDistanceSurSurCx2::FindFarthestFromLargeTurn(VekSurSurPlaces& farthest) const {
-  constexpr double kTiny = 0.01;
   if (WantsLeast()) return false;
   const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
   double sizes[2];
@@ -354,7 +353,7 @@ bool VekDistanceSurSurCx2::FindFarthestFromLargeTurn(VekSurSurPlaces& farthest) 
     sizes[s] = ends[1] - ends[0] + ends[3] - ends[2] + ends[5] - ends[4];
   }
   const int larger = sizes[0] > sizes[1] ? 0 : 1;
-  return sizes[1 - larger] < kTiny * sizes[larger] &&
+  return sizes[1 - larger] < VekSurSurNearest::kTiny * sizes[larger] &&
          VekFindFarthestFromTurn(
              basic, searched_, larger, [&](VekSurSurPlaces& places) { Descend(places, VekMathVector(), nullptr); },
              farthest);

@@ -21,8 +21,6 @@
 
 namespace {
 
-constexpr double kTiny =
-    0.01;  // parts of a larger surface, or of the distance, below which a surface is tiny beside it
 constexpr double kFlat = 0.15;       // a piece bends by less than this part of its size
 constexpr double kFlatAlone = 0.02;  // the same against a single place, which has no pieces that get smaller, too
 constexpr int kWays = 16;            // out of a tip, evenly spaced around it

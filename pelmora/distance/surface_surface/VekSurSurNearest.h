@@ -49,6 +49,9 @@ class VekSurSurNearest {
   std::vector<VekSurSurPlaces> FindOthers(const VekSurSurPlaces& known, double worstDistance, double lastU,
                                           long mostCells);
 
+  // Parts of a larger surface, or of the distance, below which a surface is tiny beside it.
+  static constexpr double kTiny = 0.01;
+
  private:
   static constexpr long kMaxVisits = 1000000;  // of pairs of cells, which become countless; those of blocks do not
   struct Pair {

@@ -24,7 +24,8 @@ using State = VekIntersectionPCrvPCrv::State;
 
 namespace {
 
-constexpr size_t kFew = 16;  // places, which are compared sooner than the curves are looked at
+constexpr double kCorner = 10;  // tolerances that corners leave open: there a curve runs beside itself for so long
+constexpr size_t kFew = 16;     // places, which are compared sooner than the curves are looked at
 
 VekMathBox GetBox(const State::Confusion& found) {  // of the values on both curves
   return VekMathBox(VekMathPoint(found.start.w[0], found.start.w[1], 0),
@@ -151,7 +152,6 @@ void State::AddStretchesSideBySide() {
 
 // Whether one stretch runs along another one as a part of it, but for what corners leave open.
 bool State::Holds(const Confusion& outer, const Confusion& inner) const {
-  constexpr double kCorner = 10;  // tolerances
   const double ends[2][2] = {{outer.start.w[0], outer.start.w[1]}, {outer.end.w[0], outer.end.w[1]}};
   for (const int c : {0, 1}) {
     const auto [low, high] = std::minmax(ends[0][c], ends[1][c]);
@@ -166,7 +166,6 @@ bool State::Holds(const Confusion& outer, const Confusion& inner) const {
 
 // Puts two stretches together where each goes on beyond an end of the other. Returns whether they do.
 bool State::GrowOver(Confusion& found, const Confusion& other) const {
-  constexpr double kCorner = 10;  // tolerances: those that share less only meet at a corner
   const Place &first = found.start.w[0] < other.start.w[0] ? other.start : found.start,
               &last = found.end.w[0] < other.end.w[0] ? found.end : other.end;
   const double sense = found.end.w[1] - found.start.w[1];
@@ -182,7 +181,6 @@ bool State::GrowOver(Confusion& found, const Confusion& other) const {
 }
 
 std::vector<bool> State::JoinPlaces(bool byWay) {
-  constexpr double kShort = 10;  // tolerances: within so few, a curve runs beside itself at each corner
   // Places that the ways put together lie on one stretch as far as it goes, but for some that corners put there, too.
   constexpr int kMostMisses = 8;
   confusions.clear();
@@ -205,7 +203,7 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
     if (ways[0].empty()) return true;
     constexpr double kEven = 0.01;
     const double way[] = {std::fabs(ways[0][to] - ways[0][from]), std::fabs(ways[1][to] - ways[1][from])};
-    return std::fabs(way[0] - way[1]) <= std::max(kShort * confusion, kEven * way[0]);
+    return std::fabs(way[0] - way[1]) <= std::max(kCorner * confusion, kEven * way[0]);
   };
   for (size_t i = 0; i < n; ++i) {
     if (isInside[i] && !isEnd[i] && !byWay) continue;
@@ -228,7 +226,7 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
       const auto isHeldBy = [&](const Confusion& known) {
         return IsInside(known, found.start) && IsInside(known, found.end);
       };
-      const bool isCorner = GetLength(0, found.start.w[0], found.end.w[0]) <= kShort * confusion;
+      const bool isCorner = GetLength(0, found.start.w[0], found.end.w[0]) <= kCorner * confusion;
       const bool isBeyond =
           confusions.empty() || (found.end.w[0] > reached && GetLength(0, reached, found.end.w[0]) > extremity);
       if (last == i ||
@@ -243,7 +241,7 @@ std::vector<bool> State::JoinPlaces(bool byWay) {
         for (const Place* end : {&found.start, &found.end})
           for (const int c : {0, 1})
             if (GetLength(c, end->w[c], place.w[c]) <= extremity &&
-                GetLength(1 - c, end->w[1 - c], place.w[1 - c]) > kShort * confusion)
+                GetLength(1 - c, end->w[1 - c], place.w[1 - c]) > kCorner * confusion)
               return true;
         return false;
       };
