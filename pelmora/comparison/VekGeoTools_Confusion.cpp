@@ -3,8 +3,8 @@
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
 #include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
@@ -29,10 +29,7 @@ struct HeldCurve {
 VekBoolean VekGeoTools::VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                         const VekCrvParam& p1, const VekCrvParam& p2, const VekCurve* curve,
                                         double length, int check) {
-  if (!factory || !curve) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!factory || !curve)) return 0;
   if (check && (p1.GetReference() != curve->GetParamReference() || p2.GetReference() != curve->GetParamReference()))
     VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "PointOnCurve", "VekCurve");
   if (p1.GetArc() == p2.GetArc()) {
@@ -57,15 +54,9 @@ VekBoolean VekGeoTools::VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfi
 VekBoolean VekGeoTools::VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                         const VekPointOnEdgeCurve* point1, const VekPointOnEdgeCurve* point2,
                                         const VekCurve* curve, double length) {
-  if (!point1 || !point2) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!point1 || !point2)) return 0;
   if (point1 == point2) return 1;
-  if (!curve) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve)) return 0;
   VekCrvParam p1, p2;
   // A point without a parameter on the curve is no place on it.
   if (!point1->GetParam(curve, p1) || !point2->GetParam(curve, p2)) return 0;

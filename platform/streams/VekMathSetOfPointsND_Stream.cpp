@@ -39,8 +39,7 @@ void VekMathSetOfPointsND::Stream(VekMathStream& stream) const {
 }
 
 VekMathSetOfPointsND* VekMathSetOfPointsND::UnStream(VekMathStream& stream) {
-  int form = 0;
-  stream.ReadLong(form);
+  const int form = stream.Read<int>();
   const int dimension = stream.ReadCount();
   const int count = stream.ReadCount(sizeof(double) * static_cast<size_t>(dimension));
   if (form < Plain || form > WithVectors || dimension == 0) stream.Fail("a set of points", "another object");
@@ -55,8 +54,7 @@ VekMathSetOfPointsND* VekMathSetOfPointsND::UnStream(VekMathStream& stream) {
     else
       set->AddPoint(&points[i * size]);
   for (int end = 0; form != Plain && end < 2; ++end) {
-    uchar isSet = 0;
-    stream.ReadBoolean(isSet);
+    const bool isSet = stream.Read<bool>();
     if (!isSet) continue;
     std::vector<double> tangent(size);
     stream.ReadDouble(tangent.data(), dimension);

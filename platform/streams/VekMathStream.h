@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <vector>
 
 #include "PelmoraExport.h"
@@ -72,6 +73,17 @@ class PELMORA_EXPORT VekMathStream {
   void WriteBox(const VekMathBox* values, int count, const char* label = "");
   void ReadBox(VekMathBox& value, const char* label = "") { ReadBox(&value, 1, label); }
   void ReadBox(VekMathBox* values, int count, const char* label = "");
+
+  // The next value as a result: an int, a short, a double or a bool.
+  template <class T>
+  T Read() {
+    std::conditional_t<std::is_same_v<T, bool>, uchar, T> value{};
+    if constexpr (std::is_same_v<T, int>) ReadLong(value);
+    if constexpr (std::is_same_v<T, short>) ReadShort(value);
+    if constexpr (std::is_same_v<T, double>) ReadDouble(value);
+    if constexpr (std::is_same_v<T, bool>) ReadBoolean(value);
+    return static_cast<T>(value);
+  }
 
   void WriteString(const char* text, const char* label = "");  // null is written as the empty text
   void ReadString(char*& text, const char* label = "");        // a new text; the caller frees it with delete[]

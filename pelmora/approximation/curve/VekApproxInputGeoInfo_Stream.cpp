@@ -58,8 +58,7 @@ std::unique_ptr<VekApproxInputGeoInfo> VekApproxInputGeoInfo::Read(VekOzmStream&
                                                                    VekSoftwareConfiguration* configuration,
                                                                    VekGeoFactory*& factory,
                                                                    std::unique_ptr<VekGeoQBRScaleManager>& scale) {
-  int kind = 0;
-  stream.ReadLong(kind);
+  const int kind = stream.Read<int>();
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   factory = pack.GetFactory();

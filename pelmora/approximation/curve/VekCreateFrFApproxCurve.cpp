@@ -1,4 +1,5 @@
 #include "VekFactoryTools.h"
+#include "VekReportIf.h"
 #include "pelmora/approximation/VekFrFApproxCurveCx2.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
@@ -13,10 +14,7 @@ VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory* factory, VekSoftwareCo
                                            const VekMathFunctionX* x, const VekMathFunctionX* y,
                                            const VekMathFunctionX* z, const VekMathInterval& interval, double tolerance,
                                            VekSkillValue skill) {
-  if (!x || !y || !z || !factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!x || !y || !z || !factory)) return nullptr;
   return VekFinishOperator(new VekFrFApproxCurveCx2(factory, configuration, x, y, z, interval, tolerance), skill);
 }
 

@@ -13,8 +13,8 @@
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPNurbs.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -100,10 +100,7 @@ void VekFrFApproxCurveCx2::SetKnotVector(const VekKnotVector* knots, int keepMul
 
 int VekFrFApproxCurveCx2::RunOperator() {
   result_ = nullptr, deviation_ = -1;
-  if (!GetFactory() || !input_ || !input_->IsComplete()) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!GetFactory() || !input_ || !input_->IsComplete())) return 1;
   VekRequireFinite(*this, "VekMathInterval", input_->GetDomain().GetMin(), input_->GetDomain().GetMax(), tolerance_);
   const int degree = maxDegree_ == -1 ? 5 : maxDegree_;
   if (!minimizesArcs_ && degree > 5 && Approximate(5, false)) return 0;

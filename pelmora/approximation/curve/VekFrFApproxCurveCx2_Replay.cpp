@@ -9,7 +9,7 @@
 #include "VekKnotVector.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekWriteBanner.h"
 #include "pelmora/approximation/VekFrFApproxCurveCx2.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
@@ -57,8 +57,7 @@ void VekFrFApproxCurveCx2::Dump(VekOzmOutput& out) {
 void VekFrFApproxCurveCx2::DumpOutput(VekOzmOutput& out) { WriteResult(out, result_, deviation_); }
 
 void VekFrFApproxCurveCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  double deviation = 0;
-  stream.ReadDouble(deviation);
+  const double deviation = stream.Read<double>();
   VekGeometryPack pack(configuration_.Get(), nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleNone);
   WriteResult(out, pack.GetNumberOfCurves() ? pack.GetCurve() : nullptr, deviation);
@@ -85,19 +84,12 @@ void VekFrFApproxCurveCx2::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxCurveCx2(VekOzmStream& stream, short,
                                                                       short versionOfStream) {
-  if (versionOfStream != kRecordVersion) {
-    VekOzmnull();
-    return nullptr;
-  }
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekFrFStreamUtil::ReadSoftwareConfiguration(stream, configuration);
+  if (VekReportIf(versionOfStream != kRecordVersion)) return nullptr;
+  VekSoftwareConfiguration* const configuration = VekFrFStreamUtil::ReadSoftwareConfiguration(stream);
   VekGeoFactory* factory = nullptr;
   std::unique_ptr<VekGeoQBRScaleManager> scale;
   std::unique_ptr<VekApproxInputGeoInfo> input = VekApproxInputGeoInfo::Read(stream, configuration, factory, scale);
-  if (!input) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input)) return nullptr;
   const double ratio = scale ? scale->GetScaleRatio() : 1;
   double tolerance = 0, minLength = 0;
   stream.ReadDouble(tolerance);
@@ -143,8 +135,7 @@ void VekFrFApproxCurveCx2::WriteOutput(VekOzmStream& stream) {
 uchar VekFrFApproxCurveCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
   const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
-  double deviation = 0;
-  stream.ReadDouble(deviation);
+  double deviation = stream.Read<double>();
   if (scale) deviation *= scale->GetScaleRatio();
   if (!(std::fabs(deviation - deviation_) <= tolerance_)) return 0;
   VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), GetFactory());

@@ -6,7 +6,7 @@
 #include "VekFrFApproxPure3DFunc.h"
 #include "VekFrFApproxXCx2.h"
 #include "VekMathFunctionX.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
 VekApproxFunctionXByPiecewisePolCx5::VekApproxFunctionXByPiecewisePolCx5(const VekMathFunctionX* function,
@@ -37,10 +37,7 @@ VekApproxFunctionXByPiecewisePol* CreateApproxFunctionXByPiecewisePol(VekSoftwar
                                                                       const VekMathFunctionX* function,
                                                                       const VekMathInterval& interval, double tolerance,
                                                                       const VekTolerance& lengths) {
-  if (!function) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!function)) return nullptr;
   return new VekApproxFunctionXByPiecewisePolCx5(function, interval, tolerance, lengths);
 }
 

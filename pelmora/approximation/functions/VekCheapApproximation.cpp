@@ -8,6 +8,7 @@
 #include "VekFrFApproxXCx2.h"
 #include "VekMathFunctionX.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
@@ -21,10 +22,8 @@ VekCheapApproximation::~VekCheapApproximation() = default;
 
 int VekCheapApproximation::Run() {
   results_.clear();
-  if (functions_.empty() || std::find(functions_.begin(), functions_.end(), nullptr) != functions_.end()) {
-    VekOzmnull();
+  if (VekReportIf(functions_.empty() || std::find(functions_.begin(), functions_.end(), nullptr) != functions_.end()))
     return 1;
-  }
   if (!(a_ < b_)) return 1;
   const VekTolerance lengths(std::min(b_ - a_, 1.));  // what is small depends on the interval: there is no model
   VekFrFApproxPure3DFunc function(functions_, false);

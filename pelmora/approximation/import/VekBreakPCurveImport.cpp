@@ -13,6 +13,7 @@
 #include "VekOzmReplayRecord.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
 VekBreakPCurveImport::VekBreakPCurveImport(VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve, int nU,
@@ -208,10 +209,7 @@ int VekBreakPCurveImport::GetResultingPCurves(int& count, VekPCurve**& curves) {
 VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve,
                                                  int nU, const double* knotsU, int nV, const double* knotsV,
                                                  const VekTolerance& tolerance) {
-  if (!curve) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!curve)) return nullptr;
   if (VekReportMissingItems(nU, knotsU) || VekReportMissingItems(nV, knotsV)) return nullptr;
   return new VekBreakPCurveImport(configuration, curve, nU, knotsU, nV, knotsV, tolerance);
 }

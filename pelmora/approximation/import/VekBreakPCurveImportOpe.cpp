@@ -60,8 +60,7 @@ VekOzmOperator* VekBreakPCurveImportOpe::Read(VekOzmStream& stream) {
   std::unique_ptr<VekGeoQBRScaleManager> scale(manager);
   VekFrFStreamUtil reader;
   if (scale) reader.ForceScaleRatio(scale->GetScaleRatio());
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekFrFStreamUtil::ReadSoftwareConfiguration(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekFrFStreamUtil::ReadSoftwareConfiguration(stream);
   VekFrFNurbsMultiForm* read = nullptr;
   reader.ReadFrFNurbsMultiForm(stream, read);
   std::unique_ptr<VekFrFNurbsMultiForm> curve(read);
@@ -76,8 +75,7 @@ VekOzmOperator* VekBreakPCurveImportOpe::Read(VekOzmStream& stream) {
   auto job = std::make_unique<VekBreakPCurveImport>(configuration, curve.get(), 0, nullptr, 0, nullptr, tolerance);
   for (int k = 0; k < 2; ++k) {
     for (int left = stream.ReadCount(sizeof(double)); left > 0; --left) job->knots_[k].push_back(readLength());
-    uchar isClosed = 0;
-    stream.ReadBoolean(isClosed);
+    const bool isClosed = stream.Read<bool>();
     if (!isClosed) continue;
     const double low = readLength(), high = readLength();
     job->periods_[k] = VekBreakPCurveImport::Period{low, high};
@@ -109,8 +107,7 @@ uchar VekBreakPCurveImportOpe::ValidateOutput(VekOzmStream& stream, VekOzmOutput
   const int count = stream.ReadCount(sizeof(int));
   bool isSame = count == static_cast<int>(job_.pieces_.size());
   for (int i = 0; i < count && isSame; ++i) {
-    int region = 0;
-    stream.ReadLong(region);
+    const int region = stream.Read<int>();
     VekFrFNurbsMultiForm* read = nullptr;
     reader.ReadFrFNurbsMultiForm(stream, read);
     const std::unique_ptr<VekFrFNurbsMultiForm> piece(read);

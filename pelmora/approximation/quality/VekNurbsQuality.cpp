@@ -11,7 +11,7 @@
 #include "VekNurbsBiparData.h"
 #include "VekNurbsCorrection.h"
 #include "VekNurbsData.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 VekNurbsQuality::VekNurbsQuality(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -60,10 +60,7 @@ int VekNurbsQuality::RunCheck() {
   errors_.RemoveAll(), warnings_.RemoveAll();
   pointing_ = 0;
   if (std::none_of(checks_, checks_ + kTypes, [](const Check& check) { return check.severity >= 0; })) return 0;
-  if (!curve_ && !surface_) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!curve_ && !surface_)) return 1;
   if (curve_) return Analyse(0, *curve_);
   for (const int direction : {0, 1}) {
     const VekFrFNurbsMultiForm lines(configuration_.Get(), *surface_, direction + 1, GetModelTolerance());

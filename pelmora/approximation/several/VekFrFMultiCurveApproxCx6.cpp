@@ -13,6 +13,7 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekKnotVector.h"
 #include "VekMathSetOfPoints.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/approximation/VekFrFMultiCurveApprox.h"
 #include "pelmora/factories/ApproximationFactories.h"
@@ -118,10 +119,9 @@ int VekFrFMultiCurveApproxCx6::RunOperator() {
   double finest = 1e300;
   for (Element& element : elements_) {
     element.result.reset(), element.deviation = -1;
-    if ((!VekIsGiven(element.data.curve) && !element.data.function) || !(element.data.low < element.data.high)) {
-      VekOzmnull();
+    if (VekReportIf((!VekIsGiven(element.data.curve) && !element.data.function) ||
+                    !(element.data.low < element.data.high)))
       return 1;
-    }
     finest = std::min(finest, element.tolerance);
   }
   if (elements_.empty()) return 1;

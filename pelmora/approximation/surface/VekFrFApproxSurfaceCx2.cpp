@@ -16,7 +16,7 @@
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekNurbsSurface.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -63,10 +63,7 @@ void VekFrFApproxSurfaceCx2::SetForbiddenCutZones(const VekRawColldouble& centre
 
 int VekFrFApproxSurfaceCx2::RunOperator() {
   result_ = nullptr, deviation_ = 0, diagnostic_ = 0;
-  if (!GetFactory() || !source_.IsComplete()) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!GetFactory() || !source_.IsComplete())) return 1;
   VekRequireFinite(*this, "VekMathInterval", along_[0].low, along_[0].high, along_[1].low, along_[1].high, tolerance_);
   int degrees[2];
   for (int k = 0; k < 2; ++k) {
@@ -308,10 +305,7 @@ VekFrFApproxSurface* VekCreateFrFApproxSurface(VekGeoFactory* factory, VekSoftwa
                                                const VekMathFunctionXY* x, const VekMathFunctionXY* y,
                                                const VekMathFunctionXY* z, const VekMathInterval& u,
                                                const VekMathInterval& v, double tolerance, VekSkillValue skill) {
-  if (!x || !y || !z || !factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!x || !y || !z || !factory)) return nullptr;
   const double low[] = {u.GetMin(), v.GetMin()}, high[] = {u.GetMax(), v.GetMax()};
   return VekFinishOperator(
       new VekFrFApproxSurfaceCx2(factory, configuration, VekFrFApproxSurfaceSource(x, y, z), low, high, tolerance),

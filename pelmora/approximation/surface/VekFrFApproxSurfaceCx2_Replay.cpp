@@ -12,7 +12,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -59,8 +59,7 @@ void VekFrFApproxSurfaceCx2::Dump(VekOzmOutput& out) {
 void VekFrFApproxSurfaceCx2::DumpOutput(VekOzmOutput& out) { out << "Deviation = " << deviation_ << "\n"; }
 
 void VekFrFApproxSurfaceCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  double deviation = 0;
-  stream.ReadDouble(deviation);
+  const double deviation = stream.Read<double>();
   VekGeometryPack pack(configuration_.Get(), nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleNone);
   if (pack.GetNumberOfSurfaces()) out << "Result Surface " << VekGeoOpDebug::StringForID(pack.GetSurface()) << "\n";
@@ -99,17 +98,14 @@ void VekFrFApproxSurfaceCx2::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxSurfaceCx2(VekOzmStream& stream, short,
                                                                         short versionOfStream) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekFrFStreamUtil::ReadSoftwareConfiguration(stream, configuration);
-  uchar isSurface = 0;
-  stream.ReadBoolean(isSurface);
+  VekSoftwareConfiguration* const configuration = VekFrFStreamUtil::ReadSoftwareConfiguration(stream);
+  const bool isSurface = stream.Read<bool>();
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekGeoFactory* factory = pack.GetFactory();
-  if (versionOfStream < 2 || versionOfStream > kRecordVersion || !factory || pack.GetNumberOfSurfaces() != isSurface) {
-    VekOzmnull();
+  if (VekReportIf(versionOfStream < 2 || versionOfStream > kRecordVersion || !factory ||
+                  pack.GetNumberOfSurfaces() != isSurface))
     return nullptr;
-  }
   std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
   const double ratio = scale ? scale->GetScaleRatio() : 1;
   VekFrFApproxSurfaceSource source;
@@ -172,8 +168,7 @@ void VekFrFApproxSurfaceCx2::WriteOutput(VekOzmStream& stream) {
 uchar VekFrFApproxSurfaceCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
   const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
-  double deviation = 0;
-  stream.ReadDouble(deviation);
+  double deviation = stream.Read<double>();
   if (scale) deviation *= scale->GetScaleRatio();
   if (!(std::fabs(deviation - deviation_) <= 5 * GetFactory()->GetResolution())) return 0;
   VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), GetFactory());

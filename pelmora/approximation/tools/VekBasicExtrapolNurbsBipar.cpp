@@ -115,8 +115,7 @@ class VekBasicExtrapolNurbsBiparOperator : public VekOzmOperator {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBasicExtrapolNurbsBiparOperator(VekOzmStream& stream, short,
                                                                                     short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   double recorded = 1;
   stream.ReadDouble(recorded);
   VekGeoQBRScaleManager* manager = nullptr;

@@ -15,6 +15,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPNurbs.h"
+#include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"
 #include "VekToleranceOf.h"
 #include "pelmora/approximation/VekNurbsCurveTools.h"
@@ -274,8 +275,7 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     VekFrFNurbsMultiForm* read = nullptr;
     reader.ReadFrFNurbsMultiForm(stream, read);
     const std::unique_ptr<VekFrFNurbsMultiForm> recorded(read);
-    double deformation = 0;
-    stream.ReadDouble(deformation);
+    const double deformation = stream.Read<double>();
     const VekFrFNurbsMultiForm& form = edit_->GetForm();
     const VekMathPoint* points = form.GetControlPoints();
     const bool isSame =
@@ -344,15 +344,11 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
 }  // namespace
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsCurveToolkit(VekOzmStream& stream, short, short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekFrFStreamUtil::ReadSoftwareConfiguration(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekFrFStreamUtil::ReadSoftwareConfiguration(stream);
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekGeoFactory* factory = pack.GetFactory();
-  if (!factory || pack.GetNumberOfCurves() != 1) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory || pack.GetNumberOfCurves() != 1)) return nullptr;
   std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
   VekFrFStreamUtil reader;
   if (scale) reader.ForceScaleRatio(scale->GetScaleRatio());

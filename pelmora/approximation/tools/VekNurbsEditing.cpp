@@ -133,11 +133,7 @@ void VekNurbsEditing::ReadSettings(VekOzmStream& stream, double ratio) {
   stream.ReadDouble(tolerance);
   tolerance *= ratio;
   stream.ReadLong(maxDegree);
-  for (bool* const value : {&isC1Enough, &isChanged, &isDeformed}) {
-    int read = 0;
-    stream.ReadLong(read);
-    *value = read != 0;
-  }
+  for (bool* const value : {&isC1Enough, &isChanged, &isDeformed}) *value = stream.Read<int>() != 0;
 }
 
 Info VekNurbsEditing::Done(bool deforms) {

@@ -14,6 +14,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekReportIf.h"
 #include "VekSurEvalLocal.h"
 #include "VekToleranceOf.h"
 #include "pelmora/approximation/VekNurbsSurfaceTools.h"
@@ -316,8 +317,7 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
     VekFrFNurbsBipar* read = nullptr;
     reader.ReadFrFNurbsBipar(stream, read);
     const std::unique_ptr<VekFrFNurbsBipar> recorded(read);
-    double deformation = 0;
-    stream.ReadDouble(deformation);
+    const double deformation = stream.Read<double>();
     const std::vector<double>& points = form_->GetData().points;
     const bool isSame =
         read &&
@@ -365,15 +365,11 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
 }  // namespace
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsSurfaceToolkit(VekOzmStream& stream, short, short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekFrFStreamUtil::ReadSoftwareConfiguration(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekFrFStreamUtil::ReadSoftwareConfiguration(stream);
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekGeoFactory* factory = pack.GetFactory();
-  if (!factory || pack.GetNumberOfSurfaces() != 1) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory || pack.GetNumberOfSurfaces() != 1)) return nullptr;
   std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
   VekFrFStreamUtil reader;
   if (scale) reader.ForceScaleRatio(scale->GetScaleRatio());

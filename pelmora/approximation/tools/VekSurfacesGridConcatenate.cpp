@@ -14,6 +14,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekReportIf.h"
 #include "VekSmoothEdge.h"
 #include "VekTimerOf.h"
 #include "VekToleranceOf.h"
@@ -175,8 +176,7 @@ void VekSurfacesGridConcatenate::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfacesGridConcatenate(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   int nU = 0, nV = 0;
   stream.ReadLong(nU);
   stream.ReadLong(nV);
@@ -184,10 +184,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfacesGridConcatenate(VekO
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekGeoFactory* factory = pack.GetFactory();
   const int count = pack.GetNumberOfSurfaces();
-  if (!factory || count < 1 || count != nU * nV) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory || count < 1 || count != nU * nV)) return nullptr;
   std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
   const double ratio = scale ? scale->GetScaleRatio() : 1;
   std::vector<VekNurbsSurface*> surfaces;

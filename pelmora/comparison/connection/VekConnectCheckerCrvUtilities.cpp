@@ -5,7 +5,7 @@
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
 #include "VekMathCurvature.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekToleranceOf.h"
 
 // A derivative of order k is a length to the power 1 - k: times the scale to the power k - 1 it is a mere number.
@@ -27,10 +27,7 @@ void VekConnectCheckerCrvUtilities::SetComputationOption(int bits) { option_ = b
 
 int VekConnectCheckerCrvUtilities::Run() {
   SetParam(param_);
-  if (VekIsMissing(factory_) || VekIsMissing(curve_) || !limits_ || !param_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(VekIsMissing(factory_) || VekIsMissing(curve_) || !limits_ || !param_)) return 0;
   const double scale = VekToleranceOf(factory_).Scale();
   double rows[18];
   VekCrvParam place = *param_;

@@ -17,6 +17,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "VekUnicodeString.h"
@@ -102,11 +103,9 @@ int Checker::GetCurvatureDeviation(double& deviation, uchar& sameConvexity) cons
 int Checker::RunOperator() {
   results_ = Results();
   isRunOk_ = false;
-  if (!GetFactory() || !(evaluation_ & 7) || !VekIsGiven(edge_) || !VekIsGiven(start_) || !VekIsGiven(end_) ||
-      !VekIsGiven(at_) || !VekIsGiven(surface_) || limits_.IsEmpty()) {
-    VekOzmnull();
+  if (VekReportIf(!GetFactory() || !(evaluation_ & 7) || !VekIsGiven(edge_) || !VekIsGiven(start_) ||
+                  !VekIsGiven(end_) || !VekIsGiven(at_) || !VekIsGiven(surface_) || limits_.IsEmpty()))
     return 0;
-  }
   isRunOk_ = Measure();
   return 0;
 }
@@ -205,10 +204,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
   stream.ReadLong(count);
   if (count == 5) stream.ReadGeometryZ9(geometry, count, "InputGeometry");
   for (int i = 0; i < 5; ++i)
-    if (!geometry[i] || !geometry[i]->IsATypeOf(kKinds[i]) || !geometry[i]->GetFactory()) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!geometry[i] || !geometry[i]->IsATypeOf(kKinds[i]) || !geometry[i]->GetFactory())) return nullptr;
   VekGeoFactory* factory = geometry[0]->GetFactory();
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekConnectCheckerInterfaceOfCurveSurface"));
@@ -216,8 +212,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
   if (scale)
     for (VekGeometry*& one : geometry) one = scale->GetScaledGeometry(one);
   const auto* const surface = VekReadAs<VekSurface>(geometry[4]);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekSurLimits limits;
   int evaluation = 0;
   if (!ScaleManager::ReadSurLimits(scale.get(), stream, surface, limits)) return nullptr;
@@ -258,10 +253,7 @@ Checker::Results Checker::ReadResults(VekOzmStream& stream) const {
 }
 
 uchar Checker::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   const Results old = ReadResults(stream), &now = results_;
   if ((evaluation_ & 4) && !old.isLine != !now.isLine)
     out << (old.isLine ? " *** Warning ! : Curve is now considered as a LINE."

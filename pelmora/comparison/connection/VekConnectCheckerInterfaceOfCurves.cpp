@@ -14,6 +14,7 @@
 #include "VekOzmnull.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"
 #include "VekTemporary.h"
 #include "VekToleranceOf.h"
@@ -139,10 +140,7 @@ bool VekConnectCheckerInterfaceOfCurves::IsSingular(int side) const {
 int VekConnectCheckerInterfaceOfCurves::RunOperator() {
   isRunOk_ = false;
   results_ = Results();
-  if (!ReadInputs()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!ReadInputs())) return 0;
   const VekLocked<const VekCurve> locked[] = {sides_[0].curve, sides_[1].curve};
   isRunOk_ = newSpecs_ ? RunNew() : RunOld();
   return 0;

@@ -10,9 +10,9 @@
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfCurves.h"
@@ -80,18 +80,14 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
   bool isSound = factory != nullptr;
   for (int i = 0; i < count && isSound; ++i)
     isSound = geometry[i] && geometry[i]->IsATypeOf(i < 2 ? kind : VekPointOnEdgeCurve::kType);
-  if (!isSound) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!isSound)) return nullptr;
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekConnectCheckerInterfaceOfCurves"));
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
   if (scale)
     for (int i = 0; i < count; ++i) geometry[i] = scale->GetScaledGeometry(geometry[i]);
 
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   short orientation[2] = {1, 1}, newSpecs = 0;
   int evaluation = 0;
   uchar isGeometric = 0;

@@ -14,6 +14,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurEvalCommand.h"
 #include "VekSurEvalLocal.h"
@@ -259,10 +260,7 @@ int Checker::RunOperator() {
                  VekIsGiven(ends_[1]);
   for (const Side& side : sides_)
     isGiven = isGiven && VekIsGiven(side.surface) && VekIsGiven(side.pcurve) && !side.limits.IsEmpty();
-  if (!isGiven) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!isGiven)) return 0;
   const VekLocked<const VekCurve> locked[] = {sides_[0].pcurve, sides_[1].pcurve};
   isRunOk_ = SampleEdge() && Measure();
   return 0;

@@ -11,10 +11,10 @@
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -87,10 +87,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfSur
   stream.ReadLong(count);
   if (count == 7) stream.ReadGeometryZ9(geometry, count, "InputGeometry");
   for (int i = 0; i < 7; ++i)
-    if (!geometry[i] || !geometry[i]->IsATypeOf(kKinds[i]) || !geometry[i]->GetFactory()) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!geometry[i] || !geometry[i]->IsATypeOf(kKinds[i]) || !geometry[i]->GetFactory())) return nullptr;
   VekGeoFactory* factory = geometry[0]->GetFactory();
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekConnectCheckerInterfaceOfSurfaces"));
@@ -99,8 +96,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfSur
     for (VekGeometry*& one : geometry) one = scale->GetScaledGeometry(one);
   const VekSurface* const surfaces[2] = {VekReadAs<VekSurface>(geometry[0]), VekReadAs<VekSurface>(geometry[1])};
 
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekSurLimits limits[2];
   for (int i = 0; i < 2; ++i)
     if (!ScaleManager::ReadSurLimits(scale.get(), stream, surfaces[i], limits[i])) return nullptr;

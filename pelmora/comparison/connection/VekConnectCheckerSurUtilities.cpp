@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "VekMathVector.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 
@@ -34,10 +34,7 @@ void VekConnectCheckerSurUtilities::AttachInside(VekSurParam& param) const {
 
 bool VekConnectCheckerSurUtilities::ComputeFirstDeriv(const VekSurParam& param, VekMathVector& Su, VekMathVector& Sv,
                                                       VekSurParam& used) const {
-  if (!surface_) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!surface_)) return false;
   const VekTolerance& tolerance = VekToleranceOf(factory_);
   used = param;
   AttachInside(used);

@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "VekCrvLimits.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -14,10 +14,7 @@
 static int VekCheckConfusionOneWay(VekGeoFactory* factory, VekSoftwareConfiguration* config, double tol,
                                    const VekPCurve* pcurveA, const VekCrvParam& startA, const VekCrvParam& endA,
                                    const VekPCurve* pcurveB, const VekCrvParam& startB, const VekCrvParam& endB) {
-  if (!factory || !pcurveA || !pcurveB) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!factory || !pcurveA || !pcurveB)) return 0;
   constexpr int kSteps = 15;
   const VekCrvLimits limitsA(startA, endA, 1), limitsB(startB, endB, 1);
   double farthest = 0;

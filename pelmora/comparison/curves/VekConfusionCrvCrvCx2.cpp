@@ -21,6 +21,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekFunctionDistCrvCrv.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
@@ -145,10 +146,7 @@ void VekConfusionCrvCrvCx2::SetTolerance(double tolerance) {
 // --- The run
 
 int VekConfusionCrvCrvCx2::RunOperator() {
-  if (!VekIsGiven(stretches_[0].curve) || !VekIsGiven(stretches_[1].curve)) {
-    VekOzmnull();
-    return ResetResults();
-  }
+  if (VekReportIf(!VekIsGiven(stretches_[0].curve) || !VekIsGiven(stretches_[1].curve))) return ResetResults();
   VekRequireFinite(*this, "VekCrvParam", stretches_[0].start, stretches_[0].end, stretches_[1].start, stretches_[1].end,
                    tolerance_);
   const VekLocked<const VekCurve> locked[] = {stretches_[0].curve, stretches_[1].curve};
@@ -190,10 +188,7 @@ void VekConfusionCrvCrvCx2::Verify() {
 
 void VekConfusionCrvCrvCx2::ComputeConfusion() {
   const VekCurve *const curve1 = stretches_[0].curve, *const curve2 = stretches_[1].curve;
-  if (!curve1 || !curve2) {
-    VekOzmnull();
-    return;
-  }
+  if (!curve1 || !curve2) return VekOzmnull();
   const double resolution = GetModelTolerance().Resolution();
   if (onlyPropagation_ && IsStraight(curve1) && IsStraight(curve2)) {
     confusion_ = ComputeLinesConfusion();
@@ -315,10 +310,7 @@ bool VekConfusionCrvCrvCx2::IsMiddleOnOther() const {
 
 int VekConfusionCrvCrvCx2::Propagate(double& t1, double& t2, bool fine) {
   const Stretch &s1 = stretches_[0], &s2 = stretches_[1];
-  if (!s1.curve || !s2.curve) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!s1.curve || !s2.curve)) return 0;
   t1 = s1.start.GetParam(), t2 = s2.start.GetParam();
   if (mapping_) mapping_->Reset();
   if (fine && extremityTest_ &&
@@ -391,10 +383,7 @@ void VekConfusionCrvCrvCx2::KeepFarPair(double t1, double t2) {
 void VekConfusionCrvCrvCx2::ConvertMappingToEdgeCurves(VekMathSetOfPointsND* pairs, const VekCurve* curve1,
                                                        const VekEdgeCurve* edgeCurve1, const VekCurve* curve2,
                                                        const VekEdgeCurve* edgeCurve2) {
-  if (!pairs || VekIsMissing(curve1, edgeCurve1, curve2, edgeCurve2)) {
-    VekOzmnull();
-    return;
-  }
+  if (!pairs || VekIsMissing(curve1, edgeCurve1, curve2, edgeCurve2)) return VekOzmnull();
   const VekCurve* const curves[2] = {curve1, curve2};
   const VekEdgeCurve* const edgeCurves[2] = {edgeCurve1, edgeCurve2};
   for (int i = 0; i < pairs->GetNumberOfPoints(); ++i)

@@ -17,6 +17,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
@@ -56,10 +57,7 @@ VekExtOzmReplay* VekConfusionCrvCrvCx2::IsRecordable(short& levelOfRuntime, shor
 
 void VekConfusionCrvCrvCx2::Dump(VekOzmOutput& out) {
   Debug::Dump_OzmReplay_OperatorInfo(this, out, configuration_.Get());
-  if (!stretches_[0].curve || !stretches_[1].curve) {
-    VekOzmnull();
-    return;
-  }
+  if (!stretches_[0].curve || !stretches_[1].curve) return VekOzmnull();
   for (const int i : {0, 1})
     out << "Curve-" << i << ": " << Debug::StringForID(stretches_[i].curve)
         << "\n   limits: " << Debug::StringFromCurveLimits(VekCrvLimits(stretches_[i].start, stretches_[i].end))
@@ -241,17 +239,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionCrvCrv(VekOzmStream
   stream.ReadShort(edgeCurves, "TypeEdgeCurve");
   stream.ReadLong(count, "NbGeometry");
   const int expected = 2 + (edgeCurves & 1) + (edgeCurves >> 1 & 1);
-  if (edgeCurves < 0 || edgeCurves > 3 || count != expected) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(edgeCurves < 0 || edgeCurves > 3 || count != expected)) return nullptr;
   VekGeometry* geometry[4] = {};
   stream.ReadGeometryZ9(geometry, count, "InputGeometry");
   for (int i = 0; i < count; ++i)
-    if (!geometry[i] || !geometry[i]->IsATypeOf(i < 2 ? VekCurve::kType : VekEdgeCurve::kType)) {
-      VekOzmnull();
+    if (VekReportIf(!geometry[i] || !geometry[i]->IsATypeOf(i < 2 ? VekCurve::kType : VekEdgeCurve::kType)))
       return nullptr;
-    }
   VekGeoFactory* factory = geometry[0]->GetFactory();
   auto* applied = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(applied, "VekConfusionCrvCrvCx2");
@@ -282,11 +275,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionCrvCrv(VekOzmStream
     replay->AddToolsToDelete(pairs);
     op->FillParamMapping(pairs);
   }
-  if (versionOfStream >= 3) {
-    uchar detectsInvalid = 0;
-    stream.ReadBoolean(detectsInvalid);
-    if (detectsInvalid) op->SetDetectInvalidMergedCurve();
-  }
+  if (versionOfStream >= 3)
+    if (stream.Read<bool>()) op->SetDetectInvalidMergedCurve();
   if (versionOfStream >= 4) {
     uchar options[5] = {};
     for (uchar& option : options) stream.ReadBoolean(option);

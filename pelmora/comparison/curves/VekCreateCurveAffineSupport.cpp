@@ -1,15 +1,13 @@
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
+#include "VekReportIf.h"
 #include "pelmora/comparison/VekCurveAffineSupportCx2.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 
 VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    const VekCurve* const* curves, const VekCrvLimits* limits, int count,
                                                    VekSkillValue skill) {
-  if (!factory || !curves || count <= 0) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory || !curves || count <= 0)) return nullptr;
   for (int i = 0; i < count; ++i)
     if (VekReportMissing(curves[i])) return nullptr;
   return VekFinishOperator<VekCurveAffineSupport>(

@@ -12,6 +12,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -49,10 +50,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveAffineSupportCx2(VekOzm
   std::vector<VekCurve*> curves;
   std::vector<VekCrvLimits> limits(count);
   for (VekGeometry* one : input.all) {
-    if (!one->IsATypeOf(VekCurve::kType)) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!one->IsATypeOf(VekCurve::kType))) return nullptr;
     curves.push_back(static_cast<VekCurve*>(one));
   }
   VekGeoQBRScaleManager* const scale = input.scale.get();
@@ -60,12 +58,10 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveAffineSupportCx2(VekOzm
     VekGeoQBRScaleManager::ReadCrvLimits(scale, stream, curves[i], limits[i], nullptr, "InputCrvLimits");
   double tolerance = 0;
   VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, tolerance);
-  uchar stabilizes = 0;
-  stream.ReadBoolean(stabilizes);
+  const bool stabilizes = stream.Read<bool>();
   std::vector<short> orientations(count);
   if (stabilizes) stream.ReadShort(orientations.data(), count);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   auto op =
       std::make_unique<VekCurveAffineSupportCx2>(input.factory, configuration, curves.data(), count, limits.data());
   op->SetTolerance(tolerance);

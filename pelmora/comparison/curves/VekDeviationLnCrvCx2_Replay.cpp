@@ -9,6 +9,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "pelmora/comparison/VekDeviationLnCrvCx2.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -40,10 +41,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDeviationLnCrv(VekOzmStream&
   VekSoftwareConfiguration* configuration = nullptr;
   if (version >= kHasConfiguration) VekExtOzmReplay::UnStreamConfig(stream, configuration);
   VekScaledInput input(stream, "InputGeometry", "VekDeviationLnCrv");
-  if (!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))) return nullptr;
   auto* curve = VekReadAs<VekCurve>(input.geometry);
   VekCrvLimits limits;
   VekGeoQBRScaleManager::ReadCrvLimits(input.scale.get(), stream, curve, limits);

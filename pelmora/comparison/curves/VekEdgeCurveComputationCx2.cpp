@@ -12,7 +12,7 @@
 #include "VekLocked.h"
 #include "VekMergedCurve.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -91,11 +91,9 @@ int VekEdgeCurveComputationCx2::RunOperator() {
   isComputed_ = false;
   gap_ = -1;
   VekCurve *const curve1 = stretches_[0].curve, *const curve2 = stretches_[1].curve;
-  if (!VekIsGiven(curve1) || !VekIsGiven(curve2) || !GetFactory() ||
-      (mergesEdgeCurves_ && (!stretches_[0].edgeCurve || !stretches_[1].edgeCurve))) {
-    VekOzmnull();
+  if (VekReportIf(!VekIsGiven(curve1) || !VekIsGiven(curve2) || !GetFactory() ||
+                  (mergesEdgeCurves_ && (!stretches_[0].edgeCurve || !stretches_[1].edgeCurve))))
     return 0;
-  }
   VekRequireFinite(*this, "VekCrvParam", stretches_[0].start, stretches_[0].end, stretches_[1].start, stretches_[1].end,
                    maxGap_);
   if (hasNoRange_) {
@@ -165,10 +163,8 @@ bool VekEdgeCurveComputationCx2::Accept(double gap, double confusionGap, short l
     for (Stretch& stretch : merged_) {
       for (VekCrvParam* end : {&stretch.start, &stretch.end}) {
         const VekCrvParam onCurve = *end;
-        if (stretch.edgeCurve->GetEquivalentParam(onCurve, stretch.curve, stretch.edgeCurve, *end) != 0) {
-          VekOzmnull();
+        if (VekReportIf(stretch.edgeCurve->GetEquivalentParam(onCurve, stretch.curve, stretch.edgeCurve, *end) != 0))
           return false;
-        }
       }
       stretch.curve = stretch.edgeCurve;
     }

@@ -13,6 +13,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekEdgeCurveComputationCx2.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -45,14 +46,10 @@ struct Recorded {
 
 Recorded ReadResults(VekOzmStream& stream, ScaleManager* scale) {
   Recorded recorded;
-  uchar isThere = 0;
-  stream.ReadBoolean(isThere);
-  if (isThere) stream.ReadGeometryZ9(&recorded.result, 1);
-  stream.ReadBoolean(isThere);
-  recorded.hasMapping = isThere;
-  stream.ReadBoolean(isThere);
-  recorded.isComputed = isThere;
-  if (isThere) ScaleManager::ReadDouble(scale, stream, 1, recorded.gap);
+  if (stream.Read<bool>()) stream.ReadGeometryZ9(&recorded.result, 1);
+  recorded.hasMapping = stream.Read<bool>();
+  recorded.isComputed = stream.Read<bool>();
+  if (recorded.isComputed) ScaleManager::ReadDouble(scale, stream, 1, recorded.gap);
   return recorded;
 }
 
@@ -87,16 +84,13 @@ void VekEdgeCurveComputationCx2::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveComputation(VekOzmStream& stream, short /*level*/,
                                                                          short version) {
-  uchar mergesEdgeCurves = 0;
-  stream.ReadBoolean(mergesEdgeCurves);
+  const bool mergesEdgeCurves = stream.Read<bool>();
   const int count = mergesEdgeCurves ? 4 : 2;
   VekGeometry* geometry[4] = {nullptr, nullptr, nullptr, nullptr};
   stream.ReadGeometryZ9(geometry, count);
   for (int i = 0; i < count; ++i)
-    if (!geometry[i] || !geometry[i]->IsATypeOf(i < 2 ? VekCurve::kType : VekEdgeCurve::kType)) {
-      VekOzmnull();
+    if (VekReportIf(!geometry[i] || !geometry[i]->IsATypeOf(i < 2 ? VekCurve::kType : VekEdgeCurve::kType)))
       return nullptr;
-    }
   VekGeoFactory* factory = geometry[0]->GetFactory();
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekEdgeCurveComputationCx2"));
@@ -113,8 +107,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveComputation(VekOzmS
   stream.ReadBoolean(isMaxGapUsed);
   if (isMaxGapUsed) ScaleManager::ReadDouble(scale.get(), stream, 1, maxGap);
   for (uchar* option : {&detectsInvalid, &onlyMeasures, &extremityTest}) stream.ReadBoolean(*option);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   uchar isDegenerated = 0, reducesStep = 0, invertsMapping = 0;
   if (version >= kHasMappingOptions)
     for (uchar* option : {&isDegenerated, &reducesStep, &invertsMapping}) stream.ReadBoolean(*option);
@@ -172,10 +165,7 @@ void VekEdgeCurveComputationCx2::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekEdgeCurveComputationCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int /*version*/) {
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   const Recorded recorded = ReadResults(stream, ScaleManager::GetScaleManager(this));
   bool agrees = true;
   const auto check = [&](bool isEqual, const char* yes, const char* no) {

@@ -8,6 +8,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekExtractSameTangentVORNE.h"
@@ -34,10 +35,7 @@ void VekExtractSameTangentVORNE::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtractSameTangent(VekOzmStream& stream, short, short) {
   VekScaledInput input(stream, "_Curve", "VekExtractSameTangent");
-  if (!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))) return nullptr;
   auto* curve = VekReadAs<VekCurve>(input.geometry);
   VekGeoQBRScaleManager* const scale = input.scale.get();
   VekCrvParam low, high;
@@ -51,8 +49,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtractSameTangent(VekOzmStr
   stream.ReadBoolean(isIn3D, "_3DMode");
   double tolerance = 0;
   VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, tolerance, "_Tolerance3D");
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   auto op =
       std::make_unique<VekExtractSameTangentVORNE>(input.factory, configuration, curve, VekMathDirection(direction));
   op->SetOption(isIn3D);

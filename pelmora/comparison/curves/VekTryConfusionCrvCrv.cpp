@@ -17,6 +17,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSimCurve.h"
 #include "VekTolerance.h"
@@ -94,10 +95,7 @@ int VekTryConfusionCrvCrv::RunOperator() {
 void VekTryConfusionCrvCrv::Run2() {
   confusions_.clear();
   current_ = -1;
-  if (!VekIsGiven(stretches_[0].curve) || !VekIsGiven(stretches_[1].curve)) {
-    VekOzmnull();
-    return;
-  }
+  if (!VekIsGiven(stretches_[0].curve) || !VekIsGiven(stretches_[1].curve)) return VekOzmnull();
   VekRequireFinite(*this, "VekCrvParam", stretches_[0].start, stretches_[0].end, stretches_[1].start, stretches_[1].end,
                    tolerance_);
   if (hasNoRange_) return;
@@ -296,10 +294,7 @@ void VekTryConfusionCrvCrv::GetParamMapping(VekMathSetOfPointsND& copy) {
 
 VekEdgeCurve* VekTryConfusionCrvCrv::GetEdgeCurve() {
   VekCurve* curve[2] = {stretches_[0].curve, stretches_[1].curve};
-  if (!curve[0] || !curve[1] || !GetFactory()) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!curve[0] || !curve[1] || !GetFactory())) return nullptr;
   current_ = std::max(current_, 0);
   Confusion* confusion = GetCurrent();
   if (!confusion || confusion->edgeCurve) return confusion ? confusion->edgeCurve : nullptr;

@@ -9,8 +9,8 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekWriteBanner.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -91,10 +91,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStr
                                                                        short versionOfStream) {
   short version = 0;
   stream.ReadShort(version, "Version");
-  if (version != 1 && version != kRecordVersion) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(version != 1 && version != kRecordVersion)) return nullptr;
   VekSoftwareConfiguration* configuration = nullptr;
   if (versionOfStream >= 3) {
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
@@ -105,10 +102,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStr
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekGeoFactory* factory = pack.GetFactory();
-  if (pack.GetNumberOfCurves() != 2 || !factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(pack.GetNumberOfCurves() != 2 || !factory)) return nullptr;
   std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
   VekCrvLimits limits1, limits2;
   VekCurve *const curve1 = pack.GetCurve(limits1), *const curve2 = pack.GetCurve(limits2);
@@ -152,20 +146,15 @@ void VekTryConfusionCrvCrv::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekTryConfusionCrvCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int /*version*/) {
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
-  int count = 0;
-  stream.ReadLong(count);
-  if (count != static_cast<int>(confusions_.size())) {
+  if (stream.Read<int>() != static_cast<int>(confusions_.size())) {
     out << " !! Numbers of confusion curves are different ! !!\n";
     return 0;
   }
   out << " @@ Same numbers of confusion curves.\n";
   const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
-  if (count == 0 || (scale && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out))) return 1;
+  if (confusions_.empty() || (scale && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out))) return 1;
   VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), GetFactory());
   recorded.UnStream(stream, scale != nullptr);
   FillPack(present, true);
@@ -187,10 +176,7 @@ void VekTryConfusionCrvCrv::Dump(VekOzmOutput& out) {
   VekGeoOperator::Dump(out);
   for (int i = 0; i < 2; ++i) {
     const Stretch& stretch = stretches_[i];
-    if (!stretch.curve) {
-      VekOzmnull();
-      continue;
-    }
+    if (VekReportIf(!stretch.curve)) continue;
     out << " Curve " << i + 1 << ": " << VekGeoOpDebug::StringForID(stretch.curve) << "\n\tLimits: ["
         << stretch.start.GetParam() << " ; " << stretch.end.GetParam() << "]\n";
   }
@@ -210,8 +196,7 @@ void VekTryConfusionCrvCrv::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekTryConfusionCrvCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int /*version*/) {
-  int count = 0;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   out << "Reference number of confusion curves : " << count << "\n";
   if (count == 0) return;
   VekGeometryPack recorded(configuration_.Get(), nullptr);

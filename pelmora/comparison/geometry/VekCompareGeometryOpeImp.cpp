@@ -141,10 +141,7 @@ const char* Describe(VekCompareGeometryOutcome outcome) {
 
 void VekCompareGeometryOpeImp::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);
-  if (!comparer_ || !GetContext()) {
-    VekOzmnull();
-    return;
-  }
+  if (!comparer_ || !GetContext()) return VekOzmnull();
   int rank = 0;
   for (const VekGeometry* geometry : {GetFirstGeometry(), GetSecondGeometry()})
     if (++rank; geometry)
@@ -160,10 +157,7 @@ void VekCompareGeometryOpeImp::Dump(VekOzmOutput& out) {
 }
 
 void VekCompareGeometryOpeImp::DumpOutput(VekOzmOutput& out) {
-  if (!comparer_) {
-    VekOzmnull();
-    return;
-  }
+  if (!comparer_) return VekOzmnull();
   DumpCache(out);
   out << "The two geometric entities " << Describe(GetOutcome()) << "\n";
 }

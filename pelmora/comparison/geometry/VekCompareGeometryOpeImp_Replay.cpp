@@ -7,6 +7,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPoint.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "pelmora/comparison/VekCompareGeometryOpeImp.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -58,10 +59,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCompareGeometryOpe(VekOzmStr
       if (pack.GetNumberOfCurves() == 2) one = pack.GetCurve();
       if (pack.GetNumberOfSurfaces() == 2) one = pack.GetSurface();
     }
-  if (!geometry[0] || !geometry[1]) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!geometry[0] || !geometry[1])) return nullptr;
   VekGeoFactory* factory = pack.GetFactory();
   ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   constexpr double kEveryBit = 1e-38;
@@ -112,11 +110,7 @@ uchar VekCompareGeometryOpeImp::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
     out << " ERROR: The outcomes are not identical.  Old result: " << outcome << ", new result: " << present << ".\n";
   VekRawCollint recorded, sums;
   stream.ReadLong(count);
-  for (int i = 0; i < count; ++i) {
-    int sum;
-    stream.ReadLong(sum);
-    recorded.Append(sum);
-  }
+  for (int i = 0; i < count; ++i) recorded.Append(stream.Read<int>());
   if (version < kHasAllSums) recorded.Append(0), recorded.Append(0);
   if (ScaleManager::GetScaleManager(this)) return isValid;  // copies have tags of their own
   if (comparer_) comparer_->GetCheckSum(GetFactory(), sums);
@@ -145,8 +139,7 @@ void VekCompareGeometryOpeImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& ou
       "The two geometric entities are similar, but the first is an extrapolated form of the second.",
       "Not all of the compare-geometry operation has been implemented.",
       "An error occured during the compare-geometry operation."};
-  int outcome;
-  stream.ReadLong(outcome);
+  const int outcome = stream.Read<int>();
   out << (outcome >= 0 && outcome < static_cast<int>(std::size(kTexts))
               ? kTexts[outcome]
               : "Unrecognised result for the compare-geometry operation.")

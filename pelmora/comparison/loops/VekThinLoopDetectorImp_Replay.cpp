@@ -8,8 +8,8 @@
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekThinLoopDetectorImp.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
@@ -93,8 +93,7 @@ void VekThinLoopDetectorImp::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekThinLoopDetector(VekOzmStream& stream, short /*level*/,
                                                                      short /*version*/) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   int count = 0;
   stream.ReadLong(count, "numInputPCurves");
   VekListValPCurveDataElement loop;
@@ -114,19 +113,13 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekThinLoopDetector(VekOzmStrea
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekGeoFactory* factory = pack.GetFactory();
-  if (!factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory)) return nullptr;
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
   ScaleManager::ReadDouble(scale.get(), stream, 1, tolerance, "thinLoopTol");
   if (pack.GetNumberOfCurves() == count && pack.GetNumberOfGeometry() == count)
     for (PCurveDataElement& element : loop) {
       VekCurve* const curve = pack.GetCurve(element.limits);
-      if (!curve->IsATypeOf(VekPCurve::kType)) {
-        VekOzmnull();
-        return nullptr;
-      }
+      if (VekReportIf(!curve->IsATypeOf(VekPCurve::kType))) return nullptr;
       element.pCurve = static_cast<VekPCurve*>(curve);
     }
   VekThinLoopDetector* const op = VekCreateThinLoopDetector(factory, configuration, tolerance, loop);

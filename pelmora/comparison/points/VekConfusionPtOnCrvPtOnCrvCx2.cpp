@@ -9,9 +9,9 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -85,10 +85,7 @@ void VekConfusionPtOnCrvPtOnCrvCx2::SetParams(const VekCrvParam& first, const Ve
 
 int VekConfusionPtOnCrvPtOnCrvCx2::RunOperator() {
   confusion_ = false;
-  if (!VekIsGiven(curve_)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(curve_))) return 0;
   VekRequireFinite(*this, "VekCrvParam", params_[0], params_[1], tolerance_);
   if (params_[0].GetArc() == params_[1].GetArc() &&
       std::fabs(params_[0] - params_[1]) < curve_->GetToleranceObject().MinLength()) {
@@ -113,10 +110,7 @@ bool VekConfusionPtOnCrvPtOnCrvCx2::ComputeConfusion(VekSoftwareConfiguration* c
                                                      const VekCrvParam& low, const VekCrvParam& high,
                                                      const VekMathPoint& atLow, const VekMathPoint& atHigh,
                                                      const double& tolerance, int& curveLocked) {
-  if (!curve) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!curve)) return false;
   const int level = GetOzmLevel(configuration, "VekConfusionPtOnCrvPtOnCrvCx2::RunOperator");
   if (level >= VekOzmVersionLevel_IntersectionPCrvPCrv_DistanceEqualToResolution && IsStraight(*curve, level))
     return true;
@@ -126,10 +120,7 @@ bool VekConfusionPtOnCrvPtOnCrvCx2::ComputeConfusion(VekSoftwareConfiguration* c
   }
   bool isMissing;
   if (IsBoundedBy(*curve, low.GetParam(), high.GetParam(), tolerance, isMissing)) return true;
-  if (isMissing) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(isMissing)) return false;
 
   const auto evaluate = [&](double ratio) {
     VekCrvParam param;

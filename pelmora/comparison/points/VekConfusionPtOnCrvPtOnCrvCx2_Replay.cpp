@@ -5,8 +5,8 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrvCx2.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -62,10 +62,7 @@ uchar VekConfusionPtOnCrvPtOnCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzm
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnCrvPtOnCrv(VekOzmStream& stream, short, short) {
   VekScaledInput input(stream, "_crv", "VekConfusionPtOnCrvPtOnCrv");
-  if (!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))) return nullptr;
   const auto* curve = VekReadAs<VekCurve>(input.geometry);
   VekCrvParam first, second;
   double tolerance = 0;

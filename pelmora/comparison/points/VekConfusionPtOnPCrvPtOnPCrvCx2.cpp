@@ -10,10 +10,10 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
@@ -54,10 +54,7 @@ void VekConfusionPtOnPCrvPtOnPCrvCx2::SetParams(const VekCrvParam& first, const 
 
 int VekConfusionPtOnPCrvPtOnPCrvCx2::RunOperator() {
   confusion_ = false;
-  if (!VekIsGiven(curve_)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(curve_))) return 0;
   VekRequireFinite(*this, "VekCrvParam", low_, high_, tolerance_);
   confusion_ = IsWithinTolerance();
   return 0;
@@ -204,10 +201,7 @@ uchar VekConfusionPtOnPCrvPtOnPCrvCx2::ValidateOutput(VekOzmStream& stream, VekO
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnPCrvPtOnPCrv(VekOzmStream& stream, short, short) {
   VekScaledInput input(stream, "_crv", "VekConfusionPtOnPCrvPtOnPCrv");
-  if (!input.geometry || !input.geometry->IsATypeOf(VekPCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekPCurve::kType))) return nullptr;
   const auto* curve = VekReadAs<VekPCurve>(input.geometry);
   VekCrvParam first, second;
   double tolerance = 0;

@@ -13,8 +13,8 @@
 #include "VekMathPoint.h"
 #include "VekMathTransformation1D.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
@@ -153,10 +153,7 @@ bool VekConfusionPtOnSurPtOnSurCx2::RunStatic(VekGeoFactory* factory, VekSoftwar
                                               const VekSurParam& first, const VekSurParam& second,
                                               const VekSurface* surface, const double& tolerance) {
   const VekSurface* const basic = VekIsGiven(surface) ? surface->GetBasicSurface() : nullptr;
-  if (!basic) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!basic)) return false;
   const VekTolerance& model = VekToleranceOf(factory);
   const int level = GetOzmLevel(configuration, "VekConfusionPtOnSurPtOnSurCx2::RunStatic");
   const Step step(first, second);
@@ -173,10 +170,7 @@ bool VekConfusionPtOnSurPtOnSurCx2::RunStatic(VekGeoFactory* factory, VekSoftwar
   const VekLocked<const VekSurface> locked(surface);
   const VekMathFunctionXY* s[3] = {nullptr, nullptr, nullptr};
   surface->GetEquation(s[0], s[1], s[2]);
-  if (!s[0] || !s[1] || !s[2]) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!s[0] || !s[1] || !s[2])) return false;
   return IsBoundedBy(s, step, tolerance) ||
          (HasShortChords(*surface, step, a, b, tolerance) && IsShort(s, step, tolerance, model, configuration, level));
 }

@@ -5,9 +5,9 @@
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPointOnSurface.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekUnicodeString.h"
@@ -75,10 +75,7 @@ uchar VekConfusionPtOnSurPtOnSurCx2::ValidateOutput(VekOzmStream& stream, VekOzm
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnSurPtOnSur(VekOzmStream& stream, short, short) {
   VekScaledInput input(stream, "_sur", "VekConfusionPtOnSurPtOnSur");
-  if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))) return nullptr;
   const auto* surface = VekReadAs<VekSurface>(input.geometry);
   VekSurParam first, second;
   double tolerance = 0;

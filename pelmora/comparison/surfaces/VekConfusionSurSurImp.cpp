@@ -15,6 +15,7 @@
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekSphere.h"
 #include "VekTemporary.h"
 #include "VekTolerance.h"
@@ -279,10 +280,7 @@ bool VekConfusionSurSurImp::Orient(int surface, Loop& loop) const {
   std::vector<VekSurParam> starts, ends;
   for (const Edge& edge : edges_) {
     const VekPCurve* const pcurve = edge.pcurves[surface];
-    if (!VekIsGiven(pcurve) || !VekIsGiven(edge.edge)) {
-      VekOzmnull();
-      return false;
-    }
+    if (VekReportIf(!VekIsGiven(pcurve) || !VekIsGiven(edge.edge))) return false;
     Side side;
     const VekCurve* const reference = edge.edge->GetRefCurve();
     if (edge.limits.IsEmpty() ||

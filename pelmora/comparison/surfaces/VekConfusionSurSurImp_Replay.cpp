@@ -8,9 +8,9 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
 #include "VekUnicodeString.h"
@@ -155,22 +155,14 @@ void VekConfusionSurSurImp::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream& stream, short, short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   int numLoops = 0, numGeometry = 0;
   stream.ReadLong(numLoops, "NbEdgeCurveLoops");
   VekRawCollint sizes;
-  for (int i = 0; i < numLoops; ++i) {
-    int size;
-    stream.ReadLong(size);
-    sizes.Append(size);
-  }
+  for (int i = 0; i < numLoops; ++i) sizes.Append(stream.Read<int>());
   stream.ReadLong(numGeometry, "NbGeometry");
   constexpr int kLargest = 1 << 20;  // more is no record of a loop
-  if (numGeometry < 2 || numGeometry > kLargest || (numGeometry - 2) % 3) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(numGeometry < 2 || numGeometry > kLargest || (numGeometry - 2) % 3)) return nullptr;
   std::vector<VekGeometry*> geometry(static_cast<size_t>(numGeometry), nullptr);
   stream.ReadGeometryZ9(geometry.data(), numGeometry, "InputGeometry");
   VekGeoFactory* factory = geometry[0] ? geometry[0]->GetFactory() : nullptr;
@@ -179,10 +171,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream
     const unsigned kind = i < 2 ? VekSurface::kType : i % 3 == 1 ? VekEdgeCurve::kType : VekPCurve::kType;
     isSound = isSound && geometry[i] && geometry[i]->IsATypeOf(kind);
   }
-  if (!isSound) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!isSound)) return nullptr;
   auto* applied = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(applied, VekUnicodeString("VekConfusionSurSur"));
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(applied, factory));
@@ -216,11 +205,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream
     op->SetIntersectionTolerance(lengths[2]);
     op->SetDebugPointInLoopTolerance(lengths[5]);
   }
-  if (version >= kHasCheckOfShapes) {
-    uchar checkCanonicals;
-    stream.ReadBoolean(checkCanonicals);
-    op->SetCheckForIdenticalCanonicals(checkCanonicals);
-  }
+  if (version >= kHasCheckOfShapes) op->SetCheckForIdenticalCanonicals(stream.Read<bool>());
   if (version >= kHasLimits) {
     VekSurLimits onSurfaces[2];
     for (const size_t i : {0, 1})

@@ -1,4 +1,5 @@
 #include "VekFactoryTools.h"
+#include "VekReportIf.h"
 #include "pelmora/comparison/VekConfusionSurSurImp.h"
 #include "pelmora/factories/ComparisonFactories.h"
 
@@ -8,10 +9,7 @@ VekConfusionSurSur* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfig
                                        const VekListPtrVekPCurve& pcurves2, const VekListPtrVekEdgeCurve& edges,
                                        const VekListPtrVekCrvLimits& limits, double tolerance, VekSkillValue skill) {
   if (VekReportMissing(factory, surface1, surface2)) return nullptr;
-  if (!configuration) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!configuration)) return nullptr;
   return VekFinishOperator(new VekConfusionSurSurImp(factory, configuration, surface1, surface2, loopSizes, pcurves1,
                                                      pcurves2, edges, limits, tolerance),
                            skill);

@@ -12,6 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPlane.h"
 #include "VekProcOffsetSurface.h"
+#include "VekReportIf.h"
 #include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -138,10 +139,7 @@ int VekIdenticalSurSurCx2::RunOperator() {
   orientation_ = 0;
   inverse_.reset();
   map_ = VekMathTransformation2D();
-  if (!VekIsGiven(surfaces_[0]) || !VekIsGiven(surfaces_[1])) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!VekIsGiven(surfaces_[0]) || !VekIsGiven(surfaces_[1]))) return 1;
   VekRequireFinite(*this, "VekSurLimits", limits_[0], limits_[1]);
   if (!Compare()) return 0;
   VekMathTransformation2D* back;

@@ -6,7 +6,7 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
 #include "pelmora/comparison/VekIdenticalSurSurCx2.h"
@@ -40,8 +40,7 @@ void VekIdenticalSurSurCx2::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIdenticalSurSur(VekOzmStream& stream, short, short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   uchar areBothGiven = 0, isGiven[2];
   stream.ReadBoolean(areBothGiven);
   for (uchar& given : isGiven) {
@@ -50,10 +49,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIdenticalSurSur(VekOzmStream
   }
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (pack.GetNumberOfSurfaces() != 2) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(pack.GetNumberOfSurfaces() != 2)) return nullptr;
   VekGeoFactory* factory = pack.GetFactory();
   VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   VekSurLimits limits[2];
@@ -69,9 +65,7 @@ static const VekReplayLoader loader("VekIdenticalSurSur", &VekLoadVekIdenticalSu
 void VekIdenticalSurSurCx2::WriteOutput(VekOzmStream& stream) { stream.WriteLong(orientation_); }
 
 uchar VekIdenticalSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
-  int recorded;
-  stream.ReadLong(recorded);
-  return recorded == orientation_;
+  return stream.Read<int>() == orientation_;
 }
 
 void VekIdenticalSurSurCx2::Dump(VekOzmOutput& out) {

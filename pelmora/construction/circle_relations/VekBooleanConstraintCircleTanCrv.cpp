@@ -3,6 +3,7 @@
 #include "VekMathVector2D.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurParam.h"
 
 VekBooleanConstraintCircleTanCrv::VekBooleanConstraintCircleTanCrv(VekSoftwareConfiguration* configuration,
@@ -29,10 +30,7 @@ VekMathInterval VekBooleanConstraintCircleTanCrv::GetExteriorDomain(int i) const
 
 bool VekBooleanConstraintCircleTanCrv::IsSatisfied(const double* x, const double* t) const {
   if (side_ == 0) return true;
-  if (!curve_) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!curve_)) return false;
   VekSurParam at;
   VekMathVector2D tangent;
   curve_->EvalUV(curve_->CreateParam(*t), VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &tangent);

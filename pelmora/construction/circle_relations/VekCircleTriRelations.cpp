@@ -7,6 +7,7 @@
 #include "VekOzmComputeAngleScaleSafe.h"
 #include "VekOzmnull.h"
 #include "VekPCircle.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/construction/VekBooleanConstraintCircleByTangent.h"
@@ -26,10 +27,7 @@ VekCircleTriRelations::VekCircleTriRelations(VekSoftwareConfiguration* configura
       radiusRange_(std::max(0., radiusRange.GetMin()), radiusRange.GetMax()),
       configuration_(configuration),
       solver_(configuration, 3) {
-  if (!surface_) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!surface_)) return;
   double u0, v0, u1, v1;
   limits.GetExtremities(u0, v0, u1, v1);
   const double r = radiusRange_.GetMax();
@@ -74,10 +72,7 @@ int VekCircleTriRelations::AddRelationByTangent(const VekMathPoint2D& point, con
 }
 
 int VekCircleTriRelations::AddRelationByTangent(const VekPCurve* curve, const VekCrvParam* param, int side) {
-  if (!VekIsGiven(curve) || !param) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!VekIsGiven(curve) || !param)) return 0;
   VekSurParam at;
   VekMathVector2D tangent;
   curve->EvalUV(*param, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &tangent);
@@ -88,10 +83,7 @@ int VekCircleTriRelations::AddRelationByTangent(const VekPCurve* curve, const Ve
 
 int VekCircleTriRelations::AddRelationTangentCurve(const VekPCurve* curve, const VekCrvLimits& limits, int side) {
   if (numberOfRelations_ > 2) return -1;
-  if (!curve) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve)) return 0;
   int indexes[2];
   const int index = Add(std::make_unique<VekRelationCircleTangentCurve>(curve, limits), side, indexes);
   if (index >= 0 && side != 0) {
@@ -130,10 +122,7 @@ int VekCircleTriRelations::FindSlot(const VekPCurve* curve) const {
 bool VekCircleTriRelations::SetPCrv(int slot, const VekPCurve* curve, const VekCrvLimits& limits, int side) {
   VekRelationCircleTangentCurve* const relation = GetTangentCurve(slot);
   if (!relation) return false;
-  if (!curve) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!curve)) return false;
   relation->SetPCurve(curve, limits);
   if (auto* constraint = static_cast<VekBooleanConstraintCircleTanCrv*>(slots_[slot].constraint.get())) {
     constraint->SetPCurve(curve, limits, side);
@@ -213,10 +202,7 @@ void VekCircleTriRelations::AddSurParam(const VekMathPoint2D* points, const doub
 
 VekPCircle* VekCircleTriRelations::CreatePCircleSolution(VekCrvParam* oParams) const {
   VekGeoFactory* const factory = GetFactory();
-  if (!factory || !surface_) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory || !surface_)) return nullptr;
   const Solution* const solution = GetCurrent();
   if (!solution) return nullptr;
   auto* const surface = const_cast<VekSurface*>(surface_.Get());

@@ -8,10 +8,10 @@
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -79,14 +79,10 @@ void VekCircleTriRelations::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCircleTriRelations(VekOzmStream& stream, short, short) {
   VekScaledInput input(stream, "InputGeometry", "VekCircleTriRelations", 4, 3);
-  if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))) return nullptr;
   const auto* const surface = VekReadAs<VekSurface>(input.geometry);
   ScaleManager* const scale = input.scale.get();
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekSurLimits limits;
   double low = 0, high = 0;
   ScaleManager::ReadSurLimits(scale, stream, surface, limits);
@@ -95,18 +91,14 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCircleTriRelations(VekOzmStr
   std::unique_ptr<VekCircleTriRelations> op(
       VekCreateCircleTriRelations(input.factory, configuration, surface, limits, VekMathInterval(low, high)));
   if (!op) return nullptr;
-  int slots = 0;
-  stream.ReadLong(slots);
+  const int slots = stream.Read<int>();
   if (slots < 0 || slots > 3) stream.Fail("up to three relations", "another number");
   for (int i = 0; i < slots; ++i) {
     int kind = 0, side = 0;
     stream.ReadLong(kind);
     if (kind == kCurve) {
       VekGeometry* const curve = input.all[static_cast<size_t>(i)];
-      if (!curve || !curve->IsATypeOf(VekPCurve::kType)) {
-        VekOzmnull();
-        return nullptr;
-      }
+      if (VekReportIf(!curve || !curve->IsATypeOf(VekPCurve::kType))) return nullptr;
       VekCrvLimits onCurve;
       ScaleManager::ReadCrvLimits(scale, stream, static_cast<VekPCurve*>(curve), onCurve);
       stream.ReadLong(side);
@@ -156,8 +148,7 @@ void VekCircleTriRelations::WriteOutput(VekOzmStream& stream) {
 void VekCircleTriRelations::ReadSolutions(VekOzmStream& stream, std::vector<Solution>& solutions) const {
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   for (int n = stream.ReadCount(); n > 0; --n) {
-    int form = 0;
-    stream.ReadLong(form);
+    const int form = stream.Read<int>();
     VekSurParam points[3];
     if (form == 0) {
       double radius = 0, angles[3];

@@ -9,6 +9,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
 #include "VekTangentLineTools.h"
@@ -283,10 +284,7 @@ VekMathDiagnostic VekCircleTriRelations::RunGeneric() {
         byTangent->GetPointAndTangent(place, tangent);
       } else if (const auto* byCurve = dynamic_cast<const VekRelationCircleTangentCurve*>(relation)) {
         const VekPCurve* const curve = byCurve->GetPCurve();
-        if (!curve) {
-          VekOzmnull();
-          return VekMathNullFunction;
-        }
+        if (VekReportIf(!curve)) return VekMathNullFunction;
         VekSurParam at;
         params[i] = *exterior;
         curve->EvalUV(curve->CreateParam(*exterior), VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &tangent);

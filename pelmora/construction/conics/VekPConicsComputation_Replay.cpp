@@ -9,6 +9,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
@@ -71,9 +72,7 @@ void VekPConicsComputation::ReadInput(VekOzmStream& stream, ScaleManager* scale,
   }
   ScaleManager::ReadDouble(scale, stream, 1, tolerance_);
   stream.ReadBoolean(isLimited_);
-  int hasParallelTangents = 0;
-  stream.ReadLong(hasParallelTangents);
-  definition.hasParallelTangents = hasParallelTangents != 0;
+  definition.hasParallelTangents = stream.Read<int>() != 0;
   double reserved;
   for (int i = 0; i < 4; ++i) stream.ReadDouble(reserved);
   if (versionOfStream >= 2) stream.ReadBoolean(checksOrder_);
@@ -88,7 +87,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPConicsComputation(VekOzmStr
                                                                        short versionOfStream) {
   VekScaledInput input(stream, "InputGeometry", "VekPConicsComputation");
   if (!input.geometry) return nullptr;
-  if (!input.geometry->IsATypeOf(VekSurface::kType)) return VekOzmnull(), nullptr;
+  if (VekReportIf(!input.geometry->IsATypeOf(VekSurface::kType))) return nullptr;
   auto op = std::make_unique<VekPConicsComputation>(input.factory, VekReadAs<VekSurface>(input.geometry));
   op->ReadInput(stream, input.scale.get(), levelOfRuntime, versionOfStream);
   return input.HandOver(std::move(op));

@@ -6,10 +6,10 @@
 #include "VekGeoFactory.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
@@ -76,10 +76,7 @@ bool VekCornerPCrvPCrvCx2::IsOffsetDegenerated(int i) const {
 
 int VekCornerPCrvPCrvCx2::RunOperator() {
   corners_.Clear();
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!GetFactory())) return 1;
   VekRequireFinite(*this, "Radius", radius_);
   if (indication_) VekRequireFinite(*this, "VekPointOnSurface", (*indication_)[0], (*indication_)[1]);
   for (int i = 0; i < 2; ++i) {
@@ -87,10 +84,7 @@ int VekCornerPCrvPCrvCx2::RunOperator() {
     if (GetLimits(i).IsEmpty()) return 0;
   }
   const bool hasSides = givenSides_[0] != 0 && givenSides_[1] != 0;
-  if (!hasSides && !indication_) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!hasSides && !indication_)) return 1;
   if (!(radius_ > 0)) return 0;
   VekSoftwareConfiguration* const configuration = configuration_.Get();
   std::vector<VekCircleContact> contacts(3);

@@ -6,10 +6,10 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "pelmora/factories/ConstructionFactories.h"
@@ -45,17 +45,15 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCornerPCrvPCrvCx2(VekOzmStre
   for (int& side : sides) stream.ReadLong(side);
   stream.ReadDouble(radius);
   VekScaledInput input(stream, "InputGeometry", "VekCornerPCrvPCrvCx2", 2);
-  if (!input.geometry || !input.all[0]->IsATypeOf(VekPCurve::kType) || !input.all[1]->IsATypeOf(VekPCurve::kType)) {
-    VekOzmnull();
+  if (VekReportIf(!input.geometry || !input.all[0]->IsATypeOf(VekPCurve::kType) ||
+                  !input.all[1]->IsATypeOf(VekPCurve::kType)))
     return nullptr;
-  }
   radius *= input.GetRatio();
   const auto *first = VekReadAs<VekPCurve>(input.all[0]), *second = VekReadAs<VekPCurve>(input.all[1]);
   VekCrvLimits limits[2];
   ScaleManager::ReadCrvLimits(input.scale.get(), stream, first, limits[0]);
   ScaleManager::ReadCrvLimits(input.scale.get(), stream, second, limits[1]);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   std::unique_ptr<VekCornerPCrvPCrv> op;
   int hasIndication = 0;
   if (sides[0] == 0 || sides[1] == 0) stream.ReadLong(hasIndication);
@@ -80,9 +78,7 @@ void VekCornerPCrvPCrvCx2::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekCornerPCrvPCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
-  int recorded = 0;
-  stream.ReadLong(recorded);
-  return recorded == GetNumberOfCorners();
+  return stream.Read<int>() == GetNumberOfCorners();
 }
 
 VekOzmOperator::VekCheckDiagnostic VekCornerPCrvPCrvCx2::CheckInput(VekOzmOutput& out) {

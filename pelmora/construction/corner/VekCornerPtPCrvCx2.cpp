@@ -9,6 +9,7 @@
 #include "VekPEllipse.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
@@ -53,10 +54,7 @@ VekCrvLimits VekCornerPtPCrvCx2::GetLimits() const {
 
 int VekCornerPtPCrvCx2::RunOperator() {
   corners_.Clear();
-  if (!GetFactory() || (givenSide_ == 0 && !indication_)) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!GetFactory() || (givenSide_ == 0 && !indication_))) return 1;
   VekRequireFinite(*this, "Radius", radius_);
   VekRequireFinite(*this, "VekPointOnSurface", point_.uv[0], point_.uv[1]);
   if (indication_) VekRequireFinite(*this, "VekPointOnSurface", indication_->uv[0], indication_->uv[1]);

@@ -8,10 +8,10 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ConstructionFactories.h"
@@ -80,14 +80,10 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCornerPtPCrvCx2(VekOzmStream
     const VekPoint* const point = pack.GetPoint();
     if (point && point->IsATypeOf(VekPointOnSurface::kType)) points[i] = static_cast<const VekPointOnSurface*>(point);
   }
-  if (!curve || !curve->IsATypeOf(VekPCurve::kType) || !points[0]) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!curve || !curve->IsATypeOf(VekPCurve::kType) || !points[0])) return nullptr;
   VekGeoFactory* factory = pack.GetFactory();
   ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   double radius = 0;
   short side = 0;
   ScaleManager::ReadDouble(scale, stream, 1, radius);
@@ -130,9 +126,7 @@ uchar VekCornerPtPCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out
                  {corner->IsCircleTooShort(), " !! le diagnostic circle short a chang\xe9!! \n"},
                  {corner->IsHalfCircle(), " !! le diagnostic de halfcircle a chang\xe9!! \n"}};
     for (const auto& flag : flags) {
-      uchar recorded = 0;
-      stream.ReadBoolean(recorded);
-      if ((recorded != 0) == flag.now) continue;
+      if (stream.Read<bool>() == flag.now) continue;
       out << flag.change;
       isSame = 0;
     }
@@ -173,7 +167,6 @@ void VekCornerPtPCrvCx2::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekCornerPtPCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  int count = 0;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   out << "Version de la stream : " << version << "\nNbCorners   = " << count << "\n";
 }

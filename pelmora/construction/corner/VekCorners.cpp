@@ -6,8 +6,8 @@
 
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
-#include "VekOzmnull.h"
 #include "VekPCircle.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekInclusionPtPCrv.h"
@@ -85,10 +85,7 @@ int VekFindCornerSide(VekGeoFactory* factory, VekSoftwareConfiguration* configur
 }
 
 VekCurve* VekConvertCornerCircle(VekGeoFactory* factory, VekPCurve* circle) {
-  if (!circle) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!circle)) return nullptr;
   VekCurve* const converted = circle->Create3DCurve(factory);
   if (!converted) return circle;
   factory->Remove(circle);

@@ -5,9 +5,9 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPointOnCurve.h"
+#include "VekReportIf.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/construction/VekTangentLinePCrvPCrvCx2.h"
@@ -35,10 +35,8 @@ void VekTangentLinePCrvPCrvCx2::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTangentLinePCrvPCrv(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  short checksSupports = 0;
-  stream.ReadShort(checksSupports);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
+  const short checksSupports = stream.Read<short>();
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   const VekPCurve* curves[2] = {};
@@ -49,10 +47,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTangentLinePCrvPCrv(VekOzmSt
     curves[i] = static_cast<const VekPCurve*>(curve);
     VekGeoOpDebug::ShowAndExplicit(curve, i ? VekGeoOpDebug::_Colour_Turqoise : VekGeoOpDebug::_Colour_Yellow);
   }
-  if (!curves[0] || !curves[1]) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!curves[0] || !curves[1])) return nullptr;
   VekGeoFactory* factory = pack.GetFactory();
   ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   auto* const op = new VekTangentLinePCrvPCrvCx2(factory, configuration, curves[0], curves[1], checksSupports);
@@ -90,14 +85,12 @@ void VekTangentLinePCrvPCrvCx2::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekTangentLinePCrvPCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int count = 0;
-  stream.ReadLong(count);
-  if (count != GetNumberOfTangentLines()) {
+  if (stream.Read<int>() != GetNumberOfTangentLines()) {
     out << " !! different numbers of solutions !! \n";
     return 0;
   }
   out << " same number of solutions\n";
-  if (count == 0) return 1;
+  if (GetNumberOfTangentLines() == 0) return 1;
   VekGeometryPack recorded(configuration_.Get(), nullptr);
   recorded.UnStream(stream, static_cast<VekBoolean>(ScaleManager::GetScaleManager(this) != nullptr));
   PassingResults current(*this);
@@ -131,8 +124,7 @@ void VekTangentLinePCrvPCrvCx2::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekTangentLinePCrvPCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int count = 0;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   out << "number of tangent lines result = " << count << "\n";
   if (count == 0) return;
   VekGeometryPack pack(configuration_.Get(), nullptr);

@@ -12,9 +12,9 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmComputeAngleScaleSafe.h"
 #include "VekOzmOperator.h"
-#include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekReportIf.h"
 #include "VekSearchAttributes.h"
 #include "VekSurface.h"
 #include "VekTangentLinePtPCrvEquation.h"
@@ -346,10 +346,7 @@ VekPLine* VekCreateTangentPLine(VekGeoFactory* factory, const VekPCurve* curve, 
 }
 
 VekLine* VekCreateLineBetweenEnds(VekGeoFactory* factory, const VekPLine* line) {
-  if (!line) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!line)) return nullptr;
   VekSurParam start, end;
   line->GetStartPoint(start), line->GetEndPoint(end);
   return factory->CreateLine(line->GetSurface()->EvalPoint(start), line->GetSurface()->EvalPoint(end));

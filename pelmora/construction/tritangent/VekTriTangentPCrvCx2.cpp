@@ -9,6 +9,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCircle.h"
 #include "VekPointOnCurve.h"
+#include "VekReportIf.h"
 #include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -62,7 +63,7 @@ VekCrvLimits VekTriTangentPCrvCx2::GetLimits(int i) const {
 
 int VekTriTangentPCrvCx2::RunOperator() {
   circles_.clear(), current_ = -1;
-  if (!GetFactory()) return VekOzmnull(), 0;
+  if (VekReportIf(!GetFactory())) return 0;
   std::vector<VekCircleContact> contacts(3);
   for (int i = 0; i < 3; ++i) {
     if (!VekIsGiven(curves_[i].Get()) || sides_[i] == 0) return 0;
@@ -127,7 +128,7 @@ void VekTriTangentPCrvCx2::GetSurParam(const VekPCurve* curve, VekCrvParam& para
 
 VekPointOnCurve* VekTriTangentPCrvCx2::GetPointOnPCurve(const VekPCurve* curve) {
   const VekTangentCircle& circle = GetCurrent("GetPointOnPCurve");
-  if (!GetFactory()) return VekOzmnull(), nullptr;
+  if (VekReportIf(!GetFactory())) return nullptr;
   const int i = FindCurve(curve);
   return i < 0 ? nullptr : GetFactory()->CreatePointOnCurve(circle.contacts[i].param, const_cast<VekPCurve*>(curve));
 }

@@ -9,10 +9,10 @@
 #include "VekOzmDebug.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTriTangentPCrvCx2.h"
@@ -49,12 +49,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTriTangentPCrv(VekOzmStream&
   int sides[3] = {0, 0, 0}, count = 0;
   for (int& side : sides) stream.ReadLong(side);
   stream.ReadLong(count);
-  if (count != 3) return VekOzmnull(), nullptr;
+  if (VekReportIf(count != 3)) return nullptr;
   VekScaledInput input(stream, "InputGeometry", "VekTriTangentPCrv", 3);
   if (!input.geometry) return nullptr;
   const VekPCurve* curves[3];
   for (size_t i = 0; i < 3; ++i) {
-    if (!input.all[i] || !input.all[i]->IsATypeOf(VekPCurve::kType)) return VekOzmnull(), nullptr;
+    if (VekReportIf(!input.all[i] || !input.all[i]->IsATypeOf(VekPCurve::kType))) return nullptr;
     curves[i] = VekReadAs<VekPCurve>(input.all[i]);
   }
   std::unique_ptr<VekTriTangentPCrv> op(VekCreateTriTangentPCrv(
@@ -120,7 +120,7 @@ void TellCircle(VekOzmOutput& out, int k, const VekPCircle& circle) {
 }  // namespace
 
 uchar VekTriTangentPCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
-  if (!GetFactory()) return VekOzmnull(), uchar(0);
+  if (VekReportIf(!GetFactory())) return uchar(0);
   const Recorded recorded(stream);
   if (recorded.count != CountRecorded()) return 0;
   const ScaleManager* const scale = ScaleManager::GetScaleManager(this);

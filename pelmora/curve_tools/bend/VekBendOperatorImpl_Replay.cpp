@@ -5,7 +5,7 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -18,7 +18,7 @@ VekExtOzmReplay* VekBendOperatorImpl::IsRecordable(short& levelOfRuntime, short&
 }
 
 bool VekBendOperatorImpl::GetInput(VekBendRecord& input) const {
-  if (!GetFactory() || !HasPoints()) return VekOzmnull(), false;
+  if (VekReportIf(!GetFactory() || !HasPoints())) return false;
   input.factory = GetFactory(), input.configuration = configuration_.Get(), input.radius = radius_;
   for (int i = 0; i < points_->GetNumberOfPoints(); ++i) {
     double point[3], direction[3];
@@ -54,12 +54,9 @@ void VekBendOperatorImpl::WriteOutput(VekOzmStream& stream) {
   VekBendRecord::WriteCurves(stream, this, results_);
 }
 uchar VekBendOperatorImpl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  if (!GetFactory()) return VekOzmnull(), uchar(0);
-  for (const int own : {status_, failure_, diagnostic_, GetNumberOfCurves()}) {
-    int recorded = 0;
-    stream.ReadLong(recorded);
-    if (recorded != own) return 0;
-  }
+  if (VekReportIf(!GetFactory())) return uchar(0);
+  for (const int own : {status_, failure_, diagnostic_, GetNumberOfCurves()})
+    if (stream.Read<int>() != own) return 0;
   return VekBendRecord::AreCurvesValid(stream, out, this, results_);
 }
 
@@ -94,7 +91,7 @@ void VekBendOperatorImpl::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, in
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBendOperatorImpl(VekOzmStream& stream, short, short) {
-  if (!stream.GetReplayContext()) return VekOzmnull(), nullptr;  // nobody would own the points
+  if (VekReportIf(!stream.GetReplayContext())) return nullptr;  // nobody would own the points
   VekBendRecord input;
   if (!input.Read(stream, "VekBendOperatorImpl")) return nullptr;
   auto* points = new VekMathSetOfPointsNDWithVectors(3, static_cast<int>(input.points.size()));

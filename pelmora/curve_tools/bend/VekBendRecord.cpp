@@ -10,6 +10,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "pelmora/curve_tools/VekBendResult.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -53,7 +54,7 @@ bool VekBendRecord::Read(VekOzmStream& stream, const char* operatorName) {
   PassingPoints read{std::vector<VekGeometry*>(static_cast<size_t>(count))};
   if (count) stream.ReadGeometryZ9(read.all.data(), count, "InputGeometry");
   for (const VekGeometry* point : read.all)
-    if (!point || !point->IsATypeOf(VekPoint::kType)) return VekOzmnull(), false;
+    if (VekReportIf(!point || !point->IsATypeOf(VekPoint::kType))) return false;
   VekScaledInput input(read.all, operatorName);
   if (!input.geometry) return false;
   // Destroyed before the input, which may close their factories.
@@ -107,7 +108,7 @@ const char* VekBendRecord::NameOf(int diagnostic) {
 static bool AddCurves(VekGeometryPack& pack, const VekBendRecord::Pieces& pieces) {
   for (const auto& piece : pieces) {
     VekCurve* const curve = piece->GetCurve();
-    if (!curve) return VekOzmnull(), false;
+    if (VekReportIf(!curve)) return false;
     pack.AddCurve(curve, curve->GetLimits());
   }
   return true;

@@ -2,7 +2,7 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "pelmora/curve_tools/VekBendSolver.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -46,7 +46,7 @@ void VekBendSolver::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekBendSolver::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  if (!GetFactory()) return VekOzmnull(), uchar(0);
+  if (VekReportIf(!GetFactory())) return uchar(0);
   int diagnostic = 0, count = 0, explicitCase = 0;
   stream.ReadLong(diagnostic), stream.ReadLong(count);
   if (diagnostic != diagnostic_ || count != GetResultSize()) return 0;
@@ -84,7 +84,7 @@ void VekBendSolver::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBendSolver(VekOzmStream& stream, short, short) {
   VekBendRecord input;
   if (!input.Read(stream, "VekBendSolver")) return nullptr;
-  if (input.points.size() != 2) return VekOzmnull(), nullptr;
+  if (VekReportIf(input.points.size() != 2)) return nullptr;
   double values[4][3];
   for (int i = 0; i < 2; ++i)
     input.points[size_t(i)].GetCoord(values[2 * i]), input.directions[size_t(i)].GetCoord(values[2 * i + 1]);

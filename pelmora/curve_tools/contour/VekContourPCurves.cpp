@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
@@ -230,7 +231,7 @@ void VekContourPCurves::Insert(const Curve* curve) {
 
 int IsAnIsopar(const Curve* curve, VekIsoParameter iso[2], int pairStart[2], int increasing[2],
                const VekTolerance& tolerance) {
-  if (!curve || curve->GetNumberOfPoints() < 1 || curve->GetDimension() < 4) return VekOzmnull(), 0;
+  if (VekReportIf(!curve || curve->GetNumberOfPoints() < 1 || curve->GetDimension() < 4)) return 0;
   const double *const first = (*curve)[0], *const last = GetLast(*curve),
                       *const middle = (*curve)[(curve->GetNumberOfPoints() - 1) / 2];
   int found = 0;

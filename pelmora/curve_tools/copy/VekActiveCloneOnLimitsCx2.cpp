@@ -3,6 +3,7 @@
 #include "VekCloneManager.h"
 #include "VekFactoryTools.h"
 #include "VekNurbsSurface.h"
+#include "VekReportIf.h"
 #include "pelmora/approximation/VekNurbsSurfaceTools.h"
 #include "pelmora/curve_tools/VekActiveCloneOnLimits.h"
 #include "pelmora/factories/ApproximationFactories.h"
@@ -27,7 +28,7 @@ class VekActiveCloneOnLimitsCx2 final : public VekActiveCloneOnLimits {
     }
     const std::unique_ptr<VekNurbsSurfaceTools> tools(
         VekCreateNurbsSurfaceTools(GetFactory(), configuration_.Get(), surface_));
-    if (!tools) return VekOzmnull(), 0;
+    if (VekReportIf(!tools)) return 0;
     double lowU, lowV, highU, highV;
     limits_.GetExtremities(lowU, lowV, highU, highV);
     tools->ActiveSplit(lowU, highU, lowV, highV);

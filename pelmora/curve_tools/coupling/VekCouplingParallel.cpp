@@ -12,6 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekDistanceTool.h"
@@ -37,7 +38,7 @@ void VekCouplingParallel::SetParallelInfo(VekDistanceTool* tool, VekSurface*, Ve
   tool_ = tool, parallelTool_ = parallelTool, shellGap_ = shellGap;
   surface_ = support, surfaceLimits_ = supportLimits;
   orientations_[0] = guideOrientation, orientations_[1] = supportOrientation;
-  if (!tool || !tool->GetLaw()) return VekOzmnull();
+  if (VekReportIf(!tool || !tool->GetLaw())) return;
   double low, high;
   tool->GetLaw()->GetValueRange(low, high);
   distance_ = std::fabs(0.5 * (low + high)), spread_ = 0.5 * (high - low);
@@ -195,11 +196,11 @@ double VekCouplingParallel::MeasureGap(const VekPointOnEdgeCurve& point) const {
 
 bool VekCouplingParallel::DecideGoodPOEC(VekPointOnEdgeCurve* first, VekPointOnEdgeCurve* second, double& gap,
                                          uchar bothEnds) {
-  if (!factory_ || !tool_ || !e1_ || !e2_ || !e3_ || !p1_ || !pc1_ || !pc2_) return VekOzmnull(), false;
+  if (VekReportIf(!factory_ || !tool_ || !e1_ || !e2_ || !e3_ || !p1_ || !pc1_ || !pc2_)) return false;
   if (bothEnds) {
     PlaceBothEnds();
   } else {
-    if (!p3_ || !first || !second || !ends_[0].start || !ends_[0].end) return VekOzmnull(), false;
+    if (VekReportIf(!p3_ || !first || !second || !ends_[0].start || !ends_[0].end)) return false;
     const double onEdge[2] = {GetParam(*first), GetParam(*second)};
     const double low = std::min(onEdge[0], onEdge[1]), high = std::max(onEdge[0], onEdge[1]);
     Guide guide = FindGuide();
@@ -209,7 +210,7 @@ bool VekCouplingParallel::DecideGoodPOEC(VekPointOnEdgeCurve* first, VekPointOnE
     for (const VekPointOnEdgeCurve* const end : {ends_[0].start, ends_[0].end}) {
       if (guide.edge == e1_) guide.end = GetParamOn(*end, e1_);
       if (isFound || guide.end == guide.start) continue;
-      if (!AskHost(guide)) return VekOzmnull(), false;
+      if (VekReportIf(!AskHost(guide))) return false;
       isFound = Follow(guide, low, high);
     }
     if (!isFound) return false;
@@ -230,8 +231,8 @@ bool VekCouplingParallel::DecideGoodPOEC(VekPointOnEdgeCurve* first, VekPointOnE
 
 uchar VekCouplingParallel::TestCouplingFromTwoSurfaces() {
   constexpr int kSamples = 10;
-  if (!factory_ || !tool_ || !e1_ || !e2_ || !e3_ || !p1_ || !p3_ || !p4_ || (!p2_ && !endByParameter_))
-    return VekOzmnull(), uchar(0);
+  if (VekReportIf(!factory_ || !tool_ || !e1_ || !e2_ || !e3_ || !p1_ || !p3_ || !p4_ || (!p2_ && !endByParameter_)))
+    return uchar(0);
   const double ends[2] = {GetParam(*p3_), GetParam(*p4_)};
   if (const double length = GetLength(); length >= resolution_ && length < shellGap_) {  // too short to judge
     VekGetDebugTrace() << "VOP: Offset Distance Check is Skipped\n";
@@ -243,7 +244,7 @@ uchar VekCouplingParallel::TestCouplingFromTwoSurfaces() {
     guide.end = endParam_;
   else if (guide.edge != e1_)
     EndAtSecondPoint(guide);
-  if (!AskHost(guide)) return VekOzmnull(), uchar(0);
+  if (VekReportIf(!AskHost(guide))) return uchar(0);
   isEdge_ = 1;
   const double slack = shellGap_ + std::sqrt(2 * distance_ * shellGap_);  // changes the distance by the gap
   std::vector<double> parts = SpreadRatios(guide.edge, guide.start, guide.end, kSamples);

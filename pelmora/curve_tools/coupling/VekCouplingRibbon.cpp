@@ -4,6 +4,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSimCurve.h"
 #include "VekSurface.h"
 
@@ -53,7 +54,7 @@ VekEdgeCurve* VekCouplingRibbon::GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPo
     return e3_;
   }
   if (!isLine_ || VekReportMissing(factory_, support_)) return nullptr;
-  if (!ends_[0] || !ends_[1]) return VekOzmnull(), nullptr;
+  if (VekReportIf(!ends_[0] || !ends_[1])) return nullptr;
   VekPLine* const line = factory_->CreatePLine(*ends_[0], *ends_[1], support_);
   if (!line) return nullptr;
   pline_ = line;

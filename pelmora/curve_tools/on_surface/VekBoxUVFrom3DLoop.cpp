@@ -11,12 +11,13 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 
 VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              VekFrFNurbsBipar* bipar) {
-  if (VekIsMissing(factory) || !bipar) return VekOzmnull(), nullptr;
+  if (VekReportIf(VekIsMissing(factory) || !bipar)) return nullptr;
   return new VekBoxUVFrom3DLoop(factory, configuration, bipar);
 }
 VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -50,10 +51,7 @@ VekBoxUVFrom3DLoop::VekBoxUVFrom3DLoop(VekGeoFactory* factory, VekSoftwareConfig
 VekBoxUVFrom3DLoop::VekBoxUVFrom3DLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                        VekFrFNurbsBipar* bipar)
     : VekBoxUVFrom3DLoop(factory, configuration, static_cast<VekSurface*>(nullptr)) {
-  if (!factory || !bipar) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!factory || !bipar)) return;
   surface_ = bipar->ConvertToNurbsSurface(factory);
   isOwner_ = true;
 }

@@ -6,6 +6,7 @@
 #include "VekEdgeCurveIterator.h"
 #include "VekFactoryTools.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -30,7 +31,7 @@ VekContinuousBySamePCrv::VekContinuousBySamePCrv(VekGeoFactory* factory, VekSoft
 
 int VekContinuousBySamePCrv::RunOperator() {
   if (VekReportMissing(GetFactory(), edges_[0], edges_[1], points_[0], points_[1])) return 0;
-  if (hasRun_) return VekOzmnull(), 0;
+  if (VekReportIf(hasRun_)) return 0;
   VekEdgeCurveIterator first(edges_[0]), second(edges_[1]);
   while (VekCurve* const shared = first.Next()) {
     second.Reset();

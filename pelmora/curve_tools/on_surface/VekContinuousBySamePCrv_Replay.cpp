@@ -4,8 +4,8 @@
 #include "VekOzmName.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "pelmora/curve_tools/VekContinuousBySamePCrv.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -35,9 +35,7 @@ void VekContinuousBySamePCrv::WriteInput(VekOzmStream& stream) {
 void VekContinuousBySamePCrv::WriteOutput(VekOzmStream& stream) { stream.WriteBoolean(continuity_); }
 
 uchar VekContinuousBySamePCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
-  uchar recorded = 0;
-  stream.ReadBoolean(recorded);
-  return recorded == continuity_;
+  return stream.Read<bool>() == continuity_;
 }
 
 static void Tell(VekOzmOutput& out, uchar continuity) {
@@ -45,23 +43,20 @@ static void Tell(VekOzmOutput& out, uchar continuity) {
 }
 void VekContinuousBySamePCrv::DumpOutput(VekOzmOutput& out) { Tell(out, continuity_); }
 void VekContinuousBySamePCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar recorded = 0;
-  stream.ReadBoolean(recorded);
-  Tell(out, recorded);
+  Tell(out, stream.Read<bool>());
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekContinuousBySamePCrv(VekOzmStream& stream, short, short) {
-  int count = 0;
-  stream.ReadLong(count);
-  if (count != 4) return VekOzmnull(), nullptr;
+  const int count = stream.Read<int>();
+  if (VekReportIf(count != 4)) return nullptr;
   VekScaledInput input(stream, "InputGeometry", "VekContinuousBySamePCrv", count);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   if (!input.geometry) return nullptr;
   const auto& all = input.all;
   for (int i = 0; i < 4; ++i)
-    if (!all[size_t(i)] || !all[size_t(i)]->IsATypeOf(i < 2 ? VekEdgeCurve::kType : VekPointOnEdgeCurve::kType))
-      return VekOzmnull(), nullptr;
+    if (VekReportIf(!all[size_t(i)] ||
+                    !all[size_t(i)]->IsATypeOf(i < 2 ? VekEdgeCurve::kType : VekPointOnEdgeCurve::kType)))
+      return nullptr;
   return input.HandOver(std::unique_ptr<VekContinuousBySamePCrv>(VekCreateContinuousBySamePCrv(
       input.factory, configuration, static_cast<VekEdgeCurve*>(all[0]), static_cast<VekEdgeCurve*>(all[1]),
       static_cast<VekPointOnEdgeCurve*>(all[2]), static_cast<VekPointOnEdgeCurve*>(all[3]))));

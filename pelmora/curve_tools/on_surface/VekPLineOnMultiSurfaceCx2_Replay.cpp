@@ -13,6 +13,7 @@
 #include "VekPCurve.h"
 #include "VekPLineOnMultiSurfaceCx2.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
@@ -53,17 +54,16 @@ void VekPLineOnMultiSurfaceCx2::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPLineOnMultiSurface(VekOzmStream& stream, short, short) {
   VekExtOzmReplay* const replay = stream.GetReplayContext();
-  if (!replay) return VekOzmnull(), nullptr;
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  if (VekReportIf(!replay)) return nullptr;
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   int nU = 0, nV = 0;
   stream.ReadLong(nU), stream.ReadLong(nV);
   constexpr int kMost = 1 << 15;
-  if (nU < 1 || nV < 1 || nU > kMost || nV > kMost / nU) return VekOzmnull(), nullptr;
+  if (VekReportIf(nU < 1 || nV < 1 || nU > kMost || nV > kMost / nU)) return nullptr;
   VekScaledInput input(stream, "InputGeometry", "VekPLineOnMultiSurface", nU * nV);
   if (!input.geometry) return nullptr;
   for (const VekGeometry* cell : input.all)
-    if (!cell || !cell->IsATypeOf(VekSurface::kType)) return VekOzmnull(), nullptr;
+    if (VekReportIf(!cell || !cell->IsATypeOf(VekSurface::kType))) return nullptr;
 
   ScaleManager* const scale = input.scale.get();
   auto* const grid = new VekMultiSurface(nU, nV);
@@ -117,9 +117,7 @@ uchar VekPLineOnMultiSurfaceCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutp
   if (!GetFactory()) return 0;
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   if (scale && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
-  int count = 0;
-  stream.ReadLong(count);
-  if (count != results_.Size()) return 0;
+  if (stream.Read<int>() != results_.Size()) return 0;
   VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
   recorded.UnStream(stream, scale ? VekGeometryPack::XScaleReference : VekGeometryPack::XScaleNone);
   Fill(present, results_);
@@ -144,9 +142,7 @@ void VekPLineOnMultiSurfaceCx2::Dump(VekOzmOutput& out) {
 }
 
 void VekPLineOnMultiSurfaceCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int count = 0;
-  stream.ReadLong(count);
-  out << "NbCurves   = " << count << "\n";
+  out << "NbCurves   = " << stream.Read<int>() << "\n";
 }
 
 void VekPLineOnMultiSurfaceCx2::DumpOutput(VekOzmOutput& out) {

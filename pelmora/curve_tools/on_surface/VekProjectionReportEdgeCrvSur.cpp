@@ -6,6 +6,7 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
@@ -142,7 +143,7 @@ bool VekProjectionReportEdgeCrvSur::CheckEquivalentPoint(VekPointOnEdgeCurve* po
   CheckGeometry();
   distance = factory_->GetToleranceObject().ModelSize();
   VekCrvParam onFirst, onSecond;
-  if (!point->GetParam(first, onFirst) || !other->GetParam(second, onSecond)) return VekOzmnull(), false;
+  if (VekReportIf(!point->GetParam(first, onFirst) || !other->GetParam(second, onSecond))) return false;
   const VekMathPoint expected = second->EvalPoint(onSecond);
   const std::unique_ptr<VekProjectionPtCrv> projection(
       VekCreateProjection(factory_, configuration_.Get(), first->EvalPoint(onFirst), second, second->GetLimits(),

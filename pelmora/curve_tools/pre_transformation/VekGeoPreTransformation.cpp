@@ -14,6 +14,7 @@
 #include "VekPlane.h"
 #include "VekProcSurface.h"
 #include "VekProcSurfaceLinear2D.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -30,10 +31,7 @@ VekGeoPreTransformation::VekGeoPreTransformation(VekGeoFactory* factory, VekSoft
                                                  const VekCrvLimits* limits, VekMathNonLinearTransformation*)
     : VekGeoOperator(factory), configuration_(configuration), surface_(surface) {
   if (n <= 0) return;
-  if (!curves || !limits) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!curves || !limits)) return;
   curves_.assign(curves, curves + n);
   limits_.assign(limits, limits + n);
 }

@@ -8,9 +8,9 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
@@ -68,14 +68,14 @@ void VekGeoPreTransformation::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadGeoPreTransformation(VekOzmStream& stream, short, short) {
   const int count = stream.ReadCount(1, "NbInputGeometry");
-  if (count < 1) return VekOzmnull(), nullptr;
+  if (VekReportIf(count < 1)) return nullptr;
   VekScaledInput input(stream, "InputGeometry", "GeoPreTransformation", count);
   if (!input.geometry) return nullptr;
   std::vector<const VekPCurve*> curves;
   std::vector<VekCrvLimits> limits;
   for (size_t i = 0; i < input.all.size(); ++i) {
     const VekGeometry* const one = input.all[i];
-    if (!one || !one->IsATypeOf(i == 0 ? VekSurface::kType : VekPCurve::kType)) return VekOzmnull(), nullptr;
+    if (VekReportIf(!one || !one->IsATypeOf(i == 0 ? VekSurface::kType : VekPCurve::kType))) return nullptr;
     if (i == 0) continue;
     curves.push_back(static_cast<const VekPCurve*>(one));
     ScaleManager::ReadCrvLimits(input.scale.get(), stream, curves.back(), limits.emplace_back(), nullptr,
@@ -129,7 +129,7 @@ uchar VekGeoPreTransformation::ValidateOutput(VekOzmStream& stream, VekOzmOutput
   }
   if (!hasSurface) return 1;
   const Recorded recorded(stream, ScaleManager::GetScaleManager(this));
-  if (!recorded.surface) return VekOzmnull(), uchar(0);
+  if (VekReportIf(!recorded.surface)) return uchar(0);
   uchar isValid = 1;
   const auto fail = [&](const char* text) { out << text << "\n", isValid = 0; };
   if (std::strcmp(recorded.surface->IsA(), result_->IsA()) != 0) fail("Surfaces not of same type");

@@ -11,6 +11,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekRollLinesView.h"
 #include "VekScaledInput.h"
 #include "VekTimerOf.h"
@@ -42,8 +43,7 @@ void VekRollLinesComputation::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekRollLinesComputation(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekScaledInput input(stream, "InputGeometry", "VekRollLinesComputation");
   if (!input.geometry) return nullptr;
   auto op = std::make_unique<VekRollLinesComputation>(input.factory, configuration);
@@ -71,10 +71,8 @@ void VekRollLinesComputation::WriteOutput(VekOzmStream& stream) {
 
 // Compares directions only: where lines are cut depends on how they are spread.
 uchar VekRollLinesComputation::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  if (!GetFactory()) return VekOzmnull(), uchar(0);
-  uchar recorded = 0;
-  stream.ReadBoolean(recorded);
-  if (recorded != isFound_) {
+  if (VekReportIf(!GetFactory())) return uchar(0);
+  if (stream.Read<bool>() != isFound_) {
     out << "KO : GetDiagnostic has changed.\n";
     return 0;
   }
@@ -129,8 +127,7 @@ void VekRollLinesComputation::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekRollLinesComputation::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar isFound = 0;
-  stream.ReadBoolean(isFound);
+  const bool isFound = stream.Read<bool>();
   TellStatus(out, isFound);
   for (int k = 0; isFound && k < numberOfLines_; ++k) {
     double values[6];

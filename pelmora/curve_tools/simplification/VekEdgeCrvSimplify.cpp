@@ -17,6 +17,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSimCurve.h"
 #include "VekTimerOf.h"
@@ -187,7 +188,7 @@ bool VekEdgeCrvSimplify::GetMCrvLimitsOnCrv(int position, const VekCurve* curve,
     if (const VekPointOnEdgeCurve* const own = merged_[static_cast<size_t>(position - 1)].*which)
       return own->GetParam(curve, param) != 0;
     for (const Merged& merged : merged_) {
-      if (!(merged.*which)) return VekOzmnull(), false;
+      if (VekReportIf(!(merged.*which))) return false;
       if (merged.curve->IsOwning(curve)) return (merged.*which)->GetParam(curve, param) != 0;
     }
     return false;
@@ -241,7 +242,7 @@ bool VekEdgeCrvSimplify::Build(bool testOnly) {
   const double gap = count == 2 ? reports[0]->GetMaxGap() : resolution;
   VekEdgeCurve* const made = VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory())
                                  ->CreateMergedCurve(static_cast<int>(maps.size()), maps.data(), gap);
-  if (!made) return VekOzmnull(), false;
+  if (VekReportIf(!made)) return false;
   const double measured = made->ComputeMaxGap();
   // A gap that an edge curve of the same two curves declares stays valid, unless the measured one is larger.
   if (count == 2 && isTrivial) made->SetMaxGap(std::max(gap, measured));

@@ -10,6 +10,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekTemporary.h"
 #include "VekWriteBanner.h"
@@ -49,15 +50,14 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCrvSimplify(VekOzmStream
   stream.ReadLong(merged);
   stream.ReadLong(entries);
   constexpr int kMost = 1 << 24;  // more can only be a damaged record
-  if (merged < 0 || entries < 0 || merged > kMost || entries > kMost) return VekOzmnull(), nullptr;
+  if (VekReportIf(merged < 0 || entries < 0 || merged > kMost || entries > kMost)) return nullptr;
   // The oldest records name a surface after each entry.
   const int step = versionOfStream == 1 ? 2 : 1, count = 3 * merged + step * entries;
   VekScaledInput input(stream, "", "VekEdgeCrvSimplify", count + 1, count);
   uchar isSimulation = 0, forcesReference = 0;
   stream.ReadBoolean(isSimulation);
   stream.ReadBoolean(forcesReference);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   if (!input.geometry) return nullptr;
 
   bool isSound = true;
@@ -72,7 +72,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCrvSimplify(VekOzmStream
                        get(i + 1, static_cast<VekPointOnEdgeCurve*>(nullptr)),
                        get(i + 2, static_cast<VekPointOnEdgeCurve*>(nullptr)));
   for (int i = 3 * merged; i < count; i += step) op->AddEntry(get(i, static_cast<VekCurve*>(nullptr)), nullptr);
-  if (!isSound) return VekOzmnull(), nullptr;
+  if (VekReportIf(!isSound)) return nullptr;
   if (isSimulation == 1) op->SetSimulationMode();
   if (forcesReference == 1) op->SetForceFirstCurveToRefCurve();
   input.factory->Remove(input.geometry);
@@ -111,15 +111,13 @@ uchar VekEdgeCrvSimplify::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out
   VekPointOnEdgeCurve *start = nullptr, *end = nullptr;
   const short hasPoints = GetPoecs(&start, &end);
   isValid = isValid && recordedPoints == hasPoints;
-  uchar recordedSimplifiable = 0;
-  stream.ReadBoolean(recordedSimplifiable);
-  isValid = isValid && (recordedSimplifiable != 0) == IsEdgeCurveSimplifiable();
+  isValid = isValid && stream.Read<bool>() == IsEdgeCurveSimplifiable();
   VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
   recorded.UnStream(stream, VekGeometryPack::XScaleReference);
   if (!isValid) return 0;
   if (result) {
     const VekCurve* const former = recorded.GetNumberOfCurves() > 0 ? recorded.GetCurve() : nullptr;
-    if (hasPoints && (!former || recorded.GetNumberOfPoints() < 2)) return VekOzmnull(), uchar(0);
+    if (VekReportIf(hasPoints && (!former || recorded.GetNumberOfPoints() < 2))) return uchar(0);
     if (former && VekString(former->IsA()) != VekString(result->IsA())) return 0;
     recorded.Beginning();
     present.AddCurve(result);

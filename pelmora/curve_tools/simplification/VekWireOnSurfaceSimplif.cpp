@@ -16,6 +16,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSimCurve.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -78,8 +79,7 @@ int VekWireOnSurfaceSimplif::RunOperator() {
   for (const Input& edge : inputs_)
     if (VekReportMissing(edge.edgeCurve, edge.curve, edge.start, edge.end)) return 0;
   for (Input& edge : inputs_) {
-    if (!edge.start->GetParam(edge.curve, edge.from) || !edge.end->GetParam(edge.curve, edge.to))
-      return VekOzmnull(), 0;
+    if (VekReportIf(!edge.start->GetParam(edge.curve, edge.from) || !edge.end->GetParam(edge.curve, edge.to))) return 0;
     const auto at = [&](double ratio) {
       VekCrvParam param;
       param.SetParam(ratio, edge.from, edge.to);

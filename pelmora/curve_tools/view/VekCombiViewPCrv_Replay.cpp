@@ -9,6 +9,7 @@
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "pelmora/curve_tools/VekCombiViewPCrv.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -32,7 +33,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCombiViewPCrv(VekOzmStream& 
   if (!input.geometry) return nullptr;
   VekPlane* planes[3];
   for (size_t i = 0; i < 3; ++i) {
-    if (!input.all[2 + i]->IsATypeOf(VekPlane::kType)) return VekOzmnull(), nullptr;
+    if (VekReportIf(!input.all[2 + i]->IsATypeOf(VekPlane::kType))) return nullptr;
     planes[i] = VekReadAs<VekPlane>(input.all[2 + i]);
   }
   auto op = std::make_unique<VekCombiViewPCrv>(input.factory, nullptr, input.all[0], input.all[1], planes[0], planes[1],

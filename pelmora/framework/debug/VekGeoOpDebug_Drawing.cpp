@@ -14,11 +14,11 @@
 #include "VekMathPoint2D.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmDebug.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekGeoUtility.h"
 
@@ -54,10 +54,7 @@ void VekGeoOpDebug::UpdateView(VekGeometry* geometry) { VekGeoUtility::GetFactor
 
 VekOzmDocument* VekGeoOpDebug::GetDocumentOzm(const VekGeometry* geometry) {
   const VekGeoFactory* const factory = VekGeoUtility::GetFactory(geometry);
-  if (!factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory)) return nullptr;
   return factory->GetDocument();
 }
 

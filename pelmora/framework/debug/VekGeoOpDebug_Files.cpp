@@ -9,7 +9,7 @@
 #include "VekLine.h"
 #include "VekMathPoint.h"
 #include "VekOzmDebug.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekString.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 
@@ -37,17 +37,11 @@ bool VekGeoOpDebug::SaveFactory(const Str& fileName, VekGeoFactory* factory) {
 
 bool VekGeoOpDebug::Plot2DPointsInNOzmFile(const VekString& fileName, int n, const double* x, const double* y,
                                            double margin, double scale) const {
-  if (!x || !y) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!x || !y)) return false;
   if (n < 1 || !(margin > 0)) return false;
   const ScratchFactory scratch{VekOzmDebug::VekCreateOzmContainer(scale * VekGetDefaultTolerance().Resolution())};
   VekGeoFactory* const factory = scratch.factory;
-  if (!factory) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!factory)) return false;
   VekError* error = VekGuard([&] {
     const auto [xMin, xMax] = std::minmax_element(x, x + n);
     const auto [yMin, yMax] = std::minmax_element(y, y + n);

@@ -62,10 +62,7 @@ void VekGeoOpDebug::CreateLabel(const Str& name, const Str& text, const VekCurve
 }
 
 void VekGeoOpDebug::CreateLabel(const Str& name, const Str& text, const VekSurface* surface, const int* colour) {
-  if (!surface) {
-    VekOzmnull();
-    return;
-  }
+  if (!surface) return VekOzmnull();
   double u, v;
   surface->GetLimits().GetMiddle(u, v);
   CreateLabelAt(name, text, surface, surface->EvalPoint(surface->CreateParam(u, v)), colour);

@@ -36,11 +36,7 @@ struct Limits {
   }
 };
 
-int ReadInteger(VekOzmStream& stream) {
-  int value = 0;
-  stream.ReadLong(value);
-  return value;
-}
+int ReadInteger(VekOzmStream& stream) { return stream.Read<int>(); }
 
 // Control points with their weights, as many as `rows` times `columns`: numbers of a file, not to be trusted.
 struct Poles {
@@ -111,8 +107,7 @@ void VekFrFStreamUtil::WriteFrFNurbsMultiForm(VekOzmStream& stream, int, const V
 
 void VekFrFStreamUtil::ReadFrFNurbsMultiForm(VekOzmStream& stream, VekFrFNurbsMultiForm*& curve) const {
   curve = nullptr;
-  uchar present = 0;
-  stream.ReadBoolean(present);
+  const bool present = stream.Read<bool>();
   if (!present) return;
   ReadInteger(stream);  // the format: there is one
   const int dimension = ReadInteger(stream), forms = ReadInteger(stream), offset = ReadInteger(stream);
@@ -158,8 +153,7 @@ void VekFrFStreamUtil::WriteFrFNurbsBipar(VekOzmStream& stream, int, const VekFr
 
 void VekFrFStreamUtil::ReadFrFNurbsBipar(VekOzmStream& stream, VekFrFNurbsBipar*& surface) const {
   surface = nullptr;
-  uchar present = 0;
-  stream.ReadBoolean(present);
+  const bool present = stream.Read<bool>();
   if (!present) return;
   ReadInteger(stream);  // the format: there is one
   const int nU = ReadInteger(stream), nV = ReadInteger(stream);
@@ -188,11 +182,7 @@ void VekFrFStreamUtil::WriteListOfDouble(VekOzmStream& stream, const VekRawColld
 
 void VekFrFStreamUtil::ReadListOfDouble(VekOzmStream& stream, VekRawColldouble& list) {
   list.RemoveAll();
-  for (int left = stream.ReadCount(sizeof(double)); left > 0; --left) {
-    double value = 0;
-    stream.ReadDouble(value);
-    list.Append(value);
-  }
+  for (int left = stream.ReadCount(sizeof(double)); left > 0; --left) list.Append(stream.Read<double>());
 }
 
 void VekFrFStreamUtil::WriteListOfInt(VekOzmStream& stream, const VekRawCollint& list) {
@@ -210,7 +200,6 @@ void VekFrFStreamUtil::WriteSoftwareConfiguration(VekOzmStream& stream, VekSoftw
   if (configuration) VekExtOzmReplay::StreamConfig(configuration, stream);
 }
 
-void VekFrFStreamUtil::ReadSoftwareConfiguration(VekOzmStream& stream, VekSoftwareConfiguration*& configuration) {
-  configuration = nullptr;
-  if (ReadInteger(stream) != 0) VekExtOzmReplay::UnStreamConfig(stream, configuration);
+VekSoftwareConfiguration* VekFrFStreamUtil::ReadSoftwareConfiguration(VekOzmStream& stream) {
+  return ReadInteger(stream) != 0 ? VekExtOzmReplay::UnStreamConfig(stream) : nullptr;
 }

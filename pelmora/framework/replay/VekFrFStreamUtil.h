@@ -30,7 +30,7 @@ class VekFrFStreamUtil {
   static void ReadListOfInt(VekOzmStream& stream, VekRawCollint& list);
 
   static void WriteSoftwareConfiguration(VekOzmStream& stream, VekSoftwareConfiguration* configuration);
-  static void ReadSoftwareConfiguration(VekOzmStream& stream, VekSoftwareConfiguration*& configuration);
+  static VekSoftwareConfiguration* ReadSoftwareConfiguration(VekOzmStream& stream);
 
  private:
   double ratio_ = 1;

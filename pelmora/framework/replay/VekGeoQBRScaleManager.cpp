@@ -16,6 +16,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPGMQBRScaleManager.h"
+#include "VekReportIf.h"
 #include "VekRootSharedDataOzm.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekUnicodeString.h"
@@ -70,10 +71,7 @@ void VekGeoQBRScaleManager::SetApplied(double ratio) {
 
 bool VekGeoQBRScaleManager::ApplyScale(VekError*& error) {
   error = nullptr;
-  if (!platform_) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!platform_)) return false;
   const int status = platform_->ApplyScale(error);
   CloseScaledFactory();
   scaled_ = platform_->GetScaledFactory();
@@ -188,10 +186,7 @@ const VekRootSharedDataOzm* VekGeoQBRScaleManager::GetDataFromFactory(VekGeoFact
 
 VekGeometry* VekGeoQBRScaleManager::GetScaledGeometry(const VekGeometry* geometry) const {
   if (!ScaleAppliedOK()) return nullptr;
-  if (!geometry || !platform_) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!geometry || !platform_)) return nullptr;
   VekGeometry* const scaled = platform_->GetScaledObject(geometry);
   if (scaled) originals_[scaled] = const_cast<VekGeometry*>(geometry);
   return scaled;
@@ -219,10 +214,7 @@ VekGeometry* VekGeoQBRScaleManager::GetScaledLaw(Sca manager, VekGeometry* law, 
   if (!copy || !manager->ScalingRequired()) return copy;
   std::vector<VekGeometry*>& done = manager->scaledLaws_;
   if (std::find(done.begin(), done.end(), copy) != done.end()) return copy;
-  if (!copy->IsATypeOf(VekLaw::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!copy->IsATypeOf(VekLaw::kType))) return nullptr;
   done.push_back(copy);
   auto* scaled = static_cast<VekLaw*>(copy);
   if (parameterExponent != -1) scaled->ScaleParams(std::pow(manager->ratio_, parameterExponent));
@@ -253,8 +245,7 @@ void VekGeoQBRScaleManager::WriteScaleInfo(VekOzmStream& stream, double scale) {
 
 void VekGeoQBRScaleManager::ReadScaleInfo(VekOzmStream& stream, double& scale) {
   scale = 1;
-  uchar scaled = 0;
-  stream.ReadBoolean(scaled);
+  const bool scaled = stream.Read<bool>();
   if (!scaled) return;
   VekGeoFactory* container = VekOzmDebug::OzmLoadRootContainer(stream, nullptr, 0);
   if (!container) return VekOzmnull();

@@ -9,7 +9,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMathVector2D.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekScaledParameters.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 
@@ -18,10 +18,7 @@
 template <class Value, class Geometry>
 static bool Compute(bool applied, double ratio, const Value& value, const Geometry* scaled, Value& result) {
   if (!applied) return false;
-  if (!scaled) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!scaled)) return false;
   result = VekScaledOnto(value, ratio, scaled);
   return true;
 }

@@ -10,6 +10,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPoint.h"
+#include "VekReportIf.h"
 #include "VekScaledParameters.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
@@ -69,10 +70,7 @@ void VekGeometryPack::Beginning() { nextPoint_ = nextCurve_ = nextSurface_ = 0; 
 // The element under the cursor, which moves on and returns to the first after the last; null when there is none.
 template <class Element>
 static const Element* Next(const std::vector<Element>& elements, size_t& next) {
-  if (elements.empty()) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(elements.empty())) return nullptr;
   const Element* element = &elements[next];
   next = (next + 1) % elements.size();
   return element;
@@ -230,10 +228,7 @@ VekGeometryPack* VekGeometryPack::TransfertIntoOtherFactory(VekGeoFactory* facto
 VekOzmOperator::VekCheckDiagnostic VekGeometryPack::CheckValidity(VekOzmOutput& out, VekBoolean advanced) {
   if (curves_.empty() && surfaces_.empty()) return VekOzmOperator::VekCheckOK;
   VekGeoFactory* const factory = GetFactory();
-  if (!factory) {
-    VekOzmnull();
-    return VekOzmOperator::VekCheckError;
-  }
+  if (VekReportIf(!factory)) return VekOzmOperator::VekCheckError;
   VekConfigurationRef configuration = configuration_;
   if (!configuration.Get()) {
     VekSoftwareConfiguration* made = VekCreateSoftwareConfiguration();

@@ -9,10 +9,10 @@
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
-#include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPoint.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekUnicodeString.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -59,10 +59,7 @@ VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::Counts::GetDiag
 VekOzmOperator::VekCheckDiagnostic VekGeometryPack::Compare(VekGeometryPack* recorded, VekOzmOutput* out, double error,
                                                             double warning, VekRawColldouble* factors,
                                                             VekBoolean canonical) {
-  if (!recorded) {
-    VekOzmnull();
-    return kError;
-  }
+  if (VekReportIf(!recorded)) return kError;
   VekOzmOutput& log = out ? *out : VekOzmOutput::GetOut();
   Beginning();
   recorded->Beginning();
@@ -75,10 +72,7 @@ VekOzmOperator::VekCheckDiagnostic VekGeometryPack::Compare(VekGeometryPack* rec
   log << "@@Number of geometries : OK \n";
   if (GetNumberOfGeometry() == 0) return kSame;
   const VekGeoFactory* const reference = recorded->GetFactory();
-  if (!reference) {
-    VekOzmnull();
-    return kError;
-  }
+  if (VekReportIf(!reference)) return kError;
 
   VekGeometryPackComparison::Distances distances{error, warning};
   if (distances.error == 0) distances.error = 5 * reference->GetResolution();

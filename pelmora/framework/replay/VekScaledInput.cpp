@@ -5,26 +5,21 @@
 
 #include "VekGeometry.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekUnicodeString.h"
 
 VekScaledInput::VekScaledInput(VekOzmStream& stream, const char* label, const char* operatorName, int count,
                                int optional)
     : all(count) {
   stream.ReadGeometryZ9(all.data(), count, label);
-  if (count <= optional || std::find(all.begin() + optional, all.end(), nullptr) != all.end() ||
-      !all[optional]->GetFactory()) {
-    VekOzmnull();
+  if (VekReportIf(count <= optional || std::find(all.begin() + optional, all.end(), nullptr) != all.end() ||
+                  !all[optional]->GetFactory()))
     return;
-  }
   Scale(operatorName, optional);
 }
 
 VekScaledInput::VekScaledInput(std::vector<VekGeometry*> read, const char* operatorName) : all(std::move(read)) {
-  if (all.empty() || !all[0] || !all[0]->GetFactory()) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(all.empty() || !all[0] || !all[0]->GetFactory())) return;
   Scale(operatorName, 0);
 }
 

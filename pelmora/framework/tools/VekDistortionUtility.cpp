@@ -6,6 +6,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekProcOffsetSurface.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -47,10 +48,7 @@ VekBoolean VekDistortionUtility::GetParameterDistortion(VekSoftwareConfiguration
 void VekDistortionUtility::ComputeParameterDistortionOnSurface(const VekSurface* surface, const VekSurParam& param,
                                                                double step, double factors[2],
                                                                const VekSurLimits& limits) {
-  if (!surface) {
-    VekOzmnull();
-    return;
-  }
+  if (!surface) return VekOzmnull();
   const VekMathPoint origin = surface->EvalPoint(param);
   const double u = param.GetParamU(), v = param.GetParamV();
   for (int i = 0; i < 2; ++i) {
@@ -66,10 +64,7 @@ void VekDistortionUtility::ComputeParameterDistortionOnSurface(const VekSurface*
 
 VekBoolean VekDistortionUtility::CanSurfaceTypeHaveDistortion(VekSoftwareConfiguration* configuration,
                                                               const VekSurface* surface) {
-  if (!surface) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!surface)) return 0;
   const short level = GetOzmLevel(configuration, "VekDistortionUtility::CanSurfaceTypeHaveDistortion");
   if (surface->IsATypeOf(VekOffsetSurfaceType)) return 1;
   if (level >= VekOzmVersionLevel_Fillet_ParamDistortionSpecSur && surface->IsATypeOf(VekSpecSurfaceType)) return 1;

@@ -17,6 +17,7 @@
 #include "VekPSpline.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekProcCurve.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
@@ -38,10 +39,7 @@ void Enlarge(double& scale, const VekMathPoint& point) {
 // False, after a null fault, for a vector without knots.
 bool EnlargeByKnots(double& scale, const VekKnotVector* knots) {
   if (!knots) return true;
-  if (knots->GetNumberOfKnots() < 1) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(knots->GetNumberOfKnots() < 1)) return false;
   Enlarge(scale, knots->GetKnots()[0]);
   Enlarge(scale, knots->GetKnots()[knots->GetNumberOfKnots() - 1]);
   return true;
@@ -72,10 +70,7 @@ double VekGeoTools::ComputeNumericalErrorScale(VekSoftwareConfiguration* configu
 }
 
 double ComputeCurveErrorScale(const VekCurve* curve, double low, double high, int mode) {
-  if (!curve) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve)) return 0;
   double scale = curve->GetToleranceObject().Scale();
   const int first = curve->CreateParam(low).GetArc(), last = curve->CreateParam(high).GetArc();
   if (curve->IsATypeOf(VekCircle::kType)) {
@@ -147,9 +142,6 @@ double VekGetMaxParamMagnitude(const VekSurface* surface, const VekSurLimits& li
 
 VekBoolean VekGeoTools::IsComplexCurve(const VekCurve* curve) {
   curve = VekFollowEdgeCurves(curve);
-  if (!curve) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve)) return 0;
   return curve->IsATypeOf(VekHelix::kType) != 0;
 }

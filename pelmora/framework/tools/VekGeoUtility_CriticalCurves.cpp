@@ -16,6 +16,7 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmnull.h"
 #include "VekPSpline.h"
+#include "VekReportIf.h"
 #include "VekRequireWholeMarch.h"
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
@@ -84,10 +85,7 @@ VekMathSetOfPointsND FindBorderZeros(const VekMathFunctionXY& f, const VekMathIn
 std::vector<CriticalCurve> FindCriticalCurves(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                               const VekMathFunctionXY* f, const double* domainCorners) {
   std::vector<CriticalCurve> curves;
-  if (!factory || !f) {
-    VekOzmnull();
-    return curves;
-  }
+  if (VekReportIf(!factory || !f)) return curves;
   const VekTolerance& tolerance = factory->GetToleranceObject();
   VekMathAttrTolObject withTolerance(tolerance);
   VekMathAttrString withVectors("WithVectors", 1);
@@ -141,10 +139,7 @@ void AppendPSplines(VekGeoFactory* factory, VekSurface* surface, const std::vect
 void VekGeoUtility::CreateCriticalPSplines(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            VekSurface* surface, const VekMathFunctionXY* f, const VekSurLimits& limits,
                                            VekListPtrVekGeometry& curves) {
-  if (!factory || !surface) {
-    VekOzmnull();
-    return;
-  }
+  if (!factory || !surface) return VekOzmnull();
   double domain[4];
   limits.GetExtremities(domain[0], domain[1], domain[2], domain[3]);
   AppendPSplines(factory, surface, FindCriticalCurves(factory, configuration, f, domain), curves);
@@ -153,10 +148,7 @@ void VekGeoUtility::CreateCriticalPSplines(VekGeoFactory* factory, VekSoftwareCo
 void VekGeoUtility::CreateCriticalPSplinesLocal(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                 VekSurface* surface, const VekMathFunctionXY* f,
                                                 const VekSurLimits& limits, VekListPtrVekGeometry& curves) {
-  if (!factory || !surface) {
-    VekOzmnull();
-    return;
-  }
+  if (!factory || !surface) return VekOzmnull();
   double domain[4];
   limits.GetExtremities(domain[0], domain[1], domain[2], domain[3]);
   const VekSurParam& corner = limits.GetLow();
@@ -173,10 +165,7 @@ void VekGeoUtility::CreateCriticalPSplinesLocal(VekGeoFactory* factory, VekSoftw
 void VekGeoUtility::CreateCriticalSplines(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                           const VekMathFunctionXY* f, const double domain[4],
                                           const VekMathFunctionXY* const xyz[3], VekListPtrVekGeometry& curves) {
-  if (!xyz[0] || !xyz[1] || !xyz[2]) {
-    VekOzmnull();
-    return;
-  }
+  if (!xyz[0] || !xyz[1] || !xyz[2]) return VekOzmnull();
   for (const CriticalCurve& curve : FindCriticalCurves(factory, configuration, f, domain)) {
     const int count = curve.params.GetNumberOfPoints();
     VekMathSetOfPointsND points(3, count), d1(3, count), d2(3, count);

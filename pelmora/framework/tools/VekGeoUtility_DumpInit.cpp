@@ -12,6 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekGeoOpeInternError.h"
 #include "pelmora/framework/VekGeoUtility.h"
@@ -152,10 +153,7 @@ class StartPointDrawing {
   // The spine may belong to another container, so the point gets a copy of it.
   VekCurve* CopySpine() {
     VekCurve* const spine = view_.getSpine(tool_);
-    if (!spine) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!spine)) return nullptr;
     VekCloneManager copier(factory_, VekCloneManagerCopy, nullptr);
     copier.Add(spine);
     return static_cast<VekCurve*>(copier.ReadImage(spine));

@@ -9,18 +9,15 @@
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMinAngleFunction.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "pelmora/framework/VekGeoUtility.h"
 
 VekBoolean VekGeoUtility::FindMinimalAngle(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekPCurve* pcurve1, const VekCrvLimits& limits1,
                                            const VekPCurve* pcurve2, const VekCrvLimits& limits2, VekCrvParam& param1,
                                            VekCrvParam& param2) {
-  if (!factory || !pcurve1 || !pcurve2) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!factory || !pcurve1 || !pcurve2)) return 0;
   const VekTolerance& tolerance = factory->GetToleranceObject();
   const VekMinAngleFunction angle(pcurve1, limits1, pcurve2, limits2);
   VekMathAttrTolObject withTolerance(tolerance);

@@ -5,7 +5,7 @@
 #include "VekMathConstants.h"
 #include "VekMathPoint.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
@@ -47,10 +47,7 @@ struct IsoLine {
 // A surface unrolls exactly when it is swept by straight lines along each of which its normal is constant.
 VekBoolean VekGeoUtility::IsDevelopableSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                VekSurface* surface) {
-  if (!factory || !configuration || !surface) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!factory || !configuration || !surface)) return 0;
   const VekSurface* const shape = surface->GetRepresentation();
   for (const unsigned type : {VekPlaneType, VekConeType, VekCylinderType, VekTabulatedCylinderType})
     if (shape->IsATypeOf(type)) return 1;

@@ -5,8 +5,8 @@
 #include "VekMathCombinationX.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurLimits.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoUtility.h"
@@ -94,10 +94,7 @@ VekBoolean VekGeoUtility::IntersectIsoCurveWithPCurve(VekGeoFactory* factory, Ve
                                                       VekIsoParameter kind, VekRawColldouble& crossings,
                                                       VekMathSetOfPointsND* curveParams) {
   crossings.RemoveAll();
-  if (!factory || !configuration || !pcurve || (kind != VekIsoU && kind != VekIsoV)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!factory || !configuration || !pcurve || (kind != VekIsoU && kind != VekIsoV))) return 0;
   const double tolerance = pcurve->GetToleranceObject().Epsg();
   CrossingFinder finder(*pcurve, configuration, value, kind == VekIsoU ? 0 : 1, tolerance);
   finder.Search();
@@ -121,10 +118,7 @@ VekBoolean VekGeoUtility::IntersectIsoCurveWithPCurve(VekGeoFactory* factory, Ve
 VekBoolean VekGeoUtility::IntersectIsoCurveWithPCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                       VekPCurve* pcurve, double value, VekIsoParameter kind,
                                                       VekRawColldouble& crossings) {
-  if (!pcurve) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!pcurve)) return 0;
   return IntersectIsoCurveWithPCurve(factory, configuration, pcurve, pcurve->GetMaxLimits(), value, kind, crossings,
                                      nullptr);
 }

@@ -6,7 +6,7 @@
 #include "VekCurve.h"
 #include "VekMathBox.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
@@ -15,19 +15,13 @@
 VekBoolean VekIsPointedSurface(VekSoftwareConfiguration* configuration, VekSurface* surface, VekSurLimits& limits,
                                double /*length*/, VekSurParam poles[2], VekBoolean hasNormal[2], double normals[6],
                                int& count, short kinds[2]) {
-  if (!surface) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!surface)) return 0;
   count = 0;
   hasNormal[0] = hasNormal[1] = 0;
   kinds[0] = kinds[1] = 0;
   const short level = GetOzmLevel(configuration, "");
   const VekSurface* const shape = surface->GetRepresentation();
-  if (!shape) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!shape)) return 0;
   if (level >= VekOzmVersionLevel_General_Perfo_R22SP1 &&
       (shape->IsATypeOf(VekPlaneType) || shape->IsATypeOf(VekCylinderType)))
     return 0;

@@ -9,10 +9,7 @@ VekSurfaceTangentFrame::VekSurfaceTangentFrame(const VekSurface* surface, const 
 }
 
 void VekSurfaceTangentFrame::SetParam(const VekSurParam& param) {
-  if (!surface_) {
-    VekOzmnull();
-    return;
-  }
+  if (!surface_) return VekOzmnull();
   surface_->EvalFirstDeriv(param, su_, sv_);
   const double l1 = su_.Norm();
   e1_ = su_ / l1;

@@ -2,8 +2,8 @@
 
 #include "VekCurve.h"
 #include "VekDynamicBinding.h"
-#include "VekOzmnull.h"
 #include "VekPoint.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/mass/VekMassProperties1D.h"
@@ -120,10 +120,7 @@ VekProjectionPtSur* VekDynCreateProjection(VekGeoFactory* factory, const VekPoin
 }
 
 VekDynMassProperties1D* VekDynCreateMassProperties1D(const VekCurve* curve, VekSoftwareConfiguration* configuration) {
-  if (!curve) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!curve)) return nullptr;
   if (curve->GetContainer(1)) return new VekMassProperties1D(configuration, curve);
   static constinit VekLateBoundEntry late("CreateMassProperties1DQuindel");
   VekDynMassProperties1D* result = nullptr;

@@ -9,8 +9,8 @@
 #include "VekGeoFactory.h"
 #include "VekLineLattice.h"
 #include "VekMathInterruption.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekSurfaceCells.h"
 #include "pelmora/intersection/VekPositionPtLoop.h"
@@ -32,10 +32,7 @@ VekGeoFace::VekGeoFace(VekGeoFactory* factory, VekSoftwareConfiguration* configu
       int occurrence = 1;  // a seam has a curve for each time that the loop passes it
       for (int j = 1; j < i; ++j) occurrence += domain->GetCell(j) == edge;
       const VekPCurve* const curve = face->GetPCurve(edge, occurrence);
-      if (!curve) {
-        VekOzmnull();
-        continue;
-      }
+      if (VekReportIf(!curve)) continue;
       VekCrvParam ends[2], onCurve[2];
       edge->GetParams(ends[0], ends[1]);
       const VekCurve* const whole = edge->GetCurve();

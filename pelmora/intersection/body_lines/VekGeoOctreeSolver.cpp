@@ -12,6 +12,7 @@
 #include "VekMathBox.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -97,10 +98,7 @@ int VekGeoOctreeSolver::CreateGeoFaces(VekPGMGeoFace**& faces) {
 
 int VekGeoOctreeSolver::RunOperator() {
   points_ = std::make_unique<VekMathSetOfPointsND>(7);
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   if (depth_ < 0 || depth_ > kDeepest)
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "depth", "Run", "VekGeoOctreeSolver");
   VekPGMGeoFace** handles;

@@ -11,6 +11,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekUnicodeString.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -49,18 +50,14 @@ void VekGeoOctreeSolver::ReadOption(VekOzmStream& stream, short version) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekGeoOctreeSolver(VekOzmStream& stream, short, short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   int n = 1, depth = 0;
   if (version >= kHasFormerMethod) stream.ReadLong(n);
   constexpr int kMost = 1000000;  // more is no record
   std::vector<VekGeometry*> geometry(static_cast<size_t>(std::clamp(n, 0, kMost)));
   if (!geometry.empty()) stream.ReadGeometryZ9(geometry.data(), n);
   const auto isBody = [](const VekGeometry* one) { return one && one->IsATypeOf(VekBody::kType); };
-  if (geometry.empty() || !std::all_of(geometry.begin(), geometry.end(), isBody)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(geometry.empty() || !std::all_of(geometry.begin(), geometry.end(), isBody))) return nullptr;
   VekGeoFactory* factory = geometry[0]->GetFactory();
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekGeoOctreeSolver"));
@@ -96,10 +93,7 @@ std::vector<const double*> Sort(const VekMathSetOfPointsND& points) {
 }  // namespace
 
 void VekGeoOctreeSolver::WriteOutput(VekOzmStream& stream) {
-  if (!points_) {
-    VekOzmnull();
-    return;
-  }
+  if (!points_) return VekOzmnull();
   VekMathSetOfPointsND sorted(7);
   for (const double* row : Sort(*points_)) sorted.AddPoint(row);
   sorted.Stream(stream);
@@ -107,10 +101,7 @@ void VekGeoOctreeSolver::WriteOutput(VekOzmStream& stream) {
 
 uchar VekGeoOctreeSolver::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   const std::unique_ptr<VekMathSetOfPointsND> recorded(VekMathSetOfPointsND::UnStream(stream));
-  if (!GetFactory() || !points_ || !recorded) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !points_ || !recorded)) return 0;
   const ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   for (int i = 0; i < recorded->GetNumberOfPoints() && scale; ++i)
     for (int k = 0; k < 3; ++k) recorded->SetCoordAtPoint(i, k, (*recorded)[i][k] * scale->GetScaleRatio());

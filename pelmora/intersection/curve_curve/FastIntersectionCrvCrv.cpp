@@ -16,6 +16,7 @@
 #include "VekMathVector.h"
 #include "VekMeetingAttributes.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
@@ -53,10 +54,7 @@ void FastIntersectionCrvCrvTol(VekSoftwareConfiguration* configuration, VekCurve
                                VekCurve* second, const VekCrvLimits& onSecond, double distance, const VekTolerance&,
                                VekMathSetOfPointsND& pairs) {
   pairs.Reset();
-  if (!first || !second) {
-    VekOzmnull();
-    return;
-  }
+  if (!first || !second) return VekOzmnull();
   const std::unique_ptr<VekIntersectionCrvCrv> op(
       VekCreateIntersection(first->GetFactory(), configuration, first, second, VekSkillUnrun));
   op->SetTolerance(distance);
@@ -76,10 +74,7 @@ bool VekMinimizeCurveCurveDistance(VekSoftwareConfiguration* configuration, cons
                                    const VekCurve* second, const VekMathInterval& onFirst,
                                    const VekMathInterval& onSecond, double distance, const VekTolerance& tolerance,
                                    double& t, double& s) {
-  if (!first || !second) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!first || !second)) return false;
   const VekMathFunctionX *f[3], *g[3];
   first->GetEquation(f[0], f[1], f[2]), second->GetEquation(g[0], g[1], g[2]);
   const VekMathSquareDistXYs square(3, f, g, configuration);

@@ -9,8 +9,8 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathPoint.h"
-#include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "pelmora/framework/VekGeoTools.h"
 
 VekCrvCrvSolution::VekCrvCrvSolution(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -61,10 +61,7 @@ VekEdgeCurve* VekCrvCrvSolution::GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPo
         start = create(edgeCurve_->GetStartLimit()), end = create(edgeCurve_->GetEndLimit());
       }
   } else {
-    if (!factory_) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!factory_)) return nullptr;
     if (!edgeCurve_) return nullptr;
     const auto create = [&](const VekCrvParam* place) {
       return curve_[0] == curve_[1]

@@ -15,6 +15,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
+#include "VekReportIf.h"
 #include "VekReturningCurves.h"
 #include "VekSearchedPart.h"
 #include "VekTolerance.h"
@@ -146,10 +147,7 @@ int VekIntersectionCrvCrvCx2::GetSide(const VekCurve* curve, int side) const {
 }
 
 VekPointOnCurve* VekIntersectionCrvCrvCx2::GetPointOnCurve(const VekCurve* curve, int side) const {
-  if (!curve) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!curve)) return nullptr;
   CheckOperand(curve, "GetPointOnCurve");
   const Point& point = GetCurrentPoint("GetPointOnCurve");
   const int i = GetSide(curve, side);

@@ -13,6 +13,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -76,8 +77,7 @@ void VekIntersectionCrvCrvCx2::ReadInput(VekOzmStream& stream, int version, VekG
   if (version >= kHasConfiguration) {
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
   } else {
-    uchar hasConfiguration;
-    stream.ReadBoolean(hasConfiguration);
+    const bool hasConfiguration = stream.Read<bool>();
     if (hasConfiguration) {
       configuration = VekCreateSoftwareConfiguration();
       stream.ReadConfig(configuration);
@@ -94,10 +94,7 @@ VekGeoQBRScaleManager* VekIntersectionCrvCrvCx2::ReadStreamHeaderInfo(VekOzmStre
   VekGeometryPack pack(nullptr, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   curve1 = curve2 = nullptr;
-  if (pack.GetNumberOfCurves() != 2) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(pack.GetNumberOfCurves() != 2)) return nullptr;
   factory = pack.GetFactory();
   VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   curve1 = pack.GetCurve(limits1), curve2 = pack.GetCurve(limits2);
@@ -136,10 +133,7 @@ void VekIntersectionCrvCrvCx2::WriteOutput(VekOzmStream& stream) {
 uchar VekIntersectionCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int /*version*/) {
   VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
   if (scale && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   int points, curves;
   stream.ReadLong(points), stream.ReadLong(curves);
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
@@ -252,10 +246,7 @@ VekOzmOperator::VekCheckDiagnostic VekIntersectionCrvCrvCx2::CheckOutput(VekOzmO
 void VekIntersectionCrvCrvCx2::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);
   for (int i = 0; i < 2; ++i) {
-    if (!curve_[i]) {
-      VekOzmnull();
-      continue;
-    }
+    if (VekReportIf(!curve_[i])) continue;
     out << (i ? " _Curve2  = " : " _Curve1  = ") << VekGeoOpDebug::StringForID(curve_[i]) << "\n";
     if (given_[i])
       out << " Limits = [" << given_[i]->GetLowParam() << " ; " << given_[i]->GetHighParam() << "]"

@@ -13,9 +13,9 @@
 #include "VekMathLine.h"
 #include "VekMeetingPlaces.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekReturningCurves.h"
 #include "VekTolerance.h"
 #include "VekWidenedBound.h"
@@ -28,10 +28,7 @@
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
 int VekIntersectionCrvCrvCx2::RunOperator() {
-  if (!GetFactory() || !VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1])) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1]))) return 0;
   for (const VekCurve* curve : curve_) VekGeoOpDebug::CheckAndActivateOzmReplay(curve);
   Reset();
   const VekWidenedBound reaching(tolerance_, GetModelTolerance());

@@ -6,6 +6,7 @@
 #include "VekMathPiecewiseX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSelfCrossings.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -19,10 +20,7 @@ VekAutoIntersection2D::~VekAutoIntersection2D() = default;
 
 int VekAutoIntersection2D::Run() {
   pairs_.clear();
-  if (!x_ || !y_) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!x_ || !y_)) return 1;
   // Both functions are smooth between the bounds of either.
   std::vector<double> bounds = {low_, high_};
   for (const VekMathPiecewiseX* f : {x_, y_})

@@ -10,6 +10,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSearchedPart.h"
 #include "VekSelfCrossings.h"
 #include "VekTimerOf.h"
@@ -42,10 +43,7 @@ VekGeoOpTimer* VekAutoIntersectionPCrv::GetTimer() { return VekTimerOf<"VekAutoI
 int VekAutoIntersectionPCrv::RunOperator() {
   pairs_.clear(), rest_.clear();
   current_ = currentRest_ = -1;
-  if (!VekIsGiven(curve_)) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!VekIsGiven(curve_))) return 1;
   VekRequireFinite(*this, "VekCrvLimits", limits_);
   if (limits_.IsEmpty()) return 0;
   limits_ = VekGetSearchedPart(*curve_, limits_);
@@ -137,16 +135,11 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekAutoIntersectionPCrv(VekOzmS
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekCrvLimits limits;
   const VekCurve* const curve = pack.GetNumberOfCurves() == 1 ? pack.GetCurve(limits) : nullptr;
-  if (!curve || !curve->IsATypeOf(VekPCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!curve || !curve->IsATypeOf(VekPCurve::kType))) return nullptr;
   VekGeoFactory* factory = pack.GetFactory();
   ScaleManager* scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
-  int most = 0;
-  stream.ReadLong(most);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  const int most = stream.Read<int>();
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   auto* op = new VekAutoIntersectionPCrv(factory, configuration, static_cast<const VekPCurve*>(curve), limits);
   op->SetMaximumNumSolutions(most);
   ScaleManager::SetScaleManager(op, scale);
@@ -165,8 +158,7 @@ void VekAutoIntersectionPCrv::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekAutoIntersectionPCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int count = 0;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   out << "Number of self intersections : " << count << "\n";
   for (int i = 0; i < count; ++i) {
     double a, b;
@@ -177,8 +169,7 @@ void VekAutoIntersectionPCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out
 
 uchar VekAutoIntersectionPCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   ScaleManager* scale = ScaleManager::GetScaleManager(this);
-  int count = 0;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   bool agrees = count == GetNumberOfSelfIntersection();
   for (int i = 0; i < count && agrees; ++i)
     for (const double own : {pairs_[static_cast<size_t>(i)].a, pairs_[static_cast<size_t>(i)].b}) {

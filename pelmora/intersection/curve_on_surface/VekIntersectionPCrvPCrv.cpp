@@ -15,6 +15,7 @@
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSearchedPart.h"
 #include "VekSpreadOverArcs.h"
 #include "VekTimerOf.h"
@@ -70,10 +71,7 @@ VekSoftwareConfiguration* VekIntersectionPCrvPCrv::GetSoftwareConfiguration() co
 int VekIntersectionPCrvPCrv::RunOperator() {
   State& s = *state_;
   s.Forget();
-  if (VekIsMissing(s.curve[0].Get(), s.curve[1].Get())) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(VekIsMissing(s.curve[0].Get(), s.curve[1].Get()))) return 1;
   if (s.curve[0]->GetSurface() != s.curve[1]->GetSurface())
     VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekPCurve", "VekSurface");
   VekRequireFinite(*this, "VekCrvLimits", s.limits[0], s.limits[1], s.extremity, s.confusion, s.tangential);
@@ -105,10 +103,8 @@ void VekIntersectionPCrvPCrv::SetPCurve(const VekPCurve* first, const VekCrvLimi
 void VekIntersectionPCrvPCrv::SetPCurve(const VekPCurve* first, const VekPointOnEdgeCurve* start,
                                         const VekPointOnEdgeCurve* end) {
   VekCrvParam ends[2];
-  if (VekIsMissing(first, start, end) || !start->GetParam(first, ends[0]) || !end->GetParam(first, ends[1])) {
-    VekOzmnull();
-    return;
-  }
+  if (VekIsMissing(first, start, end) || !start->GetParam(first, ends[0]) || !end->GetParam(first, ends[1]))
+    return VekOzmnull();
   SetPCurve(first, VekCrvLimits(ends[0], ends[1], 1));
   const bool falls = ends[1] < ends[0];
   state_->edge[0] = start->GetEdgeCurve();
@@ -277,10 +273,7 @@ VekEdgeCurve* VekIntersectionPCrvPCrv::GetEdgeCurve() {
   State::Confusion& found = state_->GetConfusion("GetEdgeCurve");
   if (found.edgeCurve) return found.edgeCurve;
   auto* maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory());
-  if (!maker) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!maker)) return nullptr;
   VekCurve* curves[2];
   VekCrvParam ends[2][2];
   for (int i = 0; i < 2; ++i) {

@@ -61,8 +61,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPCrvPCrv(VekOzmS
   stream.ReadBoolean(dropsTangentialEnds), stream.ReadBoolean(stabilizes), stream.ReadBoolean(hasEdges);
   VekGeometry* objects[6] = {};
   if (hasEdges) stream.ReadGeometryZ9(objects, 6, "InputGeometry");
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   if (!curves[0] || !curves[1]) {
     delete scale;
     return nullptr;

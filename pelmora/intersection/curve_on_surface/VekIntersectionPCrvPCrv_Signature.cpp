@@ -11,6 +11,7 @@
 #include "VekPCrvPCrvState.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSurParam.h"
 
 namespace {
@@ -60,10 +61,9 @@ VekIntersectionPCrvPCrvSign VekIntersectionPCrvPCrvSignature(const VekPointOnEdg
                                                              const VekPointOnEdgeCurve* point2,
                                                              const VekPCurve* curve2) {
   VekCrvParam param1, param2;
-  if (VekIsMissing(point1, point2) || !point1->GetParam(curve1, param1) || !point2->GetParam(curve2, param2)) {
-    VekOzmnull();
+  if (VekReportIf(VekIsMissing(point1, point2) || !point1->GetParam(curve1, param1) ||
+                  !point2->GetParam(curve2, param2)))
     return VekIntersectionPCrvPCrvSignUnknown;
-  }
   return VekIntersectionPCrvPCrvSignature(curve1, param1, curve2, param2);
 }
 

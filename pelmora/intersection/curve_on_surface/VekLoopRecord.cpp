@@ -8,6 +8,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 
 void VekWriteLoop(VekOzmStream& stream, int n, const VekPCurve* const* curves, const VekCrvParam* starts,
                   const VekCrvParam* ends) {
@@ -20,12 +21,8 @@ void VekWriteLoop(VekOzmStream& stream, int n, const VekPCurve* const* curves, c
 
 VekLoopRecord::VekLoopRecord(VekOzmStream& stream, const char* operatorName) {
   constexpr int kMost = 1000000;  // more is no record
-  int count = 0;
-  stream.ReadLong(count);
-  if (count < 1 || count > kMost) {
-    VekOzmnull();
-    return;
-  }
+  const int count = stream.Read<int>();
+  if (VekReportIf(count < 1 || count > kMost)) return;
   input = std::make_unique<VekScaledInput>(stream, "InputGeometry", operatorName, count);
   const std::vector<VekGeometry*>& geometry = input->all;
   if (!input->geometry || !std::all_of(geometry.begin(), geometry.end(),

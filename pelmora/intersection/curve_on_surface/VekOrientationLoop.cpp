@@ -82,15 +82,11 @@ void VekOrientationLoop::WriteOutput(VekOzmStream& stream) { stream.WriteLong(or
 void VekOrientationLoop::DumpOutput(VekOzmOutput& out) { out << "Orientation: " << orientation_ << "\n"; }
 
 void VekOrientationLoop::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int recorded = 0;
-  stream.ReadLong(recorded);
-  out << "Orientation: " << recorded << "\n";
+  out << "Orientation: " << stream.Read<int>() << "\n";
 }
 
 uchar VekOrientationLoop::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int recorded = 0;
-  stream.ReadLong(recorded);
-  const bool agrees = recorded == orientation_;
+  const bool agrees = stream.Read<int>() == orientation_;
   out << (agrees ? "Check OK: computed orientation agrees with reference orientation.\n"
                  : "Check KO: computed orientation differs from reference orientation.\n");
   return agrees;

@@ -244,8 +244,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPositionPtLoop(VekOzmStream&
   VekGeoQBRScaleManager::ReadSurParam(scale, stream, record.curves[0]->GetSurface(), place);
   VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, tolerance);
   stream.ReadBoolean(isParametric);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   return record.input->HandOver(std::make_unique<VekPositionPtLoop>(record.input->factory, configuration, place,
                                                                     record.n, record.curves, record.starts, record.ends,
                                                                     tolerance, isParametric));
@@ -257,14 +256,11 @@ void VekPositionPtLoop::WriteOutput(VekOzmStream& stream) { stream.WriteLong(pos
 void VekPositionPtLoop::DumpOutput(VekOzmOutput& out) { out << "Position: " << position_ << "\n"; }
 
 void VekPositionPtLoop::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int recorded = 0;
-  stream.ReadLong(recorded);
-  out << "Position: " << recorded << "\n";
+  out << "Position: " << stream.Read<int>() << "\n";
 }
 
 uchar VekPositionPtLoop::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int recorded = 0;
-  stream.ReadLong(recorded);
+  const int recorded = stream.Read<int>();
   if (recorded == position_) return 1;
   out << "Position: " << position_ << " instead of " << recorded << "\n";
   return 0;

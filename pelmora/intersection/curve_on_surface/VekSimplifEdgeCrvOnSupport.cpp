@@ -6,10 +6,10 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathConstants.h"
-#include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekSimCurve.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -113,10 +113,7 @@ bool VekSimplifEdgeCrvOnSupport::FitCircle(const std::vector<Place>& places) {
 
 int VekSimplifEdgeCrvOnSupport::Run() {
   result_ = nullptr, edge_ = nullptr;
-  if (!factory_ || !VekIsGiven(surface_) || !isComplete_) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!factory_ || !VekIsGiven(surface_) || !isComplete_)) return 1;
   std::vector<Place> places;
   return Sample(places) && (FitLine(places) || FitCircle(places)) ? 0 : 1;
 }

@@ -4,7 +4,7 @@
 #include "VekMathFunctionX.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathNxNFullMatrix.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 VekCrvSurImplicitSystem::VekCrvSurImplicitSystem(VekSoftwareConfiguration* configuration, const VekMathFunctionX* x,
                                                  const VekMathFunctionX* y, const VekMathFunctionX* z,
@@ -16,7 +16,7 @@ VekCrvSurImplicitSystem::VekCrvSurImplicitSystem(VekSoftwareConfiguration* confi
 void VekCrvSurImplicitSystem::Evaluate(const double* x, bool withSecond, Place& place) const {
   const int orders = withSecond ? 7 : 3;
   for (int c = 0; c < 3; ++c) {
-    if (!curve_[c] || !surface_[c]) return VekOzmnull();
+    if (VekReportIf(!curve_[c] || !surface_[c])) return;
     double on = 0, at = 0;
     curve_[c]->Eval(x[0], orders, &on, &place.along[c], &place.bend[c]);
     surface_[c]->Eval(x[1], x[2], orders, &at, &place.su[c], &place.sv[c], &place.suu[c], &place.suv[c], &place.svv[c]);

@@ -16,11 +16,11 @@
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -78,10 +78,7 @@ VekBoolean VekIntersectionCrvSurCx2::GetDataForQuintic(VekMathSetOfPointsND& par
                                                        VekMathSetOfPointsND& first, VekMathSetOfPointsND& second) {
   const VekCrvSurResultCurve& solution = GetCurrentCurve("GetDataForQuintic");
   if (solution.IsLinear()) return 0;
-  if (!solution.GetPoints()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!solution.GetPoints())) return 0;
   FillQuintic(solution, params, points, first, second);
   return 1;
 }
@@ -104,10 +101,7 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
 VekEdgeCurve* VekIntersectionCrvSurCx2::GetEdgeCurve() {
   const VekCrvSurResultCurve& solution = GetCurrentCurve("GetEdgeCurve");
   VekPCurve* const pcurve = GetPCurve();
-  if (!pcurve) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!pcurve)) return nullptr;
   const std::unique_ptr<VekEdgeCurveComputation> merge(
       VekCreateEdgeCurveComputation(GetFactory(), configuration_.Get(), curve_, pcurve));
   if (!merge) return nullptr;

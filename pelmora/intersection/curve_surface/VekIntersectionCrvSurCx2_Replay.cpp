@@ -19,6 +19,7 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
@@ -121,8 +122,7 @@ void VekIntersectionCrvSurCx2::ReadInput(VekOzmStream& stream, int version, VekG
   ScaleManager::ReadDouble(scale, stream, 1, tolerance);
   SetTolerance(tolerance);
   if (ReadFlag(stream, version)) {
-    int count;
-    stream.ReadLong(count);
+    const int count = stream.Read<int>();
     VekMathSetOfPointsND places(3);
     for (int i = 0; i < count; ++i) {
       double wuv[3];
@@ -192,10 +192,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionCrvSur(VekOzmStr
   VekSurLimits limits;
   VekGeoQBRScaleManager* const scale =
       VekIntersectionCrvSurCx2::ReadStreamHeaderInfo(stream, version, factory, configuration, curve, surface, limits);
-  if (!factory || !curve || !surface) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory || !curve || !surface)) return nullptr;
   auto op = std::make_unique<VekIntersectionCrvSurCx2>(factory, configuration, curve, surface);
   op->SetSurfaceLimits(limits);
   op->ReadInput(stream, version, scale);
@@ -234,10 +231,7 @@ uchar VekIntersectionCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
   }
   out << " @@ Same numbers of point or/and curve solution.\n";
   if (version < kHasPack) return 1;
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   const double warning = GetFactory()->GetResolution(), error = 5 * warning;
   uchar isValid = 1;
   if (points > 0) {

@@ -21,6 +21,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekRevolutionSurface.h"
 #include "VekSearchedPart.h"
 #include "VekSphere.h"
@@ -41,10 +42,7 @@
 
 int VekIntersectionCrvSurCx2::RunOperator() {
   Reset();
-  if (!GetFactory() || !VekIsGiven(curve_) || !VekIsGiven(surface_)) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !VekIsGiven(curve_) || !VekIsGiven(surface_))) return 0;
   VekGeoOpDebug::CheckAndActivateOzmReplay(curve_);
   const struct ForOneRun {
     Options& options;

@@ -19,6 +19,7 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
@@ -115,10 +116,7 @@ int VekBorderForPocketOffsetCx2::Run() {
   mapping_.emplace(2);
   border_ = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateDirectionalSurface(
       curve_, limits_, 0, tolerance_.Scale(), *mapping_);
-  if (!border_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!border_)) return 0;
   double u0, v0, u1, v1;
   border_->GetLimits().GetExtremities(u0, v0, u1, v1);
   border_->SetLimits(VekSurLimits(u0, offsets_[0], u1, offsets_[1], border_->GetParamReference()));

@@ -11,6 +11,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
@@ -59,8 +60,7 @@ Record MakeRecord(const VekMathBox& box) {
 
 Record Read(VekOzmStream& stream, ScaleManager* scale) {
   Record record;
-  short isEmpty = 0;
-  stream.ReadShort(isEmpty);
+  short isEmpty = stream.Read<short>();
   record.isEmpty = isEmpty != 0;
   for (auto& extent : record.extents)
     for (double& end : extent) ScaleManager::ReadDouble(scale, stream, 1, end);
@@ -87,13 +87,9 @@ void VekBoundingBoxOp::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBoundingBoxOp(VekOzmStream& stream, short, short) {
   VekScaledInput input(stream, "InputGeometry", "VekBoundingBoxOp");
-  if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))) return nullptr;
   auto* const surface = VekReadAs<VekSurface>(input.geometry);
-  short isEmpty = 0;
-  stream.ReadShort(isEmpty);
+  const short isEmpty = stream.Read<short>();
   double ends[2][2];
   for (auto& range : ends)
     for (double& end : range) ScaleManager::ReadDouble(input.scale.get(), stream, 1, end);

@@ -7,6 +7,7 @@
 #include "VekFactoryTools.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
@@ -72,10 +73,7 @@ VekConfusionEdgeCurveSur* VekCreateConfusionEdgeCurveSur(
     const VekSurface* surface, const VekSurLimits& limits, const VekSurParam* const* startOnSurface,
     const VekSurParam* const* endOnSurface) {
   if (VekReportMissing(factory, edgeCurve, start, end, curve1, curve2, surface)) return nullptr;
-  if (!startOnSurface || !endOnSurface) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!startOnSurface || !endOnSurface)) return nullptr;
   return new VekConfusionEdgeCurveSur(factory, configuration, const_cast<VekEdgeCurve*>(edgeCurve),
                                       const_cast<VekPointOnEdgeCurve*>(start), const_cast<VekPointOnEdgeCurve*>(end),
                                       const_cast<VekSurface*>(surface), limits, startOnSurface, endOnSurface);

@@ -7,9 +7,9 @@
 #include "VekExtOzmReplay.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
@@ -71,10 +71,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCouplingEdgeCrvSur(VekOzmStr
                                           : nullptr;
   }
   auto* const surface = dynamic_cast<VekSurface*>(input.all[5]);
-  if (!edge || !ends[0] || !ends[1] || !curves[0] || !curves[1] || !surface) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!edge || !ends[0] || !ends[1] || !curves[0] || !curves[1] || !surface)) return nullptr;
   ScaleManager* const scale = input.scale.get();
   VekSurParam places[2];
   for (VekSurParam& place : places) ScaleManager::ReadSurParam(scale, stream, surface, place);
@@ -120,8 +117,7 @@ void VekCouplingEdgeCrvSur::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekCouplingEdgeCrvSur::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  uchar wasCoupled = 0;
-  stream.ReadBoolean(wasCoupled);
+  const bool wasCoupled = stream.Read<bool>();
   if ((wasCoupled != 0) != isCoupled_) return 0;
   if (!isCoupled_ || version < kWithGap) return 1;  // older records have a pack only at times
   VekGeometryPack recorded(configuration_.Get(), nullptr), pack(configuration_.Get(), GetFactory());
@@ -160,8 +156,7 @@ void VekCouplingEdgeCrvSur::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekCouplingEdgeCrvSur::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar wasCoupled = 0;
-  stream.ReadBoolean(wasCoupled);
+  const bool wasCoupled = stream.Read<bool>();
   out << "lecoupling   = " << static_cast<int>(wasCoupled) << "\n";
   if (!wasCoupled) return;
   if (merged_)

@@ -8,9 +8,9 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
@@ -61,10 +61,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrossingInterEdgeCrvSur(VekO
   VekPointOnEdgeCurve* const ends[2] = {dynamic_cast<VekPointOnEdgeCurve*>(input.all[1]),
                                         dynamic_cast<VekPointOnEdgeCurve*>(input.all[2])};
   auto* const surface = dynamic_cast<VekSurface*>(input.all[3]);
-  if (!edge || !ends[0] || !ends[1] || !surface) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!edge || !ends[0] || !ends[1] || !surface)) return nullptr;
   VekSurLimits limits;
   ScaleManager::ReadSurLimits(input.scale.get(), stream, surface, limits);
   uchar allConfusions = 0, options[4];
@@ -72,8 +69,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrossingInterEdgeCrvSur(VekO
   stream.ReadBoolean(allConfusions);
   ScaleManager::ReadDouble(input.scale.get(), stream, 1, tolerance);
   for (uchar& option : options) stream.ReadBoolean(option);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   std::unique_ptr<VekCrossingInterEdgeCrvSur> op(
       VekCreateCrossingInterEdgeCrvSur(input.factory, configuration, edge, ends[0], ends[1], surface, limits));
   op->SetAllConfusions(allConfusions);
@@ -123,8 +119,7 @@ VekCrossingInterEdgeCrvSur::Record VekCrossingInterEdgeCrvSur::Read(VekOzmStream
   stream.ReadLong(count);
   for (int k = 0; k < count; ++k) {
     Crossing crossing;
-    short sign = 0;
-    stream.ReadShort(sign);
+    short sign = stream.Read<short>();
     crossing.sign = sign;
     for (const VekCurve* const curve : curves_) {
       ScaleManager::ReadSurParam(scale, stream, surface_, crossing.onSurface.emplace_back());

@@ -21,6 +21,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCurveEquation.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekSimCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -303,10 +304,7 @@ short VekEdgeCurveOffset::GetRelativeOrientation() const {
 }
 
 VekEdgeCurveOffset::VekEdgeCurveOffsetDiag VekEdgeCurveOffset::CheckECOffset() const {
-  if (!result_) {
-    VekOzmnull();
-    return Unknown;
-  }
+  if (VekReportIf(!result_)) return Unknown;
   const VekTolerance& tolerance = GetModelTolerance();
   const VekCrvLimits limits = ReportUsefulLimits();
   for (const Moved& pair : moved_) {

@@ -8,8 +8,8 @@
 #include "VekOzmName.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -43,21 +43,16 @@ void VekEdgeCurveOffset::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveOffset(VekOzmStream& stream, short, short) {
-  int count = 0;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   VekScaledInput input(stream, "InputGeometry", "VekEdgeCurveOffset", count);
   auto* const edge = input.geometry ? dynamic_cast<VekEdgeCurve*>(input.all[0]) : nullptr;
   VekSurface* surfaces[4] = {};
   for (size_t i = 0; edge && i < 4 && i + 1 < input.all.size(); ++i)
     surfaces[i] = dynamic_cast<VekSurface*>(input.all[i + 1]);
-  if (!edge || !surfaces[0] || !surfaces[1]) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!edge || !surfaces[0] || !surfaces[1])) return nullptr;
   VekCrvLimits limits;
   ScaleManager::ReadCrvLimits(input.scale.get(), stream, edge, limits);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   std::unique_ptr<VekEdgeCurveOffset> op(VekCreateEdgeCurveOffset(
       input.factory, configuration, edge, surfaces[1], surfaces[3], surfaces[0], surfaces[2], VekSkillUnrun));
   op->SetUsefulLimits(limits);

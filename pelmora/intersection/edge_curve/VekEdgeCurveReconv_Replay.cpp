@@ -12,6 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -48,8 +49,7 @@ void VekEdgeCurveReconv::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveReconv(VekOzmStream& stream, short, short) {
-  int count = 0;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   VekScaledInput input(stream, "InputGeometry", "VekEdgeCurveReconv", count);
   if (!input.geometry || count != 5) return nullptr;
   auto* const edge = dynamic_cast<VekEdgeCurve*>(input.all[0]);
@@ -58,10 +58,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveReconv(VekOzmStream
   for (size_t i = 0; i < 2; ++i)
     curves[i] = dynamic_cast<VekPCurve*>(input.all[1 + i]),
     ends[i] = dynamic_cast<VekPointOnEdgeCurve*>(input.all[3 + i]);
-  if (!edge || !curves[0] || !curves[1] || !ends[0] || !ends[1]) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!edge || !curves[0] || !curves[1] || !ends[0] || !ends[1])) return nullptr;
   ScaleManager* const scale = input.scale.get();
   VekSurLimits limits[2];
   for (int side = 0; side < 2; ++side) {
@@ -100,9 +97,7 @@ void VekEdgeCurveReconv::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekEdgeCurveReconv::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
-  uchar exists = 0;
-  stream.ReadBoolean(exists);
-  return (exists != 0) == (result_.edgeCurve != nullptr);
+  return stream.Read<bool>() == (result_.edgeCurve != nullptr);
 }
 
 VekOzmOperator::VekCheckDiagnostic VekEdgeCurveReconv::CheckOutput(VekOzmOutput& out) {
@@ -161,14 +156,11 @@ void VekEdgeCurveReconv::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekEdgeCurveReconv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar exists = 0;
-  stream.ReadBoolean(exists);
-  if (!exists) {
+  if (!stream.Read<bool>()) {
     out << "No result edge curve\n";
     return;
   }
-  int count = 0;
-  stream.ReadLong(count);
+  stream.Read<int>();  // their number, which is known
   VekGeometry* objects[5] = {};
   stream.ReadGeometryZ9(objects, 5, "OutputGeometry");
   Tell(out, objects);

@@ -10,7 +10,7 @@
 #include "VekIntCurveReducerImp.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTimerOf.h"
 #include "VekUnicodeString.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -38,19 +38,14 @@ void VekIntCurveReducerImp::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntCurveReducer(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekCurve* const curve = pack.GetNumberOfCurves() == 1 ? pack.GetCurve() : nullptr;
-  if (!curve || !curve->IsATypeOf(VekIntCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!curve || !curve->IsATypeOf(VekIntCurve::kType))) return nullptr;
   VekGeoFactory* factory = pack.GetFactory();
   std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
-  int n = 0;
-  stream.ReadLong(n);
+  const int n = stream.Read<int>();
   std::vector<VekMathInterval> intervals;
   for (int i = 0; i < n; ++i) {
     double low, high;

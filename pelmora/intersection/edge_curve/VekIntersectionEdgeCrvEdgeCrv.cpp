@@ -8,6 +8,7 @@
 #include "VekGeoFactory.h"
 #include "VekOzmAttrTangentCrvCrvWarning.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -35,10 +36,7 @@ VekIntersectionEdgeCrvEdgeCrv::VekIntersectionEdgeCrvEdgeCrv(VekGeoFactory* fact
       limits_{{start1, end1}, {start2, end2}} {
   if (VekReportMissing(factory, first, second)) return;
   // Without one of its ends a stretch would look like the whole edge curve.
-  if (!HasLimits() && (start1 || end1 || start2 || end2)) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!HasLimits() && (start1 || end1 || start2 || end2))) return;
   // Passed as curves, because for edge curves the factory would return this class.
   meeting_.reset(VekCreateIntersection(factory, configuration, static_cast<const VekCurve*>(first),
                                        static_cast<const VekCurve*>(second), VekSkillUnrun));
@@ -116,19 +114,13 @@ VekPointOnEdgeCurve* VekIntersectionEdgeCrvEdgeCrv::MakePoint(int side, const Ve
 }
 
 VekPointOnEdgeCurve* VekIntersectionEdgeCrvEdgeCrv::GetPointOnEdgeCurve(const VekEdgeCurve* edgeCurve, int which) {
-  if (!meeting_) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!meeting_)) return nullptr;
   const VekCrvParam param = meeting_->GetCurveParam(edgeCurve, which);
   return MakePoint(which == 2 || (which != 1 && edgeCurve != edges_[0]), param);
 }
 
 VekEdgeCurve* VekIntersectionEdgeCrvEdgeCrv::GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) {
-  if (!meeting_) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!meeting_)) return nullptr;
   VekEdgeCurve* const curve = meeting_->GetEdgeCurve(start, end);
   if (curve && marksCurves_) {
     auto* const mark = new VekOzmAttrTangentCrvCrvWarning(GetFactory(), curve);  // the curve owns it

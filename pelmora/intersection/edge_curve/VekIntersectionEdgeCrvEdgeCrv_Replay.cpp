@@ -10,8 +10,8 @@
 #include "VekIdOf.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "VekWriteBanner.h"
 #include "pelmora/analysis/VekCheckCurve.h"
@@ -54,8 +54,7 @@ void VekIntersectionEdgeCrvEdgeCrv::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionEdgeCrvEdgeCrv(VekOzmStream& stream, short, short) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   uchar hasLimits = 0, marks = 0, reconverges = 0;
   stream.ReadBoolean(hasLimits);
   VekGeometryPack pack(configuration, nullptr);
@@ -68,10 +67,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionEdgeCrvEdgeCrv(V
     for (VekEdgeCurve*& edge : edges) edge = dynamic_cast<VekEdgeCurve*>(pack.GetCurve());
   if (hasLimits && pack.GetNumberOfPoints() == 4)
     for (VekPointOnEdgeCurve*& end : ends) end = dynamic_cast<VekPointOnEdgeCurve*>(pack.GetPoint());
-  if (!edges[0] || !edges[1] || (hasLimits && !(ends[0] && ends[1] && ends[2] && ends[3]))) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!edges[0] || !edges[1] || (hasLimits && !(ends[0] && ends[1] && ends[2] && ends[3])))) return nullptr;
   auto op = std::make_unique<VekIntersectionEdgeCrvEdgeCrv>(edges[0]->GetFactory(), configuration, edges[0], ends[0],
                                                             ends[1], edges[1], ends[2], ends[3]);
   if (marks) op->SetTangentialWarningAttribute();
@@ -149,10 +145,7 @@ VekOzmOperator::VekCheckDiagnostic VekIntersectionEdgeCrvEdgeCrv::CheckInput(Vek
 
 VekOzmOperator::VekCheckDiagnostic VekIntersectionEdgeCrvEdgeCrv::CheckOutput(VekOzmOutput& out) {
   VekWriteBanner(out, "******************", "** CheckOutput  **");
-  if (!GetFactory() || !edges_[0] || !edges_[1]) {
-    VekOzmnull();
-    return VekCheckError;
-  }
+  if (VekReportIf(!GetFactory() || !edges_[0] || !edges_[1])) return VekCheckError;
   const int count = GetNumberOfCurves();
   if (count == 0) out << "-- There are no curves to check.\n";
   if (count == 1) out << "-- There is one curve to check.\n";

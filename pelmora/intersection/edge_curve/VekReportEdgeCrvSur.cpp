@@ -11,6 +11,7 @@
 #include "VekOzmOutput.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
@@ -36,10 +37,7 @@ int VekReportEdgeCrvSur::Run() {
   output_ = nullptr;
   if (VekReportMissing(factory_, edgeCurve_, surface_, curves_[0], curves_[1], initial_)) return 0;
   Init();
-  if (!maps_[0] || !maps_[1]) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!maps_[0] || !maps_[1])) return 0;
   VekCrvParam onFirst;
   initial_->GetParam(curves_[0], onFirst);
   const VekCrvParam from = curves_[1]->CreateParam(maps_[0]->Eval(onFirst.GetParam()));

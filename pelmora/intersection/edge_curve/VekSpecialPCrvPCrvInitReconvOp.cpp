@@ -9,6 +9,7 @@
 #include "VekMathInterval2D.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/intersection/VekSystemPCrvPCrv.h"
@@ -132,10 +133,7 @@ bool VekSpecialPCrvPCrvInitReconvOp::Approach(const Feet& feet) {
 int VekSpecialPCrvPCrvInitReconv(VekSoftwareConfiguration* configuration, VekPCurve* curve0, VekPCurve* curve1,
                                  const VekCrvLimits& limits0, const VekCrvLimits& limits1, VekCrvParam& on0,
                                  VekCrvParam& on1) {
-  if (!configuration || VekIsMissing(curve0, curve1)) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!configuration || VekIsMissing(curve0, curve1))) return 1;
   VekSpecialPCrvPCrvInitReconvOp op(curve0->GetFactory(), configuration, curve0, curve1, limits0, limits1, on0, on1);
   op.Run();
   return op.GetResult(on0, on1);

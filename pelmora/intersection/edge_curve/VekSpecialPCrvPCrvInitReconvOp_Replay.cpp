@@ -9,6 +9,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -63,19 +64,14 @@ void VekSpecialPCrvPCrvInitReconvOp::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSpecialPCrvPCrvInitReconvOp(VekOzmStream& stream, short,
                                                                                 short version) {
-  int count = 0;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   VekScaledInput input(stream, "", "VekSpecialPCrvPCrvInitReconvOp", count);
   if (!input.geometry) return nullptr;
   VekPCurve* curves[2] = {};
   for (size_t i = 0; i < 2 && i < input.all.size(); ++i)
     if (input.all[i]->IsATypeOf(VekPCurve::kType)) curves[i] = VekReadAs<VekPCurve>(input.all[i]);
-  if (!curves[0] || !curves[1]) {
-    VekOzmnull();
-    return nullptr;
-  }
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  if (VekReportIf(!curves[0] || !curves[1])) return nullptr;
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekCrvLimits limits[2];
   VekCrvParam places[2];
   for (int i = 0; i < 2; ++i) ScaleManager::ReadCrvLimits(input.scale.get(), stream, curves[i], limits[i]);

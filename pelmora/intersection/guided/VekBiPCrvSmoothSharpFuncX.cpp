@@ -7,6 +7,7 @@
 #include "VekMathVector.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -33,10 +34,7 @@ double VekBiPCrvSmoothSharpFuncX::Eval(const double& t) const {
   double params[2];
   for (int i = 0; i < 2; ++i) params[i] = std::lerp(bounds_[i][0], bounds_[i][1], t);
   for (int i = 0; i < 2; ++i) {
-    if (!curves_[i] || !curves_[i]->GetSurface()) {
-      VekOzmnull();
-      return 0;
-    }
+    if (VekReportIf(!curves_[i] || !curves_[i]->GetSurface())) return 0;
     VekCrvParam at = curves_[i]->CreateParam(params[i]);
     if (i == 1 && mapping_) mapping_->GetEquivalentParam(curves_[0], curves_[0]->CreateParam(params[0]), at, 1);
     VekSurParam place;

@@ -14,6 +14,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurSurTgState.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -150,10 +151,7 @@ void VekIntersectionSurSurTg::SetInitType(short end, short type) {
 
 short VekIntersectionSurSurTg::SetInit(const VekSurParam& onFirst, const VekSurParam& onSecond, short guidePosition,
                                        short kind, const VekCrvParam& onGuide1, const VekCrvParam& onGuide2) {
-  if (state_->style != VekSurSurTgState::None && state_->style != VekSurSurTgState::List) {
-    VekOzmnull();
-    return -1;
-  }
+  if (VekReportIf(state_->style != VekSurSurTgState::None && state_->style != VekSurSurTgState::List)) return -1;
   state_->style = VekSurSurTgState::List;
   VekSurSurTgInit init{{onFirst, onSecond}, guidePosition, kind};
   if (init.KnowsGuides()) init.onGuide[0] = onGuide1, init.onGuide[1] = onGuide2;

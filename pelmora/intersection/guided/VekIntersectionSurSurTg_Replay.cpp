@@ -96,8 +96,7 @@ void VekIntersectionSurSurTg::ReadInput(VekOzmStream& stream, int version, VekGe
   SetInputTol(tolerance);
   if (version >= kHasThreshold) stream.ReadDouble(in.threshold);
   if (version < kHasStyles) return;  // these have their inits before the rest
-  short style;
-  stream.ReadShort(style);
+  short style = stream.Read<short>();
   in.style = static_cast<VekSurSurTgState::Style>(style);
   if (in.style == VekSurSurTgState::Ends) {
     for (int i = 0; i < 2; ++i) {
@@ -106,8 +105,7 @@ void VekIntersectionSurSurTg::ReadInput(VekOzmStream& stream, int version, VekGe
       for (auto& end : in.ends) readParam(i, end.onSurface[i]);
     }
   } else {
-    int n;
-    stream.ReadLong(n);
+    const int n = stream.Read<int>();
     for (int k = 0; k < n; ++k) {
       VekSurSurTgInit init{};
       for (int i = 0; i < 2; ++i) readParam(i, init.onSurface[i]);
@@ -132,8 +130,7 @@ void VekIntersectionSurSurTg::ReadInput(VekOzmStream& stream, int version, VekGe
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSurTg(VekOzmStream& stream, short, short version) {
-  int count;
-  stream.ReadLong(count);
+  stream.Read<int>();  // the number of objects, which is known
   VekGeometry* geometry[4] = {};
   stream.ReadGeometryZ9(geometry, 4, "InputGeometry");
   for (int i = 0; i < 4; ++i)
@@ -166,8 +163,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSurTg(VekOzmS
   for (int i = 0; i < 2 && version >= kHasStyles; ++i)
     VekGeoQBRScaleManager::ReadCrvLimits(scale, stream, guides[i], guideLimits[i]);
   stream.ReadShort(orientation);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   auto op =
       std::make_unique<VekIntersectionSurSurTg>(factory, configuration, surfaces[0], surfaces[1], guides[0], guides[1],
                                                 limits[0], limits[1], guideLimits[0], guideLimits[1], orientation);
@@ -233,11 +229,9 @@ bool IsSame(const VekMathSetOfLongs& a, const VekMathSetOfLongs& b) {
 
 // Before version 12 there was one curve at most. False: none.
 bool ReadOneCurve(VekOzmStream& stream, int version, VekGeometry* geometry[5], VekMathSetOfLongs& numbers) {
-  uchar isThere;
-  stream.ReadBoolean(isThere);
+  const bool isThere = stream.Read<bool>();
   if (!isThere) return false;
-  int n;
-  stream.ReadLong(n);
+  stream.Read<int>();  // the number of objects, which is known
   stream.ReadGeometryZ9(geometry, 5, "OutputGeometry");
   if (version >= kHasInitNumbers) ReadNumbers(stream, numbers);
   return true;
@@ -410,8 +404,7 @@ void VekIntersectionSurSurTg::DumpOutput(VekOzmStream& stream, VekOzmOutput& out
     if (flag) kinds.push_back(kind);
   }
   if (kinds.size() > 1 && kinds[1] == MainEdgeMulti2) kinds[0] = MainEdgeMulti1;
-  int others;
-  stream.ReadLong(others);
+  const int others = stream.Read<int>();
   std::vector<VekMathSetOfLongs> numbers(kinds.size() + static_cast<size_t>(others));
   for (VekMathSetOfLongs& list : numbers) ReadNumbers(stream, list);
   VekGeometryPack pack(state_->configuration.Get(), nullptr);

@@ -8,8 +8,8 @@
 #include "VekGeoFactory.h"
 #include "VekMathVector.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurSurTgState.h"
 #include "VekSurface.h"
@@ -431,10 +431,7 @@ std::vector<VekSurSurTgResultCurve::Init> TangentRun::FindInits(const std::vecto
 
 int VekIntersectionSurSurTg::RunOperator() {
   VekSurSurTgState& state = *state_;
-  if (state.hasRun || !GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(state.hasRun || !GetFactory())) return 0;
   state.hasRun = true;
   VekRequireFinite(*this, "VekSurLimits", state.limits[0], state.limits[1]);
   VekRequireFinite(*this, "VekCrvLimits", state.guideLimits[0], state.guideLimits[1]);

@@ -193,14 +193,12 @@ void VekIntersectionSurSurWithInits::ReadInput(VekOzmStream& stream, int version
     for (int k = 0; k < 4 && hasTangents; ++k) stream.ReadDouble(in.tangents.emplace_back());
   }
   read(in.searchesLoops, true);
-  int spec;
-  stream.ReadLong(spec);
+  const int spec = stream.Read<int>();
   in.spec = version >= kHasSpecs ? static_cast<VekIntersectionSpec>(spec) : spec ? SpecFillet : SpecDefault;
   if (version >= kHasExitMode) read(in.exitsSingular, isRecent);
   state_->keepsIncomplete = in.exitsSingular;
   if (version < kBeginsWithConfiguration) {
-    VekSoftwareConfiguration* configuration = nullptr;
-    VekExtOzmReplay::UnStreamConfig(stream, configuration);
+    VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
     state_->configuration = VekConfigurationRef(configuration);
   }
   bool hasGuides;
@@ -244,11 +242,7 @@ uchar VekIntersectionSurSurWithInits::ValidateOutput(VekOzmStream& stream, VekOz
       (scale && VekGeoQBRScaleManager::IsClosedConfig(state_->configuration.Get(), out)))
     return isValid;
   int difference = 0;
-  for (const VekSurSurCurveRef& curve : state_->curves) {
-    int recorded;
-    stream.ReadLong(recorded);
-    difference += curve->_UnstableWarning - recorded;
-  }
+  for (const VekSurSurCurveRef& curve : state_->curves) difference += curve->_UnstableWarning - stream.Read<int>();
   return difference == 0;
 }
 

@@ -174,8 +174,7 @@ static void WriteRows(VekOzmStream& stream, const VekMathSetOfPointsND& rows) {
 
 // Points are lengths, first derivatives ratios of lengths, second ones inverse lengths: exponents 1, 0 and -1.
 static std::unique_ptr<VekMathSetOfPointsND> ReadRows(VekOzmStream& stream, const ScaleManager* scale, int exponent) {
-  int dim = 0;
-  stream.ReadLong(dim);
+  const int dim = stream.Read<int>();
   if (dim < 1) stream.Fail("a dimension", "none");
   const int n = stream.ReadCount(static_cast<size_t>(dim) * sizeof(double));
   auto rows = std::make_unique<VekMathSetOfPointsND>(dim, n);
@@ -233,10 +232,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvQuinticInterpolation(VekO
   }
   std::vector<int> flags(static_cast<size_t>(n));
   stream.ReadLong(flags.data(), n);
-  int option = 0;
-  stream.ReadLong(option);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  const int option = stream.Read<int>();
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekQuinticInterpolation* const op = VekPrivCreateCrvQuinticInterpolation(nullptr, configuration, points.get(),
                                                                            params.empty() ? nullptr : params.data(),
                                                                            sets[0], sets[1], flags.data(), option);

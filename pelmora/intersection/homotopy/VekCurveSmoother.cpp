@@ -7,7 +7,7 @@
 #include "VekMathIntervalND.h"
 #include "VekMathPoint.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurParam.h"
 #include "VekSurface.h"
 
@@ -41,10 +41,7 @@ class Smoother final : public VekCurveSmoother {
 
   int Run() override {
     const int n = params_.GetNumberOfPoints();
-    if (!surface_) {
-      VekOzmnull();
-      return 1;
-    }
+    if (VekReportIf(!surface_)) return 1;
     for (const VekMathSetOfPointsND* set : sets_)
       if (set->GetNumberOfPoints() != n) return 1;
     if (n < 3) return 1;

@@ -96,8 +96,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopy3Sur(VekOzmStream& s
   if (!input.geometry) return nullptr;
   double o[6];
   for (double& offset : o) VekGeoQBRScaleManager::ReadDouble(input.scale.get(), stream, 1, offset);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   return input.HandOver(std::make_unique<VekHomotopy3SurCx2>(
       input.factory, configuration, VekReadAs<VekSurface>(input.all[0]), o[0], o[1],
       VekReadAs<VekSurface>(input.all[1]), o[2], o[3], VekReadAs<VekSurface>(input.all[2]), o[4], o[5],

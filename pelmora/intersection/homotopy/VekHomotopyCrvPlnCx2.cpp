@@ -8,8 +8,8 @@
 #include "VekIdOf.h"
 #include "VekLocked.h"
 #include "VekMathIntervalND.h"
-#include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -21,10 +21,8 @@ VekHomotopyCrvPlnCx2::VekHomotopyCrvPlnCx2(VekGeoFactory* factory, VekSoftwareCo
 
 int VekHomotopyCrvPlnCx2::RunOperator() {
   ratio_ = -1, extended_ = false;
-  if (!VekIsGiven(plane_) || !VekIsGiven(edge_) || !plane_->GetBasicSurface()->IsATypeOf(VekPlane::kType)) {
-    VekOzmnull();
+  if (VekReportIf(!VekIsGiven(plane_) || !VekIsGiven(edge_) || !plane_->GetBasicSurface()->IsATypeOf(VekPlane::kType)))
     return 1;
-  }
   const VekLocked<const VekCurve> lock(edge_);
   const VekTolerance& tolerance = edge_->GetToleranceObject();
   VekSystem3x3sCrvPln system(configuration_.Get(), plane_, edge_, 0., tolerance);

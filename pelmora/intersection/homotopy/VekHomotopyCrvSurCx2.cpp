@@ -14,10 +14,10 @@
 #include "VekMathIntervalND.h"
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -44,10 +44,7 @@ VekHomotopyCrvSurCx2::VekHomotopyCrvSurCx2(VekGeoFactory* factory, VekSoftwareCo
 
 int VekHomotopyCrvSurCx2::RunOperator() {
   ratio_ = -1, extended_ = false;
-  if (!VekIsGiven(surface_) || !VekIsGiven(edge_) || !VekIsGiven(initial_)) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!VekIsGiven(surface_) || !VekIsGiven(edge_) || !VekIsGiven(initial_))) return 1;
   VekRequireFinite(*this, "VekSurface", offsets_[0], offsets_[1], edgeOffsets_[0], edgeOffsets_[1]);
   // When no root is found on one support, the search continues along the other one.
   for (int i = 0; i < 2 && ratio_ < 1; ++i)
@@ -129,8 +126,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopyCrvSur(VekOzmStream&
   int values[3];
   for (double& value : offsets) VekGeoQBRScaleManager::ReadDouble(input.scale.get(), stream, 1, value);
   for (int& value : values) stream.ReadLong(value);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   return input.HandOver(std::make_unique<VekHomotopyCrvSurCx2>(
       input.factory, configuration, VekReadAs<VekSurface>(input.all[0]), offsets[0], offsets[1],
       VekReadAs<VekEdgeCurve>(input.all[1]), VekReadAs<VekSurface>(input.all[2]), VekReadAs<VekSurface>(input.all[3]),

@@ -6,7 +6,7 @@
 #include "VekError.h"
 #include "VekMultiSurface.h"
 #include "VekOzmOutput.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/analysis/VekCheckSurface.h"
@@ -30,19 +30,13 @@ bool IsSound(VekSurface* surface, const VekSurLimits& limits, VekGeoFactory* fac
 
 bool VekCheckMultiSurface(VekMultiSurface* multiSurface, VekGeoFactory* factory,
                           VekSoftwareConfiguration* configuration) {
-  if (!multiSurface || !factory) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!multiSurface || !factory)) return false;
   const double epsg = VekToleranceOf(factory).Epsg();
   for (int i = 0; i < multiSurface->GetNumberOfSurfacesU(); ++i)
     for (int j = 0; j < multiSurface->GetNumberOfSurfacesV(); ++j) {
       VekSurLimits limits;
       VekSurface* const surface = multiSurface->GetSurface(i, j, limits);
-      if (!surface) {
-        VekOzmnull();
-        return false;
-      }
+      if (VekReportIf(!surface)) return false;
       // The first row and the first column give the widths to all others.
       double low[2], high[2], column[4], row[4];
       limits.GetExtremities(low[0], low[1], high[0], high[1]);

@@ -20,6 +20,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadMultiSurfaces.h"
+#include "VekReportIf.h"
 #include "VekSplineCurve.h"
 #include "VekString.h"
 #include "VekSurface.h"
@@ -107,8 +108,7 @@ class VekCubicMultiSurfaceIntersectionCurveImp : public VekCubicMultiSurfaceInte
     for (const double param : params_) stream.WriteDouble(param);
   }
   static VekOzmOperator* Read(VekOzmStream& stream) {
-    VekSoftwareConfiguration* configuration = nullptr;
-    VekExtOzmReplay::UnStreamConfig(stream, configuration);
+    VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
     VekMultiSurface* grids[2];
     std::optional<VekScaledInput> input = VekReadMultiSurfaces(stream, "VekCubicMultiSurfaceIntersectionCurve", grids);
     if (!input) return nullptr;
@@ -142,10 +142,7 @@ class VekCubicMultiSurfaceIntersectionCurveImp : public VekCubicMultiSurfaceInte
   }
   int RunOperator() override {
     Reset();
-    if (!GetFactory()) {
-      VekOzmnull();
-      return 1;
-    }
+    if (VekReportIf(!GetFactory())) return 1;
     constexpr size_t kLeast = 4;  // two points of the curve, and two more
     bool isIncreasing = points_.size() >= kLeast && params_.size() == points_.size();
     for (size_t i = 1; isIncreasing && i + 2 < params_.size(); ++i) isIncreasing = params_[i] > params_[i - 1];

@@ -14,6 +14,7 @@
 #include "VekOffsetSurface.h"
 #include "VekOwnedCurves.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
@@ -169,10 +170,7 @@ std::vector<VekCellPairPlace> VekIntersectionMultiSurfaceCx1::LocateOnBoth(int p
 uchar VekIntersectionMultiSurfaceCx1::SetPointLocations(const VekListPtrVekMultiSurfaceLocation* locations) {
   given_ = nullptr;
   if (!locations || locations->Size() == 0) return 1;
-  if (!GetFactory() || !grids_[0] || !grids_[1]) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!GetFactory() || !grids_[0] || !grids_[1])) return 1;
   given_ = locations;
   for (const int grid : {0, 1}) {
     const int count[2] = {grids_[grid]->GetNumberOfSurfacesU(), grids_[grid]->GetNumberOfSurfacesV()};
@@ -196,10 +194,7 @@ uchar VekIntersectionMultiSurfaceCx1::SetPointLocations(const VekListPtrVekMulti
 
 uchar VekIntersectionMultiSurfaceCx1::GetPointLocations(VekListPtrVekMultiSurfaceLocation* locations) {
   if (points_.empty() || (locations_[0].empty() && locations_[1].empty())) return 1;
-  if (!locations || !grids_[0] || !grids_[1]) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!locations || !grids_[0] || !grids_[1])) return 0;
   for (size_t i = 0; i < points_.size(); ++i) {
     auto record = std::make_unique<VekMultiSurfaceLocation>();
     for (const int grid : {0, 1}) {

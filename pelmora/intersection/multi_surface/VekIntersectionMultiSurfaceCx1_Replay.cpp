@@ -14,6 +14,7 @@
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
 #include "VekReadMultiSurfaces.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -74,8 +75,7 @@ static std::optional<VekScaledInput> ReadCells(VekOzmStream& stream, const int (
 
 Base* VekReadIntersectionMultiSurface(VekOzmStream& stream, int version, uchar interpolation, uchar hv, double& ratio) {
   constexpr int kGrids = 13, kLocations = 14, kWeek = 15;  // the versions since which records hold them
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   Flags::GetInstance().Reset();
   int week = 0;
   if (version >= kWeek) stream.ReadLong(week);
@@ -123,10 +123,7 @@ Base* VekReadIntersectionMultiSurface(VekOzmStream& stream, int version, uchar i
   }
   std::unique_ptr<Base> op(static_cast<Base*>(
       VekCreateIntersectionMultiSurface(input->factory, configuration, grids[0], grids[1], interpolation, hv)));
-  if (!op) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!op)) return nullptr;
   op->SetPoints(&list);
   op->SetPointLocations(locations);
   return input->HandOver(std::move(op));
@@ -142,8 +139,7 @@ void Base::WriteOutput(VekOzmStream& stream) {
 uchar Base::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   out << " ********************** \n ** Validate output  ** \n ********************** \n";
   if (!GetFactory()) return 0;
-  int count;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   if (IsValidationRelaxed()) return 1;
   if (count != static_cast<int>(result_.size())) {
     out << "NbCurves   = " << static_cast<int>(result_.size()) << " instead of " << count << "\n";
@@ -158,9 +154,7 @@ uchar Base::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
 }
 
 void Base::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int count;
-  stream.ReadLong(count);
-  out << "NbCurves   = " << count << "\n";
+  out << "NbCurves   = " << stream.Read<int>() << "\n";
 }
 
 void Base::DumpOutput(VekOzmOutput& out) {

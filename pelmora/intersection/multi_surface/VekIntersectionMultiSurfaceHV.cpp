@@ -5,7 +5,7 @@
 #include "VekGeoFactory.h"
 #include "VekIdOf.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTimerOf.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
@@ -29,10 +29,7 @@ int VekIntersectionMultiSurfaceHV::RunOperator() {
   static const bool isDefault = VekSwitchInteger("IntersectionMultiSurfaceBrenmarkFashion") != 0;
   Reset();
   if (isBound_) return 1;
-  if (!GetFactory() || !grids_[0] || !grids_[1]) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !grids_[0] || !grids_[1])) return 0;
   std::vector<int> between;
   if (isDefault && !keepsInit_ && allowsExtrapolation_[0]) ExtrapolateSupports(allowsExtrapolation_[1]);
   if (points_.empty() || !CollectPoints(true, between)) return 0;
@@ -70,9 +67,7 @@ VekOzmOperator* VekIntersectionMultiSurfaceHV::Read(VekOzmStream& stream, int ve
   if (!op || version < kOptions) return op;
   for (bool* const option :
        {&op->isBound_, &op->allowsExtrapolation_[0], &op->allowsExtrapolation_[1], &op->keepsInit_}) {
-    uchar isOn;
-    stream.ReadBoolean(isOn);
-    *option = isOn != 0;
+    *option = stream.Read<bool>();
   }
   return op;
 }

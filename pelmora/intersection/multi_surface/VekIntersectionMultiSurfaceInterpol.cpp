@@ -1,7 +1,7 @@
 #include "VekIntersectionMultiSurfaceInterpol.h"
 
 #include "VekIdOf.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTimerOf.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -14,10 +14,7 @@ VekGeoOpTimer* VekIntersectionMultiSurfaceInterpol::GetTimer() {
 
 int VekIntersectionMultiSurfaceInterpol::RunOperator() {
   Reset();
-  if (!GetFactory() || !grids_[0] || !grids_[1]) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !grids_[0] || !grids_[1])) return 0;
   std::vector<int> between;
   if (points_.empty() || !CollectPoints(false, between)) return 0;
   if (FindWay(between) && Finish()) return 1;

@@ -11,8 +11,8 @@
 #include "VekMultiSurface.h"
 #include "VekMultiSurfaceIntersectionFlags.h"
 #include "VekOwnedCurves.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekReportIf.h"
 #include "VekSurParam.h"
 #include "VekTimerOf.h"
 #include "VekTolerance.h"
@@ -52,10 +52,7 @@ uchar VekIntersectionMultiSurfaceSW::GetIndexQuadruple(short directions[4]) {
 
 int VekIntersectionMultiSurfaceSW::RunOperator() {
   Reset();
-  if (!GetFactory() || !grids_[0] || !grids_[1]) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory() || !grids_[0] || !grids_[1])) return 0;
   std::vector<int> between;
   if (points_.empty() || !CollectPoints(true, between)) return 1;
   if (isBound_) {

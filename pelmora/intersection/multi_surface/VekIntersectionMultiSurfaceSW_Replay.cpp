@@ -44,27 +44,20 @@ VekOzmOperator* SW::Read(VekOzmStream& stream, int version) {
   double scale;
   auto* const op = static_cast<SW*>(VekReadIntersectionMultiSurface(stream, version, 0, 0, scale));
   if (!op) return nullptr;
-  const auto readFlag = [&] {
-    uchar flag;
-    stream.ReadBoolean(flag);
-    return flag != 0;
-  };
+  const auto readFlag = [&] { return stream.Read<bool>(); };
   if (version >= kHasBound) {
     const bool isBound = readFlag();
-    int bound;
-    stream.ReadLong(bound);
+    const int bound = stream.Read<int>();
     op->SetBoundMode(isBound, bound);
   }
   if (version >= kHasSingularities) {
-    int hasSingularities;
-    stream.ReadLong(hasSingularities);
+    const int hasSingularities = stream.Read<int>();
     const bool first = readFlag(), last = readFlag();
     if (hasSingularities) op->SetSingularPassingPoints(first, last);
   }
   for (VekMultiSurface* grid : op->grids_) {  // since version 13 the grids contain it themselves
     if (version < kHasClosures || version >= kGridsHaveClosures) break;
-    int given;
-    stream.ReadLong(given);
+    const int given = stream.Read<int>();
     const bool isClosedU = readFlag(), isClosedV = readFlag();
     if (given == -1) grid->SetClosedU(isClosedU), grid->SetClosedV(isClosedV);
   }

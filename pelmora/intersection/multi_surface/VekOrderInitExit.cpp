@@ -10,16 +10,13 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMathTools.h"
 #include "VekMathVector.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekToleranceOf.h"
 #include "pelmora/intersection/VekIntersectionMultiSurface.h"
 
 bool VekIntersectionMultiSurfaceSW_CheckSegmentProjection(const VekMathPoint* point, const double* a, const double* b,
                                                           const VekTolerance& tolerance, double& squareDistance) {
-  if (!point) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!point)) return false;
   const double p[3] = {(*point)[0], (*point)[1], (*point)[2]};
   double foot[3], ratio = 0;
   if (!VekProjectPointOnSegmentND(3, p, a, b, foot, ratio, tolerance)) return false;
@@ -31,10 +28,7 @@ bool VekIntersectionMultiSurfaceSW_CheckSegmentProjection(const VekMathPoint* po
 int VekIntersectionMultiSurface_OrderInitExit(VekGeoFactory* factory, VekListPtrVekMathPoint* points, uchar& closed,
                                               uchar& initExitSame, int (*placement)[2]) {
   closed = initExitSame = 0;
-  if (!factory || !points || points->Size() < 3) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!factory || !points || points->Size() < 3)) return 0;
   const VekTolerance& tolerance = VekToleranceOf(factory);
   const double resolution = tolerance.Resolution();
   const int last = points->Size() - 3;
@@ -86,10 +80,7 @@ int VekIntersectionMultiSurfaceSW_OrderInitExitBackup(const VekMathPoint* init, 
                                                       const VekMathSetOfPointsND& samples,
                                                       const VekTolerance& tolerance, int (*placement)[2]) {
   const int n = samples.GetNumberOfPoints();
-  if ((!init && !exit) || n == 0) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf((!init && !exit) || n == 0)) return 0;
   if (samples.GetDimension() != 3) return 0;
   const VekMathPoint* const ends[2] = {init, exit};
   for (const int end : {0, 1}) {

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "VekGeoFactory.h"
-#include "VekOzmnull.h"
 #include "VekPlane.h"
 #include "VekPlnPlnResultCurve.h"
+#include "VekReportIf.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurSurState.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -44,10 +44,7 @@ void VekIntersectionPlnPlnCx2::SetStartingPoints(const VekSetOfSurParams& onFirs
 
 int VekIntersectionPlnPlnCx2::RunOperator() {
   Reset();
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!GetFactory())) return 0;
   if (!CheckInputs()) return 0;
   try {
     return Solve();

@@ -8,7 +8,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -64,14 +64,10 @@ void VekIntersectionPlnPlnCx2::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnPln(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* configuration = nullptr;
   if (version >= kBeginsWithConfiguration) VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  short unused;
-  stream.ReadShort(unused);
+  stream.Read<short>();  // unused
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  if (pack.GetNumberOfSurfaces() != 2) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(pack.GetNumberOfSurfaces() != 2)) return nullptr;
   VekGeoFactory* factory = pack.GetFactory();
   ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   VekSurface* surfaces[2];
@@ -94,17 +90,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnPln(VekOzmStr
       ScaleManager::ReadSurParam(scale, stream, surfaces[k], param);
       starts[k].Add(param);
     }
-    short sign;
-    stream.ReadShort(sign);
-    signs.push_back(static_cast<VekIntersectionSign>(sign));
+    signs.push_back(static_cast<VekIntersectionSign>(stream.Read<short>()));
   }
   if (n > 0) op->SetStartingPoints(starts[0], starts[1], signs.data(), nullptr, 1);
   if (version < kHasReaches) return op.release();
-  for (const int side : {0, 1}) {
-    uchar reaches = 0;
-    stream.ReadBoolean(reaches);
-    if (reaches) op->ReachBoundaryOf(side);
-  }
+  for (const int side : {0, 1})
+    if (stream.Read<bool>()) op->ReachBoundaryOf(side);
   for (int i = 0; i < 2; ++i) ScaleManager::ReadSurLimits(scale, stream, surfaces[i], limits[i]);
   op->HoldDomain(&limits[0], &limits[1]);
   return op.release();

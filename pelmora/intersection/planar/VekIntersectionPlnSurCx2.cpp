@@ -16,6 +16,7 @@
 #include "VekPConic.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekSetOfSurParams.h"
 #include "VekSubdCheckTrace.h"
 #include "VekSurSurInits.h"
@@ -59,10 +60,7 @@ VekSurParam VekIntersectionPlnSurCx2::LocateOnPlane(const VekMathPoint& point) c
 // --- Before a run
 
 void VekIntersectionPlnSurCx2::SetSurface(VekSurface* plane) {
-  if (!VekIsGiven(plane)) {
-    VekOzmnull();
-    return;
-  }
+  if (!VekIsGiven(plane)) return VekOzmnull();
   if (!plane->GetBasicSurface()->IsATypeOf(VekPlane::kType))
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekSurface", "SetSurface", "VekIntersectionPlnSur");
   Reset();
@@ -87,10 +85,7 @@ void VekIntersectionPlnSurCx2::ReachBoundaryOf(int side) {
 void VekIntersectionPlnSurCx2::SetStartingPoints(const VekSetOfSurParams& onFirst, const VekSetOfSurParams& onSecond,
                                                  const VekIntersectionSign* signs, const double* tangents,
                                                  uchar searchLoops) {
-  if (!GetPlane() || !GetSurface()) {
-    VekOzmnull();
-    return;
-  }
+  if (!GetPlane() || !GetSurface()) return VekOzmnull();
   VekSetOfSurParams sets[2] = {onFirst, onSecond};
   const int n = sets[0].GetNumberOfParams();
   if (n == sets[1].GetNumberOfParams())
@@ -115,10 +110,7 @@ void VekIntersectionPlnSurCx2::Reset() {
 
 int VekIntersectionPlnSurCx2::MayIntersectInBox(const VekSurface* implicit, const VekSurface* other,
                                                 const VekSurLimits* limits, const VekMathBox& box, double resolution) {
-  if (!implicit || !other) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!implicit || !other)) return 0;
   if (!implicit->GetBasicSurface()->GetImplicitEquation()) return -1;
   const VekSurLimits own = other->GetLimits();
   return IsImplicitIntersecting(nullptr, implicit, other, limits ? limits : &own, {}, box, resolution);

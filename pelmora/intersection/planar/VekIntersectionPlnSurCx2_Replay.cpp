@@ -13,6 +13,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
@@ -96,22 +97,13 @@ void VekIntersectionPlnSurCx2::ReadInput(VekOzmStream& stream, int version, VekG
     sets[planeSide_].Add(LocateOnPlane(GetSurface()->EvalPoint(sets[1 - planeSide_].Get(i))));
   }
   std::vector<VekIntersectionSign> signs;
-  for (int i = 0; i < n && hasSigns; ++i) {
-    short sign;
-    stream.ReadShort(sign);
-    signs.push_back(static_cast<VekIntersectionSign>(sign));
-  }
+  for (int i = 0; i < n && hasSigns; ++i) signs.push_back(static_cast<VekIntersectionSign>(stream.Read<short>()));
   stream.ReadLong(m);
   std::vector<VekMathVector> directions(static_cast<size_t>(std::max(m, 0)));
   for (VekMathVector& direction : directions)
     for (int k = 0; k < 3; ++k) stream.ReadDouble(direction[k]);
-  uchar searchesLoops;
-  stream.ReadBoolean(searchesLoops);
-  for (const int side : order) {
-    short reaches;
-    stream.ReadShort(reaches);
-    state_->reaches[side] = reaches != 0;
-  }
+  const bool searchesLoops = stream.Read<bool>();
+  for (const int side : order) state_->reaches[side] = stream.Read<short>() != 0;
   if (isGuided) {
     std::vector<double> tangents;
     for (size_t i = 0; i < directions.size() && m == n; ++i) {
@@ -125,11 +117,8 @@ void VekIntersectionPlnSurCx2::ReadInput(VekOzmStream& stream, int version, VekG
   }
   state_->searchesLoops = searchesLoops;
   if (version < kHasOptions) return;
-  for (bool* option : {&inits_->isNonCutting, &inits_->isOnlyBetweenInits, &inits_->converges}) {
-    uchar flag;
-    stream.ReadBoolean(flag);
-    *option = flag != 0;
-  }
+  for (bool* option : {&inits_->isNonCutting, &inits_->isOnlyBetweenInits, &inits_->converges})
+    *option = stream.Read<bool>();
   ScaleManager::ReadBox(scale, stream, state_->searchBox);
 }
 
@@ -137,10 +126,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnSur(VekOzmStr
   VekGeometry* geometry[2] = {nullptr, nullptr};
   stream.ReadGeometryZ9(geometry, 2);
   for (const VekGeometry* input : geometry)
-    if (!input || !input->GetFactory() || !input->IsATypeOf(VekSurface::kType)) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!input || !input->GetFactory() || !input->IsATypeOf(VekSurface::kType))) return nullptr;
   VekGeoFactory* factory = geometry[1]->GetFactory();
   auto* scale = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(scale, VekUnicodeString("VekIntersectionPlnSurCx2"));
@@ -152,8 +138,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnSur(VekOzmStr
   int isCanonicalOnPlane;
   stream.ReadShort(invert), stream.ReadShort(reserved);
   stream.ReadBoolean(extrapolates), stream.ReadLong(isCanonicalOnPlane), stream.ReadBoolean(asksForWarning);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   struct Loaded : VekIntersectionPlnSurCx2 {
     using VekIntersectionPlnSurCx2::ReadInput;
     using VekIntersectionPlnSurCx2::VekIntersectionPlnSurCx2;
@@ -187,8 +172,7 @@ void VekIntersectionPlnSurCx2::WriteOutput(VekOzmStream& stream) {
 uchar VekIntersectionPlnSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   if (scale && ScaleManager::IsClosedConfig(state_->configuration.Get(), out)) return 1;
-  int n;
-  stream.ReadLong(n);
+  const int n = stream.Read<int>();
   if (n != GetNumberOfCurves()) {
     out << "Number of Curves not matching --> KO!!!\n";
     return 0;
@@ -207,10 +191,7 @@ uchar VekIntersectionPlnSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
 // --- Dumps
 
 void VekIntersectionPlnSurCx2::Dump(VekOzmOutput& out) {
-  if (!GetPlane() || !GetSurface()) {
-    VekOzmnull();
-    return;
-  }
+  if (!GetPlane() || !GetSurface()) return VekOzmnull();
   const auto print = [&](const char* name, int side) {
     const VekSurface* const surface = state_->surfaces[side];
     out << name << " --> " << surface->IsA() << " - " << static_cast<int>(surface->GetPersistentTag())
@@ -235,8 +216,7 @@ void VekIntersectionPlnSurCx2::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekIntersectionPlnSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int n;
-  stream.ReadLong(n);
+  const int n = stream.Read<int>();
   out << "Solution number of curves = " << n << "\n";
   if (n == 0) return;
   VekGeometryPack pack(state_->configuration.Get(), nullptr);

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "VekMathConstants.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 VekTangentAcrossRevolDirEquation::VekTangentAcrossRevolDirEquation(VekSoftwareConfiguration* configuration,
@@ -12,10 +12,7 @@ VekTangentAcrossRevolDirEquation::VekTangentAcrossRevolDirEquation(VekSoftwareCo
                                                                    const double direction[3],
                                                                    const VekTolerance& tolerance)
     : VekMathBasisFunctionX(tolerance), curve_{x, y, z}, configuration_(configuration) {
-  if (!origin || !direction) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!origin || !direction)) return;
   origin_ = VekMathVector(origin[0], origin[1], origin[2]);
   axis_ = VekMathVector(direction[0], direction[1], direction[2]);
 }

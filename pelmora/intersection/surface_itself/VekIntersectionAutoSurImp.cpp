@@ -6,6 +6,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekSelfIntersection.h"
 #include "VekSurSurState.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -55,10 +56,7 @@ void VekIntersectionAutoSurImp::ResetData() {
 
 int VekIntersectionAutoSurImp::RunOperator() {
   ResetData();
-  if (!VekIsGiven(surface_) || !GetFactory()) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!VekIsGiven(surface_) || !GetFactory())) return 1;
   VekRequireFinite(*this, "VekSurLimits", limits_);
   const VekSurface* const basic = surface_->GetBasicSurface();
   if (limits_.IsEmpty() || basic->IsATypeOf(VekPlane::kType) || basic->IsATypeOf(VekCanonicalSurface::kType)) return 0;

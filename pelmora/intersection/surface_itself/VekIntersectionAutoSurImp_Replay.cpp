@@ -10,8 +10,8 @@
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekSelfIntersection.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -63,14 +63,10 @@ void VekIntersectionAutoSurImp::ReadInput(VekOzmStream& stream, int version, Vek
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionAutoSurImp(VekOzmStream& stream, short, short version) {
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   VekGeometry* geometry = nullptr;
   stream.ReadGeometryZ9(&geometry, 1);
-  if (!geometry || !geometry->IsATypeOf(VekSurface::kType) || !geometry->GetFactory()) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!geometry || !geometry->IsATypeOf(VekSurface::kType) || !geometry->GetFactory())) return nullptr;
   VekGeoFactory* factory = geometry->GetFactory();
   auto* manager = new ScaleManager(factory);
   ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekIntersectionAutoSur"));
@@ -103,11 +99,8 @@ void VekIntersectionAutoSurImp::WriteOutput(VekOzmStream& stream) {
 uchar VekIntersectionAutoSurImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   if (scale && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
-  for (const int count : {GetNumberOfPoints(), GetNumberOfCurves(), GetNumberOfSurfaces()}) {
-    int recorded;
-    stream.ReadLong(recorded);
-    if (recorded != count) return 0;
-  }
+  for (const int count : {GetNumberOfPoints(), GetNumberOfCurves(), GetNumberOfSurfaces()})
+    if (stream.Read<int>() != count) return 0;
   if (!answer_) return 1;
   const double warning = GetFactory()->GetResolution(), error = 5 * warning;
   uchar isValid = 1;
@@ -139,11 +132,8 @@ void VekIntersectionAutoSurImp::Dump(VekOzmOutput& out) {
 }
 
 void VekIntersectionAutoSurImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  for (const char* name : {"NbPoints   = ", "NbCurves   = ", "NbSurfaces = "}) {
-    int count;
-    stream.ReadLong(count);
-    out << name << count << "\n";
-  }
+  for (const char* name : {"NbPoints   = ", "NbCurves   = ", "NbSurfaces = "})
+    out << name << stream.Read<int>() << "\n";
 }
 
 void VekIntersectionAutoSurImp::DumpOutput(VekOzmOutput& out) {

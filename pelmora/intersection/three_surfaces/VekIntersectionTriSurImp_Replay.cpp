@@ -9,6 +9,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekReadAs.h"
+#include "VekReportIf.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTimerOf.h"
@@ -52,10 +53,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionTriSur(VekOzmStr
   if (!input.geometry) return nullptr;
   VekSurface* surfaces[3];
   for (int i = 0; i < 3; ++i) {
-    if (!input.all[i]->IsATypeOf(VekSurface::kType)) {
-      VekOzmnull();
-      return nullptr;
-    }
+    if (VekReportIf(!input.all[i]->IsATypeOf(VekSurface::kType))) return nullptr;
     surfaces[i] = VekReadAs<VekSurface>(input.all[i]);
   }
   VekSurLimits limits[3];
@@ -63,8 +61,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionTriSur(VekOzmStr
     ScaleManager::ReadSurLimits(input.scale.get(), stream, surfaces[i], limits[i]);
     if (!limits[i].IsEmpty()) surfaces[i]->SetLimits(limits[i]);
   }
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekSoftwareConfiguration* const configuration = VekExtOzmReplay::UnStreamConfig(stream);
   std::unique_ptr<VekIntersectionTriSur> op(
       VekCreateIntersectionTriSur(input.factory, configuration, surfaces[0], surfaces[1], surfaces[2], VekSkillUnrun));
   if (!op) return nullptr;
@@ -97,8 +94,7 @@ struct Record {
 
 Record Read(VekOzmStream& stream, VekSurface* const surfaces[3], ScaleManager* scale) {
   Record record;
-  int n = 0;
-  stream.ReadLong(n);
+  const int n = stream.Read<int>();
   for (int k = 0; k < n; ++k) {
     record.params.emplace_back();
     for (size_t i = 0; i < 3; ++i) ScaleManager::ReadSurParam(scale, stream, surfaces[i], record.params.back()[i]);

@@ -7,7 +7,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekKnotVector.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -80,10 +80,7 @@ void VekCrvContAnalysis::Initialize() {
 
 int VekCrvContAnalysis::Run() {
   breaks_.clear();
-  if (!curve_) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!curve_)) return 1;
   if (const auto* edgeCurve = dynamic_cast<const VekEdgeCurve*>(curve_)) {
     TakeFromMembers(*edgeCurve);
     return 0;

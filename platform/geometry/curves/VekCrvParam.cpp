@@ -6,7 +6,7 @@
 
 #include "VekCurve.h"
 #include "VekMathPoint.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 static_assert(sizeof(VekCrvParam) == 32);
@@ -51,10 +51,7 @@ int IsEqualForCrvParam(const VekCrvParam& a, const VekCrvParam& b, const VekCurv
   const double x = a.GetParam(), y = b.GetParam();
   const double size = std::max(std::fabs(x), std::fabs(y)) + tolerance->Scale();
   if (std::fabs(x - y) <= std::max(tolerance->Epsg(), size * tolerance->RelativeEpsilon())) return 1;
-  if (!curve) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!curve)) return 0;
   if (std::abs(a.GetArc() - b.GetArc()) > 1) return 0;
   // The ends of a closed curve of few arcs are neighbours in number, not in place.
   const VekCrvLimits limits = curve->GetMaxLimits();

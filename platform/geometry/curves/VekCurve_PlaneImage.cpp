@@ -13,7 +13,6 @@
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekNurbsCurve.h"
-#include "VekOzmnull.h"
 #include "VekPCircle.h"
 #include "VekPEllipse.h"
 #include "VekPHyperbola.h"
@@ -23,6 +22,7 @@
 #include "VekPSpline.h"
 #include "VekParabola.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekSplineCurve.h"
 #include "VekSurfaceTypes.h"
 #include "VekTolerance.h"
@@ -113,10 +113,7 @@ int VekCurve::CreatePlaneImage(VekGeoFactory* factory, VekSurface* plane, const 
                                const VekCrvParam& high, VekPCurve*& image, VekCrvParam& imageLow,
                                VekCrvParam& imageHigh) const {
   image = nullptr;
-  if (!factory || !plane || !plane->GetBasicSurface()) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!factory || !plane || !plane->GetBasicSurface())) return 1;
   if (!plane->GetBasicSurface()->IsATypeOf(VekPlaneType)) return 1;
   const PlaneFoot project(*plane);
   VekMathTransformation1D paramMap;  // from this curve's parameters to those of the image

@@ -20,6 +20,7 @@
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekReferenceVisitor.h"
+#include "VekReportIf.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekTolerance.h"
 
@@ -106,10 +107,7 @@ VekPCurve* VekEdgeCurve::GetPCurve(const VekSurface* support) const {
 
 short VekEdgeCurve::GetOrientation(const VekCurve* curve) const {
   const Member* member = Find(curve);
-  if (!member) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!member)) return 1;
   return member->map->GetOrientation() < 0 ? -1 : 1;
 }
 
@@ -155,11 +153,9 @@ int VekEdgeCurve::GetEquivalentParam(const VekCrvParam& in, const VekCurve* from
     return 0;
   }
   VekCrvParam onReference;
-  if (!from || !to || ToReference(in, from, onReference, exact) != 0 ||
-      FromReference(onReference, to, out, exact) != 0) {
-    VekOzmnull();
+  if (VekReportIf(!from || !to || ToReference(in, from, onReference, exact) != 0 ||
+                  FromReference(onReference, to, out, exact) != 0))
     return 1;
-  }
   return 0;
 }
 
@@ -167,10 +163,7 @@ int VekEdgeCurve::GetEquivalentParam(const VekCrvParam& in, const VekCurve* from
 
 const VekMapX* VekEdgeCurve::GetMapX(const VekCurve* curve) const {
   const Member* member = Find(curve == this ? GetRefCurve() : curve);
-  if (!member) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!member)) return nullptr;
   return (member == &members_.front() && members_.size() > 1 ? members_[1] : *member).map.get();
 }
 
@@ -190,10 +183,7 @@ std::unique_ptr<VekMapX> VekEdgeCurve::CreateMapFromReference(const VekCurve* to
 VekMapX* VekEdgeCurve::CreateMapX(const VekCurve* from, const VekCurve* to) const {
   if (from == this) from = GetRefCurve();
   if (to == this) to = GetRefCurve();
-  if (!from || !to) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!from || !to)) return nullptr;
   std::unique_ptr<VekMapX> start = CreateMapFromReference(from), end = CreateMapFromReference(to);
   if (!start || !end) return nullptr;
   if (from == GetRefCurve() || from == to) return end.release();
@@ -247,16 +237,12 @@ void VekEdgeCurve::Refresh() {
 
 int VekEdgeCurve::MergeCurve(VekCurve* known, const VekCrvLimits& onKnown, VekCurve* added, const VekCrvLimits& onAdded,
                              const VekMathSetOfPointsND* pairs, double gap) {
-  if (!known || !added || onKnown.IsEmpty() || onAdded.IsEmpty()) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!known || !added || onKnown.IsEmpty() || onAdded.IsEmpty())) return 1;
   RequireBasis(added);
   VekCrvParam start, end;
-  if (ToReference(onKnown.GetLow(), known, start, 1) != 0 || ToReference(onKnown.GetHigh(), known, end, 1) != 0) {
-    VekOzmnull();
+  if (VekReportIf(ToReference(onKnown.GetLow(), known, start, 1) != 0 ||
+                  ToReference(onKnown.GetHigh(), known, end, 1) != 0))
     return 1;
-  }
   VekCrvParam first = onAdded.GetLow(), last = onAdded.GetHigh();
   std::unique_ptr<VekMathSetOfPointsND> onReference;
   if (pairs && pairs->GetNumberOfPoints() > 1) {

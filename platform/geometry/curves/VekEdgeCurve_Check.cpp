@@ -6,8 +6,8 @@
 #include "VekEdgeCurveReading.h"
 #include "VekGeometryWriter.h"
 #include "VekOzmOutput.h"
-#include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 int VekEdgeCurve::Check(VekOzmOutput* output) const {
@@ -40,10 +40,7 @@ int VekEdgeCurve::Check(VekOzmOutput* output) const {
 
 int VekEdgeCurve::CheckReportAndMapping(const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end,
                                         double tolerance) const {
-  if (!start || !end) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!start || !end)) return 0;
   for (const VekPointOnEdgeCurve* point : {start, end}) {
     const VekMathPoint place = point->GetMathPoint();
     for (const Member& member : members_) {

@@ -9,7 +9,7 @@
 #include "VekGeoFactory.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathFunctionXY.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
 
@@ -82,10 +82,7 @@ int VekFrFBezierCrvAnalysis::Run() {
   degenerated_.RemoveAll();
   nullTangents_.RemoveAll();
   degenBorder_ = 0;
-  if (!curve_) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!curve_)) return 1;
   CheckLengths();
   CheckArcEnds();
   CheckInnerCusps();

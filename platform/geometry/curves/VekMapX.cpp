@@ -17,6 +17,7 @@
 #include "VekMathLinearX.h"
 #include "VekOzmOutput.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekTolerance.h"
 
@@ -186,10 +187,7 @@ void KeepSide(const VekCurve* from, const VekCrvParam& param, int orientation, c
 
 int VekMapX::GetEquivalentParam(const VekCurve* on, const VekCrvParam& param, VekCrvParam& out, int) const {
   const int side = FindSide(on);
-  if (side < 0) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(side < 0)) return 1;
   VekCurve* const to = sides_[1 - side].curve;
   if (to == on) {
     out = param;
@@ -282,10 +280,7 @@ VekMathFunctionX* VekMapX::CreateFunctionX(int direct, int, double refStart, dou
 }
 
 VekMapX* VekMapX::CreateComposition(const VekMapX* first, const VekMapX* second) {
-  if (!first || !second) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!first || !second)) return nullptr;
   std::unique_ptr<VekMapX> a(first->Duplicate()), b(second->Duplicate());
   // The shared curve ends the first and starts the second.
   const auto meet = [&] { return a->GetCurve() && a->GetCurve() == b->GetRefCurve(); };

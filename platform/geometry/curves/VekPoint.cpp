@@ -1,7 +1,7 @@
 #include "VekPoint.h"
 
 #include "VekMathBox.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurParam.h"
 #include "VekSurface.h"
 
@@ -12,10 +12,7 @@ VekMathPoint VekPoint::GetMathPoint() const {
 }
 
 int VekPoint::GetSurParam(const VekSurface* surface, VekSurParam& param) const {
-  if (!surface) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!surface)) return 0;
   return surface->InvertPoint(GetMathPoint(), param) != 0;
 }
 

@@ -61,10 +61,7 @@ void VekCloneWork::SetTransformation(const VekMathTransformation& transformation
 }
 
 void VekCloneWork::Add(const VekGeometry* object, VekGeometry* registered) {
-  if (!object || object->GetState() != 0) {
-    VekOzmnull();
-    return;
-  }
+  if (!object || object->GetState() != 0) return VekOzmnull();
   if (registered)
     images[object] = registered;
   else
@@ -298,10 +295,7 @@ void VekCloneWork::CopyAttributes(const VekGeometry* object, VekGeometry* copy) 
 void VekCloneWork::Run() {
   if (done) return;
   done = true;
-  if (!target) {
-    VekOzmnull();
-    return;
-  }
+  if (!target) return VekOzmnull();
   const std::unordered_set<const VekGeometry*> explicitOnes(added.begin(), added.end());
   const bool moves = !isSimilarity || !parameterMaps.empty();
   std::vector<std::pair<const VekGeometry*, VekGeometry*>> made;

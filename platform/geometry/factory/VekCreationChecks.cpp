@@ -12,7 +12,7 @@
 #include "VekMathFunctionX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekOzmDebugAvailable.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 namespace VekCreation {
 
@@ -22,10 +22,7 @@ std::nullptr_t Refuse(const char* why) {
 }
 
 bool Belongs(const VekGeoFactory* factory, const VekGeometry* object) {
-  if (!object) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!object)) return false;
   RequireAlive(*object);
   if (VekGeometryContainer::Holding(object) != VekGeometryContainer::Of(factory))
     VekGeometricObjectsInputError::Raise("An object of another container cannot be built upon");

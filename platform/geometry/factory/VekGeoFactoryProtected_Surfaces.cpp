@@ -20,7 +20,6 @@
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOffsetSurface.h"
-#include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekProcCurve.h"
@@ -28,6 +27,7 @@
 #include "VekProcSurface.h"
 #include "VekProcSurfaceLinear2D.h"
 #include "VekReferenceVisitor.h"
+#include "VekReportIf.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
 #include "VekSweepSegmentSurface.h"
@@ -212,10 +212,7 @@ VekDirectionalSurface* VekGeoFactoryProtected::CreateDirectionalSurface(VekPCurv
 }
 
 VekSpecSurface* VekGeoFactoryProtected::CreateSpecSurface(VekSpecBissectorSurfaceDef* definition) {
-  if (!definition) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!definition)) return nullptr;
   struct Owned final : VekReferenceVisitor {
     void Part(const VekGeometry* object) override {
       if (object) Belongs(factory, object);
@@ -231,10 +228,7 @@ VekSpecSurface* VekGeoFactoryProtected::CreateSpecSurface(VekSpecBissectorSurfac
 }
 
 VekProcSurface* VekGeoFactoryProtected::CreateProcSurface(VekProcSurfaceDef* definition) {
-  if (!definition) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!definition)) return nullptr;
   if (definition->GetKind() != 2)
     VekGeometricObjectsInputError::Raise("Only surfaces with transformed parameters are made from a definition");
   const VekProcSurfaceLinear2D* const linear = static_cast<const VekProcSurfaceLinear2D*>(definition);
@@ -415,10 +409,7 @@ VekChamferSurface* VekGeoFactoryProtected::CreateChamferSurface(
 
 VekSweepSegmentSurface* VekGeoFactoryProtected::CreateSweepSegmentSurface(
     const VekSweepSegmentSurfaceCreationData& data) {
-  if (!data.params || !data.values || !data.d1 || !data.d2) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!data.params || !data.values || !data.d1 || !data.d2)) return nullptr;
   const VekBlendRows rows{data.params, data.values, data.d1, data.d2, data.i1, data.i2};
   CheckRows(rows);
   CheckOptional(factory_, data.spine);

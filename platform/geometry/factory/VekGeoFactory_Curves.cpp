@@ -20,6 +20,7 @@
 #include "VekParabola.h"
 #include "VekPlane.h"
 #include "VekPoint.h"
+#include "VekReportIf.h"
 #include "VekSplineCurve.h"
 #include "VekSplineLaw.h"
 
@@ -134,10 +135,7 @@ VekNurbsCurve* VekGeoFactory::CreateNurbsCurve(const VekKnotVector& knots, int i
                                                const VekMathSetOfPoints& poles, const double* weights,
                                                int parameterization) {
   RequireOption(parameterization);
-  if (isRational && !weights) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(isRational && !weights)) return nullptr;
   CheckKnots(knots, poles.GetSize());
   return VekMakeGeometry<VekNurbsCurve>(this, knots, isRational, GetPoles(poles).data(),
                                         isRational ? weights : nullptr);
@@ -166,19 +164,13 @@ bool IsIncreasing(int n, const double* params) {
 }  // namespace
 
 VekSplineLaw* VekGeoFactory::CreateSplineLaw(int n, const double* params, const double* values) {
-  if (!params || !values) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!params || !values)) return nullptr;
   if (n < 2 || !IsIncreasing(n, params)) return nullptr;
   for (int i = 0; i < n; ++i) RequireFinite({values[i]});
   return VekMakeGeometry<VekSplineLaw>(this, n, params, values);
 }
 VekSplineLaw* VekGeoFactory::CreateSplineLaw(const VekSplineLaw* model) {
-  if (!model) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!model)) return nullptr;
   RequireAlive(*model);
   return static_cast<VekSplineLaw*>(model->CopyInto(this));
 }
@@ -186,10 +178,7 @@ VekCompositeLaw* VekGeoFactory::CreateCompositeLaw(int pieces, const double* par
                                                    VekMathFunctionX* const* localFunctions) {
   bool complete = params && localFunctions;
   for (int i = 0; complete && i < pieces; ++i) complete = localFunctions[i] != nullptr;
-  if (!complete) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!complete)) return nullptr;
   if (pieces < 1 || !IsIncreasing(pieces + 1, params)) return nullptr;
   for (int i = 0; i < pieces; ++i) RequireFinite(*localFunctions[i], 0, params[i + 1] - params[i]);
   return VekMakeGeometry<VekCompositeLaw>(this, pieces, params, localFunctions);

@@ -16,6 +16,7 @@
 #include "VekPNurbs.h"
 #include "VekPParabola.h"
 #include "VekPSpline.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 
 using namespace VekCreation;
@@ -161,10 +162,7 @@ VekPNurbs* VekGeoFactory::CreatePNurbs(const VekKnotVector& knots, int isRationa
                                        const double* weights, VekSurface* surface, int parameterization) {
   if (!Belongs(this, surface)) return nullptr;
   RequireOption(parameterization);
-  if (!uvPoles || (isRational && !weights)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!uvPoles || (isRational && !weights))) return nullptr;
   CheckKnots(knots, knots.GetNumberOfControlPoints());
   return VekMakeGeometry<VekPNurbs>(this, surface, knots, isRational, uvPoles, isRational ? weights : nullptr);
 }
@@ -172,10 +170,7 @@ VekPNurbs* VekGeoFactory::CreatePNurbs(const VekKnotVector& knots, int isRationa
 VekPCurveEquation* VekGeoFactory::CreatePCurveEquation(const VekMathFunctionX* u, const VekMathFunctionX* v, double t0,
                                                        double t1, double tMin, double tMax, VekSurface* surface) {
   if (!Belongs(this, surface)) return nullptr;
-  if (!u || !v) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!u || !v)) return nullptr;
   VekCreation::RequireFinite({t0, t1, tMin, tMax});
   const double epsilon = tolerance_.Epsg();
   if (t1 - t0 <= epsilon) return nullptr;

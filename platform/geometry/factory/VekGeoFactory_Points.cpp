@@ -8,10 +8,10 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryContainer.h"
 #include "VekMacroPoint.h"
-#include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 
 using namespace VekCreation;
@@ -56,10 +56,7 @@ VekPointOnEdgeCurve* VekGeoFactory::CreatePointOnEdgeCurve(VekCurve* curve1, con
 
 VekPointOnEdgeCurve* VekGeoFactory::CreatePointOnEdgeCurve(int n, VekCurve** curves, const VekCrvParam* params,
                                                            VekEdgeCurve* edge) {
-  if (!curves || !params || n < 1) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!curves || !params || n < 1)) return nullptr;
   for (int i = 0; i < n; ++i) {
     if (!Belongs(this, curves[i])) return nullptr;
     RequireFinite({params[i].GetParam()});

@@ -11,8 +11,8 @@
 #include "VekMathGridOfPoints.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsSurface.h"
-#include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSpreadOverArcs.h"
@@ -199,10 +199,7 @@ VekNurbsSurface* VekGeoFactory::CreateNurbsSurface(const VekKnotVector& u, const
                                                    const VekMathGridOfPoints& poles, const double* weights,
                                                    int parameterization) {
   RequireOption(parameterization);
-  if (isRational && !weights) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(isRational && !weights)) return nullptr;
   const int nU = poles.GetSizeU(), nV = poles.GetSizeV();
   CheckKnots(u, nU), CheckKnots(v, nV);
   VekMathSetOfPoints points(nU * nV);

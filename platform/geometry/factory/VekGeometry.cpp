@@ -120,10 +120,7 @@ void VekGeometry::Lock() const {
 void VekGeometry::Unlock() const {
   uint64_t holds = holds_.load(std::memory_order_acquire);
   do {
-    if ((holds & kLocks) == 0) {
-      VekOzmnull();
-      return;
-    }
+    if ((holds & kLocks) == 0) return VekOzmnull();
     // The last lock turns into a use for a moment: the object must not go while its own locks are let go.
   } while (!holds_.compare_exchange_weak(holds, (holds & kLocks) == kLock ? holds - kLock + kUse : holds - kLock,
                                          std::memory_order_acq_rel));

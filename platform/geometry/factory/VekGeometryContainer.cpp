@@ -164,10 +164,7 @@ void VekGeometryContainer::Adopt(VekGeometry* object, int mode, uint32_t tag) {
 
 void VekGeometryContainer::Remove(VekGeometry* object, int mode) {
   if (!object || !index_) return;  // operators may be deleted after their container was closed: the object is gone
-  if (!object->holder_ || Of(object->holder_) != this) {
-    VekOzmnull();
-    return;
-  }
+  if (!object->holder_ || Of(object->holder_) != this) return VekOzmnull();
   if (mode == 1) object->cascades_ = 1;
   const uint64_t holds = object->holds_.fetch_and(~kAlive, std::memory_order_acq_rel);
   if (!(holds & kAlive))

@@ -136,10 +136,7 @@ void VekOzmDebug::Dump(const VekGeometry* object, VekOzmOutput& out) {
 VekGeoFactory* VekOzmDebug::VekCreateOzmContainer(double resolution) { return ::VekCreateOzmContainer(resolution); }
 
 void VekOzmDebug::VekSaveOzmContainer(VekGeoFactory* factory, VekOzmStream& stream) {
-  if (!factory) {
-    VekOzmnull();
-    return;
-  }
+  if (!factory) return VekOzmnull();
   std::vector<const VekGeometry*> roots;
   for (const VekGeometry* object = nullptr; (object = factory->Next(object, 0, 0));) roots.push_back(object);
   VekWrittenObjects written;
@@ -176,10 +173,7 @@ void VekOzmDebug::SurfaceChanged(VekSurface* surface) {
 }
 
 void VekOzmDebug::TransferSharpness(const VekListPtrVekEdgeCurve& from, VekEdgeCurve* to) {
-  if (!to) {
-    VekOzmnull();
-    return;
-  }
+  if (!to) return VekOzmnull();
   for (const VekCurve* a = nullptr; (a = to->GetNextCurve(a));)
     for (const VekCurve* b = a; (b = to->GetNextCurve(b));)
       for (int i = 1; i <= from.Size(); ++i) {  // a later one overrules an earlier one

@@ -17,9 +17,9 @@
 #include "VekMathBox.h"
 #include "VekMathVector.h"
 #include "VekOzmDebug.h"
-#include "VekOzmnull.h"
 #include "VekPaintOrder.h"
 #include "VekPlacesInSpace.h"
+#include "VekReportIf.h"
 
 namespace {
 
@@ -226,10 +226,7 @@ std::string WriteAnnotations(const std::vector<VekOzmAnnotation>& notes) {
 }  // namespace
 
 int VekOzmWriteDisplay(VekGeoFactory* factory, const VekUnicodeString& path, const VekListPtrVekGeometry* objects) {
-  if (!factory) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!factory)) return 0;
   VekDisplayTable* const table = VekGeometryContainer::Of(factory)->GetDisplay(false);
   std::vector<const VekGeometry*> visible;
   if (objects) {

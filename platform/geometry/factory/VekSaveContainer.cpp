@@ -9,7 +9,7 @@
 #include "VekContainerFormat.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryContainer.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 namespace {
 
@@ -20,10 +20,7 @@ namespace {
 }  // namespace
 
 int VekSaveContainer(VekGeoFactory* factory, const char* path, const VekListPtrVekGeometry* roots) {
-  if (!factory || !path) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!factory || !path)) return 1;
   VekGeometryContainer* const container = VekGeometryContainer::Of(factory);
   std::vector<VekGeometryUse<const VekGeometry>> held;
   std::vector<const VekGeometry*> list;
@@ -49,10 +46,7 @@ int VekSaveContainer(VekGeoFactory* factory, const char* path, const VekListPtrV
 }
 
 VekGeoFactory* VekLoadContainer(const char* path, VekListPtrVekGeometry* roots) {
-  if (!path) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!path)) return nullptr;
   std::error_code fault;
   if (!std::filesystem::is_regular_file(path, fault)) FailOnFile("This is no file:", path);
   std::ifstream file(path, std::ios::binary | std::ios::ate);

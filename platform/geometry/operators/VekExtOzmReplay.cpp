@@ -57,14 +57,15 @@ void VekExtOzmReplay::StreamConfig(VekSoftwareConfiguration* configuration, VekO
 }
 
 void VekExtOzmReplay::UnStreamConfig(VekOzmStream& stream, VekSoftwareConfiguration*& configuration) {
-  configuration = nullptr;
-  uchar present = 0;
-  stream.ReadBoolean(present, "HasConfig");
-  if (!present) return;
-  VekSoftwareConfiguration* made = VekCreateSoftwareConfiguration();
+  configuration = UnStreamConfig(stream);
+}
+
+VekSoftwareConfiguration* VekExtOzmReplay::UnStreamConfig(VekOzmStream& stream) {
+  if (!stream.Read<bool>()) return nullptr;
+  VekSoftwareConfiguration* const made = VekCreateSoftwareConfiguration();
   stream.KeepConfiguration(made);
   stream.ReadConfig(made, "SoftwareConfiguration");
-  configuration = made;
+  return made;
 }
 
 void VekExtOzmReplay::SetOperator(VekOzmOperator* op) {

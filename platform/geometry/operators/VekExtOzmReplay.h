@@ -24,6 +24,7 @@ class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
   // stream keeps a reference of the result until its end; callers who need it longer add their own.
   static void StreamConfig(VekSoftwareConfiguration* configuration, VekOzmStream& stream);
   static void UnStreamConfig(VekOzmStream& stream, VekSoftwareConfiguration*& configuration);
+  static VekSoftwareConfiguration* UnStreamConfig(VekOzmStream& stream);
 
   // Writes the operator with its inputs (and its outputs, when asked) into the open stream, whose table of geometry it
   // shares. The integers and the pointer are accepted for callers that pass them; they change nothing.

@@ -16,6 +16,7 @@
 #include "VekPLine.h"
 #include "VekPointOnSurface.h"
 #include "VekReferenceVisitor.h"
+#include "VekReportIf.h"
 #include "VekSectionSurface.h"
 #include "VekTolerance.h"
 
@@ -65,10 +66,7 @@ void VekBlendSurface::CreateBorders(VekGeoFactory* factory, int flags, VekGeomet
                                     VekGeometry*& onSupport2, VekGeometry*& start, VekGeometry*& end,
                                     const VekCrvParam* range0, const VekCrvParam* range1, const VekCrvParam& p0,
                                     const VekCrvParam& p1, int side) const {
-  if (!factory) {
-    VekOzmnull();
-    return;
-  }
+  if (!factory) return VekOzmnull();
   const AlongTrack track(*this, GetContact(side == 1 ? 1 : 0));
   const bool alongU = track.RunsAlongU();
   double low[2], high[2];
@@ -116,10 +114,7 @@ void VekBlendSurface::CreateBorders(VekGeoFactory* factory, int flags, VekGeomet
 
 VekPCurve* VekBlendSurface::CreateBorderCurve(VekGeoFactory* factory, const VekSurParam& a,
                                               const VekSurParam& b) const {
-  if (!factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory)) return nullptr;
   return factory->CreatePLine(a, b, const_cast<VekBlendSurface*>(this));
 }
 

@@ -12,7 +12,7 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathTransformation1D.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurfaceInversion.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
@@ -334,10 +334,7 @@ int VekCanonicalSurface::InvertPoint(const VekMathPoint& point, const VekSurLimi
 
 VekCurve* VekCanonicalSurface::CreateIsoParametricCurve(int kind, const VekSurParam& param,
                                                         VekGeoFactory* factory) const {
-  if (!factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory)) return nullptr;
   VekMathVector x, y, z;
   axis_.GetDirections(x, y, z);
   const VekMathPoint& o = axis_.GetOrigin();

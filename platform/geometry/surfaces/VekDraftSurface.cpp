@@ -16,6 +16,7 @@
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekReferenceVisitor.h"
+#include "VekReportIf.h"
 #include "VekSimpleDraftSurfaceCreationData.h"
 
 using Simple = VekSimpleDraftSurfaceCreationData;
@@ -87,10 +88,7 @@ void VekDraftSurface::SetToolOperations(const VekDraftSurfaceToolOperations& ope
 VekDraftSurfaceCreationData* VekDraftSurface::CreateDescription() const { return Copy(*record_->data).release(); }
 
 VekDraftSurfaceTool* VekDraftSurface::CreateTool() const {
-  if (!hasToolOperations.load(std::memory_order_acquire)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!hasToolOperations.load(std::memory_order_acquire))) return nullptr;
   return record_->tool ? toolOperations.copy(*record_->tool) : toolOperations.create(*record_->data);
 }
 
@@ -106,10 +104,7 @@ void VekDraftSurface::SetProfileLimits(const VekCrvLimits& limits) {
 }
 
 VekPCurve* VekDraftSurface::CreateEndCurve(VekGeoFactory* factory, VekCrvSide side) const {
-  if (!factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory)) return nullptr;
   double u0, v0, u1, v1;
   GetLimits().GetExtremities(u0, v0, u1, v1);
   // On a cylinder or cone the rulings are those of constant u too.

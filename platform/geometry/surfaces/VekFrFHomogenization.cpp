@@ -6,7 +6,7 @@
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekKnotVector.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 VekFrFHomogenization::VekFrFHomogenization(VekFrFNurbsMultiForm* a, VekFrFNurbsMultiForm* b, VekSkillValue skill)
     : forms_{a, b} {
@@ -63,10 +63,7 @@ int VekFrFHomogenization::Compute(int) {
     if (form) all.push_back({form, nullptr, 1});
   for (VekFrFNurbsBipar* const bipar : bipars_)
     if (bipar) all.push_back({nullptr, bipar, direction_});
-  if (all.empty() || (bipars_.empty() && all.size() < 2)) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(all.empty() || (bipars_.empty() && all.size() < 2))) return 1;
   const double low = all[0].Knots().GetKnots()[0], high = all[0].Knots().GetKnots()[all[0].Knots().GetNumberOfArcs()];
   int degree = 0;
   for (const Form& form : all) degree = std::max(degree, form.Knots().GetDegree());

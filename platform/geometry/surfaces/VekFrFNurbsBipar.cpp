@@ -12,6 +12,7 @@
 #include "VekNurbsData.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 namespace {
 
@@ -162,10 +163,7 @@ void VekFrFNurbsBipar::ReduceMultiplicities(const int* removedPerKnot, int direc
 
 VekNurbsSurface** VekFrFNurbsBipar::ConvertToC2NurbsSurfaces(VekGeoFactory* factory, int& n) const {
   n = 0;
-  if (!factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory)) return nullptr;
   std::vector<double> cuts[2];
   for (const int direction : {1, 2}) {
     const VekKnotVector& knots = data_->GetKnots(direction);

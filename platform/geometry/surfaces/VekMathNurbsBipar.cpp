@@ -13,7 +13,7 @@
 #include "VekNurbsBiparData.h"
 #include "VekNurbsPatches.h"
 #include "VekNurbsSurface.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurfaceApproximation.h"
 #include "VekSurfaceJet.h"
 
@@ -352,10 +352,7 @@ void VekMathNurbsBipar::SetGlobal(const VekMathNurbsMultiForm& forms, int direct
 }
 
 VekNurbsSurface* VekMathNurbsBipar::ConvertToNurbsSurface(VekGeoFactory* factory, VekParameterizationOption) const {
-  if (!factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory)) return nullptr;
   VekNurbsSurface* const surface = VekMakeGeometry<VekNurbsSurface>(factory, *data_);
   if (limits_[0].isSet || limits_[1].isSet) {
     double u0, u1, v0, v1;

@@ -15,6 +15,7 @@
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPublished.h"
+#include "VekReportIf.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
@@ -275,10 +276,7 @@ void VekMultiSurface::EvalFirstDeriv(const VekMultiSurParam& param, VekMathVecto
 int VekMultiSurface::EvalNormal(const VekMultiSurParam& param, VekMathPoint& point, VekMathVector& unitNormal) const {
   VekSurLimits limits;
   const VekSurface* const surface = GetSurface(param.GetCellU(), param.GetCellV(), limits);
-  if (!surface) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!surface)) return 0;
   VekSurEvalLocal result;
   surface->Eval(surface->CreateParam(param.GetLocalU(), param.GetLocalV()),
                 VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalNormal, result);
@@ -400,10 +398,7 @@ void VekMultiSurface::CreatePLine(const VekMathPoint2D& a, const VekMathPoint2D&
     ConvertGlobalToLocal(middle[0], middle[1], u, v, i, j);
     VekSurLimits limits;
     VekSurface* const surface = GetSurface(i, j, limits);
-    if (!surface) {
-      VekOzmnull();
-      return;
-    }
+    if (!surface) return VekOzmnull();
     const double startU = grid_->Start(0, i), startV = grid_->Start(1, j);
     const auto local = [&](const VekMathPoint2D& global) {
       const VekSurParam& low = limits.GetLow();

@@ -9,7 +9,7 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekKnotVector.h"
 #include "VekMathVector.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurEvalCommand.h"
 #include "VekSurEvalLocal.h"
 
@@ -70,10 +70,7 @@ double Climb(const std::function<double(const double*)>& distance, double* x, in
 int VekNurbsMaxDistance::Run() {
   distance_ = 0;
   const bool isCurve = firstForm_ && secondForm_;
-  if (!isCurve && (!first_ || !second_)) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!isCurve && (!first_ || !second_))) return 1;
   std::vector<double> values[2];
   std::function<double(const double*)> distance;
   if (isCurve) {

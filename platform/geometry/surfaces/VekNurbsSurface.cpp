@@ -13,7 +13,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsFunctionXY.h"
 #include "VekNurbsPatches.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 VekNurbsSurface::VekNurbsSurface(VekGeoFactory* holder, const VekKnotVector& u, const VekKnotVector& v, int isRational,
@@ -167,10 +167,7 @@ std::unique_ptr<VekMathFunctionXY> VekNurbsSurface::CreateWholeFunction(int coor
 }
 
 VekCurve* VekNurbsSurface::CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const {
-  if (!factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory)) return nullptr;
   // The control points across the line, weighed by the basis functions of the fixed value.
   const VekNurbsBiparData& data = GetDefinition();
   const bool fixesU = kind == VekIsoU;

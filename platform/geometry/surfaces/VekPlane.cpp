@@ -14,7 +14,7 @@
 #include "VekMathLinearRN.h"
 #include "VekMathPolynomXY.h"
 #include "VekMathTransformation1D.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSurfaceInversion.h"
 #include "VekTolerance.h"
 
@@ -156,10 +156,7 @@ int VekPlane::InvertPoint(const VekMathPoint& point, const VekSurLimits& limits,
 }
 
 VekCurve* VekPlane::CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const {
-  if (!factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory)) return nullptr;
   VekSurParam start = GetLimits().GetLow(), end = GetLimits().GetHigh();
   if (kind == VekIsoU)
     start.SetParamU(param.GetParamU()), end.SetParamU(param.GetParamU());

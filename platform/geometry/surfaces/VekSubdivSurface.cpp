@@ -11,7 +11,7 @@
 #include "VekMathSetOfLongs.h"
 #include "VekMathTransformation1D.h"
 #include "VekNurbsPatches.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekSubdivGridSurface.h"
 #include "VekSurfaceJet.h"
 
@@ -179,10 +179,7 @@ int VekSubdivSurface::CreateProvidedGrid(VekSoftwareConfiguration* configuration
 
 int VekSubdivSurface::UpdateGrid(VekSoftwareConfiguration*, const int widths[4], VekMathNurbsBipar** ring,
                                  const unsigned char*) {
-  if (!ring) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!ring)) return 1;
   const Grid& old = GetGrid();
   auto grid = std::make_shared<Grid>();
   grid->span = old.span;

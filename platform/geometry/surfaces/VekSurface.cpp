@@ -12,9 +12,9 @@
 #include "VekLeavesStart.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
-#include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekRemovedGeometry.h"
+#include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurfaceCache.h"
 #include "VekSurfaceFunctionXY.h"
@@ -371,10 +371,7 @@ int VekSurface::IsClosedU() const { return VekIsClosed(*this, GetLimits(), 0); }
 int VekSurface::IsClosedV() const { return VekIsClosed(*this, GetLimits(), 1); }
 
 VekCurve* VekSurface::CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const {
-  if (!factory) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!factory)) return nullptr;
   VekSurParam start = GetLimits().GetLow(), end = GetLimits().GetHigh();
   if (kind == VekIsoU)
     start.SetParamU(param.GetParamU()), end.SetParamU(param.GetParamU());

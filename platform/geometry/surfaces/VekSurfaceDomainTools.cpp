@@ -98,10 +98,7 @@ std::vector<double> FindFolds(const VekTabulatedCylinder& surface, double low, d
 void GetSurfaceValidMaxBox(VekGeoFactory*, const VekSurface* surface, const VekSurParam& around, VekSurLimits& box,
                            int* reduced, int middle, VekSoftwareConfiguration*) {
   const VekSurface* const basic = surface ? surface->GetBasicSurface() : nullptr;
-  if (!basic) {
-    VekOzmnull();
-    return;
-  }
+  if (!basic) return VekOzmnull();
   surface->GetMaxLimits(box);
   if (reduced) std::fill(reduced, reduced + 4, 0);
   double u0, v0, u1, v1;
@@ -133,10 +130,7 @@ void GetSurfaceValidMaxBox(VekGeoFactory*, const VekSurface* surface, const VekS
 
 void VekExactUVBox(const VekPCurve* curve, const VekCrvParam& low, const VekCrvParam& high, VekSurLimits& box,
                    VekCrvParam* atExtremes) {
-  if (!curve) {
-    VekOzmnull();
-    return;
-  }
+  if (!curve) return VekOzmnull();
   const double from = std::min(low.GetParam(), high.GetParam()), to = std::max(low.GetParam(), high.GetParam());
   const VekCrvLimits limits(from, to, curve->GetParamReference());
   double localLow, localHigh;

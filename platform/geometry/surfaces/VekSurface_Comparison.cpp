@@ -9,9 +9,9 @@
 #include "VekMathTransformation.h"
 #include "VekMathTransformation2D.h"
 #include "VekNurbsSurface.h"
-#include "VekOzmnull.h"
 #include "VekPatchBlock.h"
 #include "VekPlane.h"
+#include "VekReportIf.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -144,10 +144,7 @@ VekMathTransformation InverseOf(const VekMathTransformation& map) {
 }  // namespace
 
 int VekSurface::IsSameKind(const VekSurface* other) const {
-  if (!other) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!other)) return 0;
   const VekSurface *const a = GetBasicSurface(), *const b = other->GetBasicSurface();
   const auto isSimple = [](const VekSurface* surface) {
     return surface->IsATypeOf(VekCanonicalSurface::kType) || surface->IsATypeOf(VekPlane::kType);
@@ -157,10 +154,7 @@ int VekSurface::IsSameKind(const VekSurface* other) const {
 
 int VekSurface::IsConfused(const VekMathTransformation& transformation, const VekSurface* other,
                            VekMathTransformation2D& map) const {
-  if (!other) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!other)) return 0;
   const double square = GetToleranceObject().SquareResolution();
   const VekMathTransformation back = InverseOf(transformation);
   // A place that both surfaces have, seen from either side: one may be a small part of the other.
@@ -217,10 +211,7 @@ int VekSurface::IsConfused(const VekMathTransformation& transformation, const Ve
 }
 
 int VekSurface::IsConfused(const VekSurface* other, VekMathTransformation& found) const {
-  if (!other) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!other)) return 0;
   // The motion that brings this surface's frame at a place onto the other's at the same parameters, then at the same
   // place of its range.
   VekSurParam at, image;

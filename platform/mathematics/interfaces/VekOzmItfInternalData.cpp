@@ -7,7 +7,7 @@
 #include "VekOzmItfMetaClass.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmVirtual.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 // All interface objects of one wrapped object, the last made first. Dies with its last member.
 struct VekOzmItfInternalData::Group {
@@ -111,10 +111,7 @@ VekOzmVirtual* VekOzmItfProtectedServices::GetHandledObject(const VekOzmVirtualI
 
 VekOzmVirtualItf* VekOzmItfProtectedServices::QueryInterface(VekOzmVirtual* object, const GUID& iid,
                                                              VekOzmItfDestrBehavior behaviour) {
-  if (!object) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!object)) return nullptr;
   if (VekOzmItfInternalData::Group* group = VekOzmItfInternalData::FindGroup(object))
     if (VekOzmVirtualItf* member = group->Find(iid)) {
       if (behaviour == VekOzmItfDelete) group->owning = true;

@@ -16,8 +16,7 @@ void VekCompareContext::Stream(VekOzmStream& stream) const {
 }
 
 void VekCompareContext::UnStream(VekGeoFactory*, VekOzmStream& stream) {
-  uchar hasConfiguration = 0;
-  stream.ReadBoolean(hasConfiguration);
+  const bool hasConfiguration = stream.Read<bool>();
   VekSoftwareConfigurationRelease(configuration_, this);
   configuration_ = nullptr;
   if (hasConfiguration) {

@@ -11,8 +11,8 @@
 #include "VekMath3x3Matrix.h"
 #include "VekMathTransformation.h"
 #include "VekOzmScaleValue.h"
-#include "VekOzmnull.h"
 #include "VekReferenceVisitor.h"
+#include "VekReportIf.h"
 #include "VekScaledContainer.h"
 #include "VekTransfoManager.h"
 
@@ -27,10 +27,7 @@ class ScaleManager final : public VekPGMQBRScaleManager {
     scaled_ = nullptr;
     ratio_ = 1;
     transfo_.reset(), later_.clear();
-    if (!factory_) {
-      VekOzmnull();
-      return 1;
-    }
+    if (VekReportIf(!factory_)) return 1;
     double asked = 0;
     const double recorded = factory_->GetToleranceObject().Scale();
     if (ReadVekOzmScaleCategoryEnvValue(asked) == 0 || std::fabs(asked - recorded) <= 1e-12 * std::max(asked, recorded))

@@ -6,7 +6,7 @@
 #include "VekMathDifferentialSystem.h"
 #include "VekMathRungeKutta.h"
 #include "VekMathSmallArray.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 VekMathDifferentialSampler::VekMathDifferentialSampler(VekSoftwareConfiguration* config, int outputDimension,
                                                        int systemDimension, VekMathDifferentialSystem* system,
@@ -46,10 +46,7 @@ int VekMathDifferentialSampler::MakeDOPRI(double s, double* Y, double* dY) const
     if (dY) std::copy_n(derivative, systemDimension_, dY);
     return 2 + nearest;
   }
-  if (!_System) {
-    VekOzmnull();
-    return -1;
-  }
+  if (VekReportIf(!_System)) return -1;
   VekRungeKuttaStep formula(systemDimension_);
   if (!formula.Take(*_System, begin[nearest], state, derivative, s)) return -1;
   if (Y) std::copy_n(formula.GetState(), systemDimension_, Y);

@@ -10,7 +10,7 @@
 #include "VekMathIntegration.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 namespace {
 
@@ -82,10 +82,7 @@ void VekMathLatticeIntegralXY::Limit(double b) { limit_ = b, limited_ = true; }
 int VekMathLatticeIntegralXY::Integrate(double t0, double t1, double a, const VekMathFunctionX* inner) {
   std::fill_n(values_, n, 0.0);
   std::fill_n(errors_, n, 0.0);
-  if (!mass_ || !mass_->GetOuter() || !inner) {
-    VekOzmnull();
-    return -1;
-  }
+  if (VekReportIf(!mass_ || !mass_->GetOuter() || !inner)) return -1;
   // The integrand has a kink where the border passes an end of the region.
   std::vector<double> cuts{t0};
   if (limited_) {
@@ -140,9 +137,6 @@ void VekMathLatticeIntegralXY::GetCounters(int* evaluations) const {
 
 VekMathLatticeIntegralXY* VekMathCreateLatticeIntegralXY(VekSoftwareConfiguration* config, VekMathVectorMass* mass,
                                                          int) {
-  if (!mass) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportIf(!mass)) return nullptr;
   return new VekMathLatticeIntegralXY(config, mass);
 }

@@ -28,10 +28,7 @@ void VekMathRelation::Eval(const double* interior, const double* exterior, doubl
 }
 
 void VekMathRelation::EvalJacobian(const double* interior, const double* exterior, VekMathMxNMatrix* J) const {
-  if (!J) {
-    VekOzmnull();
-    return;
-  }
+  if (!J) return VekOzmnull();
   const int n = GetInteriorDimension(), m = GetExteriorDimension(), equations = GetNumberOfEquations();
   VekMathSmallArray<double, 8> x(interior, n), t(exterior, m), above(equations), below(equations);
   for (int k = 0; k < n + m; ++k) {

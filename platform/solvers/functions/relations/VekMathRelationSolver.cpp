@@ -13,6 +13,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSystem.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -156,10 +157,7 @@ int VekMathRelationSolver::AddRelation(VekMathRelation* relation, int* indexes) 
 }
 
 int VekMathRelationSolver::AddBooleanConstraint(VekMathBooleanConstraint* constraint, const int* exteriorIndexes) {
-  if (!constraint) {
-    VekOzmnull();
-    return -1;
-  }
+  if (VekReportIf(!constraint)) return -1;
   constraints_.Add({constraint, constraintIndexes_.Size()});
   for (int i = 0; i < constraint->GetExteriorDimension(); ++i)
     constraintIndexes_.Add(exteriorIndexes ? exteriorIndexes[i] : i);

@@ -87,8 +87,7 @@ class Nesting {
 thread_local int Nesting::depth_ = 0;
 
 int ReadCount(VekMathStream& stream, int least, int most) {
-  int count = 0;
-  stream.ReadLong(count);
+  const int count = stream.Read<int>();
   if (count < least || count > most) Refuse("a count", "a number out of range");
   return count;
 }
@@ -142,8 +141,7 @@ short VekMathFunctionReader::GetType(const char* className) {
 VekMathFunctionX* VekMathFunctionReader::ReadX(VekMathStream& stream, short type, const VekTolerance& tolerance) {
   const Nesting nesting;
   if (type < PolynomX || type > PiecewiseX) return nullptr;
-  short version;
-  stream.ReadShort(version);
+  stream.Read<short>();  // the version: there is one
   switch (type) {
     case PolynomX:
     case LinearX:
@@ -217,8 +215,7 @@ VekMathFunctionX* VekMathFunctionReader::ReadX(VekMathStream& stream, short type
 VekMathFunctionXY* VekMathFunctionReader::ReadXY(VekMathStream& stream, short type, const VekTolerance& tolerance) {
   const Nesting nesting;
   if (type < PolynomXY || type > SquareDistXYs) return nullptr;
-  short version;
-  stream.ReadShort(version);
+  stream.Read<short>();  // the version: there is one
   switch (type) {
     case PolynomXY: {
       const std::vector<double> shift = ReadDoubles(stream, 2);
@@ -273,9 +270,7 @@ short ReadHead(VekMathStream& stream, const char* label, std::string& domain) {
   stream.ReadString(text, label);
   domain = text ? text : "";
   delete[] text;
-  short type = 0;
-  stream.ReadShort(type);
-  return type;
+  return stream.Read<short>();
 }
 
 }  // namespace

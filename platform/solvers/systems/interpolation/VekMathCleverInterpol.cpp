@@ -9,6 +9,7 @@
 #include "VekMathMarch.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -71,10 +72,7 @@ int VekMathCleverInterpol::Run(const VekMathSetOfPointsNDWithVectors& track, Vek
                                VekMathSetOfPointsND& secondDerivs) {
   for (VekMathSetOfPointsND* set : {&params, &values, &firstDerivs, &secondDerivs}) set->Reset();
   const int n = Unknowns(), count = track.GetNumberOfPoints();
-  if (!system_) {
-    VekOzmnull();
-    return diagnostic_ = 1;
-  }
+  if (VekReportIf(!system_)) return diagnostic_ = 1;
   if (track.GetDimension() != n || domain_->GetDimension() != n || count < 2 || params.GetDimension() != 1 ||
       values.GetDimension() != dimension_ || firstDerivs.GetDimension() != dimension_ ||
       secondDerivs.GetDimension() != dimension_)
@@ -341,10 +339,7 @@ double VekMathCleverInterpol::Offset(const double* X, double* step) {
 }
 
 double VekMathCleverInterpol::Quality(const double* X) {
-  if (!system_) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportIf(!system_)) return 0;
   double step[kRoom];
   return Offset(X, step);
 }

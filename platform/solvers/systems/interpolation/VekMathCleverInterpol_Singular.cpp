@@ -7,7 +7,7 @@
 
 #include "VekMathCleverInterpol.h"
 #include "VekMathMarch.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 namespace {
 
@@ -151,10 +151,7 @@ class FreeArc {
 int VekMathCleverInterpol::RunSingular(const double* X0, const double* X1, int mode, double* A0, double* A1, double* A2,
                                        double* A3, double& length, double workTol, double qualityTol, int) {
   constexpr int kGood = 1, kAboveTolerance = 4, kFailed = 8;
-  if (!system_ || !X0 || !X1 || !A0 || !A1 || !A2 || !A3) {
-    VekOzmnull();
-    return kFailed;
-  }
+  if (VekReportIf(!system_ || !X0 || !X1 || !A0 || !A1 || !A2 || !A3)) return kFailed;
   double* const vectors[4] = {A0, A1, A2, A3};
   FreeArc arc(Unknowns(), X0, X1, vectors, mode, [this](const double* x, double* step) { return Offset(x, step); });
   if (!(arc.GetLength() > 0)) return kFailed;

@@ -8,6 +8,7 @@
 #include "VekMathSmallLinear.h"
 #include "VekMathVectorialFunctionX.h"
 #include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 VekMathExplicitInterpol::VekMathExplicitInterpol(VekSoftwareConfiguration* configuration, int dimension,
@@ -26,10 +27,7 @@ int VekMathExplicitInterpol::Run(const VekMathSetOfPointsND& startParams, VekMat
                                  VekMathSetOfPointsND& values, VekMathSetOfPointsND& d1, VekMathSetOfPointsND& d2) {
   for (VekMathSetOfPointsND* set : {&params, &values, &d1, &d2}) set->Reset();
   const int count = startParams.GetNumberOfPoints();
-  if (!function_) {
-    VekOzmnull();
-    return diagnostic_ = 1;
-  }
+  if (VekReportIf(!function_)) return diagnostic_ = 1;
   if (count < 2 || startParams.GetDimension() != 1 || params.GetDimension() != 1 ||
       values.GetDimension() != dimension_ || d1.GetDimension() != dimension_ || d2.GetDimension() != dimension_)
     return diagnostic_ = 1;
@@ -90,10 +88,7 @@ int VekMathExplicitInterpol::ComputeDataAt(double start, const Node&, const Node
 int VekMathExplicitInterpol::NewtonOnQuintic(const double* P, double& s) const { return ClosestPointOnQuintic(P, s); }
 
 double VekMathExplicitInterpol::QualityExplicit(double ratio, double t0, double t1, double length) {
-  if (!function_) {
-    VekOzmnull();
-    return DBL_MAX;
-  }
+  if (VekReportIf(!function_)) return DBL_MAX;
   std::vector<double>& P = point_;
   function_->Eval(t0 + ratio * (t1 - t0), P.data());
   double s = ratio * length;

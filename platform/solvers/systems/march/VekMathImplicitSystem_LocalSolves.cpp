@@ -9,7 +9,7 @@
 #include "VekMathMarch.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathSquareProblem.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -62,10 +62,7 @@ class PlaneProblem : public VekMathSquareProblem {
 
 VekMathDiagnostic VekMathImplicitSystem::SolveOnHyperPlane(const VekMathIntervalND& domain, const double* normal,
                                                            double offset, double* x, unsigned char) {
-  if (!normal || !x) {
-    VekOzmnull();
-    return VekMathNullVector;
-  }
+  if (VekReportIf(!normal || !x)) return VekMathNullVector;
   VekMathInterruption::Check();  // many callers visit whole tracks
   const int n = dimension_;
   if (!IsUsable(domain, n)) return VekMathInvalidDomain;
@@ -101,10 +98,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnHyperPlane(const VekMathInterval
 
 VekMathDiagnostic VekMathImplicitSystem::SolveSafeOnHyperPlane(const VekMathIntervalND& domain, const double* normal,
                                                                double offset, double* x, unsigned char flag) {
-  if (!normal || !x) {
-    VekOzmnull();
-    return VekMathNullVector;
-  }
+  if (VekReportIf(!normal || !x)) return VekMathNullVector;
   const int n = dimension_;
   double at[kRoom];
   std::copy_n(x, n, at);
@@ -329,10 +323,7 @@ void VekMathImplicitSystem::NarrowToConstraint(double* at, double& g, const doub
 }
 
 VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathIntervalND& domain, double* x, unsigned char) {
-  if (!x) {
-    VekOzmnull();
-    return VekMathNullVector;
-  }
+  if (VekReportIf(!x)) return VekMathNullVector;
   const int n = dimension_;
   if (!IsUsable(domain, n)) return VekMathInvalidDomain;
   if (!IsFinite(n, x)) return VekMathNoConvergence;
@@ -401,10 +392,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathInterval
 VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint_Public(const VekMathIntervalND& domain, double* x,
                                                                   int& border) {
   border = -1;
-  if (!x) {
-    VekOzmnull();
-    return VekMathNullVector;
-  }
+  if (VekReportIf(!x)) return VekMathNullVector;
   double start[kRoom];
   std::copy_n(x, dimension_, start);
   const VekMathDiagnostic diagnostic = SolveOnConstraint(domain, x, 0);
@@ -423,10 +411,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint_Public(const VekMathI
 
 VekMathDiagnostic VekMathImplicitSystem::SolveOnBifurcation(const VekMathIntervalND& domain, double* x, double* y,
                                                             unsigned char) {
-  if (!x) {
-    VekOzmnull();
-    return VekMathNullVector;
-  }
+  if (VekReportIf(!x)) return VekMathNullVector;
   const int n = dimension_;
   if (!IsUsable(domain, n)) return VekMathInvalidDomain;
   double at[kRoom], norm = 0;
@@ -447,10 +432,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnBifurcation(const VekMathInterva
 }
 
 VekMathDiagnostic VekMathImplicitSystem::SolveOnBorderSingularity(const VekMathIntervalND& domain, double* x) {
-  if (!x) {
-    VekOzmnull();
-    return VekMathNullVector;
-  }
+  if (VekReportIf(!x)) return VekMathNullVector;
   const int n = dimension_;
   if (!IsUsable(domain, n)) return VekMathInvalidDomain;
   if (!IsFinite(n, x)) return VekMathNoConvergence;

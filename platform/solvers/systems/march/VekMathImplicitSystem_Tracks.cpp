@@ -9,7 +9,7 @@
 #include "VekMathIntervalND.h"
 #include "VekMathLengthSystem.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -335,10 +335,7 @@ VekMathDiagnostic VekMathImplicitSystem::Solve(const VekMathIntervalND& domain, 
   track.Reset();
   state_->tracks.clear();
   if (!Prepare(domain, attributes) || track.GetDimension() != dimension_) return VekMathInvalidDomain;
-  if (!start) {
-    VekOzmnull();
-    return VekMathNoConvergence;
-  }
+  if (VekReportIf(!start)) return VekMathNoConvergence;
   const VekMathDiagnostic diagnostic = Run(domain, start, tangent, track);
   state_->tracks.resize(1);
   state_->tracks[0].code[1] = state_->diagnostic;
@@ -353,10 +350,7 @@ VekMathDiagnostic VekMathImplicitSystem::CleverSolve(const VekMathIntervalND& do
   nbBranches = 0;
   state_->tracks.clear();
   if (!Prepare(domain, attributes)) return VekMathInvalidDomain;
-  if (!start) {
-    VekOzmnull();
-    return VekMathNoConvergence;
-  }
+  if (VekReportIf(!start)) return VekMathNoConvergence;
   VekMathTrackBuilder builder(*this, domain);
   auto chain = builder.Chain(start, tangent);
   state_->diagnostic = VekMathStopOnFirstPoint;

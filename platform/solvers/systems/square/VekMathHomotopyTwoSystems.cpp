@@ -11,7 +11,7 @@
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathSystem.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -64,10 +64,7 @@ int VekMathHomotopyTwoSystems::SolveHomotopy(const double* x0, const VekMathInte
   lambdas.Reset();
   points.Reset();
   const int n = dimension_;
-  if (!x0 || !systems_[0] || !systems_[1]) {
-    VekOzmnull();
-    return VekMathNullFunction;
-  }
+  if (VekReportIf(!x0 || !systems_[0] || !systems_[1])) return VekMathNullFunction;
   if (n < 1 || n >= kRoom || systems_[0]->GetDimension() != n || systems_[1]->GetDimension() != n ||
       box.GetDimension() != n || points.GetDimension() != n || lambdas.GetDimension() != 1 || !(lambda0 < 1))
     return VekMathInvalidDomain;

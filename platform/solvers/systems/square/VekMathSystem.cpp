@@ -15,7 +15,7 @@
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSquareProblem.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -122,10 +122,7 @@ VekMathDiagnostic VekMathSystem::Solve(const VekMathIntervalND& box, VekMathSetO
 
 bool VekMathSystem::SolveSafeNewton(const VekMathIntervalND& box, double* x, double* solution, double* f,
                                     VekMathNxNFullMatrix* J, int* singular) {
-  if (!x || !complete_) {
-    VekOzmnull();
-    return false;
-  }
+  if (VekReportIf(!x || !complete_)) return false;
   double low[kRoom], high[kRoom];
   if (!IsUsable(box, dimension_, low, high)) return false;
   for (int k = 0; k < dimension_; ++k)
@@ -219,10 +216,7 @@ void VekMathSystem::ScaleJacobianFX(const VekMathNxNFullMatrix& J, VekMathNxNFul
 VekMathCheckSystem::VekMathCheckSystem(VekMathSystem* system, double step) : system_(system), step_(step) {}
 
 int VekMathCheckSystem::CheckAll(const double* x) {
-  if (!system_ || !x) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportIf(!system_ || !x)) return 1;
   const int n = system_->GetDimension();
   VekMathNxNFullMatrix J(n);
   double f[kRoom], at[kRoom], plus[kRoom], minus[kRoom];

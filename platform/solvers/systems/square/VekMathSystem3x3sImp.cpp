@@ -7,7 +7,7 @@
 #include "VekMathInterval.h"
 #include "VekMathInterval2D.h"
 #include "VekMathIntervalND.h"
-#include "VekOzmnull.h"
+#include "VekReportIf.h"
 
 VekMathSystem3x3sImp::VekMathSystem3x3sImp(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                            const VekMathFunctionXY* X, const VekMathFunctionXY* Y,
@@ -15,10 +15,7 @@ VekMathSystem3x3sImp::VekMathSystem3x3sImp(VekSoftwareConfiguration* configurati
                                            const VekMathFunctionX* y, const VekMathFunctionX* z)
     : VekMathSystem3x3s(configuration, tolerance), surface_{X, Y, Z}, curve_{x, y, z} {
   complete_ = X && Y && Z && x && y && z;
-  if (!complete_) {
-    VekOzmnull();
-    return;
-  }
+  if (VekReportIf(!complete_)) return;
   native_ = 0xFF;
   for (int i = 0; i < 3; ++i) native_ &= VekMathNativeOptions(*surface_[i]) & VekMathNativeOptions(*curve_[i]);
 }
