@@ -1,11 +1,11 @@
 #include "VekMathBox.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "VekMathConstants.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
+#include "VekNoiseOfCoordinates.h"
 
 VekMathBox::VekMathBox(const VekMathPoint& a, const VekMathPoint& b) : empty_(0) {
   for (int i = 0; i < 3; ++i) {
@@ -85,8 +85,6 @@ int VekMathBox::IsIntersecting(const VekMathBox& other, double tol) const {
 
 namespace {
 
-constexpr double kNoise = 16 * std::numeric_limits<double>::epsilon();
-
 // Whether start + t * step, t in [from, to], meets the box. Its faces move out by the rounding error that coordinates
 // of this size carry, so that a form that touches is never missed; `largest` is the size of others it was made from.
 bool MeetsRange(const double* low, const double* high, const VekMathPoint& start, const VekMathVector& step,
@@ -94,7 +92,7 @@ bool MeetsRange(const double* low, const double* high, const VekMathPoint& start
   for (int i = 0; i < 3; ++i)
     largest = std::max({largest, std::fabs(low[i]), std::fabs(high[i]), std::fabs(start[i]),
                         std::isfinite(to) ? std::fabs(start[i] + step[i]) : 0});
-  const double noise = kNoise * largest;
+  const double noise = kVekNoiseOfCoordinates * largest;
   for (int i = 0; i < 3; ++i) {
     const double below = low[i] - noise - start[i], above = high[i] + noise - start[i];
     if (step[i] == 0) {
@@ -131,7 +129,7 @@ int VekMathBox::IsIntersecting(const VekMathPlane& plane) const {
     reach += 0.5 * (high_[i] - low_[i]) * std::fabs(normal[i]);
     largest = std::max({largest, std::fabs(low_[i]), std::fabs(high_[i]), std::fabs(origin[i])});
   }
-  return plane.DistanceTo(GetBoxCenter()) <= reach + kNoise * largest;
+  return plane.DistanceTo(GetBoxCenter()) <= reach + kVekNoiseOfCoordinates * largest;
 }
 
 int VekMathBox::IsIntersectingAlongDir(const VekMathBox& a, const VekMathBox& b, const VekMathVector& dir, double tol) {
@@ -154,7 +152,7 @@ int VekMathBox::IsIntersectingAlongDir(const VekMathBox& a, const VekMathBox& b,
     if (length == 0) continue;
     axis /= length;
     const double reach = half[0] * std::fabs(axis[0]) + half[1] * std::fabs(axis[1]) + half[2] * std::fabs(axis[2]);
-    if (std::fabs(between * axis) > reach + tol + kNoise * largest) return 0;
+    if (std::fabs(between * axis) > reach + tol + kVekNoiseOfCoordinates * largest) return 0;
   }
   return 1;
 }

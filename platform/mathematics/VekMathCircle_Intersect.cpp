@@ -1,13 +1,13 @@
 // Common points of a circle with a line and with another circle, anywhere in space.
 
 #include <algorithm>
-#include <limits>
 
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathVector2D.h"
+#include "VekNoiseOfCoordinates.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -284,9 +284,8 @@ int MeetInSpace(const VekMathCircle& first, const VekMathCircle& second, double 
 
 int Intersect(const VekMathCircle& one, const VekMathCircle& two, double low1, double high1, double low2, double high2,
               double tolerance, double* t1, double* t2) {
-  constexpr double kNoise = 16 * std::numeric_limits<double>::epsilon();
-  const double reach = tolerance + kNoise * (Magnitude(one.GetCenter()) + Magnitude(two.GetCenter()) + one.GetRadius() +
-                                             two.GetRadius());
+  const double reach = tolerance + kVekNoiseOfCoordinates * (Magnitude(one.GetCenter()) + Magnitude(two.GetCenter()) +
+                                                             one.GetRadius() + two.GetRadius());
   if (one.GetCenter().DistanceTo(two.GetCenter()) > one.GetRadius() + two.GetRadius() + reach) return 0;
   const VekMathPlane plane = one.GetPlane();
   const double tilt = (plane.GetNormal() ^ two.GetPlane().GetNormal()).Norm() * two.GetRadius();

@@ -1,17 +1,16 @@
 #include "VekMathOBB2D.h"
 
-#include <limits>
-
 #include "VekMathTransformation2D.h"
+#include "VekNoiseOfCoordinates.h"
 
 VekMathOBB2D::VekMathOBB2D(const VekMathPoint2D& center, const VekMathVector2D axes[2], const double half[2])
     : center_(center), half_{axes[0] * half[0], axes[1] * half[1]} {}
 
 int VekMathOBB2D::IsIntersecting(const VekMathOBB2D& other, double tol) const {
-  constexpr double kNoise = 16 * std::numeric_limits<double>::epsilon();
   const VekMathVector2D between = other.center_ - center_,
                         sides[4] = {half_[0], half_[1], other.half_[0], other.half_[1]};
-  const double noise = kNoise * ((center_ - VekMathPoint2D()).Norm() + (other.center_ - VekMathPoint2D()).Norm());
+  const double noise =
+      kVekNoiseOfCoordinates * ((center_ - VekMathPoint2D()).Norm() + (other.center_ - VekMathPoint2D()).Norm());
   const auto isApartAlong = [&](const VekMathVector2D& axis) {
     const double length = axis.Norm();
     if (length == 0) return false;

@@ -1,11 +1,11 @@
 #include "VekMathOBBBase.h"
 
-#include <limits>
+#include "VekNoiseOfCoordinates.h"
 
 int VekMathOBBBase::IsIntersecting(const VekMathOBBBase& other, double tol) const {
-  constexpr double kNoise = 16 * std::numeric_limits<double>::epsilon();
   const VekMathVector between = other.center_ - center_;
-  const double noise = kNoise * ((center_ - VekMathPoint()).Norm() + (other.center_ - VekMathPoint()).Norm());
+  const double noise =
+      kVekNoiseOfCoordinates * ((center_ - VekMathPoint()).Norm() + (other.center_ - VekMathPoint()).Norm());
   const auto isApartAlong = [&](const VekMathVector& axis) {
     const double length = axis.Norm();
     if (length == 0) return false;

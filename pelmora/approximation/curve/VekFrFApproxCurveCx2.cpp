@@ -20,7 +20,6 @@
 #include "pelmora/framework/VekRequireFinite.h"
 
 static constexpr int kUnlimited = 1 << 14, kUnlimitedEach = 16;  // arcs, and for each one of the input
-static constexpr int kMostOfEngine = 2;                          // continuity; more takes a fit
 
 // One attempt: its options, and the spline that results.
 struct VekFrFApproxCurveCx2::Attempt {
@@ -147,7 +146,8 @@ bool VekFrFApproxCurveCx2::Approximate(int degree, bool isFinal) {
 
   // Knots that are not the engine's own are reached by a fit to a spline that is nearer to the input than the
   // tolerance.
-  const bool needsFit = knots_ || (degree >= 3 && degree < 5) || (degree >= 5 && innerContinuity_ > kMostOfEngine);
+  const bool needsFit =
+      knots_ || (degree >= 3 && degree < 5) || (degree >= 5 && innerContinuity_ > VekFrFApproxXCx2::kMostContinuity);
   if (needsFit) attempt.tolerance /= 4;
   if (!RunEngine(attempt)) return false;
   if (knots_ || (needsFit && attempt.knots.GetNumberOfArcs() > 1)) MoveOntoKnots(attempt, GetTargetKnots(attempt));
@@ -192,8 +192,8 @@ VekKnotVector VekFrFApproxCurveCx2::GetTargetKnots(const Attempt& attempt) const
   const VekKnotVector& found = attempt.knots;
   if (!knots_)
     return VekFrFApproxUtility::BuildTargetKnotVector(*attempt.function, found, attempt.poles, attempt.degree,
-                                                      std::max(innerContinuity_, kMostOfEngine), keepsBreaks_,
-                                                      0.7 * tolerance_, attempt.maxSegments);
+                                                      std::max(innerContinuity_, VekFrFApproxXCx2::kMostContinuity),
+                                                      keepsBreaks_, 0.7 * tolerance_, attempt.maxSegments);
   VekKnotVector target = found;
   const double low = found.GetKnots()[0], high = found.GetKnots()[found.GetNumberOfArcs()];
   const double from = knots_->GetKnots()[0], to = knots_->GetKnots()[knots_->GetNumberOfArcs()];

@@ -21,6 +21,8 @@ class VekTolerance;
 // lets it be.
 class VekFrFApproxXCx2 : public VekPooled {
  public:
+  static constexpr int kMostContinuity = 2;  // more takes a fit
+
   // All three are borrowed.
   VekFrFApproxXCx2(const VekTolerance& tolerance, VekFrFApproxFunctionX& function, const VekFrFApproxCutting& cutting,
                    double low, double high);
@@ -31,7 +33,7 @@ class VekFrFApproxXCx2 : public VekPooled {
   bool SetDegreeAndSegments(int maxDegree, int maxSegments);
   void SetMoreSegments() { mayGrow_ = true; }  // than that, for as long as they help
   void SetMinDegree(int degree) { minDegree_ = degree; }
-  // Orders of the derivatives that are continuous between arcs, at most 2, and that are kept at the ends.
+  // Orders of the derivatives that are continuous between arcs, at most kMostContinuity, and that are kept at the ends.
   void SetContinuities(int inner, int left, int right);
   // A break of the function becomes a knot of as low a continuity, without an arc across.
   void SetKeepBreaks() { keepsBreaks_ = true; }

@@ -159,10 +159,10 @@ bool VekFrFApproxSurfaceCx2::FindKnots(int k, int degree, double tolerance, Stag
   along.bridges = engine.GetDoubleInsertionCount();
   std::vector<double> poles;
   stage.knots = engine.GetKnotVectorAndPoles(poles);
-  constexpr int kMostOfEngine = 2;  // continuity
-  if (stage.knots.GetNumberOfArcs() > 1 && (degree < 5 || along.continuity > kMostOfEngine))
+  if (stage.knots.GetNumberOfArcs() > 1 && (degree < 5 || along.continuity > VekFrFApproxXCx2::kMostContinuity))
     stage.knots = VekFrFApproxUtility::BuildTargetKnotVector(
-        lines, stage.knots, poles, degree, std::max(along.continuity, kMostOfEngine), keepsBreaks_, tolerance, most);
+        lines, stage.knots, poles, degree, std::max(along.continuity, VekFrFApproxXCx2::kMostContinuity), keepsBreaks_,
+        tolerance, most);
   PlaceSamples(k, stage);
   return true;
 }

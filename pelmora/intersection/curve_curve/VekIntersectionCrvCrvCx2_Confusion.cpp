@@ -32,7 +32,6 @@ namespace {
 
 constexpr size_t kMany = 100;  // places, which need a better way than to try them all
 constexpr double kNear = 10;   // tolerances: within so little, curves run together at any angle
-constexpr double kFar = 5;  // tolerances from the end of a stretch, also across a closing point: surely another place
 
 }  // namespace
 
@@ -212,7 +211,9 @@ double VekIntersectionCrvCrvCx2::GetEndOfPlace(int side, double w, int sense) co
 bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, const Point& point) const {
   const auto [low, high] = std::minmax(confusion.ends[0][0], confusion.ends[1][0]);
   const double beyond = std::max(low - point.w[0], point.w[0] - high);
-  const auto isFar = [&](const VekMathPoint& end) { return end.DistanceTo(point.at) > kFar * tolerance_; };
+  const auto isFar = [&](const VekMathPoint& end) {
+    return end.DistanceTo(point.at) > VekMeetingPlaces::kFar * tolerance_;
+  };
   if (beyond > GetModelTolerance().MinLength() && isFar(confusion.places[0]) && isFar(confusion.places[1]))
     return false;
   for (int i = 0; i < 2; ++i) {
@@ -337,7 +338,7 @@ void VekIntersectionCrvCrvCx2::SortAlongStretches(std::vector<Point>& places, in
   std::stable_sort(sorted.begin(), sorted.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
   for (auto from = sorted.begin(); from != sorted.end();) {
     auto to = from + 1;
-    while (to != sorted.end() && to->first - (to - 1)->first <= kFar * tolerance_) ++to;
+    while (to != sorted.end() && to->first - (to - 1)->first <= VekMeetingPlaces::kFar * tolerance_) ++to;
     std::stable_sort(from, to, [](const auto& a, const auto& b) { return a.second.w[0] < b.second.w[0]; });
     from = to;
   }

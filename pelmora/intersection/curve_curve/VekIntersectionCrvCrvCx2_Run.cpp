@@ -260,7 +260,6 @@ void VekIntersectionCrvCrvCx2::TakeResults(const std::shared_ptr<VekIntersection
     return isNear(a, b) || (isClosed[i] && isNear(limits[i].GetLowParam(), std::min(a, b)) &&
                             isNear(std::max(a, b), limits[i].GetHighParam()));
   };
-  constexpr double kFar = 5;  // tolerances, also across a closing point: surely another place
   VekMeetingPlaces places;
   for (planar->BeginningPoint(); planar->NextPoint();) {
     Point point;
@@ -271,9 +270,9 @@ void VekIntersectionCrvCrvCx2::TakeResults(const std::shared_ptr<VekIntersection
     }
     point.at = on[0]->EvalPoint(on[0]->CreateParam(point.w[0]));
     const auto isSameOn = [&](int side, size_t i) { return isSame(side, points_[i].w[side], point.w[side]); };
-    if ((isClosed[0] || isClosed[1]) &&
-        places.Hold(
-            point.at, point.w, kFar * tolerance_, [&](size_t i) { return isSameOn(0, i) && isSameOn(1, i); }, isSameOn))
+    if ((isClosed[0] || isClosed[1]) && places.Hold(
+                                            point.at, point.w, VekMeetingPlaces::kFar * tolerance_,
+                                            [&](size_t i) { return isSameOn(0, i) && isSameOn(1, i); }, isSameOn))
       continue;
     points_.push_back(point), places.Add(point.at, point.w);
   }

@@ -6,6 +6,8 @@
 // The places where two curves meet, numbered as they come: by where they lie, and by their values on each curve.
 class VekMeetingPlaces {
  public:
+  static constexpr double kFar = 5;  // tolerances, also across a closing point: surely another place
+
   void Add(const VekMathPoint& at, const double w[2]) {
     for (const int side : {0, 1}) on_[side].Add(w[side], inSpace_.GetSize());
     inSpace_.Add(at);

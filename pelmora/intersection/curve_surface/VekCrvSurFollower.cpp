@@ -20,6 +20,7 @@ constexpr int kStepsOfAnArc = 4;        // at least
 constexpr double kAlong = 0.01;         // sine of a slope up to which the curve runs along the surface
 constexpr double kBesideCorner = 1e-9;  // of an arc: just before or behind a corner
 constexpr double kShort = 0.01;         // tolerances up to which a step needs no proof: it may pass a corner
+constexpr int kMostHalvings = 80;       // of a step
 
 double Determinant(const VekMathVector& a, const VekMathVector& b, const VekMathVector& c) { return a * (b ^ c); }
 
@@ -330,10 +331,9 @@ bool VekCrvSurFollower::FindZero(const VekCrvSurNode& a, const VekCrvSurNode& b,
   const auto get = [&](const VekCrvSurNode& node) { return ofRise ? node.rise : node.height; };
   double from = 0, to = 1, atFrom = get(a), atTo = get(b);
   zero = std::fabs(atFrom) < std::fabs(atTo) ? a : b;
-  constexpr int kMost = 80;
   int side = 0;
   const double length = std::fabs(b.local - a.local) * std::max(a.speed, b.speed);
-  for (int pass = 0; pass < kMost && (to - from) * length > noise_; ++pass) {
+  for (int pass = 0; pass < kMostHalvings && (to - from) * length > noise_; ++pass) {
     // False position, with halvings where one end stays.
     double share = pass % 8 == 7 ? 0.5 * (from + to) : (from * atTo - to * atFrom) / (atTo - atFrom);
     if (!(share > from && share < to)) share = 0.5 * (from + to);
@@ -621,9 +621,8 @@ bool VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
   VekCrvSurNode border = outside, last = inside;
   double from = 0, to = 1, beyond = getBeyond(outside);
   double guess = 0.5;
-  constexpr int kMost = 80;
-  for (int pass = 0;
-       pass < kMost && (to - from) * std::fabs(outside.local - inside.local) * outside.speed > 10 * noise_; ++pass) {
+  const double length = std::fabs(outside.local - inside.local) * outside.speed;
+  for (int pass = 0; pass < kMostHalvings && (to - from) * length > 10 * noise_; ++pass) {
     VekCrvSurNode node;
     Between(inside, outside, guess, node);
     if (!Evaluate(node)) {

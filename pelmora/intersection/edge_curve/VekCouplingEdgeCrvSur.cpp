@@ -26,6 +26,8 @@
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/projection/VekProjectionCrvSur.h"
 
+static constexpr double kSampled = 1.01;  // between the places where it was measured a gap may be a little wider
+
 VekCouplingEdgeCrvSur::VekCouplingEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              VekEdgeCurve* edgeCurve, const VekPointOnEdgeCurve* start,
                                              const VekPointOnEdgeCurve* end, VekCurve* curve1, VekCurve* curve2,
@@ -158,7 +160,6 @@ double VekCouplingEdgeCrvSur::GetGap() const {
 // Moves a place on the surface to the foot of a point nearby. At the seam of a closed surface the search continues on
 // its other side. False where the point is farther away than the gap.
 bool VekCouplingEdgeCrvSur::FollowPoint(const VekMathPoint& point, double gap, double uv[2]) const {
-  constexpr double kSampled = 1.01;  // between the places where it was measured the gap may be a little wider
   const bool isClosed[2] = {surface_->IsClosedU() != 0, surface_->IsClosedV() != 0};
   double low[2], high[2];
   surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
@@ -459,7 +460,6 @@ void VekCouplingEdgeCrvSur::Merge(const VekCrvParam ends[2]) {
   computation.SetParams(ends[0], ends[1], onPCurve_[0], onPCurve_[1]);
   // Without a limit the gap found may be wide, and then the curves correspond only roughly. No mapping is better than
   // one that leaves the edge curve.
-  constexpr double kSampled = 1.01;
   for (const bool isLimited : {false, true}) {
     if (isLimited) computation.SetMaxGap(resolution + gap);
     computation.Run();

@@ -39,12 +39,11 @@ constexpr int kMostSteps = 40;
 VekContactLine::VekContactLine(const VekSurSurPair& pair, const VekGuidePair& guides, double threshold,
                                double tolerance)
     : pair_(pair), guides_(guides), threshold_(threshold), tolerance_(tolerance) {
-  constexpr int kSamples = 50;
   constexpr double kMore = 3;  // between the samples
   double highest = 0;
-  for (int i = 0; i <= kSamples; ++i) {
+  for (int i = 0; i <= VekGuidePair::kSamples; ++i) {
     double x[4], height = 0;
-    if (Find(double(i) / kSamples, x, &height)) highest = std::max(highest, height);
+    if (Find(double(i) / VekGuidePair::kSamples, x, &height)) highest = std::max(highest, height);
   }
   noise_ = kMore * highest;
 }

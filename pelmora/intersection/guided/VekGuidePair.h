@@ -15,6 +15,8 @@ class VekSurSurPair;
 // outside.
 class VekGuidePair {
  public:
+  static constexpr int kSamples = 50;  // steps from station 0 to 1 in which what holds all along is tried
+
   struct Station {
     double x[4];  // on both surfaces
     VekMathPoint middle;

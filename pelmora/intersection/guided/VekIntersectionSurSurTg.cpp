@@ -43,14 +43,13 @@ VekGuidePair& VekSurSurTgState::RequireGuides() {
 }
 
 bool VekSurSurTgState::TouchAllAlong() {
-  constexpr int kSamples = 50;
   const VekGuidePair& along = RequireGuides();
   const double bounds[4] = {along.GetBound(0, false), along.GetBound(0, true), along.GetBound(1, false),
                             along.GetBound(1, true)};
   const VekTolerance& tolerance = surfaces[0]->GetToleranceObject();
   const VekBiPCrvSmoothSharpFuncX sharpness(configuration.Get(), guides, bounds, threshold, tolerance);
-  for (int i = 0; i <= kSamples; ++i)
-    if (sharpness.Eval(double(i) / kSamples) > tolerance.RelativeEpsilon()) return false;
+  for (int i = 0; i <= VekGuidePair::kSamples; ++i)
+    if (sharpness.Eval(double(i) / VekGuidePair::kSamples) > tolerance.RelativeEpsilon()) return false;
   return true;
 }
 

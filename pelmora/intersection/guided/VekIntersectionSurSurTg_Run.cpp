@@ -78,10 +78,10 @@ bool TangentRun::IsSharpAt(const double* x) const {
 }
 
 TangentRun::Sharpness TangentRun::GetSharpness(const VekContactLine& line, double from, double to) const {
-  constexpr int kSamples = 50;
+  constexpr int n = VekGuidePair::kSamples;
   int sharp = 0;
-  for (int i = 0; i <= kSamples; ++i) sharp += IsSharpAt(line, std::lerp(from, to, double(i) / kSamples));
-  return sharp == 0 ? Smooth : sharp > kSamples ? Sharp : Mixed;
+  for (int i = 0; i <= n; ++i) sharp += IsSharpAt(line, std::lerp(from, to, double(i) / n));
+  return sharp == 0 ? Smooth : sharp > n ? Sharp : Mixed;
 }
 
 // Between the init at an end of the guides and the farthest one beyond it, straight lines on both surfaces are guides.
@@ -153,11 +153,10 @@ std::optional<Piece> TangentRun::MarchBetweenEnds() const {
   }
   const std::optional<Piece> crossing = March(ends[0], tangents, ends[1], false);
   if (!crossing || GetSharpness(*crossing->line, 0, 1) != Sharp) return std::nullopt;
-  constexpr int kSamples = 50;
   const double allowed = std::max(state_.inputTolerance, pair_.resolution);
-  for (int i = 0; i <= kSamples; ++i) {
+  for (int i = 0; i <= VekGuidePair::kSamples; ++i) {
     VekGuidePair::Station station;
-    if (!crossing->guides->GetStation(double(i) / kSamples, station)) return std::nullopt;
+    if (!crossing->guides->GetStation(double(i) / VekGuidePair::kSamples, station)) return std::nullopt;
     const VekPCurve* const guide = guides_.GetCurve(0);
     const double t = std::clamp(guides_.FindStation(station.middle), 0., 1.);
     const VekCrvParam beside = guide->CreateParam(std::lerp(guides_.GetBound(0, 0), guides_.GetBound(0, 1), t));

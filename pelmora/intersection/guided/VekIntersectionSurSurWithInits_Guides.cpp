@@ -144,7 +144,6 @@ bool SetInits(VekIntersectionSurSurTg& op, VekSurface* const surfaces[2], const 
 // Marks the starting points through which curves along guides pass, by their ranks.
 void MarkContacts(VekIntersectionSurSurTg& op, VekSurface* const surfaces[2], const VekMathSetOfLongs& ranks,
                   VekSurSurInits& in) {
-  constexpr double kClearlySharp = 0.08;
   VekMathSetOfLongs crossed, along;
   op.GetAllInitsCrossed(crossed, along);
   for (int i = 0; i < crossed.GetNumberOfElements(); ++i) {
@@ -152,7 +151,7 @@ void MarkContacts(VekIntersectionSurSurTg& op, VekSurface* const surfaces[2], co
     if (rank >= in.GetNumberOfInits()) continue;
     // A crossing goes on beyond the guides, a contact does not.
     const VekSurParam params[2] = {in.params[0].Get(rank), in.params[1].Get(rank)};
-    const bool goesOn = along.Find(passed) >= 0 && EvalSine(surfaces, params) > kClearlySharp;
+    const bool goesOn = along.Find(passed) >= 0 && EvalSine(surfaces, params) > VekSurSurInits::kClearlySharp;
     in.contacts[static_cast<size_t>(rank)] = goesOn ? VekSurSurInits::OnContactGoingOn : VekSurSurInits::OnContact;
   }
 }

@@ -24,7 +24,6 @@ namespace {
 // Whether the surfaces clearly cross at two places and half way between them, away from all borders: marches can be
 // trusted there.
 bool IsSharpBetween(const VekSurSurPair& pair, const double* from, const double* to) {
-  constexpr double kClearlySharp = 0.08;
   for (const double* const x : {from, to})
     for (int k = 0; k < 4; ++k)
       if (std::min(x[k] - pair.domain.GetMin(k), pair.domain.GetMax(k) - x[k]) * pair.speed[k] <= pair.resolution)
@@ -34,7 +33,7 @@ bool IsSharpBetween(const VekSurSurPair& pair, const double* from, const double*
     for (int k = 0; k < 4; ++k) x[k] = std::lerp(from[k], to[k], share);
     VekMathVector normals[2];
     for (int i = 0; i < 2; ++i) pair.surface[i]->EvalNormal(pair.CreateParam(i, x), normals[i]);
-    return !((normals[0] ^ normals[1]).Norm() <= kClearlySharp);
+    return !((normals[0] ^ normals[1]).Norm() <= VekSurSurInits::kClearlySharp);
   };
   return isSharp(0) && isSharp(1) && VekHoldsBetween(isSharp);
 }

@@ -29,6 +29,8 @@ struct VekSurSurGuides {
 
 // The options of a guided intersection, and its results about the starting points.
 struct VekSurSurInits {
+  static constexpr double kClearlySharp = 0.08;  // sine between surfaces that cross
+
   // --- The question
   bool isGuided = false;  // false: all starts are searched, as by the base
   VekSetOfSurParams params[2];

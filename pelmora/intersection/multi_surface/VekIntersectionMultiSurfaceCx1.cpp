@@ -143,7 +143,6 @@ bool VekIntersectionMultiSurfaceCx1::IsBeside(int point, int grid, double tolera
 }
 
 bool VekIntersectionMultiSurfaceCx1::AreEndsBeside() {
-  constexpr double kFar = 10;  // in resolutions: a curve that ends closer to them is valid
   for (const int grid : {0, 1})
     for (const int end : {GetInit(), GetExit()})
       if (!(IsBoundMode() && GetBoundMultiSurface() == grid) &&
@@ -230,12 +229,11 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
   // Where the point lies on a border, cells on both sides may give it differently.
   bool hasArrived = false;
   Misses misses;
-  constexpr double kNear = 10;  // in resolutions
   for (const double way : {1., -1.})
     for (const VekCellPairPlace& start : starts) {
       if (way < 0 && !isGuess) return hasArrived;
       const bool isEnough = hasArrived || (ends.empty() && !result_.empty());
-      if (isEnough && !misses.isDisordered && misses.largest <= kNear * resolution) return hasArrived;
+      if (isEnough && !misses.isDisordered && misses.largest <= kFar * resolution) return hasArrived;
       const bool arrives = walk.Follow(start, towards * way, ends);
       if (walk.IsEmpty() || (hasArrived && !arrives)) continue;
       VekOwnedCurves curves(GetFactory(), walk.CreateCurves());
@@ -306,10 +304,9 @@ void VekIntersectionMultiSurfaceCx1::TryFromMiddle(const std::vector<int>& betwe
   constexpr size_t kFew = 2;
   const size_t middle = between.size() / 2;
   if (between.size() <= kFew || LocateOnBoth(between[middle]).empty()) return;
-  constexpr double kNear = 10;  // in resolutions
   const auto countMet = [&](const std::vector<VekCurve*>& curves) {
     return std::count_if(between.begin(), between.end(), [&](int i) {
-      return FindNearest(points_[static_cast<size_t>(i)], curves, 0).distance <= kNear * GetFactory()->GetResolution();
+      return FindNearest(points_[static_cast<size_t>(i)], curves, 0).distance <= kFar * GetFactory()->GetResolution();
     });
   };
   VekOwnedCurves former(GetFactory(), std::exchange(result_, {}));

@@ -15,6 +15,8 @@
 // where the walk finds no way.
 class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
  public:
+  static constexpr double kFar = 10;  // resolutions: a curve that comes closer to its points is valid
+
   VekIntersectionMultiSurfaceCx1(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                  VekMultiSurface* first, VekMultiSurface* second);
   ~VekIntersectionMultiSurfaceCx1() override;

@@ -16,8 +16,6 @@
 using Flags = VekMultiSurfaceIntersectionFlags;
 using Base = VekIntersectionMultiSurfaceCx1;
 
-constexpr double kFar = 10;  // in resolutions
-
 // Does nothing without an output.
 template <class... Parts>
 static void Tell(VekOzmOutput* out, const Parts&... parts) {

@@ -21,8 +21,7 @@ VekSystemCrvSurTangency::VekSystemCrvSurTangency(VekSoftwareConfiguration* confi
 void VekSystemCrvSurTangency::Eval(const double* x, double* f) { Eval(x, f, nullptr); }
 
 void VekSystemCrvSurTangency::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
-  constexpr int kUpToFirst = 3, kUpToSecond = 7;
-  const int options = J ? kUpToSecond : kUpToFirst;
+  const int options = J ? VekEvalUpToSecond : VekEvalUpToFirst;
   VekMathVector s, u, v, uu, uv, vv, c, t, tt;
   for (int i = 0; i < 3; ++i) {
     surface_[i]->Eval(x[0], x[1], options, &s[i], &u[i], &v[i], &uu[i], &uv[i], &vv[i]);

@@ -23,10 +23,10 @@ bool VekTangentAcrossRevolDirEquation::IsAKindOf(const char* name) const {
 
 void VekTangentAcrossRevolDirEquation::EvalCurve(double t, VekMathVector& toAxis, VekMathVector& tangent,
                                                  VekMathVector* second) const {
-  constexpr int kUpToFirst = 3, kUpToSecond = 7;
   VekMathVector p;
   for (int i = 0; i < 3; ++i)
-    curve_[i]->Eval(t, second ? kUpToSecond : kUpToFirst, &p[i], &tangent[i], second ? &(*second)[i] : nullptr);
+    curve_[i]->Eval(t, second ? VekEvalUpToSecond : VekEvalUpToFirst, &p[i], &tangent[i],
+                    second ? &(*second)[i] : nullptr);
   p = p - origin_;
   toAxis = axis_ * (p * axis_) - p;
 }

@@ -18,6 +18,8 @@
 
 namespace {
 
+constexpr double kRounding = 1e-14;  // of coordinates
+
 double Choose(int n, int k) {
   double result = 1;
   for (int i = 1; i <= k; ++i) result = result * (n - k + i) / i;
@@ -29,7 +31,6 @@ class Span {
  public:
   Span(int degree, int width, const double* points) : degree_(degree), width_(width), points_(points) {}
   bool IsSame(int a, int b) const {
-    constexpr double kRounding = 1e-14;
     for (int c = 0; c < width_; c += 3) {
       double size = 0, apart = 0;
       for (int k = c; k < c + 3; ++k) {
@@ -209,7 +210,6 @@ std::shared_ptr<const VekSteadyTangents> VekSteadyTangents::Create(const VekSurf
   const VekMathVector up = axis.GetThirdDirection();
   const auto getFoot = [&](const double* point) { return centre + (VekMathPoint(point) - centre) * up * up; };
   const auto isPole = [&](const double* point) {
-    constexpr double kRounding = 1e-14;
     const VekMathPoint foot = getFoot(point);
     return foot.DistanceTo(VekMathPoint(point)) <=
            kRounding * (foot.DistanceTo(centre) + foot.DistanceTo(VekMathPoint()));

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "SolveFunctionX.h"
 #include "VekMathAttrDoubleValue.h"
@@ -19,20 +18,18 @@
 
 namespace {
 
-constexpr double kUndefined = std::numeric_limits<double>::quiet_NaN();
-
 // The function with its slope, which is not a number where the class does not offer it.
 class Slopes {
  public:
   Slopes(const VekMathFunctionX& f, double valueUnit)
       : f_(f), valueUnit_(valueUnit), native_(f.IsOption(2) || VekMathNativeOptions(f) & 2) {}
   void operator()(double x, double& value, double& slope) const {
-    slope = kUndefined;
+    slope = NAN;
     if (native_)
       f_.Eval(x, VekEvalUpToFirst, &value, &slope, nullptr);
     else
       value = f_.Eval(x);
-    if (!VekMathUnits::IsDefined(value, valueUnit_)) value = kUndefined;
+    if (!VekMathUnits::IsDefined(value, valueUnit_)) value = NAN;
   }
   double Value(double x) const { return f_.Eval(x); }
 

@@ -1,7 +1,6 @@
 #include "VekMathEngineX.h"
 
 #include <cmath>
-#include <limits>
 
 #include "VekMathAttrList.h"
 #include "VekMathAttrScaleOption.h"
@@ -12,11 +11,21 @@
 #include "VekMathUnits.h"
 #include "VekTolerance.h"
 
-namespace {
-
-constexpr double kUndefined = std::numeric_limits<double>::quiet_NaN();
-
-}  // namespace
+// Closes in on the least value of f between a and b by golden sections, from x with the value fx, until it is down to
+// what is enough.
+template <class F>
+static void SearchLeast(const F& f, double a, double b, double accuracy, double enough, double& x, double& fx) {
+  constexpr double kGolden = 0.38196601125010515;
+  for (int i = 0; i < 90 && b - a > accuracy && fx > enough; ++i) {
+    const double t = x - a > b - x ? x - kGolden * (x - a) : x + kGolden * (b - x), ft = f(t);
+    if (ft <= fx) {
+      (t < x ? b : a) = x;
+      x = t, fx = ft;
+    } else {
+      (t < x ? a : b) = t;
+    }
+  }
+}
 
 bool VekEngineX::GetDomain(const VekMathInterval& domain, double& low, double& high) {
   low = domain.GetMin(), high = domain.GetMax();
@@ -49,17 +58,17 @@ VekEngineX::VekEngineX(const VekMathFunctionX& f, double low, double high, const
 }
 
 void VekEngineX::EvalTarget(double x, double& value, double& slope) const {
-  value = slope = kUndefined;
+  value = slope = NAN;
   --polishBudget_;
   if (extrema_) {
     f_.Eval(x, native_ & 4 ? VekEvalFirst | VekEvalSecond : VekEvalFirst, nullptr, &value, &slope);
-    if (!(native_ & 4)) slope = kUndefined;
+    if (!(native_ & 4)) slope = NAN;
   } else if (native_ & 2) {
     f_.Eval(x, VekEvalUpToFirst, &value, &slope, nullptr);
   } else {
     value = f_.Eval(x);
   }
-  if (!VekMathUnits::IsDefined(value, accuracy_.ValueUnit())) value = kUndefined;
+  if (!VekMathUnits::IsDefined(value, accuracy_.ValueUnit())) value = NAN;
 }
 
 void VekEngineX::SettleNodes() {
@@ -125,10 +134,10 @@ int VekEngineX::PolishExtremum(int i, double direction) {
   while (isOpen(to, to + 1)) ++to;
   Node node = nodes_[i];
   const double a = nodes_[from].x, b = nodes_[to].x;
-  double x = node.x, slope = kUndefined;
+  double x = node.x, slope = NAN;
   if (native_ & (extrema_ ? 4 : 2)) {
     const auto slopeAt = [this](double t, double& value, double& second) {
-      second = kUndefined;
+      second = NAN;
       if (extrema_)
         f_.Eval(t, VekEvalSecond, nullptr, nullptr, &value);
       else if (native_ & 4)
@@ -141,7 +150,7 @@ int VekEngineX::PolishExtremum(int i, double direction) {
     slopeAt(x, value, second);
     const double way = direction * value > 0.0 ? 1.0 : -1.0, wished = value / second;
     double step = std::clamp(1.5 * std::fabs(wished), 1e-4 * (b - a), 0.02 * (b - a)), guess = x - wished;
-    if (second != second) step = 1e-3 * std::min(x - a, b - x), guess = kUndefined;
+    if (second != second) step = 1e-3 * std::min(x - a, b - x), guess = NAN;
     for (double at = x, next; value != 0.0; step *= 2.0, at = next) {
       (way > 0.0 ? low : high) = at, next = at + way * step;
       if (!(next > a && next < b)) break;
@@ -154,7 +163,7 @@ int VekEngineX::PolishExtremum(int i, double direction) {
     }
     const double noise = 16.0 * 0x1p-53 * targetSize_ / std::max(b - a, accuracy_.Root());
     if (value != 0.0)
-      x = VekPolishZero(slopeAt, low, direction, high, -direction, guess, kUndefined, accuracy_.Root(), noise, true);
+      x = VekPolishZero(slopeAt, low, direction, high, -direction, guess, NAN, accuracy_.Root(), noise, true);
   } else if (!extrema_) {
     x = PolishByValues(a, x, b, -direction);
   }
@@ -166,9 +175,9 @@ int VekEngineX::PolishExtremum(int i, double direction) {
     return i;
   }
   node.x = x, node.value = value, node.error = 0.0, node.isExtremum = true;
-  for (; i > from + 1 && x < nodes_[i - 1].x; --i) nodes_[i] = nodes_[i - 1], nodes_[i].guess = kUndefined;
-  for (; i + 1 < to && x > nodes_[i + 1].x; ++i) nodes_[i] = nodes_[i + 1], nodes_[i].guess = kUndefined;
-  if (x != nodes_[i].x) node.guess = nodes_[i - 1].guess = kUndefined;
+  for (; i > from + 1 && x < nodes_[i - 1].x; --i) nodes_[i] = nodes_[i - 1], nodes_[i].guess = NAN;
+  for (; i + 1 < to && x > nodes_[i + 1].x; ++i) nodes_[i] = nodes_[i + 1], nodes_[i].guess = NAN;
+  if (x != nodes_[i].x) node.guess = nodes_[i - 1].guess = NAN;
   nodes_[i] = node;
   return i;
 }
@@ -226,19 +235,10 @@ double VekEngineX::PolishByValues(double from, double guess, double to, double s
     if (shift <= kSame * (high_ - low_) && std::max(rest, error) <= 1e-3 * (most - least) + noise) return guess;
     width *= 0.25;
   }
-  double a = std::min(from, std::max(low_, guess - width)), b = std::max(to, std::min(high_, guess + width));
-  constexpr double kGolden = 0.38196601125010515;
+  const double a = std::min(from, std::max(low_, guess - width)), b = std::max(to, std::min(high_, guess + width));
   polishBudget_ -= 50;
   double x = std::clamp(guess, a + 0.01 * (b - a), b - 0.01 * (b - a)), fx = sign * f_.Eval(x);
-  for (int i = 0; i < 90 && b - a > accuracy_.Root(); ++i) {
-    const double t = x - a > b - x ? x - kGolden * (x - a) : x + kGolden * (b - x), ft = sign * f_.Eval(t);
-    if (ft <= fx) {
-      (t < x ? b : a) = x;
-      x = t, fx = ft;
-    } else {
-      (t < x ? a : b) = t;
-    }
-  }
+  SearchLeast([&](double t) { return sign * f_.Eval(t); }, a, b, accuracy_.Root(), -HUGE_VAL, x, fx);
   return x;
 }
 
@@ -250,21 +250,16 @@ void VekEngineX::SearchKink(int i) {
   Node& node = nodes_[i];
   if (nodes_[i - 1].value != nodes_[i - 1].value || nodes_[i + 1].value != nodes_[i + 1].value) return;
   const double sign = node.value < 0.0 ? -1.0 : 1.0;
-  double a = nodes_[i - 1].isRough ? nodes_[i - 1].x : node.x, b = node.isRough ? nodes_[i + 1].x : node.x;
-  double x = node.x, fx = sign * node.value, slope;
-  constexpr double kGolden = 0.38196601125010515;
-  for (int k = 0; k < 90 && b - a > accuracy_.Root() && fx > 0.0; ++k) {
-    const double t = x - a > b - x ? x - kGolden * (x - a) : x + kGolden * (b - x);
-    double ft;
-    EvalTarget(t, ft, slope);
-    ft *= sign;
-    if (ft != ft) return;
-    if (ft <= fx) {
-      (t < x ? b : a) = x;
-      x = t, fx = ft;
-    } else {
-      (t < x ? a : b) = t;
-    }
-  }
+  const double a = nodes_[i - 1].isRough ? nodes_[i - 1].x : node.x, b = node.isRough ? nodes_[i + 1].x : node.x;
+  double x = node.x, fx = sign * node.value;
+  bool isDefined = true;
+  const auto target = [&](double at) {
+    double value, slope;
+    EvalTarget(at, value, slope);
+    isDefined = isDefined && value == value;
+    return sign * value;
+  };
+  SearchLeast(target, a, b, accuracy_.Root(), 0, x, fx);
+  if (!isDefined) return;
   node.x = x, node.value = sign * fx, node.error = 0.0;
 }

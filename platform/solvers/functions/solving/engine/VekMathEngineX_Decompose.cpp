@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <numeric>
 
 #include "VekMathAttrList.h"
@@ -14,7 +13,6 @@
 
 namespace {
 
-constexpr double kUndefined = std::numeric_limits<double>::quiet_NaN();
 constexpr int kMaxHalvings = 12;  // of a sampling cell: what is not smooth then is a kink, a jump or a pole
 
 // An interpolation is good when it meets fresh samples to this part of the range.
@@ -213,7 +211,7 @@ bool VekEngineX::AddClear(const double* b, int n, double low, double high, doubl
                           const VekMathBernstein* divisor) {
   const int changes = VekBernstein::CountClearChanges(b, n, GetBand(error, divisor));
   if (changes < 0 || changes > 1) return false;
-  double zero = kUndefined, slope = kUndefined;
+  double zero = NAN, slope = NAN;
   if (changes == 1) {
     double value, bend = 0.0;
     zero = VekBernstein::FindZero(b, n, 0.0, 1.0, kGuess);
@@ -261,7 +259,7 @@ void VekEngineX::AddPolynomial(const double* b, int n, double low, double high, 
   for (int i = 0; i < nodes.Size(); ++i) {
     const VekBernstein::Node& node = nodes[i];
     const double x = i == 0 ? low : i + 1 == nodes.Size() ? high : low + node.s * (high - low);
-    double guess = kUndefined, slope = kUndefined;
+    double guess = NAN, slope = NAN;
     if (i + 1 < nodes.Size() && node.value * nodes[i + 1].value < 0.0) {
       double s = zero;
       if (s != s)
@@ -269,7 +267,7 @@ void VekEngineX::AddPolynomial(const double* b, int n, double low, double high, 
       else
         slope = zeroSlope;
       guess = low + s * (high - low);
-      slope = divisor ? kUndefined : slope * unit / (high - low);
+      slope = divisor ? NAN : slope * unit / (high - low);
     }
     AddNode({x, target(node.s, node.value), error * unit, error * unit, guess, slope,
              node.kind == VekBernstein::Node::Extremum, node.kind == VekBernstein::Node::Inflection, false});
@@ -281,7 +279,7 @@ void VekEngineX::AddNode(const Node& node) {
     Node& last = nodes_[nodes_.Size() - 1];
     if (extrema_ && last.x == node.x && last.value * node.value < 0.0 && std::fabs(last.value) > 10.0 * last.doubt &&
         std::fabs(node.value) > 10.0 * node.doubt) {  // a kink that is an extremum: the slope jumps across zero
-      last.isRough = true, last.guess = last.slope = kUndefined;
+      last.isRough = true, last.guess = last.slope = NAN;
       nodes_.Add(node);
       nodes_[nodes_.Size() - 1].x = std::nextafter(node.x, HUGE_VAL);
       return;
@@ -310,14 +308,14 @@ void VekEngineX::AddNode(const Node& node) {
 }
 
 VekEngineX::Sample VekEngineX::Evaluate(double x) {
-  Sample sample{x, kUndefined, kUndefined};
+  Sample sample{x, NAN, NAN};
   --budget_;
   if (native_ & 2)
     f_.Eval(x, VekEvalUpToFirst, &sample.value, &sample.slope, nullptr);
   else
     sample.value = f_.Eval(x);
   if (!VekMathUnits::IsDefined(sample.value, accuracy_.ValueUnit()) || (native_ & 2 && !std::isfinite(sample.slope))) {
-    sample.value = sample.slope = kUndefined;
+    sample.value = sample.slope = NAN;
     return sample;
   }
   size_ = std::max(size_, std::fabs(sample.value));
@@ -464,6 +462,6 @@ void VekEngineX::AddRough(const Sample* samples, int n) {
         value = (samples[i].value - samples[i - 1].value) / (samples[i].x - samples[i - 1].x);
       if (value == value) targetSize_ = std::max(targetSize_, std::fabs(value));
     }
-    AddNode({samples[i].x, value, 0.0, 0.0, kUndefined, kUndefined, false, false, i + 1 < n});
+    AddNode({samples[i].x, value, 0.0, 0.0, NAN, NAN, false, false, i + 1 < n});
   }
 }

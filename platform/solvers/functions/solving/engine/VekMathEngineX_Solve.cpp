@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "VekMathAttrList.h"
 #include "VekMathAttrString.h"
@@ -12,12 +11,6 @@
 #include "VekMathSolverTrace.h"
 #include "VekMathUnits.h"
 #include "VekTrace.h"
-
-namespace {
-
-constexpr double kUndefined = std::numeric_limits<double>::quiet_NaN();
-
-}  // namespace
 
 VekMathDiagnostic VekEngineX::Solve(const VekMathFunctionX& f, const VekMathInterval& domain,
                                     VekMathSetOfPointsND& roots, const VekMathAttrList* attributes) {
@@ -174,7 +167,7 @@ bool VekEngineX::IsSteep(int i) const {
 }
 
 double VekEngineX::PolishRoot(int i, int j, double guess) const {
-  if (!MayPolish()) return kUndefined;
+  if (!MayPolish()) return NAN;
   const Node &a = nodes_[i], &b = nodes_[j];
   const double chord = (b.value - a.value) / (b.x - a.x);
   const bool isKnown = j == i + 1 && guess == a.guess && a.slope * chord > 0.0;
@@ -244,7 +237,7 @@ double VekEngineX::FindLevel(double inside, double outside, double level) const 
   };
   const bool rises = inside < outside;
   const double x = VekPolishZero(above, std::min(inside, outside), rises ? -1.0 : 1.0, std::max(inside, outside),
-                                 rises ? 1.0 : -1.0, 0.5 * (inside + outside), kUndefined, accuracy_.Root(), 0.0);
+                                 rises ? 1.0 : -1.0, 0.5 * (inside + outside), NAN, accuracy_.Root(), 0.0);
   return x == x ? x : inside;
 }
 

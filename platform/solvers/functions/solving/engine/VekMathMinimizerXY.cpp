@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <vector>
 
 #include "VekHoldsBetween.h"
@@ -24,7 +23,6 @@ namespace {
 constexpr double kSame = 1e-8;      // in parts of the box: two descents that end so near reached one minimum
 constexpr double kNear = 1e-3;      // nearer ones are looked at twice
 constexpr double kEndReach = 1e-8;  // a border minimum is stationary when the true one lies this near outside
-constexpr double kUndefined = std::numeric_limits<double>::quiet_NaN();
 
 }  // namespace
 
@@ -38,7 +36,7 @@ VekMinimizerXY::Selection::Selection(const VekMathFunctionXY& f, const double lo
       special_(nullptr) {
   std::copy_n(low, 2, low_), std::copy_n(high, 2, high_);
   const bool has = attributes && attributes->GetSize() > 0;
-  const double limit = has ? attributes->GetDouble("LimitValue", kUndefined) : kUndefined;
+  const double limit = has ? attributes->GetDouble("LimitValue", NAN) : NAN;
   if (limit == limit) limit_ = sign * limit;
   const bool isDirect = has && attributes->IsOn("DirectMethod");
   best_ = has && (attributes->IsOn("AbsoluteExtremum") || attributes->IsOn("GridGlobalOptimum") ||
