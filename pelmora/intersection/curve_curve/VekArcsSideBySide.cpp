@@ -32,8 +32,7 @@ std::vector<VekArcsSideBySide::Stretch> VekArcsSideBySide::Add(const VekStretchP
 
 // Returns whether the arcs share something.
 bool VekArcsSideBySide::AddPart(const VekStretchPair& pair) {
-  constexpr double kMeets = 1e-3;  // tolerances
-  double w[2][2];                  // of the ends of both arcs
+  double w[2][2];  // of the ends of both arcs
   VekMathPoint at[2][2];
   for (const int i : {0, 1})
     for (const int k : {0, 1}) {

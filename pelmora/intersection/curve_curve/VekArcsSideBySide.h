@@ -15,6 +15,7 @@ struct VekSharedArcs {
 class VekArcsSideBySide {
  public:
   using Stretch = VekSharedArcs;
+  static constexpr double kMeets = 1e-3;  // tolerances: curves so near each other count as meeting exactly
 
   VekArcsSideBySide(const VekCurve* const curves[2], double tolerance)
       : curve_{curves[0], curves[1]}, tolerance_(tolerance) {}

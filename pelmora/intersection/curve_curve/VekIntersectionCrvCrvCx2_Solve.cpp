@@ -33,9 +33,6 @@
 
 namespace {
 
-// Parts of the tolerance below which two curves count as meeting exactly.
-constexpr double kMeets = 1e-3;
-
 struct Coordinates {
   const VekMathFunctionX* of[3];
   Coordinates(const VekCurve* curve, int arc) { curve->GetArcEquation(arc, of[0], of[1], of[2]); }
@@ -106,7 +103,7 @@ bool VekIntersectionCrvCrvCx2::RunOnCylinder(const Range& range) {
   if (!pair) return false;
   const double apart = std::fabs(pair->radius[0] - pair->radius[1]);
   if (apart > tolerance_ || (pair->sine == 0 && kShortest * pair->gap > tolerance_)) return true;
-  if (pair->sine < kSteep || apart > kMeets * tolerance_) return false;
+  if (pair->sine < kSteep || apart > VekArcsSideBySide::kMeets * tolerance_) return false;
   const std::vector<Point> ends = points_;
   for (long k = 0; k < pair->count; ++k) {
     if (k % 1024 == 0) CheckInterrupt();
@@ -289,7 +286,7 @@ void VekIntersectionCrvCrvCx2::AddMeeting(VekCrvParam on1, VekCrvParam on2, cons
     return;
   }
   if (!(square <= tolerance_ * tolerance_)) return;
-  if (square > kMeets * kMeets * tolerance_ * tolerance_ &&
+  if (square > VekArcsSideBySide::kMeets * VekArcsSideBySide::kMeets * tolerance_ * tolerance_ &&
       (VekGetsNearerNextDoor(curve_[0], on1, between, range.on[0]) ||
        VekGetsNearerNextDoor(curve_[1], on2, -between, range.on[1])))
     return;

@@ -129,8 +129,7 @@ void VekCurveCoordinateX::EvalJet(const VekMathInterval& t, int order, VekMathIn
   const int known = std::min(order, 2), orders = (2 << known) - 1;
   if (arc_ != kWhole) {
     EvalImages(arc_, low, high, orders, jet);
-  } else {                            // the union over all arcs touched
-    constexpr double kSliver = 1e-9;  // of an arc that is all but whole
+  } else {  // the union over all arcs touched
     int first, last;
     double start, end;
     curve_->GetParamReference()->Locate(low, first, start);
@@ -140,8 +139,9 @@ void VekCurveCoordinateX::EvalJet(const VekMathInterval& t, int order, VekMathIn
       curve_->GetInternalArcLimits(arc, span);
       return span.GetHigh().GetLocalParam();
     };
-    const int from = std::fabs(start) <= kSliver * getLength(first) ? first : first + 1,
-              to = std::fabs(end - getLength(last)) <= kSliver * getLength(last) ? last : last - 1;
+    const double sliver = VekMathImageTree::kSliver;
+    const int from = std::fabs(start) <= sliver * getLength(first) ? first : first + 1,
+              to = std::fabs(end - getLength(last)) <= sliver * getLength(last) ? last : last - 1;
     std::fill_n(jet, known + 1, VekMathInterval(HUGE_VAL, -HUGE_VAL));
     const bool isKept = from <= to && AddWholeArcs(from, to, known, jet);
     for (int arc = first; arc <= last; ++arc) {

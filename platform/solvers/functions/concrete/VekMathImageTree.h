@@ -10,7 +10,8 @@
 // two neighbours each. So a long run of pieces is enclosed in a few steps.
 class VekMathImageTree {
  public:
-  static constexpr int kWorthwhile = 4;  // pieces: enclosures of fewer pieces are computed for each query
+  static constexpr int kWorthwhile = 4;    // pieces: enclosures of fewer pieces are computed for each query
+  static constexpr double kSliver = 1e-9;  // of a piece that is all but whole
 
   template <class Enclose>  // enclose(piece, images) writes the enclosures of a piece
   VekMathImageTree(int pieces, int width, const Enclose& enclose) : width_(width) {

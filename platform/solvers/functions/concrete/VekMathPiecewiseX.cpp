@@ -66,10 +66,9 @@ const VekMathImageTree& VekMathPiecewiseX::GetImages() const {
 }
 
 void VekMathPiecewiseX::EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const {
-  constexpr double kSliver = 1e-9;  // of a piece that is all but whole
   const int first = FindPiece(t.GetMin()), last = FindPiece(t.GetMax());
   const auto isEnd = [&](double value, int bound, int piece) {
-    return std::fabs(value - bounds_[bound]) <= kSliver * (bounds_[piece + 1] - bounds_[piece]);
+    return std::fabs(value - bounds_[bound]) <= VekMathImageTree::kSliver * (bounds_[piece + 1] - bounds_[piece]);
   };
   const int from = isEnd(t.GetMin(), first, first) ? first : first + 1,
             to = isEnd(t.GetMax(), last + 1, last) ? last : last - 1;
