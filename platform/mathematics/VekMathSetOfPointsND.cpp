@@ -174,13 +174,12 @@ void VekMathSetOfPointsND::RemovePoints(const VekMathSetOfLongs& indices) {
 void VekMathSetOfPointsND::RemoveMultiplePoints(double distance, int) {
   std::vector<int> kept;
   VekPlacesInSpace places;  // the first coordinates, in which close points are close, too
-  constexpr double kNoise = 1e-15;
   for (int i = 0; i < count_; ++i) {
     const double* x = (*this)[i];
     const VekMathPoint place(x[0], dim_ > 1 ? x[1] : 0, dim_ > 2 ? x[2] : 0);
     const double size = std::fabs(place[0]) + std::fabs(place[1]) + std::fabs(place[2]);
     bool isClose = false;
-    places.VisitNear(place, std::fabs(distance) + kNoise * size, [&](size_t k) {
+    places.VisitNear(place, std::fabs(distance), [&](size_t k) {
       isClose = isClose || VekSquareDistanceND(dim_, (*this)[kept[k]], x) < distance * distance;
     });
     if (isClose) continue;

@@ -6,6 +6,7 @@
 
 #include "VekConnectCheckerBounds.h"
 #include "VekEdgeCurve.h"
+#include "VekFindPeak.h"
 #include "VekLocked.h"
 #include "VekMathConstants.h"
 #include "VekMathLocalConnectChecker.h"
@@ -475,27 +476,14 @@ void Checker::RefineGap(bool isMax) {
     if (isBetter(low.gap, here) || isBetter(high.gap, here) || std::max({low.gap, here, high.gap}) <= noise) continue;
     CheckInterrupt();
     take(places[i]);
-    constexpr double kGolden = 0.6180339887498949;
-    constexpr int kSteps = 40;
-    double a = low.onEdge.GetParam(), b = high.onEdge.GetParam();
-    Sample tried[2];
-    const auto look = [&](int k) {
-      tried[k].onEdge = edge_->CreateParam(k ? a + kGolden * (b - a) : b - kGolden * (b - a));
-      return Meet(tried[k]);
+    const auto look = [&](double at) {
+      Sample tried;
+      tried.onEdge = edge_->CreateParam(at);
+      if (!Meet(tried)) return -HUGE_VAL;
+      take(tried);
+      return isMax ? tried.gap : -tried.gap;
     };
-    bool isMet = look(0) && look(1);
-    for (int step = 0; step < kSteps && isMet; ++step) {
-      take(tried[0]), take(tried[1]);
-      if (isBetter(tried[0].gap, tried[1].gap)) {
-        b = tried[1].onEdge.GetParam();
-        tried[1] = tried[0];
-        isMet = look(0);
-      } else {
-        a = tried[0].onEdge.GetParam();
-        tried[0] = tried[1];
-        isMet = look(1);
-      }
-    }
+    VekFindPeak(look, low.onEdge.GetParam(), high.onEdge.GetParam());
   }
   (isMax ? extremes_.maxGap : extremes_.minGap) = best.gap;
   std::copy_n(best.point, 2, gapPoints_[isMax]);

@@ -74,8 +74,7 @@ int VekTriTangentPCrvCx2::RunOperator() {
   }
   const VekLocked<const VekCurve> locked[] = {contacts[0].curve, contacts[1].curve, contacts[2].curve};
   const double epsilon = GetModelTolerance().Epsg();
-  constexpr double kWider = 1.001;  // for rounding
-  const double largest = radii_ ? kWider * (radii_->largest + epsilon) : HUGE_VAL;
+  const double largest = radii_ ? radii_->largest + 2 * epsilon : HUGE_VAL;
   const VekTangentCircles found = VekFindTangentCircles(GetFactory(), configuration_.Get(), contacts, largest);
   for (const VekTangentCircle& circle : found.circles) {
     CheckInterrupt();

@@ -307,14 +307,12 @@ class Reach {
         step = std::min(longest, 2 * step);
         continue;
       }
-      constexpr int kHalvings = 20;
-      for (int i = 0; i < kHalvings; ++i) {
-        double middle[2] = {0.5 * (on[0] + next[0]), on[1]};
-        if (Follow(on, middle))
-          on[0] = middle[0], on[1] = middle[1];
-        else
-          next[0] = middle[0];
-      }
+      VekBisect<20>(on[0], next[0], [&](double w) {
+        double middle[2] = {w, on[1]};
+        const bool isFollowed = Follow(on, middle);
+        if (isFollowed) on[0] = middle[0], on[1] = middle[1];
+        return isFollowed;
+      });
       return;
     }
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekMathDiagnostic.h"
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
@@ -38,17 +39,14 @@ double ChooseStep(double wished, double left, bool sharesRest, bool& isLast) {
 // The share of a step at which it leaves the domain.
 double FindExit(const VekRungeKuttaStep& step, const double* Y, double taken, const VekMathIntervalND* domain,
                 double* at) {
-  constexpr int kHalvings = 60;
   const int count = domain ? domain->GetDimension() : 0;
   VekMathSmallArray<VekRungeKuttaStep::Course, 4> courses(count);
   for (int i = 0; i < count; ++i) courses[i] = step.GetCourse(Y, taken, i);
-  double inside = 0.0, outside = 1.0;
-  for (int k = 0; k < kHalvings; ++k) {
-    const double theta = 0.5 * (inside + outside);
-    for (int i = 0; i < count; ++i) at[i] = courses[i].Eval(theta);
-    (Leaves(domain, at) >= 0 ? outside : inside) = theta;
-  }
-  return outside;
+  const auto isInside = [&](double share) {
+    for (int i = 0; i < count; ++i) at[i] = courses[i].Eval(share);
+    return Leaves(domain, at) < 0;
+  };
+  return VekBisect<60>(0, 1, isInside).outside;
 }
 
 // Moves a place just beyond a border onto it.

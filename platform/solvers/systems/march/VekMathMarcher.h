@@ -95,7 +95,6 @@ class VekMathMarcher {
   void FindEndPoints(const VekMathArc& arc, Event& end);
   void FindStart(const VekMathArc& arc, Event& end);
   void FindConstraints(const Node& next, const VekMathArc& arc, Event& end);
-  void FindZeroBeforeCrossing(int constraint, double before, double length, double* x, double& g);
   double GetReach(const VekMathArc& arc) const;
   bool MeetsPoint(const VekMathArc& arc, const double* point, double& at, double* t);
   void FindSingularPoint(const VekMathArc& arc, Event& end);

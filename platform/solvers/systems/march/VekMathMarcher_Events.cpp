@@ -212,7 +212,6 @@ void VekMathMarcher::FindConstraints(const Node& next, const VekMathArc& arc, Ev
     s_.state_->soughtConstraint = i;
     const int answer =
         s_.FindConstraintChangeOfSign(domain_, now_.x, std::max(g0, 0.0), middle, gm, next.x, g1, found.x, g);
-    if (answer >= 0 && g > epsg_) FindZeroBeforeCrossing(i, std::max(g0, 0.0), arc.length, found.x, g);
     if (answer < 0 || !s_.IsConstraintPointOK(found.x)) continue;
     // Beside a crossing of branches the curve can't be solved for so exactly: what changes its sign there ends the
     // march on the crossing.
@@ -233,20 +232,6 @@ void VekMathMarcher::FindConstraints(const Node& next, const VekMathArc& arc, Ev
     }
     Offer(found, end);
   }
-}
-
-// Where branches cross just behind the zero of a constraint, the search for it may come onto the other one, and end
-// before it at x. Up to the crossing there is only the march's own.
-void VekMathMarcher::FindZeroBeforeCrossing(int constraint, double before, double length, double* x, double& g) {
-  constexpr double kNear = 0.1;  // of the step
-  double crossing[kRoom], zero[kRoom], norm, there = 0, least = 0;
-  std::copy_n(hasMeeting_ ? meeting_ : x, n_, crossing);
-  if (!hasMeeting_ && !(VekMathFindSingularPlace(s_, kNear * length, crossing) && s_.IsNull(crossing, norm))) return;
-  s_.EvalWatchedConstraint(constraint, crossing, there);
-  if (there >= -epsg_) return;
-  const int answer =
-      s_.FindConstraintChangeOfSign(domain_, now_.x, before, crossing, there, crossing, there, zero, least);
-  if (answer >= 0 && least < g) std::copy_n(zero, n_, x), g = least;
 }
 
 // All constraints that vanish at the end, first the one that stopped the march.
