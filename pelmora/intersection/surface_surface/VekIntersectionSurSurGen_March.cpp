@@ -565,30 +565,36 @@ bool IsOfThinCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurv
   });
 }
 
-// Whether the curves from a rank on end on borders, or are closed.
+// Whether the curves from a rank on end on borders, or are closed. What runs along a seam has that on a border all the
+// way, and may end anywhere.
 bool EndOnBorders(const std::vector<VekSurSurCurveRef>& curves, size_t from) {
   return std::all_of(curves.begin() + static_cast<std::ptrdiff_t>(from), curves.end(), [](const auto& curve) {
     const VekSurSurPair& pair = curve->GetPair();
-    double ends[2][4];
-    curve->GetExtremities(ends[0], ends[1]);
+    double ends[2][4], middle[4];
+    curve->GetExtremities(ends[0], ends[1]), curve->GetMiddlePoint(middle);
     const auto isOnBorder = [&](const double* end) {
       bool isOn = false;
-      for (int k = 0; k < 4; ++k) isOn |= pair.IsOnBorder(k, end[k]);
+      for (int k = 0; k < 4; ++k) isOn |= pair.IsOnBorder(k, end[k]) && !pair.IsOnBorder(k, middle[k]);
       return isOn;
     };
     return pair.IsSamePlace(ends[0], ends[1]) || (isOnBorder(ends[0]) && isOnBorder(ends[1]));
   });
 }
 
-// Whether the surfaces dip farther into each other beyond an end of these contacts: they lie in the tips of a long slim
-// loop then.
+// Whether the surfaces dip farther into each other at or beyond an end of these contacts: they lie in the tips of a long
+// slim loop then.
 bool WidenToCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, size_t from) {
+  constexpr double kBeyond[] = {0, 1, 2, 4};  // in lengths of the contact
   return std::any_of(curves.begin() + static_cast<std::ptrdiff_t>(from), curves.end(), [&](const auto& curve) {
-    double ends[2][4];
-    curve->GetExtremities(ends[0], ends[1]);
-    return std::ranges::any_of(ends, [&](const double* end) {
-      return VekJudgeMeeting(pair, end) == VekFunctionIntersectionSurSur::CrossingBeside &&
-             !VekIsThinCrossing(pair, end);
+    return std::ranges::any_of(std::array{true, false}, [&](bool isStart) {
+      double end[4], along[4], x[4];
+      curve->GetExtremity(isStart, end), curve->GetTangentAtExtremity(isStart, along, true);
+      const double step = (isStart ? -1 : 1) * curve->GetApproximateLength() / pair.ComputeLength(along);
+      return std::ranges::any_of(kBeyond, [&](double lengths) {
+        for (int k = 0; k < 4; ++k) x[k] = end[k] + lengths * step * along[k];
+        return pair.IsInside(x, pair.resolution) &&
+               VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::CrossingBeside && !VekIsThinCrossing(pair, x);
+      });
     });
   });
 }

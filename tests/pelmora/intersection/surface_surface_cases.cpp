@@ -258,13 +258,35 @@ TEST(SurfaceSurface, ASlimCutThroughAWireIsWhole) {
   const TestModel m;
   for (const double half : {10000., 20000.}) {
     VekSurface* const wire = m.factory->CreateCylinder(VekMathAxis(), 1, -1.2 * half, 1.2 * half, 0, Vek2PI);
-    VekPlane* const plane = m.factory->CreatePlane(
-        VekMathPlane(VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(1 / half, 0, 1)));
+    VekPlane* const plane =
+        m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(1 / half, 0, 1)));
     plane->SetLimits(VekSurLimits(-9, -1.5 * half, 9, 1.5 * half, plane->GetParamReference()));
     VekIntersectionSurSurGen op(m.factory, m.newest, wire, plane);
     op.Run();
     EXPECT_NEAR(MeasureCurves(op), 4 * half, 1e-3 * half) << half;
   }
+}
+
+// Equal pipes whose axes cross at a tiny angle share a round ellipse and a very long one, at whose tips they seem to
+// touch: only these were told.
+TEST(SurfaceSurface, PipesThatHardlyLeanCrossInAWholeEllipse) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (const double angle : {3e-5, 9e-5, 1.1e-4})
+    for (const double seam : {0., 0.8}) {  // at the tips, or beside them
+      constexpr double kRadius = 0.3;
+      const double semi = kRadius / std::sin(0.5 * angle);
+      const VekMathVector leaning(std::sin(angle), 0, std::cos(angle)), first = y ^ leaning;
+      const double c = std::cos(seam), s = std::sin(seam);
+      VekSurface* const pipes[2] = {
+          m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x * c + y * s, y * c - x * s, z), kRadius, -1.2 * semi,
+                                    1.2 * semi, 0, Vek2PI),
+          m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), first * c + y * s, y * c - first * s, leaning), kRadius,
+                                    -1.2 * semi, 1.2 * semi, 0, Vek2PI)};
+      VekIntersectionSurSurGen op(m.factory, m.newest, pipes[0], pipes[1]);
+      op.Run();
+      EXPECT_NEAR(MeasureCurves(op), 4 * semi, 1e-3 * semi) << angle << " " << seam;
+    }
 }
 
 // The faces of weak lenses cross in a ring beside their tops. They are computed from centres that are far off, which
