@@ -115,6 +115,14 @@ bool VekIntersectionSurSurGen::ComputeWholeBalls() {
       if (!faces.back().back()) return false;
     }
   }
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> lines;
+  for (const size_t line : shared->lines) {
+    const VekSharedBall::Edge& edge = shared->edges[line];
+    const double angle = 0.5 * (edge.start + edge.end);
+    lines.push_back(balls->MakeCurve(
+        state_->pair, edge, edge.ring.centre + edge.ring.first * std::cos(angle) + edge.ring.second * std::sin(angle)));
+    if (!lines.back()) return false;
+  }
   VekEndNumbers numbers(*state_, RequirePair());
   for (size_t i = 0; i < faces.size(); ++i) {
     std::vector<VekSurSurResultCurve*> edges;
@@ -126,6 +134,7 @@ bool VekIntersectionSurSurGen::ComputeWholeBalls() {
     numbers.Renew();
     StoreRegion(edges, senses, {balls->IsUpright(0), balls->IsUpright(1)});
   }
+  for (auto& line : lines) StoreCurveSolution(line.release());
   ComputeIndexes();
   return true;
 }

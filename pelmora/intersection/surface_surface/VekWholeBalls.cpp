@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <utility>
 
+#include "VekBallMap.h"
 #include "VekFollowLine.h"
 #include "VekGeoFactory.h"
 #include "VekMathAxis.h"
@@ -25,6 +28,20 @@ VekMathPoint EvalAt(const VekSurSurPair& pair, int side, int around, double shar
 
 }  // namespace
 
+bool VekWholeBalls::Ball::ReadExact(const VekSurSurPair& pair, int side) {
+  const std::optional<VekBallMap> map = VekBallMap::Find(pair, side);
+  if (!map) return false;
+  around = map->order[0], centre = map->centre, radius = map->radius, x = map->x, y = map->y, z = map->z;
+  for (const int d : {0, 1}) {
+    const int k = 2 * side + map->order[d];
+    low[d] = map->maps[d].ToNatural(pair.domain.GetMin(k)), high[d] = map->maps[d].ToNatural(pair.domain.GetMax(k));
+    if (low[d] > high[d]) std::swap(low[d], high[d]);
+  }
+  isExact = true;
+  isUpright = ((x ^ y) * z * map->maps[0].unit * map->maps[1].unit > 0) == (around == 0);
+  return true;
+}
+
 bool VekWholeBalls::Ball::FindPoles(const VekSurSurPair& pair, int side) {
   const VekSurfaceFeatures& features = pair.features[side];
   const auto goesRound = [&](int k) {
@@ -34,7 +51,7 @@ bool VekWholeBalls::Ball::FindPoles(const VekSurSurPair& pair, int side) {
   if (!goesRound(around)) return false;
   double x[4];
   for (const int end : {0, 1}) poles[end] = EvalAt(pair, side, around, 0, end, x);
-  centre = poles[0] + (poles[1] - poles[0]) * 0.5;
+  centre = poles[0] + (poles[1] - poles[0]) * 0.5, radius = centre.DistanceTo(poles[0]);
   return true;
 }
 
@@ -85,22 +102,22 @@ std::unique_ptr<VekWholeBalls> VekWholeBalls::Find(const VekSurSurPair& pair) {
   if (pair.surface[0] == pair.surface[1]) return nullptr;
   std::unique_ptr<VekWholeBalls> found(new VekWholeBalls);
   Ball* const balls = found->balls_;
-  double radii[2];
-  for (const int side : {0, 1}) {
-    if (!balls[side].FindPoles(pair, side)) return nullptr;
-    radii[side] = balls[side].centre.DistanceTo(balls[side].poles[0]);
-  }
-  if (balls[0].centre.DistanceTo(balls[1].centre) + std::fabs(radii[0] - radii[1]) > pair.resolution) return nullptr;
+  for (const int side : {0, 1})
+    if (!balls[side].FindPoles(pair, side) && !balls[side].ReadExact(pair, side)) return nullptr;
+  if (balls[0].centre.DistanceTo(balls[1].centre) + std::fabs(balls[0].radius - balls[1].radius) > pair.resolution)
+    return nullptr;
   found->centre_ = balls[0].centre + (balls[1].centre - balls[0].centre) * 0.5;
-  found->radius_ = 0.5 * (radii[0] + radii[1]);
-  if (!balls[0].FindSeam(pair, 0) || !balls[1].FindSeam(pair, 1)) return nullptr;
+  found->radius_ = 0.5 * (balls[0].radius + balls[1].radius);
+  for (const int side : {0, 1})
+    if (!balls[side].isExact && !balls[side].FindSeam(pair, side)) return nullptr;
   if (!found->LieOnBall(pair)) return nullptr;
   found->factory_ = pair.factory;
   VekSurLimits limits[2];
   for (const int side : {0, 1}) {
     const Ball& ball = balls[side];
     found->spheres_[side] =
-        pair.factory->CreateSphere(VekMathAxis(found->centre_, ball.x, ball.y, ball.z), found->radius_);
+        pair.factory->CreateSphere(VekMathAxis(found->centre_, ball.x, ball.y, ball.z), found->radius_, ball.low[0],
+                                   ball.high[0], ball.low[1], ball.high[1]);
     limits[side] = found->spheres_[side]->GetLimits();
   }
   found->exact_ =
@@ -114,60 +131,89 @@ VekWholeBalls::~VekWholeBalls() {
     if (sphere) factory_->Remove(sphere);
 }
 
+static VekMathPoint EvalAt(const VekSharedBall::Edge& edge, double share) {
+  const double angle = std::lerp(edge.start, edge.end, share);
+  return edge.ring.centre + edge.ring.first * std::cos(angle) + edge.ring.second * std::sin(angle);
+}
+
+static bool Invert(const VekSurSurPair& pair, int side, const VekMathPoint& place, double* x) {
+  VekSurParam at;
+  if (!pair.surface[side]->InvertPoint(place, pair.limits[side], at)) return false;
+  at.GetParams(x[2 * side], x[2 * side + 1]);
+  return true;
+}
+
+VekWholeBalls::Border VekWholeBalls::FindBorder(const VekSurSurPair& pair, int side,
+                                                const VekSharedBall::Edge& edge) const {
+  Border nearest{2 * side + balls_[side].around, 0, HUGE_VAL};
+  double x[2][4];
+  const VekMathPoint places[2] = {EvalAt(edge, 0.5), EvalAt(edge, 0.3)};
+  if (!Invert(pair, side, places[0], x[0]) || !Invert(pair, side, places[1], x[1])) return nearest;
+  for (int k = 2 * side; k < 2 * side + 2; ++k)
+    for (const double border : {pair.domain.GetMin(k), pair.domain.GetMax(k)}) {
+      double away = 0;
+      for (const int i : {0, 1}) {
+        const double given = std::exchange(x[i][k], border);
+        away = std::max(away, pair.EvalPoint(side, x[i]).DistanceTo(places[i]));
+        x[i][k] = given;
+      }
+      if (away < nearest.away) nearest = {k, border, away};
+    }
+  return nearest;
+}
+
+// Where an edge that runs on a border begins and ends there, by the unknown along it.
+bool VekWholeBalls::FindRange(const VekSurSurPair& pair, int k, const VekSharedBall::Edge& edge,
+                              double range[2]) const {
+  const int side = k / 2, along = k ^ 1;
+  const Ball& ball = balls_[side];
+  const double low = pair.domain.GetMin(along), high = pair.domain.GetMax(along);
+  double x[4], middle[4];
+  if (!Invert(pair, side, EvalAt(edge, 0.5), middle)) return false;
+  for (const int end : {0, 1}) {
+    const VekMathPoint place = EvalAt(edge, end);
+    if (ball.isExact) {  // its angles grow evenly; an end on the seam has two
+      if (!Invert(pair, side, EvalAt(edge, end ? 0.75 : 0.25), x)) return false;
+      range[end] = std::clamp(2 * x[along] - middle[along], low, high);
+    } else if (place.DistanceTo(ball.poles[0]) <= pair.resolution) {
+      range[end] = low;
+    } else if (place.DistanceTo(ball.poles[1]) <= pair.resolution) {
+      range[end] = high;
+    } else if (Invert(pair, side, place, x)) {
+      range[end] = x[along];
+    } else {
+      return false;
+    }
+  }
+  return true;
+}
+
 std::unique_ptr<VekSurSurResultCurve> VekWholeBalls::MakeCurve(const std::shared_ptr<VekSurSurPair>& pair,
                                                                const VekSharedBall::Edge& edge,
                                                                const VekMathPoint& inside) const {
-  const auto evaluate = [&](double angle) {
-    return edge.ring.centre + edge.ring.first * std::cos(angle) + edge.ring.second * std::sin(angle);
-  };
-  const VekMathPoint ends[2] = {evaluate(edge.start), evaluate(edge.end)},
-                     middle = evaluate(0.5 * (edge.start + edge.end));
-  // All edges run along seams.
-  const auto getWayFromSeam = [&](int side) {
-    const VekMathVector away = middle - centre_;
-    return away * balls_[side].x > 0 ? std::fabs(away * balls_[side].y) : HUGE_VAL;
-  };
-  const double ways[2] = {getWayFromSeam(0), getWayFromSeam(1)};
-  const int own = ways[0] <= ways[1] ? 0 : 1;
-  const auto find = [&](int side, const VekMathPoint& place, double* x) {
-    VekSurParam at;
-    if (!pair->surface[side]->InvertPoint(place, pair->limits[side], at)) return false;
-    at.GetParams(x[2 * side], x[2 * side + 1]);
-    return true;
-  };
+  const Border borders[2] = {FindBorder(*pair, 0, edge), FindBorder(*pair, 1, edge)};
+  const int own = borders[0].away <= borders[1].away ? 0 : 1;
   double x[4], beside[4];
   for (const int side : {0, 1}) {
-    if (!find(side, middle, x) || !find(side, inside, beside)) return nullptr;
+    if (!Invert(*pair, side, EvalAt(edge, 0.5), x) || !Invert(*pair, side, inside, beside)) return nullptr;
     constexpr double kBesideSeam = 4;  // in resolutions: all that lies on it, of either surface
-    const int k = 2 * side + balls_[side].around;
-    if (ways[side] > kBesideSeam * pair->resolution) continue;
+    const auto [k, value, away] = borders[side];
+    if (away > kBesideSeam * pair->resolution) continue;
     const double low = pair->domain.GetMin(k), high = pair->domain.GetMax(k);
-    x[k] = high - beside[k] < beside[k] - low ? high : low;
+    x[k] = !pair->features[side].IsClosed(k % 2) ? value : high - beside[k] < beside[k] - low ? high : low;
   }
-  const int k = 2 * own + balls_[own].around, along = k ^ 1;
   double range[2];
-  for (const int end : {0, 1}) {
-    const double low = pair->domain.GetMin(along), high = pair->domain.GetMax(along);
-    double at[4];
-    if (ends[end].DistanceTo(balls_[own].poles[0]) <= pair->resolution)
-      range[end] = low;
-    else if (ends[end].DistanceTo(balls_[own].poles[1]) <= pair->resolution)
-      range[end] = high;
-    else if (find(own, ends[end], at))
-      range[end] = at[along];
-    else
-      return nullptr;
-  }
+  if (!FindRange(*pair, borders[own].k, edge, range)) return nullptr;
   constexpr double kApart = 2;  // in resolutions: a border has no gaps
-  std::unique_ptr<VekSurSurResultCurve> curve =
-      VekFollowLine(pair, k, x, VekMathInterval(std::min(range[0], range[1]), std::max(range[0], range[1])),
-                    VekIntersectionSurSurGen::CurveOnBorder, nullptr, kApart);
+  std::unique_ptr<VekSurSurResultCurve> curve = VekFollowLine(
+      pair, borders[own].k, x, VekMathInterval(std::min(range[0], range[1]), std::max(range[0], range[1])),
+      VekIntersectionSurSurGen::CurveOnBorder, nullptr, kApart);
   if (!curve) return nullptr;
   if (range[0] > range[1]) curve->Reverse();
   double reached[2][4];
   curve->GetExtremities(reached[0], reached[1]);
   constexpr double kArrived = 4;  // in resolutions
   for (const int end : {0, 1})
-    if (pair->EvalPoint(own, reached[end]).DistanceTo(ends[end]) > kArrived * pair->resolution) return nullptr;
+    if (pair->EvalPoint(own, reached[end]).DistanceTo(EvalAt(edge, end)) > kArrived * pair->resolution) return nullptr;
   return curve;
 }

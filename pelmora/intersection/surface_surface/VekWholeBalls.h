@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "VekMathConstants.h"
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekSharedBall.h"
@@ -9,8 +10,8 @@
 
 class VekSurSurResultCurve;
 
-// Two surfaces of any kind that are one whole ball within the resolution, as imported ones are. On exact balls with the
-// same poles and seams, what they share is known in closed form.
+// Two surfaces that are one ball within the resolution: whole ones of any kind, as imported balls are, and parts of
+// exact ones. On exact balls with the same poles and seams, what they share is known in closed form.
 class VekWholeBalls {
  public:
   // Nothing for other surfaces.
@@ -33,7 +34,12 @@ class VekWholeBalls {
     VekMathPoint poles[2];  // at the low and the high end of the other one
     VekMathPoint centre;
     VekMathVector x, y, z;  // to the seam, beside it, and to the high pole
+    double radius;
+    double low[2] = {0, -VekPIBY2}, high[2] = {Vek2PI, VekPIBY2};  // longitude and latitude
+    bool isExact = false;                                          // with these angles for parameters
     bool isUpright;
+
+    bool ReadExact(const VekSurSurPair& pair, int side);
 
     // False for surfaces without poles, or with another seam than a ball has.
     bool FindPoles(const VekSurSurPair& pair, int side);
@@ -41,6 +47,14 @@ class VekWholeBalls {
   };
   VekWholeBalls() = default;
   bool LieOnBall(const VekSurSurPair& pair) const;
+
+  // The border or seam on which an edge runs: one unknown is constant there.
+  struct Border {
+    int k;
+    double value, away;  // the latter in space
+  };
+  Border FindBorder(const VekSurSurPair& pair, int side, const VekSharedBall::Edge& edge) const;
+  bool FindRange(const VekSurSurPair& pair, int k, const VekSharedBall::Edge& edge, double range[2]) const;
 
   Ball balls_[2];
   VekMathPoint centre_;
