@@ -288,6 +288,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void StoreSheet(const VekSharedSheet& sheet);  // stores its regions and lines
   // Stores the region that copies of one surface share. Returns whether it is all of both.
   bool ComputeSharedCopy();
+  bool ComputeNearCopies();
   // Stores what surfaces of any kinds share that are both the same whole ball, as imported ones are; false for others.
   bool ComputeWholeBalls();
   // Stores the regions of flat parts of the surfaces; false, and none of them, when a border can't be followed.

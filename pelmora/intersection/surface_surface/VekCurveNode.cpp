@@ -5,11 +5,29 @@
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekSurSurPair.h"
+#include "VekSurface.h"
+#include "pelmora/framework/VekSurfaceTangentFrame.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
+bool VekDeriveOnOther(const VekSurSurPair& pair, int side, VekCurveNode& node) {
+  const int other = 2 - 2 * side;
+  const double *const way = node.first + 2 * side, *const turn = node.second + 2 * side;
+  VekMathVector u, v, uu, uv, vv;
+  const VekSurParam at = pair.CreateParam(side, node.x), there = pair.CreateParam(1 - side, node.x);
+  pair.surface[side]->EvalFirstDeriv(at, u, v), pair.surface[side]->EvalSecondDeriv(at, uu, uv, vv);
+  const auto getBend = [&](const double* d) {
+    return uu * (d[0] * d[0]) + uv * (2 * d[0] * d[1]) + vv * (d[1] * d[1]);
+  };
+  const VekMathVector first = u * way[0] + v * way[1], second = getBend(way) + u * turn[0] + v * turn[1];
+  pair.surface[1 - side]->EvalSecondDeriv(there, uu, uv, vv);
+  const VekSurfaceTangentFrame frame(pair.surface[1 - side], there);
+  frame.GetParamDirection(first, node.first + other);
+  frame.GetParamDirection(second - getBend(node.first + other), node.second + other);
+  return std::isfinite(pair.ComputeLength(node.first) + pair.ComputeLength(node.second));
+}
+
 void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode>& nodes,
-               const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find) {
-  constexpr double kTolerance = 1e-3;  // in resolutions
+               const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find, double tolerance) {
   for (size_t i = 0; i + 1 < nodes.size();) {
     VekMathInterruption::Check();
     const VekCurveNode &a = nodes[i], &b = nodes[i + 1];
@@ -31,7 +49,7 @@ void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode
                   pair.EvalPoint(a.x).DistanceTo(pair.EvalPoint(b.x)) <= least || !findMiddle();
     if (!isFine) {
       for (int k = 0; k < 4; ++k) away[k] = node.x[k] - middle.x[k];
-      isFine = pair.ComputeLength(away) <= kTolerance * pair.resolution;
+      isFine = pair.ComputeLength(away) <= tolerance * pair.resolution;
     }
     if (isFine)
       ++i;

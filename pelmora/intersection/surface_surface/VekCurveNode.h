@@ -17,10 +17,14 @@ struct VekCurveNode {
   VekCurveNode(double at, const double* place) : param(at) { std::copy_n(place, 4, x); }
 };
 
+// Gives a node the derivatives on the other surface, along which its curve runs, too. False where there are none.
+bool VekDeriveOnOther(const VekSurSurPair& pair, int side, VekCurveNode& node);
+
 // Adds nodes until the arcs follow the curve, but none between two that are no farther apart than `least`: past a pole
-// the longitude leaps. `find` gives the node that a guess stands for; false where there is none.
+// the longitude leaps. `find` gives the node that a guess stands for; false where there is none. `tolerance`: how far
+// arcs may leave the curve, in resolutions.
 void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode>& nodes,
-               const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find);
+               const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find, double tolerance = 1e-3);
 // A curve through these nodes. It is recognised as a line or a circle, and else has their arcs.
 std::unique_ptr<VekSurSurResultCurve> VekMakeCurve(const std::shared_ptr<VekSurSurPair>& pair,
                                                    const std::vector<VekCurveNode>& nodes, int creatorFlag);

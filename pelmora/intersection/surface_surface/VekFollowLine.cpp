@@ -5,10 +5,7 @@
 #include <vector>
 
 #include "VekCurveNode.h"
-#include "VekMathVector.h"
 #include "VekSurSurPair.h"
-#include "VekSurface.h"
-#include "pelmora/framework/VekSurfaceTangentFrame.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
 namespace {
@@ -60,18 +57,9 @@ bool Line::MakeNode(double value, const double* near, VekCurveNode& node) const 
   for (int d = other_; d < other_ + 2; ++d)
     node.x[d] = std::clamp(node.x[d], pair_.domain.GetMin(d), pair_.domain.GetMax(d));
   KeepOffFolds(node.x);
-  VekMathVector first[2], second[3], uu, uv, vv;
-  const VekSurParam at = pair_.CreateParam(side_, node.x), there = pair_.CreateParam(1 - side_, node.x);
-  pair_.surface[side_]->EvalFirstDeriv(at, first[0], first[1]);
-  pair_.surface[side_]->EvalSecondDeriv(at, second[0], second[1], second[2]);
-  pair_.surface[1 - side_]->EvalSecondDeriv(there, uu, uv, vv);
+  std::fill_n(node.first, 4, 0.), std::fill_n(node.second, 4, 0.);
   node.first[along_] = 1;
-  double *const d = node.first + other_, *const bend = node.second + other_;
-  const VekSurfaceTangentFrame frame(pair_.surface[1 - side_], there);
-  frame.GetParamDirection(first[along_ % 2], d);
-  frame.GetParamDirection(second[along_ % 2 ? 2 : 0] - uu * (d[0] * d[0]) - uv * (2 * d[0] * d[1]) - vv * (d[1] * d[1]),
-                          bend);
-  return std::isfinite(pair_.ComputeLength(node.first) + pair_.ComputeLength(node.second));
+  return VekDeriveOnOther(pair_, side_, node);
 }
 
 void Line::ExtendOverSurface(double end, Nodes& nodes) const {

@@ -96,7 +96,7 @@ void VekIntersectionSurSurGen::Run2() {
         (ComputeSharedSheet() || ComputeSharedBall() || ComputeSharedFlat() || ComputeCoaxialSections())) ||
        ComputeFoldedSheets()))
     return;
-  if (state_->searchesRegions && ComputeSharedCopy()) return;
+  if (state_->searchesRegions && (ComputeSharedCopy() || ComputeNearCopies())) return;
   if (state_->searchesRegions && state_->searchBox.IsEmpty() && state_->regions.empty()) ComputeSharedFlatParts();
   if (state_->regions.empty() && ComputeSectionBySigns()) return;
   ComputeBorderPoints();
@@ -192,7 +192,7 @@ void VekIntersectionSurSurGen::Reset() {
   state_->points.clear(), state_->regions.clear(), state_->curves.clear(), state_->contacts.clear();
   state_->crossings.clear();
   state_->point = state_->curve = state_->region = -1;
-  state_->numberOfIndexes = 0, state_->flatRegions = 0, state_->areApproximations = false;
+  state_->numberOfIndexes = 0, state_->flatRegions = 0, state_->areApproximations = state_->areOneSheet = false;
   state_->search.reset(), state_->searchPair.reset(), state_->pair.reset(), state_->widePair.reset();
 }
 

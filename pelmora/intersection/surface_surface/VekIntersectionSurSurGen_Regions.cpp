@@ -17,6 +17,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
+#include "VekNearCopies.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
@@ -76,9 +77,9 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
       return true;
     });
   };
-  VekSharedArea area(state_->pair);
+  VekSharedArea area(state_->pair, state_->areOneSheet);
   const bool isFirst = state_->regions.size() == state_->flatRegions;
-  if (isFirst && !pair.creases.empty()) area.ExploreAll();
+  if (isFirst && (!pair.creases.empty() || state_->areOneSheet)) area.ExploreAll();
   double place[4];
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (!isFirst) break;  // they were explored
@@ -358,6 +359,26 @@ bool VekIntersectionSurSurGen::ComputeSharedCopy() {
   LeaveRegionsOut();
   state_->areApproximations = true;
   return isAll;
+}
+
+// Sheets that lie beside each other everywhere are one, or cross where their heights say so.
+bool VekIntersectionSurSurGen::ComputeNearCopies() {
+  if (!state_->searchesLoops || !state_->searchBox.IsEmpty() || state_->reaches[0] || state_->reaches[1]) return false;
+  RequirePair();
+  const std::optional<VekNearCopies> copies = VekNearCopies::Find(state_->pair);
+  if (!copies) return false;
+  if (copies->AreOne()) {
+    state_->areOneSheet = copies->HaveMoved();
+    if (state_->areOneSheet) return false;  // their sides are followed along each other
+    const VekMathIntervalND& all = state_->pair->domain;
+    StoreSheet(VekSharedSheet::OfAll(all));
+    return true;
+  }
+  std::optional<VekNearCopies::Curves> crossings = copies->FindCrossings();
+  if (!crossings || crossings->empty()) return false;
+  for (auto& curve : *crossings) StoreCurveSolution(curve.release());
+  ComputeIndexes();
+  return true;
 }
 
 bool VekIntersectionSurSurGen::ComputeFoldedSheets() {

@@ -19,7 +19,8 @@ class VekSurSurResultCurve;
 // the surfaces part are the border. From its corners, lines may go on along which the surfaces only touch.
 class VekSharedArea {
  public:
-  explicit VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair);
+  // `areOne`: whether the surfaces are known to be one wherever they lie over each other.
+  explicit VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair, bool areOne = false);
 
   // Explores the area around a place where the surfaces touch, and the lines of contact there.
   void Explore(const double* place);
@@ -46,9 +47,7 @@ class VekSharedArea {
   const VekCommonPart& Compare(const Cells& cells, const Place& given);
   Cells GetWhole(Cells cells) const;
   bool GoBeyond(const VekCommonPart::Side& side, Cells& cells) const;  // false where a surface ends there
-  bool AreOne(const Cells& cells, const VekCommonPart& part) const {
-    return part.areOne && !parted_.contains(GetWhole(cells));
-  }
+  bool AreOne(const Cells& cells, const VekCommonPart& part) const;
   bool IsExplored(const Cells& cells) const { return explored_.contains(cells) || exploredNow_.contains(cells); }
   void LeaveContactOut(const Cells& start, std::set<Cells>& judged);  // if the area around is none
   void PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side);
@@ -59,6 +58,7 @@ class VekSharedArea {
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
+  const bool areOne_;
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
   bool isDivided_[4] = {};        // into parts of one cell
   std::map<Cells, VekCommonPart> parts_;

@@ -830,7 +830,7 @@ TEST(Contacts, OfANarrowStripAreAnArea) {
 }
 
 // Two surveys of one land cross again and again at tiny angles. Where they only come near each other they have one
-// normal, too, but no curve of contact.
+// normal, too, but no curve of contact. Dips that are shallower than the resolution are not told.
 TEST(Contacts, DontHideTheCrossingsOfSurfacesThatNearlyCoincide) {
   const TestModel m;
   const auto survey = [&](int patches) {
@@ -841,7 +841,7 @@ TEST(Contacts, DontHideTheCrossingsOfSurfacesThatNearlyCoincide) {
   };
   const std::unique_ptr<VekIntersectionSurSur> op(
       VekCreateIntersection(m.factory, m.newest, survey(30), survey(45), VekSkillRunNow));
-  EXPECT_GT(op->GetNumberOfCurves(), 600);
+  EXPECT_GT(op->GetNumberOfCurves(), 350);
 }
 
 // Beside a crossing at a small angle a border, too, keeps within the resolution of the other surface.

@@ -240,8 +240,8 @@ TEST(SameSheet, BallsBesideEachOtherAreOne) {
   }
 }
 
-// An imported ball is a NURBS surface. Wherever the poles of the other ball are, it shares with it what the exact one
-// does: up to 351 curves were told along which rounding made the surfaces cross.
+// An imported ball is a NURBS surface. Wherever the poles of the other ball are, whole or in part, it shares with it
+// what the exact one does: up to 351 curves were told along which rounding made the surfaces cross.
 TEST(SameSheet, AnImportedBallSharesWhatTheExactOneDoes) {
   const TestModel m;
   const VekMathPoint centre(12, -7, 3);
@@ -278,11 +278,14 @@ TEST(SameSheet, AnImportedBallSharesWhatTheExactOneDoes) {
     SCOPED_TRACE(&c - cases);
     VekMathVector pole = c.pole, seam = pole ^ (c.seam ^ pole);
     pole.Normalize(), seam.Normalize();
-    VekSurface* const other = m.factory->CreateSphere(VekMathAxis(centre, seam, pole ^ seam, pole), 5);
-    const auto expected = ask(ball, other);
-    EXPECT_GE(expected[0], 1);
-    EXPECT_EQ(ask(imported, other), expected);
-    EXPECT_EQ(ask(other, imported), ask(other, ball));
+    const VekMathAxis axis(centre, seam, pole ^ seam, pole);
+    for (VekSurface* const other : {m.factory->CreateSphere(axis, 5), m.factory->CreateSphere(axis, 5, 0, VekPI),
+                                    m.factory->CreateSphere(axis, 5, 0, Vek2PI, 0, 1)}) {
+      const auto expected = ask(ball, other);
+      EXPECT_GE(expected[0], 1);
+      EXPECT_EQ(ask(imported, other), expected);
+      EXPECT_EQ(ask(other, imported), ask(other, ball));
+    }
   }
 }
 
@@ -503,23 +506,58 @@ TEST(SameSheet, ADentInARefinedCopyHasItsOutlineOnce) {
   }
 }
 
-// Near the axis, the copy keeps within the resolution of the sheet, also along a line between patches.
-TEST(SameSheet, ACopyThatWasTurnedOutOfTheSheetCrossesItOnce) {
+// Sheets that lie beside each other everywhere: copies, and fits of one shape. Their heights over each other change
+// their sign where they cross, and nowhere else is anything to tell.
+TEST(SameSheet, NearCopiesCrossWhereTheirHeightsSaySo) {
   const TestModel m;
-  VekSurface* sheets[2];
-  for (const bool isTurned : {false, true})
-    sheets[isTurned] = MakeSplineSurface(
-        m.factory,
-        [&](double u, double v) {
-          const double x = 100 * u, y = 100 * v, z = 0.1 * x + 5 * std::sin(0.07 * x) * std::cos(0.05 * y),
-                       angle = isTurned ? 3e-5 : 0;
-          return VekMathPoint(x - angle * z, y, z + angle * (x - 50));
-        },
-        100, 100, 6, 6);
-  const std::unique_ptr<VekIntersectionSurSur> op(
-      VekCreateIntersection(m.factory, m.newest, sheets[0], sheets[1], VekSkillRunNow));
-  EXPECT_EQ(op->GetNumberOfCurves(), 1);
-  EXPECT_EQ(op->GetNumberOfSurfaces() + op->GetNumberOfPoints(), 0);
+  const auto ask = [&](int n, const auto& first, int other, const auto& second, int regions, int curves,
+                       double length) {
+    VekSurface *const a = MakeSplineSurface(m.factory, first, 100, 100, n, n), *const b = MakeSplineSurface(
+                                                                                   m.factory, second, 100, 100, other,
+                                                                                   other);
+    for (const bool isSwapped : {false, true}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, isSwapped ? b : a, isSwapped ? a : b, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfSurfaces(), regions);
+      EXPECT_EQ(op->GetNumberOfCurves(), curves);
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      double found = 0;
+      while (op->NextCurve()) {
+        ASSERT_TRUE(op->GetEdgeCurve());
+        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+        found += mass->GetLength();
+      }
+      EXPECT_NEAR(found, length, 0.03 * length);
+    }
+  };
+  // Turned out of the sheet about an axis, of any direction, through its middle.
+  const auto hill = [](double u, double v) {
+    const double x = 100 * u, y = 100 * v;
+    return VekMathPoint(x, y, 2 * std::sin(0.07 * x) * std::cos(0.05 * y));
+  };
+  for (const int n : {6, 16, 40})
+    for (const double aim : {0., 0.6, 2.2}) {
+      SCOPED_TRACE(testing::Message() << n << " aim " << aim);
+      constexpr double kAngle = 4e-5;
+      const double c = std::cos(aim), s = std::sin(aim);
+      const auto turned = [&](double u, double v) {
+        const VekMathPoint p = hill(u, v);
+        return VekMathPoint(p[0] - kAngle * p[2] * c, p[1] - kAngle * p[2] * s,
+                            p[2] + kAngle * (c * (p[0] - 50) + s * (p[1] - 50)));
+      };
+      ask(n, hill, n, turned, 0, 1, 100 / std::max(std::fabs(c), std::fabs(s)));
+    }
+  // Slid across its waves, which cross at their tops and in their valleys.
+  const auto waves = [](double slide) {
+    return [slide](double u, double v) { return VekMathPoint(100 * u + slide, 100 * v, 5 * std::sin(0.1 * 100 * u)); };
+  };
+  ask(30, waves(0), 30, waves(0.005), 0, 3, 3 * 103);
+  // Fitted twice: in a few places they are more than the resolution apart.
+  const auto shape = [](double u, double v) {
+    const double x = 100 * u, y = 100 * v;
+    return VekMathPoint(x, y, 1.5 * std::sin(0.07 * x + 1) * std::cos(0.06 * y));
+  };
+  ask(13, shape, 32, shape, 1, 0, 0);
 }
 
 // The flat end of a turned part and a rectangle in its plane. The seam, which leaves the centre upwards or to the

@@ -1,0 +1,353 @@
+#include "VekNearCopies.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <numeric>
+
+#include "VekBisect.h"
+#include "VekCurveNode.h"
+#include "VekFlatCell.h"
+#include "VekGeoFactory.h"
+#include "VekKnotVector.h"
+#include "VekMathBernsteinKernel.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathInterruption.h"
+#include "VekMathPlane.h"
+#include "VekSectionBySigns.h"
+#include "VekSurSurPair.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
+
+static constexpr int kDegree = 5;  // of the heights in a cell
+// How exactly crossings are followed, in resolutions. Slopes are as small as the heights, so rounding of these moves a
+// crossing along the sheets.
+static constexpr double kExact = 0.1;
+
+// How high the second sheet lies over the first one at a place, along the normal of that. NaN where equal parameters
+// are not nearly one place. `patches`: of both sheets, so that a cell has one formula up to its sides.
+static double MeasureHeight(const VekSurSurPair& pair, const int patches[2][2], double u, double v) {
+  constexpr double kBeside = 100;  // in resolutions
+  constexpr int kSteps = 2;        // to the foot: the way there is short
+  double own[9], other[9], at[2] = {u, v}, height = NAN;
+  pair.surface[0]->EvalJet(patches[0][0], patches[0][1], u, v, 1, own);
+  const VekMathPoint place(own);
+  VekMathVector normal = VekMathVector(own + 3) ^ VekMathVector(own + 6);
+  if (!(normal.Norm() > 0)) return NAN;
+  normal.Normalize();
+  for (int step = 0; step < kSteps; ++step) {
+    pair.surface[1]->EvalJet(patches[1][0], patches[1][1], at[0], at[1], 1, other);
+    const VekMathVector away = VekMathPoint(other) - place, du(other + 3), dv(other + 6);
+    if (step == 0 && !(away.Norm() <= kBeside * pair.resolution)) return NAN;
+    // The tangent plane over the place.
+    const double area = (du ^ dv) * normal, s = -((away ^ dv) * normal) / area, t = -((du ^ away) * normal) / area;
+    if (!std::isfinite(s + t)) return NAN;
+    height = (away + du * s + dv * t) * normal;
+    at[0] += s, at[1] += t;
+  }
+  return height;
+}
+
+std::optional<VekNearCopies> VekNearCopies::Find(const std::shared_ptr<VekSurSurPair>& pair) {
+  if (pair->surface[0] == pair->surface[1] || !pair->creases.empty()) return std::nullopt;
+  for (const int side : {0, 1}) {
+    if (pair->surface[side]->GetType() != VekNurbsSurface::kType) return std::nullopt;
+    for (const int d : {0, 1})
+      if (pair->features[side].IsClosed(d) || pair->features[side].IsPole(d, false) ||
+          pair->features[side].IsPole(d, true))
+        return std::nullopt;
+  }
+  VekNearCopies copies(pair);
+  if (!copies.MakeCells() || !copies.Measure()) return std::nullopt;
+  return copies;
+}
+
+// The patches of both sheets in a cell. False where these are no copies in its middle.
+bool VekNearCopies::FindPatches(size_t i, size_t j, int patches[2][2]) const {
+  const double middle[2] = {0.5 * (breaks_[0][i] + breaks_[0][i + 1]), 0.5 * (breaks_[1][j] + breaks_[1][j + 1])};
+  for (const int side : {0, 1}) {
+    const VekSurParam at = pair_->surface[side]->CreateParam(middle[0], middle[1]);
+    patches[side][0] = at.GetPatchU(), patches[side][1] = at.GetPatchV();
+  }
+  return std::isfinite(MeasureHeight(*pair_, patches, middle[0], middle[1]));
+}
+
+bool VekNearCopies::MakeCells() {
+  const VekSurSurPair& pair = *pair_;
+  for (const int d : {0, 1}) {
+    const VekMathInterval own = pair.domain.GetInterval(d), other = pair.domain.GetInterval(d + 2);
+    const double near = pair.resolution / std::max(pair.speed[d], pair.speed[d + 2]);
+    if (std::fabs(own.GetMin() - other.GetMin()) > near || std::fabs(own.GetMax() - other.GetMax()) > near)
+      return false;
+    std::vector<double>& breaks = breaks_[d] = pair.FindBreaks(d);
+    const std::vector<double>& others = pair.FindBreaks(d + 2);
+    breaks.insert(breaks.end(), others.begin() + 1, others.end() - 1);
+    std::ranges::sort(breaks);
+    breaks.erase(std::unique(breaks.begin(), breaks.end(), [&](double a, double b) { return b - a <= near; }),
+                 breaks.end());
+    breaks.back() = own.GetMax();
+  }
+  const size_t cells[2] = {breaks_[0].size() - 1, breaks_[1].size() - 1};
+  constexpr size_t kMostCells = 40000;  // heights in all of them would take longer than a march
+  if (cells[0] * cells[1] > kMostCells) return false;
+  int patches[2][2];
+  for (const size_t i : {size_t(0), cells[0] / 2, cells[0] - 1})  // excludes nearly all other sheets
+    for (const size_t j : {size_t(0), cells[1] / 2, cells[1] - 1})
+      if (!FindPatches(i, j, patches)) return false;
+  for (const int d : {0, 1}) {
+    grid_.at[d].reserve(cells[d] * kDegree + 1);
+    for (size_t i = 0; i < cells[d]; ++i)
+      for (int k = i == 0 ? 0 : 1; k <= kDegree; ++k)
+        grid_.at[d].push_back(std::lerp(breaks_[d][i], breaks_[d][i + 1], VekBernstein::LobattoPoint(kDegree + 1, k)));
+  }
+  return true;
+}
+
+bool VekNearCopies::Measure() {
+  const VekSurSurPair& pair = *pair_;
+  const size_t cells[2] = {breaks_[0].size() - 1, breaks_[1].size() - 1};
+  int patches[2][2];
+  grid_.heights.resize(grid_.at[0].size() * grid_.at[1].size());
+  // A sheet that was edited is still the same elsewhere. What only crosses in a cell is farther apart there.
+  constexpr double kSame = 0.01, kEdited = 0.05;  // in resolutions; of the sheet
+  double most = 0, same = 0;
+  size_t within = 0;
+  for (size_t i = 0; i < cells[0]; ++i) {
+    VekMathInterruption::Check();
+    for (size_t j = 0; j < cells[1]; ++j) {
+      if (!FindPatches(i, j, patches)) return false;
+      double mostInCell = 0;
+      for (size_t a = i * kDegree; a <= (i + 1) * kDegree; ++a)
+        for (size_t b = j * kDegree; b <= (j + 1) * kDegree; ++b) {
+          double& height = grid_.heights[grid_.GetRank(a, b)];
+          const bool isKnown = (i > 0 && a == i * kDegree) || (j > 0 && b == j * kDegree);
+          if (!isKnown) height = MeasureHeight(pair, patches, grid_.at[0][a], grid_.at[1][b]);
+          if (!std::isfinite(height)) return false;
+          mostInCell = std::max(mostInCell, std::fabs(height));
+          within += !isKnown && std::fabs(height) <= pair.resolution;
+        }
+      if (mostInCell <= kSame * pair.resolution)
+        same += (breaks_[0][i + 1] - breaks_[0][i]) * (breaks_[1][j + 1] - breaks_[1][j]);
+      most = std::max(most, mostInCell);
+    }
+  }
+  if (same > kEdited * pair.domain.GetInterval(0).Length() * pair.domain.GetInterval(1).Length()) return false;
+  // Along the sides of the grid, which are those of the sheets.
+  const size_t last[2] = {grid_.at[0].size() - 1, grid_.at[1].size() - 1};
+  for (const size_t d : {0, 1})
+    for (size_t i = 0; i <= last[1 - d]; ++i)
+      for (const size_t side : {size_t(0), last[d]}) {
+        const double u = grid_.at[0][d == 0 ? side : i], v = grid_.at[1][d == 0 ? i : side], x[4] = {u, v, u, v};
+        haveMoved_ = haveMoved_ || pair.ComputeGap(x) > kOneCorner * pair.resolution;
+      }
+  constexpr double kNearlyAll = 0.9;
+  areOne_ = most <= pair.resolution ||
+            (!haveMoved_ && most <= kOneCorner * pair.resolution &&
+             static_cast<double>(within) >= kNearlyAll * static_cast<double>(grid_.heights.size()));
+  return true;
+}
+
+// How deep the part is that each place of the grid lies in, on one side of the other sheet.
+std::vector<double> VekNearCopies::FindDepths() const {
+  const std::vector<double>& heights = grid_.heights;
+  std::vector<size_t> roots(heights.size());
+  std::iota(roots.begin(), roots.end(), size_t(0));
+  const auto find = [&](size_t i) {
+    while (roots[i] != i) i = roots[i] = roots[roots[i]];
+    return i;
+  };
+  const auto join = [&](size_t i, size_t j) {
+    if ((heights[i] >= 0) == (heights[j] >= 0)) roots[find(i)] = find(j);
+  };
+  for (size_t i = 0; i < grid_.at[0].size(); ++i)
+    for (size_t j = 0; j < grid_.at[1].size(); ++j) {
+      if (i > 0) join(grid_.GetRank(i, j), grid_.GetRank(i - 1, j));
+      if (j > 0) join(grid_.GetRank(i, j), grid_.GetRank(i, j - 1));
+    }
+  std::vector<double> depths(heights.size());
+  for (size_t i = 0; i < heights.size(); ++i) {
+    double& depth = depths[find(i)];
+    depth = std::max(depth, std::fabs(heights[i]));
+  }
+  for (size_t i = 0; i < heights.size(); ++i) depths[i] = depths[find(i)];
+  return depths;
+}
+
+// The heights as a surface over the plane z = 0, with the same parameters and nearly the same lengths.
+VekTemporary<VekNurbsSurface> VekNearCopies::MakeGraph() const {
+  const VekSurSurPair& pair = *pair_;
+  constexpr int n = kDegree + 1;
+  VekMathGridOfPoints poles(static_cast<int>(grid_.at[0].size()), static_cast<int>(grid_.at[1].size()));
+  std::vector<VekKnotVector> knots;
+  for (const int d : {0, 1}) {
+    std::vector<int> multiplicities(breaks_[d].size(), kDegree);
+    multiplicities.front() = multiplicities.back() = n;
+    knots.emplace_back(kDegree).SetNonUniformKnotVector(kDegree, static_cast<int>(breaks_[d].size()), breaks_[d].data(),
+                                                        multiplicities.data());
+  }
+  for (size_t i = 0; i + 1 < breaks_[0].size(); ++i)
+    for (size_t j = 0; j + 1 < breaks_[1].size(); ++j) {
+      double half[n][n], values[n], b[n];
+      for (size_t a = 0; a < n; ++a)
+        VekBernstein::Interpolate(&grid_.heights[grid_.GetRank(i * kDegree + a, j * kDegree)], nullptr, n, half[a]);
+      for (size_t c = 0; c < n; ++c) {
+        for (size_t a = 0; a < n; ++a) values[a] = half[a][c];
+        VekBernstein::Interpolate(values, nullptr, n, b);
+        for (size_t a = 0; a < n; ++a)
+          poles(static_cast<int>(i * kDegree + a), static_cast<int>(j * kDegree + c)) = VekMathPoint(
+              pair.speed[0] * std::lerp(breaks_[0][i], breaks_[0][i + 1], static_cast<double>(a) / kDegree),
+              pair.speed[1] * std::lerp(breaks_[1][j], breaks_[1][j + 1], static_cast<double>(c) / kDegree), b[a]);
+      }
+    }
+  return VekTemporary<VekNurbsSurface>(
+      pair.factory->GetImplicitFactory()->CreateNurbsSurface(knots[0], knots[1], 0, poles, nullptr));
+}
+
+namespace {
+
+// A crossing, by the heights alone. Its curve runs over the first sheet, and the place on the other one follows.
+class Crossing {
+ public:
+  Crossing(const VekSurSurPair& pair, const VekNurbsSurface& graph) : pair_(pair), graph_(graph) {}
+
+  // Moves a place across the crossing onto it. `way`: in which sense that runs. False beside the other sheet.
+  bool MakeNode(const double* near, const double* way, VekCurveNode& node) const;
+
+ private:
+  const VekSurSurPair& pair_;
+  const VekNurbsSurface& graph_;
+};
+
+bool Crossing::MakeNode(const double* near, const double* way, VekCurveNode& node) const {
+  constexpr int kSteps = 6;
+  const double* const speed = pair_.speed;
+  double at[2] = {near[0], near[1]}, slope[2], jet[18];
+  for (int step = 0; step <= kSteps; ++step) {
+    const VekSurParam param = graph_.CreateParam(at[0], at[1]);
+    graph_.EvalJet(param.GetPatchU(), param.GetPatchV(), at[0], at[1], 2, jet);
+    for (const int d : {0, 1}) slope[d] = jet[5 + 3 * d] / speed[d];
+    const double square = slope[0] * slope[0] + slope[1] * slope[1];
+    if (!(square > 0)) return false;
+    if (step < kSteps)
+      for (const int d : {0, 1})
+        at[d] =
+            std::clamp(at[d] - jet[2] * slope[d] / square / speed[d], pair_.domain.GetMin(d), pair_.domain.GetMax(d));
+  }
+  const double length = std::hypot(slope[0], slope[1]);
+  double along[2] = {-slope[1] / length, slope[0] / length};
+  if (along[0] * way[0] * speed[0] + along[1] * way[1] * speed[1] < 0) along[0] = -along[0], along[1] = -along[1];
+  const double bend = 2 * jet[11] / (speed[0] * speed[0]) * along[0] * along[0] +
+                      2 * jet[14] / (speed[0] * speed[1]) * along[0] * along[1] +
+                      2 * jet[17] / (speed[1] * speed[1]) * along[1] * along[1];
+  for (const int d : {0, 1}) {
+    node.x[d] = node.x[d + 2] = at[d];
+    node.first[d] = along[d] / speed[d], node.second[d] = -bend * slope[d] / (length * length) / speed[d];
+  }
+  if (!pair_.Project(0, node.x) || !pair_.IsInside(1, node.x, kExact * pair_.resolution)) return false;
+  for (const int d : {2, 3}) node.x[d] = std::clamp(node.x[d], pair_.domain.GetMin(d), pair_.domain.GetMax(d));
+  return VekDeriveOnOther(pair_, 0, node);
+}
+
+}  // namespace
+
+// Whether the sheets lie clearly on different sides of each other to both hands of a crossing.
+bool VekNearCopies::PartClearlyBeside(const std::vector<double>& depths, const Place& place) const {
+  size_t corner[2];
+  for (const size_t d : {0, 1}) {
+    const std::vector<double>& at = grid_.at[d];
+    corner[d] = static_cast<size_t>(std::upper_bound(at.begin() + 1, at.end() - 1, place[d]) - at.begin()) - 1;
+  }
+  double most[2] = {};
+  for (const size_t i : {0, 1})
+    for (const size_t j : {0, 1}) {
+      const size_t rank = grid_.GetRank(corner[0] + i, corner[1] + j);
+      double& depth = most[grid_.heights[rank] >= 0];
+      depth = std::max(depth, depths[rank]);
+    }
+  return std::min(most[0], most[1]) > pair_->resolution;
+}
+
+// The curve of a crossing, or its parts where it leaves the other sheet.
+void VekNearCopies::AddCurves(const VekNurbsSurface& graph, const std::vector<Place>& places, Curves& curves) const {
+  const Crossing crossing(*pair_, graph);
+  std::vector<VekCurveNode> nodes;
+  const auto measure = [&](const VekCurveNode& from, const VekCurveNode& to) {
+    return pair_->EvalPoint(0, from.x).DistanceTo(pair_->EvalPoint(0, to.x));
+  };
+  const auto add = [&](const VekCurveNode& node) {
+    const double least = kExact * pair_->resolution;
+    if (nodes.size() > 1 && measure(nodes.back(), node) <= least) nodes.pop_back();  // the last one is an end
+    const double way = nodes.empty() ? 0 : measure(nodes.back(), node), from = nodes.empty() ? 0 : nodes.back().param;
+    if (!nodes.empty() && way <= least) return;
+    nodes.push_back(node);
+    nodes.back().param = from + way;
+  };
+  const auto finish = [&] {
+    if (nodes.size() > 1) {
+      VekRefine(
+          *pair_, pair_->resolution, nodes,
+          [&](const VekCurveNode& guess, VekCurveNode& node) {
+            const auto next = std::ranges::upper_bound(nodes, guess.param, {}, &VekCurveNode::param);
+            node.param = guess.param;
+            constexpr double kAstray = 0.25;  // another crossing passes there
+            return crossing.MakeNode(guess.x, (next - 1)->first, node) &&
+                   measure(guess, node) <= kAstray * (next->param - (next - 1)->param);
+          },
+          kExact);
+      auto curve = VekMakeCurve(pair_, nodes, VekIntersectionSurSurGen::CurveMarched);
+      if (curve->GetSignatureOn(0) == VekIntersectionSignNegative) curve->Reverse();
+      curves.push_back(std::move(curve));
+    }
+    nodes.clear();
+  };
+  bool wasOn = false;
+  for (size_t i = 0; i < places.size(); ++i) {
+    const auto &before = places[i > 0 ? i - 1 : 0], &after = places[std::min(i + 1, places.size() - 1)];
+    const double way[2] = {after[0] - before[0], after[1] - before[1]};
+    VekCurveNode node;
+    const bool isOn = crossing.MakeNode(places[i].data(), way, node);
+    if (i > 0 && isOn != wasOn) {  // the other sheet ends between both
+      VekCurveNode end;
+      const auto isThere = [&](double share) {
+        const double between[2] = {std::lerp(before[0], places[i][0], share),
+                                   std::lerp(before[1], places[i][1], share)};
+        VekCurveNode found;
+        const bool isFound = crossing.MakeNode(between, way, found);
+        if (isFound) end = found;
+        return isFound;
+      };
+      isThere(VekBisect<30>(isOn, !isOn, isThere).inside);
+      add(end);
+    }
+    if (isOn) add(node);
+    if (!isOn) finish();
+    wasOn = isOn;
+  }
+  finish();
+}
+
+std::optional<VekNearCopies::Curves> VekNearCopies::FindCrossings() const {
+  // Contacts and common ground are none of its business: so it looks much closer.
+  constexpr double kClose = 1e-3;  // in resolutions
+  const VekTemporary<VekNurbsSurface> graph = MakeGraph();
+  const VekSectionBySigns section(*graph, graph->GetLimits(),
+                                  VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)),
+                                  kClose * pair_->resolution);
+  if (section.TouchesAlongCrest()) return std::nullopt;
+  std::vector<std::vector<Place>> lines;
+  for (const VekSectionBySigns::Line& line : section.GetLines()) {
+    if (line.kind == VekSectionBySigns::RegionBorder) return std::nullopt;
+    if (line.kind == VekSectionBySigns::Contact || line.kind == VekSectionBySigns::Touch) continue;
+    std::vector<Place>& places = lines.emplace_back();
+    for (const auto& place : line.places) places.push_back(section.GetHeights().GetParams(place));
+  }
+  const std::vector<double> depths = FindDepths();
+  const auto matters = [&](const std::vector<Place>& places) {
+    return std::ranges::any_of(places, [&](const Place& place) { return PartClearlyBeside(depths, place); });
+  };
+  if (std::ranges::any_of(lines, matters)) std::erase_if(lines, std::not_fn(matters));
+  Curves curves;
+  for (const std::vector<Place>& places : lines) AddCurves(*graph, places, curves);
+  return curves;
+}
