@@ -5,6 +5,7 @@
 #include <set>
 #include <utility>
 
+#include "VekBisect.h"
 #include "VekCanonicalSurface.h"
 #include "VekMathConstants.h"
 #include "VekMathImplicitSystem.h"
@@ -566,13 +567,10 @@ void VekReflectStarts::Halve(const Cell& cell, int k) {
 bool VekReflectStarts::FindRoot(const VekSmoothCell& patch, const double* a, const double* b, double* x) const {
   const double start = Eval(patch, a), end = Eval(patch, b);
   if (start * end > 0) return false;
-  double low = 0, high = 1;
-  for (int i = 0; i < 40; ++i) {
-    const double middle = 0.5 * (low + high);
-    for (int k = 0; k < 2; ++k) x[k] = std::lerp(a[k], b[k], middle);
-    const double f = Eval(patch, x);
-    (start == 0 || f * start <= 0 ? high : low) = middle;
-  }
+  VekBisect<40>(0, 1, [&](double share) {
+    for (int k = 0; k < 2; ++k) x[k] = std::lerp(a[k], b[k], share);
+    return Eval(patch, x) * start > 0;
+  });
   return true;
 }
 

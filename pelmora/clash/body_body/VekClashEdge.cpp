@@ -5,6 +5,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "VekBisect.h"
 #include "VekClash2DContext.h"
 #include "VekClashBody.h"
 #include "VekEdge.h"
@@ -219,14 +220,9 @@ double VekClashEdge::FindAgainst(double low, double high, const VekMathVector2D&
 // About where a function changes its sign. `low`: nowhere.
 template <class Function>
 static double FindSignChange(const Function& eval, double low, double high) {
-  constexpr int kSteps = 24;
   const double atLow = eval(low);
   if (!(atLow * eval(high) < 0)) return low;
-  for (int i = 0; i < kSteps; ++i) {
-    const double middle = std::midpoint(low, high);
-    (eval(middle) * atLow > 0 ? low : high) = middle;
-  }
-  return high;
+  return VekBisect<24>(low, high, [&](double t) { return eval(t) * atLow > 0; }).outside;
 }
 
 const std::vector<VekClashEdge::Mark>& VekClashEdge::GetMarks() const {

@@ -8,6 +8,7 @@
 #include "MinimizeFunctionX.h"
 #include "VekEdgeCurve.h"
 #include "VekFindArcsNearUV.h"
+#include "VekFindPeak.h"
 #include "VekGeoFactory.h"
 #include "VekInclusionRecord.h"
 #include "VekMathInterval.h"
@@ -258,12 +259,12 @@ bool VekInclusionPtPCrvCx2::IsNearInPlane(const VekCrvParam& param) const {
 }
 
 // Whether the curve keeps within the tolerance between two places of it. Between two neighbouring minima the distance
-// has one maximum: samples find its neighbourhood, and a search by thirds finds the place.
+// has one maximum: samples find its neighbourhood.
 bool VekInclusionPtPCrvCx2::StaysNear(const VekCrvParam& from, const VekCrvParam& to) const {
   const double start = from.GetParam(), length = to - from;
   if (length <= 0) return true;
   const auto measure = [&](double ratio) { return Measure(curve_->CreateParam(start + ratio * length)); };
-  constexpr int kSamples = 8, kMostThirds = 40;
+  constexpr int kSamples = 8;
   double farthest = 0;
   int at = 1;
   for (int i = 1; i < kSamples; ++i) {
@@ -271,11 +272,5 @@ bool VekInclusionPtPCrvCx2::StaysNear(const VekCrvParam& from, const VekCrvParam
     if (distance > tolerance_) return false;
     if (distance > farthest) farthest = distance, at = i;
   }
-  double low = (at - 1.) / kSamples, high = (at + 1.) / kSamples;
-  for (int i = 0; i < kMostThirds && (high - low) * length > lengthEpsilon_; ++i) {
-    const double third = (high - low) / 3, a = measure(low + third), b = measure(high - third);
-    if (a > tolerance_ || b > tolerance_) return false;
-    (a < b ? low : high) = a < b ? low + third : high - third;
-  }
-  return true;
+  return measure(VekFindPeak(measure, (at - 1.) / kSamples, (at + 1.) / kSamples)) <= tolerance_;
 }

@@ -15,6 +15,7 @@
 #include "VekMathBasisFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPoint.h"
+#include "VekMathPolish.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -126,18 +127,12 @@ class FromFunction : public OldParameter {
     return true;
   }
   void Eval(double s, double values[3]) const override {
-    // Newton's steps, halving the bracket where they leave it.
-    double a = from_, b = to_, t = a + (b - a) * (rises_ ? s - low : high - s) / (high - low);
-    for (int i = 0; i < 80; ++i) {
-      const double miss = function_.Eval(t) - s;
-      if (miss == 0) break;
-      ((miss > 0) == rises_ ? b : a) = t;
-      double next = t - miss / function_.EvalFirstDeriv(t);
-      if (!(next > a && next < b)) next = 0.5 * (a + b);
-      const bool isDone = std::fabs(next - t) <= 1e-15 * (std::fabs(a) + std::fabs(b));
-      t = next;
-      if (isDone) break;
-    }
+    const auto miss = [&](double t, double& value, double& slope) {
+      value = function_.Eval(t) - s, slope = function_.EvalFirstDeriv(t);
+    };
+    const double atFrom = (rises_ ? low : high) - s, atTo = (rises_ ? high : low) - s,
+                 t = VekPolishZero(miss, from_, atFrom, to_, atTo, std::lerp(from_, to_, atFrom / (atFrom - atTo)), 0,
+                                   1e-15 * (std::fabs(from_) + std::fabs(to_)), 0);
     const double d = function_.EvalFirstDeriv(t);
     values[0] = t, values[1] = 1 / d, values[2] = -function_.EvalSecondDeriv(t) / (d * d * d);
     // Where the function is level, as t * t is at 0, the way back has no derivatives.

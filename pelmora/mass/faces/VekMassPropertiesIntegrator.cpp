@@ -6,6 +6,7 @@
 #include "VekFormulaBreaks.h"
 #include "VekMathIntegration.h"
 #include "VekMathInterruption.h"
+#include "VekMathPolish.h"
 #include "VekMathVector2D.h"
 #include "VekPCurve.h"
 #include "VekSurEvalCommand.h"
@@ -161,20 +162,11 @@ class VekMassPropertiesIntegrator::Across : public PatchIntegration {
     }
     cuts_.swap(folds_);
   }
-  // By false position, where an end that stays counts half.
   double FindFold(double from, double to, const VekMathVector& before, const VekMathVector& after) const {
-    constexpr int kMostTrials = 20;
-    const double accuracy = 1e-6 * (to - from);  // the area errs by its square
-    double atFrom = before * before, atTo = before * after;
-    for (int trial = 0, last = 0; trial < kMostTrials && to - from > accuracy; ++trial) {
-      const double place = from + (to - from) * atFrom / (atFrom - atTo), value = before * GetNormal(place);
-      if (value == 0) return place;
-      const int side = value > 0 ? 1 : -1;
-      (side > 0 ? from : to) = place, (side > 0 ? atFrom : atTo) = value;
-      if (side == last) (side > 0 ? atTo : atFrom) *= 0.5;
-      last = side;
-    }
-    return 0.5 * (from + to);
+    const auto eval = [&](double s, double& value, double& slope) { value = before * GetNormal(s), slope = NAN; };
+    const double atFrom = before * before, atTo = before * after, chord = (atTo - atFrom) / (to - from),
+                 accuracy = 1e-6 * (to - from);  // the area errs by its square
+    return VekPolishZero(eval, from, atFrom, to, atTo, from - atFrom / chord, chord, accuracy, 0);
   }
   VekMathVector GetNormal(double s) const {
     const double u = face_.isAlongV_ ? outer_ : s, v = face_.isAlongV_ ? s : outer_;

@@ -43,6 +43,9 @@ void VekJoinTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack
 // The pieces between the cusps of the projection, where it stands still and turns back.
 std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, const VekProjectionTrack& track);
 
+// The place of an increasing track before a parameter of the curve; never its last one.
+int VekFindBefore(const VekMathSetOfPointsNDWithVectors& track, double w);
+
 // The place of a track, in increasing sense, for a parameter of the curve within its range. False when it is lost.
 bool VekEvalTrack(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, double w, double* x);
 

@@ -175,12 +175,8 @@ class Contest {
   double GetStep(size_t way, double w) const {
     const VekMathSetOfPointsNDWithVectors* const track = ways_[way].track;
     if (!track) return GetHigh(way) - GetLow(way);
-    int low = 0, high = track->GetNumberOfPoints() - 1;
-    while (high - low > 1) {
-      const int middle = (low + high) / 2;
-      ((*track)[middle][2] < w ? low : high) = middle;
-    }
-    return (*track)[high][2] - (*track)[low][2];
+    const int before = VekFindBefore(*track, w);
+    return (*track)[before + 1][2] - (*track)[before][2];
   }
 
   void Divide(Stretch stretch, std::vector<Stretch>& stretches) {

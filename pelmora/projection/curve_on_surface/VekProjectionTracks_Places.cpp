@@ -4,21 +4,12 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekBisect.h"
 #include "VekProjectionTracks.h"
 
 namespace {
 
 using Track = VekMathSetOfPointsNDWithVectors;
-
-// The place of an increasing track before a parameter of the curve; never its last one.
-int FindBefore(const Track& track, double w) {
-  int low = 0, high = track.GetNumberOfPoints() - 1;
-  while (high - low > 1) {
-    const int middle = (low + high) / 2;
-    (track[middle][2] < w ? low : high) = middle;
-  }
-  return low;
-}
 
 // Returns whether the distance falls below `length` between two neighbours of a track. It changes no faster than the
 // two ends of the distance move, and has a single minimum there.
@@ -43,6 +34,15 @@ bool ComesWithin(const VekProjectionPair& pair, const double* a, const double* b
 
 }  // namespace
 
+int VekFindBefore(const Track& track, double w) {
+  int low = 0, high = track.GetNumberOfPoints() - 1;
+  while (high - low > 1) {
+    const int middle = (low + high) / 2;
+    (track[middle][2] < w ? low : high) = middle;
+  }
+  return low;
+}
+
 bool VekComesWithin(const VekProjectionPair& pair, const Track& track, double length) {
   const int n = track.GetNumberOfPoints();
   for (int i = 0; i < n; ++i)
@@ -53,7 +53,7 @@ bool VekComesWithin(const VekProjectionPair& pair, const Track& track, double le
 }
 
 bool VekEvalTrack(const VekProjectionPair& pair, const Track& track, double w, double* x) {
-  const int i = FindBefore(track, w);
+  const int i = VekFindBefore(track, w);
   const double *a = track[i], *b = track[i + 1];
   for (const double* end : {a, b})
     if (end[2] == w) return std::copy_n(end, 3, x), true;
@@ -80,18 +80,16 @@ bool VekEvalTrack(const VekProjectionPair& pair, const Track& track, double w, d
     if (pair.IsFoot(x)) return true;
   }
   // Beside a fold the way along the chord is the safe one.
-  double low = 0, high = 1;
-  constexpr int kHalvings = 50;
-  for (int k = 0; k < kHalvings; ++k) {
-    const double middle = 0.5 * (low + high);
-    if (!pair.SolveBetween(a, b, middle, x)) return false;
-    (x[2] < w ? low : high) = middle;
-  }
-  return true;
+  bool isSolved = true;
+  VekBisect(0, 1, [&](double at) {
+    isSolved = isSolved && pair.SolveBetween(a, b, at, x);
+    return isSolved && x[2] < w;
+  });
+  return isSolved;
 }
 
 void VekEvalChord(const Track& track, double w, double* x) {
-  const int i = FindBefore(track, w);
+  const int i = VekFindBefore(track, w);
   const double *a = track[i], *b = track[i + 1], share = b[2] > a[2] ? (w - a[2]) / (b[2] - a[2]) : 0;
   for (int k = 0; k < 2; ++k) x[k] = std::lerp(a[k], b[k], share);
   x[2] = w;
@@ -105,7 +103,7 @@ VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectio
     double x[3], tangent[3];
     if (!VekEvalTrack(pair, *track, w, x)) return;
     // Where the branch crosses others it has none of its own: the one of the place before is used.
-    if (!pair.GetTangent(x, (*track)[0], (*track)[n - 1], tangent)) track->GetVector(FindBefore(*track, w), tangent);
+    if (!pair.GetTangent(x, (*track)[0], (*track)[n - 1], tangent)) track->GetVector(VekFindBefore(*track, w), tangent);
     if (tangent[2] < 0)
       for (double& value : tangent) value = -value;
     piece->AddPointWithVector(x, tangent);

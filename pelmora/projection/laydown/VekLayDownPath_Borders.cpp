@@ -144,16 +144,12 @@ void VekLayDownPath::FollowBorders(double from, double to) {
     const Place& next = steps[i];
     isFar_ = isFar_ || !IsNear(next);
     if (IsNear(former) != IsNear(next)) {  // where it comes near, or leaves
-      constexpr int kHalvings = 40;
       Place near = IsNear(next) ? next : former;
-      double far = IsNear(next) ? former.w : next.w;
-      for (int k = 0; k < kHalvings; ++k) {
-        const Place middle = Locate(0.5 * (near.w + far), &near);
-        if (IsNear(middle))
-          near = middle;
-        else
-          far = middle.w;
-      }
+      VekBisect<40>(near.w, IsNear(next) ? former.w : next.w, [&](double w) {
+        const Place middle = Locate(w, &near);
+        if (IsNear(middle)) near = middle;
+        return IsNear(middle);
+      });
       if (IsNear(next)) places = {near};
       if (IsNear(former)) Connect(places, near);
     }

@@ -7,6 +7,7 @@
 #include "VekBisect.h"
 #include "VekCurve.h"
 #include "VekFilletSurface.h"
+#include "VekFindPeak.h"
 #include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
@@ -202,20 +203,6 @@ Polynomial FitCubic(const std::vector<double>& r, const std::vector<double>& sha
   return Measure(Canonicity::CubicLaw, inflexion, cubic, r, shares);
 }
 
-// The place of the only extremum between two places.
-template <class Radius>
-double FindExtremum(const Radius& radius, double from, double to, bool isHigh) {
-  const double sign = isHigh ? 1 : -1;
-  for (int i = 0; i < 60; ++i) {
-    const double first = from + (to - from) / 3, second = to - (to - from) / 3;
-    if (sign * radius(first) < sign * radius(second))
-      from = first;
-    else
-      to = second;
-  }
-  return 0.5 * (from + to);
-}
-
 // How often a law turns by more than the tolerance.
 int CountTurns(const std::vector<double>& r, double tolerance) {
   int turns = 0, trend = 0;
@@ -248,7 +235,8 @@ std::vector<Anchor> FindExtrema(const Radius& radius, const std::vector<double>&
     else if (k == 0 || last == steps)
       places.push_back(k == 0 ? 0 : 1);
     else if (before * after > 0)
-      places.push_back(FindExtremum(radius, from - 1.0 / steps, to + 1.0 / steps, before < 0));
+      places.push_back(VekFindPeak([&](double t) { return before < 0 ? radius(t) : -radius(t); }, from - 1.0 / steps,
+                                   to + 1.0 / steps, 60));
     k = last + 1;
   }
 
