@@ -7,6 +7,7 @@
 #include "SolveFunctionX.h"
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
+#include "VekHoldsBetween.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
@@ -116,8 +117,8 @@ void VekExtractDirSearch::AddEnds(const Stretch& stretch, VekMathSetOfPointsND& 
   std::vector<double> places;
   for (int i = 0; i < roots.GetNumberOfPoints(); ++i) places.push_back(roots[i][0]);
   for (const double end : {stretch.low.GetLocalParam(), stretch.high.GetLocalParam()}) {
-    constexpr double kOnTheWay = 0.618;  // no simple part of a circle, on which roots lie regularly
-    const auto isOneWithEnd = [&](double root) { return holdsAt(std::lerp(root, end, kOnTheWay)); };
+    // Not half way: on a circle roots lie regularly.
+    const auto isOneWithEnd = [&](double root) { return holdsAt(std::lerp(root, end, kVekShares[0])); };
     if (holdsAt(end) && std::none_of(places.begin(), places.end(), isOneWithEnd)) places.push_back(end);
   }
   SetPlaces(std::move(places), roots);

@@ -265,6 +265,12 @@ double VekReflectPlane::GetLength(const double* a, const double* b) const {
   return std::hypot((b[0] - a[0]) * speed[0], (b[1] - a[1]) * speed[1]);
 }
 
+double VekReflectPlane::GetTouchSize() const {
+  constexpr double kShare = 0.002;  // of the surface
+  return std::max({kTouch * resolution, kShare * speed[0] * domain.GetInterval(0).Length(),
+                   kShare * speed[1] * domain.GetInterval(1).Length()});
+}
+
 VekMathIntervalND VekReflectPlane::GetSmoothPart(const double* x) const {
   VekMathIntervalND part = VekGetSmoothPart(domain, creases, x);
   for (const auto& [crease, beside] : innerPoles)
@@ -309,8 +315,9 @@ bool VekReflectPlane::SettleOnRidge(const double* a, const double* b, double sha
   const auto go = [&](double d) {
     x[0] = start[0] - d * chord[1] / speed[0], x[1] = start[1] + d * chord[0] / speed[1];
   };
-  const auto found = VekSettleOnRidge([&](double d) { return go(d), GetAngleError(x); }, isLevel,
-                                      std::max(kReach * length, 50 * resolution), resolution, 1e-4 * resolution);
+  const auto found =
+      VekSettleOnRidge([&](double d) { return go(d), GetAngleError(x); }, isLevel,
+                       std::max(kReach * length, 50 * resolution), resolution, kRidgeExactness * resolution);
   if (found) go(found->at);
   return found.has_value();
 }

@@ -41,6 +41,9 @@ class VekReflectPlane {
  public:
   // Radians: an angle this close is the wanted one, where the line can't be solved for, as along ridges.
   static constexpr double kSameAngle = 1e-7;
+  // Resolutions. Lines that are closer to each other count as one that is touched.
+  static constexpr double kTouch = 20;
+
   VekReflectPlane(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                   const VekSurLimits& limits, const VekReflectLight& light, bool isOpposite = false,
                   bool isOfRidges = false);
@@ -59,6 +62,7 @@ class VekReflectPlane {
   double GetLength(const double* a, const double* b) const;  // in space, by the speeds of the parameters
   bool IsSamePlace(const double* a, const double* b) const { return features.IsSamePlace(a, b); }
   bool IsOnCrease(const double* x) const;
+  double GetTouchSize() const;  // pieces this small show whether the angle is only touched
   // Whether the line passes a place between two neighbours of its track. It does not when the chord is farther away
   // than `GetReach`.
   bool IsBetween(const double* a, const double* b, const double* x) const;

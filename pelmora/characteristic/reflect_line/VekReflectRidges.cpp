@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "VekBisect.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
@@ -15,8 +16,6 @@
 #include "VekSurface.h"
 
 namespace {
-
-constexpr double kExact = 1e-4;  // resolutions
 
 using Interval = VekMathInterval;
 using Place = VekMathVector2D;  // (u, v) as lengths in space
@@ -85,7 +84,8 @@ class PatchRidges {
 
   // Whether a ridge has the angle itself. One that only comes close to it has it within a tolerance.
   bool IsExact(size_t ridge) const {
-    constexpr double kRounding = 1e-11, kShare = 3 * kExact;  // radians, and of what is missed a resolution aside
+    constexpr double kRounding = 1e-11,
+                     kShare = 3 * kRidgeExactness;  // radians, and of what is missed a resolution aside
     const std::vector<Place>& places = ridges_[ridge];
     for (size_t i = 1; i < places.size(); ++i) {
       const Place &at = places[i], along = (at - places[i - 1]) / (at - places[i - 1]).Norm();
@@ -144,7 +144,7 @@ class PatchRidges {
   }
   std::optional<Place> Settle(const Place& near, const Place& across, double reach, double& step) const {
     const auto found = VekSettleOnRidge([&](double d) { return GetError(near + across * d); }, plane_.isLevel, reach,
-                                        step_, kExact * plane_.resolution);
+                                        step_, kRidgeExactness * plane_.resolution);
     if (!found) return {};
     const Place at = near + across * found->at;
     if (!IsOnRidge(at, across, found->step)) return {};
@@ -166,7 +166,7 @@ class PatchRidges {
   static Place GetAcross(const Place& along) { return {-along[1], along[0]}; }
 
   bool IsInside(const Place& at) const {
-    const double slack = kExact * plane_.resolution;
+    const double slack = kRidgeExactness * plane_.resolution;
     for (int k = 0; k < 2; ++k)
       if (at[k] < low_[k] - slack || at[k] > high_[k] + slack) return false;
     return true;
@@ -192,7 +192,7 @@ class PatchRidges {
     ridge.push_back(start);
     ridge.insert(ridge.end(), ways[1].begin(), ways[1].end());
     const auto same = std::ranges::unique(
-        ridge, [&](const Place& a, const Place& b) { return (b - a).Norm() <= kExact * plane_.resolution; });
+        ridge, [&](const Place& a, const Place& b) { return (b - a).Norm() <= kRidgeExactness * plane_.resolution; });
     ridge.erase(same.begin(), same.end());
     double length = 0;
     for (size_t i = 1; i < ridge.size(); ++i) length += (ridge[i] - ridge[i - 1]).Norm();
@@ -284,7 +284,7 @@ class PatchRidges {
   bool AddIsoLine(const Place& start) {
     for (int k = 0; k < 2; ++k) {
       Place places[3] = {start, start, start};
-      places[0][k] = low_[k], places[1][k] = high_[k], places[2][k] = std::lerp(low_[k], high_[k], 0.4871);
+      places[0][k] = low_[k], places[1][k] = high_[k], places[2][k] = std::lerp(low_[k], high_[k], kVekShares[0]);
       const Place across = k == 0 ? Place(0, 1) : Place(1, 0);
       if (!std::ranges::all_of(places, [&](const Place& at) {
             return GetError(at) <= VekReflectPlane::kSameAngle && IsOnRidge(at, across, step_);
@@ -433,12 +433,8 @@ class SurfaceRidges {
 // is at right angles to both slopes of the surface.
 class LevelCurves {
  public:
-  LevelCurves(const VekReflectPlane& plane, const VekSmoothCell& patch) : plane_(plane), patch_(patch) {
-    constexpr double kTouch = 20, kTouchShare = 0.002;  // resolutions, and of the surface
-    least_ = kTouch * plane.resolution;
-    for (int k = 0; k < 2; ++k)
-      least_ = std::max(least_, kTouchShare * plane.speed[k] * plane.domain.GetInterval(k).Length());
-  }
+  LevelCurves(const VekReflectPlane& plane, const VekSmoothCell& patch)
+      : plane_(plane), patch_(patch), least_(plane.GetTouchSize()) {}
 
   void Find(std::vector<VekReflectTouch>& touches) {
     waiting_.push_back({{patch_.low[0], patch_.low[1]}, {patch_.high[0], patch_.high[1]}});
@@ -507,10 +503,10 @@ class LevelCurves {
       touches.push_back({patch_, {middle[0], middle[1]}, std::hypot(sizes[0], sizes[1])});
       return;
     }
-    constexpr double kHalf = 0.48713;  // off the middle, where symmetrical shapes have their lines
+    // Not in the middle, where symmetrical shapes have their lines.
     const int k = sizes[0] >= sizes[1] ? 0 : 1;
     Cell parts[2] = {cell, cell};
-    parts[0].high[k] = parts[1].low[k] = std::lerp(cell.low[k], cell.high[k], kHalf);
+    parts[0].high[k] = parts[1].low[k] = std::lerp(cell.low[k], cell.high[k], kVekShares[0]);
     waiting_.push_back(parts[0]), waiting_.push_back(parts[1]);
   }
 
@@ -543,7 +539,7 @@ class LevelCurves {
 
   const VekReflectPlane& plane_;
   const VekSmoothCell& patch_;
-  double least_;  // size of pieces that are not halved
+  const double least_;  // size of pieces that are not halved
   std::vector<Cell> waiting_;
 };
 

@@ -7,6 +7,7 @@
 
 #include "VekBisect.h"
 #include "VekCanonicalSurface.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathImplicitSystem.h"
 #include "VekMathInterruption.h"
@@ -18,17 +19,15 @@ namespace {
 
 constexpr double kSquare = 1e-15;  // cosine of a right angle, but for rounding
 constexpr long kMaxVisits = 400000, kVisitsOfPatch = 1000;
-constexpr double kMargin = 1e-4;       // of a patch: lines along its borders shall cross its pieces
-constexpr double kTiny = 0.5;          // resolutions: no line is that short
-constexpr double kLong = 8;            // times as long as wide
-constexpr double kTouch = 20;          // resolutions: lines that are closer to each other count as one that is touched
-constexpr double kTouchShare = 0.002;  // of the surface: pieces this small show whether the angle is only touched
-constexpr double kNull = 1e-11;        // radians
-constexpr double kLeap = 0.1;          // of the cosine across a piece without a size: the surface folds there
-constexpr double kMostTilt = 1e-4;     // radians: by which rounded poles turn the normals of a patch
-constexpr double kStrip = 30;          // resolutions: so much beside a region counts as part of it
-constexpr double kPassed = 1e-9;       // radians: a place on a border that misses the angle by more is beside its line
-constexpr double kHalf = 0.48713;      // off the middle, where symmetrical shapes have their lines
+constexpr double kMargin = 1e-4;    // of a patch: lines along its borders shall cross its pieces
+constexpr double kTiny = 0.5;       // resolutions: no line is that short
+constexpr double kLong = 8;         // times as long as wide
+constexpr double kNull = 1e-11;     // radians
+constexpr double kNoise = 1e-14;    // relative
+constexpr double kLeap = 0.1;       // of the cosine across a piece without a size: the surface folds there
+constexpr double kMostTilt = 1e-4;  // radians: by which rounded poles turn the normals of a patch
+constexpr double kStrip = 30;       // resolutions: so much beside a region counts as part of it
+constexpr double kPassed = 1e-9;    // radians: a place on a border that misses the angle by more is beside its line
 
 using Interval = VekMathInterval;
 
@@ -107,10 +106,9 @@ struct Equation {
 // Whether a patch is a profile in one plane with the axis about which it is turned.
 bool IsTurnedMeridian(const VekSurface& shape, const VekSmoothCell& patch) {
   if (!shape.IsATypeOf(VekRevolutionSurface::kType)) return false;
-  constexpr double kPlaces[] = {0.513, 0.137, 0.829, 0.231, 0.911, 0.377, 0.683, 0.061};
   constexpr double kLevel = 1e-10;
   VekMathVector side;
-  return std::ranges::all_of(kPlaces, [&](double place) {
+  return VekHoldsBetween([&](double place) {
     double jet[9];
     shape.EvalJet(patch.i, patch.j, std::lerp(patch.low[0], patch.high[0], place), 0.5 * (patch.low[1] + patch.high[1]),
                   1, jet);
@@ -148,9 +146,7 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
       cosine_(std::fabs(std::cos(plane.light.angle)) < kSquare ? 0
                                                                : (isOpposite ? -1 : 1) * std::cos(plane.light.angle)) {
   patches_ = plane.GetPatches();
-  touchSize_ = kTouch * plane.resolution;
-  for (int k = 0; k < 2; ++k)
-    touchSize_ = std::max(touchSize_, kTouchShare * plane.speed[k] * plane.domain.GetInterval(k).Length());
+  touchSize_ = plane.GetTouchSize();
   FindCrossedPoles();
   for (const VekSmoothCell& patch : patches_) isMeridian_.push_back(IsTurnedMeridian(*plane.shape, patch));
   std::set<std::pair<int, int>> nulls;
@@ -287,7 +283,6 @@ bool VekReflectStarts::EncloseTurned(const Cell& cell, Bounds& bounds) const {
     bounds.slopes[up] = bounds.slopes[up] + cosine_ * (lengths * (lights * tangent) * Inverse(distances));
   }
   bounds.slopes[round] = bounds.slopes[round] * (1 / unit);
-  constexpr double kNoise = 1e-14;
   double reach = kNoise * length * distance;
   for (int k = 0; k < 2; ++k)
     reach += half[k] * std::max(std::fabs(bounds.slopes[k].GetMin()), std::fabs(bounds.slopes[k].GetMax()));
@@ -304,15 +299,15 @@ VekReflectStarts::Bounds VekReflectStarts::Enclose(const Cell& cell) const {
                         Interval(cell.low[1], cell.high[1]), 2, jet);
   const Equation<Interval> all(plane_, cosine_, jet, true);
   double middle[2], centre[9];
-  for (int k = 0; k < 2; ++k) middle[k] = std::lerp(cell.low[k], cell.high[k], kHalf);
+  for (int k = 0; k < 2; ++k) middle[k] = std::lerp(cell.low[k], cell.high[k], kVekShares[0]);
   plane_.shape->EvalJet(cell.patch->i, cell.patch->j, middle[0], middle[1], 1, centre);
   const Equation<double> there(plane_, cosine_, centre, false);
   Bounds bounds{all.f, {all.slopes[0], all.slopes[1]}, {}};
-  constexpr double kNoise = 1e-14;
   double reach = kNoise * all.size.GetMax();
   for (int k = 0; k < 2; ++k) {
     const double width = cell.high[k] - cell.low[k];
-    reach += (1 - kHalf) * width * std::max(std::fabs(all.slopes[k].GetMin()), std::fabs(all.slopes[k].GetMax()));
+    reach +=
+        (1 - kVekShares[0]) * width * std::max(std::fabs(all.slopes[k].GetMin()), std::fabs(all.slopes[k].GetMax()));
     bounds.sizes[k] = width * Vector<double>{centre[3 * k + 3], centre[3 * k + 4], centre[3 * k + 5]}.Norm();
   }
   bounds.f = Interval(std::max(all.f.GetMin(), there.f - reach), std::min(all.f.GetMax(), there.f + reach));
@@ -507,7 +502,7 @@ bool VekReflectStarts::IsTouched(const Cell& cell, const double* sizes) const {
       if (sign * f[i][j] < 0) return false;
       sign = f[i][j] > 0 ? 1 : -1;
     }
-  if (std::max(sizes[0], sizes[1]) <= kTouch * plane_.resolution) return true;
+  if (std::max(sizes[0], sizes[1]) <= VekReflectPlane::kTouch * plane_.resolution) return true;
   // In a larger piece the other sign may hide between these places: where the equation is least along each row and
   // column, and in all of the piece.
   const auto descend = [&](double* at, int k) {
@@ -523,7 +518,8 @@ bool VekReflectStarts::IsTouched(const Cell& cell, const double* sizes) const {
   };
   const auto isBetweenLines = [&](const double* at) {
     if (sign * eval(at[0], at[1]) >= 0) return false;
-    const double du = 0.5 * kTouch * plane_.resolution / sizes[0], dv = 0.5 * kTouch * plane_.resolution / sizes[1];
+    const double du = 0.5 * VekReflectPlane::kTouch * plane_.resolution / sizes[0],
+                 dv = 0.5 * VekReflectPlane::kTouch * plane_.resolution / sizes[1];
     return (sizes[0] > 0 && (sign * eval(at[0] - du, at[1]) < 0 || sign * eval(at[0] + du, at[1]) < 0)) ||
            (sizes[1] > 0 && (sign * eval(at[0], at[1] - dv) < 0 || sign * eval(at[0], at[1] + dv) < 0));
   };
@@ -552,15 +548,15 @@ void VekReflectStarts::Halve(const Cell& cell, const Bounds& bounds) {
     const Interval& slope = bounds.slopes[of];
     return std::max(std::fabs(slope.GetMin()), std::fabs(slope.GetMax())) * (cell.high[of] - cell.low[of]);
   };
-  if (bounds.sizes[1 - k] > kTouch * plane_.resolution && bounds.sizes[k] > kLong * bounds.sizes[1 - k] &&
-      getChange(1 - k) > getChange(k))
+  if (bounds.sizes[1 - k] > VekReflectPlane::kTouch * plane_.resolution &&
+      bounds.sizes[k] > kLong * bounds.sizes[1 - k] && getChange(1 - k) > getChange(k))
     k = 1 - k;
   Halve(cell, k);
 }
 
 void VekReflectStarts::Halve(const Cell& cell, int k) {
   Cell parts[2] = {cell, cell};
-  parts[0].high[k] = parts[1].low[k] = std::lerp(cell.low[k], cell.high[k], kHalf);
+  parts[0].high[k] = parts[1].low[k] = std::lerp(cell.low[k], cell.high[k], kVekShares[0]);
   waiting_.push_back(parts[0]), waiting_.push_back(parts[1]);
 }
 

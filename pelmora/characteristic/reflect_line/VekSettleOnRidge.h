@@ -4,6 +4,8 @@
 #include <cmath>
 #include <optional>
 
+constexpr double kRidgeExactness = 1e-4;  // resolutions
+
 struct VekRidgePlace {
   double at;    // on the line
   double step;  // at which the errors on both sides are no rounding

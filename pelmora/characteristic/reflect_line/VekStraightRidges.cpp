@@ -10,6 +10,7 @@
 #include "VekBisect.h"
 #include "VekFindPeak.h"
 #include "VekFormulaBreaks.h"
+#include "VekHoldsBetween.h"
 #include "VekSettleOnRidge.h"
 #include "VekSpreadOverArcs.h"
 
@@ -40,8 +41,8 @@ static bool HasAngle(const VekReflectPlane& plane, int k, double across, double 
 
 // Whether the iso line at a value of unknown k has the wanted angle all the way between two values of the other one.
 static bool IsRidgeBetween(const VekReflectPlane& plane, int k, double at, double from, double to) {
-  constexpr double kBetween = 0.4871;  // lines may cross it at both ends, and half way
-  return HasAngle(plane, k, at, std::lerp(from, to, kBetween)) && HasAngle(plane, k, at, from) &&
+  // Lines may cross it at both ends, and half way.
+  return HasAngle(plane, k, at, std::lerp(from, to, kVekShares[0])) && HasAngle(plane, k, at, from) &&
          HasAngle(plane, k, at, to);
 }
 
@@ -96,8 +97,6 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
                                                   const std::vector<VekSmoothCell>& patches,
                                                   std::vector<VekReflectTouch>& touches) {
   constexpr int kLeastPlaces = 10;
-  constexpr double kExact = 1e-4;     // resolutions
-  constexpr double kAcross = 0.4871;  // of a patch: a ridge may turn aside in all others
   constexpr double kAside = 0.4;      // of a patch: nearer to a flat floor the angle hardly changes, as in a region
   constexpr double kReach = 1. / 32;  // of a patch, at least
   std::vector<VekReflectTrack> tracks;
@@ -108,7 +107,7 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
     std::set<double> known;
     const auto getError = [&](const VekSmoothCell& patch, double at) {
       double x[2];
-      x[k] = at, x[1 - k] = std::lerp(patch.low[1 - k], patch.high[1 - k], kAcross);
+      x[k] = at, x[1 - k] = std::lerp(patch.low[1 - k], patch.high[1 - k], kVekShares[0]);
       return plane.GetAngleError(x);
     };
     const auto look = [&](const VekSmoothCell& patch, double at) {
@@ -144,7 +143,7 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane,
       if (other != others.end() && *other <= at + 0.25 * reach) return false;
       others.insert(at);
       const auto found = VekSettleOnRidge([&](double d) { return getError(patch, at + d / speed); }, plane.isLevel,
-                                          reach * speed, plane.resolution, kExact * plane.resolution);
+                                          reach * speed, plane.resolution, kRidgeExactness * plane.resolution);
       if (!found) {  // another one is too near to settle between both sides
         look(patch, at);
         return isOnRidge();

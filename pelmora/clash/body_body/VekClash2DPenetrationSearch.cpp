@@ -127,7 +127,7 @@ void VekClash2DPenetrationSearch::FindExit() {
 // Of many directions the one in which the first body leaves the second one soonest. Where the places that part last lie
 // on straight edges, these slide along each other to the shortest move.
 VekClash2DPenetrationSearch::Way VekClash2DPenetrationSearch::GetPast() const {
-  constexpr int kDirections = 64, kExactly = 12;
+  constexpr int kDirections = 64;
   const double near = bodies_[0]->GetContext().tolerance->Epsg();
   struct Place {
     const VekClashEdge* edge;
@@ -149,7 +149,7 @@ VekClash2DPenetrationSearch::Way VekClash2DPenetrationSearch::GetPast() const {
     for (const VekClashBody::Part& part : parts) {
       const VekClashEdge::Mark* const ends = &part.edge->GetMarks()[part.mark];
       if (std::max(getHeight(ends[0].place), getHeight(ends[1].place)) + ends[0].beside <= most.height) continue;
-      const double t = part.edge->FindAgainst(ends[0].t, ends[1].t, across, kExactly);
+      const double t = part.edge->FindAgainst(ends[0].t, ends[1].t, across, VekClashEdge::kExactly);
       look(*part.edge, t, part.edge->EvalPoint2D(t));
     }
     return most;

@@ -78,7 +78,6 @@ bool VekClash2DWay::Settle() {
 static std::optional<VekClash2DWay> SettleInParts(const VekClash2DTouch& first, const VekClash2DTouch& second) {
   constexpr int kRough = 6,
                 kHalvings = 4;  // they cost less than to settle, and nearly all touches turn out not to cross
-  constexpr double kBeside = VekClash2DTouch::kBeside;
   const double near = first.edge->GetBody().GetContext().tolerance->Resolution();
   struct Pair {
     std::array<VekClash2DTouch, 2> touches;
@@ -105,7 +104,9 @@ static std::optional<VekClash2DWay> SettleInParts(const VekClash2DTouch& first, 
       const VekMathVector2D way = parts[0].move[1] - parts[0].move[0], other = parts[1].move[1] - parts[1].move[0],
                             apart = parts[1].move[0] - parts[0].move[0];
       const double sine = way ^ other, s = (apart ^ other) / sine, r = (apart ^ way) / sine;
-      if (halvings >= rough && !(s >= -kBeside && s <= 1 + kBeside && r >= -kBeside && r <= 1 + kBeside)) continue;
+      if (halvings >= rough &&
+          !(s >= -kBesideTouch && s <= 1 + kBesideTouch && r >= -kBesideTouch && r <= 1 + kBesideTouch))
+        continue;
       open.push_back({parts, halvings + 1});
       if (open.back().halvings % kHalvings != 0) continue;
       VekClash2DWay found{parts[0].move[0] + s * way, {parts[0], parts[1]}, 2};
@@ -137,7 +138,7 @@ void VekClash2DSeeds::Find(const VekMathVector2D& middle, double half, double sh
                            bool crossFlatly) {
   if (touches.empty()) return;
   // Sines. Chords of one curve cross flatly again and again.
-  constexpr double kParallel = 1e-6, kFlat = 0.05, kFlattest = 0.002, kBeside = VekClash2DTouch::kBeside;
+  constexpr double kParallel = 1e-6, kFlat = 0.05, kFlattest = 0.002;
   const double near = touches[0].edge->GetBody().GetContext().tolerance->Epsg();
   const auto add = [&](const VekMathVector2D& move, const VekClash2DTouch& a, const VekClash2DTouch& b, double s,
                        double r, double beside) {
@@ -156,8 +157,8 @@ void VekClash2DSeeds::Find(const VekMathVector2D& middle, double half, double sh
       add(a.move[0], a, a, 0, 0, near);
       continue;
     }
-    const double slack = a.IsStraight() ? near / length : kBeside, foot = FindFoot(a);
-    if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, a, a, foot, foot, 2 * kBeside * length);
+    const double slack = a.IsStraight() ? near / length : kBesideTouch, foot = FindFoot(a);
+    if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, a, a, foot, foot, 2 * kBesideTouch * length);
     for (size_t k = 0; k < i; ++k) {
       const VekClash2DTouch& b = touches[k];
       const VekMathVector2D other = b.move[1] - b.move[0], apart = b.move[0] - a.move[0];
@@ -168,7 +169,7 @@ void VekClash2DSeeds::Find(const VekMathVector2D& middle, double half, double sh
       const double s = (apart ^ other) / sine, r = (apart ^ way) / sine;
       // Where chords cross flatly, the curves do so farther away.
       const double beside =
-          isStraight ? near : kBeside * (length + otherLength) * length * otherLength / std::fabs(sine);
+          isStraight ? near : kBesideTouch * (length + otherLength) * length * otherLength / std::fabs(sine);
       if (s >= -beside / length && s <= 1 + beside / length && r >= -beside / otherLength &&
           r <= 1 + beside / otherLength)
         add(a.move[0] + s * way, a, b, s, r, beside);

@@ -7,6 +7,9 @@
 
 #include "VekClashEdge.h"
 
+// How far curves, and what touches them, may lie beside the chords of a touch: of its length, and of the move.
+constexpr double kBesideTouch = 0.05;
+
 // A place of one body that comes to lie on the outline of the other one, or a curve that touches it. Between the ends
 // of a chord of the outline it slides.
 struct VekClash2DTouch {
@@ -24,9 +27,6 @@ struct VekClash2DTouch {
   }
   std::array<VekClash2DTouch, 2> Halve() const;  // on a curve
   void KeepPart(double part);                    // only what touches after that part of the moves
-
-  // How far curves, and what touches them, may lie beside the chords of a touch: of its length, and of the move.
-  static constexpr double kBeside = 0.05;
 };
 
 // A move after which two places touch, or one that is square to the outline.

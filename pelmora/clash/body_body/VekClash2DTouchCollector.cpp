@@ -7,8 +7,6 @@
 #include "VekMathDirection2D.h"
 #include "VekTolerance.h"
 
-constexpr double kBeside = VekClash2DTouch::kBeside;
-
 VekClash2DTouchCollector::VekClash2DTouchCollector(const VekTolerance& tolerance, const VekMathVector2D& middle,
                                                    double half, bool isEach, std::vector<VekClash2DTouch>& touches)
     : tolerance_(tolerance),
@@ -69,7 +67,6 @@ void VekClash2DTouchCollector::AddPlace(const VekClashEdge& edge, double t, cons
 
 void VekClash2DTouchCollector::AddBent(const Part& part, const Part& on, int sense) {
   constexpr double kParallel = 1e-9;
-  constexpr int kExactly = 12;
   const VekClashEdge &bent = *part.edge, &other = *on.edge;
   const VekClashEdge::Mark *const bends = &bent.GetMarks()[part.mark], *const places = &other.GetMarks()[on.mark];
   bool turnsLeft = false, turnsRight = false;
@@ -95,7 +92,7 @@ void VekClash2DTouchCollector::AddBent(const Part& part, const Part& on, int sen
     const VekMathVector2D& along = places[0].around;
     const double apart = std::fabs((middle_ - touch.move[0]) ^ along) / along.Norm();
     if (apart > radius_ + bends[0].place.DistanceTo(bends[1].place)) return;
-    touch.t[0] = touch.t[1] = bent.FindAgainst(bends[0].t, bends[1].t, along, kExactly);
+    touch.t[0] = touch.t[1] = bent.FindAgainst(bends[0].t, bends[1].t, along, VekClashEdge::kExactly);
   }
   touch.Measure();
   AddCurved(touch);
@@ -109,7 +106,7 @@ void VekClash2DTouchCollector::AddCurved(const VekClash2DTouch& whole) {
     const VekClash2DTouch touch = open.back();
     open.pop_back();
     const VekMathVector2D chord = touch.move[1] - touch.move[0], way = middle_ - touch.move[0];
-    const double length = chord.Norm(), beside = kBeside * length;
+    const double length = chord.Norm(), beside = kBesideTouch * length;
     if (4 * beside <= half_ || (touch.u[1] - touch.u[0]) * touch.other->GetSpeed() <= tolerance_.Resolution() ||
         touch.other->GetType() == VekClashEdge::Line) {
       Add(touch);
@@ -125,7 +122,7 @@ void VekClash2DTouchCollector::AddCurved(const VekClash2DTouch& whole) {
 void VekClash2DTouchCollector::Add(const VekClash2DTouch& touch) {
   const VekMathVector2D chord = touch.move[1] - touch.move[0], way = middle_ - touch.move[0];
   const bool isStraight = touch.IsStraight();
-  const double length = chord.Norm(), reach = radius_ + (isStraight ? near_ : kBeside * length);
+  const double length = chord.Norm(), reach = radius_ + (isStraight ? near_ : kBesideTouch * length);
   if (!(length > 0)) return;
   const double foot = way * chord / length, apart = (way ^ chord) / length, half = reach * reach - apart * apart;
   if (!(half > 0)) return;

@@ -55,7 +55,8 @@ class VekClashEdge {
   VekMathVector2D EvalAround2D(double t) const;  // the same, with the matter of the body on the left
   VekMathVector2D EvalSecondDerivative2D(double t) const;
   // Between two parameters of a curve: where it runs against a direction, or comes nearest to that. Two steps tell
-  // about where, a dozen exactly.
+  // about where.
+  static constexpr int kExactly = 12;
   double FindAgainst(double low, double high, const VekMathVector2D& along, int steps = 2) const;
   // Its ends and, on a curve, places in between: from one to the next it turns to one side, by 30 degrees at most.
   struct Mark {
