@@ -104,7 +104,6 @@ VekMathVector VekGeodesicChart::GetWayOut(const Pole& pole, double along) const 
 }
 
 constexpr int kPartsOfPole = 64;
-constexpr double kAlongNormal = 1e-6;  // a sine
 
 VekMathVector VekGeodesicChart::GetNormal(const double xy[2], double distance) const {
   VekMathVector normal, sum;

@@ -12,6 +12,8 @@ class VekSurface;
 // on the surface, whatever its knots are. Searches and tolerances are the same for all surfaces there.
 class VekGeodesicChart {
  public:
+  static constexpr double kAlongNormal = 1e-6;  // a sine
+
   // The derivatives of the surface by the coordinates of the chart.
   struct Jet {
     VekMathVector Sx, Sy, Sxx, Sxy, Syy;

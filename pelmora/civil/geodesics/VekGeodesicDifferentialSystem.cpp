@@ -56,8 +56,7 @@ bool VekGeodesicDifferentialSystem::Turn(const VekGeodesicChart::Jet& jet, const
   normal.Normalize();
   const VekMathVector tangent = direction - normal * (direction * normal);
   const double size = tangent.Norm();
-  constexpr double kAlongNormal = 1e-6;
-  if (!(size > kAlongNormal * direction.Norm())) return false;
+  if (!(size > VekGeodesicChart::kAlongNormal * direction.Norm())) return false;
   Y[2] = jet.Sx * tangent / size, Y[3] = jet.Sy * tangent / size;
   return true;
 }

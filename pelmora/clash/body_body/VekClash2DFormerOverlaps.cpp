@@ -9,8 +9,6 @@
 #include "VekClash2DStretches.h"
 #include "VekClashBody.h"
 
-constexpr double kNarrow = 10;  // resolutions: slits in a body that are no wider part nothing
-
 static double GetPosition(const VekClashEdge& edge, double t) {
   return edge.GetIndex() + (t - edge.GetFrom()) / (edge.GetTo() - edge.GetFrom());
 }
@@ -93,8 +91,8 @@ static bool IsOnBorder(const VekClashEdge& edge, double t, const VekMathVector2D
   const VekMathPoint2D place = edge.EvalPoint2D(t) + way;
   if (!other.IsNearLoop(place, tolerance.Epsg())) return other.IsInMatter(place);
   const VekMathVector2D along = edge.EvalAround2D(t);
-  return other.IsInMatter(place +
-                          kNarrow * tolerance.Resolution() / along.Norm() * VekMathVector2D(-along[1], along[0]));
+  return other.IsInMatter(place + VekClash2DFormerOverlaps::kNarrow * tolerance.Resolution() / along.Norm() *
+                                      VekMathVector2D(-along[1], along[0]));
 }
 
 std::optional<double> VekClash2DFormerOverlaps::FindWayOut(const VekClashEdge& edge, double from, double to,

@@ -16,6 +16,8 @@ class VekClashEdge;
 // for its slot leaves one wall by going deeper into the other: both overlaps have a depth of their own.
 class VekClash2DFormerOverlaps {
  public:
+  static constexpr double kNarrow = 10;  // resolutions: slits in a body that are no wider part nothing
+
   VekClash2DFormerOverlaps(const VekClashBody& first, const VekClashBody& second, const VekClash2DOverlay& overlay);
 
   struct Part {  // of an outline

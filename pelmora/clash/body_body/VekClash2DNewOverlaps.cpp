@@ -11,9 +11,6 @@
 #include "VekClashBody.h"
 #include "VekMathInterruption.h"
 
-// How far beside an edge its body is looked at, in resolutions.
-constexpr double kBeside = 10;
-
 VekClash2DNewOverlaps::VekClash2DNewOverlaps(const VekClashBody& first, const VekClashBody& second,
                                              const VekClash2DOverlay& overlay)
     : bodies_{&first, &second}, former_(first, second, overlay) {}
@@ -22,7 +19,7 @@ VekClash2DNewOverlaps::~VekClash2DNewOverlaps() = default;
 bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double low, double high,
                                      const VekMathVector2D& move, bool isNew) const {
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
-  const double beside = kBeside * tolerance.Resolution(), near = tolerance.Epsg();
+  const double beside = VekClash2DFormerOverlaps::kNarrow * tolerance.Resolution(), near = tolerance.Epsg();
   const VekClashBody& other = *bodies_[1 - body];
   const VekMathVector2D way = (body == 0 ? 1 : -1) * move;
   const auto isPlaceInside = [&](const VekMathPoint2D& place) {
@@ -115,7 +112,7 @@ bool VekClash2DNewOverlaps::IsInside(int body, const VekClashEdge& edge, double 
 // A small part may lie on a sheet of thousands of edges, and many such parts on one sheet.
 VekClash2DStretches& VekClash2DNewOverlaps::GetOutside(int body, double longest) {
   const VekClashBody &own = *bodies_[body], &other = *bodies_[1 - body];
-  const double reach = longest + 2 * kBeside * own.GetContext().tolerance->Resolution();
+  const double reach = longest + 2 * VekClash2DFormerOverlaps::kNarrow * own.GetContext().tolerance->Resolution();
   if (outside_[body] && reach_[body] >= reach) return *outside_[body];
   VekMathPoint low, high;
   other.GetBox().GetLow(low), other.GetBox().GetHigh(high);
@@ -146,7 +143,7 @@ bool VekClash2DNewOverlaps::IsCornerOutside(const VekClashEdge& edge) {
 
 double VekClash2DNewOverlaps::GetLeastDepth() const {
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
-  return tolerance.Epsg() - kBeside * tolerance.Resolution();
+  return tolerance.Epsg() - VekClash2DFormerOverlaps::kNarrow * tolerance.Resolution();
 }
 
 VekClash2DNewOverlaps::Openings& VekClash2DNewOverlaps::GetOpenings(double longest) {
@@ -156,7 +153,7 @@ VekClash2DNewOverlaps::Openings& VekClash2DNewOverlaps::GetOpenings(double longe
   Openings& openings = found->second;
   if (!isNew) return openings;
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
-  const double reach = most + 2 * kBeside * tolerance.Resolution(), near = tolerance.Epsg();
+  const double reach = most + 2 * VekClash2DFormerOverlaps::kNarrow * tolerance.Resolution(), near = tolerance.Epsg();
   std::vector<bool> isOpen[2];
   size_t closed = 0;
   for (const int k : {0, 1}) isOpen[k].resize(former_.GetNumberOfGaps(k)), closed += isOpen[k].size();

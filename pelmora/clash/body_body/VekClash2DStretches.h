@@ -18,6 +18,7 @@ class VekClash2DStretches {
     bool isCut[2] = {false, false};  // whether the other outline crosses the low and the high end
     VekMathPoint2D ends[2] = {};     // known to stretches with a tree
   };
+  static constexpr double kSlack = 0.25;  // of a reach: a rough answer comes sooner
   explicit VekClash2DStretches(const std::vector<Stretch>& stretches);
   static std::vector<Stretch> GetAll(const VekClashBody& body);
   // Those of some edges that do not lie inside the other body.
@@ -80,7 +81,6 @@ class VekClash2DStretches {
 template <class Test, class TestStraight>
 bool VekClash2DStretches::FindOnCurve(const Stretch& stretch, const VekMathVector2D& way, const VekClashBody& other,
                                       double depth, bool isNew, const Test& test, const TestStraight& testStraight) {
-  constexpr double kSlack = 0.25;
   const double straight = other.GetContext().GetReach();
   std::vector<VekClashEdge::Chord> open = stretch.edge->GetChords(stretch.low, stretch.high);
   while (!open.empty()) {

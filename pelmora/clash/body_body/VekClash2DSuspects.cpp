@@ -98,13 +98,14 @@ bool VekClash2DSuspects::OverlapsAsBefore(const VekClashEdge& line, const VekMat
 
 void VekClash2DSuspects::Keep(const Part& part, const VekMathVector2D& way, double radius,
                               std::vector<Part>& kept) const {
-  constexpr double kSlack = 0.25;
   const VekClashEdge::Chord& chord = part.chord;
   const VekMathVector2D half = 0.5 * (chord.ends[1] - chord.ends[0]);
   const VekMathPoint2D middle = chord.ends[0] + half;
   const double size = half.Norm() + chord.beside, reach = std::max(0.0, size - depth_);
-  if (!other_.MayBeNearLoop(middle + way, reach + radius, kSlack * radius) && !other_.IsInMatter(middle + way)) return;
-  if (!other_.MayBeNearLoop(middle, reach, kSlack * radius) && other_.IsInMatter(middle)) return;
+  if (!other_.MayBeNearLoop(middle + way, reach + radius, VekClash2DStretches::kSlack * radius) &&
+      !other_.IsInMatter(middle + way))
+    return;
+  if (!other_.MayBeNearLoop(middle, reach, VekClash2DStretches::kSlack * radius) && other_.IsInMatter(middle)) return;
   if (size < std::max(radius, -depth_)) return kept.push_back(part);
   for (const VekClashEdge::Chord& one : chord.Halve()) Keep({part.stretch, one}, way, radius, kept);
 }

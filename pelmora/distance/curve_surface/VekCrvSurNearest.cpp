@@ -20,7 +20,6 @@
 
 namespace {
 
-constexpr double kFlat = 0.15;  // a piece bends by less than this part of its size
 // Of pairs of cells, which become countless where both run alongside; those of blocks do not. A turn of a spring in a
 // pipe has some twenty straight pieces and takes 1,200 of them.
 constexpr long kMaxVisits = 1000000, kVisitsOfPiece = 200;
@@ -150,7 +149,7 @@ long VekCrvSurNearest::CountStraightPieces() {
     if (piece >= 0) {
       const VekCurvePieces::Cell& cell = curvePieces_.GetCell(piece);
       const double size = cell.a.Norm();
-      if (GetBend(cell) <= kFlat * size || size + cell.rest <= resolution_) {
+      if (GetBend(cell) <= kFlatPiece * size || size + cell.rest <= resolution_) {
         ++count;
         continue;
       }
@@ -271,11 +270,7 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
   for (long visits = 0, ofCells = 0; !waiting_.empty() && !IsCountless(ofCells); ++visits) {
     const Pair pair = TakeFirst();
     Flat flat{};
-    // Where both run alongside, pieces become countless. Then a place almost as good as the best is enough.
-    constexpr long kPatience = 2000;
-    const double allowance =
-        visits < kPatience ? 0.1 * epsilon_ : std::min(0.1 * resolution_, epsilon_ * double(visits) / kPatience);
-    if (isFound && pair.bound >= best - allowance) break;
+    if (isFound && pair.bound >= best - VekGetAllowance(visits, epsilon_, resolution_)) break;
     if (pair.curve >= 0 && pair.surface >= 0) {
       ++ofCells;
       // Then a pair is not halved either, where a descent finds its only minimum.
@@ -361,7 +356,8 @@ bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, Flat& flat, int ends[2])
       const double norm = tangents[i].Norm() + bends[i];
       if (norm * norm + gap * second + gap.Norm() * change + moves * (second.Norm() + change) < 0) return false;
     }
-    if (bends[i] > kFlat * std::max(tangents[i].Norm(), 1e-3 * moves)) (i == 0 ? flat.curve : flat.surface) = false;
+    if (bends[i] > kFlatPiece * std::max(tangents[i].Norm(), 1e-3 * moves))
+      (i == 0 ? flat.curve : flat.surface) = false;
   }
   bool counts[4];
   for (int i = 0; i < 3; ++i) counts[i] = !isLow[i] && !isHigh[i];

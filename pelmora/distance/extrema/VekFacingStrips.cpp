@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr double kStrip = 1e-6 * Vek2PI;
+constexpr double kStrip = kProfileStrip * Vek2PI;
 constexpr int kSamples = 32;   // of a profile
 constexpr double kThick = 30;  // resolutions: a strip across straight lines
 

@@ -10,6 +10,8 @@
 class VekSurface;
 class VekTolerance;
 
+constexpr double kProfileStrip = 1e-6;  // of a turn: what stands for a profile
+
 // A shape that turns about an axis.
 struct VekTurningShape {
   VekMathAxis axis;

@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr int kMost = 4;  // parameters of two surfaces
-
 // The tangents of both pieces along all parameters, those of the second one turned round: the gap between two places
 // changes by their sum. Each is first + sum of second[k] x[k] + no more than the rest, for x in [-1, 1]^n.
 struct Tangents {
@@ -35,10 +33,10 @@ struct Tangents {
     }
   }
 
-  int n, piece[kMost];
-  VekMathVector first[kMost], second[kMost][kMost];
-  double sizes[kMost], bends[kMost], rest[kMost];
-  double changes[kMost][kMost] = {};  // how far the second derivatives differ from `second`
+  int n, piece[kMostUnknowns];
+  VekMathVector first[kMostUnknowns], second[kMostUnknowns][kMostUnknowns];
+  double sizes[kMostUnknowns], bends[kMostUnknowns], rest[kMostUnknowns];
+  double changes[kMostUnknowns][kMostUnknowns] = {};  // how far the second derivatives differ from `second`
 };
 
 // By how much the slopes and bends of the distance can change with the gap in the middle times the third order of the
@@ -62,7 +60,7 @@ struct Beyond {
     }
   }
 
-  double slopes[kMost], bends[kMost][kMost] = {};
+  double slopes[kMostUnknowns], bends[kMostUnknowns][kMostUnknowns] = {};
 };
 
 // Returns whether a normal of the surface with the parameters p and p + 1 may be perpendicular to the tangent i.
@@ -84,8 +82,8 @@ bool MayBePerpendicular(const Tangents& t, int p, int i) {
 // The slopes of half the squared distance: value + matrix x + no more than the rest. Any sum of them must vanish, too.
 struct Slopes {
   int rows = 0, columns;
-  double value[kMost], matrix[kMost][kMost], rest[kMost];
-  double sums[kMost][kMost];  // what each row is made of
+  double value[kMostUnknowns], matrix[kMostUnknowns][kMostUnknowns], rest[kMostUnknowns];
+  double sums[kMostUnknowns][kMostUnknowns];  // what each row is made of
 
   bool MayVanish() const {
     for (int r = 0; r < rows; ++r) {
@@ -97,7 +95,7 @@ struct Slopes {
     return true;
   }
   bool MayVanishTogether() {
-    bool isDone[kMost] = {false, false, false, false};
+    bool isDone[kMostUnknowns] = {false, false, false, false};
     for (int step = 0; step < rows; ++step) {
       if (!MayVanish()) return false;
       int row = -1, column = 0;
@@ -122,11 +120,11 @@ struct Slopes {
 // The second derivatives of half the squared distance in the middle, and how much they can differ from that.
 struct Bends {
   int n;
-  double value[kMost][kMost], reach[kMost][kMost];
+  double value[kMostUnknowns][kMostUnknowns], reach[kMostUnknowns][kMostUnknowns];
 
   // Whether they may be such that the function rises in all directions.
   bool MayRise() const {
-    double direction[kMost];
+    double direction[kMostUnknowns];
     FindSteepestFall(direction);
     double bend = 0, change = 0;
     for (int i = 0; i < n; ++i)
@@ -140,7 +138,7 @@ struct Bends {
  private:
   // The direction in which the function bends down most: the last eigenvector, by Jacobi's rotations.
   void FindSteepestFall(double* direction) const {
-    double a[kMost][kMost], vectors[kMost][kMost] = {};
+    double a[kMostUnknowns][kMostUnknowns], vectors[kMostUnknowns][kMostUnknowns] = {};
     for (int i = 0; i < n; ++i) std::copy_n(value[i], n, a[i]), vectors[i][i] = 1;
     constexpr int kSweeps = 4;
     for (int sweep = 0; sweep < kSweeps; ++sweep)
@@ -206,12 +204,12 @@ bool VekMayHoldExtremum(const VekPieceForm& a, const VekPieceForm& b, const bool
     if (!(size > 0)) return true;
     slopes.value[r] = gap * t.first[i] / size, slopes.rest[r] = rest / size;
     for (double& term : slopes.matrix[r]) term /= size;
-    std::fill_n(slopes.sums[r], kMost, 0.0), slopes.sums[r][r] = 1;
+    std::fill_n(slopes.sums[r], kMostUnknowns, 0.0), slopes.sums[r][r] = 1;
   }
   if (!slopes.MayVanishTogether()) return false;
   const double sign = best == VekBest::kLeast ? 1 : -1;
   Bends bends{0, {}, {}};
-  int free[kMost];
+  int free[kMostUnknowns];
   for (int i = 0; i < t.n; ++i)
     if (counts[i]) free[bends.n++] = i;
   for (int r = 0; r < bends.n; ++r)

@@ -54,12 +54,10 @@ VekPieceForm VekPieceForm::GetPointAt(const VekMathPoint& place) const {
 
 namespace {
 
-constexpr int kMost = 4;  // parameters of two surfaces
-
 // g x + x H x / 2 over [-1, 1]^n.
 struct Quadratic {
   int n;
-  double g[kMost], h[kMost][kMost];
+  double g[kMostUnknowns], h[kMostUnknowns][kMostUnknowns];
 
   double GetLeast();
 
@@ -90,8 +88,8 @@ double Quadratic::SettleSlopes() {
 
 // Half the sum of the amounts by which the second derivatives are too small for a convex function.
 double Quadratic::GetLackOfBend() const {
-  double r[kMost][kMost];
-  bool isLeft[kMost];
+  double r[kMostUnknowns][kMostUnknowns];
+  bool isLeft[kMostUnknowns];
   for (int i = 0; i < n; ++i) std::copy(h[i], h[i] + n, r[i]), isLeft[i] = true;
   for (int step = 0; step < n; ++step) {
     int k = -1;
@@ -121,7 +119,7 @@ double Quadratic::GetLackOfBend() const {
 double Quadratic::GetLeast() {
   const double settled = SettleSlopes();
   constexpr int kSweeps = 6;
-  double x[kMost] = {0, 0, 0, 0}, slope[kMost];
+  double x[kMostUnknowns] = {0, 0, 0, 0}, slope[kMostUnknowns];
   const auto getSlope = [&](int i) {
     double sum = g[i];
     for (int j = 0; j < n; ++j) sum += h[i][j] * x[j];
@@ -146,7 +144,7 @@ double Quadratic::GetLeast() {
 double GetBound(const VekPieceForm& a, const VekPieceForm& b, bool wantsGreatest) {
   const VekMathVector gap = a.c - b.c;
   Quadratic f{a.count + b.count, {}, {}};
-  VekMathVector linear[kMost], square[6];
+  VekMathVector linear[kMostUnknowns], square[6];
   int squares = 0;
   double sizes[3] = {0, 0, 0};  // of the first, second and third order
   double cubic = 0, mixed = 0;  // along the gap; products of the first and second order

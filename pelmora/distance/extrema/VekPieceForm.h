@@ -1,9 +1,14 @@
 #pragma once
 
+#include <algorithm>
+
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "pelmora/framework/VekCurvePieces.h"
 #include "pelmora/framework/VekSurfacePieces.h"
+
+constexpr int kMostUnknowns = 4;     // of two surfaces
+constexpr double kFlatPiece = 0.15;  // a flat one bends by less than this part of its size
 
 // A piece of a curve or a surface about its middle, in units that make its parameters [-1, 1]:
 // c + first (s, t) + second (ss, st, tt) + third (sss, sst, stt, ttt) + no more than the rest; the rests of its first
@@ -21,6 +26,14 @@ struct VekPieceForm {
   VekMathVector first[2], second[3], third[4];
   double rest, restOfSlope[2], restOfBend[3];
 };
+
+// Where shapes run alongside, pieces become countless. After so many pairs a search has taken long: from then on a
+// place that is worse than the best one by no more than this is enough.
+constexpr long kPatience = 2000;
+inline double VekGetAllowance(long visits, double epsilon, double resolution) {
+  return visits < kPatience ? 0.1 * epsilon
+                            : std::min(0.1 * resolution, epsilon * static_cast<double>(visits) / kPatience);
+}
 
 // No places of the two pieces are nearer than this. Where they run alongside it falls short of the distance by the
 // fourth power of their size only, so that few pieces are enough.

@@ -22,7 +22,6 @@ constexpr double kFlat = 1e-3;       // of the bend across a valley: that along 
 constexpr double kNoise = 1e-12;     // of the bend across a valley and the size of the whole: slopes are no more exact
 constexpr double kSameInValley = 1e-5;  // of the whole box: so far rounding may move a place along a valley
 constexpr double kSlim = 1. / 16;       // of the whole box: from then on a valley is followed
-constexpr double kBeside = VekStationaryRange::kBeside;
 
 struct Box {
   double low[2], high[2];
@@ -77,7 +76,7 @@ class Search {
   double GetSize() const { return std::max(whole_.high[0] - whole_.low[0], whole_.high[1] - whole_.low[1]); }
   Box Widen(Box box) const {
     for (int k = 0; k < 2; ++k) {
-      const double beside = kBeside * (box.high[k] - box.low[k]);
+      const double beside = VekStationaryRange::kBeside * (box.high[k] - box.low[k]);
       box.low[k] = std::max(box.low[k] - beside, smooth_.low[k]);
       box.high[k] = std::min(box.high[k] + beside, smooth_.high[k]);
     }
@@ -322,7 +321,8 @@ class Search {
       for (size_t i = groups.size(); i-- > 0;) {
         bool isApart = false;
         for (int k = 0; k < 2; ++k) {
-          const double beside = std::max(kBeside * (box.high[k] - box.low[k]), kGap * (whole_.high[k] - whole_.low[k]));
+          const double beside = std::max(VekStationaryRange::kBeside * (box.high[k] - box.low[k]),
+                                         kGap * (whole_.high[k] - whole_.low[k]));
           isApart = isApart || all.low[k] > groups[i].high[k] + beside || all.high[k] < groups[i].low[k] - beside;
         }
         if (isApart) continue;

@@ -96,7 +96,7 @@ std::optional<VekDistanceSurSurCx2::BallView> VekDistanceSurSurCx2::GetBallView(
 // The places of the other surface that are best for all of the ball, each with its place of the part.
 std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::FindFromCentre(int side, const BallView& view, bool wantsAll) {
   const int other = 1 - side;
-  constexpr double kSame = 0.01, kStrip = 1e-6;  // of the resolution, of a turn
+  constexpr double kSame = 0.01;  // of the resolution
   VekMathAxis axis;
   view.ball->GetAxis(axis);
   std::vector<VekSurSurPlaces> found;
@@ -116,7 +116,7 @@ std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::FindFromCentre(int side, cons
     if (turn && ((view.centre - turn->axis.GetOrigin()) ^ turn->axis.GetThirdDirection()).Norm() <=
                     kSame * GetModelTolerance().Resolution()) {
       VekFacingStrips strips;
-      strips.shares[0][1] = kStrip;
+      strips.shares[0][1] = kProfileStrip;
       searched_[0] = VekGetStrip(shape, limits_[other], strips, 0);
     }
     FindCreases();

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr double kStrip = 1e-6;  // of a turn: what stands for the profile
-
 class Search {
  public:
   Search(const VekSurface& turning, const VekSurLimits& onTurning, const VekTurningShape& shape,
@@ -43,7 +41,7 @@ class Search {
  private:
   static VekSurLimits GetStrip(const VekSurface& turning, const VekSurLimits& limits) {
     VekFacingStrips strips;
-    strips.shares[0][1] = kStrip;
+    strips.shares[0][1] = kProfileStrip;
     return VekGetStrip(turning, limits, strips, 0);
   }
   VekMathVector GetAside(const VekMathPoint& place) const {

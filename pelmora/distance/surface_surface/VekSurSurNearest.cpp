@@ -21,8 +21,7 @@
 
 namespace {
 
-constexpr double kFlat = 0.15;       // a piece bends by less than this part of its size
-constexpr double kFlatAlone = 0.02;  // the same against a single place, which has no pieces that get smaller, too
+constexpr double kFlatAlone = 0.02;  // of its size, against a single place, which has no pieces that get smaller, too
 constexpr int kWays = 16;            // out of a tip, evenly spaced around it
 constexpr double kClear = 1e-3;  // of the distance: what gains less on the way out of a tip or crease may be rounding
 
@@ -320,11 +319,7 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
     const Pair pair = waiting_.front();
     std::pop_heap(waiting_.begin(), waiting_.end());
     waiting_.pop_back();
-    // Where the surfaces run alongside, pieces become countless. Then a place almost as good as the best is enough.
-    constexpr long kPatience = 2000;
-    const double allowance =
-        visits < kPatience ? 0.1 * epsilon_ : std::min(0.1 * resolution_, epsilon_ * double(visits) / kPatience);
-    if (isFound && pair.bound >= limit - allowance) break;
+    if (isFound && pair.bound >= limit - VekGetAllowance(visits, epsilon_, resolution_)) break;
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
       ++ofCells;
       bool isFlat, isEnd[2][4];
@@ -498,7 +493,7 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat
     // several crests of a wave may be as far from there.
     const bool facesTip = tip[1 - i / 2];
     const double around = cell.points != 0 || facesTip ? std::max(cell.a.Norm(), cell.b.Norm()) : 1e-3 * moves;
-    isFlat = isFlat && bends[i] <= (IsPlace(1) || facesTip ? kFlatAlone : kFlat) * std::max(sizes[i], around);
+    isFlat = isFlat && bends[i] <= (IsPlace(1) || facesTip ? kFlatAlone : kFlatPiece) * std::max(sizes[i], around);
   }
   const VekBest best = sign_ > 0 ? VekBest::kLeast : VekBest::kGreatest;
   bool counts[4];

@@ -91,6 +91,9 @@ bool VekFindTouch(const VekProjectionPair& pair, VekProjectionPlace& place) {
 
 namespace {
 
+constexpr double kJump = 3;         // times the way that tangents predict
+constexpr double kRounding = 1e-3;  // resolutions
+
 // Follows feet that lie on a border of the surface, though they sway over it by rounding.
 class BorderWalk {
  public:
@@ -166,7 +169,6 @@ class BorderWalk {
   // Returns whether the tangents explain the way between two feet: otherwise these lie on different branches. Beside a
   // fold of the feet one tangent alone would explain any way; on an axis there is none.
   bool LeadsTo(const VekProjectionPlace& from, const VekProjectionPlace& to) const {
-    constexpr double kJump = 3;  // times the way that a tangent predicts
     const double way = pair_.GetLengthOnSurface(from.x, to.x), step = std::fabs(to.x[2] - from.x[2]);
     const auto isExplainedAt = [&](const double* x) {
       double tangent[3];
@@ -192,7 +194,6 @@ class BorderWalk {
 
   // Goes on to a parameter of the curve.
   bool Reach(double w, VekProjectionPlace& at) const {
-    constexpr double kRounding = 1e-3;  // resolutions
     VekProjectionPlace next = at;
     for (const double share : {0.3, 0.7, 1.}) {  // the feet may leave the border between two steps
       const double slope = GetSlope(next.x), former = next.x[2];
@@ -253,7 +254,6 @@ class BorderWalk {
   bool AddBends(const VekProjectionPlace& from, const VekProjectionPlace& to, int depth,
                 std::vector<VekProjectionPlace>& all) const {
     constexpr double kGood = 0.5;  // resolutions
-    constexpr double kJump = 3;    // times the way that the tangents predict
     const double step = to.x[2] - from.x[2], slopes[2] = {GetSlope(from.x), GetSlope(to.x)};
     VekProjectionPlace inside[2];
     double worst = 0;
@@ -281,7 +281,6 @@ class BorderWalk {
 
   // Adds the places where the feet turn back on the border. Returns their parameters on the curve.
   std::vector<double> AddTurns(std::vector<VekProjectionPlace>& places) const {
-    constexpr double kRounding = 1e-3;  // resolutions
     std::vector<double> turns;
     std::vector<VekProjectionPlace> all = {places[0]};
     for (size_t i = 1; i < places.size(); ++i) {

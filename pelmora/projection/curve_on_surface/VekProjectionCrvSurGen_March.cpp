@@ -22,10 +22,11 @@
 
 namespace {
 
+constexpr int kShort = 10;  // resolutions: an image may go astray for so long
+
 // Whether a piece does no more than run over the many feet of one place of the curve. Where images turn back they are
 // as fast, but do not share a place.
 bool IsSweep(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
-  constexpr int kShort = 10;    // resolutions
   constexpr double kFast = 10;  // times the speed of the curve
   const int last = piece.GetNumberOfPoints() - 1;
   const double way = pair.GetLengthOnCurve(piece[0], piece[last]);
@@ -45,11 +46,11 @@ bool IsSweep(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVector
 // Beside a centre of curvature an image turns back for less than the resolution, while its feet go a long way. It is
 // whole there: a march may step over both turns, or see them.
 void JoinOverTurns(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& pieces) {
-  constexpr double kShort = 0.5;  // of the distance: round an axis the feet of one place go much farther
+  constexpr double kNear = 0.5;  // of the distance: round an axis the feet of one place go much farther
   for (size_t i = 1; i + 1 < pieces.size(); ++i) {
     const VekMathSetOfPointsNDWithVectors& back = *pieces[i];
     const double *from = back[0], *to = back[back.GetNumberOfPoints() - 1];
-    if (pair.GetLengthOnSurface(from, to) > kShort * pair.GetDistance(from) || !IsSweep(pair, back)) continue;
+    if (pair.GetLengthOnSurface(from, to) > kNear * pair.GetDistance(from) || !IsSweep(pair, back)) continue;
     VekProjectionTrack *low = &pieces[i - 1], *high = &pieces[i + 1];
     if ((**low)[0][2] > (**high)[0][2]) std::swap(low, high);
     VekProjectionTrack whole = VekCutTrack(pair, *low, (**low)[0][2], from[2]);
@@ -76,7 +77,6 @@ bool IsOnSweep(const VekProjectionPair& pair, const double* x) {
 // Returns whether the image of a piece is only a place. On a seam, or where it touches a border, a march may go a few
 // steps and come back.
 bool IsPlace(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
-  constexpr double kShort = 10;  // resolutions
   const int last = piece.GetNumberOfPoints() - 1;
   const bool comesBack = std::max(pair.GetLengthOnSurface(piece[0], piece[last]),
                                   pair.GetLengthOnCurve(piece[0], piece[last])) <= pair.resolution;
@@ -88,7 +88,6 @@ bool IsPlace(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVector
 // Returns the place of a piece whose foot is that of the whole piece, because the curve runs along the normal there.
 // Returns null for other pieces. Where the curve passes a centre of curvature, the march may have left the place.
 const double* FindStand(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
-  constexpr double kShort = 10;  // resolutions
   const int last = piece.GetNumberOfPoints() - 1;
   if (pair.GetLengthOnCurve(piece[0], piece[last]) <= kShort * pair.resolution) return nullptr;
   for (const int own : {0, last / 2, last}) {

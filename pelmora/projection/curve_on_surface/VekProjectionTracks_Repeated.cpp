@@ -5,15 +5,17 @@
 #include <numeric>
 
 #include "VekBisect.h"
+#include "VekHoldsBetween.h"
 #include "VekProjectionTracks.h"
 #include "VekTracksByFeet.h"
+
+static constexpr double kShort = 100;  // resolutions: images that cross may be one for so long
 
 // The part of a track, or null, that a longer one does not have, too. Where branches cross, marches may go on in one
 // branch from two others.
 static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProjectionTrack track,
                                          const VekProjectionTrack& longer) {
-  constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
-  constexpr double kShort = 100, kJoint = 10, kApart = 10;  // resolutions
+  constexpr double kJoint = 10, kApart = 10;  // resolutions
   constexpr int kSteps = 32;
   const int n = track->GetNumberOfPoints();
   const double ends[2] = {(*track)[0][2], (*track)[n - 1][2]};
@@ -45,8 +47,7 @@ static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProje
   for (const bool isEnd : {false, true}) {
     const double from = isEnd ? high : low, to = isEnd ? low : high;
     if (std::fabs(from - ends[isEnd]) * pair.speed[2] > pair.resolution) continue;
-    if (std::ranges::all_of(kShares, [&](double share) { return isShared(std::lerp(from, to, share)); }) &&
-        findApart(isEnd) == to) {
+    if (VekHoldsBetween([&](double share) { return isShared(std::lerp(from, to, share)); }) && findApart(isEnd) == to) {
       if (std::fabs(to - ends[!isEnd]) * pair.speed[2] <= pair.resolution) return track;  // all of it
       own[isEnd] = to;
       break;
@@ -87,7 +88,7 @@ static bool CutRepeatedEnds(const VekProjectionPair& pair, VekProjectionTrack& t
 // none: images that cross at a small angle are apart by more than rounding soon.
 static VekProjectionTrack SplitAtRepeated(const VekProjectionPair& pair, VekProjectionTrack& track,
                                           const VekTracksByFeet& known) {
-  constexpr double kSame = 0.01, kShort = 100;  // resolutions
+  constexpr double kSame = 0.01;  // resolutions
   const int n = track->GetNumberOfPoints();
   const auto isKnown = [&](const double* x) { return known.HaveFoot(x, kSame * pair.resolution); };
   const auto isKnownAt = [&](double w) {
@@ -120,8 +121,6 @@ static bool DropRepeated(const VekProjectionPair& pair, std::vector<VekProjectio
   std::stable_sort(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& a, const VekProjectionTrack& b) {
     return getLength(a) > getLength(b);
   });
-  constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
-  constexpr double kShort = 100;  // resolutions
   std::vector<VekProjectionTrack> kept, rests;
   VekTracksByFeet known(pair);
   bool isCut = false;
@@ -130,7 +129,7 @@ static bool DropRepeated(const VekProjectionPair& pair, std::vector<VekProjectio
     if (!track) continue;
     if (VekProjectionTrack rest = SplitAtRepeated(pair, track, known)) rests.push_back(std::move(rest));
     int repeated = 0, lost = 0;
-    for (const double share : kShares) {
+    for (const double share : kVekShares) {
       double x[3];
       if (!VekEvalTrack(pair, *track, (*track)[0][2] + share * getLength(track), x))
         ++lost;
@@ -141,7 +140,7 @@ static bool DropRepeated(const VekProjectionPair& pair, std::vector<VekProjectio
     }
     // Beside the tip of a cone a march may leave its branch at once, for places that are hardly apart from it.
     const bool isStray = repeated > 0 && getLength(track) * pair.speed[2] <= kShort * pair.resolution;
-    if (repeated + lost == static_cast<int>(std::size(kShares)) && (lost == 0 || isStray)) continue;
+    if (repeated + lost == static_cast<int>(std::size(kVekShares)) && (lost == 0 || isStray)) continue;
     known.Add(*track);
     kept.push_back(std::move(track));
   }

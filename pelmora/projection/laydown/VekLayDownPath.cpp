@@ -480,13 +480,6 @@ std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool may
 // Returns false when the projection makes no image of the stretch. What is measured here is kept for the next search.
 bool VekLayDownPath::MakeImage(VekLaidStretch& stretch) {
   if (!stretch.projection || stretch.image) return true;
-  const auto isSame = [&](const VekLaidStretch& one) {
-    return one.projection == stretch.projection && one.rank == stretch.rank;
-  };
-  if (const auto known = std::ranges::find_if(stretches_, isSame); known != stretches_.end() && known->image) {
-    stretch.image = known->image, stretch.distance = known->distance, stretch.isAstray = known->isAstray;
-    return true;
-  }
   stretch.projection->BeginningCurve();
   for (int i = 0; i <= stretch.rank; ++i) stretch.projection->NextCurve();
   VekCrvLimits onImage;
@@ -501,7 +494,8 @@ bool VekLayDownPath::MakeImage(VekLaidStretch& stretch) {
     stretch.distance = farthest.value;
   }
   for (VekLaidStretch& one : stretches_)
-    if (isSame(one)) one.image = stretch.image, one.distance = stretch.distance, one.isAstray = stretch.isAstray;
+    if (one.projection == stretch.projection && one.rank == stretch.rank)
+      one.image = stretch.image, one.distance = stretch.distance, one.isAstray = stretch.isAstray;
   return true;
 }
 

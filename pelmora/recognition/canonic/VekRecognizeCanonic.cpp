@@ -96,7 +96,6 @@ static bool HasSlantingLines(const VekRecognizedFace& face, VekMathVector& rulin
 
 // Whether the shape holds on every patch, too: it was fitted to fewer places.
 static bool IsNearEverywhere(const VekRecognizedFace& face, const VekCanonicShape& shape) {
-  constexpr double kSlack = 2;  // tolerances
   // From a ball as large as the model and larger, distances are mere rounding.
   if (shape.radius > face.surface->GetToleranceObject().ModelSize()) return false;
   if (shape.kind == VekCanonicShape::kPlane && face.surface->GetBasicSurface()->IsATypeOf(VekNurbsSurfaceType)) {
@@ -106,13 +105,13 @@ static bool IsNearEverywhere(const VekRecognizedFace& face, const VekCanonicShap
     face.surface->GetHullExtents(from.GetPatchU(), from.GetPatchV(), to.GetPatchU(), to.GetPatchV(), 1, &shape.axis,
                                  &heights);
     const double own = shape.axis * VekMathVector(VekMathPoint(), shape.origin);
-    if (std::max(heights.GetMax() - own, own - heights.GetMin()) <= kSlack * face.tolerance) return true;
+    if (std::max(heights.GetMax() - own, own - heights.GetMin()) <= face.kSlack * face.tolerance) return true;
   }
   const std::vector<double> positions = face.GetAllPositions(0);
   return std::all_of(positions.begin(), positions.end(), [&](double position) {
     const std::vector<VekShapePoint> section = face.GetWholeSection(0, position);
     return std::all_of(section.begin(), section.end(), [&](const VekShapePoint& point) {
-      return std::fabs(shape.DistanceTo(point.place)) <= kSlack * face.tolerance;
+      return std::fabs(shape.DistanceTo(point.place)) <= face.kSlack * face.tolerance;
     });
   });
 }

@@ -209,8 +209,8 @@ class ChamferSearch {
     const VekMathVector chord = b.place - a.place;
     const double length = chord.Norm();
     return VekHoldsBetween([&](double share) {
-      const VekMathPoint point = face_.surface->EvalPoint(
-          face_.surface->CreateParam(std::lerp(a.u, b.u, share), std::lerp(a.v, b.v, share)));
+      const VekMathPoint point =
+          face_.surface->EvalPoint(face_.surface->CreateParam(std::lerp(a.u, b.u, share), std::lerp(a.v, b.v, share)));
       return !(((point - a.place) ^ chord).Norm() > face_.tolerance * length);
     });
   }
@@ -287,9 +287,8 @@ class ChamferSearch {
     const std::vector<double> positions = face_.GetPositionsInShortPatches(direction);
     const bool isCrowdedAcross = !face_.GetPositionsInShortPatches(1 - direction).empty();
     if (positions.empty() && !isCrowdedAcross) return false;
-    constexpr double kSlack = 2;  // tolerances
     const auto isWhole = [&](double position) {
-      return VekIsStraight(face_.GetWholeSection(direction, position), kSlack * face_.tolerance);
+      return VekIsStraight(face_.GetWholeSection(direction, position), face_.kSlack * face_.tolerance);
     };
     for (int k = 0; k <= face_.marching; ++k) {
       const double position = face_.GetPosition(direction, k);

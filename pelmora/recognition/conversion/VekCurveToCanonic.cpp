@@ -12,6 +12,7 @@
 #include "VekEllipse.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
+#include "VekHoldsBetween.h"
 #include "VekLine.h"
 #include "VekMathSetOfPoints.h"
 #include "VekOzmVersionLevels.h"
@@ -259,12 +260,11 @@ void VekCurveToCanonic::LookInParameters() {
   }
   if (!pcurve) return;
   constexpr int kSteps = 15;
-  constexpr double kUneven = 0.146626706;  // the track of a cam with 8 lobes is straight at all even steps
   const double from = start.GetParam(), to = end.GetParam();
   VekSurParam ends[2];
   pcurve->GetSurParam(start, ends[0]), pcurve->GetSurParam(end, ends[1]);
   std::vector<double> places = VekSpreadOverArcs(pcurve, from, to, kSteps);
-  places.push_back(std::lerp(from, to, kUneven));
+  places.push_back(std::lerp(from, to, kVekShares[0]));  // the track of a cam with 8 lobes is straight at even steps
   for (const double t : places) {
     const double share = (t - from) / (to - from);
     VekSurParam place, straight;

@@ -6,6 +6,7 @@
 #include "VekCurve.h"
 #include "VekCurveToCanonic_Samples.h"
 #include "VekFitCircle.h"
+#include "VekHoldsBetween.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmVersionLevels.h"
@@ -14,12 +15,11 @@
 
 VekCurveToCanonic::Samples::Samples(const VekCurveToCanonic& op) {
   constexpr int kSteps = 14;
-  constexpr double kUneven[] = {0.146626706, 0.963642735};
   for (const Piece& piece : op.pieces_) {
     const double from = piece.start.GetParam(), to = piece.end.GetParam();
     const auto eval = [&](double t) { return piece.curve->EvalPoint(piece.curve->CreateParam(t)); };
     for (const double t : VekSpreadOverArcs(piece.curve, from, to, kSteps)) points.push_back(eval(t));
-    for (const double share : kUneven) between.push_back(eval(std::lerp(from, to, share)));
+    for (const double share : {kVekShares[0], kVekShares[4]}) between.push_back(eval(std::lerp(from, to, share)));
   }
 }
 

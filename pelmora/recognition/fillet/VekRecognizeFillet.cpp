@@ -104,11 +104,10 @@ class Sections {
   }
 
   bool IsOnArc(double position, const std::vector<double>& across, const VekMathPoint& centre, double radius) const {
-    constexpr double kSlack = 2;  // tolerances
     return std::all_of(across.begin(), across.end(), [&](double at) {
       const VekSurParam place =
           direction_ == 0 ? face_.surface->CreateParam(position, at) : face_.surface->CreateParam(at, position);
-      return std::fabs(face_.surface->EvalPoint(place).DistanceTo(centre) - radius) <= kSlack * face_.tolerance;
+      return std::fabs(face_.surface->EvalPoint(place).DistanceTo(centre) - radius) <= face_.kSlack * face_.tolerance;
     });
   }
 

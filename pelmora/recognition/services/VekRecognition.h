@@ -26,6 +26,7 @@ struct VekRecognizedFace {
   std::vector<Border> borders, traces;  // traces: on the neighbouring faces
   std::vector<VekEdgeCurve*> edges;     // one for each trace, which joins it to its border
   double tolerance = 0, angularTolerance = 0;
+  static constexpr double kSlack = 2;  // tolerances, where a shape is tested between the places that it was fitted to
   int marching = 20, transverse = 10;  // sections, and points of a section, less one
 
   // Directions count from 0 here: along u, along v. A section is a line on which that parameter is constant.
