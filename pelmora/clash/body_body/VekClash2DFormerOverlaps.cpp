@@ -49,41 +49,6 @@ static bool AreAlong(const VekClashBody& body, const VekMathPoint2D& from, const
   return isFound;
 }
 
-// Where an arc that was moved crosses the lines and circles of the other outline, in order.
-static std::vector<double> GetArcCrossings(const VekClashEdge& arc, double low, double high, const VekMathVector2D& way,
-                                           const VekClashBody& other) {
-  const double near = other.GetContext().tolerance->Epsg(), radius = arc.GetRadius();
-  const VekMathPoint2D centre = arc.GetOrigin() + way, middle = arc.EvalPoint2D(std::midpoint(low, high)) + way;
-  const double reach = std::min(2 * radius, 0.5 * (high - low) * arc.GetSpeed()), square = reach * reach;
-  std::vector<double> crossings;
-  const auto add = [&](const VekMathPoint2D& place) {
-    const double t = arc.GetNearestOnCircle(place - way, low, high);
-    if (t > low && t < high && arc.EvalPoint2D(t).DistanceTo(place - way) <= near) crossings.push_back(t);
-  };
-  other.GetEdgeBoxes().VisitNear(
-      VekMathPoint(middle[0], middle[1], 0), 0, other.GetNumberOfEdges() - 1, square, [&](int i) {
-        const VekClashEdge& next = *other.GetEdges()[static_cast<size_t>(i)];
-        const VekMathVector2D apart = next.GetOrigin() - centre;
-        const bool isLine = next.GetType() == VekClashEdge::Line;
-        // Both places lie beside a foot, on a line through it.
-        const VekMathVector2D along = isLine ? next.GetDirection() : VekMathVector2D(-apart[1], apart[0]);
-        const double length = along.Norm(), size = isLine ? 0 : next.GetRadius();
-        if (!isLine && length <= near) return true;  // about one centre
-        const VekMathVector2D foot =
-            isLine ? apart - (apart * along) / (length * length) * along
-                   : (radius * radius - size * size + length * length) / (2 * length * length) * apart;
-        const double half = radius * radius - foot.SquareNorm();
-        if (!(half > 0)) return true;
-        for (const double side : {-1.0, 1.0}) {
-          const VekMathPoint2D place = centre + foot + side * std::sqrt(half) / length * along;
-          if (next.IsNear(place, near)) add(place);
-        }
-        return true;
-      });
-  std::ranges::sort(crossings);
-  return crossings;
-}
-
 // Whether a place that was moved lies on the border of what the bodies have in common. Where both outlines run
 // together, that lies beside them or not.
 static bool IsOnBorder(const VekClashEdge& edge, double t, const VekMathVector2D& way, const VekClashBody& other) {
@@ -102,7 +67,7 @@ std::optional<double> VekClash2DFormerOverlaps::FindWayOut(const VekClashEdge& e
   const double near = tolerance.Epsg(), narrow = kNarrow * tolerance.Resolution();
   const bool isForward = from <= to;
   const auto isInside = [&](double t) { return IsOnBorder(edge, t, way, other); };
-  if (edge.GetType() != VekClashEdge::General && !hasFree_[&other != bodies_[0]]) {
+  if (edge.GetType() == VekClashEdge::Line && !hasFree_[&other != bodies_[0]]) {
     // It may cross thousands of edges, and mostly leaves the other body soon.
     constexpr double kFewEdges = 64;
     VekMathPoint corners[2];
@@ -111,9 +76,7 @@ std::optional<double> VekClash2DFormerOverlaps::FindWayOut(const VekClashEdge& e
     for (double at = from; at != to; length *= 2) {
       const double end = isForward ? std::min(at + length, to) : std::max(at - length, to), low = std::min(at, end),
                    high = std::max(at, end);
-      std::vector<double> ends = edge.GetType() == VekClashEdge::Line
-                                     ? VekClash2DStretches::GetCrossings({&edge, low, high}, way, other, near)
-                                     : GetArcCrossings(edge, low, high, way, other);
+      std::vector<double> ends = VekClash2DStretches::GetCrossings({&edge, low, high}, way, other, near);
       if (!isForward) std::ranges::reverse(ends);
       if (end == to) ends.push_back(to);
       for (const double next : ends) {
