@@ -34,21 +34,6 @@ VekClash2DFormerOverlaps::VekClash2DFormerOverlaps(const VekClashBody& first, co
                                       [](const auto& edge) { return edge->GetType() == VekClashEdge::General; });
 }
 
-// Whether both places lie along one straight part of a body: then so does all between them.
-static bool AreAlong(const VekClashBody& body, const VekMathPoint2D& from, const VekMathPoint2D& to, double near) {
-  const std::vector<VekClashBody::Part>& parts = body.GetParts();
-  bool isFound = false;
-  body.GetPartBoxes().VisitNear(
-      VekMathPoint(from[0], from[1], 0), 0, static_cast<int>(parts.size()) - 1, near * near, [&](int i) {
-        const VekClashBody::Part& part = parts[static_cast<size_t>(i)];
-        const VekClashEdge::Mark* const ends = &part.edge->GetMarks()[part.mark];
-        const VekClashEdge::Chord chord{part.edge, {ends[0].t, ends[1].t}, {ends[0].place, ends[1].place}, 0};
-        isFound = ends[0].beside <= near && chord.GetDistanceTo(from) <= near && chord.GetDistanceTo(to) <= near;
-        return !isFound;
-      });
-  return isFound;
-}
-
 // Whether a place that was moved lies on the border of what the bodies have in common. Where both outlines run
 // together, that lies beside them or not.
 static bool IsOnBorder(const VekClashEdge& edge, double t, const VekMathVector2D& way, const VekClashBody& other) {
@@ -99,10 +84,7 @@ std::optional<double> VekClash2DFormerOverlaps::FindWayOut(const VekClashEdge& e
       if (!isInside) return chord.t[isForward ? 0 : 1];
       continue;
     }
-    if (isInside) {
-      if (!other.MayBeNearLoop(middle, reach, reach / 4)) continue;
-      if (chord.beside <= near && AreAlong(other, chord.ends[0] + way, chord.ends[1] + way, near)) continue;
-    }
+    if (isInside && !other.MayBeNearLoop(middle, reach, reach / 4)) continue;
     const auto halves = chord.Halve();
     open.push_back(halves[isForward]), open.push_back(halves[!isForward]);
   }
