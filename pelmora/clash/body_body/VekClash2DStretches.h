@@ -52,7 +52,7 @@ class VekClash2DStretches {
   // A place that lies deeper. Not each one is found, fewest when it must lie deeper than the tolerance.
   std::optional<VekMathPoint2D> FindInside(const VekMathVector2D& way, const VekClashBody& other, double depth) const;
   // The same for a place beside the stretches, as deep in their own body. Only such places refute moves that lay
-  // outlines upon each other.
+  // outlines upon each other: gears take half as long again without them.
   std::optional<VekMathPoint2D> FindBesideInside(const VekMathVector2D& way, const VekClashBody& other,
                                                  double depth) const;
 
