@@ -13,25 +13,6 @@ bool VekAreaSearch::IsBetween(const Attempt& a, const Attempt& b) const {
   return (a.miss < 0) != (b.miss < 0) && std::fabs(a.miss - b.miss) > least_;
 }
 
-static VekAreaSearch::Guess GuessBetween(const VekAreaSearch::Attempt& a, const VekAreaSearch::Attempt& b, int held) {
-  VekAreaSearch::Guess guess{a.x, held};
-  for (size_t k = 0; k < a.x.size(); ++k) guess.x[k] = std::lerp(a.x[k], b.x[k], a.miss / (a.miss - b.miss));
-  return guess;
-}
-
-// The attempt at a place nearby that goes on with a given one; null where there is none.
-const VekAreaSearch::Attempt* VekAreaSearch::FindNext(const Attempt& from, const Attempts& among) const {
-  const Attempt* next = nullptr;
-  double least = VekBorderSearch::kMostLeap;
-  for (const Attempt& one : among) {
-    double leap = 0;
-    for (int k = 2; k < domain_.GetDimension(); ++k)
-      leap = std::max(leap, std::fabs(one.x[size_t(k)] - from.x[size_t(k)]) / domain_.GetInterval(k).Length());
-    if (leap <= least) least = leap, next = &one;
-  }
-  return next;
-}
-
 bool VekAreaSearch::IsOnBorder(const Cell& cell, int k) const {
   return cell.at[0][0]->x[size_t(k)] <= domain_.GetMin(k) || cell.at[1][1]->x[size_t(k)] >= domain_.GetMax(k);
 }
@@ -82,7 +63,7 @@ void VekAreaSearch::Search(const Cell& cell) {
     const double uv[2] = {i == 1 ? std::midpoint(low.x[0], high.x[0]) : grid[i][0]->x[0],
                           j == 1 ? std::midpoint(low.x[1], high.x[1]) : grid[0][j]->x[1]};
     const Attempts there = attempt_(uv);
-    const Attempt* const next = FindNext(low, there);
+    const Attempt* const next = leaps_.FindNext(low, there);
     if (!next) return;
     grid[i][j] = &made_.emplace_back(*next);
   }
@@ -97,11 +78,11 @@ void VekAreaSearch::Search(const Cell& cell) {
     for (const size_t j : {0, 1}) {
       const Cell part = {{{grid[i][j], grid[i][j + 1]}, {grid[i + 1][j], grid[i + 1][j + 1]}}, bends[0] + bends[1]};
       if (IsBetween(*part.at[0][0], *part.at[0][1]))
-        lines_.push_back({GuessBetween(*part.at[0][0], *part.at[0][1], 0)});
+        lines_.push_back({{VekGuessBetween(*part.at[0][0], *part.at[0][1]), 0}});
       else if (IsBetween(*part.at[0][0], *part.at[1][0]))
-        lines_.push_back({GuessBetween(*part.at[0][0], *part.at[1][0], 1)});
+        lines_.push_back({{VekGuessBetween(*part.at[0][0], *part.at[1][0]), 1}});
       else if (IsBetween(*part.at[0][0], *part.at[1][1]))
-        lines_.push_back({GuessBetween(*part.at[0][1], *part.at[1][1], 1)});
+        lines_.push_back({{VekGuessBetween(*part.at[0][1], *part.at[1][1]), 1}});
       if (MayHide(part, bends)) open_.push_back(part);
     }
 }
@@ -133,7 +114,7 @@ std::vector<VekAreaSearch::Line> VekAreaSearch::Run(const VekSideSamples& surfac
       for (const size_t k : {0, 1}) {
         if (k == 0 ? place / columns + 1 == rows : place % columns + 1 == columns) continue;
         const size_t behind = place + strides[k];
-        const Attempt* const next = FindNext(one, all[behind]);
+        const Attempt* const next = leaps_.FindNext(one, all[behind]);
         if (!next) continue;
         nodes.back().next[k] = first[behind] + size_t(next - all[behind].data());
         nodes.back().slopes[k] = (next->miss - one.miss) / (next->x[k] - one.x[k]);
@@ -149,7 +130,7 @@ std::vector<VekAreaSearch::Line> VekAreaSearch::Run(const VekSideSamples& surfac
         next.bends[k] = std::max(next.bends[k], 2 * std::fabs((next.slopes[k] - node.slopes[k]) /
                                                               (nodes[next.next[k]].own->x[k] - node.own->x[k])));
       if (!IsBetween(*node.own, *next.own)) continue;
-      const Guess guess = GuessBetween(*node.own, *next.own, int(1 - k));
+      const Guess guess = {VekGuessBetween(*node.own, *next.own), int(1 - k)};
       if (!domain_.ContainsPoint(guess.x.data(), 0)) continue;
       node.lines[k] = guesses.size(), guesses.push_back(guess);
     }

@@ -23,7 +23,11 @@ class VekAreaSearch {
   // sections beside each other belong to one blend. `least`: a miss that is as good as none.
   VekAreaSearch(const VekMathIntervalND& domain, double least, std::function<Attempts(const double* uv)> attempt,
                 GoesOn goesOn)
-      : domain_(domain), least_(least), attempt_(std::move(attempt)), goesOn_(std::move(goesOn)) {}
+      : domain_(domain),
+        leaps_{domain, 0, 2},
+        least_(least),
+        attempt_(std::move(attempt)),
+        goesOn_(std::move(goesOn)) {}
   // Returns at least one line for each blend.
   std::vector<Line> Run(const VekSideSamples& surface);
 
@@ -32,13 +36,13 @@ class VekAreaSearch {
     const Attempt* at[2][2];  // its corners, by the steps along both unknowns
     double bend;              // of the miss in the cell that it was cut from
   };
-  const Attempt* FindNext(const Attempt& from, const Attempts& among) const;
   bool IsBetween(const Attempt& a, const Attempt& b) const;
   bool IsOnBorder(const Cell& cell, int k) const;
   bool MayHide(const Cell& cell, const double* bends) const;
   void Search(const Cell& cell);
 
   const VekMathIntervalND& domain_;
+  const VekAttemptLeaps leaps_;
   const double least_;
   const std::function<Attempts(const double* uv)> attempt_;
   const GoesOn goesOn_;

@@ -21,7 +21,7 @@ std::vector<VekBorderSearch::Unknowns> VekBorderSearch::Run(const std::vector<do
 void VekBorderSearch::SearchBeside(const Known* places) {
   for (const Attempt& own : places[1].second) {
     const auto findFarther = [&](const Attempts& among) {
-      const Attempt* const next = FindNext(own, among);
+      const Attempt* const next = leaps_.FindNext(own, among);
       return next && (next->miss < 0) == (own.miss < 0) && std::fabs(own.miss) <= std::fabs(next->miss) ? next
                                                                                                         : nullptr;
     };
@@ -30,19 +30,10 @@ void VekBorderSearch::SearchBeside(const Known* places) {
     if (!behind) continue;
     VekFollowMiss({{{*before, places[0].first}, {own, places[1].first}, {*behind, places[2].first}}}, least_, sections_,
                   [&](const Attempt& near, double at) {
-                    const Attempt* const next = FindNext(near, AttemptFrom(at));
+                    const Attempt* const next = leaps_.FindNext(near, AttemptFrom(at));
                     return next ? std::optional<Attempt>(*next) : std::nullopt;
                   });
   }
-}
-
-// The attempt nearby that goes on with a given one; null where there is none.
-const VekBorderSearch::Attempt* VekBorderSearch::FindNext(const Attempt& from, const Attempts& among) const {
-  const Attempt* next = nullptr;
-  double least = kMostLeap;
-  for (const Attempt& one : among)
-    if (const double leap = MeasureLeap(from, one); leap <= least) least = leap, next = &one;
-  return next;
 }
 
 const VekBorderSearch::Attempts& VekBorderSearch::AttemptFrom(double along) {
@@ -52,14 +43,6 @@ const VekBorderSearch::Attempts& VekBorderSearch::AttemptFrom(double along) {
   return known->second;
 }
 
-// The largest difference of an unknown, as a part of its range.
-double VekBorderSearch::MeasureLeap(const Attempt& a, const Attempt& b) const {
-  double most = 0;
-  for (int k = 0; k < domain_.GetDimension(); ++k)
-    if (k != held_) most = std::max(most, std::fabs(a.x[size_t(k)] - b.x[size_t(k)]) / domain_.GetInterval(k).Length());
-  return most;
-}
-
 // Adds the sections between two places of the border: there a miss changes its side.
 void VekBorderSearch::Compare(double low, double high, int halvings) {
   const Attempts &before = AttemptFrom(low), &behind = AttemptFrom(high);
@@ -67,10 +50,10 @@ void VekBorderSearch::Compare(double low, double high, int halvings) {
   bool isClear = before.size() == behind.size();
   for (const Attempt& a : behind) {
     const auto b = std::min_element(before.begin(), before.end(), [&](const Attempt& one, const Attempt& other) {
-      return MeasureLeap(a, one) < MeasureLeap(a, other);
+      return leaps_.Measure(a, one) < leaps_.Measure(a, other);
     });
     if (b == before.end()) break;
-    isClear = isClear && MeasureLeap(a, *b) <= kMostLeap;
+    isClear = isClear && leaps_.Measure(a, *b) <= VekAttemptLeaps::kMost;
     if ((a.miss < 0) == (b->miss < 0)) continue;
     found.push_back(VekGuessBetween(a, *b));
   }

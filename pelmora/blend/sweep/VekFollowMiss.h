@@ -6,17 +6,10 @@
 #include <optional>
 #include <vector>
 
-#include "VekBorderSearch.h"
-
-// The section between two attempts that miss to different sides, about.
-inline VekBorderSearch::Unknowns VekGuessBetween(const VekBorderSearch::Attempt& a, const VekBorderSearch::Attempt& b) {
-  VekBorderSearch::Unknowns x = a.x;
-  for (size_t k = 0; k < x.size(); ++k) x[k] = std::lerp(a.x[k], b.x[k], a.miss / (a.miss - b.miss));
-  return x;
-}
+#include "VekAttempt.h"
 
 struct VekAttemptOnLine {
-  VekBorderSearch::Attempt one;
+  VekAttempt one;
   double at;
 };
 
@@ -24,8 +17,8 @@ struct VekAttemptOnLine {
 // where it is least, and adds the sections on both sides of there when it changes its sign: a short blend crosses a
 // line twice between samples. `attempt`: that at a place of the line, if any, which goes on with one nearby.
 template <class Try>
-void VekFollowMiss(std::array<VekAttemptOnLine, 3> known, double least,
-                   std::vector<VekBorderSearch::Unknowns>& sections, const Try& attempt) {
+void VekFollowMiss(std::array<VekAttemptOnLine, 3> known, double least, std::vector<std::vector<double>>& sections,
+                   const Try& attempt) {
   constexpr int kSteps = 6;      // each takes most of the way that is left
   constexpr double kHope = 0.5;  // of the least miss that is known: what is expected to stay above is no section
   for (int k = 0; k < kSteps; ++k) {
@@ -36,7 +29,7 @@ void VekFollowMiss(std::array<VekAttemptOnLine, 3> known, double least,
     const double step = std::clamp(-slope / (2 * square), before, behind),
                  expected = own + (slope + square * step) * step;
     if (expected * own > kHope * own * own && std::fabs(expected) > least) return;
-    const std::optional<VekBorderSearch::Attempt> next = attempt(known[1].one, known[1].at + step);
+    const std::optional<VekAttempt> next = attempt(known[1].one, known[1].at + step);
     if (!next) return;
     const size_t side = step < 0 ? 0 : 2;
     if ((next->miss < 0) != (own < 0)) {

@@ -26,32 +26,15 @@ void VekLineSearch::Join(size_t a, size_t b) {
 }
 
 bool VekLineSearch::AreNear(double plane, double other) const {
-  return std::fabs(plane - other) <=
-         VekBorderSearch::kMostLeap * domain_.GetInterval(domain_.GetDimension() - 1).Length();
-}
-
-// Of the unknowns behind the surface's own.
-double VekLineSearch::MeasureLeap(const Attempt& a, const Attempt& b) const {
-  double most = 0;
-  for (int k = 0; k < domain_.GetDimension(); ++k)
-    if (k != from_ && k != from_ + 1)
-      most = std::max(most, std::fabs(a.x[size_t(k)] - b.x[size_t(k)]) / domain_.GetInterval(k).Length());
-  return most;
+  const VekMathIntervalND& domain = leaps_.domain;
+  return std::fabs(plane - other) <= VekAttemptLeaps::kMost * domain.GetInterval(domain.GetDimension() - 1).Length();
 }
 
 size_t VekLineSearch::FindNext(size_t node, const Place& among) const {
   size_t next = nodes_.size();
-  double least = VekBorderSearch::kMostLeap;
+  double least = VekAttemptLeaps::kMost;
   for (size_t n = among.first; n < among.end; ++n)
-    if (const double leap = MeasureLeap(nodes_[node].own, nodes_[n].own); leap <= least) least = leap, next = n;
-  return next;
-}
-
-const VekLineSearch::Attempt* VekLineSearch::FindNext(const Attempt& from, const Attempts& among) const {
-  const Attempt* next = nullptr;
-  double least = VekBorderSearch::kMostLeap;
-  for (const Attempt& one : among)
-    if (const double leap = MeasureLeap(from, one); leap <= least) least = leap, next = &one;
+    if (const double leap = leaps_.Measure(nodes_[node].own, nodes_[n].own); leap <= least) least = leap, next = n;
   return next;
 }
 
@@ -80,7 +63,7 @@ void VekLineSearch::SearchBeside(const Attempt& low, const Attempt& middle, cons
     const double part = at / (at < 0 ? lowest : highest),
                  uv[2] = {std::lerp(middle.x[u], side.x[u], part), std::lerp(middle.x[v], side.x[v], part)};
     const Attempts there = attempt_(uv, std::lerp(middle.x.back(), side.x.back(), part));
-    const Attempt* const next = FindNext(near, there);
+    const Attempt* const next = leaps_.FindNext(near, there);
     return next ? std::optional<Attempt>(*next) : std::nullopt;
   });
 }

@@ -16,7 +16,7 @@ class VekLineSearch {
   // as none. `attempt`: all attempts from a place of the surface, in a plane through it.
   VekLineSearch(const VekMathIntervalND& domain, int from, double least,
                 std::function<Attempts(const double* uv, double plane)> attempt)
-      : domain_(domain), from_(from), least_(least), attempt_(std::move(attempt)) {}
+      : leaps_{domain, from, from + 2}, from_(from), least_(least), attempt_(std::move(attempt)) {}
   // The lines: places, and which of them follow each other.
   void AddPlace(const double* uv, double plane);
   size_t GetNumberOfPlaces() const { return places_.size(); }
@@ -33,12 +33,10 @@ class VekLineSearch {
     Attempt own;
     std::vector<size_t> beside;  // that go on with it
   };
-  double MeasureLeap(const Attempt& a, const Attempt& b) const;
   size_t FindNext(size_t node, const Place& among) const;
-  const Attempt* FindNext(const Attempt& from, const Attempts& among) const;
   void SearchBeside(const Attempt& low, const Attempt& middle, const Attempt& high);
 
-  const VekMathIntervalND& domain_;
+  const VekAttemptLeaps leaps_;
   const int from_;
   const double least_;
   const std::function<Attempts(const double*, double)> attempt_;
