@@ -11,7 +11,6 @@
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"
 #include "VekBlendTrack.h"
-#include "VekConnectUtilities.h"
 #include "VekCrvLimits.h"
 #include "VekCrvParam.h"
 #include "VekIntersectionSign.h"
@@ -113,7 +112,6 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void UpdateOutput(VekOzmStream& stream);
 
   VekConnectEquation* GetImplicitSystem() const;  // that of the current track, if there is one
-  VekConnectUtilities GetConnectUtilities() const { return {factory_, configuration_}; }
   // Where tracks may lie: within the limits, and beyond those of marked supports.
   const VekMathIntervalND& GetDomain() const { return extendedDomain_; }
   const VekMathIntervalND& GetExactDomain() const { return exactDomain_; }  // what the caller really needs

@@ -215,14 +215,6 @@ VekMathIntervalND VekConnectUtilities::MakeDomain(const VekSurLimits& first, con
   return VekMathIntervalND(4, bounds);
 }
 
-void VekConnectUtilities::IntersectWithCurveLimits(VekCrvLimits& limits, const VekCurve* curve) {
-  curve ? void(limits.SetToIntersection(curve->GetMaxLimits())) : VekOzmnull();
-}
-
-void VekConnectUtilities::IntersectWithSurfaceLimits(VekSurLimits& limits, const VekSurface* surface) {
-  surface ? void(limits.SetToIntersection(surface->GetMaxLimits())) : VekOzmnull();
-}
-
 bool VekConnectUtilities::IsParamInList(double w, const VekRawColldouble& params, int n, double tolerance) {
   for (int i = 1; i <= n; ++i)
     if (VekIsEqual(w, params[i], tolerance)) return true;

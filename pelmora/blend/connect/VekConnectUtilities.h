@@ -46,9 +46,6 @@ class VekConnectUtilities {
 
   // The box of the parameters (u1, v1, u2, v2) of two supports.
   static VekMathIntervalND MakeDomain(const VekSurLimits& first, const VekSurLimits& second);
-  // Reduces the limits to the part within the maximal ones.
-  static void IntersectWithCurveLimits(VekCrvLimits& limits, const VekCurve* curve);
-  static void IntersectWithSurfaceLimits(VekSurLimits& limits, const VekSurface* surface);
   // Whether one of the first `n` values is `w`, up to `tolerance` and rounding.
   static bool IsParamInList(double w, const VekRawColldouble& params, int n, double tolerance);
 

@@ -58,7 +58,6 @@ VekMProcTaskContainerOzm* VekMProcRelationOzmConstantFilletInit::GetNextTask() {
     input.free = plane_ ? plane_ == 2 : i % 4 > 1;
     input.lineValue = (i / (plane_ ? 2 : 4) + 1.) / (lines_ + 1);
   }
-  if (useOwnLimits_) input.limits[input.free] = input.surfaces[input.free]->GetLimits();
   auto task = std::make_unique<Task>(input, i);
   task->SetSoftwareConfiguration(GetSoftwareConfiguration());
   ++next_;

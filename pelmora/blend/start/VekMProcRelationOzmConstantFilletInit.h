@@ -21,7 +21,6 @@ class VekMProcRelationOzmConstantFilletInit : public VekMProcTaskManagerOzm {
   void SetLoopLines(int lines, int plane);
   // Borders for which the test returns false are not searched: at the low or the high end of u (0) or v (1).
   void SetBorderTest(std::function<bool(int support, int k, bool isHigh)> test) { mayHoldStart_ = std::move(test); }
-  void UseOwnLimits() { useOwnLimits_ = true; }  // the contact beside the line may lie anywhere on its surface
 
   VekMProcTaskContainerOzm* GetNextTask() override;
   int EndTask(VekMProcTaskContainerOzm* task) override;
@@ -33,7 +32,6 @@ class VekMProcRelationOzmConstantFilletInit : public VekMProcTaskManagerOzm {
   int GetOtherSide(int task) const;
 
   VekMProcRelationOzmConstantFilletInitTask::Input input_;
-  bool useOwnLimits_ = false;
   int lines_ = 0, plane_ = 0, next_ = 0;
   std::function<bool(int, int, bool)> mayHoldStart_;
   std::vector<std::unique_ptr<VekMathSetOfPointsND>> found_;  // one a task
