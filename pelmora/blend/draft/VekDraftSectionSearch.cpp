@@ -6,6 +6,8 @@
 #include <numeric>
 #include <optional>
 
+#include "VekBisect.h"
+#include "VekFindSignChange.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -29,12 +31,12 @@ using Place = std::array<double, 2>;
 template <class Function>
 void FindZerosOnCurve(const VekBlendSide& curve, const VekSideSamples& samples, const Function& function,
                       std::vector<Place>& zeros) {
-  constexpr int kSteps = 30;
   constexpr double kSame = 1e-9;  // of a step
-  const auto eval = [&](double t) {
+  const auto eval = [&](double t, double& value) {
     VekMathVector c[2];
     curve.EvalCurve(t, c, 1);
-    return function(c[0], c[1]);
+    value = function(c[0], c[1]);
+    return true;
   };
   std::vector<double> values;
   for (const VekSideSamples::Place& place : samples.places) values.push_back(function(place.P, place.N));
@@ -46,21 +48,9 @@ void FindZerosOnCurve(const VekBlendSide& curve, const VekSideSamples& samples, 
     if (isNull(k)) {
       zeros.push_back({samples.places[k].param[0], 0});
     } else if (k > 0 && !isNull(k - 1) && (values[k] < 0) != (values[k - 1] < 0)) {
-      double low = samples.places[k - 1].param[0], high = samples.places[k].param[0], t = high;
-      double atLow = values[k - 1], atHigh = values[k];
-      const double same = kSame * (high - low);
-      for (int step = 0, last = 0; step < kSteps && high - low > same; ++step) {  // false position
-        t = std::lerp(low, high, atLow / (atLow - atHigh));
-        const double value = eval(t);
-        if (value == 0) break;
-        const bool isLow = (value < 0) == (atLow < 0);
-        const double moved = std::fabs(t - (isLow ? low : high));
-        (isLow ? low : high) = t, (isLow ? atLow : atHigh) = value;
-        if (moved <= same) break;
-        if (last == (isLow ? 1 : -1)) (isLow ? atHigh : atLow) /= 2;
-        last = isLow ? 1 : -1;
-      }
-      zeros.push_back({t, 0});
+      const VekSignSample before = {samples.places[k - 1].param[0], values[k - 1]},
+                          now = {samples.places[k].param[0], values[k]};
+      zeros.push_back({VekFindSignChange(before, now, eval, kSame * (now.at - before.at)), 0});
     }
   }
 }
@@ -632,11 +622,8 @@ void VekDraftSectionSearch<Params>::SearchLeastAngle(int support, const Line& fi
       for (size_t i = 1; i < values.size(); ++i) {
         const bool isNowBelow = isBelow(values[i]);
         if (isNowBelow == wasBelow) continue;
-        double low = values[i - 1], high = values[i];
-        for (int step = 0; step < kHalvings; ++step) {
-          const double middle = 0.5 * (low + high);
-          (isBelow(middle) == wasBelow ? low : high) = middle;
-        }
+        const double low =
+            VekBisect<kHalvings>(values[i - 1], values[i], [&](double t) { return isBelow(t) == wasBelow; }).inside;
         wasBelow = isNowBelow;
         Sample before;
         for (const double part : beside) {

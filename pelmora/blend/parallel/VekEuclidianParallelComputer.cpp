@@ -5,6 +5,7 @@
 #include <limits>
 #include <numeric>
 
+#include "VekBisect.h"
 #include "VekConnectSupport.h"
 #include "VekContactPiece.h"
 #include "VekEdgeCurve.h"
@@ -84,13 +85,13 @@ class ParallelsOfBothSides : public VekFormulaEquation<Parallel> {
     if (aside * evalAside(x2) >= 0) return true;
     VekMathArc arc;
     SetArc(x1, t1, x2, t2, arc);
-    double low = 0, high = arc.length, x[kUnknowns];
-    while (high - low > 1e-3 * arc.length) {
-      const double middle = std::midpoint(low, high);
-      arc.Point(middle, x);
-      (aside * evalAside(x) > 0 ? low : high) = middle;
-    }
-    return IsMet(arc, low);
+    constexpr int kHalvings = 10;  // no place is as small a part of a step
+    const auto isBefore = [&](double at) {
+      double x[kUnknowns];
+      arc.Point(at, x);
+      return aside * evalAside(x) > 0;
+    };
+    return IsMet(arc, VekBisect<kHalvings>(0, arc.length, isBefore).inside);
   }
 };
 
