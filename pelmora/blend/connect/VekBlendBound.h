@@ -140,8 +140,7 @@ template <class Function>
 VekBentLine VekBendLine(double low, double high, const std::vector<double>& breaks, const Function& function) {
   constexpr int kSteps = 4;        // in each formula
   constexpr double kUnseen = 1.2;  // these places show nearly all of what is not linear
-  constexpr double kHair = 1e-6;   // inside the ends: where a closed curve ends, it begins
-  const double start = std::lerp(low, high, kHair), end = std::lerp(low, high, 1 - kHair);
+  const double start = std::lerp(low, high, kVekInside), end = std::lerp(low, high, 1 - kVekInside);
   const double values[2] = {function(start), function(end)};
   double least = 0, most = 0;
   auto next = std::upper_bound(breaks.begin(), breaks.end(), start);
@@ -154,8 +153,8 @@ VekBentLine VekBendLine(double low, double high, const std::vector<double>& brea
     }
     from = to;
   }
-  return {std::midpoint(values[0], values[1]) + 0.5 * (least + most), 0.5 * (values[1] - values[0]) / (1 - 2 * kHair),
-          kUnseen * 0.5 * (most - least)};
+  return {std::midpoint(values[0], values[1]) + 0.5 * (least + most),
+          0.5 * (values[1] - values[0]) / (1 - 2 * kVekInside), kUnseen * 0.5 * (most - least)};
 }
 template <int N>
 VekBlendBound<N> VekFollowLine(const VekBlendBound<N>& t, const VekBentLine& line) {

@@ -10,6 +10,9 @@
 // The parts of which equations of blends are made: places on supports and spines, and conditions that tie them. All
 // conditions are lengths, null where they are met. Real: double, VekGradient or VekBlendSeries.
 
+// The sine of half a degree: a blend ends where its supports open no farther, as its sections see them.
+constexpr double kVekLeastOpening = 0.008726535498374;
+
 // A place on a support: the point, the unit normal on the blend's side when the support has one, and the derivative by
 // the parameter when it is a curve.
 template <class Real>
@@ -186,10 +189,9 @@ inline double VekStaysNear(const VekBlendSide& spine, double s, const VekMathVec
 }
 // Above 0 where that plane cuts a surface with this unit normal, which it hardly does at half a degree.
 inline double VekCuts(const VekBlendSide& spine, double s, const VekMathVector& normal) {
-  constexpr double kLeastSine = 0.008726535498374;
   VekMathVector c[2];
   spine.EvalCurve(s, c, 1);
-  return ((normal ^ c[1]).Norm() / c[1].Norm() - kLeastSine) * spine.GetModelScale();
+  return ((normal ^ c[1]).Norm() / c[1].Norm() - kVekLeastOpening) * spine.GetModelScale();
 }
 // The unit normal of what that plane cuts out of the surface.
 template <class Real>

@@ -31,5 +31,5 @@ class VekBlendLengths {
 
  private:
   const int unknowns_;
-  double squares_[VekMathImplicitSystem::kMaxUnknowns];
+  double squares_[kVekUnknowns];
 };

@@ -305,7 +305,6 @@ VekMathVector VekBlendSide::EvalNormal(const double* uv) const {
 
 // The place on the face follows the curve: its parameters move so that it does.
 void VekBlendSide::EvalFaceNormal(double t, const VekBlendMotion& point, int order, VekBlendMotion& normal) const {
-  constexpr double kStraight[2] = {0, 0};
   double uv[2];
   if (!LocateOnFace(t, uv)) return;
   const VekBlendSide face(onFace_->GetSurface(), 1);
@@ -325,7 +324,7 @@ void VekBlendSide::EvalFaceNormal(double t, const VekBlendMotion& point, int ord
     return;
   }
   if (area > 0) {
-    face.EvalAlong(uv, d1, kStraight, on, normal);
+    face.EvalAlong(uv, d1, on, normal);
     project(point.second - on.second, d2);
   }
   face.EvalAlong(uv, d1, d2, on, normal);

@@ -33,6 +33,12 @@ struct VekBlendContact {
   }
 };
 
+// A border belongs to the next patch, which may have another normal there: samples of a cell stay inside by this part
+// of it.
+constexpr double kVekInside = 1e-6;
+// An offset may fold between samples where its areas differ: by this part of that beside one of them.
+constexpr double kVekFoldsBeside = 0.25;
+
 // One support of a blend: a surface with the side on which the blend lies (+1 where the normal points to, -1 behind), a
 // curve, which may have the normal of a face that it runs on, or a point, which has no parameters. A copyable value
 // that borrows the geometry, for one thread at a time.
@@ -84,6 +90,11 @@ class VekBlendSide {
   // How the contact and the normal there, null where there is none, move when the parameters move by d1 and d2.
   void EvalAlong(const double* uv, const double* d1, const double* d2, VekBlendMotion& point,
                  VekBlendMotion& normal) const;
+  // The same when the parameters move evenly.
+  void EvalAlong(const double* uv, const double* way, VekBlendMotion& point, VekBlendMotion& normal) const {
+    const double evenly[2] = {};
+    EvalAlong(uv, way, evenly, point, normal);
+  }
 
  private:
   // A surface with its derivatives at the last place that was evaluated, because most are evaluated several times.

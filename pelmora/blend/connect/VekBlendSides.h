@@ -1,6 +1,10 @@
 #pragma once
 
 #include "VekBlendSide.h"
+#include "VekMathImplicitSystem.h"
+
+// Room for the unknowns of any blend.
+constexpr int kVekUnknowns = VekMathImplicitSystem::kMaxUnknowns;
 
 // The geometry that a blend is built on: its supports, up to three, in the order of the kind's layout, and behind them
 // the spines along which its sizes vary. The unknowns of its equation begin with the parameters of all these, one after

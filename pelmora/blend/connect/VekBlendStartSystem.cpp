@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VekBlendSides.h"
 #include "VekConnectEquation.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrPointerValue.h"
@@ -9,8 +10,6 @@
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekTolerance.h"
-
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
 VekBlendStartSystem::VekBlendStartSystem(VekSoftwareConfiguration* configuration, VekConnectEquation& equation,
                                          int given, double value, const VekTolerance& tolerance)
@@ -48,14 +47,14 @@ VekMathIntervalND VekBlendStartSystem::GetBox(const VekMathIntervalND& domain) c
 void VekBlendStartSystem::FindStarts(const VekMathIntervalND& domain, const std::vector<int>& samples,
                                      VekMathSetOfPointsND& starts) {
   if (IsMetEverywhere(domain)) return;
-  int counts[kRoom];
+  int counts[kVekUnknowns];
   for (int k = 0; k < dimension_; ++k) counts[k] = samples[size_t(GetUnknown(k))];
   VekMathAttrPointerValue wish("SamplingPoints", counts);
   VekMathAttrList attributes;
   attributes.AddAttribute(wish);
   VekMathSetOfPointsND roots(dimension_);
   Solve(GetBox(domain), roots, &attributes);
-  double x[kRoom];
+  double x[kVekUnknowns];
   for (int k = 0; k < roots.GetNumberOfPoints(); ++k) Complete(roots[k], x), starts.AddPoint(x);
 }
 
@@ -65,7 +64,7 @@ bool VekBlendStartSystem::IsMetEverywhere(const VekMathIntervalND& domain) {
   constexpr double kSpread = 0.381966011250105;  // the golden section: no place repeats another one in any unknown
   const VekMathIntervalND box = GetBox(domain);
   for (int place = 0; place < kPlaces; ++place) {
-    double y[kRoom], f[kRoom], square = 0;
+    double y[kVekUnknowns], f[kVekUnknowns], square = 0;
     for (int k = 0; k < dimension_; ++k)
       y[k] = std::lerp(box.GetMin(k), box.GetMax(k), std::fmod(kSpread * (place * dimension_ + k + 1), 1));
     Eval(y, f);
@@ -76,7 +75,7 @@ bool VekBlendStartSystem::IsMetEverywhere(const VekMathIntervalND& domain) {
 }
 
 bool VekBlendStartSystem::Reconverge(const VekMathIntervalND& domain, double* x, double* onLine) {
-  double y[kRoom];
+  double y[kVekUnknowns];
   for (int k = 0; k < dimension_; ++k) y[k] = x[GetUnknown(k)];
   if (onLine) y[given_] = *onLine;
   if (!SolveSafeNewton(GetBox(domain), y)) return false;
@@ -86,13 +85,13 @@ bool VekBlendStartSystem::Reconverge(const VekMathIntervalND& domain, double* x,
 }
 
 void VekBlendStartSystem::Eval(const double* y, double* f) {
-  double x[kRoom];
+  double x[kVekUnknowns];
   Complete(y, x);
   equation_.Eval(x, f);
 }
 
 void VekBlendStartSystem::Eval(const double* y, double* f, VekMathNxNFullMatrix* J) {
-  double x[kRoom], own[kRoom];
+  double x[kVekUnknowns], own[kVekUnknowns];
   Complete(y, x);
   VekMathNxNFullMatrix whole(dimension_ + 1);
   equation_.Eval(x, f ? f : own, &whole);

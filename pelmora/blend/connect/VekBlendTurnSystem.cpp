@@ -6,14 +6,13 @@
 #include <limits>
 #include <numeric>
 
+#include "VekBlendSides.h"
 #include "VekConnectEquation.h"
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSmallLinear.h"
 #include "VekTolerance.h"
-
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
 VekBlendTurnSystem::VekBlendTurnSystem(VekSoftwareConfiguration* configuration, VekConnectEquation& equation,
                                        int turning, const VekTolerance& tolerance)
@@ -62,7 +61,7 @@ Grid::Grid(VekBlendTurnSystem& system, VekConnectEquation& equation, int n, cons
   for (int k = 0; k < n; ++k) strides_[size_t(k) + 1] = strides_[size_t(k)] * (samples_[size_t(k)] + 1);
   // The equations are computed everywhere, the turn only where all equations may vanish.
   values_.assign(static_cast<size_t>(strides_.back() * n), std::numeric_limits<double>::quiet_NaN());
-  double x[kRoom];
+  double x[kVekUnknowns];
   for (int node = 0; node < strides_.back(); ++node) Locate(node, 0, x), equation.Eval(x, GetValues(node));
 }
 
@@ -77,7 +76,7 @@ bool Grid::MayHoldRoot(int node) {
   constexpr double kSlack = 0.25;  // of the change in the cell, because the functions bend there
   for (int k = 0; k < n_; ++k)
     if (node / strides_[size_t(k)] % (samples_[size_t(k)] + 1) == samples_[size_t(k)]) return false;  // no cell
-  double x[kRoom];
+  double x[kVekUnknowns];
   for (int f = 0; f < n_; ++f) {
     double low = std::numeric_limits<double>::infinity(), high = -low;
     for (int corner = 0; corner < 1 << n_; ++corner) {
@@ -96,7 +95,8 @@ bool Grid::LeadsAway(int node) {
   constexpr double kSlack = 0.25, kUnseen = 2;  // of the cell; a factor for the distance of the functions from planes
   constexpr double kLeastPivot = 1e-3;
   const int corners = 1 << n_;
-  double x[kRoom], middle[kRoom], slopes[kRoom * kRoom] = {}, strays[kRoom], steps[kRoom], reaches[kRoom] = {};
+  double x[kVekUnknowns], middle[kVekUnknowns], slopes[kVekUnknowns * kVekUnknowns] = {}, strays[kVekUnknowns],
+                                                                      steps[kVekUnknowns], reaches[kVekUnknowns] = {};
   Locate(node, 0.5, x), system_.Eval(x, middle);
   for (int corner = 0; corner < corners; ++corner)
     for (int f = 0; f < n_; ++f)
@@ -113,7 +113,7 @@ bool Grid::LeadsAway(int node) {
   VekMathSmallLu lu;
   if (!lu.Factor(n_, slopes) || !(lu.PivotRatio() > kLeastPivot)) return false;
   for (int f = 0; f < n_; ++f) {
-    double column[kRoom] = {};
+    double column[kVekUnknowns] = {};
     column[f] = 1, lu.Solve(column, column);
     for (int k = 0; k < n_; ++k) reaches[k] += std::fabs(column[k]) * kUnseen * strays[f];
   }
@@ -131,7 +131,7 @@ void VekBlendTurnSystem::FindTurns(const VekMathIntervalND& domain, const std::v
   const int n = dimension_;
   Grid grid(*this, equation_, n, domain, wanted);
   const double same = GetTolerance().Epsg();
-  double x[kRoom];
+  double x[kVekUnknowns];
   for (int node = 0; node < grid.GetNumberOfNodes(); ++node) {
     if (!grid.MayHoldRoot(node) || grid.LeadsAway(node)) continue;
     grid.Locate(node, 0.5, x);
@@ -154,7 +154,7 @@ void VekBlendTurnSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* 
   if (!J) return Eval(x, f);
   constexpr double kStep = 1e-6;  // at scale 1
   const int last = dimension_ - 1;
-  double own[kRoom], moved[kRoom], beside[kRoom];
+  double own[kVekUnknowns], moved[kVekUnknowns], beside[kVekUnknowns];
   equation_.Eval(x, own, J);
   own[last] = EvalTurn(*J);
   std::copy_n(x, dimension_, moved);
@@ -171,7 +171,7 @@ void VekBlendTurnSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* 
 // in the other unknowns, as a part of the product of their lengths.
 double VekBlendTurnSystem::EvalTurn(const VekMathNxNFullMatrix& J) const {
   const int n = dimension_ - 1;
-  double rows[kRoom][kRoom], volume = 1;
+  double rows[kVekUnknowns][kVekUnknowns], volume = 1;
   for (int i = 0; i < n; ++i) {
     double square = 0;
     for (int k = 0; k < dimension_; ++k) square += J.GetCoef(i, k) * J.GetCoef(i, k);

@@ -195,7 +195,7 @@ VekConnectComputer::Contacts VekConnectComputer::GetContacts(const double* x) co
 
 bool VekConnectComputer::IsBesideTrack(const double* x, double length) const {
   const VekMathSetOfPointsND& track = *GetResult().points;
-  double lengths[VekMathImplicitSystem::kMaxUnknowns], scaled[VekMathImplicitSystem::kMaxUnknowns];
+  double lengths[kVekUnknowns], scaled[kVekUnknowns];
   FindLengths(lengths);
   const auto scale = [&](const double* place) {
     std::transform(lengths, lengths + dimension_, place, scaled, std::multiplies<>());
@@ -234,7 +234,7 @@ bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   }
   // A march may reach from one singular place to the next in a single step.
   if (!isRegular && track.GetNumberOfPoints() == 2) {
-    double middle[VekMathImplicitSystem::kMaxUnknowns];
+    double middle[kVekUnknowns];
     for (int c = 0; c < dimension_; ++c) middle[c] = std::midpoint(track[0][c], track[1][c]);
     isRegular = !system_->IsSingularPoint(middle);
   }
@@ -251,7 +251,7 @@ double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) con
   const double resolution = factory_->GetResolution();
   const int last = track.GetNumberOfPoints() - 1;
   const auto isSeam = [&](int c, int end) {
-    double x[VekMathImplicitSystem::kMaxUnknowns];
+    double x[kVekUnknowns];
     track.GetPoint(end, x);
     int side = 0;
     while (side + 1 < sides_.GetNumber() && sides_.GetParam(side + 1) <= c) ++side;
@@ -271,10 +271,10 @@ double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) con
     for (const double border : {domain_.GetMin(c), domain_.GetMax(c)}) {
       const auto measure = [&](int k) { return std::fabs(track[k][c] - border); };
       if (std::min(measure(0), measure(last)) > tolerance_.Epsg()) continue;
-      double speeds[VekMathImplicitSystem::kMaxUnknowns], depth = 0, farthest = 0;
+      double speeds[kVekUnknowns], depth = 0, farthest = 0;
       sides_.FindSpeeds(track[last / 2], dimension_, speeds);
       for (int k = 0; k <= last; ++k) farthest = std::max(farthest, measure(k));
-      double middle[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+      double middle[kVekUnknowns], tangent[kVekUnknowns];
       if (last == 1 && EvalBetween(track[0], track[1], 0.5, middle, tangent))
         farthest = std::max(farthest, border == domain_.GetMin(c) ? middle[c] - border : border - middle[c]);
       if (farthest > tolerance_.Epsg()) depth = farthest * speeds[c];
@@ -298,7 +298,7 @@ VekBlendRest VekConnectComputer::FindRest(const VekMathSetOfPointsND& track) con
 }
 
 bool VekConnectComputer::IsSolution(const double* x) const {
-  double f[VekMathImplicitSystem::kMaxUnknowns], norm;
+  double f[kVekUnknowns], norm;
   system_->Eval(x, f);
   return system_->IsNull(x, f, norm, nullptr);
 }
@@ -325,7 +325,7 @@ void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAt
   if (sides_.GetNumberOfParams() < dimension_) groups[count++] = dimension_ - sides_.GetNumberOfParams();
   VekMathAttrDecomposition decomposition(count, groups);
   VekMathAttrMultipleDomain multipleDomain(count, groups, supports, extendedDomain_);
-  double distortions[VekMathImplicitSystem::kMaxUnknowns];
+  double distortions[kVekUnknowns];
   FindLengths(distortions);
   VekMathAttrDoubleArray distortion("VekMathParamDistortion", dimension_, distortions);
   double sag, leastStep, largestStep;
@@ -343,14 +343,14 @@ void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAt
 
 void VekConnectComputer::DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const {
   static const int digits = VekSwitchInteger("VekConnectPrecision");
-  double lengths[VekMathImplicitSystem::kMaxUnknowns], width = 0;
+  double lengths[kVekUnknowns], width = 0;
   FindLengths(lengths);
   // A radius that is an unknown may have any size: only places count.
   const int places = sides_.GetNumberOfParams();
   for (int k = 0; k < places; ++k) width += domain_.GetInterval(k).Length() * lengths[k];
   // A step must not lead from a start past the point that the blend shall end in.
   const int given = sides_.GetParam(GetNumberOfSupports());
-  double point[VekMathImplicitSystem::kMaxUnknowns] = {};
+  double point[kVekUnknowns] = {};
   if (pointingPoint_) std::copy_n(pointingPoint_, given, point), sides_.ToSides(point);
   for (int k = 0; pointingPoint_ && k < starts_.GetNumberOfPoints(); ++k) {
     double way = 0;
@@ -419,7 +419,7 @@ void VekConnectComputer::AddOffCorners(const double* x, const std::vector<std::v
 }
 
 bool VekConnectComputer::AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const {
-  double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, there[VekMathImplicitSystem::kMaxUnknowns];
+  double normal[kVekUnknowns] = {}, there[kVekUnknowns];
   normal[param] = 1;
   std::copy_n(x, dimension_, there);
   if (system_->SolveSafeOnHyperPlane(domain_, normal, -value, there) != VekMathOK) return false;
@@ -430,14 +430,14 @@ bool VekConnectComputer::AddAlongSpine(const double* x, int param, double value,
 // Appends the section behind the corner of a spine before which a track ends. Where a support has a crease there, too,
 // there may be none right behind the corner, and only a place farther off leads to the next one.
 bool VekConnectComputer::AddBehindCorner(const VekBlendTrack& track, bool atEnd, VekMathSetOfPointsND& starts) const {
-  double x[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
+  double x[kVekUnknowns], way[kVekUnknowns];
   track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, way);
   for (int side = GetNumberOfSupports(); side < sides_.GetNumber(); ++side) {
     const int param = sides_.GetParam(side);
     const double sense = (way[param] > 0) == atEnd ? 1 : -1, step = sense * 2 * kBesideCorner * tolerance_.Epsg();
     if (IsAtCorner(x, tolerance_.Epsg()) && AddAlongSpine(x, param, x[param] + step, starts)) return true;
     if (way[param] == 0) continue;
-    double there[VekMathImplicitSystem::kMaxUnknowns];
+    double there[kVekUnknowns];
     for (int c = 0; c < dimension_; ++c) there[c] = x[c] + way[c] * (sense * 2 * GetCreaseRoom() / way[param]);
     if (AddAlongSpine(there, param, there[param], starts)) return true;
   }
@@ -560,7 +560,7 @@ const double* VekConnectComputer::KeepInnerStart(const VekBlendTrack& track, con
 bool VekConnectComputer::MarchOn(VekBlendTrack& track, bool atEnd) {
   VekMathSetOfPointsNDWithVectors& points = *track.points;
   const int last = points.GetNumberOfPoints() - 1;
-  double x[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
+  double x[kVekUnknowns], way[kVekUnknowns];
   points.GetPointWithVector(atEnd ? last : 0, x, way);
   if (!atEnd) std::transform(way, way + dimension_, way, std::negate<>());
   system_->KeepSides(points[last / 2]);

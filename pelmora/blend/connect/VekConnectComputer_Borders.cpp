@@ -10,8 +10,6 @@
 #include "VekMathMarchingDiagnostic.h"
 #include "VekTolerance.h"
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 // Appends the borders on which x lies, or beyond which by less than a resolution, when the contact runs along them, and
 // the blend has no other end there. Marked supports have room behind theirs, and behind a seam the support itself goes
 // on: but not for a place from which no march got on (`isLost`). There the surface has a slight kink, and the blend
@@ -19,7 +17,7 @@ constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 void VekConnectComputer::FindBordersAlong(const double* x, const double* way, std::vector<Border>& borders,
                                           bool isLost) const {
   constexpr double kAlong = 0.01;  // the most that the contact moves across the border, as a part of its way
-  double speeds[kRoom], there[kRoom];
+  double speeds[kVekUnknowns], there[kVekUnknowns];
   sides_.FindSpeeds(x, dimension_, speeds);
   std::vector<Border> found;
   for (int i = 0; i < sides_.GetNumber(); ++i)
@@ -44,7 +42,7 @@ std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
   // In doubt on which side of the border it is, a march may also get stuck there, or take countless steps.
   constexpr int kMayGoOn = VekMathStopByDomain | VekMathStopInsideDomain | VekMathTooMuchPoints;
   std::vector<Border> borders;
-  double x[kRoom], way[kRoom];
+  double x[kVekUnknowns], way[kVekUnknowns];
   for (const VekBlendTrack& track : tracks_)
     for (const bool atEnd : {false, true}) {
       if (!((atEnd ? track.endDiagnostic : track.startDiagnostic) & kMayGoOn)) continue;
@@ -72,7 +70,7 @@ std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
 // The domain, and as much as that beyond its borders.
 VekMathIntervalND VekConnectComputer::GetWiderDomain(double length) const {
   VekMathIntervalND wider = domain_;
-  double lengths[kRoom];
+  double lengths[kVekUnknowns];
   FindLengths(lengths);
   for (int c = 0; c < sides_.GetParam(GetNumberOfSupports()); ++c) {
     const double room = length / lengths[c];

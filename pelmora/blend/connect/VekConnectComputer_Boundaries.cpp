@@ -167,7 +167,7 @@ void VekConnectComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
 
     const std::vector<double> start(points[k], points[k] + dimension_), end(points[k + 1], points[k + 1] + dimension_);
     for (auto& [part, onBoundary] : crossings) {
-      double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+      double x[kVekUnknowns], tangent[kVekUnknowns];
       for (size_t c = 0; c < start.size(); ++c) x[c] = start[c] + part * (end[c] - start[c]);
       if (!MoveOntoCurve(*boundary.boundary, limits, boundary.support, onBoundary, x) ||
           system_->EvalTangent(x, tangent) != VekMathOK)

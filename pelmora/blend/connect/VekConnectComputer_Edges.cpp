@@ -26,7 +26,6 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 constexpr int kPlaces = 8;  // along an edge, where one is not enough
 
 using Line = std::vector<VekMathVector>;  // points along a curve
@@ -298,7 +297,7 @@ bool VekConnectComputer::FindStartBeside(const VekMathSetOfPointsND& edge, doubl
 // Where marches from an edge begin: in its middle, or else beside its ends, as a run for that edge does. Behind these,
 // of which it returns the number, stand those all round a closed one.
 int VekConnectComputer::FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const {
-  double x[kRoom];
+  double x[kVekUnknowns];
   if (FindStartBeside(edge, 0.5, x))
     starts.AddPoint(x);
   else
@@ -318,7 +317,7 @@ bool VekConnectComputer::IsClosed(const VekMathSetOfPointsND& edge) const {
 // Appends the start beside a track at the edge that is nearest to it, if there is one: a run for that edge finds it.
 void VekConnectComputer::AddStartOf(const VekBlendTrack& track, const VekEdgeArcs& edge,
                                     const VekMathSetOfPointsND& onSupports, VekMathSetOfPointsND& starts) const {
-  double on[4], x[kRoom];
+  double on[4], x[kVekUnknowns];
   FindNearestOnBoth(sides_, onSupports, edge, FindMiddleOf(track), on);
   if (FindStartThrough(domain_, on, x)) starts.AddPoint(x);
 }
@@ -374,7 +373,7 @@ void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
   const StartFinder findStart = GetStartFinder(domain_);
   const KeptTable table(*this);  // for all marches
   for (const VekCrvParam& place : FindPlacesAlongEdge())
-    if (double x[kRoom]; findStart(place, x)) MarchFrom(x, starts);
+    if (double x[kVekUnknowns]; findStart(place, x)) MarchFrom(x, starts);
 }
 
 // Whether each end of the blend, unless it continues behind a seam, stands beside an end of the edge. Or one is a
@@ -387,7 +386,7 @@ bool VekConnectComputer::EndsWithEdge() const {
     return std::fabs(MeasureFromSection(x, end)) <= same && (EvalMiddle(x) - end).Norm() <= kNear * GetReach();
   };
   bool areBeside = true;
-  double behind[kRoom];
+  double behind[kVekUnknowns];
   for (const VekBlendTrack& track : tracks_)
     for (const bool atEnd : {false, true}) {
       const double* const x = track.GetEnd(atEnd);
@@ -472,7 +471,7 @@ void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
   const std::vector<VekCrvParam> params = FindPlacesAlongEdge();
   Line places;
   for (const VekCrvParam& param : params) places.push_back(EvalPlace(edge, param.GetParam()));
-  double lengths[kRoom];
+  double lengths[kVekUnknowns];
   FindLengths(lengths);
   // How far inside the supports the blend would be at a place; negative in a gap.
   constexpr double kPlenty = std::numeric_limits<double>::max();
@@ -485,7 +484,7 @@ void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
   };
   std::vector<double> rooms(params.size(), kPlenty);  // where a track passes
   for (size_t k = 0; k < params.size();) {
-    double x[kRoom];
+    double x[kVekUnknowns];
     const double room = measureRoom(params[k], x);
     const VekBlendTrack* track = nullptr;
     if (room > -kPlenty && domain_.ContainsPoint(x, tolerance_.Epsg()) && findStart(params[k], x)) {
@@ -506,7 +505,7 @@ void VekConnectComputer::MarchBehindGaps(VekMathSetOfPointsND& starts) {
     const auto [less, more] = std::minmax(rooms[k - 1], rooms[k + 1]);
     if (rooms[k] >= 0 || rooms[k] <= more || 2 * rooms[k] <= less) continue;
     constexpr int kSteps = 20;
-    double x[kRoom];
+    double x[kVekUnknowns];
     const VekCrvParam peak =
         commonEdge_->CreateParam(VekFindPeak([&](double at) { return measureRoom(commonEdge_->CreateParam(at), x); },
                                              params[k - 1].GetParam(), params[k + 1].GetParam(), kSteps));
@@ -520,7 +519,7 @@ void VekConnectComputer::MarchAlongEdges(VekMathSetOfPointsND& starts) {
   FindEdges(edges);
   for (const VekMathSetOfPointsND& edge : edges)
     for (int k = 0; k < kPlaces; ++k)
-      if (double x[kRoom]; FindStartBeside(edge, (k + 0.5) / kPlaces, x)) MarchFrom(x, starts);
+      if (double x[kVekUnknowns]; FindStartBeside(edge, (k + 0.5) / kPlaces, x)) MarchFrom(x, starts);
 }
 
 // Where a contact runs along a seam, a march may have found it on either side.

@@ -73,14 +73,14 @@ bool VekConnectComputer::MayExtend(size_t index, bool atEnd) const {
   const auto read = [&](const VekBlendTrack& of, bool end, double* x, double* way) {
     of.points->GetPointWithVector(end ? of.points->GetNumberOfPoints() - 1 : 0, x, way);
   };
-  double x[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
+  double x[kVekUnknowns], way[kVekUnknowns];
   read(track, atEnd, x, way);
   if (GetOzmLevel(configuration_, "VekConstantFillet::ComputeBranchOnExtrapolation") >=
       VekOzmVersionLevel_ConstantConnect_NoExtrapolFromSingBranchInit) {
     for (size_t i = 0; i < tracks_.size(); ++i)
       for (const bool end : {false, true}) {
         if (i == index) continue;
-        double other[VekMathImplicitSystem::kMaxUnknowns], otherWay[VekMathImplicitSystem::kMaxUnknowns];
+        double other[kVekUnknowns], otherWay[kVekUnknowns];
         read(tracks_[i], end, other, otherWay);
         double square = 0, product = 0;
         for (int k = 0; k < dimension_; ++k)
@@ -93,7 +93,7 @@ bool VekConnectComputer::MayExtend(size_t index, bool atEnd) const {
 
 bool VekConnectComputer::GrowSupport(size_t index, bool atEnd) {
   const VekMathSetOfPointsNDWithVectors& points = *tracks_[index].points;
-  double x[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
+  double x[kVekUnknowns], way[kVekUnknowns];
   points.GetPointWithVector(atEnd ? points.GetNumberOfPoints() - 1 : 0, x, way);
   if (!atEnd) std::transform(way, way + dimension_, way, std::negate<>());
   return VekSupportGrowth(factory_, configuration_, supports_, GetNumberOfSupports(), sides_, tolerance_)

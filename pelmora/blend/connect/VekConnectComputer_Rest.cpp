@@ -43,22 +43,21 @@ void VekConnectComputer::LetContactsRest() {
 // rest.
 bool VekConnectComputer::ThinOutAtRest(size_t index) {
   constexpr double kTurn = 0.4;  // of the moving contact, from point to point
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   VekBlendTrack& track = tracks_[index];
   auto& equation = static_cast<VekRestingEquation&>(*track.equation);
   const int moving = track.rest == VekBlendFirstRests ? 1 : 0, last = track.points->GetNumberOfPoints() - 1;
   int init = -1;
   auto kept = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
   VekMathVector lastWay;
-  double keptPlace[kRoom], keptTangent[kRoom];
+  double keptPlace[kVekUnknowns], keptTangent[kVekUnknowns];
   for (int k = 0; k <= last; ++k) {
-    double x[kRoom], tangent[kRoom];
+    double x[kVekUnknowns], tangent[kVekUnknowns];
     track.points->GetPointWithVector(k, x, tangent);
     VekBlendContact contact;
     sides_[moving].Eval(x + 2 * moving, false, contact);
     const VekMathVector way = contact.GetWay(tangent + 2 * moving);
     if (k > 0 && k < last && k != track.init && way.GetAngleTo(lastWay) < kTurn) {
-      double next[kRoom], nextTangent[kRoom];
+      double next[kVekUnknowns], nextTangent[kVekUnknowns];
       track.points->GetPointWithVector(k + 1, next, nextTangent);
       if (equation.IsMetBetween(keptPlace, keptTangent, next, nextTangent)) continue;
     }
@@ -80,13 +79,13 @@ void VekConnectComputer::MarchAtRest(size_t index) {
   VekBlendTrack& track = tracks_[index];
   if (track.startDiagnostic == VekMathNotMarched || track.endDiagnostic == VekMathNotMarched) return;
   auto& equation = static_cast<VekRestingEquation&>(*track.equation);
-  double start[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
+  double start[kVekUnknowns], way[kVekUnknowns];
   track.points->GetPointWithVector(std::max(track.init, 0), start, way);
   if (!equation.Correct(extendedDomain_, start, way)) return;
   // On a support without end it would take the march long to show that the ball does not rest.
   constexpr double kBeside = 0.1;  // times the reach
   for (const double step : {-kBeside * GetReach(), kBeside * GetReach()}) {
-    double beside[VekMathImplicitSystem::kMaxUnknowns], there[VekMathImplicitSystem::kMaxUnknowns];
+    double beside[kVekUnknowns], there[kVekUnknowns];
     std::copy_n(way, dimension_, there);
     for (int k = 0; k < dimension_; ++k) beside[k] = start[k] + step * way[k];
     if (equation.Correct(extendedDomain_, beside, there) && equation.MeasureMove(beside) > tolerance_.Resolution())
@@ -124,7 +123,7 @@ void VekConnectComputer::MarchAtRest(size_t index) {
 
 // Keeps a solution that has one contact on a pole. It has any direction there, so one stands for all.
 void VekConnectComputer::KeepAtPole(const double* x) {
-  double place[VekMathImplicitSystem::kMaxUnknowns];
+  double place[kVekUnknowns];
   std::copy_n(x, dimension_, place);
   bool isAny = false;
   for (const int i : {0, 1}) {
@@ -165,7 +164,7 @@ bool VekConnectComputer::StartAtPole(const double* x, VekMathSetOfPointsND& inVa
   VekBlendTrack track;
   track.rest = resting == 0 ? VekBlendFirstRests : VekBlendSecondRests;
   track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
-  const double anyWay[VekMathImplicitSystem::kMaxUnknowns] = {};
+  const double anyWay[kVekUnknowns] = {};
   track.points->AddPointWithVector(x, anyWay);
   track.startDiagnostic = track.endDiagnostic = VekMathStopInsideDomain;  // until it is marched
   if (!SetRestEquation(track)) return false;
@@ -178,7 +177,7 @@ bool VekConnectComputer::StartAtPole(const double* x, VekMathSetOfPointsND& inVa
 
 namespace {
 struct RestEnds {
-  double places[2][VekMathImplicitSystem::kMaxUnknowns];
+  double places[2][kVekUnknowns];
   VekMathVector ways[2];  // of the contact that moves, into the track
 };
 }  // namespace
@@ -187,7 +186,7 @@ static RestEnds GetRestEnds(const VekBlendSides& sides, const VekBlendTrack& tra
   const int moving = track.rest == VekBlendFirstRests ? 1 : 0, last = track.points->GetNumberOfPoints() - 1;
   RestEnds ends;
   for (const int i : {0, 1}) {
-    double tangent[VekMathImplicitSystem::kMaxUnknowns];
+    double tangent[kVekUnknowns];
     VekBlendContact contact;
     track.points->GetPointWithVector(i ? last : 0, ends.places[i], tangent);
     sides[moving].Eval(ends.places[i] + 2 * moving, false, contact);
@@ -225,7 +224,7 @@ bool VekConnectComputer::SetRestEquation(VekBlendTrack& track) const {
       (sides_.GetNumber() > 2 && layout_.angle < 0))  // the contacts of all but balls are tied to their spine
     return false;
   const int resting = track.rest == VekBlendFirstRests ? 0 : 1, count = track.points->GetNumberOfPoints();
-  double x[VekMathImplicitSystem::kMaxUnknowns];
+  double x[kVekUnknowns];
   track.points->GetPoint(count / 2, x);
   for (int column = 2 * resting; column < 2 * resting + 2; ++column) {
     double sum = 0;

@@ -10,8 +10,6 @@
 #include "VekMathMarchingDiagnostic.h"
 #include "VekTolerance.h"
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 void VekConnectComputer::GetSeamPlaces(int param, double& low, double& high) const {
   low = domain_.GetMin(param), high = domain_.GetMax(param);
   if (ownDomain_) low = std::max(low, ownDomain_->GetMin(param)), high = std::min(high, ownDomain_->GetMax(param));
@@ -37,7 +35,7 @@ bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
 // Replaces starts on seams by their twins on the other sides. A contact that only touches a seam has no way on from one
 // of them. Returns false, and changes nothing, when there are no seams.
 bool VekConnectComputer::MoveOverSeams(VekMathSetOfPointsND& starts) const {
-  double x[kRoom];
+  double x[kVekUnknowns];
   const int given = starts.GetNumberOfPoints();
   for (int side = 0; side < sides_.GetNumber(); ++side)
     for (int k = 0; k < sides_[side].GetNumberOfParams(); ++k)
@@ -54,7 +52,7 @@ bool VekConnectComputer::MoveOverSeams(VekMathSetOfPointsND& starts) const {
 // Returns false elsewhere. The twin also has the places halfway between the points: a short way over the seam may have
 // no points but its ends, and these are on the tracks beside it.
 bool VekConnectComputer::FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const {
-  double x[kRoom], speeds[kRoom], way[kRoom];
+  double x[kVekUnknowns], speeds[kVekUnknowns], way[kVekUnknowns];
   track.GetPoint(0, x);
   sides_.FindSpeeds(x, dimension_, speeds);
   for (int i = 0; i < GetNumberOfSupports(); ++i)
@@ -97,7 +95,7 @@ bool VekConnectComputer::CrossSeam(const VekBlendTrack& track, bool atEnd, doubl
 }
 
 void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const {
-  double x[kRoom];
+  double x[kVekUnknowns];
   for (const bool atEnd : {false, true})
     if (CrossSeam(track, atEnd, x)) starts.AddPoint(x);
 }
@@ -142,7 +140,7 @@ void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
 }
 
 void VekConnectComputer::MarchOverSeam(size_t track, bool atEnd) {
-  double x[kRoom];
+  double x[kVekUnknowns];
   if (!CrossSeam(tracks_[track], atEnd, x) ||
       std::any_of(tracks_.begin(), tracks_.end(),
                   [&](const VekBlendTrack& some) { return system_->IsContaining(domain_, *some.points, x); }))
@@ -190,7 +188,7 @@ bool VekConnectComputer::RunsRound() const {
 }
 
 void VekConnectComputer::SpreadOverSeams(std::vector<bool>& some, int unknown) const {
-  double x[kRoom];
+  double x[kVekUnknowns];
   const auto findWay = [unknown](const VekBlendTrack& track, double from) {
     const double ways[] = {track.GetEnd(false)[unknown] - from, track.GetEnd(true)[unknown] - from};
     return ways[std::fabs(ways[1]) > std::fabs(ways[0])];
@@ -239,7 +237,7 @@ void VekConnectComputer::TurnAtCrossings(const VekMathSetOfPointsND& starts) {
 // halfway.
 void VekConnectComputer::AddInnerPoint(VekMathSetOfPointsNDWithVectors& track) const {
   constexpr double kLongStep = 0.75;  // of the way
-  double way = 0, longest = 0, x[kRoom], tangent[kRoom];
+  double way = 0, longest = 0, x[kVekUnknowns], tangent[kVekUnknowns];
   int behind = 1;
   for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
     double square = 0;
@@ -261,7 +259,7 @@ void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
     for (VekBlendTrack& track : tracks_) AddInnerPoint(*track.points);
     RemoveRepeats(1);
   }
-  double x[kRoom];
+  double x[kVekUnknowns];
   const bool hasEnds = tracks_[0].startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(tracks_[0], false, x) &&
                        !CrossSeam(tracks_[0], true, x);
   VekMathSetOfPointsND beside(starts);

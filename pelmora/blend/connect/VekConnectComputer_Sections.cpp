@@ -11,8 +11,6 @@
 #include "VekStartTest.h"
 #include "VekTolerance.h"
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
 
 // As `VekSectionSolver` does. Also returns false when the kind does not describe its sections well enough.
@@ -28,7 +26,7 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain, const Ve
 // holds this contact.
 void VekConnectComputer::StartAtRest(const double* x) {
   constexpr double kLeastMove = 0.01, kStep = 0.05;  // of the other contact; of the reach
-  double tangent[kRoom], ways[2];
+  double tangent[kVekUnknowns], ways[2];
   if (system_->EvalTangent(x, tangent) != VekMathOK) return;
   for (int i = 0; i < 2; ++i) {
     VekBlendContact contact;
@@ -37,7 +35,7 @@ void VekConnectComputer::StartAtRest(const double* x) {
   }
   const int moving = ways[1] > ways[0];
   if (!(ways[1 - moving] < kLeastMove * ways[moving])) return;
-  double next[kRoom];
+  double next[kVekUnknowns];
   std::copy_n(x, dimension_, next);
   for (int k = 2 * moving; k < 2 * moving + 2; ++k) next[k] += tangent[k] * (kStep * GetReach() / ways[moving]);
   VekBlendTrack track;

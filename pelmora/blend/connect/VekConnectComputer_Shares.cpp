@@ -13,12 +13,11 @@
 #include "VekConnectEquation.h"
 #include "VekEdgeArcs.h"
 #include "VekEdgeCurve.h"
+#include "VekFindPeak.h"
 #include "VekMathChord.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekTolerance.h"
 #include "VekTrackCutter.h"
-
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
 using Line = std::vector<VekMathVector>;  // points along a curve
 
@@ -84,7 +83,7 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   const std::vector<VekBlendTrack> own = std::exchange(tracks_, {});
   MarchFromEdges(all, own);
   // The start may lie on the blend of another edge, where the supports touch nearby.
-  double x[kRoom];
+  double x[kVekUnknowns];
   VekMathSetOfPointsND middles(dimension_);
   for (const VekBlendTrack& track : own) FindMiddleOf(track, x), middles.AddPoint(x);
   RemoveTracks(AreBesideIdleEdge(all));
@@ -138,7 +137,7 @@ void VekConnectComputer::MarchFromEdges(Neighbours& all, const std::vector<VekBl
     all.firstStarts.push_back(FindStartsBeside(all.onSupports[k], all.starts[k])), marchFrom(k, 0);
   VekMathSetOfPointsND& named = all.starts[all.named];
   for (const VekBlendTrack& track : own) {
-    double x[kRoom];
+    double x[kVekUnknowns];
     FindMiddleOf(track, x);
     const int known = named.GetNumberOfPoints();
     if (known == 0 || !FindTrackThrough(x)) named.AddPoint(x), marchFrom(all.named, known);
@@ -234,7 +233,7 @@ void VekConnectComputer::LeaveToOtherEdges() {
   }
   const VekNearestEdge nearestWithout(without);
   for (VekBlendTrack& track : found) {
-    double x[kRoom];
+    double x[kVekUnknowns];
     FindMiddleOf(track, x);
     if (FindTrackThrough(x)) continue;
     areUnwanted.push_back(nearestWithout.Find(EvalMiddle(x), tolerance_.Resolution()) != own);
@@ -285,7 +284,7 @@ void VekConnectComputer::LeaveToSeparateEdges(const VekCurve& edge) {
 // Where the blend ends, and does not continue behind a seam.
 Line VekConnectComputer::FindBlendEnds() const {
   Line ends;
-  double x[kRoom];
+  double x[kVekUnknowns];
   for (const VekBlendTrack& track : tracks_)
     for (const bool atEnd : {false, true})
       if (track.startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(track, atEnd, x))
@@ -295,8 +294,7 @@ Line VekConnectComputer::FindBlendEnds() const {
 
 // The place of the blend that is nearest to another place: a new point of its track.
 const double* VekConnectComputer::AddNearest(const VekMathVector& place) {
-  constexpr int kSteps = 24;
-  double least = std::numeric_limits<double>::infinity(), x[kRoom], tangent[kRoom];
+  double least = std::numeric_limits<double>::infinity(), x[kVekUnknowns], tangent[kVekUnknowns];
   VekMathSetOfPointsNDWithVectors* track = nullptr;
   int behind = 1;
   for (const VekBlendTrack& some : tracks_)
@@ -307,20 +305,12 @@ const double* VekConnectComputer::AddNearest(const VekMathVector& place) {
     }
   // The blend leaves its chords by more than a short edge is long.
   const VekTrackCutter cutter = GetCutter();
-  const auto measure = [&](double part) {
+  const auto measure = [&](double part) {  // negative
     return cutter.EvalBetween((*track)[behind - 1], (*track)[behind], part, x, tangent)
-               ? (EvalMiddle(x) - place).Norm()
-               : std::numeric_limits<double>::infinity();
+               ? -(EvalMiddle(x) - place).Norm()
+               : -std::numeric_limits<double>::infinity();
   };
-  double low = 0, high = 1;
-  for (int step = 0; step < kSteps; ++step) {
-    const double a = std::lerp(low, high, 1. / 3), b = std::lerp(low, high, 2. / 3);
-    if (measure(a) < measure(b))
-      high = b;
-    else
-      low = a;
-  }
-  if (std::isinf(measure(std::midpoint(low, high))) || track->IsContaining(x, 0)) return (*track)[behind];
+  if (std::isinf(measure(VekFindPeak(measure, 0, 1))) || track->IsContaining(x, 0)) return (*track)[behind];
   track->InsertPointWithVector(x, tangent, behind);
   return (*track)[behind];
 }
@@ -374,13 +364,13 @@ void VekConnectComputer::FindMiddleOf(const VekBlendTrack& track, double* x) con
   while (k + 1 < ways.size() && ways[k] < half) ++k;
   const double part = ways[k] > ways[k - 1] ? (half - ways[k - 1]) / (ways[k] - ways[k - 1]) : 0,
                *const from = points[int(k) - 1], *const to = points[int(k)];
-  double tangent[kRoom];
+  double tangent[kVekUnknowns];
   if (!EvalBetween(from, to, part, x, tangent))
     for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(from[c], to[c], part);
 }
 
 VekMathVector VekConnectComputer::FindMiddleOf(const VekBlendTrack& track) const {
-  double x[kRoom];
+  double x[kVekUnknowns];
   FindMiddleOf(track, x);
   return EvalMiddle(x);
 }
@@ -402,7 +392,7 @@ std::vector<size_t> VekConnectComputer::FindOwners(const Edges& edges) {
   const std::vector<bool> areAlong = FindAlong(edges, owners);
   // Seams cut a blend at other places than its edges. What stands alone between gaps is not given away as a whole.
   std::vector<bool> areCut;
-  double behind[kRoom];
+  double behind[kVekUnknowns];
   for (const VekBlendTrack& track : tracks_)
     areCut.push_back(CrossSeam(track, false, behind) || CrossSeam(track, true, behind));
   const auto count = [&owners](size_t edge) { return std::count(owners.begin(), owners.end(), edge); };
@@ -503,7 +493,7 @@ void VekConnectComputer::CutBesideEdge(const Neighbours& all) {
     const auto isWanted = [&](const VekBlendTrack& piece) {
       const VekMathSetOfPointsND& points = *piece.points;
       const int middle = points.GetNumberOfPoints() / 2;
-      double x[kRoom];
+      double x[kVekUnknowns];
       for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(points[middle - 1][c], points[middle][c]);
       return measure(x) > 0;
     };

@@ -120,7 +120,7 @@ void VekConnectComputer::SetupRun() {
 void VekConnectComputer::MakeEquation() {
   constexpr double kShoulder = 0.25;  // of a stretch, at each end: a size hardly varies there yet
   system_ = CreateEquation(1);
-  double lengths[VekMathImplicitSystem::kMaxUnknowns];
+  double lengths[kVekUnknowns];
   FindLengths(lengths);
   system_->SetLengths(lengths);
   std::vector<VekConnectEquation::Stretch> stretches;
@@ -240,7 +240,7 @@ void VekConnectComputer::CompleteInputInits() {
   if (inputInits_ && inputInits_->GetDimension() < sides_.GetParam(GetNumberOfSupports()))
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekMathSetOfPointsND", "SetStartingPoints", "VekConnect");
   for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k) {
-    double x[VekMathImplicitSystem::kMaxUnknowns] = {};
+    double x[kVekUnknowns] = {};
     inputInits_->GetPoint(k, x);
     sides_.ToSides(x);
     if (const int known = std::min(inputInits_->GetDimension(), GetNumberOfGiven()); known < dimension_)
@@ -300,7 +300,7 @@ bool VekConnectComputer::UseExactTrack() {
   const int count = exactTrack_->GetNumberOfPoints();
   for (int k = 0; k < count; ++k) {
     const double* const x = (*exactTrack_)[k];
-    double f[VekMathImplicitSystem::kMaxUnknowns], norm, allowed;
+    double f[kVekUnknowns], norm, allowed;
     system_->Eval(x, f), system_->EvalConstraint(x, allowed);
     if (!system_->IsNull(x, f, norm, nullptr) || norm > 0 || allowed < 0) return false;
   }
@@ -364,7 +364,7 @@ bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain
   const VekPCurve* const edge[2] = {GetCommonEdgeOn(0), GetCommonEdgeOn(1)};
   const StartFinder findStart = GetStartFinder(domain);
   const auto add = [&](const VekCrvParam& place) {
-    double x[VekMathImplicitSystem::kMaxUnknowns];
+    double x[kVekUnknowns];
     if (!findStart(place, x)) return false;
     KeepStart(kByContinuation, x);
     starts.AddPoint(x);
@@ -386,7 +386,7 @@ bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain
 bool VekConnectComputer::ComputeBlockedInitOnCommonEdge(VekMathSetOfPointsND& starts) {
   std::vector<VekCrvParam> places(1, onCommonEdge_);
   for (const double part : kAsideParts) places.emplace_back().SetParam(part, commonEdge_->GetLimits());
-  double x[VekMathImplicitSystem::kMaxUnknowns];
+  double x[kVekUnknowns];
   if (!FindBlockedStart(places, x)) return false;
   KeepStart(kByContinuation, x);
   starts.AddPoint(x);
@@ -444,10 +444,9 @@ void VekConnectComputer::MarchBehindFaces() {
 // The ball still touches the face there. The start lies as far behind as it takes to leave it.
 void VekConnectComputer::AddBehindFace(const VekBlendTrack& track, bool atEnd, VekMathSetOfPointsND& starts) const {
   constexpr double kNearest = 10, kFarthest = 1000;  // in resolutions
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   if ((atEnd ? track.endCode : track.startCode) == 0) return;
   const VekMathSetOfPointsNDWithVectors& points = *track.points;
-  double x[kRoom], way[kRoom], speeds[kRoom], beside[kRoom], square = 0;
+  double x[kVekUnknowns], way[kVekUnknowns], speeds[kVekUnknowns], beside[kVekUnknowns], square = 0;
   points.GetPointWithVector(atEnd ? points.GetNumberOfPoints() - 1 : 0, x, way);
   sides_.FindSpeeds(x, dimension_, speeds);
   for (int k = 0; k < dimension_; ++k) square += std::pow(way[k] * speeds[k], 2);
@@ -648,7 +647,7 @@ void VekConnectComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMat
   VekMathSetOfPointsND meetings(4);
   VekBallSearch(sides_[0], sides_[1], hair, hair, domain).Run(meetings);
   for (int k = 0; k < meetings.GetNumberOfPoints(); ++k) {
-    double x[VekMathImplicitSystem::kMaxUnknowns];
+    double x[kVekUnknowns];
     if (start.GrowFromPlace(meetings[k], nullptr, nullptr, x)) places.AddPoint(x);
   }
 }
@@ -663,7 +662,7 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
       continue;
     }
     if (IsGoodStart(inside[k])) continue;
-    double x[VekMathImplicitSystem::kMaxUnknowns];
+    double x[kVekUnknowns];
     inside.GetPoint(k, x);
     if (StepAside(x))
       inside.ReplacePoint(k, x);
@@ -681,8 +680,7 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
 // A march cannot begin there. Moves x a little way along the edge.
 bool VekConnectComputer::StepAside(double* x) const {
   constexpr double kAside = 0.01, kStill = 1e-6;  // the first one in reaches
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  double tangent[kRoom], lengths[kRoom], beside[kRoom];
+  double tangent[kVekUnknowns], lengths[kVekUnknowns], beside[kVekUnknowns];
   if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
   FindLengths(lengths);
   for (int i = 0; i < GetNumberOfSupports(); ++i) {
@@ -722,7 +720,7 @@ bool VekConnectComputer::FindStartNear(double* x) {
 }
 
 bool VekConnectComputer::MoveAcross(double* x) const {
-  double tangent[VekMathImplicitSystem::kMaxUnknowns], offset = 0;
+  double tangent[kVekUnknowns], offset = 0;
   if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
   for (int k = 0; k < dimension_; ++k) offset -= tangent[k] * x[k];
   return system_->SolveSafeOnHyperPlane(domain_, tangent, offset, x) == VekMathOK && IsGoodStart(x);
@@ -756,8 +754,7 @@ bool VekConnectComputer::MoveIntoPlane(const VekMathVector& place, double* x) {
   constexpr double kLongest = 0.25;  // step, in reaches: beyond that the plane turns too far
   SetupRun();
   sides_.ToSides(x);
-  double lengths[VekMathImplicitSystem::kMaxUnknowns], t[VekMathImplicitSystem::kMaxUnknowns],
-      y[VekMathImplicitSystem::kMaxUnknowns];
+  double lengths[kVekUnknowns], t[kVekUnknowns], y[kVekUnknowns];
   FindLengths(lengths);
   for (int step = 0; step < kSteps; ++step) {
     const double miss = MeasureFromSection(x, place);
@@ -794,7 +791,7 @@ void VekConnectComputer::FindSectionsThrough(const VekMathVector& place, VekMath
     const VekMathSetOfPointsNDWithVectors& points = *track.points;
     add(points[0]);
     for (int k = 1; k < points.GetNumberOfPoints(); ++k) {
-      double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+      double x[kVekUnknowns], tangent[kVekUnknowns];
       for (const double part : cutter.FindSignChanges(points, k - 1, measure))
         if (cutter.EvalBetween(points[k - 1], points[k], part, x, tangent)) add(x);
       add(points[k]);

@@ -87,7 +87,7 @@ void VekConnectComputer::KeepWhere(const std::function<double(const double*)>& f
   std::erase_if(tracks_, [&](const VekBlendTrack& track) {
     const VekMathSetOfPointsND& points = *track.points;
     const int before = (points.GetNumberOfPoints() - 1) / 2;
-    double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+    double x[kVekUnknowns], tangent[kVekUnknowns];
     // The middle of a long step's chord lies far off the track, and may be on the other side.
     if (!EvalBetween(points[before], points[before + 1], 0.5, x, tangent))
       for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(points[before][c], points[before + 1][c]);
@@ -120,7 +120,7 @@ void VekConnectComputer::CompleteAtCreases(VekMathSetOfPointsNDWithVectors& trac
   const double atCrease = 20 * tolerance_.Epsg();  // as starts there
   if (creases_.empty()) return;
   const VekBlendLengths lengths(sides_, dimension_);
-  double x[2][VekMathImplicitSystem::kMaxUnknowns], ways[2][VekMathImplicitSystem::kMaxUnknowns];
+  double x[2][kVekUnknowns], ways[2][kVekUnknowns];
   for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
     const double* const ends[] = {track[k - 1], track[k]};
     const auto crease = std::ranges::find_if(creases_, [&](const VekCrease& some) {
@@ -130,7 +130,7 @@ void VekConnectComputer::CompleteAtCreases(VekMathSetOfPointsNDWithVectors& trac
     const double farthest = kFarthest * MeasureMove(ends[0], ends[1]);
     const auto leadsThere = [&](int side) {
       const double value = crease->value + std::copysign(tolerance_.Epsg(), ends[side][crease->k] - crease->value);
-      double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, own[VekMathImplicitSystem::kMaxUnknowns];
+      double normal[kVekUnknowns] = {}, own[kVekUnknowns];
       normal[crease->k] = 1;
       track.GetPointWithVector(k - 1 + side, x[side], own);
       const double way = (value - x[side][crease->k]) / own[crease->k];
@@ -212,7 +212,7 @@ void VekConnectComputer::RemoveFromOtherSide() {
     if (IsSolution(starts_[k]) && !system_->IsOnWantedSide(starts_[k])) return;
   std::vector<bool> areUnwanted;
   for (const VekBlendTrack& track : tracks_) {
-    double middle[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+    double middle[kVekUnknowns], tangent[kVekUnknowns];
     const int half = track.points->GetNumberOfPoints() / 2;
     areUnwanted.push_back(EvalBetween((*track.points)[half - 1], (*track.points)[half], 0.5, middle, tangent) &&
                           !system_->IsOnWantedSide(middle));
@@ -252,7 +252,7 @@ void VekConnectComputer::OrientTracks() {
     // Compared in the middle, because ends may be singular.
     const VekMathSetOfPointsNDWithVectors& points = *tracks_[i].points;
     const int middle = points.GetNumberOfPoints() / 2;
-    double tangent[VekMathImplicitSystem::kMaxUnknowns];
+    double tangent[kVekUnknowns];
     points.GetVector(middle, tangent);
     if (system_->GetTangentOrientation(sign_, points[middle], tangent) < 0) tracks_[i].TurnRound();
   }

@@ -33,7 +33,7 @@ VekConnectInterpol::VekConnectInterpol(VekSoftwareConfiguration* configuration, 
       sides_(sides),
       equation_(equation),
       lengthPerAngle_(length / angle) {
-  double lengths[VekMathImplicitSystem::kMaxUnknowns];
+  double lengths[kVekUnknowns];
   sides.FindLengths(layout.unknowns, lengths);
   SetLengths(lengths);
   SetQualityNeedsDerivatives(layout.contacts[0].point, layout.contacts[contacts_ - 1].point + 3);
@@ -92,7 +92,7 @@ void VekConnectInterpol::UpdateSamplingForQualityCheck(int, const double* X0, co
 
 void VekConnectInterpol::MeasureSection(const double* X, const VekBlendContact*, double& squareLength,
                                         VekMathVector*) const {
-  double f[VekMathImplicitSystem::kMaxUnknowns];
+  double f[kVekUnknowns];
   equation_->Eval(X, f);
   for (int k = 0; k + 1 < layout_.unknowns; ++k) squareLength += f[k] * f[k];
 }

@@ -114,7 +114,7 @@ static bool ReadPoint(VekOzmStream& stream, double ratio, VekConnectReportInitPo
   uchar flag;
   stream.ReadLong(point.support);
   stream.ReadLong(size);
-  if (size < 3 || size > VekMathImplicitSystem::kMaxUnknowns) return false;
+  if (size < 3 || size > kVekUnknowns) return false;
   point.point.resize(static_cast<size_t>(size));
   for (double& x : point.point) stream.ReadDouble(x), x *= ratio;
   stream.ReadDouble(point.param), point.param *= ratio;

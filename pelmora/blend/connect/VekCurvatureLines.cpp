@@ -29,7 +29,7 @@ VekCurvatureLines::VekCurvatureLines(const VekBlendSides& sides, int unknowns) {
   const VekBlendLengths lengths(sides, unknowns);
   std::map<std::tuple<int, double, double>, size_t> rows;
   for (Line& line : lines_) {
-    double gradient[VekMathImplicitSystem::kMaxUnknowns] = {};
+    double gradient[kVekUnknowns] = {};
     line.Move(gradient, 1);
     line.length = std::sqrt(lengths.Dot(gradient, gradient)) / (line.GetGradient() * line.GetGradient());
     const auto [row, isNew] = rows.try_emplace({line.column, line.line.a, line.line.b}, rows_.size());

@@ -56,7 +56,7 @@ bool VekEdgeSection::Solve(VekConnectEquation& equation, double* x) const {
 
 // `flipped`: the parameters that begin on the other side of the nearest seam, a bit for each.
 bool VekEdgeSection::SolveInside(VekConnectEquation& equation, unsigned flipped, double* x) const {
-  double shifts[4], offset = 0, y[VekMathImplicitSystem::kMaxUnknowns];
+  double shifts[4], offset = 0, y[kVekUnknowns];
   std::copy_n(x, equation.GetNumberOfUnknowns(), y);
   for (int k = 0; k < 4; ++k) {
     shifts[k] = FindShift(x, k);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VekMathImplicitSystem.h"
+#include "VekBlendSides.h"
 #include "VekMathVector.h"
 
 class VekBlendSides;
@@ -29,6 +29,6 @@ class VekEdgeSection {
 
   const VekMathIntervalND& domain_;
   const VekBlendSides& sides_;
-  double place_[4], way_[VekMathImplicitSystem::kMaxUnknowns] = {};
+  double place_[4], way_[kVekUnknowns] = {};
   double turns_[4];  // 0: the support is open
 };

@@ -93,8 +93,7 @@ bool VekEdgeStart::ShrinksToEdge(const VekEdgeSection& section, const double* be
                                  double part) const {
   constexpr int kHalvings = 2;
   constexpr double kMostOff = 0.25;  // of the way from the edge
-  double whole[VekMathImplicitSystem::kMaxUnknowns], half[VekMathImplicitSystem::kMaxUnknowns],
-      middle[VekMathImplicitSystem::kMaxUnknowns];
+  double whole[kVekUnknowns], half[kVekUnknowns], middle[kVekUnknowns];
   std::copy_n(x, dimension_, whole);
   for (int halving = 0; halving < kHalvings; ++halving) {
     part *= 0.5;
@@ -122,7 +121,7 @@ bool VekEdgeStart::ShrinksToEdge(const VekEdgeSection& section, const double* be
 // other one, which leaves this edge then.
 bool VekEdgeStart::ComesNearer(const VekEdgeSection& section, const double* x, double part) const {
   constexpr double kSmaller = 0.9;
-  double smaller[VekMathImplicitSystem::kMaxUnknowns];
+  double smaller[kVekUnknowns];
   std::copy_n(x, dimension_, smaller);
   for (int k = 0; k < 4; ++k) smaller[k] = std::lerp(section.GetPlace()[k], x[k], kSmaller);
   if (!section.Solve(*kind_.createEquation(kSmaller * part), smaller)) return true;
@@ -166,12 +165,12 @@ bool VekEdgeStart::GrowFromPlace(const double* place, const double* way, const d
 
   std::copy_n(edge, 4, x);
   kind_.complete(x);
-  double begin[VekMathImplicitSystem::kMaxUnknowns];
+  double begin[kVekUnknowns];
   std::copy_n(x, dimension_, begin);
   double done = 0;
   for (double step = 1; done < 1;) {
     const double part = std::min(1., done + step);
-    double next[VekMathImplicitSystem::kMaxUnknowns];
+    double next[kVekUnknowns];
     std::copy_n(x, dimension_, next);
     for (int k = 0; k < 4; ++k)
       next[k] = edge[k] + (done > 0 ? (x[k] - edge[k]) * part / done : away[k] * kind_.reach * part);

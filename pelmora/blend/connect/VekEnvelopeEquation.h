@@ -75,14 +75,13 @@ class VekEnvelopeEquation : public Base {
 
   // How fast the ball goes along, as a part of the speed of the faster contact: below 0 where it runs back.
   double MeasureSpeed(const double* x, const double* way) const {
-    constexpr double kStraight[kUnknowns] = {};
     double fastest = 0, along = 0;
     Series u[kUnknowns];
     for (int k = 0; k < kUnknowns; ++k) u[k] = {x[k], way[k]};
     const VekTriple<Series> ball = this->formula_.LocateCentre(u);
     for (int i = 0, param = 0; i < 2; param += this->formula_.sides[i++].GetNumberOfParams()) {
       VekBlendMotion contact, normal;
-      this->formula_.sides[i].EvalAlong(x + param, way + param, kStraight, contact, normal);
+      this->formula_.sides[i].EvalAlong(x + param, way + param, contact, normal);
       const double square = contact.first.SquareNorm();
       if (!(square > fastest)) continue;
       fastest = square, along = 0;

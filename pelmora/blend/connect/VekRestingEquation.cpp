@@ -17,9 +17,8 @@ constexpr int kContacts = 4;  // unknowns of both contacts
 // How a step of one unknown of a contact breaks the ties. The places on spines go with it, as the other conditions ask:
 // a section across a spine turns with a contact that goes round.
 static void FindBreach(const VekMathNxNFullMatrix& J, int dimension, int column, double* breach) {
-  constexpr int kMost = VekMathImplicitSystem::kMaxUnknowns;
   const int spines = dimension - kContacts;
-  double matrix[kMost * kMost], steps[kMost], follow[kMost] = {};
+  double matrix[kVekUnknowns * kVekUnknowns], steps[kVekUnknowns], follow[kVekUnknowns] = {};
   for (int i = 0; i < spines; ++i) {
     steps[i] = -J.GetCoef(kTies + i, column);
     for (int k = 0; k < spines; ++k) matrix[i * spines + k] = J.GetCoef(kTies + i, kContacts + k);

@@ -6,7 +6,6 @@
 #include "VekTolerance.h"
 
 VekSegmentTwistFunctionX::Section VekSegmentTwistFunctionX::EvalSection(double x) const {
-  constexpr double kStraight[2] = {0, 0};
   std::vector<double> row(static_cast<size_t>(layout_.size)), d(row.size());
   arc_.Eval(start_ + x, row.data(), d.data());
   Section section;
@@ -14,7 +13,7 @@ VekSegmentTwistFunctionX::Section VekSegmentTwistFunctionX::EvalSection(double x
   for (int i = 0; i < 2; ++i) {
     const size_t uv = static_cast<size_t>(layout_.contacts[i].param);
     VekBlendMotion point, normal;
-    sides_[i].EvalAlong(&row[uv], &d[uv], kStraight, point, normal);
+    sides_[i].EvalAlong(&row[uv], &d[uv], point, normal);
     normals[i] = normal.value * sides_[i].GetSide();
     section.ways[i] = point.first;
     const double square = point.first.SquareNorm();

@@ -28,8 +28,7 @@ VekSupportGrowth::VekSupportGrowth(VekGeoFactory* factory, VekSoftwareConfigurat
       tolerance_(tolerance) {}
 
 bool VekSupportGrowth::Run(const double* x, const double* way, VekMathIntervalND& domain) const {
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  double place[kRoom], along[kRoom];
+  double place[kVekUnknowns], along[kVekUnknowns];
   std::copy_n(x, domain.GetDimension(), place), std::copy_n(way, domain.GetDimension(), along);
   sides_.ToSupports(place), sides_.ToSupports(along);
   if (IsHeld(place)) return false;

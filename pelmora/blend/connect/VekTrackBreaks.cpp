@@ -91,8 +91,7 @@ VekTrackBreaks::Stretch VekTrackBreaks::GetTrack() const {
   track.points = *computer_.GetResult().points;
   track.init = computer_.GetInitIndex(), track.kept = computer_.GetResult().pointsToKeep;
   for (int k = 0; k + 1 < track.points.GetNumberOfPoints(); ++k) {
-    double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns],
-        ways[2][VekMathImplicitSystem::kMaxUnknowns];
+    double x[kVekUnknowns], tangent[kVekUnknowns], ways[2][kVekUnknowns];
     for (int i = 0; i < 2; ++i) track.points.GetVector(k + i, ways[i]);
     const std::vector<int> near =
         SelectLines([&](const Line& line) { return GetReachOfDip(track.points, k, line, ways[0], ways[1]); });
@@ -158,7 +157,7 @@ std::vector<VekTrackBreaks::Stretch> VekTrackBreaks::Cut() const {
       stretches.emplace_back(unknowns);
       stretches.back().points.AddPointWithVector(found.after.data(), found.tangents.data() + unknowns);
     }
-    double tangent[VekMathImplicitSystem::kMaxUnknowns];
+    double tangent[kVekUnknowns];
     points.GetVector(k, tangent);
     Stretch& stretch = stretches.back();
     // The start may lie just beyond a line: then the stretch begins there.
@@ -273,7 +272,7 @@ void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int poi
       const double height = line.GetHeight(track[k]);
       if (std::fabs(height) <= 10 * epsg * gradient) continue;
       const int side = height > 0 ? 1 : -1;
-      double place[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+      double place[kVekUnknowns], tangent[kVekUnknowns];
       if (isSingular) {
         // Only the tangent of the track shows which branch it follows. The place never moves back over another line.
         track.GetPointWithVector(point, place, tangent);
@@ -281,7 +280,7 @@ void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int poi
                      way = step * std::clamp((hair - side * line.GetHeight(place)) / across, 0., beside_);
         for (int c = 0; c < track.GetDimension(); ++c) place[c] += way * tangent[c];
       } else {
-        double former[VekMathImplicitSystem::kMaxUnknowns];
+        double former[kVekUnknowns];
         track.GetVector(point, former);
         if (!EvalBeside(line, track[point], side, side * step, place, tangent)) return;
         // The way over the line says nothing where the contact just touches it.
@@ -297,11 +296,11 @@ void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int poi
 // `first` and the next one; false when the track stays on its side.
 bool VekTrackBreaks::FindDip(const VekMathSetOfPointsNDWithVectors& track, int first, const Line& line, double* x,
                              double* tangent) const {
-  constexpr int kHalvings = 20, kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  constexpr int kHalvings = 20;
   const int unknowns = track.GetDimension();
   const double least = 10 * tolerance_.Epsg() * line.GetGradient();
   const int side = line.GetHeight(track[first]) < 0 ? -1 : 1;
-  double places[2][kRoom], ways[2][kRoom];
+  double places[2][kVekUnknowns], ways[2][kVekUnknowns];
   for (int i = 0; i < 2; ++i) track.GetPointWithVector(first + i, places[i], ways[i]);
   for (int k = 0; k < kHalvings; ++k) {
     double heights[2], slopes[2];  // above the line, and along the chord from 0 to 1
@@ -352,24 +351,24 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
       return true;
     }
   VekConnectEquation& equation = *computer_.GetImplicitSystem();
-  double x[VekMathImplicitSystem::kMaxUnknowns], normal[VekMathImplicitSystem::kMaxUnknowns] = {};
+  double x[kVekUnknowns], normal[kVekUnknowns] = {};
   line.Move(normal, 1);
 
   // Beside this step the track may cross the line elsewhere. The right crossing lies ahead of the first point and
   // behind the second, as the track runs there: it may turn back at the line. Else the crossing is searched in smaller
   // and smaller parts.
   const auto isBetween = [&] {
-    double ways[2][VekMathImplicitSystem::kMaxUnknowns];
+    double ways[2][kVekUnknowns];
     track.GetVector(first, ways[0]), track.GetVector(second, ways[1]);
     const double slack = tolerance_.Epsg();
     return lengths_.Dot(from, x, ways[0]) >= -slack * std::sqrt(lengths_.Dot(ways[0], ways[0])) &&
            lengths_.Dot(x, to, ways[1]) >= -slack * std::sqrt(lengths_.Dot(ways[1], ways[1]));
   };
-  double low[VekMathImplicitSystem::kMaxUnknowns], high[VekMathImplicitSystem::kMaxUnknowns];
+  double low[kVekUnknowns], high[kVekUnknowns];
   std::copy_n(from, unknowns, low), std::copy_n(to, unknowns, high);
   const auto isOnChord = [&] {
     constexpr double kBeside = 1e-3;
-    double chord[VekMathImplicitSystem::kMaxUnknowns];
+    double chord[kVekUnknowns];
     for (int c = 0; c < unknowns; ++c) chord[c] = high[c] - low[c];
     const double along = lengths_.Dot(low, x, chord), length = lengths_.Dot(chord, chord);
     return along >= -kBeside * length && along <= (1 + kBeside) * length;
@@ -390,7 +389,7 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
     if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -line.line.c, x) == VekMathOK && isNear() &&
         (k == 0 ? isBetween() : isOnChord()))
       break;
-    double middle[VekMathImplicitSystem::kMaxUnknowns], work[VekMathImplicitSystem::kMaxUnknowns];
+    double middle[kVekUnknowns], work[kVekUnknowns];
     if (k == kHalvings || equation.ComputeMiddlePoint(low, high, middle, work, computer_.GetDomain(), 0.5) != 0)
       return false;
     std::copy_n(middle, unknowns, line.GetHeight(middle) * h0 > 0 ? low : high);
@@ -405,7 +404,7 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
   // A solution that runs along the line is another one, which the track only crosses there.
   if (RunsAlong(line, tangents) && RunsAlong(line, tangents + unknowns)) return false;
   // Parameters are measured as lengths in space.
-  double weights[VekMathImplicitSystem::kMaxUnknowns];
+  double weights[kVekUnknowns];
   std::fill_n(weights, unknowns, 1.0);
   const VekBlendSides& sides = computer_.GetSides();
   for (int i = 0; i < sides.GetNumber(); ++i) {
@@ -437,14 +436,13 @@ bool VekTrackBreaks::FindLeap(const Line& line, const double* from, const double
   const int unknowns = computer_.GetDomain().GetDimension();
   const double allowed = allowedLength_, aside = tolerance_.Epsg() / std::max(1., line.length);
   VekConnectEquation& equation = *computer_.GetImplicitSystem();
-  double f[VekMathImplicitSystem::kMaxUnknowns], worst = 0;
+  double f[kVekUnknowns], worst = 0;
   for (const double* const place : {before, after}) {
     equation.Eval(place, f);
     for (int k = 0; k + 1 < unknowns; ++k) worst = std::max(worst, std::fabs(f[k]));
   }
   if (!(worst > allowed)) return false;
-  double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, places[2][VekMathImplicitSystem::kMaxUnknowns],
-         t[2][VekMathImplicitSystem::kMaxUnknowns];
+  double normal[kVekUnknowns] = {}, places[2][kVekUnknowns], t[2][kVekUnknowns];
   line.Move(normal, 1);
   const double height = line.GetHeight(from);
   constexpr double kFarther = 10;  // than the equation shows, contacts may leap

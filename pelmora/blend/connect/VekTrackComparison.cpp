@@ -10,8 +10,6 @@
 #include "VekMathChord.h"
 #include "VekTolerance.h"
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 VekTrackComparison::VekTrackComparison(const VekConnectComputer& blend, VekConnectEquation& equation,
                                        const VekTolerance& tolerance)
     : blend_(blend),
@@ -23,7 +21,7 @@ VekTrackComparison::VekTrackComparison(const VekConnectComputer& blend, VekConne
 bool VekTrackComparison::AreSame(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const {
   constexpr double kBeside = 30, kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the track
   if (!HaveSameEnds(track, other)) return false;
-  double inside[kRoom];
+  double inside[kVekUnknowns];
   FindOffEnds(track, inside);
   const double most = std::max(kBeside * tolerance_.Resolution(),
                                kLeap * blend_.MeasureMove(track[0], track[track.GetNumberOfPoints() - 1]));
@@ -37,7 +35,7 @@ bool VekTrackComparison::AreSame(const VekMathSetOfPointsND& track, const VekMat
 // have none but beside its ends.
 void VekTrackComparison::FindOffEnds(const VekMathSetOfPointsND& track, double* x) const {
   const int last = track.GetNumberOfPoints() - 1;
-  double farthest = -1, place[kRoom];
+  double farthest = -1, place[kVekUnknowns];
   for (int k = 1; k <= last; ++k)
     for (const double part : {0.5, 1.}) {
       for (int c = 0; c < dimension_; ++c) place[c] = std::lerp(track[k - 1][c], track[k][c], part);
@@ -133,7 +131,7 @@ void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlend
       continue;
     for (const int end : {0, other.points->GetNumberOfPoints() - 1}) {
       const double *const from = points[k - inwards], *const to = points[k];
-      double x[kRoom], way[kRoom], chord[kRoom];
+      double x[kVekUnknowns], way[kVekUnknowns], chord[kVekUnknowns];
       other.points->GetPointWithVector(end, x, way);
       for (int c = 0; c < dimension_; ++c) chord[c] = to[c] - from[c];
       if (mayLeap && count > shared + 1 && blend_.MeasureMove(x, to) <= room) {  // both end on the crease

@@ -30,9 +30,9 @@ class VekTrackComparison {
 
   // What decides most comparisons of many tracks. It holds as long as the track stays as it is.
   struct Outline {
-    std::array<int, 7> inner;  // the points at the eighths of its way
-    double low[VekMathImplicitSystem::kMaxUnknowns], high[VekMathImplicitSystem::kMaxUnknowns];  // around all points
-    double squareRoom;  // how far from there, at most, a place of the track may lie
+    std::array<int, 7> inner;                      // the points at the eighths of its way
+    double low[kVekUnknowns], high[kVekUnknowns];  // around all points
+    double squareRoom;                             // how far from there, at most, a place of the track may lie
   };
   Outline FindOutline(const VekMathSetOfPointsND& track) const;
   // False where the place is too far from all points of a track to lie on it.

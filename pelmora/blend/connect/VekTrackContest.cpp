@@ -10,7 +10,6 @@
 #include "VekCurve.h"
 #include "VekTolerance.h"
 
-static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 static constexpr double kBesideEnd = 10;   // resolutions
 static constexpr double kRounding = 0.01;  // of the resolution: widths are the same that differ by no more
 
@@ -140,7 +139,7 @@ bool VekTrackContest::IsBestAtAnyEnd(size_t track) {
 // widths only.
 double VekTrackContest::GetGrace(const double* x) const {
   if (!areWidths_) return 0;
-  double speeds[kRoom];
+  double speeds[kVekUnknowns];
   blend_.GetSides().FindSpeeds(x, dimension_, speeds);
   return speeds[unknown_] > 0 ? kBesideEnd * tolerance_.Resolution() / speeds[unknown_] : 0;
 }
@@ -243,7 +242,7 @@ double VekTrackContest::MeasureLead(const Place& other, const Place& own, double
 
 // From the chord itself the solver may get to another blend.
 double VekTrackContest::MeasureExactly(const Place& place) const {
-  double x[kRoom], work[kRoom];
+  double x[kVekUnknowns], work[kVekUnknowns];
   if (equation_.ComputeMiddlePoint(place.from, place.to, x, work, blend_.GetDomain(), 1 - place.part) != 0)
     std::copy_n(place.x, dimension_, x);
   x[unknown_] = place.x[unknown_];

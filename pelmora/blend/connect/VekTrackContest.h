@@ -5,9 +5,9 @@
 #include <limits>
 #include <vector>
 
+#include "VekBlendSides.h"
 #include "VekBlendTrack.h"
 #include "VekBoundTree.h"
-#include "VekMathImplicitSystem.h"
 
 class VekConnectComputer;
 class VekConnectEquation;
@@ -56,7 +56,7 @@ class VekTrackContest {
   struct Place {
     const double *from, *to;
     double part;
-    double x[VekMathImplicitSystem::kMaxUnknowns];
+    double x[kVekUnknowns];
   };
   Place MakePlace(const VekMathSetOfPointsND& track, int step, double part) const;  // steps count from 1
   void Compare(size_t track, double length, double enough, Standing& standing);

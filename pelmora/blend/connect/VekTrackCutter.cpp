@@ -12,8 +12,6 @@
 #include "VekMathSmallLinear.h"
 #include "VekTolerance.h"
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 VekTrackCutter::VekTrackCutter(VekConnectEquation& equation, const VekBlendSides& sides,
                                const VekMathIntervalND& domain, const VekTolerance& tolerance)
     : equation_(equation),
@@ -24,7 +22,7 @@ VekTrackCutter::VekTrackCutter(VekConnectEquation& equation, const VekBlendSides
       lengths_(sides, dimension_) {}
 
 bool VekTrackCutter::EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const {
-  double work[kRoom], expected[kRoom];
+  double work[kVekUnknowns], expected[kVekUnknowns];
   if (equation_.ComputeMiddlePoint(from, to, x, work, domain_, 1 - part) != 0 ||
       equation_.EvalTangent(x, tangent) != VekMathOK)
     return false;
@@ -39,7 +37,7 @@ bool VekTrackCutter::EvalBetween(const double* from, const double* to, double pa
 // Which part of the step lies before the place where the unknown turns back. `sense`: in which it moves from there on.
 double VekTrackCutter::FindTurn(const double* from, const double* to, int unknown, double sense) const {
   const auto evalSpeed = [&](double part, double& speed) {
-    double x[kRoom], tangent[kRoom];
+    double x[kVekUnknowns], tangent[kVekUnknowns];
     if (!EvalBetween(from, to, part, x, tangent)) return false;
     speed = tangent[unknown];
     return true;
@@ -70,7 +68,7 @@ std::vector<VekBlendTrack> VekTrackCutter::CutAtTurns(const std::vector<int>& cu
   begin();
   Senses senses;
   for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
-    double x[kRoom], tangent[kRoom], cut[kRoom], there[kRoom];
+    double x[kVekUnknowns], tangent[kVekUnknowns], cut[kVekUnknowns], there[kVekUnknowns];
     points.GetPointWithVector(k, x, tangent);
     const std::vector<double> cuts = FindTurnsBefore(k, curves, track, senses);
     for (const double part : cuts) {
@@ -112,7 +110,7 @@ std::vector<double> VekTrackCutter::FindTurnsBefore(int point, const std::vector
   if ((point == 0 && track.startDiagnostic == VekMathStopBySingularPoint) ||
       (point + 1 == track.points->GetNumberOfPoints() && track.endDiagnostic == VekMathStopBySingularPoint))
     return turns;
-  double x[kRoom], tangent[kRoom];
+  double x[kVekUnknowns], tangent[kVekUnknowns];
   track.points->GetPointWithVector(point, x, tangent);
   for (const int i : curves) {
     const int param = sides_.GetParam(i);
@@ -134,7 +132,7 @@ std::vector<double> VekTrackCutter::FindTurnsBefore(int point, const std::vector
 void VekTrackCutter::OrientCut(const VekMathSetOfPointsNDWithVectors& track, int beside, int way, const double* cut,
                                double* tangent) const {
   constexpr double kOpposite = -0.9;  // the cosine: a smooth track does not turn as far in one step
-  double own[kRoom];
+  double own[kVekUnknowns];
   track.GetVector(beside, own);
   const double size = std::sqrt(lengths_.Dot(tangent, tangent)), ownSize = std::sqrt(lengths_.Dot(own, own));
   if (lengths_.Dot(tangent, own) < kOpposite * size * ownSize &&
@@ -151,14 +149,14 @@ std::vector<double> VekTrackCutter::FindSignChanges(const VekMathSetOfPointsNDWi
   const double *const from = track[first], *const to = track[first + 1], way = 10 * tolerance_.Epsg();
   const auto measure = [&, length = std::sqrt(lengths_.MeasureSquare(from, to))](double part, const double* x,
                                                                                  const double* tangent) {
-    double beside[kRoom];
+    double beside[kVekUnknowns];
     const double step = way / std::sqrt(lengths_.Dot(tangent, tangent));
     for (int k = 0; k < dimension_; ++k) beside[k] = x[k] + step * tangent[k];
     const double value = function(x);
     return Place{part, value, (function(beside) - value) / way * length};
   };
   const auto evalBetween = [&](double part, double& value) {
-    double x[kRoom], tangent[kRoom];
+    double x[kVekUnknowns], tangent[kVekUnknowns];
     if (!EvalBetween(from, to, part, x, tangent)) return false;
     value = function(x);
     return true;
@@ -174,12 +172,12 @@ std::vector<double> VekTrackCutter::FindSignChanges(const VekMathSetOfPointsNDWi
     const double meet = (b.value - b.slope * width - a.value) / (a.slope - b.slope);
     if (side * (a.value + a.slope * meet) > 0) return;
     const double part = a.part + std::clamp(meet, 0.1 * width, 0.9 * width);
-    double x[kRoom], tangent[kRoom];
+    double x[kVekUnknowns], tangent[kVekUnknowns];
     if (!EvalBetween(from, to, part, x, tangent)) return;
     const Place middle = measure(part, x, tangent);
     search(a, middle, depth + 1), search(middle, b, depth + 1);
   };
-  double vectors[2][kRoom];
+  double vectors[2][kVekUnknowns];
   track.GetVector(first, vectors[0]), track.GetVector(first + 1, vectors[1]);
   search(measure(0, from, vectors[0]), measure(1, to, vectors[1]), 0);
   return changes;
@@ -190,7 +188,7 @@ std::vector<double> VekTrackCutter::FindSignChanges(const VekMathSetOfPointsNDWi
 void VekTrackCutter::StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part,
                                        double* tangent) const {
   constexpr double kSlack = 0.01;
-  double chord[kRoom], ends[2][kRoom];
+  double chord[kVekUnknowns], ends[2][kVekUnknowns];
   for (int c = 0; c < dimension_; ++c) chord[c] = track[first + 1][c] - track[first][c];
   const auto getCosine = [&](const double* way) {
     return lengths_.Dot(way, chord) / std::sqrt(lengths_.Dot(way, way) * lengths_.Dot(chord, chord));
@@ -213,7 +211,7 @@ std::vector<VekBlendTrack> VekTrackCutter::Cut(VekBlendTrack track, const CutOne
     if (k == init) pieces.back().init = own;
     if (std::find(kept.begin(), kept.end(), k) != kept.end()) pieces.back().pointsToKeep.push_back(own);
   };
-  double x[kRoom], tangent[kRoom];
+  double x[kVekUnknowns], tangent[kVekUnknowns];
   points->GetPointWithVector(0, x, tangent);
   pieces.push_back(std::move(track));
   pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
@@ -244,7 +242,7 @@ std::vector<VekBlendTrack> VekTrackCutter::CutAt(int unknown, const std::vector<
     for (; next != values.end() && *next < points[first + 1][unknown]; ++next) {
       VekMathSetOfPointsNDWithVectors step(dimension_);  // from the last cut
       const VekMathSetOfPointsNDWithVectors& piece = *pieces.back().points;
-      double x[kRoom], tangent[kRoom];
+      double x[kVekUnknowns], tangent[kVekUnknowns];
       piece.GetPointWithVector(piece.GetNumberOfPoints() - 1, x, tangent), step.AddPointWithVector(x, tangent);
       points.GetPointWithVector(first + 1, x, tangent), step.AddPointWithVector(x, tangent);
       CutStep(
@@ -256,7 +254,7 @@ std::vector<VekBlendTrack> VekTrackCutter::CutAt(int unknown, const std::vector<
 // The last piece ends where the step begins.
 void VekTrackCutter::CutStep(const VekMathSetOfPointsNDWithVectors& track, int first, const Function& function,
                              Pieces& pieces) const {
-  double x[kRoom], tangent[kRoom];
+  double x[kVekUnknowns], tangent[kVekUnknowns];
   for (const double part : FindSignChanges(track, first, function)) {
     if (!EvalBetween(track[first], track[first + 1], part, x, tangent)) continue;
     StraightenTangent(track, first, part, tangent);

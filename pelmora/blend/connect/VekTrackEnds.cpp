@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 void TurnBack(int dimension, double* tangent) {
   std::transform(tangent, tangent + dimension, tangent, std::negate<>());
 }
@@ -36,7 +34,7 @@ bool VekTrackEnds::SettleOnBorder(int unknown, double* x) const {
   constexpr int kSteps = 30;  // of which each halves the way where the supports touch
   const int others = dimension_ - 1;
   const auto getOther = [unknown](int k) { return k + (k >= unknown); };
-  double next[kRoom], f[kRoom], matrix[kRoom * kRoom];
+  double next[kVekUnknowns], f[kVekUnknowns], matrix[kVekUnknowns * kVekUnknowns];
   std::copy_n(x, dimension_, next);
   VekMathNxNFullMatrix jacobian(dimension_);
   equation_.Eval(next, f, &jacobian);
@@ -75,7 +73,7 @@ void VekTrackEnds::SettleOnBorder(VekBlendTrack& track) const {
     };
     for (int k = 0; k < dimension_; ++k) {
       if (!isOnBorder(end, k) || isOnBorder(inner, k)) continue;
-      double x[kRoom], way[kRoom];
+      double x[kVekUnknowns], way[kVekUnknowns];
       points.GetPointWithVector(end, x, way);
       if (SettleOnBorder(k, x) && HasNoWidth(x) && (lengths_.Dot(points[end], x, way) > 0) == atEnd &&
           blend_.MeasureMove(x, points[end]) <= blend_.GetReach())
@@ -117,7 +115,7 @@ double VekTrackEnds::MeasureWidth(const double* x) const {
 bool VekTrackEnds::IsPointed(const double* end, const double* place) const {
   constexpr double kClosed = 0.1, kLeastHalf = 0.375;  // as parts of the width there
   const double width = MeasureWidth(place);
-  double middle[kRoom], work[kRoom];
+  double middle[kVekUnknowns], work[kVekUnknowns];
   return MeasureWidth(end) <= kClosed * width &&
          equation_.ComputeMiddlePoint(end, place, middle, work, domain_, 0.5) == 0 &&
          MeasureWidth(middle) >= kLeastHalf * width;
@@ -135,7 +133,7 @@ void VekTrackEnds::RemoveWithoutWidth(VekBlendTrack& track) const {
   // Where one point alone has no width the supports may just touch, which is an end. So it is behind a short way.
   constexpr double kShortWay = 0.1;  // in reaches
   const auto trim = [&](int open, int closed, int outermost) {
-    double x[kRoom], way[kRoom];
+    double x[kVekUnknowns], way[kVekUnknowns];
     points.GetPointWithVector(outermost, x, way);
     MoveToWhereWidthEnds(points, open, closed, closed != outermost);
     if (blend_.MeasureMove(x, points[closed]) <= kShortWay * blend_.GetReach() || IsPointed(x, points[closed]))
@@ -151,7 +149,8 @@ void VekTrackEnds::RemoveWithoutWidth(VekBlendTrack& track) const {
 void VekTrackEnds::MoveToWhereWidthEnds(VekMathSetOfPointsNDWithVectors& track, int open, int closed,
                                         bool isStretch) const {
   constexpr int kHalvings = 10;
-  double wide[kRoom], narrow[kRoom], middle[kRoom], work[kRoom], way[kRoom], tangent[kRoom];
+  double wide[kVekUnknowns], narrow[kVekUnknowns], middle[kVekUnknowns], work[kVekUnknowns], way[kVekUnknowns],
+      tangent[kVekUnknowns];
   track.GetPoint(open, wide), track.GetPointWithVector(closed, narrow, way);
   for (int k = 0; k < kHalvings; ++k) {
     if (equation_.ComputeMiddlePoint(wide, narrow, middle, work, domain_, 0.5) != 0) return;
@@ -170,7 +169,7 @@ void VekTrackEnds::Straighten(VekBlendTrack& track) const {
   for (const bool atEnd : {false, true}) {
     const int end = atEnd ? points.GetNumberOfPoints() - 1 : 0, inner = atEnd ? end - 1 : 1;
     if (!equation_.IsSingularPoint(points[end]) || equation_.IsSingularPoint(points[inner])) continue;
-    double chord[kRoom], own[kRoom], beside[kRoom];
+    double chord[kVekUnknowns], own[kVekUnknowns], beside[kVekUnknowns];
     points.GetVector(end, own), points.GetVector(inner, beside);
     for (int c = 0; c < dimension_; ++c) chord[c] = (points[end][c] - points[inner][c]) * (atEnd ? 1 : -1);
     for (double* const way : {chord, own, beside}) {
@@ -201,7 +200,7 @@ void VekTrackEnds::LeaveLost(VekBlendTrack& track, bool atEnd) const {
     way = blend_.MeasureMove(points[end], points[inner]);
   }
   if (way <= 2 * resolution) return;
-  double x[kRoom], tangent[kRoom];
+  double x[kVekUnknowns], tangent[kVekUnknowns];
   // Where a whole resolution before it is still lost, the last point that stands farther off is the end.
   const bool isFound =
       equation_.ComputeMiddlePoint(points[inner], points[end], x, nullptr, blend_.GetDomain(), resolution / way) == 0 &&

@@ -7,8 +7,6 @@
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 VekTrackJoint::VekTrackJoint(const VekBlendSides& sides, int side, double resolution)
     : sides_(sides), column_(sides.GetParam(side)), resolution_(resolution) {
   double low, high;
@@ -43,7 +41,7 @@ bool VekTrackJoint::Join(VekBlendTrack& track, VekBlendTrack& other) const {
 
 // Up to the resolution in each unknown.
 bool VekTrackJoint::AreOne(const double* x, const double* y, int unknowns) const {
-  double speeds[kRoom];
+  double speeds[kVekUnknowns];
   sides_.FindSpeeds(x, unknowns, speeds);
   for (int k = 0; k < unknowns; ++k)
     if (std::fabs(x[k] - y[k]) * speeds[k] > resolution_) return false;
@@ -58,7 +56,7 @@ bool VekTrackJoint::DoMeet(const VekBlendTrack& track, bool atEnd, const VekBlen
   const auto getEnd = [](const VekBlendTrack& of, bool isLast, double* x, double* way) {
     of.points->GetPointWithVector(isLast ? of.points->GetNumberOfPoints() - 1 : 0, x, way);
   };
-  double x[kRoom], way[kRoom], y[kRoom], onward[kRoom];
+  double x[kVekUnknowns], way[kVekUnknowns], y[kVekUnknowns], onward[kVekUnknowns];
   getEnd(track, atEnd, x, way), getEnd(other, atOtherEnd, y, onward);
   // Tracks that have gone round may also touch elsewhere.
   if (std::fabs(std::remainder(x[column_] - begin_, turn_)) > resolution_) return false;
@@ -68,7 +66,7 @@ bool VekTrackJoint::DoMeet(const VekBlendTrack& track, bool atEnd, const VekBlen
   const double sense = atEnd == atOtherEnd ? -1 : 1;
   const int unknowns = track.points->GetDimension();
   if (!AreOne(x, y, unknowns)) return false;
-  double apart = 0, length = 0, speeds[kRoom];
+  double apart = 0, length = 0, speeds[kVekUnknowns];
   sides_.FindSpeeds(x, unknowns, speeds);
   for (int k = 0; k < unknowns; ++k)
     apart += std::pow((way[k] - sense * onward[k]) * speeds[k], 2), length += std::pow(way[k] * speeds[k], 2);

@@ -11,12 +11,12 @@ static void JoinRanges(int n, double* low, double* high, const double* otherLow,
 }
 
 void VekTrackTable::Stretch::Join(const Stretch& other) {
-  JoinRanges(VekMathImplicitSystem::kMaxUnknowns, outline.low, outline.high, other.outline.low, other.outline.high);
+  JoinRanges(kVekUnknowns, outline.low, outline.high, other.outline.low, other.outline.high);
   outline.squareRoom = std::max(outline.squareRoom, other.outline.squareRoom);
 }
 
 void VekTrackTable::Places::Join(const Places& other) {
-  JoinRanges(VekMathImplicitSystem::kMaxUnknowns, outline.low, outline.high, other.outline.low, other.outline.high);
+  JoinRanges(kVekUnknowns, outline.low, outline.high, other.outline.low, other.outline.high);
   JoinRanges(3, endsLow, endsHigh, other.endsLow, other.endsHigh);
   JoinRanges(kSupportParams, besideLow, besideHigh, other.besideLow, other.besideHigh);
   outline.squareRoom = std::max(outline.squareRoom, other.outline.squareRoom);
@@ -32,7 +32,7 @@ VekTrackTable::Places VekTrackTable::Measure(const VekMathSetOfPointsND& track, 
   std::fill_n(places.besideLow, kSupportParams, std::numeric_limits<double>::infinity());
   std::fill_n(places.besideHigh, kSupportParams, -std::numeric_limits<double>::infinity());
   const VekBlendSides& sides = blend_.GetSides();
-  double speeds[VekMathImplicitSystem::kMaxUnknowns];
+  double speeds[kVekUnknowns];
   sides.FindSpeeds(track[0], track.GetDimension(), speeds);
   for (int i = 0; i < blend_.GetLayout().GetNumberOfSupports(); ++i)
     for (int k = 0; k < sides[i].GetNumberOfParams() && sides[i].GetSurface(); ++k) {
@@ -72,7 +72,7 @@ bool VekTrackTable::Holds(size_t i, const VekMathIntervalND& domain, const VekMa
   const auto cut = [&](int first) {
     VekMathSetOfPointsNDWithVectors stretch(n, kChords + 1);
     for (int k = first; k <= std::min(first + kChords, last); ++k) {
-      double place[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
+      double place[kVekUnknowns], way[kVekUnknowns];
       track.GetPointWithVector(k, place, way);
       stretch.AddPointWithVector(place, way);
     }

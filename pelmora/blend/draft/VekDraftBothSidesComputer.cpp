@@ -205,7 +205,7 @@ bool VekDraftBothSidesComputer<Params>::LeansToBothSides(const double* x, const 
 // side of a ring. On surfaces a piece ends where a contact turns back, and another one begins.
 template <int Params>
 bool VekDraftBothSidesComputer<Params>::IsGoodStart(const double* x) const {
-  double way[VekMathImplicitSystem::kMaxUnknowns], straight[2] = {};
+  double way[kVekUnknowns], straight[2] = {};
   if (!VekConnectComputer::IsGoodStart(x) || system_->EvalTangent(x, way) != VekMathOK) return false;
   if (Params == 2) return true;
   if ((onlyFromSurface_ && LeadsToSurface(x)) || LeansToBothSides(x, way)) return false;

@@ -10,9 +10,6 @@
 #include "VekMathInterruption.h"
 #include "VekNurbsSurface.h"
 
-// A border belongs to the next patch, which may have another normal there: places stay inside by this part of a cell.
-constexpr double kHair = 1e-6;
-
 VekSurfaceCutter::VekSurfaceCutter(const VekBlendSide& surface, const double* low, const double* high, double mostTurn,
                                    const Slopes* slopes)
     : surface_(surface), mostTurn_(mostTurn), slopes_(slopes) {
@@ -44,7 +41,7 @@ static void AddBorders(const std::vector<double>& borders, std::vector<double>& 
   std::vector<double> all = {lines[0]};
   auto border = borders.begin();
   for (size_t i = 1; i < lines.size(); ++i) {
-    const double hair = kHair * (lines[i] - lines[i - 1]);
+    const double hair = kVekInside * (lines[i] - lines[i - 1]);
     for (; border != borders.end() && *border < lines[i] - hair; ++border)
       if (*border > lines[i - 1] + hair) all.push_back(*border);
     all.push_back(lines[i]);
@@ -66,7 +63,7 @@ void VekSurfaceCutter::Cut(std::array<std::vector<double>, 2> lines, std::vector
       return next != edges_[k].end() && *next <= line + hair;
     };
     for (size_t i = 1; i < lines[k].size(); ++i) {
-      const double low = lines[k][i - 1], high = lines[k][i], hair = kHair * (high - low);
+      const double low = lines[k][i - 1], high = lines[k][i], hair = kVekInside * (high - low);
       if (i == 1 || isEdge(low, hair)) rows[k].push_back(low + hair);
       firsts[k].push_back(rows[k].size() - 1);
       rows[k].push_back(i + 1 == lines[k].size() || isEdge(high, hair) ? high - hair : high);
@@ -91,7 +88,7 @@ void VekSurfaceCutter::Cut(std::array<std::vector<double>, 2> lines, std::vector
 void VekSurfaceCutter::Cut(Part part, std::vector<Part>& parts, std::vector<Place>& places) const {
   std::span<const double> inside[2];  // borders
   for (const int k : {0, 1}) {
-    const double hair = kHair * (part.high[k] - part.low[k]);
+    const double hair = kVekInside * (part.high[k] - part.low[k]);
     const auto first = std::upper_bound(borders_[k].begin(), borders_[k].end(), part.low[k] + hair);
     inside[k] = {first, std::lower_bound(first, borders_[k].end(), part.high[k] - hair)};
   }
@@ -143,7 +140,8 @@ void VekSurfaceCutter::CountSteps(Part& part, std::vector<Place>& places, Bend& 
   const auto eval = [&](int i, int j) {
     double uv[2];
     for (const int k : {0, 1})
-      uv[k] = std::lerp(part.low[k], part.high[k], std::clamp(double(k == 0 ? i : j) / kSteps, kHair, 1 - kHair));
+      uv[k] =
+          std::lerp(part.low[k], part.high[k], std::clamp(double(k == 0 ? i : j) / kSteps, kVekInside, 1 - kVekInside));
     return Eval(uv[0], uv[1]).N;
   };
   Add(eval(kSteps / 2, kSteps / 2), bend);
@@ -169,8 +167,8 @@ void VekSurfaceCutter::AddPlaces(Part& part, std::vector<Place>& places) const {
     for (int j = 0; j <= part.steps[1]; ++j) {
       double uv[2];
       for (const int k : {0, 1})
-        uv[k] =
-            std::lerp(part.low[k], part.high[k], std::clamp(double(k == 0 ? i : j) / part.steps[k], kHair, 1 - kHair));
+        uv[k] = std::lerp(part.low[k], part.high[k],
+                          std::clamp(double(k == 0 ? i : j) / part.steps[k], kVekInside, 1 - kVekInside));
       places.push_back(Eval(uv[0], uv[1]));
     }
 }

@@ -123,7 +123,7 @@ bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& sectio
   const VekBlendSides sides(recipe_.supports, recipe_.count);
   double borders[2];
   section.param = param;
-  std::fill_n(section.x, kMostUnknowns, 0), std::fill_n(section.way, kMostUnknowns, 0);
+  std::fill_n(section.x, kVekUnknowns, 0), std::fill_n(section.way, kVekUnknowns, 0);
   GetBorders(borders);
   for (int i = 0; i < 2; ++i) {
     const VekSurParam at = alongV ? blend_.CreateParam(borders[i], param) : blend_.CreateParam(param, borders[i]);
@@ -174,13 +174,12 @@ bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& sectio
   double along = 0;
   for (int i = 0; i < 2; ++i) {
     const int side = GetContact(i), first = sides.GetParam(side);
-    constexpr double kStraight[2] = {0, 0};
     VekBlendMotion contact, normal;
-    sides[side].EvalAlong(section.x + first, section.way + first, kStraight, contact, normal);
+    sides[side].EvalAlong(section.x + first, section.way + first, contact, normal);
     if ((contact.value - section.points[i]).Norm() > factory_->GetResolution()) return false;
     along += contact.first * section.speeds[i];
   }
-  if (along < 0) std::transform(section.way, section.way + kMostUnknowns, section.way, std::negate<>());
+  if (along < 0) std::transform(section.way, section.way + kVekUnknowns, section.way, std::negate<>());
   return along != 0;
 }
 
@@ -361,8 +360,8 @@ bool VekExtrapolConnect::RollOn(const Section& from, double length, VekBlendArc&
   std::copy_n(recipe_.supports, 3, supports);
   VekBlendSides sides(supports, recipe_.count);
   sides.UseLengths();
-  double lengths[kMostUnknowns];  // a unit of each parameter is worth so much
-  sides.FindLengths(kMostUnknowns, lengths);
+  double lengths[kVekUnknowns];  // a unit of each parameter is worth so much
+  sides.FindLengths(kVekUnknowns, lengths);
   int leading = 0;
   for (int i = 0; i < recipe_.count; ++i)
     if (sides[i].GetCurve()) lengths[sides.GetParam(i)] = sides[i].GetParamScale();

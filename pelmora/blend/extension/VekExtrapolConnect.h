@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "VekBlendRecipe.h"
+#include "VekBlendSides.h"
 #include "VekConnectEdge.h"
-#include "VekMathImplicitSystem.h"
 #include "VekMathVector.h"
 
 class VekBlendSide;
@@ -27,10 +27,9 @@ class VekExtrapolConnect {
   static bool RunsAlongV(const VekSurface& blend);
 
  private:
-  static constexpr int kMostUnknowns = VekMathImplicitSystem::kMaxUnknowns;
   struct Section {
     double param;
-    double x[kMostUnknowns], way[kMostUnknowns];   // all unknowns of the kind, and the direction that leads on
+    double x[kVekUnknowns], way[kVekUnknowns];     // all unknowns of the kind, and the direction that leads on
     VekMathVector points[2], speeds[2], bends[2];  // of the contacts that are borders of the surface
     bool isAcross[3] = {};                         // a contact ends here, because the blend leaves it behind a seam
   };

@@ -116,7 +116,7 @@ bool G1DeformationBlendData::ComputeArcGeometry(const VekBlendArc& arc, G1Deform
   VekMathVector ways[2];
   bool isTooLarge = false;
   for (int i = 0; i < 2; ++i) {
-    double tangent[VekMathImplicitSystem::kMaxUnknowns];
+    double tangent[kVekUnknowns];
     const std::unique_ptr<VekConnectEquation> equation = hooks_.CreateEquation(pairs[i].sides);
     if (equation->EvalTangent(sections[i], tangent) != VekMathOK || equation->IsSingularPoint(sections[i]))
       return false;
@@ -126,7 +126,7 @@ bool G1DeformationBlendData::ComputeArcGeometry(const VekBlendArc& arc, G1Deform
     if (!(ways[i].Norm() > 0)) return false;
     ways[i] /= ways[i].Norm();
   }
-  double row[VekMathImplicitSystem::kMaxUnknowns + 16], forward[VekMathImplicitSystem::kMaxUnknowns + 16];
+  double row[kVekUnknowns + 16], forward[kVekUnknowns + 16];
   arc.Eval(end.param, row, forward);
   if (ways[0] * VekMathVector(forward + layout_.contacts[support].point) < 0) ways[0] = -ways[0];
   if (ways[0] * ways[1] < 0) ways[1] = -ways[1];

@@ -17,12 +17,11 @@ G1DeformationErrorFunc::G1DeformationErrorFunc(const VekBlendArc& arc, int inter
 }
 
 void G1DeformationErrorFunc::Measure(double t, double& value, double* derivative) const {
-  constexpr double kStraight[2] = {0, 0};
   double uv[2], duv[2], p[3], dp[3];
   for (int k = 0; k < 2; ++k) uv_[k].Eval(t - start_, VekEvalUpToFirst, &uv[k], &duv[k], nullptr);
   for (int k = 0; k < 3; ++k) point_[k].Eval(t - start_, VekEvalUpToFirst, &p[k], &dp[k], nullptr);
   VekBlendMotion way, normal;
-  support_.EvalAlong(uv, duv, kStraight, way, normal);
+  support_.EvalAlong(uv, duv, way, normal);
   way.value -= VekMathVector(p), way.first -= VekMathVector(dp);
   Measure(way, normal, value, derivative);
 }

@@ -18,9 +18,8 @@ void VekConstantFilletEquation::Eval(const double* x, double* f, VekMathNxNFullM
 void VekConstantFilletEquation::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) { Eval(x, nullptr, J); }
 
 bool VekConstantFilletEquation::EvalBend(const double* x, const double* t, double* bend) const {
-  constexpr double kStraight[2] = {0, 0};
   VekBlendMotion points[2], normals[2];
-  for (int i = 0; i < 2; ++i) sides_[i].EvalAlong(x + 2 * i, t + 2 * i, kStraight, points[i], normals[i]);
+  for (int i = 0; i < 2; ++i) sides_[i].EvalAlong(x + 2 * i, t + 2 * i, points[i], normals[i]);
   (points[0].second + normals[0].second * distances_[0] - points[1].second - normals[1].second * distances_[1])
       .GetCoord(bend);
   return true;

@@ -56,9 +56,8 @@ int VekConstantFilletPtSurEquation::GetTangentOrientation(int sense, const doubl
 }
 
 bool VekConstantFilletPtSurEquation::EvalBend(const double* x, const double* t, double* bend) const {
-  constexpr double kStraight[2] = {0, 0};
   VekBlendMotion contact, normal;
-  surface_.EvalAlong(x, t, kStraight, contact, normal);
+  surface_.EvalAlong(x, t, contact, normal);
   const double distance = keptFold_ * surface_.EvalFold(x) < 0 ? -distance_ : distance_;
   const VekMathVector arm = contact.value + normal.value * distance - point_;
   const VekMathVector first = contact.first + normal.first * distance;

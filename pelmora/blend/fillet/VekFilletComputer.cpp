@@ -50,7 +50,7 @@ bool VekFilletComputer::FindBlockedStart(const std::vector<VekCrvParam>& places,
   constexpr double kMore = 1e-4;
   if (!MayBlockBall()) return false;
   for (const VekCrvParam& place : places) {
-    double larger[VekMathImplicitSystem::kMaxUnknowns];
+    double larger[kVekUnknowns];
     if (!GrowBesideEdge(place, 1 - kMore, x) || !GrowBesideEdge(place, 1 + kMore, larger)) continue;
     for (int k = 0; k < dimension_; ++k)  // a seam may run between both
       if (std::fabs(larger[k] - x[k]) < 0.5 * domain_.GetInterval(k).Length()) x[k] = std::midpoint(x[k], larger[k]);
@@ -138,7 +138,7 @@ void VekFilletComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOf
     auto& task = static_cast<VekBorderInitTask&>(*runner.GetTask());
     if (!inThreads) task.DoWork();
     for (int k = 0; k < task.GetNumberOfInits(); ++k) {
-      double x[VekMathImplicitSystem::kMaxUnknowns];
+      double x[kVekUnknowns];
       task.GetContacts(k, x);
       keepGood(x);
     }

@@ -6,13 +6,11 @@
 #include <optional>
 #include <vector>
 
+#include "VekBlendSides.h"
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
 #include "VekFormulaEquation.h"
 #include "VekSurface.h"
-
-// The sine of half a degree: a blend ends where its supports open no farther, as its sections see them.
-constexpr double kVekLeastOpening = 0.008726535498374;
 
 // The equation of a blend that a curve on a face holds: the first of the formula's `sides`. A march ends before the
 // normals of both supports are parallel. Chamfers and circles across a spine also keep to one side of the curve: a
@@ -39,7 +37,7 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
     constexpr int kPlaces = 4;  // in each arc
     if (!VekFormulaEquation<Formula>::ValidateNextPoint(x1, x2, t1, t2)) return false;
     const std::vector<double> borders = FindArcs(x1, x2);
-    double x[VekMathImplicitSystem::kMaxUnknowns];
+    double x[kVekUnknowns];
     for (size_t i = 1; i < borders.size(); ++i)
       for (int k = 0; k < kPlaces; ++k) {
         const double part = std::lerp(borders[i - 1], borders[i], (k + 0.5) / kPlaces);
@@ -56,7 +54,7 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
     constexpr double kNone = 1e-6;  // of what was left at the beginning
     const int answer = VekFormulaEquation<Formula>::FindConstraintChangeOfSign(domain, xa, ga, xb, gb, xc, gc, x, g);
     if (answer < 0 || gc >= 0 || g <= kNone * ga) return answer;
-    double behind[VekMathImplicitSystem::kMaxUnknowns], rest;
+    double behind[kVekUnknowns], rest;
     if (this->FindConstraintChangeOfSign(domain, x, g, xc, gc, behind, rest) < 0) return answer;
     std::copy_n(behind, this->dimension_, x), g = rest;
     return 0;

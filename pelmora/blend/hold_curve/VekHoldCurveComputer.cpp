@@ -80,7 +80,7 @@ void VekHoldCurveComputer::FindOnSpines(double* x) const {
 // All conditions are linear in the radius.
 void VekHoldCurveComputer::CompleteUnknowns(double* x) const {
   if (!HasRadius()) return;
-  double none[VekMathImplicitSystem::kMaxUnknowns], whole[VekMathImplicitSystem::kMaxUnknowns], along = 0, square = 0;
+  double none[kVekUnknowns], whole[kVekUnknowns], along = 0, square = 0;
   x[dimension_ - 1] = 0, system_->Eval(x, none);
   x[dimension_ - 1] = radius_.size, system_->Eval(x, whole);
   for (int i = 0; i + 1 < dimension_; ++i)
@@ -114,7 +114,7 @@ void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekM
     return isKnown;
   };
   for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
-    double x[VekMathImplicitSystem::kMaxUnknowns];
+    double x[kVekUnknowns];
     found.GetPoint(k, x);
     if (IsGoodStart(x) || (!isTried(GetContacts(x)) && MoveInside(domain, x))) places.AddPoint(x);
   }
@@ -178,8 +178,7 @@ bool VekHoldCurveComputer::MoveInside(const VekMathIntervalND& domain, double* x
   system_->EvalConstraint(x, allowed);
   if (allowed < -kNear * radius_.size || system_->SolveOnConstraint_Public(domain, x, border) != VekMathOK)
     return false;
-  double tangent[VekMathImplicitSystem::kMaxUnknowns], beside[VekMathImplicitSystem::kMaxUnknowns],
-      speeds[VekMathImplicitSystem::kMaxUnknowns], square = 0;
+  double tangent[kVekUnknowns], beside[kVekUnknowns], speeds[kVekUnknowns], square = 0;
   if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
   sides_.FindSpeeds(x, dimension_, speeds);
   for (int k = 0; k < dimension_; ++k) square += std::pow(tangent[k] * speeds[k], 2);
@@ -230,7 +229,7 @@ void VekHoldCurveComputer::FindPlaces(int unknown, const std::vector<double>& va
 void VekHoldCurveComputer::AddSolutions(const VekMathSetOfPointsND& found, const VekMathIntervalND& domain,
                                         VekMathSetOfPointsND& places) const {
   for (int n = 0; n < found.GetNumberOfPoints(); ++n) {
-    double x[VekMathImplicitSystem::kMaxUnknowns] = {};
+    double x[kVekUnknowns] = {};
     found.GetPoint(n, x);
     if (search_) CompleteUnknowns(x);
     if (domain.ContainsPoint(x) && IsSolution(x)) places.AddPoint(x);
@@ -266,7 +265,7 @@ std::vector<VekMathInterval> VekHoldCurveComputer::FindOnSpine(VekConnectEquatio
   constexpr int kStretches = 32;
   const VekMathInterval spine = domain.GetInterval(layout_.spine);
   std::vector<VekMathInterval> stretches;
-  double x[VekMathImplicitSystem::kMaxUnknowns], f[VekMathImplicitSystem::kMaxUnknowns], last = 0;
+  double x[kVekUnknowns], f[kVekUnknowns], last = 0;
   for (int k = 0; k < domain.GetDimension(); ++k) x[k] = domain.GetInterval(k).Middle();
   x[0] = t;
   for (int k = 0; k <= kStretches; ++k) {
@@ -299,7 +298,7 @@ bool VekHoldCurveComputer::IsTurningRound(const VekMathSetOfPointsND& track) con
 
 // Whether a track has a part in a box, be it between two of its points.
 static bool IsPassing(const VekMathSetOfPointsND& track, const VekMathIntervalND& box) {
-  double way[VekMathImplicitSystem::kMaxUnknowns], crossings[2];
+  double way[kVekUnknowns], crossings[2];
   int faces[2];
   for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
     if (box.ContainsPoint(track[k])) return true;

@@ -45,10 +45,10 @@ class HeldBallEquation : public VekEnvelopeEquation<VekHeldEquation<VekHeldBall>
   // The sine of the section's angle as the ball sees it on its way along the face, on which that may run askew of the
   // curve. Its sign changes where the section is half a turn; and leaps where the ball turns back.
   double EvalOpening(const double* x) const {
-    constexpr double kOnward = 1, kEvenly = 0;
+    constexpr double kOnward = 1;
     const VekBlendSide &held = formula_.sides[0], &other = formula_.sides[1];
     VekBlendMotion place, normal;
-    held.EvalAlong(x, &kOnward, &kEvenly, place, normal);
+    held.EvalAlong(x, &kOnward, place, normal);
     const VekMathVector way = place.first * formula_.radius.EvalPart(x[3]) + normal.first * (held.GetSide() * x[3]);
     return (normal.value ^ other.EvalNormal(x + 1)) * way / way.Norm();
   }
@@ -77,10 +77,9 @@ VekBoundConditions VekHoldCurveFilletComputer::BoundSections() const {
 }
 
 void VekHoldCurveFilletComputer::CutAtTurns() {
-  constexpr double kLeastSine = 0.008726535498374;  // half a degree before and behind half a turn
   VekHoldCurveComputer::CutAtTurns();
   const auto eval = [this](const double* x) { return static_cast<const HeldBallEquation&>(*system_).EvalOpening(x); };
-  const auto evalRoom = [&](const double* x) { return std::fabs(eval(x)) - kLeastSine; };
+  const auto evalRoom = [&](const double* x) { return std::fabs(eval(x)) - kVekLeastOpening; };
   double x[kLayout.unknowns], tangent[kLayout.unknowns];
   const auto findHalfTurn = [&](const double* from, const double* to) {
     const double before = eval(from), behind = eval(to);

@@ -70,7 +70,6 @@ bool VekPlacesAcross::FindAt(const std::vector<double>& onCurve, const VekMathIn
 bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine, const CellTest& mayCount) {
   constexpr size_t kMostBoxes = 100000, kForPart = 200;      // the second one for each part of the curve and the spine
   constexpr size_t kMostPoints = 1000, kPointsForPart = 10;  // boxes as small as points
-  constexpr size_t kBreath = 256;  // boxes between two looks at whether the search shall go on
   struct Box {
     int cells[2];
   };
@@ -82,7 +81,7 @@ bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval
   const size_t mostPoints = kMostPoints + kPointsForPart * (trees_[0].CountParts() + trees_[1].CountParts());
   size_t points = 0;
   for (size_t count = 0; !boxes.empty(); ++count) {
-    if (count % kBreath == 0) VekMathInterruption::Check();
+    VekMathInterruption::Check();
     // Only whole areas need more. Planes across a spine have some on an axis alone, which Judge leaves out.
     if (count > mostBoxes || points > mostPoints) return false;
     const Box box = boxes.back();

@@ -27,7 +27,6 @@ constexpr int kMostCuts = 200;     // a parallel may run along a border
 constexpr int kCutsEach = 4;       // or cross it in each formula
 constexpr double kWays = 2;        // as far as this many pairs a parallel is judged by its tangent
 constexpr double kSure = 0.25;     // of the distance
-constexpr int kBreath = 256;       // pairs between two looks at whether the search shall go on
 
 }  // namespace
 
@@ -205,7 +204,7 @@ void VekParallelSearch::Run() {
   const int most = kMostPairs + kPairsEach * formulas_, mostCuts = kMostCuts + kCutsEach * formulas_;
   int cuts = 0;  // of pairs that hold a parallel
   for (int count = 0; !pairs.empty(); ++count) {
-    if (count % kBreath == 0) VekMathInterruption::Check();
+    VekMathInterruption::Check();
     Pair pair = pairs.front();
     pairs.pop_front();
     const Piece& piece = pieces_[size_t(pair.piece)];

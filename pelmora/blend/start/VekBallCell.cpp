@@ -19,10 +19,6 @@ constexpr double kStraight = 1.5;
 constexpr double kBoxed = 1;
 // The samples show nearly the whole extent of a flat cell. This factor adds the rest.
 constexpr double kUnseen = 1.1;
-// Centres that fold between the samples nearly do so at one: by this part of how their areas differ.
-constexpr double kFoldsBeside = 0.25;
-// A border belongs to the next patch, which may have another normal there: samples stay inside by this part of a cell.
-constexpr double kHair = 1e-6;
 // A cubic that rises between two level ends is half as steep again in the middle as its chord; of two normals' sum.
 constexpr double kHidden = 0.75;
 constexpr int kMostPatches = 8;  // along one parameter, of a cell that is sampled
@@ -107,7 +103,7 @@ void VekBallCell::Measure(VekBallPlaces& places, bool isSmooth, double sharp) {
   double from[2], to[2];
   int last[2], patches[2];
   for (int k = 0; k < 2; ++k)
-    from[k] = low[k] + kHair * (high[k] - low[k]), to[k] = high[k] - kHair * (high[k] - low[k]);
+    from[k] = low[k] + kVekInside * (high[k] - low[k]), to[k] = high[k] - kVekInside * (high[k] - low[k]);
   reference.Locate(from[0], from[1], patch[0], patch[1]);
   reference.Locate(to[0], to[1], last[0], last[1]);
   for (int k = 0; k < 2; ++k) patches[k] = last[k] - patch[k] + 1;
@@ -136,7 +132,7 @@ void VekBallCell::Measure(VekBallPlaces& places, bool isSmooth, double sharp) {
 }
 
 void VekBallCell::MeasureFolds(const Samples& samples) {
-  const double beside = kFoldsBeside * (samples.mostArea - samples.leastArea);
+  const double beside = kVekFoldsBeside * (samples.mostArea - samples.leastArea);
   folds = samples.leastArea < beside && samples.mostArea > -beside;
   for (int k = 0; k < 2; ++k) {
     along[k] = VekMathVector(), strays[k] = 0;
@@ -189,7 +185,7 @@ void VekBallCell::ChooseCut(const VekBlendSide& side, const int* lastPatch, cons
   const int next = (patch[axis] + lastPatch[axis] + 1) / 2;
   const double border = axis == 0 ? reference.GetLowU(next) : reference.GetLowV(next);
   // A border that is one of the cell's own up to rounding would leave it as it is.
-  const double least = kHair * (high[axis] - low[axis]);
+  const double least = kVekInside * (high[axis] - low[axis]);
   if (border > low[axis] + least && border < high[axis] - least) cut = border;
 }
 

@@ -141,7 +141,7 @@ bool Start::FindBesideEdge() {
   VekBlendInput input = {factory_, configuration_.Get(), records, tool_};
   input.spineLimits = GetSpineLimits();
   const std::unique_ptr<VekConnectComputer> computer = kind->createComputer(input);
-  double x[VekMathImplicitSystem::kMaxUnknowns];
+  double x[kVekUnknowns];
   if (!computer->FindStartBesideEdge(edges, places, directions_ ? directions_->data() : nullptr, x)) return false;
   if (spineLimits_[2] && spineLimits_[3] && computer->GetSides().GetNumberOfParams() > 5 &&
       (x[5] < spineLimits_[2]->GetParam() || x[5] > spineLimits_[3]->GetParam()))
@@ -169,7 +169,7 @@ bool Start::FindOnHoldCurve() {
   records[1].surLimits = supports_[1].limits, records[1].hasLimits = 1;
   const std::unique_ptr<VekConnectComputer> computer =
       CreateConnectComputer(VekBlendSupports::CurveSurface, {factory_, configuration_.Get(), records, tool_});
-  double x[VekMathImplicitSystem::kMaxUnknowns] = {search->GetParam().GetParam(), start_[2], start_[3]};
+  double x[kVekUnknowns] = {search->GetParam().GetParam(), start_[2], start_[3]};
   for (int k = 0; k < 3 && directions_; ++k) x[k] += (*directions_)[k];
   if (!computer->FindStartNear(x)) return false;
   VekSurParam held;

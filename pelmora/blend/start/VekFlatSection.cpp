@@ -35,7 +35,7 @@ bool VekFindFlatSection(VekGeoFactory* factory, VekSoftwareConfiguration* config
   VekBlendInput input = {factory, configuration, supports, &tool};
   input.spineLimits = spineLimits;
   const std::unique_ptr<VekConnectComputer> computer = kind->createComputer(input);
-  double x[VekMathImplicitSystem::kMaxUnknowns];
+  double x[kVekUnknowns];
   if (!computer->FindStartBesideEdge(edge, middle, nullptr, x)) return false;
   for (int i = 0; i < 2; ++i) contacts[i] = planes[i]->EvalPoint(planes[i]->CreateParam(x[2 * i], x[2 * i + 1]));
   return true;

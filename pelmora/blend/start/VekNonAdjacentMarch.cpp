@@ -1,10 +1,10 @@
 #include "VekNonAdjacentMarch.h"
 
+#include "VekBlendSides.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
-#include "VekMathImplicitSystem.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekRequireWholeMarch.h"
@@ -12,7 +12,7 @@
 
 bool VekMarchToLargerBall(VekMathImplicitSystem& system, const VekMathIntervalND& domain, const double* start,
                           std::initializer_list<int> groups, VekMathSetOfPointsNDWithVectors& track) {
-  double tangent[VekMathImplicitSystem::kMaxUnknowns];
+  double tangent[kVekUnknowns];
   if (system.EvalTangent(start, tangent) != VekMathOK) return false;
   const int unknowns = domain.GetDimension();
   if (tangent[unknowns - 1] < 0)

@@ -17,7 +17,6 @@ constexpr int kRoom = VekConditionBound::kMost;
 constexpr int kMostConditions = kRoom + VekConditionBound::kOthers + VekConditionBound::kRooms;
 constexpr int kMostPoints = 100;  // boxes as small as points, in which nothing is clear
 constexpr size_t kMostBoxes = 20000;
-constexpr size_t kBreath = 256;  // boxes between two looks at whether the search shall go on
 
 VekPlaceSearch::VekPlaceSearch(VekSoftwareConfiguration* configuration, VekConnectEquation& equation,
                                const VekBlendSides& sides, VekBoundConditions bound, const VekTolerance& tolerance)
@@ -48,7 +47,7 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
     mostBoxes *= size_t(std::max(1, kMore >> std::min(failures_, kMore)));
   for (const VekPlaceTree& tree : trees_) mostBoxes += kForPiece * tree.CountPieces();
   for (size_t count = 0; !boxes.empty(); ++count) {
-    if (count % kBreath == 0) VekMathInterruption::Check();
+    VekMathInterruption::Check();
     if (count > mostBoxes) return ++failures_, false;
     const Box box = boxes.back();
     boxes.pop_back();
@@ -86,7 +85,7 @@ bool VekPlaceSearch::FindAll(const VekBoundConditions& bound, const VekMathInter
   Guesses guesses;
   int points = 0;
   for (size_t count = 0; !boxes.empty(); ++count) {
-    if (count % kBreath == 0) VekMathInterruption::Check();
+    VekMathInterruption::Check();
     if (count > mostBoxes || points > kMostPoints) return false;
     const Box box = boxes.back();
     boxes.pop_back();

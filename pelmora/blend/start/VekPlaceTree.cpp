@@ -11,8 +11,6 @@
 namespace {
 
 constexpr int kMostPatches = 40000;
-// A border belongs to the next patch, which may have another normal there: samples stay inside by this part of a cell.
-constexpr double kHair = 1e-6;
 
 double GetReach(const VekPlaceCell::Coordinate* triple) {
   double square = 0;
@@ -37,9 +35,9 @@ struct VekPlaceTree::Samples {
 
   // The middle, the slopes and the rest of one coordinate. `bends`: along each parameter.
   VekPlaceCell::Coordinate Fit(int coordinate, double* bends) const {
-    constexpr double kUnseen = 1.1;         // samples see nearly all of what is not linear
-    constexpr double kHidden = 0.2;         // what a slope betrays: just that for a cubic
-    constexpr double kEnd = 1 - 2 * kHair;  // where the last sample is
+    constexpr double kUnseen = 1.1;              // samples see nearly all of what is not linear
+    constexpr double kHidden = 0.2;              // what a slope betrays: just that for a cubic
+    constexpr double kEnd = 1 - 2 * kVekInside;  // where the last sample is
     const auto& f = values[coordinate];
     VekPlaceCell::Coordinate fitted;
     double hidden = 0;
@@ -90,7 +88,7 @@ VekPlaceTree::Borders VekPlaceTree::FindBorders(const double* low, const double*
                                             : k == 0   ? reference->GetAxisU()
                                                        : reference->GetAxisV())
       for (const double end : axis->ends)
-        if (const double hair = kHair * (high[k] - low[k]); end > own.back() + hair && end < high[k] - hair)
+        if (const double hair = kVekInside * (high[k] - low[k]); end > own.back() + hair && end < high[k] - hair)
           own.push_back(end);
     own.push_back(high[k]);
   }
@@ -107,7 +105,7 @@ VekPlaceTree::Borders VekPlaceTree::FindBorders(const double* low, const double*
 // One formula may have waves, as on a surface that has.
 void VekPlaceTree::AddFormulas(double low, double high, std::vector<double>& borders) const {
   constexpr int kParts = 4;
-  const double hair = kHair * (high - low);
+  const double hair = kVekInside * (high - low);
   std::vector<double> breaks;
   side_.AddFormulaBreaks(low, high, breaks);
   for (const VekBlendSide& onFace : onFaces_) onFace.AddFormulaBreaks(low, high, breaks);
@@ -219,7 +217,6 @@ int VekPlaceTree::Measure(const double* low, const double* high) {
 }
 
 VekPlaceTree::Samples VekPlaceTree::TakeSamples(VekPlaceCell& cell) const {
-  constexpr double kFoldsBeside = 0.25;  // an offset may fold between samples whose areas differ by so much
   Samples samples;
   double leastArea = 1, mostArea = 1;
   for (int k = 0; k < 2; ++k) samples.counts[k] = cell.low[k] < cell.high[k] ? 3 : 1;
@@ -227,7 +224,7 @@ VekPlaceTree::Samples VekPlaceTree::TakeSamples(VekPlaceCell& cell) const {
     for (int j = 0; j < samples.counts[1]; ++j) {
       Samples::Real at[2];
       for (int k = 0; k < 2; ++k) {
-        const double part = std::clamp(0.5 * (k == 0 ? i : j), kHair, 1 - kHair);
+        const double part = std::clamp(0.5 * (k == 0 ? i : j), kVekInside, 1 - kVekInside);
         at[k].value = std::lerp(cell.low[k], cell.high[k], part), at[k].d[k] = 0.5 * (cell.high[k] - cell.low[k]);
       }
       VekPlace<Samples::Real> place = line_                ? line_->Eval(at[0])
@@ -244,7 +241,7 @@ VekPlaceTree::Samples VekPlaceTree::TakeSamples(VekPlaceCell& cell) const {
         samples.values[c + 6][i][j] = place.D.x[c];
       }
     }
-  const double beside = kFoldsBeside * (mostArea - leastArea);
+  const double beside = kVekFoldsBeside * (mostArea - leastArea);
   cell.holdsNormal = mostArea > -beside, cell.holdsOpposite = leastArea < beside;
   return samples;
 }

@@ -24,7 +24,6 @@ constexpr double kPlacesOfPair = 0.5;
 // Unless more than this part of the places led to where the supports touch each other: along a line they do so in any
 // number of pairs.
 constexpr double kMostTouches = 0.95;
-constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
 
 }  // namespace
 
@@ -194,7 +193,8 @@ bool VekSectionSearch::TakeNext() {
 
 bool VekSectionSearch::Next(double* x) {
   while (TakeNext()) {
-    if (done_.pairs++ % kBreath == 0) VekMathInterruption::Check();
+    VekMathInterruption::Check();
+    ++done_.pairs;
     const VekBallCell* const both[2] = {&GetCell(current_, 0), &GetCell(current_, 1)};
     VekSectionCells cells(sides_, both);
     places_.stretches.clear(), places_.areSeveral = false;

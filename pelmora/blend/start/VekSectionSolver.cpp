@@ -17,7 +17,6 @@
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 constexpr int kMostBorders = 3;  // over which one place is moved
 
 VekSectionSolver::VekSectionSolver(VekSoftwareConfiguration* configuration, VekConnectEquation& equation,
@@ -46,7 +45,7 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) co
     });
   };
   int inVain = 0;
-  for (double x[kRoom]; search.Next(x);) {
+  for (double x[kVekUnknowns]; search.Next(x);) {
     auto part = findPart(x);
     double from[4];
     std::copy_n(x, 4, from);
@@ -65,7 +64,7 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) co
     if (isAtTouch) search.CountTouches(1);
     if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
     if (TurnBack(domain, x)) part = findPart(x);
-    double found[kRoom];
+    double found[kVekUnknowns];
     std::copy_n(x, dimension_, found);
     const bool isInside = MoveInside(*part, x);
     if (isInside) AddOtherEntry(*part, found, x, others);
@@ -97,7 +96,8 @@ bool VekSectionSolver::Converge(const VekMathIntervalND& domain, double* x, cons
                                 int held) const {
   constexpr int kMostSteps = 15;
   constexpr double kLeastPart = 1e-7, kFarthest = 1;  // of the domain
-  double lengths[kRoom], f[kRoom], columns[kRoom * kRoom], right[kRoom], move[kRoom];
+  double lengths[kVekUnknowns], f[kVekUnknowns], columns[kVekUnknowns * kVekUnknowns], right[kVekUnknowns],
+      move[kVekUnknowns];
   sides_.FindSpeeds(x, dimension_, lengths);
   VekMathNxNFullMatrix J(dimension_);
   for (int step = 0; step < kMostSteps; ++step) {
@@ -131,7 +131,7 @@ void VekSectionSolver::AddOtherEntry(const VekMathIntervalND& domain, const doub
   for (int k = 0; k < dimension_; ++k) {
     if (domain.GetInterval(k).Contains(beyond[k], tolerance_.Epsg())) continue;
     int nearest;
-    double y[kRoom];
+    double y[kVekUnknowns];
     for (int c = 0; c < dimension_; ++c) y[c] = 2 * beyond[c] - inside[c];
     if (MoveOntoBorder(domain, k, y) && domain.ContainsPoint(y, tolerance_.Epsg()) &&
         entries.DistanceMin(y, nearest) > tolerance_.Epsg())
@@ -141,7 +141,7 @@ void VekSectionSolver::AddOtherEntry(const VekMathIntervalND& domain, const doub
 
 // A solution beyond a border may belong to a blend that enters there. False: it stays as it is.
 bool VekSectionSolver::MoveInside(const VekMathIntervalND& domain, double* x) const {
-  double y[kRoom];
+  double y[kVekUnknowns];
   std::copy_n(x, dimension_, y);
   for (int tries = 0; !domain.ContainsPoint(y, tolerance_.Epsg()); ++tries) {
     if (tries == kMostBorders) return false;
@@ -183,7 +183,7 @@ bool VekSectionSolver::MoveOntoBorder(const VekMathIntervalND& domain, int unkno
 
 // Whether x lies outside by less than the resolution.
 bool VekSectionSolver::IsBeside(const VekMathIntervalND& domain, const double* x) const {
-  double speeds[kRoom];
+  double speeds[kVekUnknowns];
   sides_.FindSpeeds(x, dimension_, speeds);
   for (int k = 0; k < dimension_; ++k)
     if (std::max(domain.GetMin(k) - x[k], x[k] - domain.GetMax(k)) * speeds[k] > tolerance_.Resolution()) return false;
@@ -215,7 +215,7 @@ std::vector<VekMathIntervalND> VekSectionSolver::CutAtCreases(const VekMathInter
 // Moves the section to the part of the spine that the search treats, when that is not the nearest one. Returns whether
 // the contacts could follow.
 bool VekSectionSolver::KeepOnSpine(const VekSectionSearch& search, double* x) const {
-  double place = x[4], y[kRoom];
+  double place = x[4], y[kVekUnknowns];
   search.KeepOnSpine(place);
   if (place == x[4]) return false;
   std::copy_n(x, dimension_, y);
@@ -240,7 +240,7 @@ void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMat
   };
   const VekMathInterval part = *search.GetPartBesideTurn();
   const double ends[2] = {part.GetMin() + kInside * part.Length(), part.GetMax() - kInside * part.Length()};
-  double y[kRoom], inside[kRoom];
+  double y[kVekUnknowns], inside[kVekUnknowns];
   const auto standFromHere = [&](double place) {
     std::copy_n(x, dimension_, y);
     return stand(place, y);
@@ -256,7 +256,7 @@ void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMat
     const int k = FindFarthest(domain, y);
     const bool isHigh = y[k] > domain.GetMax(k);
     const auto standInside = [&](double place) {
-      double z[kRoom];
+      double z[kVekUnknowns];
       std::copy_n(y, dimension_, z);
       if (!stand(place, z) || (isHigh ? z[k] > domain.GetMax(k) : z[k] < domain.GetMin(k))) return false;
       std::copy_n(z, dimension_, inside);
@@ -266,7 +266,7 @@ void VekSectionSolver::StandOnSpine(const VekSectionSearch& search, const VekMat
     if (end == ends + 2) return;
     // One step onto the border mostly leads there, too.
     const double part = ((isHigh ? domain.GetMax(k) : domain.GetMin(k)) - y[k]) / (inside[k] - y[k]);
-    double crossing[kRoom];
+    double crossing[kVekUnknowns];
     for (int c = 0; c < dimension_; ++c) crossing[c] = std::lerp(y[c], inside[c], part);
     if (MoveOntoBorder(domain, k, crossing) && (crossing[4] - *end) * (crossing[4] - y[4]) <= 0)
       std::copy_n(crossing, dimension_, inside);
@@ -293,7 +293,7 @@ bool VekSectionSolver::LeadsToTouch(const VekMathIntervalND& domain, double* x) 
 // has no blend where it has moved so far away.
 bool VekSectionSolver::IsBesideSpine(const double* x) const {
   const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
-  double nearest[kRoom];
+  double nearest[kVekUnknowns];
   std::copy_n(x, dimension_, nearest);
   kind_.complete(nearest);
   return (sides_.EvalPoint(2, x) - middle).Norm() <= (sides_.EvalPoint(2, nearest) - middle).Norm() + kind_.reach;

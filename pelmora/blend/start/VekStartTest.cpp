@@ -10,8 +10,6 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 VekStartTest::VekStartTest(VekConnectEquation& equation, const VekBlendSides& sides, const VekTolerance& tolerance)
     : equation_(equation), sides_(sides), tolerance_(tolerance), dimension_(equation.GetNumberOfUnknowns()) {}
 
@@ -46,7 +44,8 @@ bool VekStartTest::HasDirection(const double* x, bool mayBeNarrow) const {
   constexpr double kClear = 10;  // times what the place may be off
   VekMathNxNFullMatrix J(dimension_);
   equation_.EvalJacobian(x, &J);
-  double speeds[kRoom], rows[kRoom * kRoom], values[kRoom], directions[kRoom * kRoom];
+  double speeds[kVekUnknowns], rows[kVekUnknowns * kVekUnknowns], values[kVekUnknowns],
+      directions[kVekUnknowns * kVekUnknowns];
   sides_.FindSpeeds(x, dimension_, speeds);
   for (int row = 0; row + 1 < dimension_; ++row)
     for (int k = 0; k < dimension_; ++k) rows[row * dimension_ + k] = J.GetCoef(row, k) / speeds[k];
@@ -64,10 +63,10 @@ bool VekStartTest::IsDoubleRoot(const double* x, const double* speeds, const dou
   const double step = tolerance_.Resolution();
   double bend = 0;
   for (const double part : {0., 1., -1.}) {
-    double f[2][kRoom], square = 0;
+    double f[2][kVekUnknowns], square = 0;
     bool isSmooth = true;  // what lies behind a crease is another equation
     for (const int side : {0, 1}) {
-      double y[kRoom];
+      double y[kVekUnknowns];
       for (int k = 0; k < dimension_; ++k) {
         const double* const row = directions + k * dimension_ + dimension_ - 2;
         y[k] = x[k] + (side ? -step : step) * (row[0] + part * row[1]) / (std::hypot(1, part) * speeds[k]);

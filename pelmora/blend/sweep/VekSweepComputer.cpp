@@ -611,7 +611,7 @@ void VekSweepComputer::LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const {
   constexpr double kFirst = 1e-5, kMost = 0.1;  // parts of the last step
   VekMathSetOfPointsNDWithVectors& points = *track.points;
   const int end = atEnd ? points.GetNumberOfPoints() - 1 : 0, before = atEnd ? end - 1 : 1;
-  double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns], allowed;
+  double x[kVekUnknowns], tangent[kVekUnknowns], allowed;
   if (!EvalBetween(points[before], points[end], 0.5, x, tangent)) return;
   system_->KeepSides(x);
   system_->EvalConstraint(points[end], allowed);
@@ -649,7 +649,7 @@ void VekSweepComputer::GuessSectionsToCurve(const std::vector<VekSideSamples>& s
   sides_[2].EvalCurve(places[size_t(sides_.GetParam(2))], spine, 1);
   const VekMathVector end = sides_.EvalPoint(1, places.data());
   const auto miss = [&](const double* uv) {
-    double f[VekMathImplicitSystem::kMaxUnknowns];
+    double f[kVekUnknowns];
     std::copy_n(uv, 2, places.begin());
     system_->Eval(places.data(), f);
     return f[0];
@@ -705,7 +705,7 @@ VekBorderSearch::Attempts VekSweepComputer::AttemptToCurve(const std::vector<Vek
   VekBorderSearch::Attempts attempts;
   for (const double plane : samples[2].FindPlanesThrough(sides_[0].EvalPoint(uv)))
     for (Unknowns& x : FindPlacesOnCurves(samples, plane)) {
-      double f[VekMathImplicitSystem::kMaxUnknowns];
+      double f[kVekUnknowns];
       std::copy_n(uv, 2, x.begin());
       system_->Eval(x.data(), f);
       attempts.push_back({std::move(x), f[0]});

@@ -53,7 +53,7 @@ int VekSweepSegmentComputer::Run() {
 }
 
 double VekSweepSegmentComputer::GetReach() const {
-  double middle[VekMathImplicitSystem::kMaxUnknowns];
+  double middle[kVekUnknowns];
   for (int k = 0; k < sides_.GetNumberOfParams(); ++k) middle[k] = domain_.GetInterval(k).Middle();
   return std::max(tolerance_.Scale(), (sides_.EvalPoint(0, middle) - sides_.EvalPoint(1, middle)).Norm());
 }

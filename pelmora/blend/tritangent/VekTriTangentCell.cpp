@@ -10,8 +10,6 @@
 
 namespace {
 
-// A border belongs to the next patch, which may have another normal there: samples stay inside by this part of a cell.
-constexpr double kHair = 1e-6;
 constexpr int kMostPatches = 32;  // along one parameter, of a cell that is sampled as it should be
 // What samples may miss of a remainder. They see nearly all of what a flat cell rises above its tangent plane.
 constexpr double kUnseen = 1.2, kUnseenAbove = 1.05;
@@ -111,7 +109,7 @@ void VekTriTangentCell::FindCuts(const VekBlendSide& side, Samples& samples) {
   const VekSurParamReference& reference = *side.GetSurface()->GetParamReference();
   int first[2], last[2];
   for (int k = 0; k < 2; ++k)
-    samples.from[k] = std::lerp(low[k], high[k], kHair), samples.to[k] = std::lerp(high[k], low[k], kHair);
+    samples.from[k] = std::lerp(low[k], high[k], kVekInside), samples.to[k] = std::lerp(high[k], low[k], kVekInside);
   reference.Locate(samples.from[0], samples.from[1], first[0], first[1]);
   reference.Locate(samples.to[0], samples.to[1], last[0], last[1]);
   for (int k = 0; k < 2; ++k) {
@@ -128,8 +126,7 @@ void VekTriTangentCell::FindCuts(const VekBlendSide& side, Samples& samples) {
 
 // Between the samples the surface may fold where it nearly does so at one. Those of many patches tell nothing of it.
 void VekTriTangentCell::FindSheets(const Samples& samples) {
-  constexpr double kBeside = 0.25;  // of how their areas differ
-  const double beside = kBeside * (samples.mostArea - samples.leastArea);
+  const double beside = kVekFoldsBeside * (samples.mostArea - samples.leastArea);
   const bool isKnown = !hasManyPatches[0] && !hasManyPatches[1], isFirst = samples.mostArea >= -beside,
              isSecond = samples.leastArea <= beside;
   folds = isKnown && sheet == 0 &&

@@ -150,7 +150,7 @@ void VekTriTangentComputer::RemoveTwins() {
   std::vector<VekMathSetOfPointsND> fine;
   for (const VekBlendTrack& track : tracks_) {
     const VekMathSetOfPointsNDWithVectors& points = *track.points;
-    double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+    double x[kVekUnknowns], tangent[kVekUnknowns];
     fine.emplace_back(dimension_).AddPoint(points[0]);
     for (int k = 1; k < points.GetNumberOfPoints(); ++k) {
       for (int part = 1; part < kParts; ++part)
@@ -234,7 +234,7 @@ bool VekTriTangentComputer::IsWanted(const double* x) const {
 // Fillets from starts of the caller are always wanted.
 bool VekTriTangentComputer::IsWantedSomewhere(const VekMathSetOfPointsND& track) const {
   if (samples_.empty() || IsWanted(track[0])) return true;
-  double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+  double x[kVekUnknowns], tangent[kVekUnknowns];
   for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
     if (IsWanted(track[k])) return true;
     for (const double part : {0.25, 0.5, 0.75})
@@ -261,7 +261,7 @@ VekMathIntervalND VekTriTangentComputer::FindSurroundings(const VekMathIntervalN
   VekMathIntervalND around = domain;
   for (int i = 0; i < 3; ++i)
     for (int k = 2 * i; k < 2 * i + 2 && sizes[i] > kEndless * sizes[least]; ++k) {
-      double x[VekMathImplicitSystem::kMaxUnknowns] = {};
+      double x[kVekUnknowns] = {};
       for (int c = 2 * i; c < 2 * i + 2; ++c) x[c] = domain.GetInterval(c).Middle();
       const VekMathVector from = sides_.EvalPoint(i, x);
       const double middle = x[k], step = domain.GetInterval(k).Length() / 4;
@@ -304,7 +304,7 @@ void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathS
   VekTriTangentSearch search(sides_, domain, TellArm(), obstacles.data());
   const VekSectionKind kind = {};
   const VekSectionSolver solver(configuration_, *system_, sides_, kind, tolerance_);
-  for (double x[VekMathImplicitSystem::kMaxUnknowns]; search.Next(x);) {
+  for (double x[kVekUnknowns]; search.Next(x);) {
     CompleteUnknowns(x);
     if (!solver.Converge(domain, x, search.GetSurroundings()) || !solver.MoveInside(domain, x)) continue;
     LeaveRoundPlace(domain, x);

@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr int kBreath = 256;      // steps between two looks at whether the search shall go on
 constexpr int kMany = 10000;      // triples: 300 fillets take 3,000
 constexpr int kMostGuesses = 20;  // with the same cells, for each one that led to a section
 constexpr int kUnknowns = 7, kRadius = 6;
@@ -407,7 +406,8 @@ bool VekTriTangentSearch::Next(double* x) {
   constexpr double kMuchLess = 0.7;  // of a range of radii: then it is worth to look again
   constexpr double kAround = 10;     // times the size of cells
   while (!triples_.empty()) {
-    if (count_++ % kBreath == 0) VekMathInterruption::Check();
+    VekMathInterruption::Check();
+    ++count_;
     Triple triple = triples_.front();
     triples_.pop_front();
     if (!NarrowRadii(triple) || (findArm_ && IsBesideArc(triple))) continue;

@@ -21,8 +21,6 @@
 
 namespace {
 
-constexpr int kSpine = VekBallAlongSpine::kSpine;
-
 // The options of a fillet, which both kinds of tools have.
 struct Fillet {
   const VekCurve* spine;

@@ -11,6 +11,7 @@ struct VekSpineStretch;
 // Marches fillets between two surfaces whose radius, or the chord between their contacts, varies along a spine.
 class VekVariableFilletComputer : public VekSpineComputer {
  public:
+  static constexpr int kSpine = VekBallAlongSpine::kSpine;
   static constexpr VekBlendLayout kLayout = {15, 5, {{0, 5}, {2, 8}, {}}, 11, 14, 4};  // as arcs, with the spine
 
   explicit VekVariableFilletComputer(const VekBlendInput& input);

@@ -12,8 +12,6 @@
 #include "VekTolerance.h"
 #include "VekVariableFilletComputer.h"
 
-constexpr int kSpine = VekBallAlongSpine::kSpine;
-
 void VekVariableFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   const double low = spineLimits_.GetLowParam(), high = spineLimits_.GetHighParam();
   for (const VekMathInterval& stretch : isChord_ ? std::vector<VekMathInterval>() : FindConstantStretches())

@@ -21,7 +21,6 @@
 #include "VekTolerance.h"
 #include "VekVariableFilletComputer.h"
 
-constexpr int kSpine = VekBallAlongSpine::kSpine;
 // A ball that just fits between the supports has no direction. A smaller one has, which is nearly the same.
 constexpr double kNearlyWhole = 0.98;
 constexpr double kBesideBorder = 10;  // where an edge ends on a border, up to its own accuracy

@@ -13,7 +13,6 @@
 #include "VekTolerance.h"
 #include "VekVariableFilletComputer.h"
 
-constexpr int kSpine = VekBallAlongSpine::kSpine;
 constexpr double kSame = 10;  // resolutions
 
 // `domain`, `extendedDomain`: as they were for the march. Where tracks were joined, they have grown.
