@@ -30,22 +30,35 @@ VekPlaceSearch::VekPlaceSearch(VekSoftwareConfiguration* configuration, VekConne
 
 bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
                           VekMathSetOfPointsND& places) {
-  // For each value: of all sizes, and of those as small as points. Where a whole region meets the conditions there is
-  // no end of them.
   // More unknowns than these need more boxes. Where one search has not come to an end, others hardly do: each failure
   // halves their time.
   constexpr int kUsualUnknowns = 4, kMore = 5;
   constexpr size_t kForPiece = 20;  // of a line
-  given_ = unknown;
-  std::vector<Box> boxes = {FindWhole(values, domain)};
-  if (std::any_of(boxes[0].cells, boxes[0].cells + sides_.GetNumber(), [](int cell) { return cell < 0; })) return false;
-  VekMathSetOfPointsND found(dimension_);
-  Guesses guesses;
-  std::vector<int> points(values.size());
   size_t mostBoxes = kMostBoxes * values.size();
   if (dimension_ - (together_[0] >= 0) > kUsualUnknowns)
     mostBoxes *= size_t(std::max(1, kMore >> std::min(failures_, kMore)));
   for (const VekPlaceTree& tree : trees_) mostBoxes += kForPiece * tree.CountPieces();
+  given_ = unknown;
+  return Search(values, domain, mostBoxes, places);
+}
+
+bool VekPlaceSearch::FindAll(const VekBoundConditions& bound, const VekMathIntervalND& domain,
+                             VekMathSetOfPointsND& places) {
+  given_ = givenSide_ = -1, boundAll_ = &bound;
+  return Search({0}, domain, kMostBoxes, places);
+}
+
+// `mostBoxes`: of all sizes. Where a whole region meets the conditions there is no end of them, nor of those as small
+// as points.
+bool VekPlaceSearch::Search(const std::vector<double>& values, const VekMathIntervalND& domain, size_t mostBoxes,
+                            VekMathSetOfPointsND& places) {
+  constexpr size_t kForPart = 200;  // more for each arc, or row of patches, when whole solutions are searched
+  std::vector<Box> boxes = {FindWhole(values, domain)};
+  if (std::any_of(boxes[0].cells, boxes[0].cells + sides_.GetNumber(), [](int cell) { return cell < 0; })) return false;
+  for (const VekPlaceTree& tree : trees_) mostBoxes += given_ < 0 ? kForPart * tree.CountParts() : 0;
+  VekMathSetOfPointsND found(dimension_);
+  Guesses guesses;
+  std::vector<int> points(values.size());
   for (size_t count = 0; !boxes.empty(); ++count) {
     VekMathInterruption::Check();
     if (count > mostBoxes) return ++failures_, false;
@@ -59,6 +72,7 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
     if (!(content == Content::kOne && isOneValue) && ChooseCut(box, side, k)) {
       Halve(box, side, k, values, boxes);
     } else if (isOneValue) {
+      // Where solutions cross the boxes around hold their branches.
       if (content == Content::kUnclear && ++points[size_t(box.first)] > kMostPoints) return false;
       for (const Guess& guess : guesses) Converge(box, guess, domain, found);
     } else {
@@ -67,38 +81,6 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
         boxes.back().first = boxes.back().last = n, boxes.back().cells[givenSide_] = FindCell(values, n);
       }
     }
-  }
-  AddSorted(found, places);
-  return true;
-}
-
-bool VekPlaceSearch::FindAll(const VekBoundConditions& bound, const VekMathIntervalND& domain,
-                             VekMathSetOfPointsND& places) {
-  constexpr size_t kForPart = 200;  // more for each arc, or row of patches
-  given_ = givenSide_ = -1, boundAll_ = &bound;
-  const Box whole = FindWhole({0}, domain);
-  if (std::any_of(whole.cells, whole.cells + sides_.GetNumber(), [](int cell) { return cell < 0; })) return false;
-  size_t mostBoxes = kMostBoxes;
-  for (const VekPlaceTree& tree : trees_) mostBoxes += kForPart * tree.CountParts();
-  std::vector<Box> boxes = {whole};
-  VekMathSetOfPointsND found(dimension_);
-  Guesses guesses;
-  int points = 0;
-  for (size_t count = 0; !boxes.empty(); ++count) {
-    VekMathInterruption::Check();
-    if (count > mostBoxes || points > kMostPoints) return false;
-    const Box box = boxes.back();
-    boxes.pop_back();
-    guesses.clear();
-    const Content content = Judge(box, guesses);
-    if (content == Content::kNothing) continue;
-    int side, k;
-    if (content == Content::kUnclear && ChooseCut(box, side, k)) {
-      Halve(box, side, k, {}, boxes);
-      continue;
-    }
-    points += content == Content::kUnclear;  // where solutions cross the boxes around hold their branches
-    for (const Guess& guess : guesses) Converge(box, guess, domain, found);
   }
   AddSorted(found, places);
   return true;

@@ -104,6 +104,8 @@ class VekPlaceSearch {
     double from = -1, to = 1;
     Guess GetPlace(int dimension, double part) const;
   };
+  bool Search(const std::vector<double>& values, const VekMathIntervalND& domain, size_t mostBoxes,
+              VekMathSetOfPointsND& places);
   Box FindWhole(const std::vector<double>& values, const VekMathIntervalND& domain);
   int FindCell(const std::vector<double>& values, int index);
   Content Judge(const Box& box, Guesses& guesses) const;
