@@ -547,3 +547,93 @@ const VekBlendTrack* VekConnectComputer::FindTrackThrough(const double* x) const
     });
   return found;
 }
+
+// --- Starts beside it
+
+VekEdgeStart VekConnectComputer::GetEdgeStart(const VekMathIntervalND& domain, double size) const {
+  return {{size * GetReach(), [this, size](double part) { return CreateEquation(size * part); },
+           [this](double* x) { CompleteFrom(4, x); }},
+          sides_,
+          domain,
+          tolerance_};
+}
+
+// The start in the section through a place of the common edge.
+bool VekConnectComputer::FindStartAt(const VekMathIntervalND& domain, const VekCrvParam& named, double* x) const {
+  const VekPCurve* edge[2];
+  VekCrvParam place[2];
+  for (int i = 0; i < 2; ++i) {
+    edge[i] = GetCommonEdgeOn(i);
+    if (!edge[i] || commonEdge_->GetEquivalentParam(named, commonEdge_, edge[i], place[i]) != 0) return false;
+  }
+  return GetEdgeStart(domain).GrowFromEdge(edge, place, nullptr, x) && GetStartTest().HasDirection(x, true) &&
+         VekConnectComputer::IsGoodStart(x);
+}
+
+const VekPCurve* VekConnectComputer::GetCommonEdgeOn(int support) const {
+  const bool isSeam = support == 1 && supports_[0].surface == supports_[1].surface;
+  return commonEdge_->GetCurveOn(supports_[support].surface, isSeam ? 2 : 1);
+}
+
+// The supports end where an edge does. The section through its very end may lie a hair outside them, and the blend
+// begins there all the same.
+static void AddInsideEnds(const VekCurve& edge, double resolution, std::vector<VekCrvParam>& places) {
+  constexpr double kInside = 10;  // resolutions
+  const VekCrvLimits limits = edge.GetLimits();
+  const double low = limits.GetLowParam(), high = limits.GetHighParam();
+  for (size_t i = 0, count = places.size(); i < count; ++i) {
+    const double place = places[i].GetParam();
+    VekMathVector there[2];
+    VekBlendSide(&edge).EvalCurve(place, there, 1);
+    const double hair = kInside * resolution / there[1].Norm();
+    if (!(2 * hair < high - low)) continue;
+    if (const double inside = std::clamp(place, low + hair, high - hair); inside != place)
+      places.push_back(edge.CreateParam(inside));
+  }
+}
+
+bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, const VekCrvParam& named,
+                                                 VekMathSetOfPointsND& starts) {
+  const VekPCurve* const edge[2] = {GetCommonEdgeOn(0), GetCommonEdgeOn(1)};
+  const StartFinder findStart = GetStartFinder(domain);
+  const auto add = [&](const VekCrvParam& place) {
+    double x[kVekUnknowns];
+    if (!findStart(place, x)) return false;
+    KeepStart(kByContinuation, x);
+    starts.AddPoint(x);
+    return true;
+  };
+  std::vector<VekCrvParam> places(1, named);
+  if (edge[0] && edge[1]) places = VekEdgeStart::FindSharpPlaces(*commonEdge_, named, edge, configuration_, tolerance_);
+  AddInsideEnds(*commonEdge_, tolerance_.Resolution(), places);
+  if (std::any_of(places.begin(), places.end(), add)) return true;
+  // Where the edge bends sharply there may be room on both sides only.
+  for (const double part : kAsideParts) {
+    VekCrvParam aside;
+    aside.SetParam(part, commonEdge_->GetLimits());
+    add(aside);
+  }
+  return starts.GetNumberOfPoints() > 0;
+}
+
+bool VekConnectComputer::ComputeBlockedInitOnCommonEdge(VekMathSetOfPointsND& starts) {
+  std::vector<VekCrvParam> places(1, onCommonEdge_);
+  for (const double part : kAsideParts) places.emplace_back().SetParam(part, commonEdge_->GetLimits());
+  double x[kVekUnknowns];
+  if (!FindBlockedStart(places, x)) return false;
+  KeepStart(kByContinuation, x);
+  starts.AddPoint(x);
+  return true;
+}
+
+bool VekConnectComputer::GrowBesideEdge(const VekCrvParam& place, double size, double* x) const {
+  double on[4];
+  return FindOnBoth(commonEdge_->EvalPoint(place) - VekMathPoint(), on) &&
+         GetEdgeStart(domain_, size).GrowFromPlace(on, nullptr, nullptr, x);
+}
+
+bool VekConnectComputer::FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place,
+                                             const double* directions, double* x) {
+  SetupRun();
+  return GetEdgeStart(domain_).GrowFromEdge(edge, place, directions, x);
+}

@@ -1,15 +1,19 @@
-// Where marches begin between two smooth surfaces, for kinds that describe their sections.
+// Where marches begin between two smooth surfaces, for kinds that describe their sections. And single sections: at a
+// given place, or through one.
 
 #include <algorithm>
 #include <cmath>
 
+#include "VekBlendStartSystem.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekEdgeCurve.h"
 #include "VekMathMarchingDiagnostic.h"
+#include "VekSectionPlane.h"
 #include "VekSectionSearch.h"
 #include "VekStartTest.h"
 #include "VekTolerance.h"
+#include "VekTrackCutter.h"
 
 int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
 
@@ -85,4 +89,77 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
     }
     return true;
   });
+}
+
+// --- Single sections
+
+bool VekConnectComputer::FindSection(int held, bool isOnSpine, double* x, double* way) {
+  SetupRun();
+  sides_.ToSides(x);
+  CompleteFrom(isOnSpine ? sides_.GetNumberOfParams() : sides_.GetParam(GetNumberOfSupports()), x);
+  WidenDomains(x);
+  if (!VekBlendStartSystem(configuration_, *system_, held, x[held], tolerance_).Reconverge(extendedDomain_, x) &&
+      !IsSolution(x))
+    return false;
+  if (system_->EvalTangent(x, way) != VekMathOK) return false;
+  sides_.ToSupports(x), sides_.ToSupports(way);
+  return true;
+}
+
+double VekConnectComputer::MeasureFromSection(const double* x, const VekMathVector& place) const {
+  VekBlendContact contacts[2];
+  for (int i = 0; i < 2; ++i) sides_[i].Eval(x + 2 * i, false, contacts[i]);
+  const VekSectionPlane plane(contacts[0], contacts[1]);
+  const double sine = plane.normal.Norm();
+  return sine > 0 ? plane.Measure(place) / sine : 0;
+}
+
+bool VekConnectComputer::MoveIntoPlane(const VekMathVector& place, double* x) {
+  constexpr int kSteps = 50;
+  constexpr double kLongest = 0.25;  // step, in reaches: beyond that the plane turns too far
+  SetupRun();
+  sides_.ToSides(x);
+  double lengths[kVekUnknowns], t[kVekUnknowns], y[kVekUnknowns];
+  FindLengths(lengths);
+  for (int step = 0; step < kSteps; ++step) {
+    const double miss = MeasureFromSection(x, place);
+    if (std::fabs(miss) <= tolerance_.Epsg()) {
+      const bool isInside = domain_.ContainsPoint(x, tolerance_.Epsg());
+      sides_.ToSupports(x);
+      return isInside;
+    }
+    if (system_->EvalTangent(x, t) != VekMathOK) return false;
+    double speed = 0, offset = 0;
+    for (int k = 0; k < dimension_; ++k) speed += std::pow(t[k] * lengths[k], 2);
+    speed = std::sqrt(speed);
+    const double little = tolerance_.Resolution() / speed, longest = kLongest * GetReach() / speed;
+    for (int k = 0; k < dimension_; ++k) y[k] = x[k] + little * t[k];
+    const double way = -miss * little / (MeasureFromSection(y, place) - miss);
+    for (int k = 0; k < dimension_; ++k) {
+      x[k] += std::clamp(way, -longest, longest) * t[k];
+      offset -= t[k] * x[k];
+    }
+    if (system_->SolveSafeOnHyperPlane(extendedDomain_, t, offset, x) != VekMathOK) return false;
+  }
+  return false;
+}
+
+void VekConnectComputer::FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const {
+  const double least = tolerance_.Epsg();
+  const VekTrackCutter cutter = GetCutter();
+  const auto measure = [&](const double* x) { return MeasureFromSection(x, place); };
+  const auto add = [&](const double* x) {
+    int nearest;
+    if (std::fabs(measure(x)) <= least && sections.DistanceMin(x, nearest) > least) sections.AddPoint(x);
+  };
+  for (const VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsNDWithVectors& points = *track.points;
+    add(points[0]);
+    for (int k = 1; k < points.GetNumberOfPoints(); ++k) {
+      double x[kVekUnknowns], tangent[kVekUnknowns];
+      for (const double part : cutter.FindSignChanges(points, k - 1, measure))
+        if (cutter.EvalBetween(points[k - 1], points[k], part, x, tangent)) add(x);
+      add(points[k]);
+    }
+  }
 }

@@ -10,27 +10,21 @@
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
-#include "VekEdgeCurve.h"
 #include "VekEdgeStart.h"
 #include "VekFormulaBreaks.h"
-#include "VekGeoFactory.h"
 #include "VekMathChord.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekNearestOnSpine.h"
 #include "VekOzmVersionLevels.h"
-#include "VekPCurve.h"
 #include "VekPlaceSearch.h"
-#include "VekSectionPlane.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSpineLaw.h"
-#include "VekSpinePlaces.h"
 #include "VekStartTest.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
-#include "VekTrackCutter.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
@@ -313,96 +307,6 @@ bool VekConnectComputer::UseExactTrack() {
   track.points = std::move(exactTrack_);
   tracks_.push_back(std::move(track));
   return true;
-}
-
-// --- Beside the edge on which the supports meet
-
-VekEdgeStart VekConnectComputer::GetEdgeStart(const VekMathIntervalND& domain, double size) const {
-  return {{size * GetReach(), [this, size](double part) { return CreateEquation(size * part); },
-           [this](double* x) { CompleteFrom(4, x); }},
-          sides_,
-          domain,
-          tolerance_};
-}
-
-// The start in the section through a place of the common edge.
-bool VekConnectComputer::FindStartAt(const VekMathIntervalND& domain, const VekCrvParam& named, double* x) const {
-  const VekPCurve* edge[2];
-  VekCrvParam place[2];
-  for (int i = 0; i < 2; ++i) {
-    edge[i] = GetCommonEdgeOn(i);
-    if (!edge[i] || commonEdge_->GetEquivalentParam(named, commonEdge_, edge[i], place[i]) != 0) return false;
-  }
-  return GetEdgeStart(domain).GrowFromEdge(edge, place, nullptr, x) && GetStartTest().HasDirection(x, true) &&
-         VekConnectComputer::IsGoodStart(x);
-}
-
-const VekPCurve* VekConnectComputer::GetCommonEdgeOn(int support) const {
-  const bool isSeam = support == 1 && supports_[0].surface == supports_[1].surface;
-  return commonEdge_->GetCurveOn(supports_[support].surface, isSeam ? 2 : 1);
-}
-
-// The supports end where an edge does. The section through its very end may lie a hair outside them, and the blend
-// begins there all the same.
-static void AddInsideEnds(const VekCurve& edge, double resolution, std::vector<VekCrvParam>& places) {
-  constexpr double kInside = 10;  // resolutions
-  const VekCrvLimits limits = edge.GetLimits();
-  const double low = limits.GetLowParam(), high = limits.GetHighParam();
-  for (size_t i = 0, count = places.size(); i < count; ++i) {
-    const double place = places[i].GetParam();
-    VekMathVector there[2];
-    VekBlendSide(&edge).EvalCurve(place, there, 1);
-    const double hair = kInside * resolution / there[1].Norm();
-    if (!(2 * hair < high - low)) continue;
-    if (const double inside = std::clamp(place, low + hair, high - hair); inside != place)
-      places.push_back(edge.CreateParam(inside));
-  }
-}
-
-bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, const VekCrvParam& named,
-                                                 VekMathSetOfPointsND& starts) {
-  const VekPCurve* const edge[2] = {GetCommonEdgeOn(0), GetCommonEdgeOn(1)};
-  const StartFinder findStart = GetStartFinder(domain);
-  const auto add = [&](const VekCrvParam& place) {
-    double x[kVekUnknowns];
-    if (!findStart(place, x)) return false;
-    KeepStart(kByContinuation, x);
-    starts.AddPoint(x);
-    return true;
-  };
-  std::vector<VekCrvParam> places(1, named);
-  if (edge[0] && edge[1]) places = VekEdgeStart::FindSharpPlaces(*commonEdge_, named, edge, configuration_, tolerance_);
-  AddInsideEnds(*commonEdge_, tolerance_.Resolution(), places);
-  if (std::any_of(places.begin(), places.end(), add)) return true;
-  // Where the edge bends sharply there may be room on both sides only.
-  for (const double part : kAsideParts) {
-    VekCrvParam aside;
-    aside.SetParam(part, commonEdge_->GetLimits());
-    add(aside);
-  }
-  return starts.GetNumberOfPoints() > 0;
-}
-
-bool VekConnectComputer::ComputeBlockedInitOnCommonEdge(VekMathSetOfPointsND& starts) {
-  std::vector<VekCrvParam> places(1, onCommonEdge_);
-  for (const double part : kAsideParts) places.emplace_back().SetParam(part, commonEdge_->GetLimits());
-  double x[kVekUnknowns];
-  if (!FindBlockedStart(places, x)) return false;
-  KeepStart(kByContinuation, x);
-  starts.AddPoint(x);
-  return true;
-}
-
-bool VekConnectComputer::GrowBesideEdge(const VekCrvParam& place, double size, double* x) const {
-  double on[4];
-  return FindOnBoth(commonEdge_->EvalPoint(place) - VekMathPoint(), on) &&
-         GetEdgeStart(domain_, size).GrowFromPlace(on, nullptr, nullptr, x);
-}
-
-bool VekConnectComputer::FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place,
-                                             const double* directions, double* x) {
-  SetupRun();
-  return GetEdgeStart(domain_).GrowFromEdge(edge, place, directions, x);
 }
 
 // --- The search
@@ -724,77 +628,4 @@ bool VekConnectComputer::MoveAcross(double* x) const {
   if (system_->EvalTangent(x, tangent) != VekMathOK) return false;
   for (int k = 0; k < dimension_; ++k) offset -= tangent[k] * x[k];
   return system_->SolveSafeOnHyperPlane(domain_, tangent, offset, x) == VekMathOK && IsGoodStart(x);
-}
-
-bool VekConnectComputer::FindSection(int held, bool isOnSpine, double* x, double* way) {
-  SetupRun();
-  sides_.ToSides(x);
-  CompleteFrom(isOnSpine ? sides_.GetNumberOfParams() : sides_.GetParam(GetNumberOfSupports()), x);
-  WidenDomains(x);
-  if (!VekBlendStartSystem(configuration_, *system_, held, x[held], tolerance_).Reconverge(extendedDomain_, x) &&
-      !IsSolution(x))
-    return false;
-  if (system_->EvalTangent(x, way) != VekMathOK) return false;
-  sides_.ToSupports(x), sides_.ToSupports(way);
-  return true;
-}
-
-// --- Sections through a place
-
-double VekConnectComputer::MeasureFromSection(const double* x, const VekMathVector& place) const {
-  VekBlendContact contacts[2];
-  for (int i = 0; i < 2; ++i) sides_[i].Eval(x + 2 * i, false, contacts[i]);
-  const VekSectionPlane plane(contacts[0], contacts[1]);
-  const double sine = plane.normal.Norm();
-  return sine > 0 ? plane.Measure(place) / sine : 0;
-}
-
-bool VekConnectComputer::MoveIntoPlane(const VekMathVector& place, double* x) {
-  constexpr int kSteps = 50;
-  constexpr double kLongest = 0.25;  // step, in reaches: beyond that the plane turns too far
-  SetupRun();
-  sides_.ToSides(x);
-  double lengths[kVekUnknowns], t[kVekUnknowns], y[kVekUnknowns];
-  FindLengths(lengths);
-  for (int step = 0; step < kSteps; ++step) {
-    const double miss = MeasureFromSection(x, place);
-    if (std::fabs(miss) <= tolerance_.Epsg()) {
-      const bool isInside = domain_.ContainsPoint(x, tolerance_.Epsg());
-      sides_.ToSupports(x);
-      return isInside;
-    }
-    if (system_->EvalTangent(x, t) != VekMathOK) return false;
-    double speed = 0, offset = 0;
-    for (int k = 0; k < dimension_; ++k) speed += std::pow(t[k] * lengths[k], 2);
-    speed = std::sqrt(speed);
-    const double little = tolerance_.Resolution() / speed, longest = kLongest * GetReach() / speed;
-    for (int k = 0; k < dimension_; ++k) y[k] = x[k] + little * t[k];
-    const double way = -miss * little / (MeasureFromSection(y, place) - miss);
-    for (int k = 0; k < dimension_; ++k) {
-      x[k] += std::clamp(way, -longest, longest) * t[k];
-      offset -= t[k] * x[k];
-    }
-    if (system_->SolveSafeOnHyperPlane(extendedDomain_, t, offset, x) != VekMathOK) return false;
-  }
-  return false;
-}
-
-void VekConnectComputer::FindSectionsThrough(const VekMathVector& place, VekMathSetOfPointsND& sections) const {
-  const double least = tolerance_.Epsg();
-  const VekTrackCutter cutter = GetCutter();
-  const auto measure = [&](const double* x) { return MeasureFromSection(x, place); };
-  const auto add = [&](const double* x) {
-    int nearest;
-    if (std::fabs(measure(x)) <= least && sections.DistanceMin(x, nearest) > least) sections.AddPoint(x);
-  };
-  for (const VekBlendTrack& track : tracks_) {
-    const VekMathSetOfPointsNDWithVectors& points = *track.points;
-    add(points[0]);
-    for (int k = 1; k < points.GetNumberOfPoints(); ++k) {
-      double x[kVekUnknowns], tangent[kVekUnknowns];
-      for (const double part : cutter.FindSignChanges(points, k - 1, measure))
-        if (cutter.EvalBetween(points[k - 1], points[k], part, x, tangent)) add(x);
-      add(points[k]);
-    }
-  }
 }
