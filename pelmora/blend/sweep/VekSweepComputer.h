@@ -30,6 +30,7 @@ class VekSweepComputer : public VekConnectComputer {
 
  private:
   using Unknowns = std::vector<double>;
+  static constexpr int kLeastSamples = 32;  // of a side, in each unknown
   std::vector<VekMathIntervalND> CutAlongSpine(const VekMathIntervalND& domain) const;
   // `spines`: those of the whole domain. `besideFeet`: planes to look at in any case. `pinches`: segments of no length.
   void FindStartsIn(const VekMathIntervalND& part, const VekMathIntervalND& domain,
