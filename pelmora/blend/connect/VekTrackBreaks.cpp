@@ -13,12 +13,6 @@
 // Part of the smallest parameter that counts. A place this far beside a line is certainly on its side.
 constexpr double kHair = 1e-3;
 
-void VekTrackBreaks::Stretch::Insert(const double* x, const double* tangent, int rank) {
-  points.InsertPointWithVector(x, tangent, rank);
-  init += init >= rank;
-  for (int& point : kept) point += point >= rank;
-}
-
 bool VekTrackBreaks::Stretch::IsAtEnd(const double* x, double distance) const {
   const double* const end = points[points.GetNumberOfPoints() - 1];
   return std::inner_product(x, x + points.GetDimension(), end, 0.0, std::plus<>(),
@@ -84,26 +78,11 @@ VekTrackBreaks::Range VekTrackBreaks::GetRange(const Line& line, const double* x
   return std::pair(line.GetAcross(x) - height, line.GetAcross(x) + height);
 }
 
-// Returns the whole track. Where it is on the other side of a line for a moment, it gets a point there. Its points are
-// moved off the lines.
+// Returns the whole track, with its points moved off the lines.
 VekTrackBreaks::Stretch VekTrackBreaks::GetTrack() const {
   Stretch track(computer_.GetLayout().unknowns);
   track.points = *computer_.GetResult().points;
   track.init = computer_.GetInitIndex(), track.kept = computer_.GetResult().pointsToKeep;
-  for (int k = 0; k + 1 < track.points.GetNumberOfPoints(); ++k) {
-    double x[kVekUnknowns], tangent[kVekUnknowns], ways[2][kVekUnknowns];
-    for (int i = 0; i < 2; ++i) track.points.GetVector(k + i, ways[i]);
-    const std::vector<int> near =
-        SelectLines([&](const Line& line) { return GetReachOfDip(track.points, k, line, ways[0], ways[1]); });
-    for (const int i : near) {
-      const Line& line = lines_[i];
-      const int side = line.GetHeight(track.points[k]) < 0 ? -1 : 1;
-      const bool turnsBack = side * line.GetAcross(ways[0]) < 0 && side * line.GetAcross(ways[1]) > 0;
-      if (!turnsBack || !FindDip(track.points, k, line, x, tangent)) continue;
-      track.Insert(x, tangent, ++k);
-      break;
-    }
-  }
   std::vector<int> fixed = track.kept;
   for (const int end : {0, track.init, track.points.GetNumberOfPoints() - 1})
     if (end >= 0) fixed.push_back(end);
@@ -120,20 +99,6 @@ VekTrackBreaks::Stretch VekTrackBreaks::GetTrack() const {
     }
   }
   return track;
-}
-
-// Where a step turns back to a row of lines, it comes no farther than its tangents do. Gives that place and the start
-// of the step, as constants of such lines.
-VekTrackBreaks::Range VekTrackBreaks::GetReachOfDip(const VekMathSetOfPointsNDWithVectors& track, int first,
-                                                    const Line& line, const double* from, const double* to) const {
-  const double across[] = {line.GetAcross(from), line.GetAcross(to)};
-  if (!(across[0] * across[1] < 0)) return std::nullopt;
-  const double *const a = track[first], *const b = track[first + 1], square = lengths_.MeasureSquare(a, b);
-  const double start = line.GetAcross(a), rise = line.GetAcross(b) - start;
-  const double slopes[] = {across[0] * square / lengths_.Dot(a, b, from), across[1] * square / lengths_.Dot(a, b, to)};
-  const double meet = (rise - slopes[1]) / (slopes[0] - slopes[1]), reach = start + slopes[0] * meet;
-  if (!std::isfinite(reach)) return std::nullopt;
-  return std::pair(start, reach);
 }
 
 std::vector<VekTrackBreaks::Stretch> VekTrackBreaks::Cut() const {
@@ -290,42 +255,6 @@ void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int poi
       track.ReplacePoint(point, place);
       return track.ReplaceVector(point, tangent);
     }
-}
-
-// A step of the march may lead over a line and back. Gives a place beyond it, with its tangent, between the point
-// `first` and the next one; false when the track stays on its side.
-bool VekTrackBreaks::FindDip(const VekMathSetOfPointsNDWithVectors& track, int first, const Line& line, double* x,
-                             double* tangent) const {
-  constexpr int kHalvings = 20;
-  const int unknowns = track.GetDimension();
-  const double least = 10 * tolerance_.Epsg() * line.GetGradient();
-  const int side = line.GetHeight(track[first]) < 0 ? -1 : 1;
-  double places[2][kVekUnknowns], ways[2][kVekUnknowns];
-  for (int i = 0; i < 2; ++i) track.GetPointWithVector(first + i, places[i], ways[i]);
-  for (int k = 0; k < kHalvings; ++k) {
-    double heights[2], slopes[2];  // above the line, and along the chord from 0 to 1
-    const double square = lengths_.MeasureSquare(places[0], places[1]);
-    for (int i = 0; i < 2; ++i) {
-      const double along = lengths_.Dot(places[0], places[1], ways[i]);
-      heights[i] = side * line.GetHeight(places[i]);
-      if (!(heights[i] > 0 && along > 0)) return false;
-      slopes[i] = side * line.GetAcross(ways[i]) * square / along;
-    }
-    // It comes no nearer to the line than its tangents do where they meet.
-    if (!(slopes[0] < 0 && slopes[1] > 0)) return false;
-    const double meet = (heights[1] - slopes[1] - heights[0]) / (slopes[0] - slopes[1]);
-    if (heights[0] + slopes[0] * meet > -least) return false;
-    VekConnectEquation& equation = *computer_.GetImplicitSystem();
-    if (equation.ComputeMiddlePoint(places[0], places[1], x, nullptr, computer_.GetDomain(), 0.5) != 0 ||
-        equation.EvalTangent(x, tangent) != VekMathOK)
-      return false;
-    if (lengths_.Dot(places[0], places[1], tangent) < 0)
-      std::transform(tangent, tangent + unknowns, tangent, std::negate<>());
-    if (side * line.GetHeight(x) < -least) return true;
-    const int nearer = side * line.GetAcross(tangent) < 0 ? 0 : 1;
-    std::copy_n(x, unknowns, places[nearer]), std::copy_n(tangent, unknowns, ways[nearer]);
-  }
-  return false;
 }
 
 bool VekTrackBreaks::RunsAlong(const Line& line, const double* way) const {

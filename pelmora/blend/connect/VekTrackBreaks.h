@@ -20,7 +20,6 @@ class VekTrackBreaks {
     int init = -1;
     std::vector<int> kept;
 
-    void Insert(const double* x, const double* tangent, int rank);
     bool IsAtEnd(const double* x, double distance) const;
     // Adds the last point. It replaces one that is as near as that.
     void AddEnd(const double* x, const double* tangent, double distance);
@@ -41,8 +40,6 @@ class VekTrackBreaks {
   template <class Select>
   std::vector<int> SelectLines(const Select& select) const;
   static Range GetRange(const Line& line, const double* x, double height);
-  Range GetReachOfDip(const VekMathSetOfPointsNDWithVectors& track, int first, const Line& line, const double* from,
-                      const double* to) const;
   // Whether the contact lies on a line.
   bool IsOn(const Line& line, const double* x) const;
   double MeasureAcross(const Line& line, const double* x) const;
@@ -53,8 +50,6 @@ class VekTrackBreaks {
   bool IsAlone(const Line& line, const double* x, double length) const;
   bool EvalBeside(const Line& line, const double* x, int side, int sense, double* place, double* tangent) const;
   void MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, bool isSingular, const Line& line) const;
-  bool FindDip(const VekMathSetOfPointsNDWithVectors& track, int first, const Line& line, double* x,
-               double* tangent) const;
   bool RunsAlong(const Line& line, const double* way) const;
   bool FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const Line& line, double* before,
                  double* after, double* tangents) const;
