@@ -183,23 +183,6 @@ std::vector<double> VekTrackCutter::FindSignChanges(const VekMathSetOfPointsNDWi
   return changes;
 }
 
-// Beside a singular place a solution's own tangent is noise. Such a tangent differs from the chord by more than those
-// of both ends do.
-void VekTrackCutter::StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part,
-                                       double* tangent) const {
-  constexpr double kSlack = 0.01;
-  double chord[kVekUnknowns], ends[2][kVekUnknowns];
-  for (int c = 0; c < dimension_; ++c) chord[c] = track[first + 1][c] - track[first][c];
-  const auto getCosine = [&](const double* way) {
-    return lengths_.Dot(way, chord) / std::sqrt(lengths_.Dot(way, way) * lengths_.Dot(chord, chord));
-  };
-  for (const int i : {0, 1}) track.GetVector(first + i, ends[i]);
-  if (getCosine(tangent) >= std::min(getCosine(ends[0]), getCosine(ends[1])) - kSlack) return;
-  for (int c = 0; c < dimension_; ++c) tangent[c] = std::lerp(ends[0][c], ends[1][c], part);
-  const double length = std::sqrt(VekMathDot(dimension_, tangent, tangent));
-  for (int c = 0; c < dimension_ && length > 0; ++c) tangent[c] /= length;
-}
-
 template <class CutOneStep>
 std::vector<VekBlendTrack> VekTrackCutter::Cut(VekBlendTrack track, const CutOneStep& cutStep) const {
   const std::unique_ptr<VekMathSetOfPointsNDWithVectors> points = std::move(track.points);
@@ -257,7 +240,6 @@ void VekTrackCutter::CutStep(const VekMathSetOfPointsNDWithVectors& track, int f
   double x[kVekUnknowns], tangent[kVekUnknowns];
   for (const double part : FindSignChanges(track, first, function)) {
     if (!EvalBetween(track[first], track[first + 1], part, x, tangent)) continue;
-    StraightenTangent(track, first, part, tangent);
     pieces.back().points->AddPointWithVector(x, tangent);
     pieces.back().endDiagnostic = pieces.back().endCode = 0;
     pieces.emplace_back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);

@@ -42,7 +42,6 @@ class VekTrackCutter {
   double FindTurn(const double* from, const double* to, int unknown, double sense) const;
   void OrientCut(const VekMathSetOfPointsNDWithVectors& track, int beside, int way, const double* cut,
                  double* tangent) const;
-  void StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part, double* tangent) const;
 
   VekConnectEquation& equation_;
   const VekBlendSides& sides_;
