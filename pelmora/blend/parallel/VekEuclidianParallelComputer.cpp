@@ -397,31 +397,9 @@ void VekEuclidianParallelComputer::LeaveWantedSide() {
   });
 }
 
-// Where a parallel crosses another branch, the tangent of a point that the march put there is noise.
-void VekEuclidianParallelComputer::LeaveCrossings() {
-  constexpr double kStraight = 0.99;
-  const auto getCosine = [this](const double* a, const double* b) {
-    double sums[3] = {0, 0, 0};
-    for (int k = 0; k < dimension_; ++k) sums[0] += a[k] * b[k], sums[1] += a[k] * a[k], sums[2] += b[k] * b[k];
-    return sums[0] / std::sqrt(sums[1] * sums[2]);
-  };
-  for (const VekBlendTrack& track : tracks_)
-    for (int k = track.points->GetNumberOfPoints() - 2; k > 0; --k) {
-      const VekMathSetOfPointsNDWithVectors& points = *track.points;
-      double before[3], behind[3], own[3];
-      points.GetVector(k, own);
-      for (int c = 0; c < 3; ++c)
-        before[c] = points[k][c] - points[k - 1][c], behind[c] = points[k + 1][c] - points[k][c];
-      if (getCosine(before, behind) > kStraight && getCosine(own, before) < kStraight &&
-          MeasureReach(points[k]) <= tolerance_.Resolution())
-        track.points->RemovePoint(k);
-    }
-}
-
 // Beyond the centre of curvature of its curve a parallel runs back.
 void VekEuclidianParallelComputer::CutAtTurns() {
   LeaveRests();
-  if (kind_ == Kind::BothSides) LeaveCrossings();
   VekConnectComputer::CutAtTurns();
   RunUpwards(0);
   if (kind_ == Kind::Touching) {

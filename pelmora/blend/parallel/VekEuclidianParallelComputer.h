@@ -50,7 +50,6 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   double MeasureReach(const double* x) const;
   double MeasureGuide(const VekMathSetOfPointsND& track) const;
   double GetMoment() const;
-  void LeaveCrossings();
   void LeaveWantedSide();
   void KeepTouches();
   int FindWantedSide() const;
