@@ -5,7 +5,6 @@
 
 #include "SolveFunctionX.h"
 #include "VekArcInterpol.h"
-#include "VekBisect.h"
 #include "VekConnectSupport.h"
 #include "VekConstantFilletPtSurEquation.h"
 #include "VekGeoFactory.h"
@@ -13,7 +12,6 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathInterval2D.h"
-#include "VekMathMarchingDiagnostic.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSystemXY.h"
 #include "VekPoint.h"
@@ -115,10 +113,7 @@ int VekConstantFilletPtSurComputer::Run() {
     domain_ = extendedDomain_ = part;
     for (const int sense : {1, -1}) {
       if (sides_[1].MayFold()) balls.KeepFold(sense);
-      const size_t known = tracks_.size();
       if (sense == 1 || sides_[1].MayFold()) MarchPart(balls);
-      if (sides_[1].MayFold() && !inputInits_) MarchBehindFolds(balls, known);
-      if (sides_[1].MayFold()) CutAtFolds(balls, known);
     }
   }
   balls.KeepFold(0);
@@ -192,10 +187,9 @@ void VekConstantFilletPtSurComputer::MarchPart(VekConstantFilletPtSurEquation& e
   for (size_t i = known; i < tracks_.size(); ++i) KeepInnerStart(tracks_[i], starts);
 }
 
-// The solution leads on behind folds. Adds a place of each stretch there that counts, and returns the way.
-VekMathSetOfPointsNDWithVectors VekConstantFilletPtSurComputer::FollowOverFolds(
-    VekConstantFilletPtSurEquation& equation, const double* x, const double* direction,
-    VekMathSetOfPointsND& starts) const {
+// The solution leads on behind folds. Adds a place of each stretch there that counts.
+void VekConstantFilletPtSurComputer::FollowOverFolds(VekConstantFilletPtSurEquation& equation, const double* x,
+                                                     const double* direction, VekMathSetOfPointsND& starts) const {
   VekMathSetOfPointsNDWithVectors way(dimension_);
   equation.PassFolds(true);
   WithAttributes([&](const VekMathAttrList& attributes) { equation.Solve(domain_, x, direction, way, &attributes); });
@@ -207,83 +201,6 @@ VekMathSetOfPointsNDWithVectors VekConstantFilletPtSurComputer::FollowOverFolds(
     equation.EvalConstraint(way[k], g);
     if (g > 0 && !wasAllowed) starts.AddPoint(way[k]);
     wasAllowed = g > 0;
-  }
-  return way;
-}
-
-// What lies between two folds may reach no border, and turn back nowhere.
-void VekConstantFilletPtSurComputer::MarchBehindFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack) {
-  const size_t known = tracks_.size();
-  VekMathSetOfPointsND starts(dimension_);
-  std::vector<VekMathSetOfPointsNDWithVectors> ways;  // several tracks may lie on one
-  for (size_t i = firstTrack; i < known; ++i)
-    for (const bool atEnd : {false, true}) {
-      const VekBlendTrack& track = tracks_[i];
-      if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopByUserConstraint) continue;
-      double x[2], direction[2];
-      track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, direction);
-      if (std::any_of(ways.begin(), ways.end(),
-                      [&](const auto& way) { return equation.IsContaining(domain_, way, x) != 0; }))
-        continue;
-      for (double& t : direction) t = atEnd ? t : -t;
-      ways.push_back(FollowOverFolds(equation, x, direction, starts));
-    }
-  if (starts.GetNumberOfPoints() == 0) return;
-  March(starts);
-  RemoveRepeats(known);
-}
-
-// A march may step over a narrow stretch that runs the other way.
-void VekConstantFilletPtSurComputer::CutAtFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack) {
-  constexpr int kSamples = 8;
-  const auto isAllowed = [&](const double* x) {
-    double g;
-    equation.EvalConstraint(x, g);
-    return g >= 0;
-  };
-  std::vector<VekBlendTrack> pieces;
-  for (size_t number = firstTrack; number < tracks_.size(); ++number) {
-    const VekMathSetOfPointsNDWithVectors& points = *tracks_[number].points;
-    const auto begin = [&] {
-      pieces.emplace_back();
-      pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
-    };
-    begin();
-    for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
-      double x[2], tangent[2], work[2];
-      for (int sample = 1, wasAllowed = 1; k > 0 && sample <= kSamples; ++sample) {
-        const auto locate = [&](double part) {
-          for (int c = 0; c < 2; ++c) x[c] = points[k - 1][c] + part * (points[k][c] - points[k - 1][c]);
-        };
-        locate(double(sample) / kSamples);
-        if (isAllowed(x) == (wasAllowed != 0)) continue;
-        // Finds the border on the solution itself. The piece stays on the allowed side.
-        const auto solve = [&](double part) {
-          return equation.ComputeMiddlePoint(points[k - 1], points[k], x, work, domain_, 1 - part) == 0;
-        };
-        const auto isInside = [&](double part) { return solve(part) && isAllowed(x); };
-        const double inside = double(sample - wasAllowed) / kSamples,
-                     outside = double(sample - 1 + wasAllowed) / kSamples,
-                     end = VekBisect(inside, outside, isInside).inside;
-        if (!wasAllowed) begin();
-        if (solve(end) && equation.EvalTangent(x, tangent) == VekMathOK) {
-          const double along =
-              tangent[0] * (points[k][0] - points[k - 1][0]) + tangent[1] * (points[k][1] - points[k - 1][1]);
-          for (double& t : tangent) t = along < 0 ? -t : t;
-          if (!pieces.back().points->IsContaining(x, tolerance_.Epsg()))
-            pieces.back().points->AddPointWithVector(x, tangent);
-        }
-        wasAllowed = !wasAllowed;
-      }
-      points.GetPointWithVector(k, x, tangent);
-      pieces.back().points->AddPointWithVector(x, tangent);
-    }
-  }
-  tracks_.resize(firstTrack);
-  for (VekBlendTrack& piece : pieces) {
-    if (piece.points->GetNumberOfPoints() < 2 || !CheckLength(*piece.points)) continue;
-    piece.rest = FindRest(*piece.points);
-    tracks_.push_back(std::move(piece));
   }
 }
 

@@ -22,10 +22,8 @@ class VekConstantFilletPtSurComputer : public VekConnectComputer {
  private:
   bool IsDoubleRoot(VekConstantFilletPtSurEquation& equation, const double* x) const;
   void MarchPart(VekConstantFilletPtSurEquation& equation);  // the current domain, which has no creases inside
-  void CutAtFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack);
-  void MarchBehindFolds(VekConstantFilletPtSurEquation& equation, size_t firstTrack);
-  VekMathSetOfPointsNDWithVectors FollowOverFolds(VekConstantFilletPtSurEquation& equation, const double* x,
-                                                  const double* direction, VekMathSetOfPointsND& starts) const;
+  void FollowOverFolds(VekConstantFilletPtSurEquation& equation, const double* x, const double* direction,
+                       VekMathSetOfPointsND& starts) const;
   void FindStartsOnLine(const VekSurParam& from, const VekSurParam& to, VekMathSetOfPointsND& starts);
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& whole) const;
   void FindStartsOnBorders(VekMathSetOfPointsND& starts);  // both in the current domain
