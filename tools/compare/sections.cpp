@@ -396,10 +396,13 @@ static bool IsNear(const Curve& curve, const Place& place, double reach) {
 // Returns whether a place near the plane belongs to one that is told: the way between them does not leave the plane.
 // Where the surface goes on as near to it beyond the end of a curve, that one must come within `reach`.
 bool Judge::IsTold(const Place& place, double reach) const {
+  constexpr double kBesidePlane = 0.1;
   const auto getGap = [&](const Place& at) { return std::fabs(cut_.getDistance(at.point)); };
   for (const Curve& curve : section_.curves) {
     const Place nearest = GetNearest(curve, place);
-    const bool goesOn = getGap(place) < getGap(nearest) + 10 * kZero * resolution_;
+    // Ground beside the plane is told as a whole, and so is all around it.
+    const bool isLevel = getGap(nearest) > kBesidePlane * resolution_;
+    const bool goesOn = !isLevel && getGap(place) < getGap(nearest) + 10 * kZero * resolution_;
     if ((!goesOn || place.point.DistanceTo(nearest.point) <= reach) && IsBeside(place, nearest)) return true;
   }
   return std::any_of(section_.points.begin(), section_.points.end(),

@@ -41,6 +41,11 @@ void VekHeightPatches::MeasurePoles() {
   noise_ = kRounding * size;
 }
 
+void VekHeightPatches::Lift(double by) {
+  for (double& height : heights_) height -= by;
+  std::fill(isFilled_.begin(), isFilled_.end(), 0);
+}
+
 void VekHeightPatches::MakePieces(int d, double low, double high) {
   const VekNurbsBiparData& data = surface_.GetDefinition();
   const VekKnotVector& knots = d == 0 ? data.u : data.v;
@@ -185,26 +190,6 @@ bool VekHeightPatches::GetSteps(const Place& x, const Place& way, Place& along, 
   const double a = d[0] * t, b = d[1] * t, scale = 1 / (area * length);
   across = {-b * scale, a * scale};
   return true;
-}
-
-std::array<int, 2> VekHeightPatches::GetSides(const Place& x, const Place& way) const {
-  constexpr double kFirst = 60;  // in resolutions: what keeps nearer is one place
-  constexpr int kMost = 24;
-  std::array<int, 2> sides{};
-  Place along, across;
-  if (!GetSteps(x, way, along, across)) return sides;
-  constexpr double kInPieces = 0.25;  // beside repeated control points a short way leads far
-  const double first = std::min(kFirst * resolution_, kInPieces / std::max(std::abs(across[0]), std::abs(across[1])));
-  for (const size_t i : {0, 1}) {
-    double away = i == 0 ? -first : first;
-    for (int k = 0; k < kMost && sides[i] == 0; ++k, away *= 2) {
-      const Place there{x[0] + away * across[0], x[1] + away * across[1]};
-      if (!IsInside(there)) break;
-      const double height = Eval(there);
-      if (std::abs(height) > GetLeast()) sides[i] = height > 0 ? 1 : -1;
-    }
-  }
-  return sides;
 }
 
 bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) const {

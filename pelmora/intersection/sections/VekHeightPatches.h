@@ -24,6 +24,8 @@ class VekHeightPatches {
 
   VekHeightPatches(const VekNurbsSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
                    double resolution);
+  // Measures from a plane that lies higher by so much.
+  void Lift(double by);
   int GetDegree(int d) const { return degree_[d]; }
   const std::vector<Piece>& GetPieces(int d) const { return pieces_[d]; }
   double GetNoise() const { return noise_; }  // smaller distances say nothing about the side
@@ -41,15 +43,14 @@ class VekHeightPatches {
   bool IsOnBorder(const Place& x) const;
   // Steps that are one unit long in space, at right angles, the first one along a way. False where there are none.
   bool GetSteps(const Place& x, const Place& way, Place& along, Place& across) const;
-  // On which side of the plane the surface lies beside a way, to the right and to the left: where it has left the plane
-  // by more than a hair, and surely another place begins. 0 where it never does.
-  std::array<int, 2> GetSides(const Place& x, const Place& way) const;
   // Moves a place across a way to where the surface passes the plane, no farther than given. False where it keeps to
   // one side.
   bool MoveToPlane(Place& x, const Place& way, double most) const;
   // A distance of so much is none, where nothing else decides.
   double GetHair() const { return 0.02 * resolution_; }
-  // The least distance that tells a side.
+  // A contact that dips by no more than this is still one.
+  double GetDip() const { return std::max(1e-5 * resolution_, 4 * noise_); }
+  // The least distance that can be seen.
   double GetLeast() const { return std::max(1e-3 * resolution_, 4 * noise_); }
 
  private:

@@ -1,64 +1,82 @@
 #include "VekSectionBySigns.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <map>
+#include <utility>
 
 #include "VekMathBernsteinKernel.h"
+#include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekSurLimits.h"
 
 static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
-static constexpr double kThin = 30;  // in resolutions: lines that run so close beside a contact are one with it
+static constexpr int kDeepest = 60;        // halvings
+static constexpr double kUneven = 0.4713;  // even shares lie on the lines of symmetric surfaces
+
+// Where ground is level within the resolution of the plane, that is taken for the height of the plane: else lines would
+// lead around ground that counts as being in the plane. Returns what is left of the resolution.
+static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
+  std::vector<double> levels;  // of even patches
+  const int size = (heights.GetDegree(0) + 1) * (heights.GetDegree(1) + 1);
+  for (int i = 0; i < static_cast<int>(heights.GetPieces(0).size()); ++i)
+    for (int j = 0; j < static_cast<int>(heights.GetPieces(1).size()); ++j) {
+      if (!heights.MayReachPlane(i, j)) continue;
+      const double* const b = heights.Get(i, j);
+      const auto [low, high] = std::minmax_element(b, b + size);
+      if (*high - *low <= 2 * heights.GetNoise() && std::max(-*low, *high) <= resolution)
+        levels.push_back(0.5 * (*low + *high));
+    }
+  if (levels.empty()) return resolution;
+  std::sort(levels.begin(), levels.end());
+  const double level = levels[levels.size() / 2];
+  if (std::abs(level) <= heights.GetNoise()) return resolution;
+  heights.Lift(level);
+  return resolution - std::abs(level);
+}
 
 VekSectionBySigns::VekSectionBySigns(const VekNurbsSurface& surface, const VekSurLimits& limits,
                                      const VekMathPlane& plane, double resolution, bool cutsBorders)
     : heights_(surface, limits, plane, resolution),
       resolution_(resolution),
       noise_(heights_.GetNoise()),
-      cutsBorders_(cutsBorders) {
-  const size_t nU = heights_.GetPieces(0).size(), nV = heights_.GetPieces(1).size(),
-               size = static_cast<size_t>((heights_.GetDegree(0) + 1) * (heights_.GetDegree(1) + 1));
-  if (nU == 0 || nV == 0) return;
-  end_ = {static_cast<double>(nU), static_cast<double>(nV)};
-  isGround_.resize(nU * nV), sizes_.resize(nU * nV);
-  halves_.assign(2 * kLevels + 2, std::vector<double>(2 * size));
-  for (size_t i = 0; i < nU; ++i)
-    for (size_t j = 0; j < nV; ++j) {
-      if (!heights_.MayReachPlane(static_cast<int>(i), static_cast<int>(j))) continue;
-      std::copy_n(heights_.Get(static_cast<int>(i), static_cast<int>(j)), size, halves_[0].begin());
-      const Grid u = static_cast<Grid>(i) * kPiece, v = static_cast<Grid>(j) * kPiece;
-      Halve({{u, v}, {u + kPiece, v + kPiece}, Passed, {}, {}}, 0);
-    }
-  FindBorders();
-  Link();
-  EndAtKnots();
-  FollowChains();
-  FindContacts();
+      end_{static_cast<double>(heights_.GetPieces(0).size()), static_cast<double>(heights_.GetPieces(1).size())},
+      near_(MoveToLevelGround(heights_, resolution)),
+      patches_(heights_, resolution) {
+  if (end_[0] == 0 || end_[1] == 0) return;
+  VekSectionLines section(heights_, patches_, resolution, cutsBorders);
+  chains_ = std::move(section.GetChains());
+  for (const Stretch& stretch : section.GetStretches()) AddStretch(stretch);
+  for (const int fixed : {0, 1})
+    for (const int line : {0, static_cast<int>(end_[static_cast<size_t>(fixed)])}) FindTouchesOnBorder(fixed, line);
+  FindStillPlaces();
+  FindContacts(section.GetDips());
   if (touchesAlongCrest_) return;
-  EndOnOthers();
+  std::vector<std::pair<Place, size_t>> cuts;
+  for (const Place& saddle : saddles_) cuts.emplace_back(saddle, 3);
+  for (const Line& line : lines_)
+    if (line.kind == Contact && !line.isClosed)
+      cuts.emplace_back(line.places.front(), 2), cuts.emplace_back(line.places.back(), 2);
+  CutChains(cuts);
+  for (const Chain& chain : chains_)
+    if (!IsInSpot(chain.places)) lines_.push_back({Crossing, chain.isClosed, chain.places});
+  CleanTouches();
   FollowGround();
 }
 
-// --- Cells
+// --- Places at which the distance stands still
 
 // The distance in a cell: its bounds, those of its growth from one coefficient to the next, and of its second
 // derivatives, all over the cell as a whole.
 struct VekSectionBySigns::Shape {
   double low, high, growth[2][2], bend[3][2];  // by u; by v; mixed
-  bool hasPlainSides;                          // along none it changes its sign twice
 
   bool IsSteady(int d, double noise) const { return growth[d][0] > noise || growth[d][1] < -noise; }
   double GetMostBend(int d) const { return std::max(-bend[d][0], bend[d][1]); }
 };
 
-// How often coefficients change their sides; those within rounding count as above.
-static int CountChanges(const double* b, int n, int step, double noise) {
-  int changes = 0;
-  for (int i = 0; i < n; ++i) changes += (b[i * step] >= -noise) != (b[(i + 1) * step] >= -noise);
-  return changes;
-}
-
-VekSectionBySigns::Shape VekSectionBySigns::MeasureShape(const Cell&, const double* b) const {
+VekSectionBySigns::Shape VekSectionBySigns::MeasureShape(const double* b) const {
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
   Shape shape;
   const auto [low, high] = std::minmax_element(b, b + (p + 1) * row);
@@ -79,8 +97,6 @@ VekSectionBySigns::Shape VekSectionBySigns::MeasureShape(const Cell&, const doub
     }
   if (p == 1) shape.bend[0][0] = shape.bend[0][1] = 0;
   if (q == 1) shape.bend[1][0] = shape.bend[1][1] = 0;
-  shape.hasPlainSides = CountChanges(b, q, 1, noise_) < 2 && CountChanges(b + p * row, q, 1, noise_) < 2 &&
-                        CountChanges(b, p, row, noise_) < 2 && CountChanges(b + q, p, row, noise_) < 2;
   return shape;
 }
 
@@ -99,47 +115,9 @@ const VekSectionBySigns::Place& VekSectionBySigns::GetSizes(int i, int j) {
   return size;
 }
 
-// Whether a patch keeps within the resolution. Its coefficients may lie farther off than itself.
-bool VekSectionBySigns::IsGround(const double* b, int depth) const {
-  const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1, size = (p + 1) * row;
-  const auto isNear = [&](double x) { return std::abs(x) <= resolution_; };
-  if (!isNear(b[0]) || !isNear(b[q]) || !isNear(b[p * row]) || !isNear(b[size - 1])) return false;
-  if (std::all_of(b, b + size, isNear)) return true;
-  if (depth == 0) return false;
-  std::vector<double> halves(2 * static_cast<size_t>(size));
-  double line[kMostCoefficients], parts[2][kMostCoefficients];
-  const int d = depth % 2, n = heights_.GetDegree(d), step = d == 0 ? row : 1, across = d == 0 ? 1 : row;
-  for (int k = 0; k <= heights_.GetDegree(1 - d); ++k) {
-    for (int i = 0; i <= n; ++i) line[i] = b[k * across + i * step];
-    VekBernstein::Split(line, n, 0.5, parts[0], parts[1]);
-    for (int h = 0; h < 2; ++h)
-      for (int i = 0; i <= n; ++i) halves[static_cast<size_t>(h * size + k * across + i * step)] = parts[h][i];
-  }
-  return IsGround(halves.data(), depth - 1) && IsGround(halves.data() + size, depth - 1);
-}
-
-// Whether a patch is much flatter than those around it: else the surface only comes near the plane there.
-bool VekSectionBySigns::IsFlatter(const int patch[2], double height) const {
-  if (height <= heights_.GetHair()) return true;
-  constexpr double kFlat = 0.1;
-  const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), size = (p + 1) * (q + 1);
-  int neighbours = 0, flat = 0;
-  for (const int d : {0, 1})
-    for (const int step : {-1, 1}) {
-      int next[2] = {patch[0], patch[1]};
-      next[d] += step;
-      if (next[d] < 0 || next[d] >= static_cast<int>(end_[static_cast<size_t>(d)])) continue;
-      const double* const b = heights_.Get(next[0], next[1]);
-      const auto [low, high] = std::minmax_element(b, b + size);
-      ++neighbours;
-      // Another part of the same ground, or ground that leads away.
-      flat += (std::abs(*low) <= resolution_ && std::abs(*high) <= resolution_) || height <= kFlat * (*high - *low);
-    }
-  return flat == neighbours;
-}
-
-// Where two lines cross in a cell, or miss each other by a hair: then rounding has torn them apart.
-std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindCrossing(const Shape& shape, const double* b) const {
+// Where two lines cross in a cell, or miss each other by a hair. `isLeast`: more of them may do so.
+std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shape& shape, const double* b,
+                                                                      bool isLeast) const {
   const auto least = [](const double* bounds) {  // of the absolute value
     return bounds[0] > 0 ? bounds[0] : bounds[1] < 0 ? -bounds[1] : 0;
   };
@@ -147,11 +125,12 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindCrossing(const Sh
   const bool isSaddle = shape.bend[0][0] * shape.bend[1][1] < 0 || shape.bend[0][1] * shape.bend[1][0] < 0
                             ? least(shape.bend[0]) * least(shape.bend[1]) > 0 || mixed > 0
                             : shape.GetMostBend(0) * shape.GetMostBend(1) < mixed * mixed;
-  if (!isSaddle) return {};
+  if (!isSaddle && !isLeast) return std::nullopt;
   // The place where the distance stands still, by steps from the middle.
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
   double s[2] = {0.5, 0.5}, value = 0;
-  for (int n = 0; n < 8; ++n) {
+  const int steps = isSaddle ? 8 : 40;
+  for (int n = 0; n < steps; ++n) {
     double f[kMostCoefficients], slope[kMostCoefficients], bend[kMostCoefficients], u[3], v[3], w[3];
     for (int i = 0; i <= p; ++i) {
       double jet[3];
@@ -162,385 +141,205 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindCrossing(const Sh
     VekBernstein::EvalTwoDerivatives(bend, p, s[0], w);
     const double det = u[2] * w[0] - v[1] * v[1];
     value = u[0];
-    if (det == 0) return {};
+    if (det == 0 && isSaddle) return std::nullopt;
+    if (det == 0) break;
     s[0] -= (w[0] * u[1] - v[1] * v[0]) / det, s[1] -= (u[2] * v[0] - v[1] * u[1]) / det;
-    if (!(std::abs(s[0] - 0.5) < 1 && std::abs(s[1] - 0.5) < 1)) return {};
+    if (!(std::abs(s[0] - 0.5) < 1 && std::abs(s[1] - 0.5) < 1)) return std::nullopt;
   }
-  constexpr double kHair = 0.01;  // in resolutions
   constexpr double kOutside = 1e-6;
-  if (std::max(std::abs(s[0] - 0.5), std::abs(s[1] - 0.5)) > 0.5 + kOutside) return {};
-  if (!(std::abs(value) <= kHair * resolution_)) return {};
+  if (std::max(std::abs(s[0] - 0.5), std::abs(s[1] - 0.5)) > 0.5 + kOutside || std::abs(value) > heights_.GetHair())
+    return std::nullopt;
   return Place{std::clamp(s[0], 0., 1.), std::clamp(s[1], 0., 1.)};
 }
 
-void VekSectionBySigns::Halve(Cell cell, int depth) {
+void VekSectionBySigns::FindStillPlaces() {
+  const size_t size = static_cast<size_t>((heights_.GetDegree(0) + 1) * (heights_.GetDegree(1) + 1));
+  sizes_.resize(heights_.GetPieces(0).size() * heights_.GetPieces(1).size());
+  halves_.assign(kDeepest + 2, std::vector<double>(2 * size));
+  for (int i = 0; i < static_cast<int>(end_[0]); ++i)
+    for (int j = 0; j < static_cast<int>(end_[1]); ++j) {
+      if (!patches_.IsNear(i, j) || patches_.IsGround(i, j)) continue;
+      std::copy_n(patches_.Get(i, j), size, halves_[0].begin());
+      Halve({{static_cast<double>(i), static_cast<double>(j)}, {i + 1., j + 1.}}, 0);
+    }
+}
+
+void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1, size = (p + 1) * row;
   const double* const b = halves_[static_cast<size_t>(depth)].data();
   const auto [lowest, highest] = std::minmax_element(b, b + size);
-  if (*lowest > resolution_ || *highest < -resolution_) return;
-  const int patch[2] = {static_cast<int>(cell.low[0] / kPiece), static_cast<int>(cell.low[1] / kPiece)};
-  if (depth == 0 && IsGround(b, 4) && IsFlatter(patch, *highest - *lowest)) {
-    cell.kind = Ground;
-    isGround_[static_cast<size_t>(patch[0]) * heights_.GetPieces(1).size() + static_cast<size_t>(patch[1])] = 1;
-    cells_.push_back(cell);
-    return;
-  }
-  const Shape shape = MeasureShape(cell, b);
-  const bool isOneSided = shape.low >= -noise_ || shape.high < -noise_;
-  for (const int d : {0, 1}) cell.isSteady[d] = shape.IsSteady(d, 2 * noise_);
-  const auto keep = [&](CellKind kind) { cell.kind = kind, cells_.push_back(cell); };
-  if (cell.isSteady[0] || cell.isSteady[1]) {
-    if (isOneSided) return;
-    if (shape.hasPlainSides) return keep(Passed);
-  }
+  if (*lowest > near_ || *highest < -near_) return;
+  const Shape shape = MeasureShape(b);
+  if (shape.IsSteady(0, 2 * noise_) || shape.IsSteady(1, 2 * noise_)) return;
+  const int patch[2] = {static_cast<int>(cell.low[0]), static_cast<int>(cell.low[1])};
+  const double most = std::max(-shape.low, shape.high);
+  const bool isOneSided = shape.low >= -noise_ || shape.high <= noise_, isClose = most <= 2 * near_;
+  const auto isBesideLevel = [&] {
+    for (const int fixed : {0, 1})
+      for (const int isHigh : {0, 1}) {
+        const size_t f = static_cast<size_t>(fixed);
+        const int line = patch[fixed] + isHigh;
+        if ((isHigh ? cell.high[f] : cell.low[f]) == line && patches_.IsLevel(fixed, line, patch[1 - fixed]))
+          return true;
+      }
+    return false;
+  };
+  if (isClose && isBesideLevel()) return;
   const Place& sizes = GetSizes(patch[0], patch[1]);
-  const Grid width[2] = {cell.high[0] - cell.low[0], cell.high[1] - cell.low[1]};
-  double lengths[2];
-  for (const int d : {0, 1}) lengths[d] = sizes[static_cast<size_t>(d)] * static_cast<double>(width[d]) / kPiece;
-  const double most = std::max(-shape.low, shape.high), wrong = isOneSided ? 0 : std::min(-shape.low, shape.high),
-               side = shape.high > -shape.low ? 1 : -1;
-  // How much it bends away from the plane.
-  const auto leastBend = [&](int d) { return side > 0 ? shape.bend[d][0] : -shape.bend[d][1]; };
-  const auto mostBend = [&](int d) { return side > 0 ? shape.bend[d][1] : -shape.bend[d][0]; };
+  const double width[2] = {cell.high[0] - cell.low[0], cell.high[1] - cell.low[1]},
+               lengths[2] = {sizes[0] * width[0], sizes[1] * width[1]};
   constexpr double kTiny = 0.5;  // in resolutions
   const bool isTiny[2] = {lengths[0] < kTiny * resolution_, lengths[1] < kTiny * resolution_};
-  const bool isLeast = (isTiny[0] && isTiny[1]) || depth >= 2 * kLevels;
-  if (!cell.isSteady[0] && !cell.isSteady[1]) {
-    if ((isOneSided || (shape.high <= noise_ && shape.hasPlainSides)) &&
-        (mostBend(0) < -2 * noise_ || mostBend(1) < -2 * noise_)) {  // it comes nearest on a border
-      if (!isOneSided) keep(Passed);
-      return;
-    }
-    double bend = 0;  // by the length
-    for (const int d : {0, 1}) bend = std::max(bend, leastBend(d) / (lengths[d] * lengths[d]));
-    const double reach = kThin * resolution_;
+  const bool isLeast = (isTiny[0] && isTiny[1]) || most <= heights_.GetHair() || depth == kDeepest;
+  if (isOneSided) {
+    const double side = shape.high > -shape.low ? 1 : -1;
+    // How much it bends away from the plane.
+    const auto leastBend = [&](int d) { return side > 0 ? shape.bend[d][0] : -shape.bend[d][1]; };
+    const auto mostBend = [&](int d) { return side > 0 ? shape.bend[d][1] : -shape.bend[d][0]; };
+    if (mostBend(0) < -2 * noise_ || mostBend(1) < -2 * noise_ ||
+        (p == 1 && q == 1 && std::max(mostBend(0), mostBend(1)) <= 0))
+      return;  // it comes nearest on a border
     const double mixed = shape.GetMostBend(2);
     const bool isCup = leastBend(0) > 0 && leastBend(1) > 0 && leastBend(0) * leastBend(1) > mixed * mixed;
-    if (wrong <= 0.5 * bend * reach * reach && (most <= 2 * resolution_ || isCup || isLeast)) return keep(Valley);
-    if (isOneSided && (most <= 2 * resolution_ || isLeast)) return keep(Valley);
-    if (!isOneSided && most <= 2 * resolution_) cell.still = FindCrossing(shape, b);
-    if (cell.still) return keep(Knot);
+    if (isClose || isCup || isLeast) return valleys_.push_back(cell);
+  } else {
+    if (isClose)
+      if (const std::optional<Place> saddle = FindSaddle(shape, b, isLeast)) {
+        saddles_.push_back(
+            {std::lerp(cell.low[0], cell.high[0], (*saddle)[0]), std::lerp(cell.low[1], cell.high[1], (*saddle)[1])});
+        return;
+      }
+    if (isLeast) return valleys_.push_back(cell);  // its coefficients may be farther off than itself
   }
-  if (most <= heights_.GetHair()) return keep(isOneSided ? Valley : Knot);  // its corners tell all that can be known
-  if (isLeast) return keep(isOneSided ? Valley : Knot);
-  // Long slim cells follow flat lines.
-  if (!isOneSided && (isTiny[0] || isTiny[1]) && shape.hasPlainSides) return keep(Passed);
   int d = shape.GetMostBend(0) > shape.GetMostBend(1) ? 0 : 1;
   // Where neither direction bends much more, cells stay about square.
   const auto [less, more] = std::minmax(shape.GetMostBend(0), shape.GetMostBend(1));
   if (more < 4 * less && less > heights_.GetHair()) d = lengths[0] >= lengths[1] ? 0 : 1;
-  if (isTiny[d] || width[d] == 1) d = 1 - d;
-  if (depth % 64 == 0) VekMathInterruption::Check();
+  if (isTiny[d]) d = 1 - d;
+  if (depth % 16 == 15) VekMathInterruption::Check();
   std::vector<double>& next = halves_[static_cast<size_t>(depth + 1)];
   double *const left = next.data(), *const right = left + size;
   double line[kMostCoefficients], parts[2][kMostCoefficients];
   const int n = heights_.GetDegree(d), step = d == 0 ? row : 1, across = d == 0 ? 1 : row;
   for (int k = 0; k <= heights_.GetDegree(1 - d); ++k) {
     for (int i = 0; i <= n; ++i) line[i] = b[k * across + i * step];
-    VekBernstein::Split(line, n, 0.5, parts[0], parts[1]);
+    VekBernstein::Split(line, n, kUneven, parts[0], parts[1]);
     for (int i = 0; i <= n; ++i) left[k * across + i * step] = parts[0][i], right[k * across + i * step] = parts[1][i];
   }
-  const Grid middle = (cell.low[d] + cell.high[d]) / 2;
-  Cell half = cell;
-  half.high[d] = middle;
-  Halve(half, depth + 1);
+  Cell low = cell, high = cell;
+  const size_t along = static_cast<size_t>(d);
+  low.high[along] = high.low[along] = std::lerp(cell.low[along], cell.high[along], kUneven);
+  Halve(low, depth + 1);
   std::copy_n(right, size, left);
-  half = cell, half.low[d] = middle;
-  Halve(half, depth + 1);
+  Halve(high, depth + 1);
 }
 
-// --- Lines between cells
-
-int VekSectionBySigns::GetSign(int fixed, size_t corner) {
-  signed char& sign = sides_[fixed].signs[corner];
-  const Corner& c = sides_[fixed].corners[corner];
-  Place x;
-  x[static_cast<size_t>(fixed)] = static_cast<double>(c.line) / kPiece;
-  x[static_cast<size_t>(1 - fixed)] = static_cast<double>(c.at) / kPiece;
-  if (sign == 0) sign = Eval(x) >= -noise_ ? 1 : -1;
-  return sign;
-}
-
-// Where coefficients with different signs at s0 and s1 change it. A surface that has left the plane by nothing but
-// rounding before it goes through leaves it at the end.
-static double FindChange(const double* b, int n, double s0, double s1, double noise) {
-  const bool isAbove = VekBernstein::Eval(b, n, s0) >= -noise;
-  double low = s0, high = s1;
-  constexpr int kSteps = 48;
-  for (int i = 0; i < kSteps; ++i) {
-    const double middle = 0.5 * (low + high);
-    ((VekBernstein::Eval(b, n, middle) >= -noise) == isAbove ? low : high) = middle;
-  }
-  const double end = isAbove ? s0 : s1;
-  const auto isNothing = [&](double s) { return std::abs(VekBernstein::Eval(b, n, s)) <= noise; };
-  return isNothing(end) && isNothing(0.5 * (end + low)) ? end : low;
-}
-
-int VekSectionBySigns::FindRoot(int fixed, size_t corner) {
-  Sides& sides = sides_[fixed];
-  if (sides.roots[corner] >= 0) return sides.roots[corner];
-  const Corner &from = sides.corners[corner], &to = sides.corners[corner + 1];
-  const int piece = static_cast<int>(from.at / kPiece);
-  double b[kMostCoefficients];
-  const double line = static_cast<double>(from.line) / kPiece, s0 = static_cast<double>(from.at) / kPiece - piece,
-               s1 = static_cast<double>(to.at) / kPiece - piece;
-  heights_.EvalLine(fixed, line, piece, b);
-  Root root;
-  root.x[static_cast<size_t>(fixed)] = line;
-  root.x[static_cast<size_t>(1 - fixed)] = piece + FindChange(b, heights_.GetDegree(1 - fixed), s0, s1, noise_);
-  roots_.push_back(root);
-  return sides.roots[corner] = static_cast<int>(roots_.size()) - 1;
-}
-
-// Finds the corners on the sides of all cells, the places where these sides are crossed, and the chords between them.
-void VekSectionBySigns::Link() {
-  for (const int fixed : {0, 1}) {
-    Sides& sides = sides_[fixed];
-    sides.corners.reserve(4 * cells_.size());
-    for (const Cell& cell : cells_)
-      for (const Grid line : {cell.low[fixed], cell.high[fixed]})
-        for (const Grid at : {cell.low[1 - fixed], cell.high[1 - fixed]}) sides.corners.push_back({line, at});
-    std::sort(sides.corners.begin(), sides.corners.end());
-    sides.corners.erase(std::unique(sides.corners.begin(), sides.corners.end()), sides.corners.end());
-    sides.signs.assign(sides.corners.size(), 0), sides.roots.assign(sides.corners.size(), -1);
-    sides.owners.assign(sides.corners.size(), {-1, -1});
-  }
-  std::vector<int> roots, signs;
-  for (size_t c = 0; c < cells_.size(); ++c) {
-    const Cell cell = cells_[c];
-    roots.clear(), signs.clear();
-    // Around the cell: along its low side in v, its high side in u, and back.
-    for (int side = 0; side < 4; ++side) {
-      const int fixed = side % 2 == 0 ? 1 : 0;
-      const bool isBack = side >= 2;
-      const Grid line = side == 0 || side == 3 ? cell.low[fixed] : cell.high[fixed];
-      Sides& sides = sides_[fixed];
-      const auto first = static_cast<size_t>(
-          std::lower_bound(sides.corners.begin(), sides.corners.end(), Corner{line, cell.low[1 - fixed]}) -
-          sides.corners.begin());
-      size_t last = first;
-      while (sides.corners[last].at != cell.high[1 - fixed]) ++last;
-      for (size_t k = 0; k < last - first; ++k) {
-        const size_t at = isBack ? last - 1 - k : first + k;
-        if (cell.kind != Passed) sides.owners[at][side == 1 || side == 2 ? 0 : 1] = static_cast<int>(c);
-        const int a = GetSign(fixed, at), b = GetSign(fixed, at + 1);
-        if (a == b) continue;
-        roots.push_back(FindRoot(fixed, at)), signs.push_back(isBack ? a : b);  // after it
+// Whether a line is so short that all around it keeps within the resolution, as far as it is long.
+bool VekSectionBySigns::IsInSpot(const std::vector<Place>& places) const {
+  constexpr int kDirections = 16;
+  double length = 0;
+  const VekMathPoint start = heights_.EvalPoint(places[0]);
+  for (const Place& x : places) length = std::max(length, start.DistanceTo(heights_.EvalPoint(x)));
+  constexpr double kFirst = 6;  // in resolutions; from there on in steps
+  length = kFirst * resolution_ * std::exp2(std::ceil(std::log2(std::max(length / (kFirst * resolution_), 1.))));
+  return std::ranges::any_of(std::array{places.front(), places.back()}, [&](const Place& x) {
+    Place along, across;
+    if (!heights_.GetSteps(x, {1, 0}, along, across)) return false;
+    for (const double way : {0.1 * length, 0.4 * length, length})
+      for (int i = 0; i < kDirections; ++i) {
+        const double angle = i * Vek2PI / kDirections, u = way * std::cos(angle), v = way * std::sin(angle);
+        Place there;
+        for (const size_t d : {0, 1}) there[d] = std::clamp(x[d] + u * along[d] + v * across[d], 0., end_[d]);
+        if (std::abs(Eval(there)) > resolution_) return false;
       }
-    }
-    if (!roots.empty() && cell.kind != Ground) Connect(static_cast<int>(c), roots, signs);
-  }
+    return true;
+  });
 }
 
-void VekSectionBySigns::Connect(int cell, const std::vector<int>& roots, const std::vector<int>& signs) {
-  const auto add = [&](int a, int b) {
-    const int chord = static_cast<int>(chords_.size());
-    chords_.push_back({{a, b}, cell});
-    for (const int end : {a, b}) {
-      Root& root = roots_[static_cast<size_t>(end)];
-      root.chords[root.chords[0] < 0 ? 0 : 1] = chord;
+// Cuts lines at places that they pass, if at least as many ends meet there then.
+void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& places) {
+  std::map<std::array<int, 2>, std::vector<std::array<size_t, 2>>> pieces;  // of chains, by the patches around them
+  for (size_t i = 0; i < chains_.size() && !places.empty(); ++i)
+    for (size_t k = 0; k + 1 < chains_[i].places.size(); ++k) {
+      const Place &a = chains_[i].places[k], &b = chains_[i].places[k + 1];
+      constexpr double kNear = 0.25;  // pieces
+      for (int u = static_cast<int>(std::min(a[0], b[0]) - kNear); u <= std::max(a[0], b[0]) + kNear; ++u)
+        for (int v = static_cast<int>(std::min(a[1], b[1]) - kNear); v <= std::max(a[1], b[1]) + kNear; ++v)
+          pieces[{u, v}].push_back({i, k});
     }
+  struct Cut {
+    size_t chain, piece;
+    double share, away;
+    Place x, foot;
+    auto operator<=>(const Cut&) const = default;
   };
-  const size_t n = roots.size();
-  if (n == 2) return add(roots[0], roots[1]);
-  const Cell& c = cells_[static_cast<size_t>(cell)];
-  if (c.isSteady[0] || c.isSteady[1]) {  // one way through for each value of the other parameter
-    const size_t along = c.isSteady[0] ? 1 : 0;
-    std::vector<int> sorted = roots;
-    std::sort(sorted.begin(), sorted.end(), [&](int a, int b) {
-      return roots_[static_cast<size_t>(a)].x[along] < roots_[static_cast<size_t>(b)].x[along];
-    });
-    for (size_t i = 0; i + 1 < n; i += 2) add(sorted[i], sorted[i + 1]);
-    return;
-  }
-  // What has the other sign than the middle is cut off.
-  const Place centre{0.5 * static_cast<double>(c.low[0] + c.high[0]) / kPiece,
-                     0.5 * static_cast<double>(c.low[1] + c.high[1]) / kPiece};
-  const int middle = Eval(centre) >= -noise_ ? 1 : -1;
-  for (size_t i = 0; i < n; ++i)
-    if (signs[i] != middle) add(roots[i], roots[(i + 1) % n]);
-}
-
-VekSectionBySigns::Place VekSectionBySigns::GetStill(const Cell& cell) const {
-  Place x;
-  for (const size_t d : {0, 1})
-    x[d] = std::lerp(static_cast<double>(cell.low[d]), static_cast<double>(cell.high[d]), (*cell.still)[d]) / kPiece;
-  return x;
-}
-
-// Lets all lines that enter a group of cells in which lines cross end in one place there.
-void VekSectionBySigns::EndAtKnots() {
-  std::vector<std::vector<int>> next(cells_.size()), inside(cells_.size());
-  for (size_t i = 0; i < chords_.size(); ++i)
-    inside[static_cast<size_t>(chords_[i].cell)].push_back(static_cast<int>(i));
-  const auto isKnot = [&](int cell) {  // rounding may make a valley of a part of one
-    return cell >= 0 && cells_[static_cast<size_t>(cell)].kind != Passed && !inside[static_cast<size_t>(cell)].empty();
-  };
-  for (const Sides& sides : sides_)
-    for (const auto& [a, b] : sides.owners)
-      if (isKnot(a) && isKnot(b)) next[static_cast<size_t>(a)].push_back(b), next[static_cast<size_t>(b)].push_back(a);
-  std::vector<char> isSeen(cells_.size());
-  for (size_t c = 0; c < cells_.size(); ++c) {
-    if (!isKnot(static_cast<int>(c)) || isSeen[c]) continue;
-    std::vector<int> group = {static_cast<int>(c)}, exits, chords;
-    isSeen[c] = 1;
-    for (size_t k = 0; k < group.size(); ++k) {
-      for (const int n : next[static_cast<size_t>(group[k])])
-        if (!isSeen[static_cast<size_t>(n)]) isSeen[static_cast<size_t>(n)] = 1, group.push_back(n);
-      for (const int chord : inside[static_cast<size_t>(group[k])])
-        if (!chords_[static_cast<size_t>(chord)].isDone) chords.push_back(chord);
-    }
-    for (const int chord : chords)
-      for (const int end : chords_[static_cast<size_t>(chord)].ends) {
-        const Root& root = roots_[static_cast<size_t>(end)];
-        const int other = root.chords[root.chords[0] == chord ? 1 : 0];
-        if (other < 0 || std::find(chords.begin(), chords.end(), other) == chords.end()) exits.push_back(end);
-      }
-    Place x{};
-    for (const int exit : exits)
-      for (const size_t d : {0, 1}) x[d] += roots_[static_cast<size_t>(exit)].x[d] / static_cast<double>(exits.size());
-    const auto known =
-        std::ranges::find_if(group, [&](int cell) { return cells_[static_cast<size_t>(cell)].still.has_value(); });
-    if (known != group.end()) x = GetStill(cells_[static_cast<size_t>(*known)]);
-    const auto isInside = [&](int exit) { return !heights_.IsOnBorder(roots_[static_cast<size_t>(exit)].x); };
-    const bool isHalf = known != group.end() && heights_.IsOnBorder(x) && std::ranges::all_of(exits, isInside);
-    if (exits.size() < (isHalf ? 2 : 3)) continue;
-    const double most = known != group.end() ? resolution_ : 2 * heights_.GetHair();
-    // Where a level line runs through flat ground, they may lie far apart.
-    const auto isLevel = [&](int exit) {
-      const Place& end = roots_[static_cast<size_t>(exit)].x;
-      return std::ranges::all_of(std::array{0., 0.23, 0.47, 0.71}, [&](double s) {
-        return std::abs(Eval({std::lerp(x[0], end[0], s), std::lerp(x[1], end[1], s)})) <= most;
+  std::vector<Cut> cuts;
+  for (const auto& [x, least] : places) {
+    const VekMathPoint p = heights_.EvalPoint(x);
+    const auto isLevel = [&, &x = x](const Place& foot) {  // on the way there
+      return std::ranges::all_of(std::array{0.23, 0.47, 0.71, 1.}, [&](double s) {
+        return std::abs(Eval({std::lerp(x[0], foot[0], s), std::lerp(x[1], foot[1], s)})) <= 2 * heights_.GetHair();
       });
     };
-    if (!std::ranges::all_of(exits, isLevel)) continue;
-    for (const int chord : chords) {
-      chords_[static_cast<size_t>(chord)].isDone = true;
-      for (const int end : chords_[static_cast<size_t>(chord)].ends)
-        for (int& other : roots_[static_cast<size_t>(end)].chords)
-          if (other == chord) other = -1;
-    }
-    for (const int exit : exits) {
-      Root node{x, {static_cast<int>(chords_.size()), -1}};
-      Root& root = roots_[static_cast<size_t>(exit)];
-      root.chords[root.chords[0] < 0 ? 0 : 1] = node.chords[0];
-      chords_.push_back({{exit, static_cast<int>(roots_.size())}, -1});
-      roots_.push_back(node);
-    }
-  }
-}
-
-// Adds what lies between the ends of a chord, and its second end.
-void VekSectionBySigns::Bend(const Chord& chord, const Place& from, const VekMathPoint& p, const Place& to,
-                             const VekMathPoint& q, int depth, std::vector<Place>& places) {
-  const auto end = [&] { places.push_back(to); };
-  if (chord.cell < 0) return end();
-  const Cell& cell = cells_[static_cast<size_t>(chord.cell)];
-  constexpr int kDeepest = 12;
-  constexpr double kSag = 30, kBend = 0.05;  // in resolutions; of the distance
-  // Where two level lines meet in a corner of the cell, the line leads through that.
-  for (const bool isFirst : {true, false}) {
-    const Place corner = isFirst ? Place{from[0], to[1]} : Place{to[0], from[1]};
-    const auto isLevel = [&](const Place& x) { return std::abs(Eval(x)) <= 4 * noise_; };
-    const auto isAway = [&](const Place& x) {  // by more than rounding
-      constexpr double kBeside = 1e-6;
-      return std::max(std::abs(x[0] - corner[0]), std::abs(x[1] - corner[1])) > kBeside;
+    const auto isHere = [&, &x = x](const Place& end) {
+      constexpr double kThin = 30;  // in resolutions
+      return heights_.GetLength(x, end) <= kThin * resolution_;
     };
-    const auto isCorner = [&](size_t d) {
-      return corner[d] == static_cast<double>(cell.low[d]) / kPiece ||
-             corner[d] == static_cast<double>(cell.high[d]) / kPiece;
-    };
-    if (isAway(from) && isAway(to) && isCorner(0) && isCorner(1) && isLevel(corner) &&
-        isLevel({0.5 * (from[0] + corner[0]), 0.5 * (from[1] + corner[1])}) &&
-        isLevel({0.5 * (to[0] + corner[0]), 0.5 * (to[1] + corner[1])})) {
-      places.push_back(corner), corners_.push_back(corner);
-      return end();
+    size_t ends = 0;
+    std::vector<Cut> here;
+    const std::array<size_t, 2>* last = nullptr;
+    bool isAway = true;  // since the last cut
+    for (const std::array<size_t, 2>& piece : pieces[{static_cast<int>(x[0]), static_cast<int>(x[1])}]) {
+      const std::vector<Place>& line = chains_[piece[0]].places;
+      const size_t i = piece[1];
+      isAway = isAway || (*last)[0] != piece[0] || (*last)[1] + 1 != i || !isLevel(line[i]);
+      last = &piece;
+      if (!chains_[piece[0]].isClosed)
+        ends += (i == 0 && isHere(line[0])) + (i + 2 == line.size() && isHere(line.back()));
+      if (!isAway) continue;
+      const VekMathPoint a = heights_.EvalPoint(line[i]), b = heights_.EvalPoint(line[i + 1]);
+      const VekMathVector way = b - a;
+      const double square = way * way, share = square > 0 ? std::clamp((p - a) * way / square, 0., 1.) : 0;
+      const bool isNearest = share > 0 ? share < 1 : i > 0 && (p - a) * (a - heights_.EvalPoint(line[i - 1])) >= 0;
+      const Place foot{std::lerp(line[i][0], line[i + 1][0], share), std::lerp(line[i][1], line[i + 1][1], share)};
+      if (isNearest && isLevel(foot))
+        here.push_back({piece[0], i, share, heights_.GetLength(x, foot), x, foot}), isAway = false;
     }
+    if (ends + 2 * here.size() >= least) cuts.insert(cuts.end(), here.begin(), here.end());
   }
-  if (cell.still) places.push_back(GetStill(cell));
-  if ((!cell.isSteady[0] && !cell.isSteady[1]) || depth == kDeepest) return end();
-  size_t along = cell.isSteady[0] ? 1 : 0;
-  if (cell.isSteady[0] && cell.isSteady[1]) along = std::abs(to[0] - from[0]) > std::abs(to[1] - from[1]) ? 0 : 1;
-  const int fixed = static_cast<int>(along), other = 1 - fixed;
-  const size_t across = 1 - along;
-  Place x;
-  x[along] = 0.5 * (from[along] + to[along]);
-  const int piece = static_cast<int>(cell.low[other] / kPiece), n = heights_.GetDegree(other);
-  const double s0 = static_cast<double>(cell.low[other]) / kPiece - piece,
-               s1 = static_cast<double>(cell.high[other]) / kPiece - piece;
-  double b[kMostCoefficients];
-  heights_.EvalLine(fixed, x[along], piece, b);
-  const double f0 = VekBernstein::Eval(b, n, s0), f1 = VekBernstein::Eval(b, n, s1);
-  const bool isLow = std::abs(f0) <= noise_, isHigh = std::abs(f1) <= noise_;
-  if (!isLow && !isHigh && (f0 < 0) == (f1 < 0)) return end();
-  x[across] = piece + (isLow ? s0 : isHigh ? s1 : VekBernstein::FindZero(b, n, s0, s1, 0));
-  const VekMathPoint m = heights_.EvalPoint(x);
-  const VekMathVector way = q - p, half = m - p;
-  const double square = way * way, s = square > 0 ? std::clamp((half * way) / square, 0., 1.) : 0;
-  if (depth > 0 && (half - s * way).Norm() <= std::max(kSag * resolution_, kBend * std::sqrt(square))) return end();
-  if (!(square > 0)) return end();
-  Bend(chord, from, p, x, m, depth + 1, places), Bend(chord, x, m, to, q, depth + 1, places);
-}
-
-// Whether the surface really passes the plane somewhere along a line: to both hands it lies on different sides.
-bool VekSectionBySigns::HasBothSides(const Chain& chain) const {
-  if (chain.places.front() == chain.places.back()) {  // around nothing
-    Place middle{};
-    for (const Place& place : chain.places)
-      for (const size_t d : {0, 1}) middle[d] += place[d] / static_cast<double>(chain.places.size());
-    if (std::abs(Eval(middle)) <= heights_.GetLeast()) return false;
+  std::sort(cuts.begin(), cuts.end());
+  // From along a level line several of them may see the same place: the nearest one is there.
+  for (size_t i = 1; i < cuts.size();) {
+    const Cut &a = cuts[i - 1], &b = cuts[i];
+    if (a.chain == b.chain && heights_.GetLength(a.foot, b.foot) < std::max(a.away, b.away))
+      cuts.erase(cuts.begin() + static_cast<long>(a.away > b.away ? i - 1 : i));
+    else
+      ++i;
   }
-  constexpr size_t kPlaces = 16;
-  const std::vector<Place>& x = chain.places;
-  std::vector<double> ways = {0};
-  VekMathPoint last = heights_.EvalPoint(x[0]);
-  for (size_t i = 1; i < x.size(); ++i) {
-    const VekMathPoint next = heights_.EvalPoint(x[i]);
-    ways.push_back(ways.back() + last.DistanceTo(next)), last = next;
+  for (size_t k = 0; k < cuts.size();) {
+    const size_t rank = cuts[k].chain;
+    const std::vector<Place> line = std::move(chains_[rank].places);
+    std::vector<std::vector<Place>> parts(1);
+    double away = 0;  // from the last cut: there the line turns, as it belongs to another one from there on
+    const auto isTurning = [&](const Place& place, const Place& end) {
+      constexpr double kAround = 5;
+      return heights_.GetLength(place, end) < kAround * away;
+    };
+    for (size_t i = 0; i < line.size(); ++i) {
+      if (i + 1 == line.size() || parts.back().size() != 1 || parts.size() == 1 || !isTurning(line[i], parts.back()[0]))
+        parts.back().push_back(line[i]);
+      for (; k < cuts.size() && cuts[k].chain == rank && cuts[k].piece == i; ++k) {
+        away = cuts[k].away;
+        while (parts.back().size() > 1 && isTurning(parts.back().back(), cuts[k].x)) parts.back().pop_back();
+        parts.back().push_back(cuts[k].x), parts.push_back({cuts[k].x});
+      }
+    }
+    if (chains_[rank].isClosed) {
+      parts.back().insert(parts.back().end(), parts[0].begin() + 1, parts[0].end());
+      parts.erase(parts.begin());
+    }
+    const bool isClosed = parts.size() == 1 && chains_[rank].isClosed;
+    chains_[rank] = {std::move(parts[0]), isClosed};
+    for (size_t i = 1; i < parts.size(); ++i) chains_.push_back({std::move(parts[i]), false});
   }
-  size_t crossed = 0;
-  for (size_t k = 0; k < kPlaces; ++k) {
-    const double way = (static_cast<double>(k) + 0.5) / kPlaces * ways.back();
-    const size_t next = static_cast<size_t>(std::lower_bound(ways.begin() + 1, ways.end() - 1, way) - ways.begin()),
-                 i = way - ways[next - 1] < ways[next] - way ? next - 1 : next;
-    const Place &before = x[i > 0 ? i - 1 : 0], &after = x[std::min(i + 1, x.size() - 1)];
-    const auto [right, left] = heights_.GetSides(x[i], {after[0] - before[0], after[1] - before[1]});
-    crossed += right * left < 0 || (right == 0) != (left == 0);
-  }
-  constexpr size_t kShare = 4;  // beside its ends another line may lie
-  return kShare * crossed >= kPlaces;
-}
-
-void VekSectionBySigns::FollowChains() {
-  const auto follow = [&](int start) {
-    Chain chain{{roots_[static_cast<size_t>(start)].x}, false};
-    int at = start;
-    bool isClear = false;
-    VekMathPoint here = heights_.EvalPoint(chain.places[0]);
-    do {
-      const Root& root = roots_[static_cast<size_t>(at)];
-      int next = -1;
-      for (const int chord : root.chords)
-        if (chord >= 0 && !chords_[static_cast<size_t>(chord)].isDone) next = chord;
-      if (next < 0) break;
-      Chord& chord = chords_[static_cast<size_t>(next)];
-      chord.isDone = true;
-      isClear |= chord.cell >= 0 && cells_[static_cast<size_t>(chord.cell)].kind == Passed;
-      const int other = chord.ends[chord.ends[0] == at ? 1 : 0];
-      const Place& end = roots_[static_cast<size_t>(other)].x;
-      const VekMathPoint there = heights_.EvalPoint(end);
-      Bend(chord, root.x, here, end, there, 0, chain.places);
-      here = there;
-      at = other;
-    } while (at != start);
-    chain.isClosed = at == start;
-    if (chain.places.size() > 1 && (isClear || HasBothSides(chain))) chains_.push_back(std::move(chain));
-  };
-  for (size_t i = 0; i < roots_.size(); ++i)
-    if (std::ranges::count_if(roots_[i].chords, [&](int chord) {
-          return chord >= 0 && !chords_[static_cast<size_t>(chord)].isDone;
-        }) == 1)
-      follow(static_cast<int>(i));
-  for (size_t i = 0; i < chords_.size(); ++i)
-    if (!chords_[i].isDone) follow(chords_[i].ends[0]);
 }

@@ -2,15 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <map>
 
-#include "VekBisect.h"
+#include "VekFindPeak.h"
 #include "VekHoldsBetween.h"
-#include "VekMathBernsteinKernel.h"
 #include "VekSectionBySigns.h"
-
-static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
 
 bool VekSectionBySigns::IsOnGround(const Place& x) const {
   int from[2], to[2];
@@ -20,13 +16,13 @@ bool VekSectionBySigns::IsOnGround(const Place& x) const {
   }
   for (int i = from[0]; i <= to[0]; ++i)
     for (int j = from[1]; j <= to[1]; ++j)
-      if (IsGroundPatch(i, j)) return true;
+      if (patches_.IsGround(i, j)) return true;
   return false;
 }
 
 void VekSectionBySigns::FollowGround() {
   const int n[2] = {static_cast<int>(end_[0]), static_cast<int>(end_[1])};
-  const auto isIn = [&](int i, int j) { return i >= 0 && j >= 0 && i < n[0] && j < n[1] && IsGroundPatch(i, j); };
+  const auto isIn = [&](int i, int j) { return i >= 0 && j >= 0 && i < n[0] && j < n[1] && patches_.IsGround(i, j); };
   using Corner = std::array<int, 2>;
   std::multimap<Corner, Corner> edges;  // with the ground on their left
   for (int i = 0; i < n[0]; ++i)
@@ -60,134 +56,57 @@ void VekSectionBySigns::FollowGround() {
   }
 }
 
-void VekSectionBySigns::FindBorders() {
-  for (const int fixed : {0, 1}) {
-    const auto& pieces = heights_.GetPieces(fixed);
-    for (const double line : {0., end_[static_cast<size_t>(fixed)]}) FindOnBorder(fixed, line);
-    for (size_t i = 1; i < pieces.size(); ++i) FindLevelLines(fixed, static_cast<int>(i));
-  }
-  for (const double u : {0., end_[0]})
-    for (const double v : {0., end_[1]}) {
-      const Place x{u, v};
-      constexpr double kClose = 0.1;  // in resolutions
-      if (!IsOnStretch(x) && std::abs(Eval(x)) <= kClose * resolution_ && OnlyTouches(x))
-        lines_.push_back({Touch, false, {x}});
-    }
-}
-
-void VekSectionBySigns::FindOnBorder(int fixed, double line) {
+// Finds the places in which a border of the surface touches the plane, between stretches that lie there.
+void VekSectionBySigns::FindTouchesOnBorder(int fixed, int line) {
   const size_t f = static_cast<size_t>(fixed), a = 1 - f;
-  for (const auto& [low, high] : FindNearPlane(fixed, line)) {
-    Place nearest;
-    const std::optional<Stretch> stretch = FindStretch(fixed, line, low, high, nearest);
-    if (stretch)
-      AddStretch(*stretch);
-    else if (nearest[a] != 0 && nearest[a] != end_[a] && OnlyTouches(nearest))
-      lines_.push_back({Touch, false, {nearest}});
-  }
-}
-
-// Where a line of the surface keeps within twice the resolution, but for ground in the plane, whose border it is.
-std::vector<VekSectionBySigns::Place> VekSectionBySigns::FindNearPlane(int fixed, double line) const {
-  const int along = 1 - fixed, n = heights_.GetDegree(along);
-  std::vector<Place> near;
-  const std::function<void(const double*, double, double)> halve = [&](const double* b, double low, double high) {
-    const auto [least, most] = std::minmax_element(b, b + n + 1);
-    if (*least > resolution_ || *most < -resolution_) return;
-    constexpr double kShort = 1e-9;
-    if (std::max(-*least, *most) <= 2 * resolution_ || high - low < kShort) {
-      if (!near.empty() && near.back()[1] == low)
-        near.back()[1] = high;
-      else
-        near.push_back({low, high});
-      return;
-    }
-    double growth[2] = {INFINITY, -INFINITY};
-    for (int i = 0; i < n; ++i)
-      growth[0] = std::min(growth[0], b[i + 1] - b[i]), growth[1] = std::max(growth[1], b[i + 1] - b[i]);
-    if (n * growth[0] >= resolution_ || n * growth[1] <= -resolution_) return;  // it only passes
-    double left[kMostCoefficients], right[kMostCoefficients];
-    VekBernstein::Split(b, n, 0.5, left, right);
-    halve(left, low, 0.5 * (low + high)), halve(right, 0.5 * (low + high), high);
-  };
-  const int beside = line == 0 ? 0 : static_cast<int>(line) - 1;
-  for (int i = 0; i < static_cast<int>(end_[static_cast<size_t>(along)]); ++i) {
-    const int u = fixed == 0 ? beside : i, v = fixed == 0 ? i : beside;
-    if (IsGroundPatch(u, v)) continue;
-    double b[kMostCoefficients];
-    heights_.EvalLine(fixed, line, i, b);
-    halve(b, i, i + 1);
-  }
-  return near;
-}
-
-// The part of such a stretch that lies in the plane. None where the line only meets the plane: then it leaves it
-// evenly, to one side or through it.
-std::optional<VekSectionBySigns::Stretch> VekSectionBySigns::FindStretch(int fixed, double line, double low,
-                                                                         double high, Place& nearest) const {
-  constexpr int kSteps = 64;
-  constexpr double kLow = 0.1, kMostOfIt = 0.4, kClose = 0.5;  // in resolutions
-  const size_t f = static_cast<size_t>(fixed), a = 1 - f;
+  Place x;
+  x[f] = line;
   const auto getHeight = [&](double at) {
-    Place x;
-    x[f] = line, x[a] = at;
-    return std::abs(Eval(x));
+    x[a] = at;
+    return Eval(x);
   };
-  // Where the line leaves the plane clearly, its last part may be missing.
-  const double ends[2] = {std::floor(low), std::ceil(high)};
-  for (double step = high - low; low > ends[0] && getHeight(low) <= resolution_; step *= 2)
-    low = std::max(low - step, ends[0]);
-  for (double step = high - low; high < ends[1] && getHeight(high) <= resolution_; step *= 2)
-    high = std::min(high + step, ends[1]);
-  const auto getStep = [&](int i) { return std::lerp(low, high, static_cast<double>(i) / kSteps); };
-  std::vector<double> heights, near;
-  int first = kSteps, last = 0;
-  for (int i = 0; i <= kSteps; ++i) {
-    heights.push_back(getHeight(getStep(i)));
-    if (heights.back() <= resolution_) first = std::min(first, i), last = i, near.push_back(heights.back());
+  const auto add = [&](double at) {
+    x[a] = at;
+    if (!IsOnStretch(x) && !IsOnGround(x) && OnlyTouches(x)) lines_.push_back({Touch, false, {x}});
+  };
+  constexpr int kSteps = 16;  // in each piece
+  for (int i = 0; i < static_cast<int>(end_[a]); ++i) {
+    const int beside = line == 0 ? 0 : line - 1;
+    if (!patches_.IsNear(fixed == 0 ? beside : i, fixed == 0 ? i : beside) || patches_.IsLevel(fixed, line, i))
+      continue;
+    double last = 0, here = getHeight(i == 0 ? 0 : i - 1. / kSteps);
+    for (int k = 0; k < kSteps; ++k) {
+      last = here, here = getHeight(i + static_cast<double>(k) / kSteps);
+      const double at = i + static_cast<double>(k) / kSteps, gap = 1. / kSteps, next = getHeight(at + gap);
+      const double side = last + next > 0 ? 1 : -1;
+      if (at == 0 || side * last < std::max(side * here, 0.) || side * next <= std::max(side * here, 0.)) continue;
+      const double lowest = VekFindPeak([&](double s) { return -side * getHeight(s); }, at - gap, at + gap, 40);
+      if (side * getHeight(lowest) >= -heights_.GetDip()) add(lowest);  // else it passes twice
+    }
   }
-  nearest[f] = line, nearest[a] = getStep(static_cast<int>(std::ranges::min_element(heights) - heights.begin()));
-  if (near.empty()) return std::nullopt;
-  std::sort(near.begin(), near.end());
-  const double usual = near[near.size() / 2], slack = kLow * (resolution_ - near.front()),
-               mostOfIt = kMostOfIt * (last - first + 1);
-  const auto isUsual = [&](double height) { return std::abs(height - usual) <= slack; };
-  if (static_cast<double>(std::ranges::count_if(near, isUsual)) <= mostOfIt && near.back() > kClose * resolution_)
-    return std::nullopt;
-  // What is level as far as can be told ends where it no longer is.
-  constexpr double kTyped = 8;  // times as far off as usual
-  const double level = std::max({4 * noise_, 1e-5 * resolution_, std::min(kTyped * usual, heights_.GetHair())});
-  const auto isLevel = [&](double height) { return height <= level; };
-  const bool isMostlyLevel = static_cast<double>(std::ranges::count_if(heights, isLevel)) > mostOfIt;
-  const auto findEnd = [&](int inside, int step) {
-    double most = resolution_;
-    if (isMostlyLevel)
-      for (most = level; !isLevel(heights[static_cast<size_t>(inside)]);) inside -= step;
-    return VekBisect<40>(getStep(inside), getStep(inside + step), [&](double s) { return getHeight(s) <= most; })
-        .inside;
-  };
-  return Stretch{fixed, line, first > 0 ? findEnd(first, -1) : low, last < kSteps ? findEnd(last, 1) : high};
+  // A corner belongs to two borders.
+  constexpr double kClose = 0.25;  // in resolutions
+  for (const double end : {0., end_[a]})
+    if (fixed == 0 && std::abs(getHeight(end)) <= kClose * resolution_) add(end);
 }
 
-void VekSectionBySigns::AddStretch(const Stretch& stretch) {
+void VekSectionBySigns::AddStretch(const Stretch& given) {
+  Stretch stretch = given;
+  for (const Stretch& border : patches_.GetBorders()) {
+    if (border.fixed != given.fixed || border.line != given.line) continue;
+    if (std::abs(border.low - given.low) < 1) stretch.low = border.low;
+    if (std::abs(border.high - given.high) < 1) stretch.high = border.high;
+  }
   const size_t f = static_cast<size_t>(stretch.fixed), a = 1 - f;
   Place from, to;
   from[f] = to[f] = stretch.line, from[a] = stretch.low, to[a] = stretch.high;
   const Place middle{0.5 * (from[0] + to[0]), 0.5 * (from[1] + to[1])};
-  const double length = heights_.GetLength(from, middle) + heights_.GetLength(middle, to);
-  if (length <= resolution_) return;  // a pole
-  // Beside level ground all is near the plane for a long way.
-  const auto isNarrow = [&](double share) {
-    constexpr double kNarrow = 0.5;  // of the length
-    const Place at{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)};
-    Place along, across;
-    if (!heights_.GetSteps(at, {to[0] - from[0], to[1] - from[1]}, along, across)) return false;
-    return std::ranges::all_of(std::array{-kNarrow * length, kNarrow * length}, [&](double s) {
-      const Place there{at[0] + s * across[0], at[1] + s * across[1]};
-      return !heights_.IsInside(there) || std::abs(Eval(there)) > resolution_;
-    });
-  };
-  if (!isNarrow(0.31) && !isNarrow(0.69)) return;
+  const bool isBorder = stretch.line == 0 || stretch.line == end_[f];
+  if (!isBorder && IsInSpot({from, to})) return;
+  if (heights_.GetLength(from, middle) + heights_.GetLength(middle, to) <= resolution_) {  // a pole
+    if (stretch.low == 0 && stretch.high == end_[a]) lines_.push_back({Touch, false, {from}});
+    return;
+  }
   const bool isSeam =
       stretch.line == end_[f] && VekHoldsBetween([&](double share) {  // told from the other side
         Place at{std::lerp(from[0], to[0], share), std::lerp(from[1], to[1], share)}, twin = at;
@@ -196,36 +115,6 @@ void VekSectionBySigns::AddStretch(const Stretch& stretch) {
       });
   stretches_.push_back(stretch);
   if (!isSeam) lines_.push_back({Border, false, {from, to}});
-}
-
-// Ground of whole heights often touches the plane all along a side of a patch: such a line is known exactly.
-void VekSectionBySigns::FindLevelLines(int fixed, int line) {
-  const int along = 1 - fixed, n = heights_.GetDegree(along);
-  const size_t f = static_cast<size_t>(fixed), a = 1 - f;
-  Stretch stretch{fixed, static_cast<double>(line), 0, 0};
-  const auto end = [&] {
-    Place from, to;
-    from[f] = to[f] = line, from[a] = stretch.low, to[a] = stretch.high;
-    if (stretch.high > stretch.low) stretches_.push_back(stretch), lines_.push_back({Border, false, {from, to}});
-  };
-  for (int i = 0; i < static_cast<int>(end_[a]); ++i) {
-    Place middle, way;
-    middle[f] = line, middle[a] = i + 0.5, way[f] = 0, way[a] = 1;
-    double b[kMostCoefficients];
-    const auto touches = [&] {
-      if (!heights_.MayReachPlane(fixed == 0 ? line : i, fixed == 0 ? i : line)) return false;
-      heights_.EvalLine(fixed, line, i, b);
-      if (!std::all_of(b, b + n + 1, [&](double height) { return std::abs(height) <= heights_.GetHair(); }) ||
-          IsOnGround(middle))
-        return false;
-      const auto [right, left] = heights_.GetSides(middle, way);
-      return right * left > 0;
-    };
-    if (!touches()) continue;
-    if (stretch.high != i) end(), stretch.low = i;
-    stretch.high = i + 1;
-  }
-  end();
 }
 
 bool VekSectionBySigns::IsOnStretch(const Place& x) const {
@@ -238,10 +127,10 @@ bool VekSectionBySigns::IsOnStretch(const Place& x) const {
 
 // Whether the surface comes within the resolution at a place on its border, but stays on one side around it.
 bool VekSectionBySigns::OnlyTouches(const Place& x) const {
-  if (std::abs(Eval(x)) > resolution_) return false;
+  if (std::abs(Eval(x)) > near_) return false;
   bool isAbove = false, isBelow = false;
   constexpr double kFar = 100;  // in resolutions
-  for (double way = 0.01; way > 1e-9; way *= 0.5)
+  for (double way = 0.3; way > 1e-9; way *= 0.5)
     for (int i = -1; i <= 1; ++i)
       for (int j = -1; j <= 1; ++j) {
         const Place y{x[0] + i * way, x[1] + j * way};

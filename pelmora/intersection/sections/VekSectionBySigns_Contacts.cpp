@@ -94,24 +94,22 @@ class LinesByPatch {
 
 }  // namespace
 
-void VekSectionBySigns::FindContacts() {
+void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
   const std::function<bool(const Place&)> isOnGround = [&](const Place& x) { return IsOnGround(x); };
-  const bool isLevel = !stretches_.empty() || std::ranges::find(isGround_, 1) != isGround_.end();
+  const bool isLevel = !stretches_.empty() || patches_.HasGround();
   LinesByPatch known, chains;
   for (const Chain& chain : chains_) chains.Add(chain.places);
   const auto isKnown = [&](const Place& x) {
-    return known.HasNear(x, [&](const auto& line) {
+    const auto isBeside = [&](const auto& line) {
       const Foot foot = FindFoot(heights_, line, x);
       return foot.distance <= kThin * resolution_ || IsNothingBetween(x, foot.x);
-    });
+    };
+    return known.HasNear(x, isBeside) || chains.HasNear(x, isBeside);
   };
   std::vector<std::pair<double, const Cell*>> wide;  // by width: where valleys are narrow, their floors are known best
   const auto examine = [&](const Cell& cell, bool isLast) {
-    Place low, high, x;
-    for (const size_t d : {0, 1}) {
-      low[d] = static_cast<double>(cell.low[d]) / kPiece, high[d] = static_cast<double>(cell.high[d]) / kPiece;
-      x[d] = 0.5 * (low[d] + high[d]);
-    }
+    const Place &low = cell.low, &high = cell.high;
+    Place x{0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
     const auto passesThrough = [&](const std::vector<Place>& line) {
       const Place foot = FindFoot(heights_, line, x).x;
       return low[0] <= foot[0] && foot[0] <= high[0] && low[1] <= foot[1] && foot[1] <= high[1];
@@ -121,9 +119,10 @@ void VekSectionBySigns::FindContacts() {
       return low[f] <= stretch.line && stretch.line <= high[f] && low[1 - f] <= stretch.high &&
              stretch.low <= high[1 - f];
     };
-    if (std::ranges::any_of(stretches_, isThere) || known.HasNear(x, passesThrough)) return;
+    if (std::ranges::any_of(stretches_, isThere) || known.HasNear(x, passesThrough) || chains.HasNear(x, passesThrough))
+      return;
     const double near = 0.5 * heights_.GetLength(low, high);
-    VekValley valley(heights_, resolution_, isOnGround);
+    VekValley valley(heights_, resolution_, near_, isOnGround);
     constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
     if (!valley.Begin(x, near) || isKnown(x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
     if (!isLast && valley.GetWidth() > near) return void(wide.emplace_back(valley.GetWidth(), &cell));
@@ -148,12 +147,16 @@ void VekSectionBySigns::FindContacts() {
       for (Place* const end : {&contact.places.front(), &contact.places.back()}) FindEnd(*end, *end);
     known.Add(contact.places);
     x = contact.places[0];
+    // Where it has passed the plane there are lines around, unless they were hidden.
+    const bool isHidden = low == high;
+    if (!contact.isLine && !isHidden && valley.GetHeight(x) < -heights_.GetLeast()) return;
     // At a pole the surface leaves the plane slowly by its parameters alone.
-    if (contact.isLine || (std::abs(Eval(x)) <= resolution_ && !chains.HasNear(x, isWithin(2 * resolution_))))
+    if (contact.isLine || (std::abs(Eval(x)) <= near_ && !chains.HasNear(x, isWithin(2 * resolution_))))
       lines_.push_back({contact.isLine ? Contact : Touch, contact.isClosed, contact.places});
   };
-  for (const Cell& cell : cells_)
-    if (!touchesAlongCrest_ && (cell.kind == Valley || (cell.kind == Knot && !cell.still))) examine(cell, false);
+  for (const Place& dip : dips) valleys_.push_back({dip, dip});
+  for (const Cell& cell : valleys_)
+    if (!touchesAlongCrest_) examine(cell, false);
   std::sort(wide.begin(), wide.end());
   for (const auto& [width, cell] : wide)
     if (!touchesAlongCrest_) examine(*cell, true);
@@ -173,7 +176,7 @@ double VekSectionBySigns::GetWayToGround(const Place& x, Place* foot, Place* cor
   const int u = heights_.FindPiece(0, x[0]), v = heights_.FindPiece(1, x[1]);
   for (int i = std::max(u - 1, 0); i <= std::min(u + 1, static_cast<int>(end_[0]) - 1); ++i)
     for (int j = std::max(v - 1, 0); j <= std::min(v + 1, static_cast<int>(end_[1]) - 1); ++j)
-      if (IsGroundPatch(i, j)) {
+      if (patches_.IsGround(i, j)) {
         const double low[2] = {static_cast<double>(i), static_cast<double>(j)};
         Place place, end;
         for (const size_t d : {0, 1})
@@ -188,8 +191,6 @@ double VekSectionBySigns::GetWayToGround(const Place& x, Place* foot, Place* cor
     end[1 - f] = x[1 - f] < 0.5 * (stretch.low + stretch.high) ? stretch.low : stretch.high;
     add(place, end);
   }
-  for (const Place& end : ends_)
-    if (std::abs(x[0] - end[0]) <= 1 && std::abs(x[1] - end[1]) <= 1) add(end, end);
   return way;
 }
 
@@ -222,118 +223,29 @@ bool VekSectionBySigns::FindEnd(const Place& x, Place& end) const {
   return true;
 }
 
-// Cuts lines where they come to ground in the plane, to borders and to ends of contacts, and leaves out what runs
-// beside these.
-void VekSectionBySigns::EndOnOthers() {
-  for (const Line& line : lines_)
-    if (line.kind == Contact && !line.isClosed)
-      ends_.push_back(line.places.front()), ends_.push_back(line.places.back());
-  std::sort(corners_.begin(), corners_.end());
-  for (size_t i = 1; i < corners_.size(); ++i)
-    if (corners_[i] == corners_[i - 1] && (ends_.empty() || ends_.back() != corners_[i])) ends_.push_back(corners_[i]);
-  std::vector<Chain> cut, whole;
-  for (Chain& chain : chains_) {
-    std::vector<Place> places;
-    std::vector<char> isEnd;
-    std::vector<Place> ends;
-    const auto add = [&](const Place& x) {
-      Place end{};
-      isEnd.push_back(FindEnd(x, end)), ends.push_back(end), places.push_back(x);
-    };
-    PassEnds(chain.places);
-    for (const Place& x : chain.places) {
-      Place end;
-      if (!places.empty()) {
-        const Place last = places.back();
-        const auto go = [&](double s) { return Place{std::lerp(last[0], x[0], s), std::lerp(last[1], x[1], s)}; };
-        const bool wasEnd = isEnd.back() != 0, isHere = FindEnd(x, end);
-        if (wasEnd && isHere) {  // a straight line may lead from one ground to the next
-          if (!FindEnd(go(0.5), end)) add(go(0.5));
-        } else if (!wasEnd && !isHere && FindEnd(go(0.5), end)) {  // or along the ground from one crossing to the next
-          const auto isEndAt = [&](double s) { return FindEnd(go(s), end); };
-          add(go(VekBisect<20>(0.5, 0, isEndAt).inside)), add(go(VekBisect<20>(0.5, 1, isEndAt).inside));
-        } else if (wasEnd != isHere) {  // or far into the ground
-          constexpr double kBeside = 1e-3;
-          const double inside = wasEnd ? kBeside : 1 - kBeside;
-          const auto isGroundAt = [&](double s) { return IsOnGround(go(s)); };
-          if (isGroundAt(inside)) add(go(VekBisect<40>(inside, wasEnd ? 1 : 0, isGroundAt).inside));
-        }
-      }
-      add(x);
+// Leaves out single places beside other lines, beside ground and beside each other.
+void VekSectionBySigns::CleanTouches() {
+  std::vector<Line> touches;
+  LinesByPatch lines;
+  for (const Line& line : lines_) line.kind == Touch ? touches.push_back(line) : lines.Add(line.places);
+  std::erase_if(lines_, [](const Line& line) { return line.kind == Touch; });
+  const auto isKnown = [&](const Place& x) {
+    Place foot;
+    return lines.HasNear(x, [&](const auto& line) {
+      const Foot near = FindFoot(heights_, line, x);
+      return near.distance <= kThin * resolution_ || IsNothingBetween(x, near.x);
+    }) || (GetWayToGround(x, &foot) < HUGE_VAL && IsNothingBetween(x, foot));
+  };
+  for (Line& touch : touches) {
+    const Place x = touch.places[0];
+    bool isDouble = isKnown(x);
+    for (const size_t d : {0, 1}) {  // the other side of a seam
+      Place twin = x;
+      twin[d] = x[d] == 0 ? end_[d] : 0;
+      isDouble =
+          isDouble || ((x[d] == 0 || x[d] == end_[d]) && heights_.GetLength(x, twin) <= resolution_ && isKnown(twin));
     }
-    const auto first = std::find(isEnd.begin(), isEnd.end(), 1);
-    if (first == isEnd.end()) {
-      whole.push_back(std::move(chain));
-      continue;
-    }
-    if (chain.isClosed) {  // begins at the first end
-      const auto at = first - isEnd.begin();
-      places.pop_back(), isEnd.pop_back(), ends.pop_back();
-      std::rotate(places.begin(), places.begin() + at, places.end());
-      std::rotate(isEnd.begin(), isEnd.begin() + at, isEnd.end());
-      std::rotate(ends.begin(), ends.begin() + at, ends.end());
-      places.push_back(places[0]), isEnd.push_back(isEnd[0]), ends.push_back(ends[0]);
-    }
-    Chain part{{}, false};
-    for (size_t i = 0; i < places.size(); ++i) {
-      if (!isEnd[i]) {
-        if (part.places.empty() && i > 0) part.places.push_back(ends[i - 1]);
-        part.places.push_back(places[i]);
-      } else if (!part.places.empty()) {
-        part.places.push_back(ends[i]);
-        cut.push_back(std::exchange(part, {{}, false}));
-      }
-    }
-    if (part.places.size() > 1) cut.push_back(std::move(part));
-  }
-  // Between two cuts a line may only run beside a contact.
-  std::erase_if(cut, [&](const Chain& chain) { return !HasBothSides(chain); });
-  std::ranges::move(cut, std::back_inserter(whole));
-  chains_ = std::move(whole);
-  if (cutsBorders_) CutBorders();
-  for (const Chain& chain : chains_) lines_.push_back({Crossing, chain.isClosed, chain.places});
-}
-
-// Adds the places in which a line passes the ends of contacts and of borders.
-void VekSectionBySigns::PassEnds(std::vector<Place>& places) const {
-  std::vector<Place> ends = ends_;
-  for (const Stretch& stretch : stretches_)
-    for (const double at : {stretch.low, stretch.high}) {
-      Place& end = ends.emplace_back();
-      end[static_cast<size_t>(stretch.fixed)] = stretch.line, end[static_cast<size_t>(1 - stretch.fixed)] = at;
-    }
-  constexpr double kSag = 0.1;  // of a chord
-  for (const Place& end : ends)
-    for (size_t i = 0; i + 1 < places.size(); ++i) {
-      const Place a = places[i], b = places[i + 1];
-      if (end[0] < std::min(a[0], b[0]) - 0.5 || end[0] > std::max(a[0], b[0]) + 0.5 ||
-          end[1] < std::min(a[1], b[1]) - 0.5 || end[1] > std::max(a[1], b[1]) + 0.5)
-        continue;
-      const Foot foot = FindFoot(heights_, {a, b}, end);
-      const double length = heights_.GetLength(a, b);
-      Place x = end;
-      if (foot.share == 0 || foot.share == 1 || foot.distance > std::max(kSag * length, 2 * kThin * resolution_) ||
-          !heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 2 * kThin * resolution_))
-        continue;
-      places.insert(places.begin() + static_cast<long>(i) + 1, x);
-      break;
-    }
-}
-
-// Borders end where lines do that come from inside.
-void VekSectionBySigns::CutBorders() {
-  for (size_t i = 0; i < lines_.size(); ++i) {
-    if (lines_[i].kind != Border) continue;
-    const Place from = lines_[i].places[0], to = lines_[i].places[1];
-    const size_t f = from[0] == to[0] ? 0 : 1;
-    for (const Chain& chain : chains_)
-      for (const Place& end : {chain.places.front(), chain.places.back()}) {
-        const bool isOn = end[f] == from[f] && end[1 - f] > from[1 - f] && end[1 - f] < lines_[i].places[1][1 - f];
-        if (!isOn || std::min(heights_.GetLength(end, from), heights_.GetLength(end, lines_[i].places[1])) <=
-                         kThin * resolution_)
-          continue;
-        lines_.push_back({Border, false, {end, lines_[i].places[1]}});
-        lines_[i].places[1] = end;
-      }
+    if (isDouble) continue;
+    lines.Add(touch.places), lines_.push_back(std::move(touch));
   }
 }

@@ -65,7 +65,6 @@ bool VekSectionCurves::IsAlike(const Place& at) const {
 
 // --- Parts of lines
 
-// What runs along a limit is inside, wherever rounding puts it. What leaves ends at the limit itself.
 VekSectionCurves::Parts VekSectionCurves::Clip(const std::vector<Place>& places, bool isStraight) const {
   std::vector<std::vector<Place>> parts;
   std::vector<Place> part;
@@ -146,8 +145,6 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
-  // Sines of the angle between the surface and the plane: flatter slopes don't show the way at all, and arcs over those
-  // between are made at once, to see whether they hold.
   constexpr double kLeastSine = 2e-3, kClear = 0.05;
   bool isDoubtful = false;
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
@@ -270,8 +267,7 @@ VekSectionCurves::Spline VekSectionCurves::Fit(const std::vector<Place>& places,
       if (isOff(0.2) || isOff(0.5) || isOff(0.8)) {
         const Place &a = spline.x[i - 1], &b = spline.x[i];
         Place x = Lerp(a, b, 0.5);
-        heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.25 * (to - from));
-        finer.push_back(x);
+        if (heights_.MoveToPlane(x, {b[0] - a[0], b[1] - a[1]}, 0.5 * (to - from))) finer.push_back(x);
       }
       finer.push_back(spline.x[i]);
     }
@@ -301,7 +297,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeArcs(const std::vect
 }
 
 // Where level ground begins, a line may go on along a side of a patch. It is one curve if it does so smoothly.
-VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& given, bool isContact) const {
+VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& given, bool isContact,
+                                                    std::optional<Place>* corner) const {
   Curves curves;
   const std::vector<Place> places = Thin(given);
   if (places.size() < 2) return curves;
@@ -327,7 +324,15 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
     size_t to = from + 1;
     while (to + 1 < places.size() && GetLine(places, to) == line) ++to;
     std::vector<Place> part(places.begin() + static_cast<long>(from), places.begin() + static_cast<long>(to) + 1);
-    if (line >= 0) part = {part.front(), part.back()};
+    if (line >= 0) {  // from patch to patch, as its speed changes there
+      const size_t along = static_cast<size_t>(1 - line);
+      const Place start = part.front(), end = part.back();
+      const double sense = end[along] > start[along] ? 1 : -1;
+      part = {start};
+      for (double at = std::floor(sense * start[along]) + 1; at < sense * end[along]; ++at)
+        part.push_back(start), part.back()[along] = sense * at;
+      part.push_back(end);
+    }
     from = to;
     Spline spline = Fit(part, isContact || line >= 0);
     if (spline.x.size() < 2) continue;
@@ -340,7 +345,10 @@ VekSectionCurves::Curves VekSectionCurves::MakeBent(const std::vector<Place>& gi
         dot += a * b, squares[0] += a * a, squares[1] += b * b;
       }
       constexpr double kSmooth = 0.99;  // a cosine
-      if (dot < kSmooth * std::sqrt(squares[0] * squares[1])) finish();
+      if (dot < kSmooth * std::sqrt(squares[0] * squares[1])) {
+        finish();
+        if (corner) *corner = part[0];
+      }
     }
     spline.start = nodes.empty() ? 0 : nodes.back().param;
     if (!nodes.empty() && line >= 0) nodes.pop_back();  // its direction is known exactly
@@ -396,7 +404,16 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
     constexpr double kWhole = 0.99;
     const bool isWhole = isStraight && made[0] &&
                          made[0]->GetApproximateLength() >= kWhole * heights_.GetLength(part.front(), part.back());
-    if (!isWhole && line.kind != VekSectionBySigns::Border) made = MakeBent(part, isContact);
+    if (!isWhole && line.kind != VekSectionBySigns::Border) {
+      std::optional<Place> corner;
+      made = MakeBent(part, isContact, &corner);
+      if (corner && line.isClosed && part.front() == part.back()) {  // it begins at one, not anywhere
+        std::vector<Place> turned(part.begin(), part.end() - 1);
+        std::rotate(turned.begin(), std::ranges::find(turned, *corner), turned.end());
+        turned.push_back(turned[0]);
+        made = MakeBent(turned, isContact);
+      }
+    }
     for (auto& curve : made) {
       if (!curve || curve->GetApproximateLength() <= pair_->resolution) continue;
       if (line.kind == VekSectionBySigns::Crossing && curve->GetSignatureOn(0) == VekIntersectionSignNegative)

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VekMathPlane.h"
@@ -49,7 +50,8 @@ class VekSectionCurves {
   using Parts = std::vector<std::vector<Place>>;
 
   std::unique_ptr<VekSurSurResultCurve> MakeStraight(const Place& from, const Place& to) const;  // on the surface
-  Curves MakeBent(const std::vector<Place>& places, bool isContact) const;
+  // `corner`: receives one at which the line turns, if any.
+  Curves MakeBent(const std::vector<Place>& places, bool isContact, std::optional<Place>* corner = nullptr) const;
   std::unique_ptr<VekSurSurResultCurve> MakeClear(const std::vector<Place>& places) const;
   std::unique_ptr<VekSurSurResultCurve> MakeArcs(const std::vector<VekCurveNode>& nodes, bool isContact) const;
   VekCurveNode MakeNode(const Spline& spline, double t) const;

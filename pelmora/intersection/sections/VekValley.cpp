@@ -14,7 +14,7 @@ using Place = VekHeightPatches::Place;
 Place VekValley::MoveAcross(const Place& x, const Place& across, double most, double* width) const {
   const auto eval = [&](double s) {
     const Place there = Move(x, across, s);
-    return heights_.IsInside(there) ? EvalHeight(there) : HUGE_VAL;
+    return heights_.IsInside(there) ? GetHeight(there) : HUGE_VAL;
   };
   constexpr int kSamples = 8, kSteps = 24;
   int best = 0;
@@ -92,7 +92,7 @@ bool VekValley::Begin(Place& x, double near) {
     // A single place is lowest along the floor, too.
     if (heights_.GetSteps(x, steepStep, along, across)) x = MoveAcross(x, across, most2);
   }
-  if (std::abs(EvalHeight(x)) > resolution_) return false;
+  if (std::abs(GetHeight(x)) > near_) return false;
   MeasureAround(x, reach_, rises);
   double most = 0, least = 0;
   for (const double rise : rises)
@@ -115,13 +115,13 @@ bool VekValley::Begin(Place& x, double near) {
 
 // Whether the floor lies so far beyond the plane that both shores are lines of their own.
 bool VekValley::DipsUnder(const Place& x, const Place& way) const {
-  if (EvalHeight(x) >= -0.1 * heights_.GetHair()) return false;
+  if (GetHeight(x) >= -0.1 * heights_.GetHair()) return false;
   constexpr double kThin = 30;  // in resolutions
   Place along, across;
   if (!heights_.GetSteps(x, way, along, across)) return false;
   const auto isUnder = [&](double s) {
     const Place there = Move(x, across, s * kThin * resolution_);
-    return heights_.IsInside(there) && EvalHeight(there) < 0;
+    return heights_.IsInside(there) && GetHeight(there) < 0;
   };
   return isUnder(1) && isUnder(-1);
 }
@@ -157,13 +157,13 @@ VekValley::End VekValley::GoOn(Place x, Place way, std::vector<Place>& places) c
       continue;
     }
     const auto holds = [&](const Place& place) {
-      return EvalHeight(place) <= resolution_ && !isOnGround_(place) && !DipsUnder(place, along);
+      return std::abs(GetHeight(place)) <= near_ && !isOnGround_(place) && !DipsUnder(place, along);
     };
     if (!holds(next)) {
       const double last = VekBisect<30>(0, way2, [&](double s) { return holds(go(s)); }).inside;
       const Place end = go(last), beyond = go(std::min(last + resolution_, way2));
       places.push_back(end);
-      return EvalHeight(beyond) > resolution_ ? Parted : isOnGround_(beyond) ? Border : Fork;
+      return GetHeight(beyond) > near_ ? Parted : isOnGround_(beyond) ? Border : Fork;
     }
     places.push_back(next), length += way2;
     if (leaves) return Border;
@@ -207,11 +207,11 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
   size_t lowest = 0;
   for (size_t i = 0; i < places.size(); ++i) {
     if (i > 0) ranks[i] = ranks[i - 1] + heights_.GetLength(places[i - 1], places[i]);
-    rises[i] = EvalHeight(places[i]);
+    rises[i] = GetHeight(places[i]);
     if (rises[i] < rises[lowest]) lowest = i;
   }
   const double floor = rises[lowest], most = *std::max_element(rises.begin(), rises.end()) - floor, all = ranks.back();
-  constexpr double kLow = 0.1, kMostOfIt = 0.4, kEven = 0.3, kSame = 0.01, kShortest = 100;
+  constexpr double kLow = 0.1, kMostOfIt = 0.6, kEven = 0.3, kSame = 0.01, kShortest = 100;
   double low = 0;
   for (size_t i = 1; i < places.size(); ++i)
     if (std::max(rises[i - 1], rises[i]) <= floor + kLow * most) low += ranks[i] - ranks[i - 1];
@@ -225,10 +225,10 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
       (most > kSame * resolution_ && low < kMostOfIt * all && risesEvenly(0) && risesEvenly(places.size() - 1)))
     return valley;
   // It ends where it begins to rise, not where it has left the plane.
-  const auto isLow = [&](const Place& place, double level) { return EvalHeight(place) <= level; };
+  const auto isLow = [&](const Place& place, double level) { return GetHeight(place) <= level; };
   std::vector<double> sorted = rises;
   std::nth_element(sorted.begin(), sorted.begin() + static_cast<long>(sorted.size() / 2), sorted.end());
-  const double level = sorted[sorted.size() / 2] + std::max(4 * heights_.GetNoise(), 1e-5 * resolution_);
+  const double level = sorted[sorted.size() / 2] + heights_.GetDip();
   const auto cut = [&] {  // the last place
     while (places.size() > 2 && !isLow(places[places.size() - 2], level)) places.pop_back();
     const Place &inside = places[places.size() - 2], &outside = places.back();
@@ -240,8 +240,7 @@ VekValley::Contact VekValley::Follow(const Place& x) const {
   };
   // Where it becomes two lines, the floor begins to dip.
   const auto split = [&] {
-    const double depth = std::max(4 * heights_.GetNoise(), 1e-5 * resolution_);
-    const auto isUp = [&](const Place& place) { return EvalHeight(place) >= -depth; };
+    const auto isUp = [&](const Place& place) { return GetHeight(place) >= -heights_.GetDip(); };
     while (places.size() > 2 && !isUp(places[places.size() - 2])) places.pop_back();
     const Place inside = places[places.size() - 2], outside = places.back();
     const auto at = [&](double s) {

@@ -11,13 +11,17 @@ class VekValley {
  public:
   using Place = VekHeightPatches::Place;
 
-  // `isOnGround`: whether a place lies in the plane together with all around it; lines end there.
-  VekValley(const VekHeightPatches& heights, double resolution, const std::function<bool(const Place&)>& isOnGround)
-      : heights_(heights), resolution_(resolution), isOnGround_(isOnGround) {}
+  // `near`: so far from the plane the surface may touch it. `isOnGround`: whether a place lies in the plane together
+  // with all around it; lines end there.
+  VekValley(const VekHeightPatches& heights, double resolution, double near,
+            const std::function<bool(const Place&)>& isOnGround)
+      : heights_(heights), resolution_(resolution), near_(near), isOnGround_(isOnGround) {}
 
   // Moves a place down to the floor, over about the given distance. False where there is none within the resolution.
   bool Begin(Place& x, double near);
   double GetWidth() const { return width_; }  // of the floor there, as far as heights hardly differ
+
+  double GetHeight(const Place& x) const { return side_ * heights_.Eval(x); }  // positive on the side of the surface
 
   struct Contact {
     bool isLine = false, isClosed = false;
@@ -28,7 +32,6 @@ class VekValley {
  private:
   enum End { Parted, Fork, Border, Closed, Lost };
   End GoOn(Place x, Place way, std::vector<Place>& places) const;
-  double EvalHeight(const Place& x) const { return side_ * heights_.Eval(x); }
   static Place Move(const Place& x, const Place& step, double length) {
     return {x[0] + length * step[0], x[1] + length * step[1]};
   }
@@ -39,7 +42,7 @@ class VekValley {
 
   static constexpr int kDirections = 48;
   const VekHeightPatches& heights_;
-  const double resolution_;
+  const double resolution_, near_;
   const std::function<bool(const Place&)>& isOnGround_;
   double side_ = 1, reach_ = 0, width_ = 0;
   std::vector<Place> ways_;

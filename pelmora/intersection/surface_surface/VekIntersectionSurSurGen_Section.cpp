@@ -57,7 +57,6 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
     for (auto& curve : made) StoreCurveSolution(curve.release());
   }
   TurnCurvesToCircles();
-  CleanPointSolutions();
   if (state_->numbersEnds || state_->searchesRegions) ComputeIndexes();
   return true;
 }

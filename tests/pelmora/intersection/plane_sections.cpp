@@ -105,6 +105,35 @@ TEST(PlaneSections, OfGroundAtWholeHeightsAreWhole) {
     }
 }
 
+// Ground that lies within the resolution of the plane is in it: all that is told is the same as at its own height.
+TEST(PlaneSections, OfLevelGroundAreTheSameWithinTheResolution) {
+  const TestModel m(1);
+  int areas = 0;
+  for (int seed = 0; seed < 4; ++seed) {
+    VekMathGridOfPoints poles(24, 20);
+    for (int i = 0; i < 24; ++i)
+      for (int j = 0; j < 20; ++j)
+        poles(i, j) = VekMathPoint(30 * i, 30 * j, std::round(1.4 * std::sin(0.3 * i + seed) * std::cos(0.25 * j)));
+    std::vector<double> knots[2];
+    for (int i = 0; i <= 21; ++i) knots[0].push_back(30 * i);
+    for (int i = 0; i <= 17; ++i) knots[1].push_back(30 * i);
+    VekSurface* const ground =
+        m.factory->CreateNurbsSurface(MakeKnots(3, knots[0]), MakeKnots(3, knots[1]), 0, poles, nullptr);
+    std::array<int, 3> told{};
+    for (const double away : {0., 4e-4, -7e-4}) {
+      VekPlane* const level = m.factory->CreatePlane(
+          VekMathPlane(VekMathPoint(0, 0, away), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+      level->SetLimits(VekSurLimits(-100, -100, 2000, 2000, level->GetParamReference()));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, ground, level, VekSkillRunNow));
+      const std::array<int, 3> here{op->GetNumberOfPoints(), op->GetNumberOfCurves(), op->GetNumberOfSurfaces()};
+      if (away == 0) told = here, areas += here[2];
+      EXPECT_EQ(here, told) << seed << " at " << away;
+    }
+  }
+  EXPECT_GT(areas, 4);
+}
+
 // The ground is level from the corner (40, 19.17) on, and passes the plane beside it so flatly that lines lead along
 // it.
 TEST(PlaneSections, OfGroundEndWhereItIsLevel) {
@@ -131,6 +160,31 @@ TEST(PlaneSections, OfGroundEndWhereItIsLevel) {
     for (const VekMathPoint& end : {edge->EvalPoint(edge->GetStartLimit()), edge->EvalPoint(edge->GetEndLimit())})
       EXPECT_FALSE(end[0] > 40.01 && end[1] > 19.18 && end[1] < 60) << end[0] << ", " << end[1];
   }
+}
+
+// Beside level ground the surface leaves the plane by the cube of the way, so that for some metres nothing can be seen.
+// The line across the slope still ends on the ground's border, where the slope turns over.
+TEST(PlaneSections, OfASlopeEndOnTheBorderOfLevelGround) {
+  const TestModel m(1);
+  constexpr double kTurn = 43;
+  VekMathGridOfPoints poles(8, 9);
+  for (int i = 0; i < 8; ++i)
+    for (int j = 0; j < 9; ++j) poles(i, j) = VekMathPoint(30 * i, 10 * j, std::max(i - 3, 0) * (10 * j - kTurn) / 10);
+  VekSurface* const ground = m.factory->CreateNurbsSurface(MakeKnots(3, {0, 1, 2, 3, 4, 5}),
+                                                           MakeKnots(3, {0, 1, 2, 3, 4, 5, 6}), 0, poles, nullptr);
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  plane->SetLimits(VekSurLimits(-50, -50, 300, 100, plane->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, plane, ground, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  op->NextCurve();
+  const VekEdgeCurve* const edge = op->GetEdgeCurve();
+  const VekMathPoint a = edge->EvalPoint(edge->GetStartLimit()), b = edge->EvalPoint(edge->GetEndLimit());
+  EXPECT_NEAR(std::min(a[0], b[0]), ground->EvalPoint(ground->CreateParam(1, 3))[0], 1e-6);
+  EXPECT_NEAR(a[1], kTurn, 1e-5);
+  EXPECT_NEAR(b[1], kTurn, 1e-5);
 }
 
 // A contour is closed, and has no end of its own inside the limits of the plane.

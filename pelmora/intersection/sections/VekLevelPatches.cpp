@@ -1,0 +1,280 @@
+#include "VekLevelPatches.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "VekBisect.h"
+#include "VekMathBernsteinKernel.h"
+
+static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
+static constexpr double kFlat = 0.1;  // of what the surface rises around: much flatter
+
+VekLevelPatches::VekLevelPatches(const VekHeightPatches& heights, double resolution)
+    : heights_(heights),
+      resolution_(resolution),
+      n_{static_cast<int>(heights.GetPieces(0).size()), static_cast<int>(heights.GetPieces(1).size())},
+      degree_{heights.GetDegree(0), heights.GetDegree(1)},
+      size_(static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1))) {
+  ranks_.assign(static_cast<size_t>(n_[0]) * static_cast<size_t>(n_[1]), -1), isGround_.assign(ranks_.size(), 0);
+  for (int i = 0; i < n_[0]; ++i)
+    for (int j = 0; j < n_[1]; ++j) {
+      if (!heights.MayReachPlane(i, j)) continue;
+      ranks_[GetRank(i, j)] = static_cast<int>(patches_.size() / size_);
+      const double* const b = heights.Get(i, j);
+      for (size_t k = 0; k < size_; ++k) patches_.push_back(std::abs(b[k]) <= heights.GetNoise() ? 0 : b[k]);
+    }
+  FindGround(), FindLevelSides(), ShareZeros();
+}
+
+bool VekLevelPatches::IsLevel(int fixed, int line, int piece) const {
+  for (const bool isHigh : {true, false}) {
+    const int at = isHigh ? line - 1 : line, i = fixed == 0 ? at : piece, j = fixed == 0 ? piece : at;
+    if (!IsNear(i, j)) continue;
+    if (IsGround(i, j)) return true;
+    int step = 0;
+    const double* const b = GetRow(i, j, fixed, isHigh, 0, step);
+    for (int k = 0; k <= degree_[1 - fixed]; ++k)
+      if (b[k * step] != 0) return false;
+    return true;
+  }
+  return false;
+}
+
+double* VekLevelPatches::GetRow(int i, int j, int fixed, bool isHigh, int row, int& step) {
+  const int length = degree_[1] + 1, at = isHigh ? degree_[fixed] - row : row;
+  step = fixed == 0 ? 1 : length;
+  return Get(i, j) + at * (fixed == 0 ? length : 1);
+}
+
+// All sides of patches near the plane.
+template <class Visit>
+void VekLevelPatches::VisitSides(const Visit& visit) const {
+  for (const int fixed : {0, 1})
+    for (int line = 0; line <= n_[fixed]; ++line)
+      for (int piece = 0; piece < n_[1 - fixed]; ++piece) {
+        const int i[2] = {fixed == 0 ? line - 1 : piece, fixed == 0 ? line : piece},
+                  j[2] = {fixed == 0 ? piece : line - 1, fixed == 0 ? piece : line};
+        if (IsNear(i[0], j[0]) || IsNear(i[1], j[1])) visit(fixed, i, j);
+      }
+}
+
+double VekLevelPatches::GetSpread(int i, int j) const {
+  const double* const b = heights_.Get(i, j);
+  const auto [low, high] = std::minmax_element(b, b + size_);
+  return *high - *low;
+}
+
+// --- Ground
+
+// Whether a patch keeps within the resolution. Its coefficients may lie farther off than itself.
+bool VekLevelPatches::KeepsWithin(const double* b, int depth) const {
+  const int p = degree_[0], q = degree_[1], row = q + 1, size = (p + 1) * row;
+  const auto isNear = [&](double x) { return std::abs(x) <= resolution_; };
+  if (!isNear(b[0]) || !isNear(b[q]) || !isNear(b[p * row]) || !isNear(b[size - 1])) return false;
+  if (std::all_of(b, b + size, isNear)) return true;
+  if (depth == 0) return false;
+  std::vector<double> halves(2 * size_);
+  double line[kMostCoefficients], parts[2][kMostCoefficients];
+  const int d = depth % 2, n = degree_[d], step = d == 0 ? row : 1, across = d == 0 ? 1 : row;
+  for (int k = 0; k <= degree_[1 - d]; ++k) {
+    for (int i = 0; i <= n; ++i) line[i] = b[k * across + i * step];
+    VekBernstein::Split(line, n, 0.5, parts[0], parts[1]);
+    for (int h = 0; h < 2; ++h)
+      for (int i = 0; i <= n; ++i) halves[static_cast<size_t>(h * size + k * across + i * step)] = parts[h][i];
+  }
+  return KeepsWithin(halves.data(), depth - 1) && KeepsWithin(halves.data() + size, depth - 1);
+}
+
+// Whether a patch is much flatter than those around it: else the surface only comes near the plane there.
+bool VekLevelPatches::IsFlatter(int i, int j, double height) const {
+  if (height <= heights_.GetHair()) return true;
+  for (const auto& [a, b] : {std::array{i - 1, j}, {i + 1, j}, {i, j - 1}, {i, j + 1}}) {
+    if (!IsInside(a, b)) continue;
+    const double* const next = heights_.Get(a, b);
+    const auto isNear = [&](double x) { return std::abs(x) <= resolution_; };
+    // Another part of the same ground, or ground that leads away.
+    if (!std::all_of(next, next + size_, isNear) && height > kFlat * GetSpread(a, b)) return false;
+  }
+  return true;
+}
+
+void VekLevelPatches::FindGround() {
+  constexpr int kHalvings = 4;
+  for (int i = 0; i < n_[0]; ++i)
+    for (int j = 0; j < n_[1]; ++j)
+      if (IsNear(i, j) && KeepsWithin(Get(i, j), kHalvings) && IsFlatter(i, j, GetSpread(i, j)))
+        isGround_[GetRank(i, j)] = 1, hasGround_ = true;
+}
+
+// --- Borders that are not quite level
+
+// Where a line of the surface keeps within twice the resolution, but for ground in the plane, whose border it is.
+std::vector<VekLevelPatches::Place> VekLevelPatches::FindNearPlane(int fixed, double line) const {
+  const int along = 1 - fixed, n = heights_.GetDegree(along);
+  std::vector<Place> near;
+  const std::function<void(const double*, double, double)> halve = [&](const double* b, double low, double high) {
+    const auto [least, most] = std::minmax_element(b, b + n + 1);
+    if (*least > resolution_ || *most < -resolution_) return;
+    constexpr double kShort = 1e-9;
+    if (std::max(-*least, *most) <= 2 * resolution_ || high - low < kShort) {
+      if (!near.empty() && near.back()[1] == low)
+        near.back()[1] = high;
+      else
+        near.push_back({low, high});
+      return;
+    }
+    double growth[2] = {INFINITY, -INFINITY};
+    for (int i = 0; i < n; ++i)
+      growth[0] = std::min(growth[0], b[i + 1] - b[i]), growth[1] = std::max(growth[1], b[i + 1] - b[i]);
+    if (n * growth[0] >= resolution_ || n * growth[1] <= -resolution_) return;  // it only passes
+    double left[kMostCoefficients], right[kMostCoefficients];
+    VekBernstein::Split(b, n, 0.5, left, right);
+    halve(left, low, 0.5 * (low + high)), halve(right, 0.5 * (low + high), high);
+  };
+  const int beside = line == 0 ? 0 : static_cast<int>(line) - 1;
+  for (int i = 0; i < n_[along]; ++i) {
+    const int u = fixed == 0 ? beside : i, v = fixed == 0 ? i : beside;
+    if (IsGround(u, v)) continue;
+    double b[kMostCoefficients];
+    heights_.EvalLine(fixed, line, i, b);
+    halve(b, i, i + 1);
+  }
+  return near;
+}
+
+// The part of such a stretch that lies in the plane. None where the line only meets the plane: then it leaves it
+// evenly, to one side or through it.
+std::optional<VekLevelPatches::Stretch> VekLevelPatches::FindStretch(int fixed, double line, double low,
+                                                                     double high) const {
+  constexpr int kSteps = 64;
+  constexpr double kLow = 0.1, kMostOfIt = 0.4, kClose = 0.5;  // in resolutions
+  const size_t f = static_cast<size_t>(fixed), a = 1 - f;
+  const auto getHeight = [&](double at) {
+    Place x;
+    x[f] = line, x[a] = at;
+    return std::abs(heights_.Eval(x));
+  };
+  // Where the line leaves the plane clearly, its last part may be missing.
+  const double ends[2] = {std::floor(low), std::ceil(high)};
+  for (double step = high - low; low > ends[0] && getHeight(low) <= resolution_; step *= 2)
+    low = std::max(low - step, ends[0]);
+  for (double step = high - low; high < ends[1] && getHeight(high) <= resolution_; step *= 2)
+    high = std::min(high + step, ends[1]);
+  const auto getStep = [&](int i) { return std::lerp(low, high, static_cast<double>(i) / kSteps); };
+  std::vector<double> heights, near;
+  int first = kSteps, last = 0;
+  for (int i = 0; i <= kSteps; ++i) {
+    heights.push_back(getHeight(getStep(i)));
+    if (heights.back() <= resolution_) first = std::min(first, i), last = i, near.push_back(heights.back());
+  }
+  if (near.empty()) return std::nullopt;
+  std::sort(near.begin(), near.end());
+  const double usual = near[near.size() / 2];
+  if (usual <= 4 * heights_.GetNoise()) return std::nullopt;  // its coefficients tell more
+  const double slack = kLow * (resolution_ - near.front()), mostOfIt = kMostOfIt * (last - first + 1);
+  const auto isUsual = [&](double height) { return std::abs(height - usual) <= slack; };
+  if (static_cast<double>(std::ranges::count_if(near, isUsual)) <= mostOfIt && near.back() > kClose * resolution_)
+    return std::nullopt;
+  const auto findEnd = [&](int inside, int step) {
+    return VekBisect<40>(getStep(inside), getStep(inside + step), [&](double s) { return getHeight(s) <= resolution_; })
+        .inside;
+  };
+  return Stretch{fixed, line, first > 0 ? findEnd(first, -1) : low, last < kSteps ? findEnd(last, 1) : high};
+}
+
+// --- Sides
+
+// Beside level ground, and at the end of a flat valley, all is near the plane for a long way.
+bool VekLevelPatches::IsNarrow(const Stretch& stretch) const {
+  const size_t f = static_cast<size_t>(stretch.fixed), a = 1 - f;
+  const auto go = [&](double share) {
+    Place x;
+    x[f] = stretch.line, x[a] = std::lerp(stretch.low, stretch.high, share);
+    return x;
+  };
+  const double length = heights_.GetLength(go(0), go(0.5)) + heights_.GetLength(go(0.5), go(1));
+  const auto isNarrow = [&](double share) {
+    constexpr double kNarrow = 0.5;  // of the length
+    const Place at = go(share), from = go(0), to = go(1);
+    Place along, across;
+    return heights_.GetSteps(at, {to[0] - from[0], to[1] - from[1]}, along, across) &&
+           std::ranges::all_of(std::array{-kNarrow * length, kNarrow * length}, [&](double s) {
+             const Place there{at[0] + s * across[0], at[1] + s * across[1]};
+             return !heights_.IsInside(there) || std::abs(heights_.Eval(there)) > resolution_;
+           });
+  };
+  return isNarrow(0.31) || isNarrow(0.69);
+}
+
+// Whether most of a piece belongs to such a border.
+bool VekLevelPatches::IsOnBorder(int fixed, int line, int piece) const {
+  return std::ranges::any_of(borders_, [&](const Stretch& border) {
+    return border.fixed == fixed && border.line == line && border.low < piece + 0.5 && border.high > piece + 0.5;
+  });
+}
+
+void VekLevelPatches::FindLevelSides() {
+  for (const int fixed : {0, 1})
+    for (const int line : {0, n_[fixed]})
+      for (const auto& [low, high] : FindNearPlane(fixed, line))
+        if (const std::optional<Stretch> border = FindStretch(fixed, line, low, high); border && IsNarrow(*border))
+          borders_.push_back(*border);
+  const double hair = heights_.GetHair();
+  struct Side {
+    int fixed, i[2], j[2];
+    double slack;  // what counts as level behind it
+  };
+  std::vector<Side> sides;
+  VisitSides([&](int fixed, const int* i, const int* j) {
+    double low = INFINITY, high = -INFINITY, spread = INFINITY, ground = 0;
+    for (const int k : {0, 1}) {
+      if (!IsNear(i[k], j[k])) {
+        if (IsInside(i[k], j[k])) return;  // it leads away from the plane
+        continue;
+      }
+      if (IsGround(i[k], j[k])) {
+        const double* const b = Get(i[k], j[k]);
+        ground = std::max(VekBernstein::LargestOf(b, static_cast<int>(size_) - 1), hair);
+      } else {
+        spread = std::min(spread, GetSpread(i[k], j[k]));
+      }
+      int step = 0;
+      const double* const b = GetRow(i[k], j[k], fixed, k == 0, 0, step);
+      for (int c = 0; c <= degree_[1 - fixed]; ++c)
+        low = std::min(low, b[c * step]), high = std::max(high, b[c * step]);
+    }
+    const double most = std::max(-low, high);
+    const bool isBorder = !IsInside(i[0], j[0]) || !IsInside(i[1], j[1]);
+    const int inside = IsInside(i[0], j[0]) ? 0 : 1;
+    const bool isTyped = isBorder && IsOnBorder(fixed, inside == 0 ? n_[fixed] : 0, fixed == 0 ? j[inside] : i[inside]);
+    if (ground > 0 || most == 0 || isTyped || (most <= hair && most <= kFlat * spread))
+      sides.push_back(
+          {fixed, {i[0], i[1]}, {j[0], j[1]}, std::min(std::max({ground, isTyped ? most : 0, hair}), kFlat * spread)});
+  });
+  for (const Side& side : sides)
+    for (const int k : {0, 1}) {
+      if (!IsNear(side.i[k], side.j[k]) || IsGround(side.i[k], side.j[k])) continue;
+      for (int row = 0; row <= degree_[side.fixed]; ++row) {
+        int step = 0;
+        double* const b = GetRow(side.i[k], side.j[k], side.fixed, k == 0, row, step);
+        const int n = degree_[1 - side.fixed];
+        bool isLevel = true;
+        for (int c = 0; c <= n && row > 0; ++c) isLevel &= std::abs(b[c * step]) <= side.slack;
+        if (!isLevel) break;
+        for (int c = 0; c <= n; ++c) b[c * step] = 0;
+      }
+    }
+}
+
+// What is 0 on one side of a line between patches is so on the other one.
+void VekLevelPatches::ShareZeros() {
+  for (int round = 0; round < 2; ++round)  // once more for the corners
+    VisitSides([&](int fixed, const int* i, const int* j) {
+      if (!IsNear(i[0], j[0]) || !IsNear(i[1], j[1])) return;
+      int step = 0;
+      double *const a = GetRow(i[0], j[0], fixed, true, 0, step), *const b = GetRow(i[1], j[1], fixed, false, 0, step);
+      for (int c = 0; c <= degree_[1 - fixed]; ++c)
+        if (a[c * step] == 0 || b[c * step] == 0) a[c * step] = b[c * step] = 0;
+    });
+}

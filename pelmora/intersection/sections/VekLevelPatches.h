@@ -1,0 +1,68 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <optional>
+#include <vector>
+
+#include "VekHeightPatches.h"
+
+// The patches that come near the plane, and which of them, and of their sides, lie in it.
+//
+// Ground at whole heights is level all along some sides, and leaves the plane so slowly beside them that no distance
+// tells where. But the coefficients of a patch tell it exactly: those of a level side are 0, and so are as many rows
+// beside it as the surface takes to leave. What is less than a hair there counts as 0.
+class VekLevelPatches {
+ public:
+  using Place = VekHeightPatches::Place;
+  struct Stretch {  // of a side of patches, or of several in one line
+    int fixed;
+    double line, low, high;
+  };
+
+  VekLevelPatches(const VekHeightPatches& heights, double resolution);
+
+  bool IsNear(int i, int j) const { return IsInside(i, j) && ranks_[GetRank(i, j)] >= 0; }
+  bool IsGround(int i, int j) const { return IsInside(i, j) && isGround_[GetRank(i, j)] != 0; }
+  bool HasGround() const { return hasGround_; }
+  const double* Get(int i, int j) const { return &patches_[static_cast<size_t>(ranks_[GetRank(i, j)]) * size_]; }
+  // The coefficients along a side of a patch, or along one of the rows behind it.
+  const double* GetRow(int i, int j, int fixed, bool isHigh, int row, int& step) const {
+    return const_cast<VekLevelPatches*>(this)->GetRow(i, j, fixed, isHigh, row, step);
+  }
+  // A side of the patches near the plane on which a parameter is `line`, over a piece of the other one.
+  bool IsLevel(int fixed, int line, int piece) const;
+  // Stretches of the border that keep within the resolution without being level. They end anywhere; all sides of
+  // patches that belong to them for the most part count as level.
+  const std::vector<Stretch>& GetBorders() const { return borders_; }
+
+ private:
+  bool IsInside(int i, int j) const { return i >= 0 && j >= 0 && i < n_[0] && j < n_[1]; }
+  size_t GetRank(int i, int j) const {
+    return static_cast<size_t>(i) * static_cast<size_t>(n_[1]) + static_cast<size_t>(j);
+  }
+  double* Get(int i, int j) { return &patches_[static_cast<size_t>(ranks_[GetRank(i, j)]) * size_]; }
+  template <class Visit>
+  void VisitSides(const Visit& visit) const;  // (fixed, i, j): the patches before and after
+  double* GetRow(int i, int j, int fixed, bool isHigh, int row, int& step);
+  bool KeepsWithin(const double* b, int depth) const;
+  bool IsFlatter(int i, int j, double height) const;
+  double GetSpread(int i, int j) const;
+  std::vector<Place> FindNearPlane(int fixed, double line) const;  // from low to high
+  std::optional<Stretch> FindStretch(int fixed, double line, double low, double high) const;
+  bool IsNarrow(const Stretch& stretch) const;
+  bool IsOnBorder(int fixed, int line, int piece) const;
+  void FindGround();
+  void FindLevelSides();
+  void ShareZeros();
+
+  const VekHeightPatches& heights_;
+  const double resolution_;
+  const int n_[2], degree_[2];
+  const size_t size_;       // coefficients of a patch
+  std::vector<int> ranks_;  // in patches_; -1 far from the plane
+  std::vector<char> isGround_;
+  std::vector<double> patches_;
+  bool hasGround_ = false;
+  std::vector<Stretch> borders_;
+};

@@ -1,0 +1,617 @@
+#include "VekSectionLines.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "VekMathBernsteinKernel.h"
+#include "VekMathConstants.h"
+#include "VekMathInterruption.h"
+
+static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
+static constexpr int kDeepest = 60;        // halvings
+static constexpr double kUneven = 0.4713;  // even shares lie on the lines of symmetric surfaces
+
+VekSectionLines::VekSectionLines(const VekHeightPatches& heights, const VekLevelPatches& patches, double resolution,
+                                 bool cutsBorders)
+    : heights_(heights),
+      patches_(patches),
+      resolution_(resolution),
+      cutsBorders_(cutsBorders),
+      n_{static_cast<int>(heights.GetPieces(0).size()), static_cast<int>(heights.GetPieces(1).size())} {
+  halves_.assign(kDeepest + 2,
+                 std::vector<double>(static_cast<size_t>(2 * (heights.GetDegree(0) + 1) * (heights.GetDegree(1) + 1))));
+  for (int i = 0; i < n_[0]; ++i) {
+    VekMathInterruption::Check();
+    for (int j = 0; j < n_[1]; ++j)
+      if (patches.IsNear(i, j) && !patches.IsGround(i, j)) TracePatch(i, j);
+  }
+  HideParts();
+  DivideLevelSides();
+  FollowChords();
+  JoinChains();
+}
+
+// --- Parts of the surface
+
+int VekSectionLines::AddPart(int sign) {
+  parts_.push_back({static_cast<int>(parts_.size()), sign});
+  return static_cast<int>(parts_.size()) - 1;
+}
+
+int VekSectionLines::Find(int part) {
+  for (int* parent = &parts_[static_cast<size_t>(part)].parent; *parent != part;
+       parent = &parts_[static_cast<size_t>(part)].parent)
+    *parent = parts_[static_cast<size_t>(*parent)].parent, part = *parent;
+  return part;
+}
+
+void VekSectionLines::Unite(int a, int b) {
+  a = Find(a), b = Find(b);
+  if (a == b) return;
+  Part &one = parts_[static_cast<size_t>(a)], &other = parts_[static_cast<size_t>(b)];
+  if (one.depth < other.depth) return Unite(b, a);
+  other.parent = a;
+  one.isBesideLevel |= other.isBesideLevel;
+}
+
+void VekSectionLines::Sample(int part, const Place& x, double height) {
+  Part& p = parts_[static_cast<size_t>(Find(part))];
+  if (std::abs(height) > p.depth) p.depth = std::abs(height), p.deepest = x;
+}
+
+int VekSectionLines::AddRoot(const Place& x, int node) {
+  roots_.push_back({x, node, node >= 0});
+  return static_cast<int>(roots_.size()) - 1;
+}
+
+int VekSectionLines::GetCorner(int i, int j) {
+  const auto [at, isNew] = corners_.insert({{i, j}, static_cast<int>(nodes_.size())});
+  if (isNew) nodes_.push_back({{static_cast<double>(i), static_cast<double>(j)}});
+  return at->second;
+}
+
+// --- Sides of patches
+
+// Leaves out the factors that are 0 at the ends.
+static int Reduce(const double* b, int step, int n, double* reduced) {
+  int first = 0, last = n;
+  while (first < n && b[first * step] == 0) ++first;
+  while (last > first && b[last * step] == 0) --last;
+  const double *const binomials = VekBernstein::Binomials(n), *const inverse =
+                                                                  VekBernstein::InverseBinomials(last - first);
+  for (int k = first; k <= last; ++k) reduced[k - first] = b[k * step] * binomials[k] * inverse[k - first];
+  return last - first;
+}
+
+// Finds where a polynomial changes its sign, given those at its ends.
+static void FindChanges(const double* b, int n, int first, int last, double low, double high,
+                        std::vector<double>& places) {
+  constexpr double kShort = 1e-13, kLeast = 1e-300;
+  double c[kMostCoefficients], left[kMostCoefficients], right[kMostCoefficients];
+  std::copy_n(b, n + 1, c);
+  c[0] = first * std::max(first * c[0], kLeast);
+  if (n > 0) c[n] = last * std::max(last * c[n], kLeast);
+  int changes = 0, sign = first;
+  for (int i = 1; i <= n; ++i)
+    if (c[i] != 0 && (c[i] > 0 ? 1 : -1) != sign) ++changes, sign = -sign;
+  if (changes == 0) return;
+  if (changes == 1) return places.push_back(std::lerp(low, high, VekBernstein::FindZero(c, n, 0, 1, 0)));
+  const double middle = 0.5 * (low + high);
+  if (high - low < kShort) {
+    if (first != last) places.push_back(middle);
+    return;
+  }
+  VekBernstein::Split(c, n, 0.5, left, right);
+  const int here = right[0] >= 0 ? 1 : -1;
+  FindChanges(left, n, first, here, low, middle, places), FindChanges(right, n, here, last, middle, high, places);
+}
+
+// `firstPart`, `lastPart`: what is known to lie at the ends, or -1.
+VekSectionLines::Side VekSectionLines::MakeSide(int fixed, double line, double low, double high, const double* b, int n,
+                                                int firstPart, int lastPart) {
+  Side side;
+  const int first = firstPart >= 0 ? GetSign(firstPart)
+                    : b[0] > 0     ? 1
+                                   : -1,
+            last = lastPart >= 0 ? GetSign(lastPart)
+                   : b[n] > 0    ? 1
+                                 : -1;
+  std::vector<double> places;
+  FindChanges(b, n, first, last, low, high, places);
+  const size_t f = static_cast<size_t>(fixed), a = 1 - f;
+  Place x;
+  x[f] = line;
+  // Where the surface only touches the plane, rounding makes it pass there twice.
+  constexpr double kRounding = 1e-12;
+  const double noise = kRounding * VekBernstein::LargestOf(b, n);
+  for (size_t i = 1; i < places.size();) {
+    x[a] = 0.5 * (places[i - 1] + places[i]);
+    const double height = heights_.Eval(x);
+    if (std::abs(VekBernstein::Eval(b, n, (x[a] - low) / (high - low))) <= noise ||
+        (std::abs(height) > 0 && std::abs(height) <= heights_.GetDip()))
+      places.erase(places.begin() + static_cast<long>(i) - 1, places.begin() + static_cast<long>(i) + 1);
+    else
+      ++i;
+  }
+  for (const double at : places) x[a] = at, side.roots.push_back(AddRoot(x));
+  if (places.empty() && firstPart >= 0 && lastPart >= 0) Unite(firstPart, lastPart);
+  for (size_t i = 0; i <= places.size(); ++i) {
+    const int known = i == 0 ? firstPart : i == places.size() ? lastPart : -1;
+    side.parts.push_back(known >= 0 ? known : AddPart(i % 2 == 0 ? first : -first));
+    x[a] = 0.5 * ((i == 0 ? low : places[i - 1]) + (i == places.size() ? high : places[i]));
+    Sample(side.parts.back(), x, heights_.Eval(x));
+  }
+  return side;
+}
+
+const VekSectionLines::Side& VekSectionLines::GetSide(int fixed, int line, int piece) {
+  const auto [at, isNew] = sides_.insert({{fixed, line, piece}, {}});
+  if (!isNew) return at->second;
+  const bool isHigh = !(fixed == 0 ? patches_.IsNear(line, piece) : patches_.IsNear(piece, line));
+  const int before = isHigh ? line - 1 : line, i = fixed == 0 ? before : piece, j = fixed == 0 ? piece : before;
+  double b[kMostCoefficients];
+  int step = 0;
+  const double* const row = patches_.GetRow(i, j, fixed, isHigh, 0, step);
+  const int n = Reduce(row, step, heights_.GetDegree(1 - fixed), b);
+  return at->second = MakeSide(fixed, line, piece, piece + 1, b, n, -1, -1);
+}
+
+// --- Lines in a patch
+
+// The distance over a patch without the factors that are 0 on its level sides: those hide where lines end there.
+struct VekSectionLines::Trace {
+  int corner[2], degree[2] = {}, powers[2][2] = {};  // of the factors, on the low and high sides
+  double noise = 0;
+
+  double GetFactor(const Place& x) const {
+    double factor = 1;
+    for (const size_t d : {0, 1}) {
+      const double s = x[d] - corner[d];
+      for (int k = 0; k < powers[d][0]; ++k) factor *= s;
+      for (int k = 0; k < powers[d][1]; ++k) factor *= 1 - s;
+    }
+    return factor;
+  }
+  double GetMostFactor(const Cell& cell) const {
+    double factor = 1;
+    for (const size_t d : {0, 1}) {
+      for (int k = 0; k < powers[d][0]; ++k) factor *= cell.high[d] - corner[d];
+      for (int k = 0; k < powers[d][1]; ++k) factor *= 1 - (cell.low[d] - corner[d]);
+    }
+    return factor;
+  }
+};
+
+void VekSectionLines::TracePatch(int i, int j) {
+  const int p = heights_.GetDegree(0), q = heights_.GetDegree(1);
+  const double* const b = patches_.Get(i, j);
+  Trace trace{{i, j}};
+  // Rows and columns of zeros.
+  const auto isZero = [&](int d, int row) {
+    for (int k = 0; k <= (d == 0 ? q : p); ++k)
+      if (b[d == 0 ? row * (q + 1) + k : k * (q + 1) + row] != 0) return false;
+    return true;
+  };
+  for (const int d : {0, 1}) {
+    const int n = d == 0 ? p : q;
+    int &low = trace.powers[d][0], &high = trace.powers[d][1];
+    while (low < n && isZero(d, low)) ++low;
+    while (low + high < n && isZero(d, n - high)) ++high;
+    trace.degree[d] = n - low - high;
+  }
+  const int m = trace.degree[0], n = trace.degree[1], u = trace.powers[0][0], v = trace.powers[1][0];
+  std::vector<double>& g = halves_[0];
+  double most = 0;
+  for (int r = 0; r <= m; ++r)
+    for (int c = 0; c <= n; ++c) {
+      const double value = b[(r + u) * (q + 1) + c + v] * VekBernstein::Binomials(p)[r + u] *
+                           VekBernstein::Binomials(q)[c + v] * VekBernstein::InverseBinomials(m)[r] *
+                           VekBernstein::InverseBinomials(n)[c];
+      g[static_cast<size_t>(r * (n + 1) + c)] = value, most = std::max(most, std::abs(value));
+    }
+  if (most == 0) return;
+  constexpr double kRounding = 1e-14;
+  trace.noise = std::max(kRounding * most, 2 * heights_.GetNoise());
+  Cell cell{{static_cast<double>(i), static_cast<double>(j)}, {i + 1., j + 1.}, {}};
+  for (int k = 0; k < 4; ++k) {
+    const int fixed = k % 2 == 0 ? 1 : 0, isHigh = k == 1 || k == 2, line = (fixed == 0 ? i : j) + isHigh,
+              piece = fixed == 0 ? j : i;
+    if (!patches_.IsLevel(fixed, line, piece)) {
+      cell.sides[k] = GetSide(fixed, line, piece);
+      continue;
+    }
+    double row[kMostCoefficients];
+    const int across = fixed == 0 ? (isHigh ? m : 0) * (n + 1) : isHigh ? n : 0;
+    const int degree = Reduce(&g[static_cast<size_t>(across)], fixed == 0 ? 1 : n + 1, trace.degree[1 - fixed], row);
+    cell.sides[k] = MakeSide(fixed, line, piece, piece + 1, row, degree, -1, -1);
+    level_[{fixed, line, piece}][isHigh ? 0 : 1] = cell.sides[k];
+    for (const int root : cell.sides[k].roots) roots_[static_cast<size_t>(root)].isEnd = true;
+    for (const int part : cell.sides[k].parts) parts_[static_cast<size_t>(Find(part))].isBesideLevel = true;
+  }
+  // A line leaves a corner in which the sides lead to different sides of the plane.
+  const auto meet = [&](int a, bool isHighA, int c, bool isHighC, int cornerU, int cornerV) {
+    Side &side = cell.sides[a], &next = cell.sides[c];
+    const int own = isHighA ? side.parts.back() : side.parts.front(),
+              other = isHighC ? next.parts.back() : next.parts.front();
+    if (GetSign(own) == GetSign(other)) return Unite(own, other);
+    const int root = AddRoot({static_cast<double>(cornerU), static_cast<double>(cornerV)}, GetCorner(cornerU, cornerV));
+    side.roots.insert(isHighA ? side.roots.end() : side.roots.begin(), root);
+    side.parts.insert(isHighA ? side.parts.end() : side.parts.begin(), other);
+  };
+  meet(0, false, 3, false, i, j), meet(0, true, 1, false, i + 1, j);
+  meet(2, true, 1, true, i + 1, j + 1), meet(2, false, 3, true, i, j + 1);
+  Halve(trace, cell, 0);
+}
+
+void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
+  const int p = trace.degree[0], q = trace.degree[1], row = q + 1, size = (p + 1) * row;
+  double* const b = halves_[static_cast<size_t>(depth)].data();
+  size_t roots = 0;
+  for (const Side& side : cell.sides) roots += side.roots.size();
+  const auto [lowest, highest] = std::minmax_element(b, b + size);
+  const bool isOneSided = *lowest >= -trace.noise || *highest <= trace.noise;
+  double growth[2][2] = {{INFINITY, -INFINITY}, {INFINITY, -INFINITY}};
+  for (int i = 0; i <= p; ++i)
+    for (int j = 0; j <= q; ++j)
+      for (const int d : {0, 1}) {
+        if (d == 0 ? i == p : j == q) continue;
+        const double* const c = b + i * row + j;
+        const double step = c[d == 0 ? row : 1] - c[0];
+        growth[d][0] = std::min(growth[d][0], step), growth[d][1] = std::max(growth[d][1], step);
+      }
+  const double growths[2] = {std::max(-growth[0][0], growth[0][1]), std::max(-growth[1][0], growth[1][1])};
+  // Where it hardly grows at all, the other direction tells the way.
+  const auto isSteady = [&](int d) {
+    constexpr double kNone = 1e-3;
+    return (growth[d][0] >= -trace.noise || growth[d][1] <= trace.noise) &&
+           growths[d] > std::max(4 * trace.noise, kNone * growths[1 - d]);
+  };
+  const bool steady[2] = {isSteady(0), isSteady(1)};
+  const double most = trace.GetMostFactor(cell) * std::max(-*lowest, *highest);
+  const bool isFlat = most <= heights_.GetHair() || depth == kDeepest;
+  if (isFlat || steady[0] || steady[1] || (roots == 0 && isOneSided)) {
+    const auto sample = [&](int part, int i, int j) {
+      const Place x{i == 0 ? cell.low[0] : cell.high[0], j == 0 ? cell.low[1] : cell.high[1]};
+      Sample(part, x, trace.GetFactor(x) * b[i * row + j]);
+    };
+    sample(cell.sides[0].parts.front(), 0, 0), sample(cell.sides[0].parts.back(), p, 0);
+    sample(cell.sides[2].parts.front(), 0, q), sample(cell.sides[2].parts.back(), p, q);
+    if (roots == 0) {
+      const Place x{0.5 * (cell.low[0] + cell.high[0]), 0.5 * (cell.low[1] + cell.high[1])};
+      Sample(cell.sides[0].parts[0], x, heights_.Eval(x));
+    }
+    if (roots > 0) Connect(trace, cell, b, steady);
+    return;
+  }
+  // Where neither direction bends much more, cells stay about square.
+  const double bend[2] = {growth[0][1] - growth[0][0], growth[1][1] - growth[1][0]},
+               width[2] = {cell.high[0] - cell.low[0], cell.high[1] - cell.low[1]};
+  constexpr double kMuch = 4;
+  const int d = bend[0] > kMuch * bend[1] ? 0 : bend[1] > kMuch * bend[0] ? 1 : width[0] >= width[1] ? 0 : 1, a = 1 - d;
+  const size_t along = static_cast<size_t>(d);
+  if (depth % 16 == 15) VekMathInterruption::Check();
+  std::vector<double>& next = halves_[static_cast<size_t>(depth + 1)];
+  double *const left = next.data(), *const right = left + size;
+  double line[kMostCoefficients], parts[2][kMostCoefficients];
+  const int n = trace.degree[d], step = d == 0 ? row : 1, across = d == 0 ? 1 : row;
+  for (int k = 0; k <= trace.degree[a]; ++k) {
+    for (int i = 0; i <= n; ++i) line[i] = b[k * across + i * step];
+    VekBernstein::Split(line, n, kUneven, parts[0], parts[1]);
+    for (int i = 0; i <= n; ++i) left[k * across + i * step] = parts[0][i], right[k * across + i * step] = parts[1][i];
+  }
+  const double middle = std::lerp(cell.low[along], cell.high[along], kUneven);
+  Cell low = cell, high = cell;
+  low.high[along] = high.low[along] = middle;
+  int ends[2] = {};
+  for (const int end : {0, 1}) {  // the sides that are cut
+    const size_t k = d == 0 ? (end == 0 ? 0 : 2) : end == 0 ? 3 : 1;
+    const Side& side = cell.sides[k];
+    size_t cut = 0;
+    while (cut < side.roots.size() && roots_[static_cast<size_t>(side.roots[cut])].x[along] < middle) ++cut;
+    const long at = static_cast<long>(cut);
+    low.sides[k] = {{side.roots.begin(), side.roots.begin() + at}, {side.parts.begin(), side.parts.begin() + at + 1}};
+    high.sides[k] = {{side.roots.begin() + at, side.roots.end()}, {side.parts.begin() + at, side.parts.end()}};
+    ends[end] = side.parts[cut];
+  }
+  for (int k = 0; k <= trace.degree[a]; ++k) line[k] = right[k * across];
+  Side cut = MakeSide(d, middle, cell.low[1 - along], cell.high[1 - along], line, trace.degree[a], ends[0], ends[1]);
+  (d == 0 ? low.sides[1] : low.sides[2]) = cut, (d == 0 ? high.sides[3] : high.sides[0]) = std::move(cut);
+  Halve(trace, low, depth + 1);
+  std::copy_n(right, size, left);
+  Halve(trace, high, depth + 1);
+}
+
+// Draws the lines between the places at which the sides of a cell are passed.
+void VekSectionLines::Connect(const Trace& trace, const Cell& cell, const double* b, const bool isSteady[2]) {
+  std::vector<int> roots, parts;  // around the cell; each part follows its root
+  for (const size_t k : {0, 1}) {
+    const Side& side = cell.sides[k];
+    roots.insert(roots.end(), side.roots.begin(), side.roots.end());
+    parts.insert(parts.end(), side.parts.begin() + 1, side.parts.end());
+  }
+  for (const size_t k : {2, 3}) {
+    const Side& side = cell.sides[k];
+    roots.insert(roots.end(), side.roots.rbegin(), side.roots.rend());
+    parts.insert(parts.end(), side.parts.rbegin() + 1, side.parts.rend());
+  }
+  const size_t n = roots.size();
+  const auto add = [&](size_t i, size_t k, int along) {
+    const int right = parts[i], left = parts[(i + n - 1) % n];
+    Unite(right, parts[(k + n - 1) % n]), Unite(left, parts[k]);
+    AddChord(trace, cell, b, along, roots[i], roots[k], right, left);
+  };
+  if (isSteady[0] || isSteady[1]) {  // one way through for each value of the other parameter
+    const size_t across = isSteady[0] ? 1 : 0;
+    std::vector<size_t> sorted(n);
+    std::iota(sorted.begin(), sorted.end(), size_t(0));
+    const auto getPlace = [&](size_t i) { return roots_[static_cast<size_t>(roots[i])].x; };
+    std::ranges::stable_sort(sorted, {}, [&](size_t i) { return getPlace(i)[across]; });
+    bool isSound = true;  // rounding may exchange places that are one
+    for (size_t i = 0; i < n; i += 2) isSound &= (sorted[i] + sorted[i + 1]) % 2 == 1;
+    for (size_t i = 0; i < n && isSound; i += 2) {
+      const auto [from, to] = std::minmax(sorted[i], sorted[i + 1]);
+      const Place x = getPlace(from), y = getPlace(to);
+      const bool isBoth = isSteady[0] && isSteady[1];
+      add(from, to, isBoth ? (std::abs(y[0] - x[0]) > std::abs(y[1] - x[1]) ? 0 : 1) : static_cast<int>(across));
+    }
+    if (isSound) return;
+  }
+  // What has the other sign than the middle is cut off.
+  double line[kMostCoefficients];
+  for (int i = 0; i <= trace.degree[0]; ++i)
+    line[i] = VekBernstein::Eval(b + i * (trace.degree[1] + 1), trace.degree[1], 0.5);
+  const int middle = VekBernstein::Eval(line, trace.degree[0], 0.5) >= 0 ? 1 : -1;
+  for (size_t i = 0; i < n; ++i)
+    if (GetSign(parts[i]) != middle) add(i, (i + 1) % n, -1);
+}
+
+void VekSectionLines::AddChord(const Trace& trace, const Cell& cell, const double* b, int along, int from, int to,
+                               int right, int left) {
+  const int chord = static_cast<int>(chords_.size());
+  for (const int end : {from, to}) {
+    Root& root = roots_[static_cast<size_t>(end)];
+    root.chords[root.chords[0] < 0 ? 0 : 1] = chord;
+  }
+  chords_.push_back({{from, to}, {right, left}, {}});
+  if (along < 0) return;
+  const Root &start = roots_[static_cast<size_t>(from)], &end = roots_[static_cast<size_t>(to)];
+  Bend(trace, cell, b, along, {start.x, heights_.EvalPoint(start.x), start.isEnd},
+       {end.x, heights_.EvalPoint(end.x), end.isEnd}, 0, chords_.back().places);
+}
+
+// Adds what lies between two places of a line, for each value of a parameter.
+void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b, int along, const Stop& from,
+                           const Stop& to, int depth, std::vector<Place>& places) const {
+  constexpr int kDeepestBend = 12;
+  constexpr double kSag = 5, kBend = 0.02, kNear = 100;  // in resolutions; of the distance; in resolutions
+  if (depth == kDeepestBend) return;
+  const size_t a = static_cast<size_t>(along), across = 1 - a;
+  Place x;
+  x[a] = 0.5 * (from.x[a] + to.x[a]);
+  const double s = (x[a] - cell.low[a]) / (cell.high[a] - cell.low[a]);
+  const int n = trace.degree[across], m = trace.degree[a], row = trace.degree[1] + 1;
+  double line[kMostCoefficients], other[kMostCoefficients];
+  for (int i = 0; i <= n; ++i) {
+    for (int k = 0; k <= m; ++k) other[k] = along == 0 ? b[k * row + i] : b[i * row + k];
+    line[i] = VekBernstein::Eval(other, m, s);
+  }
+  const double zero = (line[0] < 0) != (line[n] < 0)           ? VekBernstein::FindZero(line, n, 0, 1, 0)
+                      : std::abs(line[0]) <= std::abs(line[n]) ? 0.
+                                                               : 1.;
+  x[across] = std::lerp(cell.low[across], cell.high[across], zero);
+  const VekMathPoint middle = heights_.EvalPoint(x);
+  const VekMathVector way = to.point - from.point, half = middle - from.point;
+  const double length = way.Norm(), share = length > 0 ? std::clamp((half * way) / (length * length), 0., 1.) : 0;
+  // Beside a level side it may turn within a short way.
+  const bool isStraight = (half - share * way).Norm() <= std::max(kSag * resolution_, kBend * length) &&
+                          (!(from.isEnd || to.isEnd) || length <= kNear * resolution_);
+  if (!(length > 0) || (depth > 0 && isStraight)) return;
+  Bend(trace, cell, b, along, from, {x, middle, false}, depth + 1, places);
+  places.push_back(x);
+  Bend(trace, cell, b, along, {x, middle, false}, to, depth + 1, places);
+}
+
+// --- What can be seen
+
+// Counts parts that cannot be seen to those around them.
+void VekSectionLines::HideParts() {
+  std::map<int, std::vector<int>> small;  // their chords
+  for (size_t i = 0; i < chords_.size(); ++i)
+    for (const int side : chords_[i].parts)
+      if (const int part = Find(side); parts_[static_cast<size_t>(part)].depth <= resolution_)
+        small[part].push_back(static_cast<int>(i));
+  std::vector<std::pair<double, int>> sorted;
+  for (const auto& [part, chords] : small) sorted.emplace_back(parts_[static_cast<size_t>(part)].depth, part);
+  std::sort(sorted.begin(), sorted.end());
+  for (size_t k = 0; k < sorted.size(); ++k) {
+    const int part = sorted[k].second;
+    if (Find(part) != part || !IsHidden(part, small[part])) continue;
+    Part& own = parts_[static_cast<size_t>(part)];
+    if (!own.isBesideLevel) dips_.push_back(own.deepest);
+    own.sign = -own.sign;
+    std::vector<int> chords = std::move(small[part]);
+    for (const int chord : std::vector<int>(chords))
+      for (const int side : chords_[static_cast<size_t>(chord)].parts) {
+        const int other = Find(side);
+        if (other == Find(part)) continue;
+        if (const auto at = small.find(other); at != small.end())
+          chords.insert(chords.end(), at->second.begin(), at->second.end());
+        Unite(part, other);
+      }
+    const int whole = Find(part);
+    std::erase_if(chords, [&](int chord) { return !IsTold(chord); });
+    if (parts_[static_cast<size_t>(whole)].depth > resolution_) continue;
+    small[whole] = std::move(chords);
+    sorted.emplace_back(parts_[static_cast<size_t>(whole)].depth, whole);
+  }
+}
+
+// Whether a part of the surface on one side of the plane hardly leaves it: nowhere, in a strip too thin for two lines,
+// or within a spot that is as level far around it.
+bool VekSectionLines::IsHidden(int part, const std::vector<int>& chords) const {
+  if (chords.empty()) return false;
+  const Part& own = parts_[static_cast<size_t>(part)];
+  if (own.depth <= heights_.GetLeast()) return true;
+  constexpr int kDirections = 16;
+  constexpr double kThin = 30, kAround = 3;  // in resolutions; times as large
+  Place along, across;
+  if (!heights_.GetSteps(own.deepest, {1, 0}, along, across)) return false;
+  const auto go = [&](int direction, double way) {
+    const double angle = direction * Vek2PI / kDirections, u = way * std::cos(angle), v = way * std::sin(angle);
+    return Place{own.deepest[0] + u * along[0] + v * across[0], own.deepest[1] + u * along[1] + v * across[1]};
+  };
+  const auto isOut = [&](const Place& x) { return !heights_.IsInside(x) || heights_.Eval(x) * own.sign < 0; };
+  for (int i = 0; i < kDirections / 2; ++i)
+    if (isOut(go(i, kThin * resolution_)) && isOut(go(i, -kThin * resolution_))) return true;
+  const VekMathPoint middle = heights_.EvalPoint(own.deepest);
+  double radius = 0;
+  for (const int chord : chords) {
+    const Chord& c = chords_[static_cast<size_t>(chord)];
+    for (const int end : c.ends)
+      radius = std::max(radius, middle.DistanceTo(heights_.EvalPoint(roots_[static_cast<size_t>(end)].x)));
+  }
+  for (const double share : {0.1, 0.4, 1.})
+    for (int i = 0; i < kDirections; ++i) {
+      Place x = go(i, share * kAround * radius);
+      for (const size_t d : {0, 1}) x[d] = std::clamp(x[d], 0., static_cast<double>(n_[d]));
+      if (std::abs(heights_.Eval(x)) > resolution_) return false;
+    }
+  return true;
+}
+
+// --- Chains
+
+void VekSectionLines::FollowChords() {
+  const auto follow = [&](int start) {
+    Chain chain{{roots_[static_cast<size_t>(start)].x}, false};
+    int at = start;
+    do {
+      int next = -1;
+      for (const int chord : roots_[static_cast<size_t>(at)].chords)
+        if (chord >= 0 && !chords_[static_cast<size_t>(chord)].isDone) next = chord;
+      if (next < 0) break;
+      Chord& chord = chords_[static_cast<size_t>(next)];
+      chord.isDone = true;
+      const bool isBack = chord.ends[0] != at;
+      if (isBack)
+        chain.places.insert(chain.places.end(), chord.places.rbegin(), chord.places.rend());
+      else
+        chain.places.insert(chain.places.end(), chord.places.begin(), chord.places.end());
+      at = chord.ends[isBack ? 0 : 1];
+      chain.places.push_back(roots_[static_cast<size_t>(at)].x);
+    } while (at != start);
+    chain.isClosed = at == start;
+    for (const int end : {start, at})
+      if (const int node = roots_[static_cast<size_t>(end)].node; node >= 0 && !chain.isClosed) {
+        nodes_[static_cast<size_t>(node)].ends.push_back({chains_.size(), end == start ? size_t(0) : size_t(1)});
+        (end == start ? chain.places.front() : chain.places.back()) = nodes_[static_cast<size_t>(node)].x;
+      }
+    chains_.push_back(std::move(chain));
+  };
+  for (size_t i = 0; i < chords_.size(); ++i) chords_[i].isDone = !IsTold(static_cast<int>(i));
+  for (size_t i = 0; i < roots_.size(); ++i)
+    if (std::ranges::count_if(roots_[i].chords, [&](int chord) {
+          return chord >= 0 && !chords_[static_cast<size_t>(chord)].isDone;
+        }) == 1)
+      follow(static_cast<int>(i));
+  for (size_t i = 0; i < chords_.size(); ++i)
+    if (!chords_[i].isDone) follow(chords_[i].ends[0]);
+}
+
+// Level sides are divided where lines end on them. Where the surface passes the plane there, they are parts of lines.
+void VekSectionLines::DivideLevelSides() {
+  for (auto& [key, sides] : level_) {
+    const auto [fixed, line, piece] = key;
+    const size_t f = static_cast<size_t>(fixed), a = 1 - f;
+    const auto isGround = [&](int at) {
+      return fixed == 0 ? patches_.IsGround(at, piece) : patches_.IsGround(piece, at);
+    };
+    const bool isOnGround = isGround(line - 1) || isGround(line), isBorder = line == 0 || line == n_[fixed];
+    std::vector<int> roots;
+    for (const Side& side : sides)
+      for (const int root : side.roots)
+        if (const int chord = roots_[static_cast<size_t>(root)].chords[0]; chord >= 0 && IsTold(chord))
+          roots.push_back(root);
+    std::ranges::sort(roots, {}, [&](int root) { return roots_[static_cast<size_t>(root)].x[a]; });
+    const int first = fixed == 0 ? GetCorner(line, piece) : GetCorner(piece, line),
+              last = fixed == 0 ? GetCorner(line, piece + 1) : GetCorner(piece + 1, line);
+    std::vector<int> nodes = {first};
+    for (const int rank : roots) {
+      Root& root = roots_[static_cast<size_t>(rank)];
+      const auto isAt = [&](int node) {
+        return heights_.GetLength(root.x, nodes_[static_cast<size_t>(node)].x) <= resolution_;
+      };
+      if (isAt(nodes.back()) || isAt(last)) {
+        root.node = isAt(nodes.back()) ? nodes.back() : last;
+        continue;
+      }
+      root.node = static_cast<int>(nodes_.size());
+      nodes.push_back(root.node), nodes_.push_back({root.x});
+    }
+    nodes.push_back(last);
+    for (size_t i = 1; i < nodes.size(); ++i) {
+      Node &from = nodes_[static_cast<size_t>(nodes[i - 1])], &to = nodes_[static_cast<size_t>(nodes[i])];
+      const double middle = 0.5 * (from.x[a] + to.x[a]);
+      int signs[2] = {};
+      for (const size_t k : {0, 1}) {
+        if (sides[k].parts.empty()) continue;
+        size_t part = 0;
+        while (part < sides[k].roots.size() && roots_[static_cast<size_t>(sides[k].roots[part])].x[a] < middle) ++part;
+        signs[k] = GetSign(sides[k].parts[part]);
+      }
+      if (signs[0] * signs[1] < 0) {
+        from.ends.push_back({chains_.size(), 0}), to.ends.push_back({chains_.size(), 1});
+        chains_.push_back({{from.x, to.x}, false});
+        continue;
+      }
+      from.isFixed = to.isFixed = true;
+      if (!isOnGround)
+        pieces_.push_back({{fixed, static_cast<double>(line), from.x[a], to.x[a]}, nodes[i - 1], isBorder});
+    }
+  }
+}
+
+void VekSectionLines::JoinChains() {
+  for (const Piece& piece : pieces_) {  // in their order
+    const Node& start = nodes_[static_cast<size_t>(piece.start)];
+    const Stretch& next = piece.stretch;
+    if (!stretches_.empty() && stretches_.back().fixed == next.fixed && stretches_.back().line == next.line &&
+        stretches_.back().high == next.low && (start.ends.empty() || (piece.isBorder && !cutsBorders_)))
+      stretches_.back().high = next.high;
+    else
+      stretches_.push_back(next);
+  }
+  // Where two lines meet and no other, they are one.
+  constexpr size_t kNone = static_cast<size_t>(-1);
+  std::vector<std::array<std::array<size_t, 2>, 2>> next(chains_.size(), {{{kNone, 0}, {kNone, 0}}});
+  for (const Node& node : nodes_) {
+    if (node.isFixed || node.ends.size() != 2) continue;
+    const auto &a = node.ends[0], &b = node.ends[1];
+    next[a[0]][a[1]] = b, next[b[0]][b[1]] = a;
+  }
+  std::vector<Chain> joined;
+  std::vector<char> isDone(chains_.size());
+  const auto follow = [&](size_t start, size_t end) {  // from an end of a chain
+    Chain chain;
+    size_t at = start, from = end;
+    while (!isDone[at]) {
+      isDone[at] = 1;
+      std::vector<Place>& places = chains_[at].places;
+      if (from == 1) std::reverse(places.begin(), places.end());
+      chain.places.insert(chain.places.end(), places.begin() + (chain.places.empty() ? 0 : 1), places.end());
+      const auto [other, there] = next[at][1 - from];
+      if (other == kNone) break;
+      chain.isClosed = other == start && there == end;
+      at = other, from = there;
+    }
+    chain.isClosed |= chains_[start].isClosed;
+    joined.push_back(std::move(chain));
+  };
+  for (size_t i = 0; i < chains_.size(); ++i)
+    for (const size_t end : {0, 1})
+      if (!isDone[i] && next[i][end][0] == kNone) follow(i, end);
+  for (size_t i = 0; i < chains_.size(); ++i)
+    if (!isDone[i]) follow(i, 0);
+  chains_ = std::move(joined);
+}

@@ -1,0 +1,125 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <vector>
+
+#include "VekHeightPatches.h"
+#include "VekLevelPatches.h"
+
+// The lines along which the distance to the plane changes its sign, and the sides of patches that lie in the plane.
+//
+// Patches are halved into cells until the distance grows steadily through each one. The places at which the sides of a
+// cell are passed then tell its lines, and neighbours share them: no line is lost, found twice or left without an end.
+// On the way all parts of the surface between the lines are told apart. A part that cannot be seen, as it hardly leaves
+// the plane, is counted to those around it, and its lines are none.
+//
+// Lines end at borders, on level sides, and where more than two of them meet.
+class VekSectionLines {
+ public:
+  using Place = VekHeightPatches::Place;
+  struct Chain {  // in pieces
+    std::vector<Place> places;
+    bool isClosed = false;  // then it has its first place again at its end
+  };
+  using Stretch = VekLevelPatches::Stretch;
+
+  // `cutsBorders`: where other lines end on them.
+  VekSectionLines(const VekHeightPatches& heights, const VekLevelPatches& patches, double resolution, bool cutsBorders);
+  std::vector<Chain>& GetChains() { return chains_; }
+  // Level sides from which the surface leaves to one side of the plane.
+  const std::vector<Stretch>& GetStretches() const { return stretches_; }
+  const std::vector<Place>& GetDips() const { return dips_; }  // the deepest places of parts that cannot be seen
+
+ private:
+  struct Root {
+    Place x;
+    int node = -1;             // where a line ends on a corner or a level side
+    bool isEnd = false;        // on one of them
+    int chords[2] = {-1, -1};  // one at an end
+  };
+  struct Side {                     // what lies along a side of a cell, from low to high
+    std::vector<int> roots, parts;  // of the surface: one more than roots
+  };
+  struct Part {
+    int parent;
+    int sign;
+    double depth = 0;  // the greatest distance seen
+    Place deepest{};
+    bool isBesideLevel = false;  // a side
+  };
+  struct Chord {
+    int ends[2];
+    int parts[2];               // on both sides
+    std::vector<Place> places;  // between the ends
+    bool isDone = false;
+  };
+  struct Cell {
+    Place low, high;
+    Side sides[4];  // low v, high u, high v, low u
+  };
+  struct Node {
+    Place x;
+    std::vector<std::array<size_t, 2>> ends = {};  // of chains: which one, and 1 for its last place
+    bool isFixed = false;                          // on ground or a stretch: lines end there in any case
+  };
+  struct Piece {  // of a stretch
+    Stretch stretch;
+    int start;  // node
+    bool isBorder;
+  };
+  struct Trace;
+
+  int AddPart(int sign);
+  int Find(int part);
+  void Unite(int a, int b);
+  void Sample(int part, const Place& x, double height);
+  int GetSign(int part) { return parts_[static_cast<size_t>(Find(part))].sign; }
+  int AddRoot(const Place& x, int node = -1);
+  int GetCorner(int i, int j);
+
+  Side MakeSide(int fixed, double line, double low, double high, const double* b, int n, int firstPart, int lastPart);
+  const Side& GetSide(int fixed, int line, int piece);
+
+  void TracePatch(int i, int j);
+  void Halve(const Trace& trace, Cell& cell, int depth);
+  void Connect(const Trace& trace, const Cell& cell, const double* b, const bool isSteady[2]);
+  void AddChord(const Trace& trace, const Cell& cell, const double* b, int along, int from, int to, int right,
+                int left);
+  struct Stop {  // on a line
+    Place x;
+    VekMathPoint point;
+    bool isEnd;
+  };
+  void Bend(const Trace& trace, const Cell& cell, const double* b, int along, const Stop& from, const Stop& to,
+            int depth, std::vector<Place>& places) const;
+
+  void HideParts();
+  bool IsHidden(int part, const std::vector<int>& chords) const;
+  bool IsTold(int chord) {
+    const Chord& c = chords_[static_cast<size_t>(chord)];
+    return GetSign(c.parts[0]) != GetSign(c.parts[1]);
+  }
+
+  void FollowChords();
+  void DivideLevelSides();
+  void JoinChains();
+
+  const VekHeightPatches& heights_;
+  const VekLevelPatches& patches_;
+  const double resolution_;
+  const bool cutsBorders_;
+  const int n_[2];
+  std::vector<std::vector<double>> halves_;
+  std::vector<Part> parts_;
+  std::vector<Root> roots_;
+  std::vector<Chord> chords_;
+  std::vector<Node> nodes_;
+  std::vector<Piece> pieces_;
+  std::map<std::array<int, 2>, int> corners_;
+  std::map<std::array<int, 3>, Side> sides_;                 // fixed, line, piece: those that are not level
+  std::map<std::array<int, 3>, std::array<Side, 2>> level_;  // as seen from the patches before and after
+  std::vector<Chain> chains_;
+  std::vector<Stretch> stretches_;
+  std::vector<Place> dips_;
+};
