@@ -125,7 +125,8 @@ std::optional<VekSectionBySigns::Place> VekSectionBySigns::FindSaddle(const Shap
   const bool isSaddle = shape.bend[0][0] * shape.bend[1][1] < 0 || shape.bend[0][1] * shape.bend[1][0] < 0
                             ? least(shape.bend[0]) * least(shape.bend[1]) > 0 || mixed > 0
                             : shape.GetMostBend(0) * shape.GetMostBend(1) < mixed * mixed;
-  if (!isSaddle && !isLeast) return std::nullopt;
+  const bool isTop = least(shape.bend[0]) * least(shape.bend[1]) > shape.GetMostBend(2) * shape.GetMostBend(2);
+  if (!isSaddle && (!isLeast || isTop)) return std::nullopt;
   // The place where the distance stands still, by steps from the middle.
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1;
   double s[2] = {0.5, 0.5}, value = 0;
@@ -239,7 +240,9 @@ bool VekSectionBySigns::IsInSpot(const std::vector<Place>& places) const {
   constexpr int kDirections = 16;
   double length = 0;
   const VekMathPoint start = heights_.EvalPoint(places[0]);
-  for (const Place& x : places) length = std::max(length, start.DistanceTo(heights_.EvalPoint(x)));
+  constexpr size_t kPlaces = 8;
+  for (size_t i = 0; i <= kPlaces; ++i)
+    length = std::max(length, start.DistanceTo(heights_.EvalPoint(places[i * (places.size() - 1) / kPlaces])));
   constexpr double kFirst = 6;  // in resolutions; from there on in steps
   length = kFirst * resolution_ * std::exp2(std::ceil(std::log2(std::max(length / (kFirst * resolution_), 1.))));
   return std::ranges::any_of(std::array{places.front(), places.back()}, [&](const Place& x) {

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "VekBisect.h"
+#include "VekPlacesInSpace.h"
 #include "VekSectionBySigns.h"
 #include "VekValley.h"
 
@@ -227,7 +228,12 @@ bool VekSectionBySigns::FindEnd(const Place& x, Place& end) const {
 void VekSectionBySigns::CleanTouches() {
   std::vector<Line> touches;
   LinesByPatch lines;
-  for (const Line& line : lines_) line.kind == Touch ? touches.push_back(line) : lines.Add(line.places);
+  VekPlacesInSpace ends;  // a pole is the end of lines with any longitude
+  std::vector<VekMathPoint> known;
+  const auto addEnd = [&](const Place& x) { known.push_back(heights_.EvalPoint(x)), ends.Add(known.back()); };
+  for (const Line& line : lines_)
+    line.kind == Touch ? touches.push_back(line)
+                       : (lines.Add(line.places), addEnd(line.places.front()), addEnd(line.places.back()));
   std::erase_if(lines_, [](const Line& line) { return line.kind == Touch; });
   const auto isKnown = [&](const Place& x) {
     Place foot;
@@ -238,7 +244,10 @@ void VekSectionBySigns::CleanTouches() {
   };
   for (Line& touch : touches) {
     const Place x = touch.places[0];
+    const VekMathPoint place = heights_.EvalPoint(x);
     bool isDouble = isKnown(x);
+    ends.VisitNear(place, kThin * resolution_,
+                   [&](size_t i) { isDouble = isDouble || place.DistanceTo(known[i]) <= kThin * resolution_; });
     for (const size_t d : {0, 1}) {  // the other side of a seam
       Place twin = x;
       twin[d] = x[d] == 0 ? end_[d] : 0;
@@ -246,6 +255,6 @@ void VekSectionBySigns::CleanTouches() {
           isDouble || ((x[d] == 0 || x[d] == end_[d]) && heights_.GetLength(x, twin) <= resolution_ && isKnown(twin));
     }
     if (isDouble) continue;
-    lines.Add(touch.places), lines_.push_back(std::move(touch));
+    lines.Add(touch.places), addEnd(x), lines_.push_back(std::move(touch));
   }
 }

@@ -61,7 +61,7 @@ void VekSectionLines::Sample(int part, const Place& x, double height) {
 }
 
 int VekSectionLines::AddRoot(const Place& x, int node) {
-  roots_.push_back({x, node, node >= 0});
+  roots_.push_back({x, {}, node, node >= 0});
   return static_cast<int>(roots_.size()) - 1;
 }
 
@@ -375,16 +375,19 @@ void VekSectionLines::AddChord(const Trace& trace, const Cell& cell, const doubl
   }
   chords_.push_back({{from, to}, {right, left}, {}});
   if (along < 0) return;
-  const Root &start = roots_[static_cast<size_t>(from)], &end = roots_[static_cast<size_t>(to)];
-  Bend(trace, cell, b, along, {start.x, heights_.EvalPoint(start.x), start.isEnd},
-       {end.x, heights_.EvalPoint(end.x), end.isEnd}, 0, chords_.back().places);
+  Root &start = roots_[static_cast<size_t>(from)], &end = roots_[static_cast<size_t>(to)];
+  for (Root* const root : {&start, &end})
+    if (!root->point) root->point = heights_.EvalPoint(root->x);
+  Bend(trace, cell, b, along, {start.x, *start.point, start.isEnd}, {end.x, *end.point, end.isEnd}, 0,
+       chords_.back().places);
 }
 
 // Adds what lies between two places of a line, for each value of a parameter.
 void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b, int along, const Stop& from,
                            const Stop& to, int depth, std::vector<Place>& places) const {
   constexpr int kDeepestBend = 12;
-  constexpr double kSag = 5, kBend = 0.02, kNear = 100;  // in resolutions; of the distance; in resolutions
+  constexpr double kSag = 30, kNear = 100;       // in resolutions
+  constexpr double kBend = 0.05, kTurn = 0.002;  // of the distance
   if (depth == kDeepestBend) return;
   const size_t a = static_cast<size_t>(along), across = 1 - a;
   Place x;
@@ -403,9 +406,10 @@ void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b
   const VekMathPoint middle = heights_.EvalPoint(x);
   const VekMathVector way = to.point - from.point, half = middle - from.point;
   const double length = way.Norm(), share = length > 0 ? std::clamp((half * way) / (length * length), 0., 1.) : 0;
+  const double sag = (half - share * way).Norm();
   // Beside a level side it may turn within a short way.
-  const bool isStraight = (half - share * way).Norm() <= std::max(kSag * resolution_, kBend * length) &&
-                          (!(from.isEnd || to.isEnd) || length <= kNear * resolution_);
+  const bool isStraight = from.isEnd || to.isEnd ? sag <= kTurn * length || length <= kNear * resolution_
+                                                 : sag <= std::max(kSag * resolution_, kBend * length);
   if (!(length > 0) || (depth > 0 && isStraight)) return;
   Bend(trace, cell, b, along, from, {x, middle, false}, depth + 1, places);
   places.push_back(x);

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "VekHeightPatches.h"
@@ -34,6 +35,7 @@ class VekSectionLines {
  private:
   struct Root {
     Place x;
+    std::optional<VekMathPoint> point;
     int node = -1;             // where a line ends on a corner or a level side
     bool isEnd = false;        // on one of them
     int chords[2] = {-1, -1};  // one at an end

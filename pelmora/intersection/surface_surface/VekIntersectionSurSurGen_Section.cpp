@@ -1,6 +1,7 @@
 // The section of a surface with a plane, read from signs instead of marched.
 
 #include <algorithm>
+#include <iterator>
 
 #include "VekEndNumbers.h"
 #include "VekMathPlane.h"
@@ -45,16 +46,31 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
     numbers.Renew();
     StoreRegion(edges, face.senses, face.isLeftInside);
   }
+  std::vector<VekSectionBySigns::Place> points, inPoles;
   for (const auto& line : section.GetLines()) {
     if (line.kind == VekSectionBySigns::RegionBorder) continue;
     VekSectionCurves::Curves made;
     if (line.kind != VekSectionBySigns::Touch) made = curves.Make(line);
-    if (made.empty() && line.kind != VekSectionBySigns::Border && curves.IsWithin(line.places[0], pair.resolution)) {
-      double x[4];  // a line may lie in a pole as a whole
-      curves.GetUnknowns(line.places[0], x);
-      StorePointSolution(x, PtPlain, InitLoop);
-    }
+    if (made.empty() && line.kind != VekSectionBySigns::Border)
+      (line.kind == VekSectionBySigns::Touch ? points : inPoles).push_back(line.places[0]);
     for (auto& curve : made) StoreCurveSolution(curve.release());
+  }
+  // A line may lie in a pole as a whole: then it is a point, unless others end there.
+  const auto isEnd = [&](const VekMathPoint& place) {
+    return std::ranges::any_of(state_->curves, [&](const VekSurSurCurveRef& curve) {
+      VekMathPoint ends[2];
+      curve->GetExtremityPoints3D(ends[0], ends[1]);
+      return std::min(place.DistanceTo(ends[0]), place.DistanceTo(ends[1])) <= 3 * pair.resolution;
+    });
+  };
+  std::ranges::copy_if(inPoles, std::back_inserter(points), [&](const VekSectionBySigns::Place& place) {
+    return !isEnd(section.GetHeights().EvalPoint(place));
+  });
+  for (const VekSectionBySigns::Place& point : points) {
+    if (!curves.IsWithin(point, pair.resolution)) continue;
+    double x[4];
+    curves.GetUnknowns(point, x);
+    StorePointSolution(x, PtPlain, InitLoop);
   }
   TurnCurvesToCircles();
   if (state_->numbersEnds || state_->searchesRegions) ComputeIndexes();
