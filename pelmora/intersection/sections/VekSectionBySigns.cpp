@@ -214,7 +214,7 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   }
   int d = shape.GetMostBend(0) > shape.GetMostBend(1) ? 0 : 1;
   // Where neither direction bends much more, cells stay about square.
-  const auto [less, more] = std::minmax(shape.GetMostBend(0), shape.GetMostBend(1));
+  const auto [less, more] = std::minmax({shape.GetMostBend(0), shape.GetMostBend(1)});
   if (more < 4 * less && less > heights_.GetHair()) d = lengths[0] >= lengths[1] ? 0 : 1;
   if (isTiny[d]) d = 1 - d;
   if (depth % 16 == 15) VekMathInterruption::Check();
