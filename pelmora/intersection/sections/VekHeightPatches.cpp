@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "VekBisect.h"
+#include "VekHeightFit.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathPlane.h"
 #include "VekNurbsBiparData.h"
@@ -13,22 +14,45 @@
 
 static constexpr int kMostCoefficients = VekBernstein::kMaxDegree + 1;
 
-VekHeightPatches::VekHeightPatches(const VekNurbsSurface& surface, const VekSurLimits& limits,
-                                   const VekMathPlane& plane, double resolution)
+static const VekNurbsBiparData* GetSpline(const VekSurface& surface) {
+  const VekSurface& basic = *surface.GetBasicSurface();
+  if (basic.GetType() != VekNurbsSurface::kType) return nullptr;
+  const VekNurbsBiparData& data = static_cast<const VekNurbsSurface&>(basic).GetDefinition();
+  return data.weights.empty() ? &data : nullptr;
+}
+
+VekHeightPatches::VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
+                                   double resolution)
     : surface_(surface),
+      spline_(GetSpline(surface)),
       origin_{plane.GetOrigin()[0], plane.GetOrigin()[1], plane.GetOrigin()[2]},
       normal_{plane.GetNormal()[0], plane.GetNormal()[1], plane.GetNormal()[2]},
       resolution_(resolution) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  MeasurePoles();
-  for (const int d : {0, 1}) MakePieces(d, low[d], high[d]);
+  if (spline_) {
+    MeasurePoles();
+    for (const int d : {0, 1}) MakePieces(d, low[d], high[d]);
+  } else {
+    FitPieces(limits, plane);
+  }
   const size_t patches = pieces_[0].size() * pieces_[1].size();
   patches_.resize(patches * static_cast<size_t>((degree_[0] + 1) * (degree_[1] + 1))), isFilled_.resize(patches);
 }
 
+void VekHeightPatches::FitPieces(const VekSurLimits& limits, const VekMathPlane& plane) {
+  VekHeightFit fit(surface_, limits, plane, resolution_);
+  if (!fit.isDone) return;
+  for (const int d : {0, 1}) {
+    degree_[d] = fit.degree[d];
+    for (size_t i = 0; i + 1 < fit.breaks[d].size(); ++i)
+      pieces_[d].push_back({fit.breaks[d][i], fit.breaks[d][i + 1]});
+  }
+  isFar_ = std::move(fit.isFar), noise_ = fit.noise;
+}
+
 void VekHeightPatches::MeasurePoles() {
-  const VekNurbsBiparData& data = surface_.GetDefinition();
+  const VekNurbsBiparData& data = *spline_;
   rows_ = data.GetCountV();
   heights_.resize(data.points.size() / 3);
   double size = 0;
@@ -42,12 +66,13 @@ void VekHeightPatches::MeasurePoles() {
 }
 
 void VekHeightPatches::Lift(double by) {
+  lift_ += by;
   for (double& height : heights_) height -= by;
   std::fill(isFilled_.begin(), isFilled_.end(), 0);
 }
 
 void VekHeightPatches::MakePieces(int d, double low, double high) {
-  const VekNurbsBiparData& data = surface_.GetDefinition();
+  const VekNurbsBiparData& data = *spline_;
   const VekKnotVector& knots = d == 0 ? data.u : data.v;
   const int n = knots.GetDegree(), count = d == 0 ? data.GetCountU() : data.GetCountV();
   degree_[d] = n;
@@ -75,8 +100,9 @@ void VekHeightPatches::MakePieces(int d, double low, double high) {
 }
 
 bool VekHeightPatches::MayReachPlane(int i, int j) const {
+  if (!spline_) return !isFar_[static_cast<size_t>(i) * pieces_[1].size() + static_cast<size_t>(j)];
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
-  const VekNurbsBiparData& data = surface_.GetDefinition();
+  const VekNurbsBiparData& data = *spline_;
   double low = INFINITY, high = -INFINITY;
   for (int a = 0; a <= data.u.GetDegree(); ++a)
     for (int b = 0; b <= data.v.GetDegree(); ++b) {
@@ -88,6 +114,16 @@ bool VekHeightPatches::MayReachPlane(int i, int j) const {
 
 void VekHeightPatches::Combine(int i, int j, double* out) const {
   const Piece &u = pieces_[0][static_cast<size_t>(i)], &v = pieces_[1][static_cast<size_t>(j)];
+  if (!spline_) {
+    const double low[2] = {u.low, v.low}, high[2] = {u.high, v.high};
+    const auto getHeight = [&](double x, double y) {
+      const VekMathPoint place = surface_.EvalPoint(surface_.CreateParam(x, y));
+      double height = -lift_;
+      for (int c = 0; c < 3; ++c) height += (place[c] - origin_[c]) * normal_[c];
+      return height;
+    };
+    return VekHeightFit::Interpolate(low, high, degree_, getHeight, out);
+  }
   const int p = degree_[0], q = degree_[1];
   double half[kMostCoefficients * kMostCoefficients];
   for (int a = 0; a <= p; ++a)
@@ -206,11 +242,12 @@ bool VekHeightPatches::MoveToPlane(Place& x, const Place& way, double most) cons
     const double height = Eval(there);
     return std::abs(height) > noise_ && (height < 0) == (own < 0);
   };
-  for (double far = 1e-3 * resolution_; far <= most; far *= 2)
+  for (double far = 1e-3 * resolution_;; far = std::min(2 * far, most)) {
     for (const double s : {far, -far})
       if (!isSame(s)) {
         x = move(VekBisect<50>(0, s, isSame).inside);
         return true;
       }
-  return false;
+    if (far >= most) return false;
+  }
 }

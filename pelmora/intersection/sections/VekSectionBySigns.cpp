@@ -36,8 +36,8 @@ static double MoveToLevelGround(VekHeightPatches& heights, double resolution) {
   return resolution - std::abs(level);
 }
 
-VekSectionBySigns::VekSectionBySigns(const VekNurbsSurface& surface, const VekSurLimits& limits,
-                                     const VekMathPlane& plane, double resolution, bool cutsBorders)
+VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
+                                     double resolution, bool cutsBorders)
     : heights_(surface, limits, plane, resolution),
       resolution_(resolution),
       noise_(heights_.GetNoise()),

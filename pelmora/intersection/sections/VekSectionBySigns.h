@@ -24,8 +24,8 @@ class VekSectionBySigns {
     std::vector<Place> places;  // in pieces
   };
 
-  VekSectionBySigns(const VekNurbsSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane,
-                    double resolution, bool cutsBorders = true);
+  VekSectionBySigns(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution,
+                    bool cutsBorders = true);
   const std::vector<Line>& GetLines() const { return lines_; }
   // Whether the surface touches the plane along a free line, and is level nowhere. Then the other lines are not told.
   bool TouchesAlongCrest() const { return touchesAlongCrest_; }

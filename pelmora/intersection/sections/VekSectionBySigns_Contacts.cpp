@@ -125,7 +125,9 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
     const double near = 0.5 * heights_.GetLength(low, high);
     VekValley valley(heights_, resolution_, near_, isOnGround);
     constexpr double kStrip = 0.5;  // beside ground in the plane, the surface parts from it slowly
-    if (!valley.Begin(x, near) || isKnown(x) || valley.GetWidth() > kStrip * GetWayToGround(x)) return;
+    if (!valley.Begin(x, {0.5 * (high[0] - low[0]), 0.5 * (high[1] - low[1])}) || isKnown(x) ||
+        valley.GetWidth() > kStrip * GetWayToGround(x))
+      return;
     if (!isLast && valley.GetWidth() > near) return void(wide.emplace_back(valley.GetWidth(), &cell));
     VekValley::Contact contact = valley.Follow(x);
     const auto isWithin = [&](double distance) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "VekBisect.h"
 #include "VekCurveNode.h"
@@ -65,14 +66,78 @@ bool VekSectionCurves::IsAlike(const Place& at) const {
 
 // --- Parts of lines
 
+// Adds places until the line leaves or enters the limits of the plane at most once between two of them.
+std::vector<VekSectionCurves::Stop> VekSectionCurves::DivideAtLimits(const std::vector<Place>& places,
+                                                                     bool isStraight) const {
+  Place low, high;  // as lengths
+  for (const int d : {0, 1}) {
+    const size_t k = static_cast<size_t>(d);
+    low[k] = pair_->domain.GetMin(onPlane_ + d) * pair_->speed[onPlane_ + d];
+    high[k] = pair_->domain.GetMax(onPlane_ + d) * pair_->speed[onPlane_ + d];
+  }
+  const auto stop = [&](const Place& at) {
+    double x[4];
+    GetUnknowns(at, x);
+    return Stop{at,
+                {x[onPlane_] * pair_->speed[onPlane_], x[onPlane_ + 1] * pair_->speed[onPlane_ + 1]},
+                pair_->IsInside(plane_, x, pair_->resolution)};
+  };
+  std::vector<Stop> stops = {stop(places[0])};
+  // Where a chord is inside, as a share of it.
+  const auto findInside = [&](const Stop& a, const Stop& b) {
+    double from = 0, to = 1;
+    for (const size_t k : {0, 1}) {
+      const double way = b.onPlane[k] - a.onPlane[k];
+      if (way == 0) continue;
+      const auto [first, last] = std::minmax({(low[k] - a.onPlane[k]) / way, (high[k] - a.onPlane[k]) / way});
+      from = std::max(from, first), to = std::min(to, last);
+    }
+    return Place{from, to};
+  };
+  // `sag`: how far the line may lie beside the chord.
+  const std::function<void(const Stop&, const Stop&, double)> add = [&](const Stop& a, const Stop& b, double sag) {
+    constexpr double kLeast = 0.1;  // in resolutions
+    bool isIn = true, isOut = false;
+    for (const size_t k : {0, 1}) {
+      const auto [from, to] = std::minmax(a.onPlane[k], b.onPlane[k]);
+      isIn = isIn && from >= low[k] + sag && to <= high[k] - sag;
+      isOut = isOut || from > high[k] + sag || to < low[k] - sag;
+    }
+    if (isIn || isOut) return stops.push_back(b);
+    double share = 0.5;
+    const double length = heights_.GetLength(a.at, b.at);
+    if (sag <= kLeast * pair_->resolution) {  // the chord is as good, and may lead through a corner
+      const auto [from, to] = findInside(a, b);
+      if (a.isInside || b.isInside || (to - from) * length <= pair_->resolution) return stops.push_back(b);
+      share = 0.5 * (from + to);
+    }
+    Place middle = Lerp(a.at, b.at, share);
+    if (!isStraight && !heights_.MoveToPlane(middle, {b.at[0] - a.at[0], b.at[1] - a.at[1]}, 0.5 * length))
+      return stops.push_back(b);
+    const Stop m = stop(middle);
+    const double own = std::hypot(m.onPlane[0] - std::lerp(a.onPlane[0], b.onPlane[0], share),
+                                  m.onPlane[1] - std::lerp(a.onPlane[1], b.onPlane[1], share)),
+                 next = 0.5 * std::min(own, sag);  // a quarter where it bends evenly
+    add(a, m, next), add(m, b, next);
+  };
+  constexpr double kSag = 0.1, kLeastSag = 30;  // of a chord; in resolutions
+  for (size_t i = 1; i < places.size(); ++i) {
+    const Stop last = stops.back(), next = stop(places[i]);
+    const double chord = std::hypot(next.onPlane[0] - last.onPlane[0], next.onPlane[1] - last.onPlane[1]);
+    add(last, next, kLeastSag * pair_->resolution + kSag * chord);
+  }
+  return stops;
+}
+
 VekSectionCurves::Parts VekSectionCurves::Clip(const std::vector<Place>& places, bool isStraight) const {
+  if (places.empty()) return {};
+  const std::vector<Stop> stops = DivideAtLimits(places, isStraight);
   std::vector<std::vector<Place>> parts;
   std::vector<Place> part;
-  bool wasIn = false;
-  for (size_t i = 0; i < places.size(); ++i) {
-    const bool isIn = IsWithin(places[i], pair_->resolution);
+  for (size_t i = 0; i < stops.size(); ++i) {
+    const bool isIn = stops[i].isInside, wasIn = i > 0 && stops[i - 1].isInside;
     if (i > 0 && isIn != wasIn) {
-      const Place &a = places[i - 1], &b = places[i], way{b[0] - a[0], b[1] - a[1]};
+      const Place &a = stops[i - 1].at, &b = stops[i].at, way{b[0] - a[0], b[1] - a[1]};
       const double length = heights_.GetLength(a, b);
       const auto find = [&](double s) {
         Place x = Lerp(a, b, s);
@@ -81,9 +146,8 @@ VekSectionCurves::Parts VekSectionCurves::Clip(const std::vector<Place>& places,
       };
       part.push_back(find(VekBisect<40>(isIn, !isIn, [&](double s) { return IsWithin(find(s), 0); }).inside));
     }
-    if (isIn) part.push_back(places[i]);
+    if (isIn) part.push_back(stops[i].at);
     if (!isIn && !part.empty()) parts.push_back(std::move(part)), part.clear();
-    wasIn = isIn;
   }
   if (!part.empty()) parts.push_back(std::move(part));
   return parts;
@@ -145,7 +209,7 @@ std::vector<Place> VekSectionCurves::Thin(const std::vector<Place>& places) cons
 // A track as a march leaves it; its arcs are made when somebody asks for them. Null where the surface passes so flatly
 // that its slopes don't show the way.
 std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeClear(const std::vector<Place>& places) const {
-  constexpr double kLeastSine = 2e-3, kClear = 0.05;
+  constexpr double kLeastSine = 1e-5, kClear = 0.05;
   bool isDoubtful = false;
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
   for (size_t i = 0; i < places.size(); ++i) {
@@ -376,7 +440,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSectionCurves::MakeStraight(const Place
   return curve;
 }
 
-VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& line) const {
+VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& line,
+                                                std::vector<Place>& touches) const {
   Curves curves;
   std::vector<Place> places = line.places;
   if (line.kind == VekSectionBySigns::Border) {  // the limits may cut it anywhere
@@ -387,7 +452,10 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
   Parts parts;
   for (const std::vector<Place>& whole : CutAtPoles(places))
     for (std::vector<Place>& part : Clip(whole, line.kind == VekSectionBySigns::Border))
-      if (part.size() > 1) parts.push_back(std::move(part));
+      if (part.size() > 1)
+        parts.push_back(std::move(part));
+      else if (line.kind != VekSectionBySigns::Border)
+        touches.push_back(part[0]);
   // A closed line begins anywhere, and what is left of it only where it was cut.
   if (line.isClosed && parts.size() > 1 && parts.front().front() == parts.back().back()) {
     parts.back().insert(parts.back().end(), parts.front().begin() + 1, parts.front().end());
@@ -413,6 +481,7 @@ VekSectionCurves::Curves VekSectionCurves::Make(const VekSectionBySigns::Line& l
         turned.push_back(turned[0]);
         made = MakeBent(turned, isContact);
       }
+      if (made.empty() || made[0]->GetApproximateLength() <= pair_->resolution) touches.push_back(part[0]);
     }
     for (auto& curve : made) {
       if (!curve || curve->GetApproximateLength() <= pair_->resolution) continue;

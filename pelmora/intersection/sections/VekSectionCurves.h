@@ -27,8 +27,9 @@ class VekSectionCurves {
   VekSectionCurves(const std::shared_ptr<VekSurSurPair>& pair, int plane, const VekSectionBySigns& section);
 
   void GetUnknowns(const Place& at, double* x) const;
-  bool IsWithin(const Place& at, double allowed) const;    // the limits of the plane
-  Curves Make(const VekSectionBySigns::Line& line) const;  // none for a single place
+  bool IsWithin(const Place& at, double allowed) const;  // the limits of the plane
+  // Stretches that the limits or a pole have left as single places are added to `touches`.
+  Curves Make(const VekSectionBySigns::Line& line, std::vector<Place>& touches) const;
 
   struct Face {  // of ground in the plane
     Curves edges;
@@ -57,6 +58,11 @@ class VekSectionCurves {
   VekCurveNode MakeNode(const Spline& spline, double t) const;
   Spline Fit(const std::vector<Place>& places, bool isContact) const;
 
+  struct Stop {
+    Place at, onPlane;  // the latter as lengths
+    bool isInside;      // the limits of the plane
+  };
+  std::vector<Stop> DivideAtLimits(const std::vector<Place>& places, bool isStraight) const;
   Parts Clip(const std::vector<Place>& places, bool isStraight) const;  // to the limits of the plane
   Parts CutAtPoles(const std::vector<Place>& places) const;  // they end with the longitude with which they arrive
   std::vector<Place> Thin(const std::vector<Place>& places) const;

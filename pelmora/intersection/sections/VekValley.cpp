@@ -19,10 +19,11 @@ Place VekValley::MoveAcross(const Place& x, const Place& across, double most, do
   constexpr int kSamples = 8, kSteps = 24;
   int best = 0;
   double least = HUGE_VAL;
-  for (int i = -kSamples; i <= kSamples; ++i)
-    if (const double height = eval(i * most / kSamples);
-        height < least || (height == least && std::abs(i) < std::abs(best)))
+  for (int k = 0; k <= 2 * kSamples; ++k) {  // the nearest one of those that are as low
+    const int i = k % 2 == 0 ? k / 2 : -(k + 1) / 2;
+    if (const double height = eval(i * most / kSamples); height < least - 4 * heights_.GetNoise())
       least = height, best = i;
+  }
   if (least == HUGE_VAL) return x;
   const double gap = most / kSamples,
                s = VekFindPeak([&](double t) { return -eval(t); }, (best - 1) * gap, (best + 1) * gap, kSteps);
@@ -56,7 +57,7 @@ void VekValley::MeasureAround(const Place& x, double radius, double* rises) cons
   }
 }
 
-bool VekValley::Begin(Place& x, double near) {
+bool VekValley::Begin(Place& x, const Place& near) {
   double rises[kDirections];
   constexpr double kClear = 10, kLow = 0.2;  // hairs; of the greatest rise
   constexpr int kRounds = 5;
@@ -87,10 +88,12 @@ bool VekValley::Begin(Place& x, double near) {
     const double angle = best * Vek2PI / kDirections;
     const Place steepStep{std::cos(angle) * along[0] + std::sin(angle) * across[0],
                           std::cos(angle) * along[1] + std::sin(angle) * across[1]};
-    const double most2 = std::max(radius, round == 0 ? near : 0.);
-    x = MoveAcross(x, steepStep, most2, &width_);
+    const auto getMost = [&](const Place& step) {
+      return round > 0 ? radius : std::max(radius, std::min(near[0] / std::abs(step[0]), near[1] / std::abs(step[1])));
+    };
+    x = MoveAcross(x, steepStep, getMost(steepStep), &width_);
     // A single place is lowest along the floor, too.
-    if (heights_.GetSteps(x, steepStep, along, across)) x = MoveAcross(x, across, most2);
+    if (heights_.GetSteps(x, steepStep, along, across)) x = MoveAcross(x, across, getMost(across));
   }
   if (std::abs(GetHeight(x)) > near_) return false;
   MeasureAround(x, reach_, rises);
@@ -121,7 +124,7 @@ bool VekValley::DipsUnder(const Place& x, const Place& way) const {
   if (!heights_.GetSteps(x, way, along, across)) return false;
   const auto isUnder = [&](double s) {
     const Place there = Move(x, across, s * kThin * resolution_);
-    return heights_.IsInside(there) && GetHeight(there) < 0;
+    return !heights_.IsInside(there) || GetHeight(there) < 0;  // it may run along a border
   };
   return isUnder(1) && isUnder(-1);
 }

@@ -17,8 +17,9 @@ class VekValley {
             const std::function<bool(const Place&)>& isOnGround)
       : heights_(heights), resolution_(resolution), near_(near), isOnGround_(isOnGround) {}
 
-  // Moves a place down to the floor, over about the given distance. False where there is none within the resolution.
-  bool Begin(Place& x, double near);
+  // Moves a place down to the floor, over about the given steps of the parameters: cells may be long and slim. False
+  // where there is none within the resolution.
+  bool Begin(Place& x, const Place& near);
   double GetWidth() const { return width_; }  // of the floor there, as far as heights hardly differ
 
   double GetHeight(const Place& x) const { return side_ * heights_.Eval(x); }  // positive on the side of the surface
