@@ -11,10 +11,17 @@
 #include "TestModel.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -198,15 +205,20 @@ TEST(PlaneSections, OfAHillEndAtTheLimitsOfThePlane) {
     }
   const VekKnotVector knots = MakeKnots(3, {0, 1, 2, 3, 4, 5, 6});
   VekSurface* const hill = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
-  constexpr double kLimits[][4] = {{0, -50, 50, 50}, {-50, -50, 50, 0}, {-50, 3, 50, 50}, {-50, -10, 7, 10}};
-  for (const auto& [lowX, lowY, highX, highY] : kLimits) {
+  const struct {
+    double lowX, lowY, highX, highY;
+    int curves;
+  } cases[] = {{0, -50, 50, 50, 1},    {-50, -50, 50, 0, 1}, {-50, 3, 50, 50, 1},
+               {-50, -10, 7, 10, 1},   {7, -50, 7.2, 50, 2},  // a strip that is narrower than the steps along a contour
+               {-50, 11, 50, 11.1, 2}, {-50, 11, 0, 11.1, 1}};
+  for (const auto& [lowX, lowY, highX, highY, curves] : cases) {
     SCOPED_TRACE(testing::Message() << lowX << ", " << lowY);
     VekPlane* const plane =
         m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
     plane->SetLimits(VekSurLimits(lowX, lowY, highX, highY, plane->GetParamReference()));
     const std::unique_ptr<VekIntersectionSurSur> op(
         VekCreateIntersection(m.factory, m.newest, hill, plane, VekSkillRunNow));
-    EXPECT_EQ(op->GetNumberOfCurves(), 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), curves);
   }
 }
 
@@ -296,4 +308,49 @@ TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
       length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
     EXPECT_NEAR(length, c.length, 1e-2);
   }
+}
+
+// Surfaces that are no free forms themselves are cut in the same way.
+TEST(PlaneSections, OfDrawnAndTurnedProfilesAreWhole) {
+  const TestModel m(1);
+  const auto draw = [&](const std::vector<std::array<double, 2>>& places) {  // in x and z
+    VekMathSetOfPoints poles(static_cast<int>(places.size()));
+    for (size_t i = 0; i < places.size(); ++i)
+      poles.Set(static_cast<int>(i), VekMathPoint(places[i][0], 0, places[i][1]));
+    return m.factory->CreateNurbsCurve(MakeKnots(static_cast<int>(places.size()) - 1, {0, 20}), 0, poles, nullptr);
+  };
+  const auto turn = [&](VekCurve* profile) {
+    return m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  };
+  VekCurve* const wave = draw({{-5, -22.5}, {5. / 3, 27.5}, {25. / 3, -95. / 6}, {15, 7.5}});  // x (x - 10)^2 / 50
+  VekSurface* const rail =
+      m.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(VekMathVector(0, 1, 0)), 0, 500);
+  VekSurface *const bowl = turn(draw({{0, 0}, {10, 0}, {20, 10}})), *const funnel =
+                                                                        turn(draw({{10, 0}, {20, 0}, {30, 10}}));
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const struct {
+    const char* name;
+    VekSurface* surface;
+    VekMathPlane plane;
+    int points, curves;
+    double length;
+  } cases[] = {
+      {"bowl on the ground", bowl, {VekMathPoint(), x, y}, 1, 0, 0},
+      {"bowl cut through its middle", bowl, {VekMathPoint(), x, z}, 0, 2, 45.9117},
+      {"funnel cut where its rim begins", funnel, {VekMathPoint(0, 10, 0), x, z}, 0, 1, 61.9999},
+      {"rail that touches and crosses the ground", rail, {VekMathPoint(), x, y}, 0, 2, 1000},
+  };
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(c.name);
+      VekSurface* const plane = m.factory->CreatePlane(c.plane);
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? plane : c.surface, isSwapped ? c.surface : plane, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+      EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+      double length = 0;
+      while (op->NextCurve())
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+      EXPECT_NEAR(length, c.length, 1e-2);
+    }
 }
