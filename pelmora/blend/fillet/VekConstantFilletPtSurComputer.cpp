@@ -19,7 +19,6 @@
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
-#include "VekTrackComparison.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
 namespace {
@@ -178,13 +177,7 @@ void VekConstantFilletPtSurComputer::MarchPart(VekConstantFilletPtSurEquation& e
   const size_t known = tracks_.size();
   march();
   // A start may seem to lie on no track, though one has passed it.
-  const VekTrackComparison comparison(*this, *system_, tolerance_);
-  std::vector<bool> areRepeated(tracks_.size());
-  for (size_t i = known; i < tracks_.size(); ++i)
-    for (size_t j = 0; j < i && !areRepeated[i]; ++j)
-      areRepeated[i] = !areRepeated[j] && comparison.IsPart(domain_, *tracks_[i].points, *tracks_[j].points);
-  RemoveTracks(areRepeated);
-  for (size_t i = known; i < tracks_.size(); ++i) KeepInnerStart(tracks_[i], starts);
+  for (size_t i = RemoveRepeats(known); i < tracks_.size(); ++i) KeepInnerStart(tracks_[i], starts);
 }
 
 // The solution leads on behind folds. Adds a place of each stretch there that counts.

@@ -53,6 +53,7 @@ bool VekPlaceSearch::FindAll(const VekBoundConditions& bound, const VekMathInter
 bool VekPlaceSearch::Search(const std::vector<double>& values, const VekMathIntervalND& domain, size_t mostBoxes,
                             VekMathSetOfPointsND& places) {
   constexpr size_t kForPart = 200;  // more for each arc, or row of patches, when whole solutions are searched
+  constexpr size_t kBreath = 256;   // boxes between two looks at whether the search shall go on
   std::vector<Box> boxes = {FindWhole(values, domain)};
   if (std::any_of(boxes[0].cells, boxes[0].cells + sides_.GetNumber(), [](int cell) { return cell < 0; })) return false;
   for (const VekPlaceTree& tree : trees_) mostBoxes += given_ < 0 ? kForPart * tree.CountParts() : 0;
@@ -60,7 +61,7 @@ bool VekPlaceSearch::Search(const std::vector<double>& values, const VekMathInte
   Guesses guesses;
   std::vector<int> points(values.size());
   for (size_t count = 0; !boxes.empty(); ++count) {
-    VekMathInterruption::Check();
+    if (count % kBreath == 0) VekMathInterruption::Check();
     if (count > mostBoxes) return ++failures_, false;
     const Box box = boxes.back();
     boxes.pop_back();

@@ -471,7 +471,7 @@ void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& s
 
 void VekSweepComputer::FinishTracks() {
   std::vector<bool> areUnwanted;
-  for (VekBlendTrack& track : tracks_) {
+  for (const VekBlendTrack& track : tracks_) {
     const VekMathSetOfPointsND& points = *track.points;
     const int count = points.GetNumberOfPoints();
     double way = 0;
@@ -480,7 +480,6 @@ void VekSweepComputer::FinishTracks() {
     int k = 0;
     while (k < count && LiesOnSurface(points[(count / 2 + k) % count])) ++k;
     areUnwanted.push_back(way <= tolerance_.Resolution() || k == count);
-    for (const bool atEnd : {false, true}) LeaveHalfTurn(track, atEnd);
   }
   // Marches that end where solutions meet may do so at different places, and still be one track.
   VekTrackTable table(*this, *system_, tolerance_);
@@ -511,24 +510,6 @@ bool VekSweepComputer::LiesOnSurface(const double* x) const {
   VekSurParam there;
   return sides_[0].GetSurface()->InvertPoint(VekMathPoint() + middle, there) != 0 &&
          sides_[0].GetSurface()->InvertPoint(VekMathPoint() + end, there) != 0;
-}
-
-// Solutions cross there, and a march may end behind it: takes its end back to where the constraint holds.
-void VekSweepComputer::LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const {
-  constexpr double kFirst = 1e-5, kMost = 0.1;  // parts of the last step
-  VekMathSetOfPointsNDWithVectors& points = *track.points;
-  const int end = atEnd ? points.GetNumberOfPoints() - 1 : 0, before = atEnd ? end - 1 : 1;
-  double x[kVekUnknowns], tangent[kVekUnknowns], allowed;
-  if (!EvalBetween(points[before], points[end], 0.5, x, tangent)) return;
-  system_->KeepSides(x);
-  system_->EvalConstraint(points[end], allowed);
-  for (double part = kFirst; part < kMost && allowed < -tolerance_.Epsg(); part *= 2) {
-    if (!EvalBetween(points[before], points[end], 1 - part, x, tangent)) continue;
-    system_->EvalConstraint(x, allowed);
-    if (!(allowed >= 0)) continue;
-    if (!atEnd) std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
-    points.ReplacePoint(end, x), points.ReplaceVector(end, tangent);
-  }
 }
 
 std::vector<VekSweepComputer::Unknowns> VekSweepComputer::FindPlacesOnCurves(const std::vector<VekSideSamples>& samples,

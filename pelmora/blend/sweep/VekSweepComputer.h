@@ -24,7 +24,7 @@ class VekSweepComputer : public VekConnectComputer {
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
   // Drops what lies in its surface, as beside a guide that does, and sections that all lie in one plane, as through a
-  // guide that does; and leaves ends that are exactly half a turn.
+  // guide that does.
   void FinishTracks() override;
   void CorrectStart(double* x) const override;  // a guide that is the spine, too, has one place
 
@@ -57,7 +57,6 @@ class VekSweepComputer : public VekConnectComputer {
   double FindOpposite(const VekMathVector& centre, double place, double guess) const;
   void LeaveToOpposite(const VekMathVector& centre);
   bool LiesOnSurface(const double* x) const;
-  void LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const;
   // All ways to take one place on each curve in the plane across a place of the spine; surfaces are left at 0.
   std::vector<Unknowns> FindPlacesOnCurves(const std::vector<VekSideSamples>& samples, double plane) const;
   // Adds where, in that plane, a section may start from the surface, for given places on the curves.
