@@ -284,8 +284,11 @@ class VekConnectComputer : public VekOzmVirtual {
   // many of these are left.
   size_t RemoveRepeats(size_t known);
   void MarchOverSeam(size_t track, bool atEnd);  // where it goes on behind one, unless a march has been there
-  size_t CountEdges() const;                     // the curves in which both supports meet
-  bool LeavesEdge(const VekCurve& edge) const;   // the blend: it may run on beside another one
+  // The curves in which both supports meet, in the parameters of these, too. `onWhole`: also outside the wanted parts.
+  using Edges = std::vector<VekEdgeArcs>;
+  Edges FindEdges(std::vector<VekMathSetOfPointsND>& onSupports, bool onWhole = false) const;
+  size_t CountEdges() const;
+  bool LeavesEdge(const VekCurve& edge) const;  // the blend: it may run on beside another one
   // Removes what is nearer to a curve in which both supports meet than to an edge of both, and to all that join it.
   void LeaveToSeparateEdges(const VekCurve& edge);
   // Adds all tracks to some in which these go on over seams. `unknown`: which must go on in the same sense, or -1:
@@ -449,8 +452,6 @@ class VekConnectComputer : public VekOzmVirtual {
   bool IsEdgeSpine() const;
   bool KeepFromTouch();
   void KeepBesideEdge(bool isLonger);
-  using Edges = std::vector<VekEdgeArcs>;
-  Edges FindEdges(std::vector<VekMathSetOfPointsND>& onSupports, bool onWhole = false) const;
   std::vector<VekMathVector> FindBlendEnds() const;
   struct Neighbours;
   Neighbours FindNeighbours() const;

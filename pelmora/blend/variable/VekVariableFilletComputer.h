@@ -76,6 +76,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
   void MarchByCentres(const std::vector<VekBlendTrack>& known, VekMathSetOfPointsND& starts);
   void MarchFromNearest(const double* x, VekMathSetOfPointsND& starts);
   void KeepNearest();
+  void LeaveToNextEdges();
   bool IsStuckOnRing() const;
   bool IsAnyEndInside() const;
   bool TurnsOver(const VekBlendTrack& track) const;

@@ -1,7 +1,8 @@
 // Balls that are too large for a part of a closed edge.
 //
 // There the place to which a section belongs runs back while the ball rolls on, or leaps, and marches end. Then each
-// ball gets the size of the place that is nearest to its centre, and the blend goes on all the way round.
+// ball gets the size of the place that is nearest to its centre, and the blend goes on all the way round. Where a seam
+// cuts the edge, its parts share out the balls in the same way.
 
 #include <algorithm>
 #include <cmath>
@@ -9,7 +10,9 @@
 
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
+#include "VekEdgeArcs.h"
 #include "VekMathMarchingDiagnostic.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekTolerance.h"
 #include "VekVariableFilletComputer.h"
 
@@ -32,6 +35,7 @@ void VekVariableFilletComputer::RollAllRound(const VekMathIntervalND& domain, co
   if (isSound && !tracks_.empty() && !IsAnyEndInside()) {
     SettleTracks(starts[0]);
     JoinRings();
+    if (!sides_[2].GetCurve()->IsClosed()) LeaveToNextEdges();
     LeaveToSeparateEdges(*sides_[2].GetCurve());
     return;
   }
@@ -42,9 +46,9 @@ void VekVariableFilletComputer::RollAllRound(const VekMathIntervalND& domain, co
   system_->KeepSides((*tracks_[0].points)[tracks_[0].points->GetNumberOfPoints() / 2]);
 }
 
-// Whether a march has ended on the way round a closed edge, all of which is wanted.
+// Whether a march has ended on the way along an edge, all of which is wanted.
 bool VekVariableFilletComputer::IsStuckOnRing() const {
-  if (HasInputInit() || isChord_ || pointingPoint_ || !sides_[2].GetCurve()->IsClosed() ||
+  if (HasInputInit() || isChord_ || pointingPoint_ ||
       domain_.GetInterval(kSpine).Length() < GetWholeSpine().Length() - tolerance_.Epsg())
     return false;
   // A blocked ball ends where its size begins to vary, others in a point where the supports touch and edges cross.
@@ -71,6 +75,12 @@ bool VekVariableFilletComputer::EndsInside(const VekBlendTrack& track, bool atEn
   const double* const end = track.GetEnd(atEnd);
   const int diagnostic = atEnd ? track.endDiagnostic : track.startDiagnostic;
   if (diagnostic == VekMathStopByDomain || diagnostic == VekMathStopByStartingPoint) return false;
+  // Where the end of an open edge is the nearest place of it, the next edge goes on, and has the ball.
+  if (isNearest_ && !sides_[2].GetCurve()->IsClosed()) {
+    const double nearest = FindNearestOnSpine(2, VekMathVector(ball.LocateCentre(end).x));
+    const VekMathInterval whole = GetWholeSpine();
+    if (std::min(nearest - whole.GetMin(), whole.GetMax() - nearest) <= tolerance_.Resolution()) return false;
+  }
   return std::none_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& other) {
     const auto goesOn = [&](bool atOtherEnd) {
       const double* const next = other.GetEnd(atOtherEnd);
@@ -98,8 +108,10 @@ bool VekVariableFilletComputer::TurnsOver(const VekBlendTrack& track) const {
 // From the middles of known tracks, and from each end at which another place has become the nearest one.
 void VekVariableFilletComputer::MarchByCentres(const std::vector<VekBlendTrack>& known, VekMathSetOfPointsND& starts) {
   constexpr int kMostLeaps = 8;
-  for (const VekBlendTrack& track : known)
-    MarchFromNearest((*track.points)[track.points->GetNumberOfPoints() / 2], starts);
+  for (const double part : {0.5, 0.25, 0.75})  // the one in the middle may belong to the next edge
+    for (const VekBlendTrack& track : known)
+      if (part == 0.5 || tracks_.empty())
+        MarchFromNearest((*track.points)[static_cast<int>(part * track.points->GetNumberOfPoints())], starts);
   size_t count = 0;
   for (int leap = 0; leap < kMostLeaps && std::exchange(count, tracks_.size()) != tracks_.size(); ++leap) {
     VekMathSetOfPointsND ends(dimension_);
@@ -109,6 +121,23 @@ void VekVariableFilletComputer::MarchByCentres(const std::vector<VekBlendTrack>&
     }
     for (int k = 0; k < ends.GetNumberOfPoints(); ++k) MarchFromNearest(ends[k], starts);
   }
+}
+
+// Of an edge that a seam cuts, each part has the balls to which it is nearest.
+void VekVariableFilletComputer::LeaveToNextEdges() {
+  std::vector<VekMathSetOfPointsND> onSupports;
+  const Edges edges = FindEdges(onSupports, true);
+  if (edges.size() < 2) return;
+  const VekMathInterval whole = GetWholeSpine();
+  const double middle = whole.Middle();
+  const size_t own = VekNearestEdge(edges).Find(sides_[2].EvalPoint(&middle), 0);
+  KeepWhere([&](const double* x) {
+    const VekMathVector centre(DescribeBall(1).LocateCentre(x).x);
+    double least = HUGE_VAL;
+    for (size_t k = 0; k < edges.size(); ++k)
+      if (k != own) least = std::min(least, edges[k].Measure(centre));
+    return least - edges[own].Measure(centre);
+  });
 }
 
 void VekVariableFilletComputer::MarchFromNearest(const double* x, VekMathSetOfPointsND& starts) {

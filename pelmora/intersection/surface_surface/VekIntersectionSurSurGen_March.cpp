@@ -581,8 +581,8 @@ bool EndOnBorders(const std::vector<VekSurSurCurveRef>& curves, size_t from) {
   });
 }
 
-// Whether the surfaces dip farther into each other at or beyond an end of these contacts: they lie in the tips of a long
-// slim loop then.
+// Whether the surfaces dip farther into each other at or beyond an end of these contacts: they lie in the tips of a
+// long slim loop then.
 bool WidenToCrossing(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, size_t from) {
   constexpr double kBeyond[] = {0, 1, 2, 4};  // in lengths of the contact
   return std::any_of(curves.begin() + static_cast<std::ptrdiff_t>(from), curves.end(), [&](const auto& curve) {

@@ -617,7 +617,11 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
                {10, 7, 0, 0, 3, {-1, 1}, 0, VekPI + 0.57},
                {10, 5, 0, VekPI / 6, 8, {-1, 1}},
                {10, 5, 0, VekPI / 6, 8, {-1, 1}, 0, 0, true},
-               {25, 9, 0, 0.9, 23, {-1, 1}, 0, VekPIBY2, true, true}};
+               {25, 9, 0, 0.9, 23, {-1, 1}, 0, VekPIBY2, true, true},
+               // The pipe's seam cuts the edge.
+               {10, 5, 0, VekPI / 6, 8, {-1, 1}, 0, VekPI},
+               {20, 8, 0, VekPI / 6, 12, {-1, 1}, 0, VekPI},
+               {20, 6, 0, VekPI / 3, 12, {-1, 1}, 0, VekPI}};
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   for (const auto& c : cases)
     for (const bool isNamed : {false, true}) {
