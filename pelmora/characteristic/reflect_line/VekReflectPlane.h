@@ -43,6 +43,8 @@ class VekReflectPlane {
   static constexpr double kSameAngle = 1e-7;
   // Resolutions. Lines that are closer to each other count as one that is touched.
   static constexpr double kTouch = 20;
+  // Where pieces are halved: off the middle, where symmetrical shapes have their lines.
+  static constexpr double kHalf = 0.48713;
 
   VekReflectPlane(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                   const VekSurLimits& limits, const VekReflectLight& light, bool isOpposite = false,

@@ -503,10 +503,9 @@ class LevelCurves {
       touches.push_back({patch_, {middle[0], middle[1]}, std::hypot(sizes[0], sizes[1])});
       return;
     }
-    // Not in the middle, where symmetrical shapes have their lines.
     const int k = sizes[0] >= sizes[1] ? 0 : 1;
     Cell parts[2] = {cell, cell};
-    parts[0].high[k] = parts[1].low[k] = std::lerp(cell.low[k], cell.high[k], kVekShares[0]);
+    parts[0].high[k] = parts[1].low[k] = std::lerp(cell.low[k], cell.high[k], VekReflectPlane::kHalf);
     waiting_.push_back(parts[0]), waiting_.push_back(parts[1]);
   }
 

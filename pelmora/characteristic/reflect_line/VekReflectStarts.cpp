@@ -299,15 +299,15 @@ VekReflectStarts::Bounds VekReflectStarts::Enclose(const Cell& cell) const {
                         Interval(cell.low[1], cell.high[1]), 2, jet);
   const Equation<Interval> all(plane_, cosine_, jet, true);
   double middle[2], centre[9];
-  for (int k = 0; k < 2; ++k) middle[k] = std::lerp(cell.low[k], cell.high[k], kVekShares[0]);
+  for (int k = 0; k < 2; ++k) middle[k] = std::lerp(cell.low[k], cell.high[k], VekReflectPlane::kHalf);
   plane_.shape->EvalJet(cell.patch->i, cell.patch->j, middle[0], middle[1], 1, centre);
   const Equation<double> there(plane_, cosine_, centre, false);
   Bounds bounds{all.f, {all.slopes[0], all.slopes[1]}, {}};
   double reach = kNoise * all.size.GetMax();
   for (int k = 0; k < 2; ++k) {
     const double width = cell.high[k] - cell.low[k];
-    reach +=
-        (1 - kVekShares[0]) * width * std::max(std::fabs(all.slopes[k].GetMin()), std::fabs(all.slopes[k].GetMax()));
+    reach += (1 - VekReflectPlane::kHalf) * width *
+             std::max(std::fabs(all.slopes[k].GetMin()), std::fabs(all.slopes[k].GetMax()));
     bounds.sizes[k] = width * Vector<double>{centre[3 * k + 3], centre[3 * k + 4], centre[3 * k + 5]}.Norm();
   }
   bounds.f = Interval(std::max(all.f.GetMin(), there.f - reach), std::min(all.f.GetMax(), there.f + reach));
@@ -556,7 +556,7 @@ void VekReflectStarts::Halve(const Cell& cell, const Bounds& bounds) {
 
 void VekReflectStarts::Halve(const Cell& cell, int k) {
   Cell parts[2] = {cell, cell};
-  parts[0].high[k] = parts[1].low[k] = std::lerp(cell.low[k], cell.high[k], kVekShares[0]);
+  parts[0].high[k] = parts[1].low[k] = std::lerp(cell.low[k], cell.high[k], VekReflectPlane::kHalf);
   waiting_.push_back(parts[0]), waiting_.push_back(parts[1]);
 }
 
