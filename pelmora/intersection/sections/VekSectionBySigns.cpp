@@ -54,10 +54,11 @@ VekSectionBySigns::VekSectionBySigns(const VekSurface& surface, const VekSurLimi
   FindContacts(section.GetDips());
   if (touchesAlongCrest_) return;
   std::vector<std::pair<Place, size_t>> cuts;
-  for (const Place& saddle : saddles_) cuts.emplace_back(saddle, 3);
+  for (const Place& saddle : saddles_) cuts.emplace_back(saddle, heights_.IsOnBorder(saddle) ? 2 : 3);  // half of one
   for (const Line& line : lines_)
     if (line.kind == Contact && !line.isClosed)
-      cuts.emplace_back(line.places.front(), 2), cuts.emplace_back(line.places.back(), 2);
+      for (const Place& end : {line.places.front(), line.places.back()})
+        if (!heights_.IsOnBorder(end)) cuts.emplace_back(end, 2);
   CutChains(cuts);
   for (const Chain& chain : chains_)
     if (!IsInSpot(chain.places)) lines_.push_back({Crossing, chain.isClosed, chain.places});
@@ -165,6 +166,18 @@ void VekSectionBySigns::FindStillPlaces() {
     }
 }
 
+bool VekSectionBySigns::IsPassing(const Cell& cell) const {
+  constexpr int kSteps = 6;
+  double low = 0, high = 0;
+  for (int i = 0; i <= kSteps; ++i)
+    for (int j = 0; j <= kSteps; ++j) {
+      const double height = Eval({std::lerp(cell.low[0], cell.high[0], static_cast<double>(i) / kSteps),
+                                  std::lerp(cell.low[1], cell.high[1], static_cast<double>(j) / kSteps)});
+      low = std::min(low, height), high = std::max(high, height);
+    }
+  return std::min(-low, high) > heights_.GetDip();
+}
+
 void VekSectionBySigns::Halve(const Cell& cell, int depth) {
   const int p = heights_.GetDegree(0), q = heights_.GetDegree(1), row = q + 1, size = (p + 1) * row;
   const double* const b = halves_[static_cast<size_t>(depth)].data();
@@ -203,6 +216,8 @@ void VekSectionBySigns::Halve(const Cell& cell, int depth) {
     const double mixed = shape.GetMostBend(2);
     const bool isCup = leastBend(0) > 0 && leastBend(1) > 0 && leastBend(0) * leastBend(1) > mixed * mixed;
     if (isClose || isCup || isLeast) return valleys_.push_back(cell);
+  } else if (isLeast && !IsPassing(cell)) {  // only its coefficients lie on both sides
+    return valleys_.push_back(cell);
   } else {
     if (isClose)
       if (const std::optional<Place> saddle = FindSaddle(shape, b, isLeast)) {
@@ -288,6 +303,10 @@ void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& p
       constexpr double kThin = 30;  // in resolutions
       return heights_.GetLength(x, end) <= kThin * resolution_;
     };
+    const auto isBeside = [&, &x = x](const Place& foot) {  // from the end of a contact
+      constexpr double kBeside = 300;                       // in resolutions
+      return heights_.IsOnBorder(x) || heights_.GetLength(x, foot) <= kBeside * resolution_;
+    };
     size_t ends = 0;
     std::vector<Cut> here;
     const std::array<size_t, 2>* last = nullptr;
@@ -305,7 +324,10 @@ void VekSectionBySigns::CutChains(const std::vector<std::pair<Place, size_t>>& p
       const double square = way * way, share = square > 0 ? std::clamp((p - a) * way / square, 0., 1.) : 0;
       const bool isNearest = share > 0 ? share < 1 : i > 0 && (p - a) * (a - heights_.EvalPoint(line[i - 1])) >= 0;
       const Place foot{std::lerp(line[i][0], line[i + 1][0], share), std::lerp(line[i][1], line[i + 1][1], share)};
-      if (isNearest && isLevel(foot))
+      const bool isAtEnd =
+          !chains_[piece[0]].isClosed &&
+          std::min(heights_.GetLength(foot, line.front()), heights_.GetLength(foot, line.back())) <= resolution_;
+      if (isNearest && !isAtEnd && isLevel(foot) && (least > 2 || isBeside(foot)))
         here.push_back({piece[0], i, share, heights_.GetLength(x, foot), x, foot}), isAway = false;
     }
     if (ends + 2 * here.size() >= least) cuts.insert(cuts.end(), here.begin(), here.end());

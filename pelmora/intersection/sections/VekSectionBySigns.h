@@ -42,6 +42,7 @@ class VekSectionBySigns {
   // --- Places at which the distance stands still
   void FindStillPlaces();
   void Halve(const Cell& cell, int depth);
+  bool IsPassing(const Cell& cell) const;  // whether the surface lies on both sides of the plane there
   Shape MeasureShape(const double* b) const;
   std::optional<Place> FindSaddle(const Shape& shape, const double* b, bool isLeast) const;
   const Place& GetSizes(int i, int j);

@@ -133,6 +133,27 @@ void VekSectionBySigns::FindContacts(const std::vector<Place>& dips) {
     const auto isWithin = [&](double distance) {
       return [&, distance](const std::vector<Place>& line) { return FindFoot(heights_, line, x).distance <= distance; };
     };
+    // Where it meets a line along which the surface passes the plane, it may have gone on along that.
+    for (int end = 0; end < 2; ++end) {
+      std::vector<Place>& places = contact.places;
+      std::reverse(places.begin(), places.end());
+      if (!contact.isLine || contact.isClosed) continue;
+      const auto isOnChain = [&](const Place& place) {
+        return chains.HasNear(
+            place, [&](const auto& line) { return FindFoot(heights_, line, place).distance <= kThin * resolution_; });
+      };
+      size_t left = places.size();
+      while (left > 1 && isOnChain(places[left - 1])) --left;
+      if (left + 1 >= places.size() || left < 2) continue;
+      places.resize(left + 1);
+      Foot nearest;
+      chains.HasNear(places[left - 1], [&](const auto& line) {
+        if (const Foot foot = FindFoot(heights_, line, places[left - 1]); foot.distance < nearest.distance)
+          nearest = foot;
+        return false;
+      });
+      places.back() = nearest.x;
+    }
     double length = 0;
     for (size_t i = 1; i < contact.places.size(); ++i)
       length += heights_.GetLength(contact.places[i - 1], contact.places[i]);

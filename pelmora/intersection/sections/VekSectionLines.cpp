@@ -107,9 +107,10 @@ static void FindChanges(const double* b, int n, int first, int last, double low,
   FindChanges(left, n, first, here, low, middle, places), FindChanges(right, n, here, last, middle, high, places);
 }
 
-// `firstPart`, `lastPart`: what is known to lie at the ends, or -1.
+// `firstPart`, `lastPart`: what is known to lie at the ends, or -1. `isLevel`: the polynomial tells what lies beside
+// it.
 VekSectionLines::Side VekSectionLines::MakeSide(int fixed, double line, double low, double high, const double* b, int n,
-                                                int firstPart, int lastPart) {
+                                                int firstPart, int lastPart, bool isLevel) {
   Side side;
   const int first = firstPart >= 0 ? GetSign(firstPart)
                     : b[0] > 0     ? 1
@@ -129,7 +130,7 @@ VekSectionLines::Side VekSectionLines::MakeSide(int fixed, double line, double l
     x[a] = 0.5 * (places[i - 1] + places[i]);
     const double height = heights_.Eval(x);
     if (std::abs(VekBernstein::Eval(b, n, (x[a] - low) / (high - low))) <= noise ||
-        (std::abs(height) > 0 && std::abs(height) <= heights_.GetDip()))
+        (!isLevel && std::abs(height) <= heights_.GetDip()))
       places.erase(places.begin() + static_cast<long>(i) - 1, places.begin() + static_cast<long>(i) + 1);
     else
       ++i;
@@ -224,7 +225,7 @@ void VekSectionLines::TracePatch(int i, int j) {
     double row[kMostCoefficients];
     const int across = fixed == 0 ? (isHigh ? m : 0) * (n + 1) : isHigh ? n : 0;
     const int degree = Reduce(&g[static_cast<size_t>(across)], fixed == 0 ? 1 : n + 1, trace.degree[1 - fixed], row);
-    cell.sides[k] = MakeSide(fixed, line, piece, piece + 1, row, degree, -1, -1);
+    cell.sides[k] = MakeSide(fixed, line, piece, piece + 1, row, degree, -1, -1, true);
     level_[{fixed, line, piece}][isHigh ? 0 : 1] = cell.sides[k];
     for (const int root : cell.sides[k].roots) roots_[static_cast<size_t>(root)].isEnd = true;
     for (const int part : cell.sides[k].parts) parts_[static_cast<size_t>(Find(part))].isBesideLevel = true;
@@ -281,7 +282,7 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
       const Place x{0.5 * (cell.low[0] + cell.high[0]), 0.5 * (cell.low[1] + cell.high[1])};
       Sample(cell.sides[0].parts[0], x, heights_.Eval(x));
     }
-    if (roots > 0) Connect(trace, cell, b, steady);
+    if (roots > 0) SampleBesideSides(cell), Connect(trace, cell, b, steady);
     return;
   }
   // Where neither direction bends much more, cells stay about square.
@@ -320,6 +321,25 @@ void VekSectionLines::Halve(const Trace& trace, Cell& cell, int depth) {
   Halve(trace, low, depth + 1);
   std::copy_n(right, size, left);
   Halve(trace, high, depth + 1);
+}
+
+// All sides of a cell may be level.
+void VekSectionLines::SampleBesideSides(const Cell& cell) {
+  const Place middle{0.5 * (cell.low[0] + cell.high[0]), 0.5 * (cell.low[1] + cell.high[1])};
+  for (const size_t k : {0, 1, 2, 3}) {
+    const Side& side = cell.sides[k];
+    const size_t f = k % 2 == 0 ? 1 : 0, a = 1 - f;
+    Place x;
+    x[f] = k == 1 || k == 2 ? cell.high[f] : cell.low[f];
+    for (size_t i = 0; i < side.parts.size(); ++i) {
+      const auto getEnd = [&](size_t root) { return roots_[static_cast<size_t>(side.roots[root])].x[a]; };
+      x[a] = 0.5 * ((i == 0 ? cell.low[a] : getEnd(i - 1)) + (i == side.roots.size() ? cell.high[a] : getEnd(i)));
+      constexpr double kInside = 0.3;
+      const Place inside{std::lerp(x[0], middle[0], kInside), std::lerp(x[1], middle[1], kInside)};
+      const double height = heights_.Eval(inside);
+      if (height * GetSign(side.parts[i]) > 0) Sample(side.parts[i], inside, height);
+    }
+  }
 }
 
 // Draws the lines between the places at which the sides of a cell are passed.
@@ -399,9 +419,10 @@ void VekSectionLines::Bend(const Trace& trace, const Cell& cell, const double* b
     for (int k = 0; k <= m; ++k) other[k] = along == 0 ? b[k * row + i] : b[i * row + k];
     line[i] = VekBernstein::Eval(other, m, s);
   }
-  const double zero = (line[0] < 0) != (line[n] < 0)           ? VekBernstein::FindZero(line, n, 0, 1, 0)
-                      : std::abs(line[0]) <= std::abs(line[n]) ? 0.
-                                                               : 1.;
+  const bool isLow = std::abs(line[0]) <= trace.noise, isHigh = std::abs(line[n]) <= trace.noise;
+  const double zero = !isLow && !isHigh && (line[0] < 0) != (line[n] < 0) ? VekBernstein::FindZero(line, n, 0, 1, 0)
+                      : std::abs(line[0]) <= std::abs(line[n])            ? 0.
+                                                                          : 1.;
   x[across] = std::lerp(cell.low[across], cell.high[across], zero);
   const VekMathPoint middle = heights_.EvalPoint(x);
   const VekMathVector way = to.point - from.point, half = middle - from.point;

@@ -80,11 +80,13 @@ class VekSectionLines {
   int AddRoot(const Place& x, int node = -1);
   int GetCorner(int i, int j);
 
-  Side MakeSide(int fixed, double line, double low, double high, const double* b, int n, int firstPart, int lastPart);
+  Side MakeSide(int fixed, double line, double low, double high, const double* b, int n, int firstPart, int lastPart,
+                bool isLevel = false);
   const Side& GetSide(int fixed, int line, int piece);
 
   void TracePatch(int i, int j);
   void Halve(const Trace& trace, Cell& cell, int depth);
+  void SampleBesideSides(const Cell& cell);
   void Connect(const Trace& trace, const Cell& cell, const double* b, const bool isSteady[2]);
   void AddChord(const Trace& trace, const Cell& cell, const double* b, int along, int from, int to, int right,
                 int left);

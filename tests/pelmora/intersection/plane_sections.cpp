@@ -194,6 +194,42 @@ TEST(PlaneSections, OfASlopeEndOnTheBorderOfLevelGround) {
   EXPECT_NEAR(b[1], kTurn, 1e-5);
 }
 
+// Heights are products of two rows of whole numbers. Where one of these splines is 0 the surface meets the plane in a
+// straight line, and passes it or only touches it there; lines are cut where they cross.
+TEST(PlaneSections, OfProductsAreStraightLines) {
+  const TestModel m(1);
+  const struct {
+    std::vector<int> u, v;
+    int degree, points, curves;
+    double length;
+  } cases[] = {{{1, -1, 1}, {1, 1, 1}, 2, 0, 1, 20},
+               {{1, 0, -2, 0}, {0, 0, 1, 0, 0}, 3, 0, 6, 140},
+               {{2, 0, -1, 0, 1, 2, -1}, {1, -2, -1, 2}, 3, 0, 17, 210}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.curves);
+    VekMathGridOfPoints poles(static_cast<int>(c.u.size()), static_cast<int>(c.v.size()));
+    std::vector<double> knots[2];
+    for (int i = 0; i < static_cast<int>(c.u.size()); ++i)
+      for (int j = 0; j < static_cast<int>(c.v.size()); ++j)
+        poles(i, j) = VekMathPoint(10 * i, 10 * j, c.u[static_cast<size_t>(i)] * c.v[static_cast<size_t>(j)]);
+    for (int i = 0; i <= static_cast<int>(c.u.size()) - c.degree; ++i) knots[0].push_back(i);
+    for (int i = 0; i <= static_cast<int>(c.v.size()) - c.degree; ++i) knots[1].push_back(i);
+    VekSurface* const surface =
+        m.factory->CreateNurbsSurface(MakeKnots(c.degree, knots[0]), MakeKnots(c.degree, knots[1]), 0, poles, nullptr);
+    VekPlane* const plane =
+        m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    plane->SetLimits(VekSurLimits(-50, -50, 100, 100, plane->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, surface, plane, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    EXPECT_NEAR(length, c.length, 1e-3);
+  }
+}
+
 // A contour is closed, and has no end of its own inside the limits of the plane.
 TEST(PlaneSections, OfAHillEndAtTheLimitsOfThePlane) {
   const TestModel m(1);
