@@ -26,6 +26,7 @@ class VekHeightPatches {
 
   VekHeightPatches(const VekSurface& surface, const VekSurLimits& limits, const VekMathPlane& plane, double resolution);
   bool IsKnown() const { return !pieces_[0].empty(); }  // false where no polynomials follow the surface
+  bool IsExact() const { return spline_; }              // false where polynomials only follow the surface
   // Measures from a plane that lies higher by so much.
   void Lift(double by);
   int GetDegree(int d) const { return degree_[d]; }

@@ -125,6 +125,14 @@ VekSurLimits GetReachedPart(const VekSurSurPair& pair, int plane) {
   return VekGetFacingPart(surface, VekGetSearchedPart(surface, pair.limits[1 - plane]), reached);
 }
 
+// Whether the lines are what the surface has there. Which sides of patches are level is known of exact distances only:
+// contacts and borders of other surfaces are marched.
+bool IsSure(const VekSectionBySigns& section) {
+  const auto isCrossing = [](const auto& line) { return line.kind == VekSectionBySigns::Crossing; };
+  return section.GetHeights().IsExact() ||
+         (!section.GetLines().empty() && std::ranges::all_of(section.GetLines(), isCrossing));
+}
+
 // All but ground in the plane. Single places are added to `touches`, and lines that the limits or a pole have left as
 // such to `stretches`.
 Curves MakeCurves(const VekSectionBySigns& section, const VekSectionCurves& curves,
@@ -154,7 +162,8 @@ bool VekIntersectionSurSurGen::ComputeSectionBySigns() {
     if (IsSmooth(part, other))
       section =
           std::make_unique<VekSectionBySigns>(*state_->surfaces[other], limits, frame, part.resolution, cutsBorders);
-    if (section && (!section->GetHeights().IsKnown() || section->TouchesAlongCrest())) section.reset();
+    if (section && (!section->GetHeights().IsKnown() || section->TouchesAlongCrest() || !IsSure(*section)))
+      section.reset();
     return section;
   };
   const std::unique_ptr<VekSectionBySigns> section = read(pair, pair.limits[other]);
