@@ -9,19 +9,25 @@
 
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathTransformation.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
+#include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -64,6 +70,29 @@ class Passages {
   }
   std::vector<std::vector<VekMathPoint>> curves_;
 };
+
+// A surface turned from a profile around an axis, as other systems write it. The profile: radius, height and weight of
+// its control points.
+VekSurface* MakeTurned(VekGeoFactory* factory, const VekMathAxis& axis,
+                       const std::vector<std::array<double, 3>>& profile) {
+  constexpr double kAround[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+  VekMathVector x, y, z;
+  axis.GetDirections(x, y, z);
+  const int count = static_cast<int>(profile.size()), degree = std::min(count - 1, 2);
+  VekMathGridOfPoints poles(9, count);
+  std::vector<double> weights, knots;
+  for (int j = 0; j < count; ++j) {
+    if (j % degree == 0) knots.push_back(j);
+    for (int i = 0; i < 9; ++i) {
+      const auto& [radius, height, weight] = profile[static_cast<size_t>(j)];
+      poles(i, j) = axis.GetOrigin() + radius * (kAround[i][0] * x + kAround[i][1] * y) + height * z;
+      weights.push_back(weight * (i % 2 == 0 ? 1 : std::sqrt(0.5)));
+    }
+  }
+  return factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}),
+                                     MakeKnots(degree, knots, std::vector<int>(knots.size() - 2, degree)), 1, poles,
+                                     weights.data());
+}
 
 }  // namespace
 
@@ -299,27 +328,12 @@ TEST(PlaneSections, OfATwistedSheetEndWhereTheyCross) {
 // and beside them. Each curve is told once, whole, and with no point beside it.
 TEST(PlaneSections, OfTurnedFreeFormsMeetTheirSeamsOnce) {
   const double h = std::sqrt(0.5), pi = std::acos(-1.);
-  constexpr double kAround[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
   const std::vector<std::array<double, 3>> half = {{0, -10, 1}, {10, -10, h}, {10, 0, 1}, {10, 10, h}, {0, 10, 1}},
                                            circle = {{30, 0, 1},   {30, 10, h},  {20, 10, 1},  {10, 10, h}, {10, 0, 1},
                                                      {10, -10, h}, {20, -10, 1}, {30, -10, h}, {30, 0, 1}};
   const TestModel m(1);
-  const auto turn = [&](const auto& profile) {
-    VekMathGridOfPoints poles(9, static_cast<int>(profile.size()));
-    std::vector<double> weights, knots;
-    for (size_t j = 0; j < profile.size(); ++j) {
-      if (j % 2 == 0) knots.push_back(static_cast<double>(j));
-      for (int i = 0; i < 9; ++i) {
-        const auto& [radius, z, weight] = profile[j];
-        poles(i, static_cast<int>(j)) = VekMathPoint(radius * kAround[i][0], radius * kAround[i][1], z);
-        weights.push_back(weight * (i % 2 == 0 ? 1 : h));
-      }
-    }
-    return m.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}),
-                                         MakeKnots(2, knots, std::vector<int>(knots.size() - 2, 2)), 1, poles,
-                                         weights.data());
-  };
-  VekSurface *const ball = turn(half), *const ring = turn(circle);
+  VekSurface *const ball = MakeTurned(m.factory, VekMathAxis(), half), *const ring =
+                                                                           MakeTurned(m.factory, VekMathAxis(), circle);
   struct Case {
     VekSurface* surface;
     double angle, away;  // of an upright plane
@@ -389,4 +403,69 @@ TEST(PlaneSections, OfDrawnAndTurnedProfilesAreWhole) {
         length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
       EXPECT_NEAR(length, c.length, 1e-2);
     }
+}
+
+// An imported solid has the sections of the solid that it really is: also where a plane passes a pole on a slant,
+// touches a border or the waist of a ring, and cuts a long pipe nearly along its axis.
+TEST(PlaneSections, OfImportedSolidsAreThoseOfTheSolids) {
+  const double h = std::sqrt(0.5), pi = std::acos(-1.);
+  for (const double angle : {0., 1.}) {
+    const TestModel m(1);
+    const VekMathTransformation turn(angle, VekMathLine(VekMathPoint(10, -30, 7), VekMathVector(3, -2, 1)));
+    const VekMathVector x = turn * VekMathVector(1, 0, 0), y = turn * VekMathVector(0, 1, 0), z = x ^ y;
+    const VekMathAxis axis(turn * VekMathPoint(), x, y, z);
+    const auto import = [&](const std::vector<std::array<double, 3>>& profile) {
+      return MakeTurned(m.factory, axis, profile);
+    };
+    struct Cut {
+      VekMathPoint place;
+      VekMathVector normal;
+    };
+    struct Solid {
+      VekSurface *own, *imported;
+      std::vector<Cut> cuts;
+    };
+    const std::vector<Solid> solids = {
+        {m.factory->CreateSphere(axis, 10),
+         import({{0, -10, 1}, {10, -10, h}, {10, 0, 1}, {10, 10, h}, {0, 10, 1}}),
+         {{{0, 0, 10}, {1, 0, 1}}, {{0, 0, 10}, {1, 1, 1}}, {{0, 0, 10}, {0, 0, 1}}, {{0, 0, 0}, {3, 4, 0}}}},
+        {m.factory->CreateCylinder(axis, 10, 0, 3000, 0, 2 * pi),
+         import({{10, 0, 1}, {10, 3000, 1}}),
+         {{{0, 0, 10}, {1, 1, 1}}, {{10, 0, 0}, {1, 0, 0}}, {{0, 0, 1500}, {1, 2, 0.02}}}},
+        {m.factory->CreateCone(axis, 10, pi / 4, 0, 2 * pi, 0, 10 / h),
+         import({{10, 0, 1}, {20, 10, 1}}),
+         {{{0, 10, 0}, {0, 1, 0}}, {{0, 0, -10}, {1, 0, -1}}, {{0, 0, -10}, {1, 0, 0}}}},
+        {m.factory->CreateTorus(axis, 20, 0, 2 * pi, 10, 0, 2 * pi),
+         import({{30, 0, 1},
+                 {30, 10, h},
+                 {20, 10, 1},
+                 {10, 10, h},
+                 {10, 0, 1},
+                 {10, -10, h},
+                 {20, -10, 1},
+                 {30, -10, h},
+                 {30, 0, 1}}),
+         {{{6, 8, 0}, {3, 4, 0}}, {{0, 0, 10}, {0, 0, 1}}, {{0, 0, 10}, {0, 1, 1}}}}};
+    for (size_t i = 0; i < solids.size(); ++i)
+      for (size_t k = 0; k < solids[i].cuts.size(); ++k) {
+        SCOPED_TRACE(testing::Message() << "solid " << i << ", cut " << k << ", turned by " << angle);
+        const Cut& cut = solids[i].cuts[k];
+        VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(turn * cut.place, turn * cut.normal));
+        const auto ask = [&](VekSurface* first, VekSurface* second) {
+          const std::unique_ptr<VekIntersectionSurSur> op(
+              VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
+          double length = 0;
+          while (op->NextCurve())
+            length +=
+                std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+          return std::array<double, 3>{1. * op->GetNumberOfPoints(), 1. * op->GetNumberOfCurves(), length};
+        };
+        const auto [points, curves, length] = ask(solids[i].own, plane);
+        for (const auto& found : {ask(solids[i].imported, plane), ask(plane, solids[i].imported)}) {
+          EXPECT_EQ(found[0], points);
+          EXPECT_EQ(found[1], curves);
+          EXPECT_NEAR(found[2], length, 2e-3);
+        }
+      }
+  }
 }
